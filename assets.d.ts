@@ -1,0 +1,6 @@
+/** What a page may import besides code. Every room's TypeScript settings include this file, so a room without files builds too. */
+declare module '*.css'
+declare module '*.svg' {
+  const address: string
+  export default address
+}

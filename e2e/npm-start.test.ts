@@ -1,0 +1,32 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync } from 'node:fs'
+import { expect, it } from 'vitest'
+import { eventually, newHome } from './support/running-app.ts'
+
+it('runs the app on a virtual display where there is none, is joined by later starts and leaves nothing behind', async () => {
+  const home = newHome()
+  const start = (...args: string[]) => {
+    const child = spawn(process.execPath, ['scripts/start.mjs', ...args], {
+      env: { ...process.env, DISPLAY: '', HOME: home, XDG_CONFIG_HOME: home },
+      stdio: ['ignore', 'pipe', 'inherit']
+    })
+    const run = { output: '', exited: once(child, 'exit') }
+    child.stdout.on('data', (text) => (run.output += text))
+    return run
+  }
+
+  const first = start()
+  await eventually(() => first.output.includes('"complete":true'))
+  const display = /ffmpeg .+ -i :(\d+)/.exec(first.output)?.[1]
+  const socket = `/tmp/.X11-unix/X${display}`
+  expect(existsSync(socket)).toBe(true)
+
+  const second = start('--kiroa-task=quit')
+  expect([await second.exited, await first.exited]).toEqual([
+    [0, null],
+    [0, null]
+  ])
+  expect(second.output).toContain('running already')
+  expect(existsSync(socket)).toBe(false)
+})

@@ -1,0 +1,52 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it } from 'vitest'
+import { closeWindow, windowTitles } from './support/desktop.ts'
+import { eventually, newHome, RunningApp } from './support/running-app.ts'
+
+it('opens once, comes back after its window was closed, and quits cleanly', async () => {
+  const app = new RunningApp()
+  const page = await app.mainPage()
+  expect(await page.title()).toBe('Kiroa')
+  expect(await page.evaluate(() => window.desktopBridge.platform)).toBe('win32')
+  await app.says('"complete":true')
+
+  closeWindow('Kiroa')
+  await eventually(() => windowTitles().length === 0)
+  const second = new RunningApp({ home: app.home })
+  expect(await second.exited).toBe(0)
+  await eventually(() => windowTitles().includes('Kiroa'))
+
+  const quit = new RunningApp({ home: app.home, args: ['--kiroa-task=quit'] })
+  expect([await quit.exited, await app.exited]).toEqual([0, 0])
+  expect(app.log).toContain('App shutdown cleanup complete')
+  expect(windowTitles()).toEqual([])
+})
+
+it('starts once, however quickly it is started twice', async () => {
+  const home = newHome()
+  const apps = [new RunningApp({ home }), new RunningApp({ home })]
+  await Promise.race(apps.map((app) => app.exited))
+  await eventually(() => windowTitles().includes('Kiroa'))
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  expect(windowTitles()).toEqual(['Kiroa'])
+  await Promise.all(apps.map((app) => app.quit()))
+})
+
+it('goes on with a refused page address and without a log file', async () => {
+  const home = newHome()
+  const userData = join(home, 'config', 'Kiroa Desktop Dev')
+  mkdirSync(userData, { recursive: true })
+  writeFileSync(join(userData, 'logs'), 'no folder')
+  const app = new RunningApp({ home, args: ['--kiroa-renderer-url=http://example.com/'] })
+  expect(await (await app.mainPage()).title()).toBe('Kiroa')
+  expect(app.output).toContain('Ignoring non-loopback renderer URL override')
+  expect(app.output).toMatch(/log/i)
+  expect(await app.quit()).toBe(0)
+})
+
+it('says plainly that it has no browser to show its windows with', async () => {
+  const app = new RunningApp({ environment: { KIROA_BROWSER: '/nowhere/chromium', DISPLAY: '' } })
+  expect(await app.exited).toBe(1)
+  expect(app.output).toMatch(/could not open its window\. .+/)
+})

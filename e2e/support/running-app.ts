@@ -1,0 +1,91 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Browser, type Page } from 'playwright-core'
+
+const START_TIMEOUT_MS = 20_000
+
+export interface AppOptions {
+  /** Folder that stands for the user's home; a new one unless the test starts the app again on the same data. */
+  home?: string
+  args?: readonly string[]
+  environment?: NodeJS.ProcessEnv
+}
+
+/** The whole app, started as a user starts it, with its real windows. */
+export class RunningApp {
+  readonly home: string
+  readonly exited: Promise<number | null>
+  output = ''
+  readonly #process: ChildProcess
+  #browser: Browser | undefined
+
+  constructor({ home = newHome(), args = [], environment = {} }: AppOptions = {}) {
+    this.home = home
+    this.#process = spawn(process.execPath, ['dist/main/main.js', ...args], {
+      env: {
+        ...process.env,
+        HOME: home,
+        XDG_CONFIG_HOME: join(home, 'config'),
+        XDG_DATA_HOME: join(home, 'data'),
+        KIROA_BROWSER_SWITCHES: '--remote-debugging-port=0',
+        ...environment
+      },
+      stdio: ['ignore', 'pipe', 'pipe']
+    })
+    for (const stream of [this.#process.stdout!, this.#process.stderr!])
+      stream.on('data', (text: Buffer) => (this.output += text.toString()))
+    this.exited = once(this.#process, 'exit').then(([code]) => code as number | null)
+  }
+
+  get userData(): string {
+    return join(this.home, 'config', 'Kiroa Desktop Dev')
+  }
+
+  get log(): string {
+    return readFileSync(join(this.userData, 'logs', 'main.log'), 'utf8')
+  }
+
+  /** The main window's page, once it is loaded. */
+  async mainPage(): Promise<Page> {
+    this.#browser ??= await this.#connect()
+    return await eventually(() =>
+      this.#browser!.contexts()
+        .flatMap((context) => context.pages())
+        .find((page) => page.url().includes('/app/index.html'))
+    )
+  }
+
+  async says(text: string): Promise<void> {
+    await eventually(() => this.output.includes(text))
+  }
+
+  /** Quits the way a user's session does, and waits for the end. */
+  async quit(): Promise<number | null> {
+    this.#process.kill('SIGTERM')
+    return await this.exited
+  }
+
+  async #connect(): Promise<Browser> {
+    const file = join(this.userData, 'browser', 'DevToolsActivePort')
+    const port = await eventually(() => existsSync(file) && readFileSync(file, 'utf8').split('\n')[0])
+    return await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  }
+}
+
+export function newHome(): string {
+  return mkdtempSync(join(tmpdir(), 'kiroa-home-'))
+}
+
+/** Waits until `find` gives something. */
+export async function eventually<T>(find: () => T | Promise<T>): Promise<NonNullable<T>> {
+  const end = Date.now() + START_TIMEOUT_MS
+  for (;;) {
+    const found = await find()
+    if (found) return found
+    if (Date.now() > end) throw new Error(`Not within ${START_TIMEOUT_MS / 1000} s: ${find.toString()}`)
+    await new Promise((resolve) => setTimeout(resolve, 50))
+  }
+}

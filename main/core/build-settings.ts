@@ -1,0 +1,70 @@
+import { app } from '#native/shell/app.ts'
+
+/**
+ * What a build is made for. The build script replaces each of these expressions by its value, so a finished build can't be
+ * redirected from outside; a build run from its sources reads them from its environment.
+ */
+const baked = {
+  KIROA_APP_ID: process.env.KIROA_APP_ID,
+  KIROA_PROMOTED_APP_ID: process.env.KIROA_PROMOTED_APP_ID,
+  KIROA_BUILD_MODE: process.env.KIROA_BUILD_MODE,
+  KIROA_WEBAPP_URL: process.env.KIROA_WEBAPP_URL,
+  KIROA_REALTIME_HOST: process.env.KIROA_REALTIME_HOST,
+  KIROA_LOG_INTAKE_TOKEN: process.env.KIROA_LOG_INTAKE_TOKEN,
+  KIROA_LOG_INTAKE_SITE: process.env.KIROA_LOG_INTAKE_SITE,
+  KIROA_LOG_INTAKE_SOURCE: process.env.KIROA_LOG_INTAKE_SOURCE,
+  KIROA_ERROR_REPORTING_ADDRESS: process.env.KIROA_ERROR_REPORTING_ADDRESS,
+  KIROA_MONITORING_TOKEN: process.env.KIROA_MONITORING_TOKEN,
+  KIROA_MONITORING_APPLICATION_ID: process.env.KIROA_MONITORING_APPLICATION_ID,
+  KIROA_MONITORING_SITE: process.env.KIROA_MONITORING_SITE
+}
+
+/** The names that the build script bakes in: every one, set or not. */
+export const BUILD_SETTING_NAMES = Object.keys(baked)
+
+export type BuildMode = 'production' | 'development' | 'test'
+
+export interface BuildSettings {
+  /** The build's own reverse-domain identifier. */
+  appId: string
+  /** The identifier of the released build. */
+  promotedAppId: string
+  mode: BuildMode
+  /** Origin of the web app, behind which the backend lies; without a trailing slash. */
+  webappUrl: string
+  /** Host, with its port if it has one, of the realtime service. */
+  realtimeHost: string
+  /** Without a token no log line leaves the machine. */
+  logIntakeToken: string | undefined
+  /** The intake's region site, or the whole origin of an intake of one's own. */
+  logIntakeSite: string
+  logIntakeSource: string
+  /** Where error reports go; without it none are made. */
+  errorReportingAddress: string | undefined
+  monitoringToken: string | undefined
+  monitoringApplicationId: string | undefined
+  monitoringSite: string | undefined
+}
+
+export const buildSettings: BuildSettings = {
+  appId: baked.KIROA_APP_ID || 'com.kiroa.desktop.dev',
+  promotedAppId: baked.KIROA_PROMOTED_APP_ID || 'com.kiroa.desktop',
+  mode: resolveBuildMode(baked.KIROA_BUILD_MODE, app.isPackaged),
+  webappUrl: (baked.KIROA_WEBAPP_URL || 'http://localhost:4810').replace(/\/+$/, ''),
+  realtimeHost: baked.KIROA_REALTIME_HOST ?? 'localhost:4810',
+  logIntakeToken: baked.KIROA_LOG_INTAKE_TOKEN || undefined,
+  logIntakeSite: baked.KIROA_LOG_INTAKE_SITE || 'datadoghq.com',
+  logIntakeSource: baked.KIROA_LOG_INTAKE_SOURCE || 'kiroa-desktop-main',
+  errorReportingAddress: baked.KIROA_ERROR_REPORTING_ADDRESS || undefined,
+  monitoringToken: baked.KIROA_MONITORING_TOKEN || undefined,
+  monitoringApplicationId: baked.KIROA_MONITORING_APPLICATION_ID || undefined,
+  monitoringSite: baked.KIROA_MONITORING_SITE || undefined
+}
+
+/** Address of a page served by a development server. It is never baked in: a packaged build refuses it, with a warning. */
+export const developmentPageUrl = process.env.KIROA_RENDERER_URL
+
+function resolveBuildMode(mode: string | undefined, isPackaged: boolean): BuildMode {
+  if (!mode) return isPackaged ? 'production' : 'development'
+  return mode === 'development' || mode === 'test' ? mode : 'production'
+}

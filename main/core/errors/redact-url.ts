@@ -1,0 +1,20 @@
+/** The form of a URL that may leave the machine: without ids in its path, values in its query, or fragment. */
+export function redactUrl(url: string): string {
+  if (!URL.canParse(url)) return url
+  const { origin, pathname, searchParams } = new URL(url)
+  const path = pathname
+    .split('/')
+    .map((segment) => (isRedactableSegment(segment) ? '<redacted>' : segment))
+    .join('/')
+  const names = new URLSearchParams([...searchParams.keys()].map((name): [string, string] => [name, '']))
+  return origin + path + (names.size > 0 ? `?${names.toString()}` : '')
+}
+
+/** Whether a path segment looks like an id rather than a name. */
+function isRedactableSegment(segment: string): boolean {
+  return /^[\da-f-]{20,}$/i.test(segment) || /^\d+$/.test(segment) || looksLikeIdentifier(segment)
+}
+
+function looksLikeIdentifier(segment: string): boolean {
+  return /^[\w-]{16,}$/.test(segment) && /[\dA-Z]/.test(segment)
+}

@@ -1,0 +1,5 @@
+import { refuseCalls } from '../channels/refuse-calls.ts'
+
+export function registerNoteDraftHandlers(): void {
+  refuseCalls('note-draft')
+}

@@ -1,0 +1,125 @@
+import { pageChannels } from '#native/shell/page-channels.ts'
+import type { AppWindow } from '#native/shell/app-window.ts'
+import { schemes } from '#native/shell/schemes.ts'
+import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
+import {
+  createMeetingMediaPreviewResponse,
+  listMeetingMediaSourcesForPicker,
+  registerMeetingMediaPocHandlers,
+  setTranscriptPositionProbe
+} from '../../media/meeting-media.ts'
+import { registerMeetingVideoUploadHandlers } from '../../media/meeting-video-upload.ts'
+import { registerChatNotificationHandlers, registerNotificationAdapters, registerNotificationHandlers } from '../../recording/notices.ts'
+import { recordingService, registerRecordingHandlers } from '../../recording/recording-service.ts'
+import {
+  registerSpeakerIdentificationHandlers,
+  speakerIdentification,
+  wireSpeakerIdentification
+} from '../../speakers/speaker-identification.ts'
+import {
+  registerImessageHandlers,
+  resumeImessageConnection,
+  startLiveIngestWatcher,
+  wireConnectionLifecycleHooks,
+  wireHistoryImportQueue,
+  wireLiveIngestWatcherAuthHooks,
+  wirePendingPrompts
+} from '../../texts/imessage.ts'
+import { menuBarService, registerMenuBarHandlers } from '../../windows/menu-bar-service.ts'
+import { notificationManager } from '../../windows/notification-manager.ts'
+import { recordingNubService } from '../../windows/recording-nub-service.ts'
+import { registerUpdateHandlers } from '../../windows/update-service.ts'
+import { answerMainWindow } from '../channels/page-calls.ts'
+import { detach } from '../detach.ts'
+import { installIpcErrorReporting } from '../errors/handler-errors.ts'
+import { logger } from '../log/logger.ts'
+import { registerNoteDraftHandlers } from '../note-drafts/note-draft-handlers.ts'
+import { requestScreenCapturePermission } from '../permissions/permissions.ts'
+import { preferenceSync } from '../preferences/preference-sync.ts'
+import { registerSettingsHandlers } from '../preferences/settings-handlers.ts'
+import { authEvents, registerAuthHandlers } from '../session/auth-service.ts'
+import { registerShellHandlers } from '../shell/shell-handlers.ts'
+import { getMainWindow } from './current-main-window.ts'
+import { createAndInitializeWindow, setWindowInitializer } from './main-window.ts'
+
+/** Joins every service to the main window, to signing in and out, and to what goes on in the system. The order matters. */
+export async function initializeServices(window: AppWindow): Promise<void> {
+  await registerAllIpcHandlers()
+  schemes.handle('meeting-media', createMeetingMediaPreviewResponse)
+  setWindowInitializer(updateServiceReferences)
+  updateServiceReferences(window)
+  recordingService.on('recording:started', ({ meetingId }) => {
+    notificationManager.broadcastRecordingState(true)
+    notificationManager.dismissByEntityId('active-meeting-app')
+    if (meetingId) notificationManager.dismissByEntityId(meetingId)
+  })
+  recordingService.on('recording:ended', () => notificationManager.broadcastRecordingState(false))
+  recordingService.on('recording:auto-stopped', () => notificationManager.broadcastRecordingState(false))
+  registerNotificationAdapters()
+  notificationManager.startAll()
+  wireSpeakerIdentification()
+  wireImessage()
+  window.on('focus', () => detach(preferenceSync.pullIfStale(), 'refresh the preferences'))
+  authEvents.on('LOGIN_SUCCESS', restartForNewUser)
+  authEvents.on('LOGOUT', forgetUser)
+  logger.info('All services initialized')
+}
+
+/** Each group answers its own channels; the wrapper that reports their errors has to come first. */
+async function registerAllIpcHandlers(): Promise<void> {
+  installIpcErrorReporting(pageChannels)
+  answerMainWindow(IPC_CHANNELS.WINDOW_IS_FULLSCREEN, () => getMainWindow()?.isFullScreen ?? false)
+  registerAuthHandlers()
+  registerShellHandlers()
+  registerSettingsHandlers()
+  registerMeetingMediaPocHandlers()
+  recordingNubService.setCaptureSourceProvider({
+    list: listMeetingMediaSourcesForPicker,
+    requestPermission: requestScreenCapturePermission
+  })
+  registerMeetingVideoUploadHandlers()
+  registerImessageHandlers()
+  registerUpdateHandlers()
+  registerNotificationHandlers()
+  registerChatNotificationHandlers()
+  registerNoteDraftHandlers()
+  registerMenuBarHandlers()
+  registerSpeakerIdentificationHandlers()
+  await registerRecordingHandlers()
+  logger.info('All IPC handlers registered')
+}
+
+/** Every main window, the first and each one that takes its place, is made known to the services that speak to it. */
+function updateServiceReferences(window: AppWindow): void {
+  notificationManager.setMainWindow(window, createAndInitializeWindow)
+  notificationManager.setRecordingStateGetter(() => recordingService.getState().isRecording)
+  notificationManager.setRecordingExtender(() => recordingService.extendRecording())
+  recordingService.setMainWindow(window)
+  setTranscriptPositionProbe((meetingId) => recordingService.transcriptPositionMsForMeeting(meetingId))
+  window.once('closed', () => notificationManager.setMainWindow(undefined))
+}
+
+function wireImessage(): void {
+  wireConnectionLifecycleHooks()
+  wireHistoryImportQueue()
+  detach(resumeImessageConnection(), 'resume the text connection')
+  wireLiveIngestWatcherAuthHooks()
+  wirePendingPrompts()
+  startLiveIngestWatcher()
+}
+
+function restartForNewUser(): void {
+  logger.info('auth:login_success — restarting all adapters')
+  menuBarService.clear()
+  notificationManager.stopAll()
+  notificationManager.startAll()
+}
+
+function forgetUser(): void {
+  logger.info('auth:logout — stopping all adapters')
+  menuBarService.clear()
+  notificationManager.stopAll()
+  recordingService.resetEchoCancellationForSession()
+  speakerIdentification.resetConfigForSession()
+  preferenceSync.resetForSession()
+}

@@ -1,0 +1,62 @@
+import { logger } from '../log/logger.ts'
+
+let isDown = false
+let isClean = false
+let cleanup: Promise<void> | undefined
+
+export type CleanupTask = () => Promise<unknown> | void
+
+/** From now on a closed window really closes. */
+export function markShuttingDown(): void {
+  isDown = true
+}
+
+export function isShuttingDown(): boolean {
+  return isDown
+}
+
+export function markCleanupCompleted(): void {
+  isClean = true
+}
+
+/** Once true, a request to quit goes through. */
+export function isCleanupCompleted(): boolean {
+  return isClean
+}
+
+/** Shuts every service down, once; every later call waits for the same end. */
+export function shutDownOnce(cleanupTasks: readonly CleanupTask[], flushLogs: () => Promise<void>): Promise<void> {
+  cleanup ??= shutDown(cleanupTasks, flushLogs)
+  return cleanup
+}
+
+async function shutDown(cleanupTasks: readonly CleanupTask[], flushLogs: () => Promise<void>): Promise<void> {
+  markShuttingDown()
+  logger.info('Preparing services for app shutdown')
+  try {
+    await completeShutdownCleanup({
+      cleanupTasks,
+      flushLogs,
+      onComplete: () => {
+        markCleanupCompleted()
+        logger.info('App shutdown cleanup complete')
+      }
+    })
+  } catch (error) {
+    logger.error('Failed to finish shutdown cleanup', error)
+  }
+}
+
+/** Runs all tasks at once, waits for each whatever its outcome, then sends the last log lines. */
+export async function completeShutdownCleanup(steps: {
+  cleanupTasks: readonly CleanupTask[]
+  flushLogs: () => Promise<void>
+  onComplete: () => void
+}): Promise<void> {
+  await Promise.allSettled(steps.cleanupTasks.map(async (task) => task()))
+  try {
+    await steps.flushLogs()
+  } finally {
+    steps.onComplete()
+  }
+}

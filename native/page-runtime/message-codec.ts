@@ -1,0 +1,45 @@
+/** What crosses between a page and the main process, in either direction. */
+export type PageMessage =
+  | { kind: 'invoke'; id: number; channel: string; values: unknown[] }
+  | { kind: 'send'; channel: string; values: unknown[] }
+  | { kind: 'window'; state: WindowSignal }
+
+export type MainMessage =
+  | { kind: 'event'; channel: string; values: unknown[] }
+  | { kind: 'answer'; id: number; value: unknown }
+  | { kind: 'failure'; id: number; message: string }
+
+/** What only the page can see of its window. */
+export type WindowSignal = { focused: boolean } | { fullscreen: boolean } | { dark: boolean }
+
+/** How this process writes bytes as text; pages and Node each have their own quick way. */
+export interface BytesText {
+  toText(bytes: Uint8Array): string
+  fromText(text: string): Uint8Array
+}
+
+// No record of the app has a key that begins with this character, so a marked value is never mistaken for data.
+const MARK = '\u0000'
+
+/** Writes a message as text. Bytes pass as bytes, and a missing list entry stays missing instead of becoming null. */
+export function encodeMessage(message: PageMessage | MainMessage, bytes: BytesText): string {
+  return JSON.stringify(message, function (this: Record<string, unknown>, key, json: unknown) {
+    // Node's buffers turn themselves into lists of numbers before they get here.
+    const value = this[key] instanceof Uint8Array ? this[key] : json
+    if (value === undefined) return Array.isArray(this) || key === 'value' ? { [MARK]: 'none' } : undefined
+    if (value instanceof Uint8Array) return { [MARK]: bytes.toText(value) }
+    if (value instanceof ArrayBuffer) return { [MARK]: bytes.toText(new Uint8Array(value)) }
+    return value
+  })
+}
+
+export function decodeMessage(text: string, bytes: BytesText): PageMessage | MainMessage {
+  const isMarked = text.includes('"\\u0000"')
+  return JSON.parse(text, isMarked ? (_key, value: unknown) => restore(value, bytes) : undefined) as PageMessage | MainMessage
+}
+
+function restore(value: unknown, bytes: BytesText): unknown {
+  if (typeof value !== 'object' || value === null || !(MARK in value)) return value
+  const marked = (value as { [MARK]: string })[MARK]
+  return marked === 'none' ? undefined : bytes.fromText(marked)
+}

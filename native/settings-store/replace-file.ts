@@ -1,0 +1,39 @@
+import { mkdir, open, rename, rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
+
+/** Puts a private file in place whole or not at all: whatever ends the process, the old content or the new one is there. */
+export async function replaceFile(path: string, content: string): Promise<void> {
+  const folder = dirname(path)
+  const draft = `${path}.tmp`
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  try {
+    await writeToDisk(draft, content)
+    await rename(draft, path)
+  } catch (error) {
+    // On a full disk the draft would take the room that the next try needs.
+    await rm(draft, { force: true }).catch(() => undefined)
+    throw error
+  }
+  await syncFolder(folder)
+}
+
+async function writeToDisk(path: string, content: string): Promise<void> {
+  const file = await open(path, 'w', 0o600)
+  try {
+    await file.writeFile(content)
+    await file.sync()
+  } finally {
+    await file.close()
+  }
+}
+
+/** A rename outlives a power cut only once its folder is on the disk too. Windows sees to that itself and opens no folders. */
+async function syncFolder(path: string): Promise<void> {
+  if (process.platform === 'win32') return
+  const folder = await open(path, 'r')
+  try {
+    await folder.sync()
+  } finally {
+    await folder.close()
+  }
+}

@@ -1,0 +1,125 @@
+import { spawn } from 'node:child_process'
+import { EventEmitter } from 'node:events'
+import { mkdirSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { becomeSingleInstance } from './single-instance.ts'
+
+export type AppPath = 'home' | 'appData' | 'userData' | 'logs' | 'resources' | 'temp'
+
+/** An event whose default outcome a listener can prevent. */
+export class CancelableEvent {
+  defaultPrevented = false
+  preventDefault(): void {
+    this.defaultPrevented = true
+  }
+}
+
+export interface AppEvents {
+  /** The user or the app asked to quit; preventing it keeps the app running until the next request. */
+  'before-quit': [event: CancelableEvent]
+  /** The app was started again; its command line is handed to this instance. */
+  'second-instance': [argv: string[]]
+  /** macOS hands a link of a registered scheme to the running app. */
+  'open-url': [event: CancelableEvent, url: string]
+  'window-all-closed': []
+  /** macOS: the app was reopened, for example from the dock. */
+  activate: []
+  'did-become-active': []
+  /** Something went wrong that the shell could live with; for the log. */
+  problem: [message: string, error?: unknown]
+}
+
+/** The application as the desktop sees it: its identity, its folders and its life from start to quit. */
+export class DesktopApp extends EventEmitter<AppEvents> {
+  /** True only for a build made for users, false for one run from its sources. */
+  readonly isPackaged = process.env.BUILD_PACKAGED === 'true'
+  version = '0.0.0'
+  name = 'Kiroa'
+  readonly #lastTasks: (() => Promise<void>)[] = []
+  #relaunchArguments: readonly string[] | undefined
+  #isEnding = false
+  readonly #paths = new Map<AppPath, string>()
+
+  getPath(name: AppPath): string {
+    return this.#paths.get(name) ?? this.#defaultPath(name)
+  }
+
+  setPath(name: AppPath, path: string): void {
+    mkdirSync(path, { recursive: true })
+    this.#paths.set(name, path)
+  }
+
+  /** Answers whether this process is the only one on the user-data folder; if not, the other one has been told of this start. */
+  async requestSingleInstanceLock(): Promise<boolean> {
+    return await becomeSingleInstance(this.getPath('userData'), process.argv, (argv) => this.emit('second-instance', argv))
+  }
+
+  /** Asks the app to quit. A listener of `before-quit` can hold this up; then nothing happens until the next request. */
+  quit(): void {
+    const event = new CancelableEvent()
+    this.emit('before-quit', event)
+    if (!event.defaultPrevented) void this.#end(0)
+  }
+
+  /** Ends the app without asking anybody. */
+  exit(code: number): void {
+    void this.#end(code)
+  }
+
+  /** Starts the app again once this process has ended. */
+  relaunch(args: readonly string[] = process.argv.slice(1)): void {
+    this.#relaunchArguments = args
+  }
+
+  /** Takes the terminal's and the system's request to end as a request to quit; a second one is not kept waiting. */
+  quitOnSignals(): void {
+    let isAsked = false
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+      process.on(signal, () => {
+        if (isAsked) this.exit(1)
+        else this.quit()
+        isAsked = true
+      })
+    }
+  }
+
+  /** Something that has to end before the process does. */
+  beforeExit(task: () => Promise<void>): void {
+    this.#lastTasks.push(task)
+  }
+
+  /** Ends what the app has started outside its own process. */
+  async release(): Promise<void> {
+    await Promise.allSettled(this.#lastTasks.map((task) => task()))
+  }
+
+  async #end(code: number): Promise<void> {
+    if (this.#isEnding) return
+    this.#isEnding = true
+    await this.release()
+    if (this.#relaunchArguments) spawn(process.execPath, this.#relaunchArguments, { detached: true, stdio: 'ignore' }).unref()
+    process.exit(code)
+  }
+
+  #defaultPath(name: AppPath): string {
+    switch (name) {
+      case 'home':
+        return homedir()
+      case 'temp':
+        return tmpdir()
+      case 'appData':
+        if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support')
+        if (process.platform === 'win32') return process.env.APPDATA ?? join(homedir(), 'AppData', 'Roaming')
+        return process.env.XDG_CONFIG_HOME ?? join(homedir(), '.config')
+      case 'userData':
+        return join(this.getPath('appData'), this.name)
+      case 'logs':
+        return join(this.getPath('userData'), 'logs')
+      case 'resources':
+        return join(import.meta.dirname, '..')
+    }
+  }
+}
+
+export const app = new DesktopApp()

@@ -1,0 +1,191 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { mkdirSync, readFileSync, readlinkSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import type { Protocol } from 'devtools-protocol'
+import { findBrowserProgram } from './browser-program.ts'
+import { DevtoolsConnection, type DevtoolsSession } from './devtools-connection.ts'
+
+const START_TIMEOUT_MS = 30_000
+
+const SWITCHES = [
+  '--remote-debugging-pipe',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-sync',
+  '--disable-features=Translate,MediaRouter',
+  '--hide-crash-restore-bubble',
+  // A hidden window goes on working: its page saves what is said in a meeting.
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows'
+]
+
+export interface WindowRequest {
+  /** A word that stands nowhere else, by which the new window is recognised. */
+  token: string
+  firstPage: string
+  switches: string[]
+}
+
+interface RunningBrowser {
+  process: ChildProcess
+  connection: DevtoolsConnection
+}
+
+/** The page of a window, as the browser's control connection knows it. */
+export interface PageTarget {
+  id: string
+  session: DevtoolsSession
+}
+
+interface AwaitedWindow {
+  token: string
+  resolve(target: PageTarget): void
+  reject(error: Error): void
+}
+
+/** The one browser process behind all windows of the app. It starts with the first window and ends with the app, whatever way the app ends. */
+export class Browser {
+  readonly #profile: () => string
+  readonly #extraSwitches: readonly string[]
+  readonly #awaited = new Set<AwaitedWindow>()
+  #running: RunningBrowser | undefined
+  #isClosed = false
+
+  constructor(profile: () => string, extraSwitches: readonly string[]) {
+    this.#profile = profile
+    this.#extraSwitches = extraSwitches
+  }
+
+  get isRunning(): boolean {
+    return this.#running !== undefined
+  }
+
+  /** Opens a window without browser controls and gives its page. */
+  openWindow(request: WindowRequest): Promise<PageTarget> {
+    if (this.#isClosed) return Promise.reject(new Error('The app is ending.'))
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(() => fail(new Error(`The browser opened no window within ${START_TIMEOUT_MS / 1000} s.`)), START_TIMEOUT_MS)
+      const fail = (error: Error): void => {
+        clearTimeout(timer)
+        this.#awaited.delete(awaited)
+        reject(error)
+      }
+      const awaited: AwaitedWindow = {
+        token: request.token,
+        reject: fail,
+        resolve: (target) => {
+          clearTimeout(timer)
+          this.#awaited.delete(awaited)
+          resolve(target)
+        }
+      }
+      this.#awaited.add(awaited)
+      try {
+        if (this.#running) this.#openNext(request)
+        else this.#start(request)
+      } catch (error) {
+        fail(error as Error)
+      }
+    })
+  }
+
+  async close(): Promise<void> {
+    this.#isClosed = true
+    const running = this.#running
+    if (!running) return
+    const ended = new Promise<void>((resolve) => running.process.once('exit', () => resolve()))
+    running.connection.browser.post('Browser.close')
+    const killer = setTimeout(() => running.process.kill('SIGKILL'), 3000)
+    await ended
+    clearTimeout(killer)
+  }
+
+  #arguments(request: WindowRequest): string[] {
+    // Root cannot have the sandbox; without the second switch every window would carry a banner about that.
+    const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
+    const onX11 = process.platform === 'linux' ? ['--ozone-platform=x11'] : []
+    return [
+      `--user-data-dir=${this.#profile()}`,
+      ...asRoot,
+      ...onX11,
+      ...this.#extraSwitches,
+      ...request.switches,
+      `--app=${request.firstPage}`
+    ]
+  }
+
+  #start(request: WindowRequest): void {
+    if (process.platform === 'linux' && !process.env.DISPLAY)
+      throw new Error('There is no display to open a window on: DISPLAY is not set.')
+    const program = findBrowserProgram()
+    mkdirSync(this.#profile(), { recursive: true })
+    endLeftoverBrowser(this.#profile())
+    const child = spawn(program, [...SWITCHES, ...this.#arguments(request)], { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] })
+    const connection = new DevtoolsConnection(child.stdio[3] as Writable, child.stdio[4] as Readable)
+    const running = (this.#running = { process: child, connection })
+    child.once('error', (error) => this.#ended(running, error.message))
+    child.once('exit', (code, signal) => this.#ended(running, signal ? `it was ended by ${signal}` : `exit code ${code}`))
+    connection.browser.on('Target.attachedToTarget', (event) => this.#attached(connection, event))
+    connection.browser.on('Target.detachedFromTarget', ({ sessionId }) => connection.endSession(sessionId))
+    connection.browser.post('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
+  }
+
+  /** A second start on the same profile hands its window to the running browser and leaves. */
+  #openNext(request: WindowRequest): void {
+    const child = spawn(findBrowserProgram(), this.#arguments(request), { stdio: 'ignore' })
+    child.once('error', (error) => this.#fail(request.token, error.message))
+  }
+
+  #attached(connection: DevtoolsConnection, { sessionId, targetInfo, waitingForDebugger }: Protocol.Target.AttachedToTargetEvent): void {
+    const session = connection.session(sessionId)
+    const awaited = [...this.#awaited].find(({ token }) => targetInfo.url.includes(token))
+    // Only the shell opens windows. Whatever a page or a shortcut opens ends before it runs anything.
+    if (targetInfo.type === 'page' && !awaited) {
+      connection.browser.post('Target.closeTarget', { targetId: targetInfo.targetId })
+      return
+    }
+    if (waitingForDebugger) session.post('Runtime.runIfWaitingForDebugger')
+    awaited?.resolve({ id: targetInfo.targetId, session })
+  }
+
+  #ended(running: RunningBrowser, reason: string): void {
+    if (this.#running !== running) return
+    this.#running = undefined
+    for (const awaited of [...this.#awaited]) awaited.reject(new Error(`The browser could not start (${reason}).`))
+    running.connection.endAllSessions()
+  }
+
+  #fail(token: string, reason: string): void {
+    for (const awaited of [...this.#awaited])
+      if (awaited.token === token) awaited.reject(new Error(`The browser opened no window (${reason}).`))
+  }
+}
+
+/**
+ * A browser that still holds the profile would take the new window and hide it from the app. Since one app at a time
+ * runs on a user-data folder, such a browser is what an earlier run left behind.
+ */
+function endLeftoverBrowser(profile: string): void {
+  if (process.platform !== 'linux') return
+  try {
+    const pid = Number(readlinkSync(join(profile, 'SingletonLock')).split('-').at(-1))
+    if (!readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(profile)) return
+    process.kill(pid, 'SIGKILL')
+    while (isAlive(pid)) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 20)
+  } catch {
+    // No lock, or its process is gone: the usual case.
+  }
+}
+
+function isAlive(pid: number): boolean {
+  try {
+    return !readFileSync(`/proc/${pid}/stat`, 'utf8').includes(') Z ')
+  } catch {
+    return false
+  }
+}

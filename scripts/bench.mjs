@@ -1,0 +1,31 @@
+import { spawnSync } from 'node:child_process'
+import { readdirSync } from 'node:fs'
+import { installNpmPackages } from './npm-packages.mjs'
+import { installSystemPrograms } from './system-programs.mjs'
+import { startVirtualDisplay } from './virtual-display.mjs'
+
+// Runs every benchmark in `bench/` against a fresh build, on a display of its own.
+installNpmPackages()
+const missing = installSystemPrograms(['app', 'virtual display'])
+if (missing) throw new Error(missing)
+
+const { build } = await import('./build.mjs')
+const esbuild = await import('esbuild')
+await build()
+const benchmarks = readdirSync('bench').filter((file) => file.endsWith('.ts'))
+await esbuild.build({
+  entryPoints: benchmarks.map((file) => `bench/${file}`),
+  outdir: 'dist/bench',
+  bundle: true,
+  packages: 'external',
+  platform: 'node',
+  format: 'esm'
+})
+
+const display = await startVirtualDisplay()
+for (const file of benchmarks) {
+  const script = `dist/bench/${file.replace(/ts$/, 'js')}`
+  const { status } = spawnSync(process.execPath, [script], { stdio: 'inherit', env: { ...process.env, DISPLAY: display.name } })
+  if (status !== 0) process.exitCode = 1
+}
+await display.stop()

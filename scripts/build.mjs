@@ -1,0 +1,88 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { argv } from 'node:process'
+import { fileURLToPath } from 'node:url'
+import { stateOfFiles } from './file-state.mjs'
+
+/** Builds what changed since the last build. With `packaged` it makes the build for users, its settings baked in. */
+export async function build({ packaged = false } = {}) {
+  const settings = packaged ? bakedSettings() : {}
+  // Otherwise files of earlier builds stay: an app that is still running may yet load them.
+  if (packaged) rmSync('dist', { recursive: true, force: true })
+  await Promise.all([
+    buildIfChanged('scripts', ['main', 'native', 'bridges', 'shared', 'packages'], settings, () => buildScripts(settings)),
+    buildIfChanged('pages', ['renderer', 'shared', 'packages', 'vite.config.ts'], {}, buildPages)
+  ])
+}
+
+/**
+ * @param {string} part
+ * @param {string[]} sources the files and folders it is built from
+ * @param {Record<string, string>} settings
+ * @param {() => Promise<void>} buildPart
+ */
+async function buildIfChanged(part, sources, settings, buildPart) {
+  const record = `dist/.built/${part}`
+  const state = stateOfFiles([...sources, 'package.json', 'package-lock.json', 'scripts/build.mjs']) + JSON.stringify(settings)
+  if (existsSync(record) && readFileSync(record, 'utf8') === state) return
+  // A build that breaks off leaves no record, so the next one starts over.
+  rmSync(record, { force: true })
+  await buildPart()
+  mkdirSync('dist/.built', { recursive: true })
+  writeFileSync(record, state)
+}
+
+/** @param {Record<string, string>} settings */
+async function buildScripts(settings) {
+  const esbuild = await import('esbuild')
+  /** @satisfies {import('esbuild').BuildOptions} */
+  const node = {
+    bundle: true,
+    format: 'esm',
+    platform: 'node',
+    target: 'node20',
+    define: settings,
+    // CommonJS packages call `require`, which a module doesn't have.
+    banner: { js: "import { createRequire as __createRequire } from 'node:module'; const require = __createRequire(import.meta.url);" }
+  }
+  /** @satisfies {import('esbuild').BuildOptions} */
+  const page = { bundle: true, format: 'iife', target: 'es2024', define: settings }
+  await Promise.all([
+    // What is imported on demand, such as the error reporter, becomes a file of its own, read when it is needed.
+    esbuild.build({
+      ...node,
+      entryPoints: ['main/main.ts', ...scriptsIn('main/workers')],
+      outbase: 'main',
+      outdir: 'dist/main',
+      splitting: true
+    }),
+    esbuild.build({ ...page, entryPoints: scriptsIn('bridges'), outdir: 'dist/bridges', globalName: 'bridge' }),
+    esbuild.build({ ...page, entryPoints: ['native/page-runtime/page-runtime.ts'], outdir: 'dist/shell', globalName: 'pageRuntime' })
+  ])
+}
+
+async function buildPages() {
+  const vite = await import('vite')
+  await vite.build({ logLevel: 'warn' })
+}
+
+/** @param {string} folder */
+function scriptsIn(folder) {
+  if (!existsSync(folder)) return []
+  return readdirSync(folder)
+    .filter((file) => file.endsWith('.ts') && !file.endsWith('.test.ts'))
+    .map((file) => `${folder}/${file}`)
+}
+
+/**
+ * The environment's values of all build settings, as the text that replaces each of them in the code. One that isn't set
+ * is replaced too, so that nobody can set it when the app runs.
+ */
+function bakedSettings() {
+  const table = readFileSync('main/core/build-settings.ts', 'utf8')
+  const names = [...table.matchAll(/^ +(\w+): process\.env\.\1\b/gm)].map(([, name]) => String(name))
+  if (names.length === 0) throw new Error('Found no build settings in main/core/build-settings.ts.')
+  const baked = names.map((name) => [`process.env.${name}`, JSON.stringify(process.env[name]) ?? 'undefined'])
+  return { ...Object.fromEntries(baked), 'process.env.BUILD_PACKAGED': '"true"' }
+}
+
+if (argv[1] === fileURLToPath(import.meta.url)) await build({ packaged: argv.includes('--packaged') })

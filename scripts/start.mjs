@@ -1,0 +1,95 @@
+import { spawn } from 'node:child_process'
+import { installNpmPackages } from './npm-packages.mjs'
+import { answerLaterStarts, environmentOfRunningStart } from './running-start.mjs'
+import { installSystemPrograms, isThere } from './system-programs.mjs'
+import { startVirtualDisplay } from './virtual-display.mjs'
+
+/**
+ * Something that runs beside the app: started before it, stopped after it.
+ * @typedef {object} Companion
+ * @property {Record<string, string>} environment what the app has to know of it
+ * @property {() => Promise<void>} stop
+ */
+
+const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY)
+
+/** @type {(() => Promise<Companion>)[]} */
+const companions = hasDisplay ? [] : [virtualDisplay]
+
+/** @type {import('node:child_process').ChildProcess | undefined} */
+let app
+let askedToEndAt = 0
+
+try {
+  process.exitCode = await start()
+} catch (error) {
+  console.error(error instanceof Error ? error.message : error)
+  process.exitCode = 1
+}
+
+async function start() {
+  installNpmPackages()
+  const missing = installSystemPrograms(hasDisplay ? ['app'] : ['app', 'virtual display'])
+  if (missing) console.warn(missing)
+  const { build } = await import('./build.mjs')
+  await build()
+
+  passOnSignals()
+  const environment = await environmentOfRunningStart()
+  if (!environment) return await runWithCompanions()
+  console.log('Kiroa is running already; this start is passed on to it.')
+  return await runApp(environment)
+}
+
+async function runWithCompanions() {
+  /** @type {Companion[]} */
+  const running = []
+  try {
+    for (const startCompanion of companions) running.unshift(await startCompanion())
+    const environment = Object.assign({}, ...running.map((companion) => companion.environment))
+    const stopAnswering = answerLaterStarts(environment)
+    console.log('Kiroa is starting. Ctrl+C ends it.')
+    return await runApp(environment).finally(stopAnswering)
+  } finally {
+    for (const companion of running) await companion.stop()
+  }
+}
+
+/**
+ * Runs the app to its end and answers with its exit code.
+ * @param {Record<string, string>} environment
+ * @returns {Promise<number>}
+ */
+function runApp(environment) {
+  if (askedToEndAt) return Promise.resolve(1)
+  return new Promise((resolve, reject) => {
+    // In a group of its own the app hears of Ctrl+C only from here.
+    app = spawn(process.execPath, ['dist/main/main.js', ...process.argv.slice(2)], {
+      env: { ...process.env, ...environment },
+      detached: true,
+      stdio: 'inherit'
+    })
+    app.once('error', reject).once('exit', (code) => resolve(code ?? 1))
+  })
+}
+
+/** Lets the app end in order when this command is asked to. */
+function passOnSignals() {
+  for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])) {
+    process.on(signal, () => {
+      // One Ctrl+C arrives from the terminal and again from npm; the app would take the second for impatience.
+      if (Date.now() - askedToEndAt < 1000) return
+      askedToEndAt = Date.now()
+      app?.kill(signal)
+    })
+  }
+}
+
+/** @returns {Promise<Companion>} */
+async function virtualDisplay() {
+  const { name, stop } = await startVirtualDisplay()
+  console.log(`There is no display here, so the app runs on a virtual one, ${name}. To look at it, take a picture:`)
+  console.log(`  ffmpeg -loglevel error -y -f x11grab -i ${name} -frames:v 1 kiroa.png`)
+  if (isThere('x11vnc')) console.log(`or watch it with a VNC viewer, after:\n  x11vnc -display ${name} -localhost -quiet`)
+  return { environment: { DISPLAY: name }, stop }
+}

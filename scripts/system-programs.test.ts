@@ -1,0 +1,26 @@
+import { describe, expect, it } from 'vitest'
+import { describeMissing, installCommand, missingPrograms } from './system-programs.mjs'
+
+const packagesMissing = (purposes: Parameters<typeof missingPrograms>[0], installed: string[]) =>
+  missingPrograms(purposes, (program) => installed.includes(program)).map((program) => program.debianPackage)
+
+describe('the system programs', () => {
+  it('are asked for only where they are needed, and any browser will do', () => {
+    const forTheApp = ['google-chrome', 'sox', 'ffmpeg', 'parec', 'zenity']
+    expect(packagesMissing(['app'], forTheApp)).toEqual(['xdg-utils'])
+    expect(packagesMissing(['app', 'virtual display'], [...forTheApp, 'xdg-open'])).toEqual(['xvfb', 'openbox'])
+  })
+
+  it('are named with their use and the command that installs them', () => {
+    const missing = missingPrograms(['virtual display'], () => false)
+    expect(describeMissing(missing, installCommand(missing, { isRoot: false }))).toBe(
+      [
+        'These programs are missing:',
+        '  xvfb     is a display without a screen',
+        '  openbox  manages the windows on it',
+        'Install them with:',
+        '  sudo apt-get install --yes --no-install-recommends xvfb openbox'
+      ].join('\n')
+    )
+  })
+})

@@ -1,0 +1,15 @@
+/** A screen or a window that can be recorded. */
+export interface MeetingMediaSource {
+  /** Begins "window:" or "screen:". */
+  id: string
+  kind: 'window' | 'screen'
+  name: string
+  thumbnailDataUrl: string | null
+  /** Windows only. */
+  appIconDataUrl?: string | null
+  appName?: string
+  /** Screens only. */
+  isPrimary?: boolean
+  /** Device pixels; screens only. */
+  resolution?: { width: number; height: number }
+}

@@ -1,0 +1,28 @@
+export type RecordingMode = 'adhoc' | 'calendar_event'
+
+export type RecordingAutoStopReason = 'max_duration' | 'silence' | 'calendar_end' | 'meeting_closed' | 'session_expired'
+
+export interface RecordingStartRequest {
+  /** Null while the backend does not know the meeting yet. */
+  meetingId: string | null
+  mode: RecordingMode
+  /** Names and words that the transcription should know. */
+  keyterms?: string[]
+  meetingTitle?: string
+  /** The page's local meeting session, to which the speech is saved. */
+  sessionId?: string
+}
+
+export interface RecordingState {
+  isRecording: boolean
+  currentWindowId: string | null
+  /** Milliseconds since the epoch. */
+  startedAt: number | null
+  currentMeetingId: string | null
+  /** This and the session stay after a recording until the page has taken its last events. */
+  recordingMode: RecordingMode | null
+  sessionId: string | null
+  /** The highest provider epoch of each stream and track. */
+  epochWatermarks: Record<string, number>
+  isTranscriptQuiet: boolean
+}
