@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { release } from 'node:os'
 import { hostPlatform } from '#native/host/host-platform.ts'
+import { flushSettingsStores } from '#native/settings-store/settings-store.ts'
 import { app, type CancelableEvent } from '#native/shell/app.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { hearMainWindow } from './core/channels/page-calls.ts'
@@ -70,6 +71,7 @@ async function load(): Promise<void> {
   initMainLogFile()
   logger.info(`Starting ${app.name} ${app.version} (Node ${process.versions.node}, ${process.platform} ${release()} ${process.arch})`)
   outliveStrayFailures()
+  app.beforeExit(flushSettingsStores)
   app.quitOnSignals()
   app.on('second-instance', openedAgain)
   app.on('window-all-closed', () => hostPlatform() !== 'darwin' && app.quit())
