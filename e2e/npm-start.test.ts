@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { eventually, newHome } from './support/running-app.ts'
 
@@ -8,7 +9,14 @@ it('runs the app on a virtual display where there is none, is joined by later st
   const home = newHome()
   const start = (...args: string[]) => {
     const child = spawn(process.execPath, ['scripts/start.mjs', ...args], {
-      env: { ...process.env, DISPLAY: '', HOME: home, XDG_CONFIG_HOME: home },
+      env: {
+        ...process.env,
+        DISPLAY: '',
+        HOME: home,
+        XDG_CONFIG_HOME: home,
+        KIROA_BACKEND_PORT: '0',
+        KIROA_BACKEND_DATA: join(home, 'backend')
+      },
       stdio: ['ignore', 'pipe', 'inherit']
     })
     const run = { output: '', exited: once(child, 'exit') }

@@ -13,15 +13,13 @@ import { applyAppIdentity } from './core/identity/app-identity.ts'
 import { logger } from './core/log/logger.ts'
 import { flush, initMainLogFile } from './core/log/main-log.ts'
 import { ignoreStandardStreamErrors } from './core/log/standard-streams.ts'
-import {
-  consumePrivacyPaneRelaunch,
-  disarmPrivacyPaneRelaunch,
-  resumeInterruptedMicrophoneRequest
-} from './core/permissions/permissions.ts'
-import { applyAppearancePreferences } from './core/preferences/preferences-service.ts'
-import { authEvents } from './core/session/auth-service.ts'
+import { permissions } from './core/permissions/permissions.ts'
+import { consumePrivacyPaneRelaunch, disarmPrivacyPaneRelaunch } from './core/permissions/privacy-pane-relaunch.ts'
+import { applyAppearancePreferences } from './core/preferences/appearance.ts'
+import { AUTH_EVENTS, authEvents } from './core/session/auth-events.ts'
+import { nameUserInLog } from './core/session/stored-session.ts'
 import { deepLinkFromArgv, openDeepLink, receiveDeepLinks } from './core/start-up/deep-links.ts'
-import { ensureMainWindow, openFirstWindow, showMainWindow } from './core/start-up/main-window.ts'
+import { ensureMainWindow, letMainPageSave, openFirstWindow, showMainWindow } from './core/start-up/main-window.ts'
 import { servePageFiles } from './core/start-up/page-files.ts'
 import { initializeServices } from './core/start-up/service-wiring.ts'
 import { isCleanupCompleted, shutDownOnce } from './core/start-up/shutdown.ts'
@@ -38,6 +36,7 @@ import { updateService } from './windows/update-service.ts'
 
 /** What the app ends before it quits; all at once, in this order. */
 const cleanupTasks = [
+  letMainPageSave,
   finalizeMeetingMediaCapture,
   () => recordingService.cleanup(),
   () => notificationManager.cleanup(),
@@ -60,8 +59,8 @@ async function load(): Promise<void> {
   initErrorReporting()
   markStartup('main_loaded')
   servePageFiles(join(app.getPath('resources'), 'pages'))
-  authEvents.on('LOGOUT', clearMeetingMediaRecordings)
-  authEvents.on('LOGIN_SUCCESS', clearMeetingMediaRecordings)
+  authEvents.on(AUTH_EVENTS.LOGOUT, clearMeetingMediaRecordings)
+  authEvents.on(AUTH_EVENTS.LOGIN_SUCCESS, clearMeetingMediaRecordings)
   receiveDeepLinks()
   app.on('problem', (message, error) => (error === undefined ? logger.warn(message) : logger.warn(`${message}:`, error)))
 
@@ -82,6 +81,7 @@ async function load(): Promise<void> {
 
 async function start(): Promise<void> {
   markStartup('app_ready')
+  nameUserInLog()
   applyAppearancePreferences()
   await initMonitoring()
 
@@ -103,7 +103,7 @@ async function start(): Promise<void> {
     logger.error('Failed to initialize services:', error)
   }
 
-  detach(resumeInterruptedMicrophoneRequest(), 'resume interrupted microphone request')
+  detach(permissions.resumeInterruptedMicrophoneRequest(), 'resume interrupted microphone request')
   const link = deepLinkFromArgv(process.argv)
   if (link) {
     logger.info('Handling cold-start deep link from argv')

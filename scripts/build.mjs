@@ -10,7 +10,8 @@ export async function build({ packaged = false } = {}) {
   if (packaged) rmSync('dist', { recursive: true, force: true })
   await Promise.all([
     buildIfChanged('scripts', ['main', 'native', 'bridges', 'shared', 'packages'], settings, () => buildScripts(settings)),
-    buildIfChanged('pages', ['renderer', 'shared', 'packages', 'vite.config.ts'], {}, buildPages)
+    buildIfChanged('pages', ['renderer', 'shared', 'packages', 'vite.config.ts'], {}, buildPages),
+    packaged || buildIfChanged('backend', ['backend', 'packages'], {}, buildBackend)
   ])
 }
 
@@ -31,25 +32,27 @@ async function buildIfChanged(part, sources, settings, buildPart) {
   writeFileSync(record, state)
 }
 
+/** @satisfies {import('esbuild').BuildOptions} */
+const node = {
+  bundle: true,
+  logLevel: 'silent',
+  format: 'esm',
+  platform: 'node',
+  target: 'node20',
+  // CommonJS packages call `require`, which a module doesn't have.
+  banner: { js: "import { createRequire as __createRequire } from 'node:module'; const require = __createRequire(import.meta.url);" }
+}
+
 /** @param {Record<string, string>} settings */
 async function buildScripts(settings) {
   const esbuild = await import('esbuild')
   /** @satisfies {import('esbuild').BuildOptions} */
-  const node = {
-    bundle: true,
-    format: 'esm',
-    platform: 'node',
-    target: 'node20',
-    define: settings,
-    // CommonJS packages call `require`, which a module doesn't have.
-    banner: { js: "import { createRequire as __createRequire } from 'node:module'; const require = __createRequire(import.meta.url);" }
-  }
-  /** @satisfies {import('esbuild').BuildOptions} */
-  const page = { bundle: true, format: 'iife', target: 'es2024', define: settings }
+  const page = { bundle: true, logLevel: 'silent', format: 'iife', target: 'es2024', define: settings }
   await Promise.all([
     // What is imported on demand, such as the error reporter, becomes a file of its own, read when it is needed.
     esbuild.build({
       ...node,
+      define: settings,
       entryPoints: ['main/main.ts', ...scriptsIn('main/workers')],
       outbase: 'main',
       outdir: 'dist/main',
@@ -58,6 +61,11 @@ async function buildScripts(settings) {
     esbuild.build({ ...page, entryPoints: scriptsIn('bridges'), outdir: 'dist/bridges', globalName: 'bridge' }),
     esbuild.build({ ...page, entryPoints: ['native/page-runtime/page-runtime.ts'], outdir: 'dist/shell', globalName: 'pageRuntime' })
   ])
+}
+
+async function buildBackend() {
+  const esbuild = await import('esbuild')
+  await esbuild.build({ ...node, entryPoints: ['backend/main.ts', 'backend/start-backend.ts'], outdir: 'dist/backend' })
 }
 
 async function buildPages() {
@@ -85,4 +93,9 @@ function bakedSettings() {
   return { ...Object.fromEntries(baked), 'process.env.BUILD_PACKAGED': '"true"' }
 }
 
-if (argv[1] === fileURLToPath(import.meta.url)) await build({ packaged: argv.includes('--packaged') })
+if (argv[1] === fileURLToPath(import.meta.url)) {
+  await build({ packaged: argv.includes('--packaged') }).catch((error) => {
+    console.error(error.message)
+    process.exitCode = 1
+  })
+}

@@ -14,7 +14,7 @@ import { startVirtualDisplay } from './virtual-display.mjs'
 const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY)
 
 /** @type {(() => Promise<Companion>)[]} */
-const companions = hasDisplay ? [] : [virtualDisplay]
+const companions = [...(hasDisplay ? [] : [virtualDisplay]), ...(process.env.KIROA_WEBAPP_URL ? [] : [developmentBackend])]
 
 /** @type {import('node:child_process').ChildProcess | undefined} */
 let app
@@ -92,4 +92,13 @@ async function virtualDisplay() {
   console.log(`  ffmpeg -loglevel error -y -f x11grab -i ${name} -frames:v 1 kiroa.png`)
   if (isThere('x11vnc')) console.log(`or watch it with a VNC viewer, after:\n  x11vnc -display ${name} -localhost -quiet`)
   return { environment: { DISPLAY: name }, stop }
+}
+
+/** @returns {Promise<Companion>} */
+async function developmentBackend() {
+  const { startBackend } = await import(new URL('../dist/backend/start-backend.js', import.meta.url).href)
+  const { KIROA_BACKEND_PORT: port = 4810, KIROA_BACKEND_DATA: dataFolder = '.backend-data' } = process.env
+  const { origin, close } = await startBackend({ port: Number(port), dataFolder })
+  console.log(`The development backend stands in for the real one, at ${origin}.`)
+  return { environment: { KIROA_WEBAPP_URL: origin, KIROA_REALTIME_HOST: new URL(origin).host }, stop: close }
 }

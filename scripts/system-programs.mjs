@@ -35,6 +35,8 @@ const programs = [
   { neededBy: 'app', use: 'opens links', debianPackage: 'xdg-utils', anyOf: ['xdg-open'] },
   { neededBy: 'virtual display', use: 'is a display without a screen', debianPackage: 'xvfb', anyOf: ['Xvfb'] },
   { neededBy: 'virtual display', use: 'manages the windows on it', debianPackage: 'openbox', anyOf: ['openbox'] },
+  { neededBy: 'tests', use: 'finds and closes windows', debianPackage: 'wmctrl', anyOf: ['wmctrl'] },
+  { neededBy: 'tests', use: 'lists processes', debianPackage: 'procps', anyOf: ['ps'] },
   { neededBy: 'tests', use: 'is the sound card of a played call', debianPackage: 'pulseaudio', anyOf: ['pulseaudio'] },
   { neededBy: 'tests', use: 'speaks in a played call', debianPackage: 'flite', anyOf: ['flite'] },
   { neededBy: 'tests', use: 'listens to a played call', debianPackage: 'pocketsphinx', anyOf: ['pocketsphinx_continuous'] },

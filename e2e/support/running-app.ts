@@ -1,6 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
@@ -41,7 +41,7 @@ export class RunningApp {
   }
 
   get userData(): string {
-    return join(this.home, 'config', 'Kiroa Desktop Dev')
+    return userDataIn(this.home)
   }
 
   get log(): string {
@@ -50,7 +50,7 @@ export class RunningApp {
 
   /** The main window's page, once it is loaded. */
   async mainPage(): Promise<Page> {
-    this.#browser ??= await this.#connect()
+    this.#browser ??= await connectToBrowser(join(this.userData, 'browser'))
     return await eventually(() =>
       this.#browser!.contexts()
         .flatMap((context) => context.pages())
@@ -67,16 +67,23 @@ export class RunningApp {
     this.#process.kill('SIGTERM')
     return await this.exited
   }
+}
 
-  async #connect(): Promise<Browser> {
-    const file = join(this.userData, 'browser', 'DevToolsActivePort')
-    const port = await eventually(() => existsSync(file) && readFileSync(file, 'utf8').split('\n')[0])
-    return await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-  }
+/** Takes the reins of a browser that was started on this profile with a port for it. */
+export async function connectToBrowser(profile: string): Promise<Browser> {
+  const file = join(profile, 'DevToolsActivePort')
+  const port = await eventually(() => existsSync(file) && readFileSync(file, 'utf8').split('\n')[0])
+  // Otherwise the next browser on this profile would be looked for at the old port.
+  rmSync(file)
+  return await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
 }
 
 export function newHome(): string {
   return mkdtempSync(join(tmpdir(), 'kiroa-home-'))
+}
+
+export function userDataIn(home: string): string {
+  return join(home, 'config', 'Kiroa Desktop Dev')
 }
 
 /** Waits until `find` gives something. */

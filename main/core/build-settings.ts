@@ -16,7 +16,9 @@ const baked = {
   KIROA_ERROR_REPORTING_ADDRESS: process.env.KIROA_ERROR_REPORTING_ADDRESS,
   KIROA_MONITORING_TOKEN: process.env.KIROA_MONITORING_TOKEN,
   KIROA_MONITORING_APPLICATION_ID: process.env.KIROA_MONITORING_APPLICATION_ID,
-  KIROA_MONITORING_SITE: process.env.KIROA_MONITORING_SITE
+  KIROA_MONITORING_SITE: process.env.KIROA_MONITORING_SITE,
+  KIROA_ANALYTICS_KEY: process.env.KIROA_ANALYTICS_KEY,
+  KIROA_ANALYTICS_HOST: process.env.KIROA_ANALYTICS_HOST
 }
 
 /** The names that the build script bakes in: every one, set or not. */
@@ -44,6 +46,9 @@ export interface BuildSettings {
   monitoringToken: string | undefined
   monitoringApplicationId: string | undefined
   monitoringSite: string | undefined
+  /** Product analytics and feature flags; in development the backend answers for both. */
+  analyticsKey: string | undefined
+  analyticsHost: string | undefined
 }
 
 export const buildSettings: BuildSettings = {
@@ -58,7 +63,9 @@ export const buildSettings: BuildSettings = {
   errorReportingAddress: baked.KIROA_ERROR_REPORTING_ADDRESS || undefined,
   monitoringToken: baked.KIROA_MONITORING_TOKEN || undefined,
   monitoringApplicationId: baked.KIROA_MONITORING_APPLICATION_ID || undefined,
-  monitoringSite: baked.KIROA_MONITORING_SITE || undefined
+  monitoringSite: baked.KIROA_MONITORING_SITE || undefined,
+  analyticsKey: baked.KIROA_ANALYTICS_KEY || (app.isPackaged ? undefined : 'development'),
+  analyticsHost: baked.KIROA_ANALYTICS_HOST || (app.isPackaged ? undefined : baked.KIROA_WEBAPP_URL || 'http://localhost:4810')
 }
 
 /** Address of a page served by a development server. It is never baked in: a packaged build refuses it, with a warning. */

@@ -20,6 +20,8 @@ class RecordingService extends EventEmitter<RecordingServiceEvents> {
 
   resetEchoCancellationForSession(): void {}
 
+  clearQuietWarning(): void {}
+
   transcriptPositionMsForMeeting(_meetingId: string): number | undefined {
     return undefined
   }

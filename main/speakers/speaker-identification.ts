@@ -1,8 +1,22 @@
+import type { CaptureMode } from '#shared/recording/recording-diagnostics.ts'
 import { refuseCalls } from '../core/channels/refuse-calls.ts'
 
 /** Names the people who speak on the far side of a call. It knows nobody yet. */
 class SpeakerIdentification {
   resetConfigForSession(): void {}
+
+  noteCaptureMode(_mode: CaptureMode): void {}
+
+  /** Ties the recording's clock, which counts the audio that was sent, to the time of day. */
+  noteAudioDelivered(_delivered: { wallMs: number; recordingMs: number; speakerBacklogMs: number }): void {}
+
+  /** The recording's clock stands still until audio flows again. */
+  noteDiscontinuity(): void {}
+
+  /** The name of the person on the far side who spoke in this span of the recording, if it is known. */
+  attribute(_segment: { track: 0 | 1 | null; isFinal: boolean; startMs: number; endMs: number }): string | undefined {
+    return undefined
+  }
 }
 
 export const speakerIdentification = new SpeakerIdentification()

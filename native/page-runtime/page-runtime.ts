@@ -13,6 +13,23 @@ export interface PageShell {
 // Long messages cross much faster in slices; the last one ends the message.
 const SLICE = 64 * 1024
 
+/** A browser's shortcuts that would open a window of its own over the app, or save the page as a file. */
+const BROWSER_SHORTCUTS = new Set([
+  'Ctrl+N',
+  'Ctrl+Shift+N',
+  'Ctrl+T',
+  'Ctrl+Shift+T',
+  'Ctrl+H',
+  'Ctrl+J',
+  'Ctrl+S',
+  'Ctrl+U',
+  'Ctrl+Shift+O',
+  'Ctrl+Shift+Delete',
+  'Shift+Escape',
+  'Alt+Home',
+  'F1'
+])
+
 const base64: BytesText = {
   toText: (bytes) => bytes.toBase64(),
   fromText: (text) => Uint8Array.fromBase64(text)
@@ -45,7 +62,10 @@ export function connectPage(post: (text: string) => void, receiver: string, host
   Object.defineProperty(globalThis, receiver, { value: receive })
 
   reportWindow((state) => postMessage({ kind: 'window', state }))
+  // The shell answers the question that this raises before anybody sees it, and so decides what closes or leaves the page.
+  addEventListener('beforeunload', (event) => event.preventDefault())
   keepDroppedFilesOut()
+  keepBrowserShortcutsOut()
 
   return {
     hostPlatform,
@@ -94,6 +114,18 @@ function keepDroppedFilesOut(): void {
   }
   addEventListener('dragover', refuse)
   addEventListener('drop', refuse)
-  // Closing the window only hides it: the shell answers the question that this raises, and nobody sees it.
-  addEventListener('beforeunload', (event) => event.preventDefault())
+}
+
+function keepBrowserShortcutsOut(): void {
+  const refuse = (event: KeyboardEvent): void => {
+    const key = event.key.length === 1 ? event.key.toUpperCase() : event.key
+    const keys = [event.ctrlKey && 'Ctrl', event.altKey && 'Alt', event.shiftKey && 'Shift', key]
+    if (BROWSER_SHORTCUTS.has(keys.filter(Boolean).join('+'))) event.preventDefault()
+  }
+  // The page has the first say on every key: added anew each time, this listener comes after all of the page's own.
+  const comeLast = (): void => {
+    removeEventListener('keydown', refuse)
+    addEventListener('keydown', refuse)
+  }
+  addEventListener('keydown', comeLast, { capture: true })
 }

@@ -1,12 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import { join } from 'node:path'
+import type { WindowSignal } from '../page-runtime/message-codec.ts'
 import { app, CancelableEvent } from './app.ts'
 import { Browser } from './browser.ts'
-import type { WindowSignal } from '../page-runtime/message-codec.ts'
 import { Page } from './page.ts'
 import type { BridgeScript } from './page-scripts.ts'
+import { schemes } from './schemes.ts'
 import { theme } from './theme.ts'
+import type { Size, SizeLimits, WindowFrame } from './window-frame.ts'
 import { windowManager } from './window-manager.ts'
 
 export interface WindowOptions {
@@ -18,6 +20,21 @@ export interface WindowOptions {
   /** What fills the window until its page has drawn. */
   backgroundColors: { light: string; dark: string }
   bridge?: BridgeScript
+  /** Opens the window out of sight; `show` brings it out. */
+  isHidden?: boolean
+  isAlwaysOnTop?: boolean
+  /** A dialog has a fixed size and no place in the taskbar, and the app ends without asking for it. It opens out of sight. */
+  isDialog?: boolean
+  /** The window that a dialog stands over. */
+  parent?: AppWindow
+}
+
+/** Where a window stands on the desktop and how large it is, in the desktop's points. */
+export interface Rectangle {
+  x: number
+  y: number
+  width: number
+  height: number
 }
 
 export interface WindowEvents {
@@ -44,22 +61,25 @@ const windows = new Set<AppWindow>()
 export class AppWindow extends EventEmitter<WindowEvents> {
   readonly page: Page
   readonly #options: WindowOptions
-  #token = ''
   #opening: Promise<void> | undefined
+  #frame: Promise<WindowFrame> | undefined
+  /** Changes of the frame come one after the other, in the order in which they were asked for. */
+  #arranged: Promise<unknown> = Promise.resolve()
   #isDestroyed = false
-  #isVisible = true
+  #isVisible: boolean
   #isFocused = false
   #isFullScreen = false
 
   constructor(options: WindowOptions) {
     super()
     this.#options = options
+    this.#isVisible = !(options.isHidden || options.isDialog)
     this.page = new Page(options.bridge, () => this.#ensureOpen())
     this.page.on('signal', (state) => this.#noteSignal(state))
     this.page.once('first-paint', () => this.emit('ready-to-show'))
     this.page.on('close-request', () => this.close())
     this.page.on('detached', () => this.#pageLost())
-    windows.add(this)
+    if (!options.isDialog) windows.add(this)
   }
 
   get isDestroyed(): boolean {
@@ -81,32 +101,50 @@ export class AppWindow extends EventEmitter<WindowEvents> {
   show(): void {
     if (this.#isVisible) return
     this.#isVisible = true
-    this.#arrange(() => windowManager.show(this.#token))
+    this.#arrange((frame) => frame.show())
     this.emit('show')
   }
 
   hide(): void {
     if (!this.#isVisible) return
     this.#isVisible = false
-    this.#arrange(() => windowManager.hide(this.#token))
+    this.#arrange((frame) => frame.hide())
     this.emit('hide')
   }
 
   /** Brings the window to the user, whether it was behind others or minimised. */
   focus(): void {
-    this.#arrange(() => windowManager.activate(this.#token))
+    this.#arrange((frame) => frame.activate())
+  }
+
+  setAlwaysOnTop(isOn: boolean): void {
+    this.#arrange((frame) => frame.setAlwaysOnTop(isOn))
   }
 
   async isMinimized(): Promise<boolean> {
-    return (await this.page.windowState()) === 'minimized'
+    return (await this.page.windowBounds())?.windowState === 'minimized'
   }
 
   restore(): void {
-    this.#arrange(() => this.page.setWindowState('normal'))
+    this.#arrange(() => this.page.setWindowBounds({ windowState: 'normal' }))
   }
 
   setFullScreen(isOn: boolean): void {
-    this.#arrange(() => this.page.setWindowState(isOn ? 'fullscreen' : 'normal'))
+    this.#arrange(() => this.page.setWindowBounds({ windowState: isOn ? 'fullscreen' : 'normal' }))
+  }
+
+  /** Nothing while the window is not open. */
+  async getBounds(): Promise<Rectangle | undefined> {
+    const bounds = await this.page.windowBounds()
+    return bounds && { x: bounds.left ?? 0, y: bounds.top ?? 0, width: bounds.width ?? 0, height: bounds.height ?? 0 }
+  }
+
+  /** Moves or resizes the window; what is left out stays as it is. */
+  setBounds({ x: left, y: top, width, height }: Partial<Rectangle>): void {
+    this.#arrange(async (frame) => {
+      if (this.#options.isDialog && width && height) await frame.setSizeLimits(fixedSize({ width, height }))
+      await this.page.setWindowBounds({ left, top, width, height })
+    })
   }
 
   /** Asks to close, as the user would. */
@@ -119,41 +157,76 @@ export class AppWindow extends EventEmitter<WindowEvents> {
   destroy(): void {
     if (this.#isDestroyed) return
     this.#isDestroyed = true
-    windows.delete(this)
+    const wasLast = windows.delete(this) && windows.size === 0
     this.page.close()
     this.emit('closed')
-    if (windows.size === 0) app.emit('window-all-closed')
+    if (wasLast) app.emit('window-all-closed')
   }
 
   #ensureOpen(): Promise<void> {
-    this.#opening ??= this.#open().catch((error: unknown) => {
-      this.#opening = undefined
-      throw error
+    if (this.#opening) return this.#opening
+    const opening = this.#open()
+    this.#opening = opening
+    opening.catch(() => {
+      if (this.#opening === opening) this.#opening = undefined
     })
-    return this.#opening
+    return opening
   }
 
   async #open(): Promise<void> {
-    const { width, height, minWidth, minHeight } = this.#options
-    this.#token = `window-${randomUUID()}`
-    const target = await browser.openWindow({
-      token: this.#token,
-      firstPage: firstPage(this.#options, this.#token),
+    const token = `window-${randomUUID()}`
+    this.#frame = windowManager.frame({ token, page: this.page, isHidden: !this.#isVisible })
+    this.#frame.catch(() => {})
+    this.#afterwards((frame) => this.#arrangeFirst(frame))
+    await this.#attachPage(token)
+  }
+
+  async #attachPage(token: string): Promise<void> {
+    if (this.#isDestroyed) throw new Error('The window is closed.')
+    const { width, height } = this.#options
+    const isFirst = !browser.isRunning
+    const opened = browser.openWindow({
+      token,
+      firstPage: firstPage(this.#options, token),
       switches: [`--window-size=${width},${height}`]
     })
-    await this.page.attach(target)
-    if (minWidth !== undefined && minHeight !== undefined)
-      this.#arrangeLater(() => windowManager.setMinimumSize(this.#token, minWidth, minHeight))
-    if (!this.#isVisible) this.#arrangeLater(() => windowManager.hide(this.#token))
+    // The browser takes a moment: time to load what the first page needs.
+    schemes.prepare()
+    await this.page.attach(await opened)
+    if (this.#isDestroyed) {
+      this.page.close()
+      throw new Error('The window was closed before it had opened.')
+    }
+    // The browser gives every later window the size of its first one.
+    if (!isFirst) await this.page.setWindowBounds({ width, height })
   }
 
-  /** Moves the window about once it is open. */
-  #arrange(action: () => Promise<void>): void {
-    if (this.#opening) this.#arrangeLater(() => this.#opening!.then(action))
+  /** Gives a newly opened window what it was made with. */
+  async #arrangeFirst(frame: WindowFrame): Promise<void> {
+    const { isDialog, isAlwaysOnTop, parent, width, height, minWidth = 0, minHeight = 0 } = this.#options
+    if (isDialog) await frame.makeDialog(parent && (await parent.#frame))
+    await frame.setSizeLimits(isDialog ? fixedSize({ width, height }) : { min: { width: minWidth, height: minHeight } })
+    if (isAlwaysOnTop) await frame.setAlwaysOnTop(true)
   }
 
-  #arrangeLater(action: () => Promise<void>): void {
-    action().catch((error: unknown) => !this.#isDestroyed && app.emit('problem', 'A window could not be arranged', error))
+  /** Changes an open window; one that is still opening is changed after that. */
+  #arrange(action: (frame: WindowFrame) => Promise<void>): void {
+    const opening = this.#opening
+    if (!opening) return
+    this.#afterwards(async (frame) => {
+      await opening
+      await action(frame)
+    })
+  }
+
+  #afterwards(action: (frame: WindowFrame) => Promise<void>): void {
+    const frame = this.#frame
+    this.#arranged = this.#arranged
+      .then(async () => frame && action(await frame))
+      .catch((error: unknown) => {
+        // Whoever loads the page hears of a window that does not open.
+        if (this.page.isOpen) app.emit('problem', 'A window could not be arranged', error)
+      })
   }
 
   #noteSignal(signal: WindowSignal): void {
@@ -170,12 +243,14 @@ export class AppWindow extends EventEmitter<WindowEvents> {
   /** The browser closed the window by itself or ended. Unless the app agrees to the closing, the page is to be opened again. */
   #pageLost(): void {
     this.#opening = undefined
+    this.#frame = undefined
     if (this.#isDestroyed) return
     if (browser.isRunning) this.close()
     if (!this.#isDestroyed) this.page.emit('process-gone')
   }
 }
 
+/** The windows that the user works in, dialogs left out. */
 export function allWindows(): readonly AppWindow[] {
   return [...windows]
 }
@@ -184,6 +259,10 @@ app.beforeExit(async () => {
   await browser.close()
   windowManager.close()
 })
+
+function fixedSize(size: Size): SizeLimits {
+  return { min: size, max: size }
+}
 
 /** An empty page in the app's colour, so that nothing flashes before the real one has drawn. */
 function firstPage({ title, backgroundColors: { light, dark } }: WindowOptions, token: string): string {

@@ -12,6 +12,12 @@ const NAMES = [
   'msedge'
 ]
 
+/**
+ * The programs behind the commands of the same names. Those are scripts that take a tenth of the app's start for
+ * themselves and load the extensions of the user's own browser.
+ */
+const LINUX_PROGRAMS = ['/usr/lib/chromium/chromium', '/opt/google/chrome/chrome', '/opt/microsoft/msedge/msedge']
+
 const MAC_PROGRAMS = [
   '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
   '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
@@ -42,7 +48,7 @@ function candidates(environment: NodeJS.ProcessEnv): string[] {
   const folders = (environment.PATH ?? '').split(delimiter).filter(Boolean)
   const onPath = NAMES.flatMap((name) => folders.map((folder) => join(folder, name)))
   if (process.platform === 'darwin') return [...MAC_PROGRAMS, ...onPath]
-  if (process.platform !== 'win32') return onPath
+  if (process.platform !== 'win32') return [...LINUX_PROGRAMS, ...onPath]
   const installFolders = [environment.PROGRAMFILES, environment['PROGRAMFILES(X86)'], environment.LOCALAPPDATA].filter(
     (folder) => folder !== undefined
   )

@@ -1,12 +1,14 @@
 import { spawn, type ChildProcess } from 'node:child_process'
-import { mkdirSync, readFileSync, readlinkSync } from 'node:fs'
+import { mkdirSync, readFileSync, readlinkSync, statfsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import type { Protocol } from 'devtools-protocol'
+import { app } from './app.ts'
 import { findBrowserProgram } from './browser-program.ts'
 import { DevtoolsConnection, type DevtoolsSession } from './devtools-connection.ts'
 
 const START_TIMEOUT_MS = 30_000
+const ENOUGH_SHARED_MEMORY = 1 << 30
 
 const SWITCHES = [
   '--remote-debugging-pipe',
@@ -16,6 +18,9 @@ const SWITCHES = [
   '--disable-component-update',
   '--disable-default-apps',
   '--disable-sync',
+  '--disable-extensions',
+  // Without it, the desktop may ask for the password of its keyring. The pages keep no secrets in the browser.
+  '--password-store=basic',
   '--disable-features=Translate,MediaRouter',
   '--hide-crash-restore-bubble',
   // A hidden window goes on working: its page saves what is said in a meeting.
@@ -108,11 +113,11 @@ export class Browser {
   #arguments(request: WindowRequest): string[] {
     // Root cannot have the sandbox; without the second switch every window would carry a banner about that.
     const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
-    const onX11 = process.platform === 'linux' ? ['--ozone-platform=x11'] : []
+    const onLinux = process.platform === 'linux' ? ['--ozone-platform=x11', `--class=${app.name}`, ...sharedMemorySwitches()] : []
     return [
       `--user-data-dir=${this.#profile()}`,
       ...asRoot,
-      ...onX11,
+      ...onLinux,
       ...this.#extraSwitches,
       ...request.switches,
       `--app=${request.firstPage}`
@@ -163,6 +168,16 @@ export class Browser {
   #fail(token: string, reason: string): void {
     for (const awaited of [...this.#awaited])
       if (awaited.token === token) awaited.reject(new Error(`The browser opened no window (${reason}).`))
+  }
+}
+
+/** The browser crashes when its shared memory is full, and a container often has next to none. */
+function sharedMemorySwitches(): string[] {
+  try {
+    const { bavail, bsize } = statfsSync('/dev/shm')
+    return bavail * bsize < ENOUGH_SHARED_MEMORY ? ['--disable-dev-shm-usage'] : []
+  } catch {
+    return ['--disable-dev-shm-usage']
   }
 }
 

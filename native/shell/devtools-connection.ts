@@ -20,6 +20,7 @@ interface IncomingMessage {
 
 interface PendingCommand {
   method: string
+  sessionId: string | undefined
   resolve(answer: unknown): void
   reject(error: Error): void
 }
@@ -75,8 +76,13 @@ export class DevtoolsConnection {
     return session
   }
 
-  /** Tells whoever uses the session that its target is gone. */
+  /** Tells whoever uses the session that its target is gone, which leaves commands without an answer. */
   endSession(id: string): void {
+    for (const [command, { method, sessionId, reject }] of this.#pending) {
+      if (sessionId !== id) continue
+      this.#pending.delete(command)
+      reject(new Error(`${method}: the window is gone`))
+    }
     this.#sessions.get(id)?.emit('Target.detachedFromTarget', { sessionId: id })
     this.#sessions.delete(id)
   }
@@ -89,7 +95,7 @@ export class DevtoolsConnection {
     if (!this.#isOpen) return Promise.reject(new Error(`${method}: the browser is gone`))
     const id = ++this.#lastId
     return new Promise((resolve, reject) => {
-      this.#pending.set(id, { method, resolve, reject })
+      this.#pending.set(id, { method, sessionId, resolve, reject })
       this.#output.write(JSON.stringify({ id, method, params, sessionId }) + '\0')
     })
   }
@@ -109,7 +115,14 @@ export class DevtoolsConnection {
   #receive(message: IncomingMessage): void {
     if (message.id === undefined) {
       const session = message.sessionId === undefined ? this.browser : this.session(message.sessionId)
-      session.emit(message.method as 'Page.frameNavigated', message.params as never)
+      try {
+        session.emit(message.method as 'Page.frameNavigated', message.params as never)
+      } catch (error) {
+        // A listener that fails must not keep the next messages from being read.
+        queueMicrotask(() => {
+          throw error
+        })
+      }
       return
     }
     const command = this.#pending.get(message.id)

@@ -32,9 +32,10 @@ async function registerDesktopEntry(handler: LinkHandler): Promise<void> {
   const name = `${handler.scheme}-links.desktop`
   const entry = desktopEntry(handler)
   if ((await readFile(join(folder, name), 'utf8').catch(() => '')) === entry) return
+  // The entry comes last: once it is there, later starts take all of this as done.
+  await run('xdg-mime', ['default', name, `x-scheme-handler/${handler.scheme}`])
   await mkdir(folder, { recursive: true })
   await writeFile(join(folder, name), entry)
-  await run('xdg-mime', ['default', name, `x-scheme-handler/${handler.scheme}`])
 }
 
 export function desktopEntry({ scheme, appName, executable, args }: LinkHandler): string {
@@ -48,8 +49,12 @@ Terminal=false
 `
 }
 
-/** Quotes an argument for a desktop entry, which undoes one level of backslashes before the command line is read. */
+/**
+ * Quotes an argument for a desktop entry, which undoes one level of backslashes before the command line is read. One that
+ * needs no quotes gets none: without a desktop environment, `xdg-open` takes them for a part of the name.
+ */
 function quote(argument: string): string {
+  if (/^[\w/.,:+@-]+$/.test(argument)) return argument
   return `"${argument
     .replace(/[\\"`$]/g, '\\$&')
     .replaceAll('\\', '\\\\')

@@ -1,18 +1,11 @@
 import { EventEmitter } from 'node:events'
 import type { Protocol } from 'devtools-protocol'
+import type { WindowSignal } from '../page-runtime/message-codec.ts'
 import { app } from './app.ts'
 import type { PageTarget } from './browser.ts'
 import type { DevtoolsSession } from './devtools-connection.ts'
-import {
-  decodeMessage,
-  encodeMessage,
-  type BytesText,
-  type MainMessage,
-  type PageMessage,
-  type WindowSignal
-} from '../page-runtime/message-codec.ts'
-import { pageChannels } from './page-channels.ts'
-import { bridgeSource, RECEIVER, WAY_OUT, type BridgeScript } from './page-scripts.ts'
+import { PageMessages } from './page-messages.ts'
+import { bridgeSource, WAY_OUT, type BridgeScript } from './page-scripts.ts'
 import { schemes } from './schemes.ts'
 import { theme } from './theme.ts'
 
@@ -26,16 +19,11 @@ const PERMISSIONS = [
   'display-capture'
 ]
 
-const base64: BytesText = {
-  toText: (bytes) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64'),
-  fromText: (text) => Buffer.from(text, 'base64')
-}
-
 export interface PageEvents {
   /** The first picture of a newly loaded document is on the screen. */
   'first-paint': []
   'did-finish-load': []
-  /** A new document replaces the old one; its subscriptions are gone. */
+  /** A new document replaces the old one; its subscriptions are gone. A change of the address behind "#" is no new document. */
   'did-start-document': []
   /** The page's process ended; the window is empty until something is loaded again. */
   'process-gone': []
@@ -47,17 +35,27 @@ export interface PageEvents {
   signal: [state: WindowSignal]
 }
 
+/** A load that waits for its document, which the browser names by a loader. */
+interface AwaitedDocument {
+  loader: string
+  resolve(): void
+  reject(error: Error): void
+}
+
 /** The document in a window: what is loaded, and the messages between it and the main process. */
 export class Page extends EventEmitter<PageEvents> {
   readonly #bridge: BridgeScript | undefined
   readonly #open: () => Promise<void>
+  readonly #messages: PageMessages
   #session: DevtoolsSession | undefined
   #frameId = ''
+  /** The address that was loaded last; only its origin counts as the app. */
   #home = ''
-  /** The execution contexts of the app's own documents in the main frame: the only places a message is accepted from. */
-  readonly #documents = new Map<number, string[]>()
-  #currentDocument: number | undefined
-  #pendingNavigation: string | undefined
+  #latestLoad: Promise<void> | undefined
+  #awaitedDocument: AwaitedDocument | undefined
+  #loadedDocument = ''
+  /** Where a navigation that has begun leads. */
+  #destination: string | undefined
   #awaitsFirstPaint = false
   #isLoading = false
 
@@ -65,46 +63,64 @@ export class Page extends EventEmitter<PageEvents> {
     super()
     this.#bridge = bridge
     this.#open = open
+    this.#messages = new PageMessages({ source: { page: this }, bridge, onSignal: (state) => this.emit('signal', state) })
     theme.on('updated', this.#applyTheme)
   }
 
+  /** True from the call of `load`, or from the start of a reload, until the document has loaded or cannot be loaded. */
   get isLoading(): boolean {
     return this.#isLoading
   }
 
-  /** True while a document of the app is there to hear messages. */
-  get isAlive(): boolean {
-    return this.#currentDocument !== undefined
+  /** True while the browser has a window for the page. */
+  get isOpen(): boolean {
+    return this.#session !== undefined
   }
 
-  /** Loads one of the app's pages; rejects when it cannot be loaded. */
+  /** True while a document of the app is there to hear messages. */
+  get isAlive(): boolean {
+    return this.#messages.hasDocument
+  }
+
+  /** Loads one of the app's pages; rejects when it cannot be loaded. A load that a later one overtakes ends as that one does. */
   async load(url: string): Promise<void> {
     this.#home = url
-    await this.#open()
-    const session = this.#session
-    if (!session) throw new Error('The window is gone')
     this.#isLoading = true
-    const loaded = new Promise<void>((resolve) => this.once('did-finish-load', resolve))
-    const { errorText } = await session.send('Page.navigate', { url })
-    if (errorText) throw new Error(`${url} could not be loaded: ${errorText}`)
-    await loaded
+    let load = (this.#latestLoad = this.#navigate(url))
+    for (;;) {
+      try {
+        return await load
+      } catch (error) {
+        if (load === this.#latestLoad) {
+          this.#isLoading = false
+          throw error
+        }
+        load = this.#latestLoad
+      }
+    }
   }
 
   async reload(ignoreCache = false): Promise<void> {
-    this.#pendingNavigation = this.#home
+    this.#destination = this.#home
     await this.#session?.send('Page.reload', { ignoreCache })
+  }
+
+  /** Has the page do what it does before it is left, such as keeping the last words of a note. Settles when its messages are here. */
+  async prepareToLeave(): Promise<void> {
+    if (!this.isAlive) return
+    await this.#session?.send('Runtime.evaluate', { expression: `dispatchEvent(new Event('beforeunload', { cancelable: true }))` })
   }
 
   /** Posts an event to the page. Without a page to hear it, it is dropped. */
   send(channel: string, ...values: unknown[]): void {
-    this.#post({ kind: 'event', channel, values }, this.#currentDocument)
+    this.#messages.sendEvent(channel, values)
   }
 
   /** Takes over the page of a newly opened browser window. */
   async attach({ id, session }: PageTarget): Promise<void> {
     this.#session = session
     this.#frameId = id
-    this.#documents.clear()
+    this.#loadedDocument = ''
     this.#listen(session)
     const origin = new URL(this.#home).origin
     for (const name of PERMISSIONS) session.post('Browser.setPermission', { permission: { name }, setting: 'granted', origin })
@@ -125,35 +141,70 @@ export class Page extends EventEmitter<PageEvents> {
     this.#forget()
   }
 
-  async windowState(): Promise<Protocol.Browser.WindowState | undefined> {
-    return (await this.#session?.send('Browser.getWindowForTarget'))?.bounds.windowState
+  /** The height that the document would like to have. */
+  async contentHeight(): Promise<number | undefined> {
+    return (await this.#session?.send('Page.getLayoutMetrics'))?.cssContentSize.height
   }
 
-  async setWindowState(windowState: Protocol.Browser.WindowState): Promise<void> {
+  /** The browser's window around the page: its place, its size and whether it is minimised. */
+  async windowBounds(): Promise<Protocol.Browser.Bounds | undefined> {
+    return (await this.#session?.send('Browser.getWindowForTarget'))?.bounds
+  }
+
+  async setWindowBounds(bounds: Protocol.Browser.Bounds): Promise<void> {
     const window = await this.#session?.send('Browser.getWindowForTarget')
-    if (window) await this.#session?.send('Browser.setWindowBounds', { windowId: window.windowId, bounds: { windowState } })
+    if (window) await this.#session?.send('Browser.setWindowBounds', { windowId: window.windowId, bounds })
+  }
+
+  async bringToFront(): Promise<void> {
+    await this.#session?.send('Page.bringToFront')
+  }
+
+  async #navigate(url: string): Promise<void> {
+    await this.#open()
+    this.#giveUpLoad('another one was begun')
+    const session = this.#session
+    if (!session) throw new Error('The window is gone.')
+    this.#destination = url
+    const { errorText, loaderId } = await session.send('Page.navigate', { url })
+    if (errorText) throw new Error(`${url} could not be loaded: ${errorText}`)
+    if (loaderId) await this.#untilLoaded(loaderId)
+    // Without a loader, only the part of the address behind "#" is new.
+    else this.#isLoading = false
+  }
+
+  #untilLoaded(loader: string): Promise<void> {
+    return new Promise((resolve, reject) => {
+      if (loader === this.#loadedDocument) resolve()
+      else this.#awaitedDocument = { loader, resolve, reject }
+    })
+  }
+
+  #giveUpLoad(reason: string): void {
+    this.#awaitedDocument?.reject(new Error(`The page was not loaded: ${reason}.`))
+    this.#awaitedDocument = undefined
   }
 
   #listen(session: DevtoolsSession): void {
-    session.on('Runtime.executionContextCreated', ({ context }) => this.#contextCreated(context))
-    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => this.#contextDestroyed(executionContextId))
-    session.on('Runtime.executionContextsCleared', () => {
-      this.#documents.clear()
-      this.#currentDocument = undefined
-    })
-    session.on('Runtime.bindingCalled', ({ executionContextId, payload }) => this.#receive(executionContextId, payload))
+    session.on('Runtime.executionContextCreated', ({ context }) => this.#contextCreated(session, context))
+    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => this.#messages.removeDocument(executionContextId))
+    session.on('Runtime.executionContextsCleared', () => this.#messages.removeAllDocuments())
+    session.on('Runtime.bindingCalled', ({ executionContextId, payload }) => this.#messages.receive(executionContextId, payload))
     session.on('Page.frameRequestedNavigation', ({ frameId, url }) => this.#navigationStarted(frameId, url))
-    session.on('Page.frameStartedNavigating', ({ frameId, url }) => this.#navigationStarted(frameId, url))
+    session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
+      if (!/samedocument/i.test(navigationType)) this.#navigationStarted(frameId, url)
+    })
+    session.on('Page.frameStoppedLoading', ({ frameId }) => frameId === this.#frameId && (this.#destination = undefined))
     session.on('Page.javascriptDialogOpening', ({ type }) => type === 'beforeunload' && this.#answerUnload(session))
-    session.on('Page.frameNavigated', ({ frame }) => frame.id === this.#frameId && this.#documentChanged(session, frame.url))
-    session.on('Page.loadEventFired', () => this.#loaded(session))
-    session.on('Page.lifecycleEvent', ({ frameId, name }) => name === 'firstPaint' && frameId === this.#frameId && this.#painted())
+    session.on('Page.frameNavigated', ({ frame }) => frame.id === this.#frameId && this.#documentChanged(session, frame))
+    session.on('Page.lifecycleEvent', ({ frameId, name, loaderId }) => {
+      if (frameId !== this.#frameId) return
+      if (name === 'firstPaint') this.#painted()
+      if (name === 'load') this.#loaded(session, loaderId)
+    })
     session.on('Page.windowOpen', ({ url }) => this.emit('window-open', url))
     session.on('Fetch.requestPaused', (request) => void this.#answerRequest(session, request))
-    session.on('Inspector.targetCrashed', () => {
-      this.#forgetDocuments()
-      this.emit('process-gone')
-    })
+    session.on('Inspector.targetCrashed', () => this.#processGone())
     session.on('Target.detachedFromTarget', () => {
       if (this.#session !== session) return
       this.#forget()
@@ -163,12 +214,14 @@ export class Page extends EventEmitter<PageEvents> {
 
   #forget(): void {
     this.#session = undefined
-    this.#forgetDocuments()
+    this.#messages.removeAllDocuments()
+    this.#giveUpLoad('its window was closed')
   }
 
-  #forgetDocuments(): void {
-    this.#documents.clear()
-    this.#currentDocument = undefined
+  #processGone(): void {
+    this.#messages.removeAllDocuments()
+    this.#giveUpLoad('its process ended')
+    this.emit('process-gone')
   }
 
   readonly #applyTheme = (): void => {
@@ -180,27 +233,22 @@ export class Page extends EventEmitter<PageEvents> {
     return URL.canParse(url) && URL.canParse(this.#home) && new URL(url).origin === new URL(this.#home).origin
   }
 
-  #contextCreated({ id, origin, auxData }: Protocol.Runtime.ExecutionContextDescription): void {
+  #contextCreated(session: DevtoolsSession, { id, origin, auxData }: Protocol.Runtime.ExecutionContextDescription): void {
     if (auxData?.isDefault !== true || auxData.frameId !== this.#frameId || !this.#isOwn(origin)) return
-    this.#documents.set(id, [])
-    this.#currentDocument = id
+    this.#messages.addDocument(session, id)
     this.#awaitsFirstPaint = true
+    this.#isLoading = true
     this.emit('did-start-document')
   }
 
-  #contextDestroyed(id: number): void {
-    this.#documents.delete(id)
-    if (this.#currentDocument === id) this.#currentDocument = undefined
-  }
-
   #navigationStarted(frameId: string, url: string): void {
-    if (frameId === this.#frameId) this.#pendingNavigation = url
+    if (frameId === this.#frameId) this.#destination = url
   }
 
   /** Every unload asks first: a way to another page of the app is free, any other is refused, and the rest is a wish to close the window. */
   #answerUnload(session: DevtoolsSession): void {
-    const destination = this.#pendingNavigation
-    this.#pendingNavigation = undefined
+    const destination = this.#destination
+    this.#destination = undefined
     const accept = destination !== undefined && this.#isOwn(destination)
     session.post('Page.handleJavaScriptDialog', { accept })
     if (accept) return
@@ -208,20 +256,24 @@ export class Page extends EventEmitter<PageEvents> {
     else this.emit('window-open', destination)
   }
 
-  #documentChanged(session: DevtoolsSession, url: string): void {
-    this.#pendingNavigation = undefined
-    // The window's first, empty page is not one of ours either, and is left at once.
-    if (this.#isOwn(url) || url.startsWith('data:')) return
+  #documentChanged(session: DevtoolsSession, { url, unreachableUrl }: Protocol.Page.Frame): void {
+    this.#destination = undefined
+    // The window's first, empty page is not one of ours either, and is left at once. An error page stands for one of ours.
+    if (this.#isOwn(url) || url.startsWith('data:') || unreachableUrl) return
     app.emit('problem', 'A foreign page took the place of the app and was sent away')
     session.post('Page.navigate', { url: this.#home })
   }
 
-  #loaded(session: DevtoolsSession): void {
+  #loaded(session: DevtoolsSession, loader: string): void {
     if (!this.isAlive) return
     // Without a gesture in the page, the browser would close its window unasked.
     session.post('Runtime.evaluate', { expression: '0', userGesture: true })
+    // Nobody is to go back to the empty page that the window began with.
+    if (this.#loadedDocument === '') session.post('Page.resetNavigationHistory')
     this.#isLoading = false
     this.#painted()
+    this.#loadedDocument = loader
+    if (this.#awaitedDocument?.loader === loader) this.#awaitedDocument.resolve()
     this.emit('did-finish-load')
   }
 
@@ -248,41 +300,5 @@ export class Page extends EventEmitter<PageEvents> {
       app.emit('problem', `A page's request for ${new URL(request.url).pathname} failed`, error)
       session.post('Fetch.failRequest', { requestId, errorReason: 'Failed' })
     }
-  }
-
-  #receive(document: number, slice: string): void {
-    const slices = this.#documents.get(document)
-    if (!slices) return
-    slices.push(slice.slice(1))
-    if (slice.startsWith('+')) return
-    const text = slices.length === 1 ? slices[0]! : slices.join('')
-    slices.length = 0
-    this.#dispatch(document, decodeMessage(text, base64) as PageMessage)
-  }
-
-  #dispatch(document: number, message: PageMessage): void {
-    if (message.kind === 'window') this.emit('signal', message.state)
-    else if (this.#bridge?.mayUse(message.channel) !== true)
-      app.emit('problem', `A page used ${message.channel}, which is not a channel of its window`)
-    else if (message.kind === 'invoke') void this.#answer(document, message)
-    else pageChannels.post({ page: this }, message.channel, message.values)
-  }
-
-  async #answer(document: number, { id, channel, values }: PageMessage & { kind: 'invoke' }): Promise<void> {
-    try {
-      this.#post({ kind: 'answer', id, value: await pageChannels.invoke({ page: this }, channel, values) }, document)
-    } catch (error) {
-      this.#post({ kind: 'failure', id, message: `Error invoking remote method '${channel}': ${String(error)}` }, document)
-    }
-  }
-
-  #post(message: MainMessage, document: number | undefined): void {
-    if (document === undefined) return
-    this.#session?.post('Runtime.callFunctionOn', {
-      executionContextId: document,
-      functionDeclaration: `text => globalThis[${JSON.stringify(RECEIVER)}](text)`,
-      arguments: [{ value: encodeMessage(message, base64) }],
-      silent: true
-    })
   }
 }

@@ -13,6 +13,11 @@ export class Schemes {
   /** Pages' requests that have to be shown to `answer`. */
   readonly urlPattern = `https://*${HOST_SUFFIX}/*`
 
+  /** Node loads its web classes when they are first used, which would hold up a window's first page. */
+  prepare(): void {
+    Response.error()
+  }
+
   handle(scheme: string, handler: SchemeHandler): void {
     this.#handlers.set(scheme, handler)
   }

@@ -1,57 +1,38 @@
-import type { X11Windows } from './x11-windows.ts'
+import { BrowserFrame } from './browser-frame.ts'
+import type { Page } from './page.ts'
+import type { WindowFrame } from './window-frame.ts'
+import type { X11Display } from './x11-display.ts'
 
-const FIND_ATTEMPTS = 50
-const FIND_PAUSE_MS = 40
+interface OpeningWindow {
+  /** A word that stands nowhere else, by which the window is recognised. */
+  token: string
+  page: Page
+  /** Whether it opens out of sight. */
+  isHidden: boolean
+}
 
-/**
- * Arranges the app's windows among those of other programs. On X11 over one connection of our own; where there is no
- * X11, windows stay where the browser puts them.
- */
+/** The way to the windows' frames: over X11 on Linux, elsewhere through the browser. */
 class WindowManager {
-  #x11: Promise<X11Windows> | undefined
-  readonly #found = new Map<string, Promise<number>>()
+  #display: Promise<X11Display> | undefined
 
-  async show(token: string): Promise<void> {
-    const [x11, window] = await this.#find(token)
-    x11.show(window)
-  }
-
-  async hide(token: string): Promise<void> {
-    const [x11, window] = await this.#find(token)
-    x11.hide(window)
-  }
-
-  async activate(token: string): Promise<void> {
-    const [x11, window] = await this.#find(token)
-    await x11.activate(window)
-  }
-
-  async setMinimumSize(token: string, width: number, height: number): Promise<void> {
-    const [x11, window] = await this.#find(token)
-    await x11.setMinimumSize(window, width, height)
+  /** The frame of a window that is opening, as soon as it is there. */
+  async frame({ token, page, isHidden }: OpeningWindow): Promise<WindowFrame> {
+    if (process.platform !== 'linux') return new BrowserFrame(page)
+    const [display, { X11Frame }] = await Promise.all([this.#connect(), import('./x11-frame.ts')])
+    return new X11Frame(display, await display.appearance(token, isHidden))
   }
 
   close(): void {
-    this.#x11?.then((x11) => x11.close()).catch(() => {})
+    this.#display?.then((display) => display.close()).catch(() => {})
   }
 
-  async #find(token: string): Promise<[X11Windows, number]> {
-    this.#x11 ??= import('./x11-windows.ts').then(({ X11Windows }) => X11Windows.connect(() => (this.#x11 = undefined)))
-    const x11 = await this.#x11
-    let window = this.#found.get(token)
-    if (!window) this.#found.set(token, (window = waitForWindow(x11, token)))
-    return [x11, await window]
+  /** Loads the X11 client late: it is nine times the size of the rest of the app's start. */
+  #connect(): Promise<X11Display> {
+    const forget = (): void => void (this.#display = undefined)
+    this.#display ??= import('./x11-display.ts').then(({ X11Display }) => X11Display.connect(forget))
+    this.#display.catch(forget)
+    return this.#display
   }
-}
-
-/** The browser speaks of a window a moment before the window manager knows it. */
-async function waitForWindow(x11: X11Windows, token: string): Promise<number> {
-  for (let attempt = 0; attempt < FIND_ATTEMPTS; attempt++) {
-    const window = await x11.find(token)
-    if (window !== undefined) return window
-    await new Promise((resolve) => setTimeout(resolve, FIND_PAUSE_MS))
-  }
-  throw new Error('The window manager does not show the window')
 }
 
 export const windowManager = new WindowManager()

@@ -1,3 +1,9 @@
+import type {
+  GatewayLanguagePreference,
+  RealtimeTranscriptEvent,
+  TranscriptionPath,
+  TranscriptPersisted
+} from '#packages/transcription-protocol/index.ts'
 import type { LocalNoteDraftKey, LocalNoteDraftRecord } from '../notes/local-note-draft-record.ts'
 import type { MeetingMediaVideoDiagnostics, RecorderDiagnostic } from '../media/capture-diagnostics.ts'
 import type { MeetingMediaSource } from '../media/capture-source.ts'
@@ -25,8 +31,6 @@ import type {
   RecordingStartedEvent
 } from '../recording/recording-events.ts'
 import type { RecordingStartRequest, RecordingState } from '../recording/recording-state.ts'
-import type { RealtimeTranscriptEvent, TranscriptPersisted } from '../recording/transcript-event.ts'
-import type { GatewayLanguagePreference, TranscriptionPath } from '../recording/transcription-gateway.ts'
 import type { ApiFetchRequest, ApiFetchResponse } from '../session/api-fetch.ts'
 import type { AuthSession, SignedInUser } from '../session/auth-session.ts'
 import type { MeetingApp, SpeakerIdentificationConfig, SpeakerIdentificationStatus } from '../speakers/speaker-identification.ts'
@@ -237,6 +241,8 @@ export interface SendChannels {
 export interface EventChannels {
   'auth:success': (user: SignedInUser) => void
   'auth:session-expired': (event: { message: string }) => void
+  /** Why a sign-in failed. It has no name in the table, since no page hears it yet. */
+  'auth:error': (event: { error: string }) => void
 
   'recording:permissions-granted': (event: Record<string, never>) => void
   'recording:permissions-missing': (event: Record<string, never>) => void

@@ -1,5 +1,11 @@
+import type {
+  ChannelCount,
+  LanguageProvenance,
+  ProviderPreference,
+  StreamIdentity,
+  StreamStatus
+} from '#packages/transcription-protocol/index.ts'
 import type { SystemAudioPermissionDetail } from '../permissions/permissions-status.ts'
-import type { LanguageProvenance, ProviderPreference, StreamIdentity, StreamStatus } from './transcription-gateway.ts'
 
 export type CaptureMode = 'mic-only' | 'mic-and-speaker'
 
@@ -24,7 +30,7 @@ export interface RecordingDiagnosticsSnapshot {
   bytesSent: number
   lastStatus: StreamStatus | null
   identities: { streamId: string; identity: StreamIdentity }[]
-  channels: 1 | 2 | null
+  channels: ChannelCount | null
   audioMode: CaptureMode | null
   rollovers: TopologyRollover[]
   lastError: { code: string; retryable: boolean } | null
@@ -41,8 +47,8 @@ export interface RecordingDiagnosticsSnapshot {
 
 /** A change between one and two channels in mid-recording. */
 export interface TopologyRollover {
-  fromChannels: 1 | 2
-  toChannels: 1 | 2
+  fromChannels: ChannelCount
+  toChannels: ChannelCount
   atIso: string
   status: 'succeeded' | 'failed' | 'aborted'
 }

@@ -1,4 +1,4 @@
-import type { TranscriptWindowIdentity } from '../recording/transcript-event.ts'
+import type { TranscriptWindowIdentity } from '#packages/transcription-protocol/index.ts'
 
 /** One line of the live transcript. */
 export interface LiveTranscriptEntry {

@@ -1,5 +1,5 @@
 import { homedir } from 'node:os'
-import { isConferencingHost } from '#shared/meetings/conferencing-hosts.ts'
+import { isConferencingHost } from '#packages/conferencing/index.ts'
 
 const HOME_DIR = homedir()
 

@@ -1,5 +1,31 @@
-import { refuseCalls } from '../channels/refuse-calls.ts'
+import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
+import type { LocalNoteDraftKey } from '#shared/notes/local-note-draft-record.ts'
+import { answerMainWindow } from '../channels/page-calls.ts'
+import { messageOf } from '../errors/message-of.ts'
+import { getSession } from '../session/stored-session.ts'
+import { getNoteDraftRepository } from './note-draft-repository.ts'
 
+/** Lets the page keep the signed-in user's note drafts on this device. Those of other accounts are out of its reach. */
 export function registerNoteDraftHandlers(): void {
-  refuseCalls('note-draft')
+  answerMainWindow(IPC_CHANNELS.NOTE_DRAFT_LOAD, (key) => (isOwn(key) ? (getNoteDraftRepository().load(key) ?? null) : null))
+
+  answerMainWindow(IPC_CHANNELS.NOTE_DRAFT_SAVE, async (draft) => {
+    if (!isOwn(draft)) return { success: false, error: 'Local note draft scope does not match the session' }
+    try {
+      await getNoteDraftRepository().save(draft)
+      return { success: true, savedAt: draft.updatedAt }
+    } catch (error) {
+      return { success: false, error: messageOf(error, 'Failed to save local note draft') }
+    }
+  })
+
+  answerMainWindow(IPC_CHANNELS.NOTE_DRAFT_DELETE, async (key) => {
+    if (isOwn(key)) await getNoteDraftRepository().delete(key)
+  })
+}
+
+/** The page's word is not taken for what it is: anything may have come over the channel. */
+function isOwn(request: Partial<LocalNoteDraftKey> | null | undefined): boolean {
+  const session = getSession()
+  return session !== undefined && request?.orgId === session.orgId && request.ownerId === session.userId
 }

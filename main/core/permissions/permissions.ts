@@ -1,14 +1,13 @@
-/** Asks the system for screen capture. It cannot be asked yet. */
-export function requestScreenCapturePermission(): Promise<void> {
-  return Promise.resolve()
-}
+import { hostPlatform } from '#native/host/host-platform.ts'
+import { linuxSystem } from './linux-system.ts'
+import { MacPermissions } from './mac-permissions.ts'
+import { MacStandIn } from './mac-stand-in.ts'
+import type { NativePermissions } from './native-permissions.ts'
+import { simulatedPermissions } from './simulated-permissions.ts'
+import { WindowsPermissions } from './windows-permissions.ts'
 
-export function resumeInterruptedMicrophoneRequest(): Promise<void> {
-  return Promise.resolve()
-}
-
-export function consumePrivacyPaneRelaunch(): boolean {
-  return false
-}
-
-export function disarmPrivacyPaneRelaunch(): void {}
+/** The permissions of this edition of the app. */
+export const permissions: NativePermissions =
+  hostPlatform() === 'darwin'
+    ? new MacPermissions(new MacStandIn(simulatedPermissions()))
+    : new WindowsPermissions(linuxSystem, simulatedPermissions())

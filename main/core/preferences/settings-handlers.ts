@@ -1,5 +1,88 @@
-import { refuseCalls } from '../channels/refuse-calls.ts'
+import { hostPlatform } from '#native/host/host-platform.ts'
+import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
+import type { NotificationPreferences } from '#shared/preferences/notification-preferences.ts'
+import { recordingService } from '../../recording/recording-service.ts'
+import { notificationManager } from '../../windows/notification-manager.ts'
+import { menuBarService } from '../../windows/menu-bar-service.ts'
+import { recordingNubService } from '../../windows/recording-nub-service.ts'
+import { answerMainWindow } from '../channels/page-calls.ts'
+import { detach } from '../detach.ts'
+import { permissions } from '../permissions/permissions.ts'
+import { getMainWindow } from '../start-up/current-main-window.ts'
+import { showMainWindow } from '../start-up/main-window.ts'
+import { getAppearancePreferences, setAppearancePreferences } from './appearance.ts'
+import { getLaunchAtLogin, setLaunchAtLogin } from './launch-at-login.ts'
+import { DEFAULT_NOTIFICATION_PREFERENCES } from './notification-defaults.ts'
+import { preferencesService } from './preferences-service.ts'
+import { preferencesSync } from './preferences-sync.ts'
 
+/** Lets the page see and ask for permissions, and read and change the user's preferences. */
 export function registerSettingsHandlers(): void {
-  for (const area of ['settings', 'permissions', 'preferences']) refuseCalls(area)
+  registerPermissionHandlers()
+  registerPreferenceHandlers()
+}
+
+function registerPermissionHandlers(): void {
+  answerMainWindow(IPC_CHANNELS.SETTINGS_GET_PERMISSIONS_STATUS, () => permissions.checkNativePermissions())
+
+  answerMainWindow(IPC_CHANNELS.PERMISSIONS_REQUEST_MICROPHONE, async () => {
+    const window = getMainWindow()
+    const isGranted = await permissions.requestMicrophonePermission()
+    // The system's own question has taken the focus from the window that asked.
+    if (isGranted && hostPlatform() === 'darwin' && getMainWindow() === window) detach(showMainWindow(), 'show the main window')
+    return permissions.checkNativePermissions()
+  })
+
+  answerMainWindow(IPC_CHANNELS.PERMISSIONS_REQUEST_SCREEN_RECORDING, async () => {
+    await permissions.requestSystemAudioPermission()
+    return permissions.checkNativePermissions()
+  })
+
+  answerMainWindow(IPC_CHANNELS.PERMISSIONS_REQUEST_SCREEN_CAPTURE, () => permissions.requestScreenCapturePermission())
+}
+
+function registerPreferenceHandlers(): void {
+  answerMainWindow(IPC_CHANNELS.SETTINGS_GET_LAUNCH_AT_LOGIN, getLaunchAtLogin)
+
+  answerMainWindow(IPC_CHANNELS.SETTINGS_SET_LAUNCH_AT_LOGIN, (isEnabled) => {
+    if (typeof isEnabled !== 'boolean') throw new TypeError('Expected boolean payload')
+    return setLaunchAtLogin(isEnabled)
+  })
+
+  answerMainWindow(IPC_CHANNELS.PREFERENCES_GET_NOTIFICATIONS, () => preferencesService.getNotificationPreferences())
+
+  answerMainWindow(IPC_CHANNELS.PREFERENCES_SET_NOTIFICATIONS, (request) => {
+    const preferences = preferencesService.setNotificationPreferences(parseNotificationPreferencesPatch(request))
+    applyNotificationPreferences(preferences)
+    detach(preferencesSync.push(), 'send the preferences')
+    return preferences
+  })
+
+  answerMainWindow(IPC_CHANNELS.PREFERENCES_SET_SYNC_ENABLED, (isEnabled) => {
+    if (typeof isEnabled !== 'boolean') return { success: false, error: 'Expected boolean payload' }
+    detach(preferencesSync.setEnabled(isEnabled), 'sync the preferences')
+    return { success: true }
+  })
+
+  answerMainWindow(IPC_CHANNELS.PREFERENCES_GET_APPEARANCE, () => getAppearancePreferences())
+
+  answerMainWindow(IPC_CHANNELS.PREFERENCES_SET_APPEARANCE, (patch) => {
+    if (typeof patch !== 'object' || patch === null) throw new TypeError('Expected object payload')
+    return setAppearancePreferences(patch)
+  })
+}
+
+/** Keeps of a request what changes a switch; the rest is nobody's. */
+function parseNotificationPreferencesPatch(request: unknown): Partial<NotificationPreferences> {
+  const values = Object(request) as Record<string, unknown>
+  const keys = Object.keys(DEFAULT_NOTIFICATION_PREFERENCES).filter((key) => typeof values[key] === 'boolean')
+  return Object.fromEntries(keys.map((key) => [key, values[key]]))
+}
+
+/** Lets the services that are already running follow the switches. */
+export function applyNotificationPreferences(preferences: NotificationPreferences): void {
+  if (!preferences.meetingDetection) notificationManager.dismissByEntityId('active-meeting-app')
+  menuBarService.setVisible(preferences.menuBarVisible)
+  recordingNubService.setAlwaysVisible(preferences.floatingWidgetVisible)
+  if (!preferences.quietRecordingWarning) recordingService.clearQuietWarning()
 }

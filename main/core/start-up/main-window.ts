@@ -6,7 +6,8 @@ import { sendToPage } from '../channels/send-to-page.ts'
 import { mainWindowBridge } from '../channels/window-bridges.ts'
 import { IS_SOURCE_MODE } from '../identity/app-identity.ts'
 import { logger } from '../log/logger.ts'
-import { applyAppIcon } from '../preferences/preferences-service.ts'
+import { applyAppIcon } from '../preferences/appearance.ts'
+import { withinLimit } from '../within-limit.ts'
 import { getMainWindow, setCurrentMainWindow } from './current-main-window.ts'
 import { pageAddress } from './page-files.ts'
 import { resolveRendererUrlOverride } from './renderer-url.ts'
@@ -18,6 +19,7 @@ import { routeWindowOpenToDefaultBrowser } from './window-open.ts'
 export const WINDOW_BACKGROUND_COLORS = { dark: '#171717', light: '#fafafa' }
 
 const RENDERER_URL_SWITCH = '--kiroa-renderer-url='
+const PAGE_SAVE_LIMIT_MS = 2000
 const RELOAD_LIMIT = 3
 const RELOAD_PERIOD_MS = 60_000
 
@@ -59,6 +61,12 @@ export async function showMainWindow(): Promise<void> {
   if (await window.isMinimized()) window.restore()
   window.show()
   window.focus()
+}
+
+/** Before the app quits, which leaves the page without a word. */
+export async function letMainPageSave(): Promise<void> {
+  const page = getMainWindow()?.page
+  if (page) await withinLimit(PAGE_SAVE_LIMIT_MS, page.prepareToLeave())
 }
 
 function createWindow(): AppWindow {

@@ -1,6 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import { extname, join, normalize, sep } from 'node:path'
+import { app } from '#native/shell/app.ts'
 import { schemes } from '#native/shell/schemes.ts'
+import { PAGE_SETTINGS_META, type PageSettings } from '#shared/settings/page-settings.ts'
+import { buildSettings } from '../build-settings.ts'
 
 const SCHEME = 'kiroa'
 
@@ -18,6 +21,22 @@ const CONTENT_TYPES: Record<string, string> = {
   '.wasm': 'application/wasm'
 }
 
+/** A page runs only the app's own scripts. It may talk to the backend and show what the backend links to, in frames only what it has made itself. */
+const PAGE_POLICY = [
+  "default-src 'self'",
+  "script-src 'self'",
+  "style-src 'self' 'unsafe-inline'",
+  "font-src 'self' data:",
+  "img-src 'self' https: http://localhost:* http://127.0.0.1:* data: blob:",
+  "media-src 'self' https: http://localhost:* http://127.0.0.1:* data: blob:",
+  "connect-src 'self' https: wss: http://localhost:* ws://localhost:* http://127.0.0.1:* ws://127.0.0.1:* data: blob:",
+  "worker-src 'self' blob:",
+  'frame-src blob:',
+  "object-src 'none'",
+  "base-uri 'none'",
+  "form-action 'none'"
+].join('; ')
+
 /** Answers the pages' requests for the app's own files, which all lie in one folder. */
 export function servePageFiles(folder: string): void {
   schemes.handle(SCHEME, async (request) => {
@@ -26,11 +45,44 @@ export function servePageFiles(folder: string): void {
     if (!path.startsWith(folder + sep)) return new Response(null, { status: 404 })
     try {
       const type = CONTENT_TYPES[extname(path)] ?? 'application/octet-stream'
-      return new Response(await readFile(path), { headers: { 'content-type': type, 'cache-control': 'no-cache' } })
+      const headers = { 'content-type': type, 'cache-control': 'no-cache' }
+      if (!path.endsWith('.html')) return new Response(await readFile(path), { headers })
+      return new Response(withSettings(await readFile(path, 'utf8')), { headers: { ...headers, 'content-security-policy': PAGE_POLICY } })
     } catch {
       return new Response(null, { status: 404 })
     }
   })
+}
+
+function withSettings(page: string): string {
+  const settings = JSON.stringify(pageSettings()).replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;')
+  return page.replace('</head>', () => `<meta name="${PAGE_SETTINGS_META}" content="${settings}" />\n</head>`)
+}
+
+function pageSettings(): PageSettings {
+  const {
+    mode,
+    webappUrl,
+    realtimeHost,
+    errorReportingAddress,
+    monitoringToken,
+    monitoringApplicationId,
+    monitoringSite,
+    analyticsKey,
+    analyticsHost
+  } = buildSettings
+  return {
+    appVersion: app.version,
+    mode,
+    webappUrl,
+    realtimeHost,
+    errorReportingAddress,
+    monitoringToken,
+    monitoringApplicationId,
+    monitoringSite,
+    analyticsKey,
+    analyticsHost
+  }
 }
 
 /** Where a window finds one of the app's pages, named by its folder. */

@@ -30,17 +30,20 @@ import { notificationManager } from '../../windows/notification-manager.ts'
 import { recordingNubService } from '../../windows/recording-nub-service.ts'
 import { registerUpdateHandlers } from '../../windows/update-service.ts'
 import { answerMainWindow } from '../channels/page-calls.ts'
+import { sendToPage } from '../channels/send-to-page.ts'
 import { detach } from '../detach.ts'
 import { installIpcErrorReporting } from '../errors/handler-errors.ts'
 import { logger } from '../log/logger.ts'
 import { registerNoteDraftHandlers } from '../note-drafts/note-draft-handlers.ts'
-import { requestScreenCapturePermission } from '../permissions/permissions.ts'
-import { preferenceSync } from '../preferences/preference-sync.ts'
-import { registerSettingsHandlers } from '../preferences/settings-handlers.ts'
-import { authEvents, registerAuthHandlers } from '../session/auth-service.ts'
+import { permissions } from '../permissions/permissions.ts'
+import { preferencesSync } from '../preferences/preferences-sync.ts'
+import { applyNotificationPreferences, registerSettingsHandlers } from '../preferences/settings-handlers.ts'
+import { AUTH_EVENTS, authEvents } from '../session/auth-events.ts'
+import { registerAuthHandlers } from '../session/auth-handlers.ts'
+import { endBeforeSignOut } from '../session/sign-out.ts'
 import { registerShellHandlers } from '../shell/shell-handlers.ts'
 import { getMainWindow } from './current-main-window.ts'
-import { createAndInitializeWindow, setWindowInitializer } from './main-window.ts'
+import { createAndInitializeWindow, letMainPageSave, setWindowInitializer } from './main-window.ts'
 
 /** Joins every service to the main window, to signing in and out, and to what goes on in the system. The order matters. */
 export async function initializeServices(window: AppWindow): Promise<void> {
@@ -59,9 +62,10 @@ export async function initializeServices(window: AppWindow): Promise<void> {
   notificationManager.startAll()
   wireSpeakerIdentification()
   wireImessage()
-  window.on('focus', () => detach(preferenceSync.pullIfStale(), 'refresh the preferences'))
-  authEvents.on('LOGIN_SUCCESS', restartForNewUser)
-  authEvents.on('LOGOUT', forgetUser)
+  wirePreferencesSync()
+  endBeforeSignOut('let the page save its notes', letMainPageSave)
+  authEvents.on(AUTH_EVENTS.LOGIN_SUCCESS, restartForNewUser)
+  authEvents.on(AUTH_EVENTS.LOGOUT, forgetUser)
   logger.info('All services initialized')
 }
 
@@ -75,7 +79,7 @@ async function registerAllIpcHandlers(): Promise<void> {
   registerMeetingMediaPocHandlers()
   recordingNubService.setCaptureSourceProvider({
     list: listMeetingMediaSourcesForPicker,
-    requestPermission: requestScreenCapturePermission
+    requestPermission: () => permissions.requestScreenCapturePermission()
   })
   registerMeetingVideoUploadHandlers()
   registerImessageHandlers()
@@ -96,7 +100,16 @@ function updateServiceReferences(window: AppWindow): void {
   notificationManager.setRecordingExtender(() => recordingService.extendRecording())
   recordingService.setMainWindow(window)
   setTranscriptPositionProbe((meetingId) => recordingService.transcriptPositionMsForMeeting(meetingId))
+  window.on('focus', () => detach(preferencesSync.pullIfStale(), 'refresh the preferences'))
   window.once('closed', () => notificationManager.setMainWindow(undefined))
+}
+
+/** What another device has changed takes effect in the running services and in the page. */
+function wirePreferencesSync(): void {
+  preferencesSync.setChangeHandler((preferences) => {
+    applyNotificationPreferences(preferences)
+    sendToPage(getMainWindow(), IPC_CHANNELS.PREFERENCES_NOTIFICATIONS_CHANGED, preferences)
+  })
 }
 
 function wireImessage(): void {
@@ -113,6 +126,7 @@ function restartForNewUser(): void {
   menuBarService.clear()
   notificationManager.stopAll()
   notificationManager.startAll()
+  detach(preferencesSync.followAccount(), "sync the new user's preferences")
 }
 
 function forgetUser(): void {
@@ -121,5 +135,5 @@ function forgetUser(): void {
   notificationManager.stopAll()
   recordingService.resetEchoCancellationForSession()
   speakerIdentification.resetConfigForSession()
-  preferenceSync.resetForSession()
+  preferencesSync.resetForSession()
 }

@@ -1,0 +1,25 @@
+import type { MeetingAnalysis } from './meetings/meeting-analysis.ts'
+import type { FeatureFlags } from './sinks/feature-flags.ts'
+import type { Received } from './sinks/received.ts'
+import type { Secrets } from './sign-in/secrets.ts'
+import type { SignIns } from './sign-in/sign-ins.ts'
+import type { UserRecord } from './storage/object-records.ts'
+import type { Records } from './storage/records.ts'
+
+/** What the answers of the backend are made from. */
+export interface BackendParts {
+  records: Records
+  signIns: SignIns
+  /** Each admits one audio stream to the transcription gateway. */
+  transcriptionSessions: Secrets<{ userId: string }>
+  /** Each admits a person's pages to the realtime rooms until it expires. */
+  realtimeSessions: Secrets<{ userId: string }>
+  analysis: MeetingAnalysis
+  featureFlags: FeatureFlags
+  received: Received
+}
+
+/** What a request handler finds in its context. */
+export interface SignedInEnvironment {
+  Variables: { user: UserRecord }
+}

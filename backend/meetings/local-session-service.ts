@@ -1,0 +1,85 @@
+import * as z from 'zod'
+import type { BackendParts } from '../backend-parts.ts'
+import { conflict, notFound } from '../http/problem.ts'
+import type { ServiceHandlers } from '../operations/handlers.ts'
+import { findEditableMeeting } from './find-meeting.ts'
+
+/** Recordings on people's devices. */
+export function localMeetingSessionService(parts: BackendParts): ServiceHandlers<'LocalMeetingSessionService'> {
+  const { records } = parts
+  const sessions = records.of('local_session')
+  return {
+    startLocalMeetingSession: {
+      body: z.strictObject({ meeting_id: z.string() }),
+      answer: ({ user, body: { meeting_id } }) => {
+        const meeting = findEditableMeeting(parts, user, meeting_id)
+        const isActive = sessions.find((one) => one.meeting_id === meeting_id && one.user_id === user.id && one.status === 'RECORDING')
+        if (isActive) throw conflict('You are recording this meeting already')
+        const now = new Date().toISOString()
+        const session = sessions.put({
+          id: crypto.randomUUID(),
+          meeting_id,
+          user_id: user.id,
+          status: 'RECORDING',
+          started_at: now,
+          ended_at: null
+        })
+        records.of('meeting').change(meeting_id, {
+          meeting_status: 'active',
+          is_recorded: true,
+          started_at: meeting.started_at ?? now,
+          ended_at: null,
+          attendee_user_id_list: [...new Set([...meeting.attendee_user_id_list, user.id])],
+          updated_at: now
+        })
+        return { session_id: session.id, status: session.status }
+      }
+    },
+
+    endLocalMeetingSession: {
+      body: z.strictObject({ session_id: z.string() }),
+      answer: ({ user, body: { session_id } }) => {
+        const session = sessions.get(session_id)
+        if (session?.user_id !== user.id || session.status !== 'RECORDING') throw notFound('No active session found')
+        const now = new Date().toISOString()
+        sessions.change(session_id, { status: 'COMPLETED', ended_at: now })
+        records.of('meeting').change(session.meeting_id, { meeting_status: 'ended', ended_at: now, updated_at: now })
+        return { session_id, session_status: 'COMPLETED' }
+      }
+    }
+  }
+}
+
+/** The finished sentences of a running recording, one at a time. */
+export function transcriptService({ records }: BackendParts): ServiceHandlers<'TranscriptService'> {
+  return {
+    attachTextToTranscript: {
+      body: z.strictObject({
+        reference_id: z.string(),
+        reference_id_type: z.literal('local'),
+        text: z.string(),
+        speaker: z.string(),
+        language: z.string(),
+        live_metadata: z.strictObject({
+          segment_id: z.string(),
+          speaker_role: z.enum(['seller', 'customer', 'unknown']),
+          start_ms: z.int().min(0),
+          end_ms: z.int().min(0),
+          seq: z.int().min(0)
+        })
+      }),
+      answer: ({ user, body: { reference_id, text, speaker, live_metadata: live } }) => {
+        // What a recording heard may arrive after its end, when the network was away.
+        const session = records.of('local_session').get(reference_id)
+        if (session?.user_id !== user.id) throw notFound('No local session found')
+        const id = `${reference_id}/${live.segment_id}`
+        const sentences = records.of('transcript_sentence')
+        // A sender that heard no answer sends the same segment again.
+        if (sentences.get(id)) return
+        const start_timestamp = new Date(Date.parse(session.started_at) + live.start_ms).toISOString()
+        sentences.put({ id, meeting_id: session.meeting_id, text, speaker, speaker_role: live.speaker_role, start_timestamp })
+        records.of('meeting').change(session.meeting_id, { has_transcript: true })
+      }
+    }
+  }
+}

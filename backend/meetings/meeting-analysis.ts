@@ -1,0 +1,44 @@
+import type { Records } from '../storage/records.ts'
+import { transcriptOf } from './transcript.ts'
+import { writeSummary } from './write-summary.ts'
+
+const STAGES = ['transcribing', 'correcting_transcript', 'generating_summary', 'extracting_insights'] as const
+
+/** Turns recorded meetings into finished ones with a summary, by the stages that the app shows meanwhile. */
+export class MeetingAnalysis {
+  readonly #records: Records
+  /** A summary takes no time here, but its reader should see it come. */
+  readonly #stageMs: number
+  readonly #timers = new Map<string, NodeJS.Timeout>()
+
+  constructor(records: Records, stageMs: number) {
+    this.#records = records
+    this.#stageMs = stageMs
+    // The end of the program may have interrupted some.
+    for (const { id, meeting_status } of records.of('meeting').all()) if (meeting_status === 'analyzing') this.#enter(id, 0)
+  }
+
+  /** A meeting in which nothing was said stays as it is. */
+  begin(meetingId: string): void {
+    if (!this.#timers.has(meetingId) && transcriptOf(this.#records, meetingId).length > 0) this.#enter(meetingId, 0)
+  }
+
+  stop(): void {
+    for (const timer of this.#timers.values()) clearTimeout(timer)
+    this.#timers.clear()
+  }
+
+  #enter(meetingId: string, index: number): void {
+    const meeting = this.#records.of('meeting').get(meetingId)
+    this.#timers.delete(meetingId)
+    if (!meeting) return
+    const stage = STAGES[index]
+    if (stage === 'extracting_insights') writeSummary(this.#records, meeting)
+    this.#records.of('meeting').change(meetingId, { meeting_status: stage ? 'analyzing' : 'completed', analysis_stage: stage ?? null })
+    if (stage)
+      this.#timers.set(
+        meetingId,
+        setTimeout(() => this.#enter(meetingId, index + 1), this.#stageMs)
+      )
+  }
+}

@@ -1,0 +1,195 @@
+import * as z from 'zod'
+import { resolveConferencingProvider } from '#packages/conferencing/index.ts'
+import type { BackendParts } from '../backend-parts.ts'
+import { conflict, notFound, Problem } from '../http/problem.ts'
+import { listObjects } from '../lists/list-objects.ts'
+import { ListRequestSchema } from '../lists/list-request-schema.ts'
+import type { ServiceHandlers } from '../operations/handlers.ts'
+import type { MeetingRecord } from '../storage/object-records.ts'
+import { deleteMeeting } from './delete-meeting.ts'
+import { findEditableMeeting, findMeeting } from './find-meeting.ts'
+import { hintWordsFor } from './hint-words.ts'
+import { addMeeting } from './new-meeting.ts'
+import { prepare } from './prepare-meeting.ts'
+import { transcriptOf } from './transcript.ts'
+import { UNTITLED } from './write-summary.ts'
+
+const PatchBody = z.strictObject({
+  title: z.string().trim().min(1).optional(),
+  expected_current_title: z.string().optional(),
+  is_private: z.boolean().optional()
+})
+
+export function meetingService(parts: BackendParts): ServiceHandlers<'MeetingService'> {
+  const { records, analysis } = parts
+  const meetings = records.of('meeting')
+  const change = (id: string, fields: Partial<MeetingRecord>) => meetings.change(id, { ...fields, updated_at: new Date().toISOString() })
+
+  return {
+    listMeetingsV2: {
+      body: ListRequestSchema,
+      answer: ({ user, body }) => listObjects(parts, user, 'meeting', body)
+    },
+
+    createAdhocMeeting: {
+      body: z.strictObject({ title: z.string(), origin_platform: z.literal('DESKTOP'), meeting_url: z.url().optional() }),
+      answer: ({ user, body: { title, origin_platform, meeting_url = null } }) => {
+        const { provider, label } = resolveConferencingProvider(null, meeting_url)
+        const bot = { is_bot_enabled: true, has_active_bot: true, meeting_bot_status: 'in_call_recording' }
+        const meeting = addMeeting(records, user.id, {
+          title: title || UNTITLED,
+          origin_platform,
+          starts_at: new Date().toISOString(),
+          meeting_url,
+          meeting_platform: provider === 'generic' ? null : label,
+          // With a link the notetaker goes there at once.
+          ...(meeting_url !== null && bot)
+        })
+        return { meeting_id: meeting.id }
+      }
+    },
+
+    patchMeeting: {
+      body: PatchBody,
+      answer: ({ user, path: { meeting_id }, body: { expected_current_title: expected, ...fields } }) => {
+        const meeting = findEditableMeeting(parts, user, meeting_id)
+        // Somebody may have named it meanwhile; then the sender learns that name.
+        return expected !== undefined && expected !== meeting.title ? meeting : change(meeting_id, fields)
+      }
+    },
+
+    processMeetingCompletion: {
+      body: z.strictObject({ meeting_id: z.string() }),
+      answer: ({ user, body: { meeting_id } }) => {
+        findEditableMeeting(parts, user, meeting_id)
+        analysis.begin(meeting_id)
+        return { success: true }
+      }
+    },
+
+    deleteMeeting: {
+      answer: ({ user, path: { meeting_id } }) => {
+        const meeting = findMeeting(parts, user, meeting_id)
+        if (meeting.organizer_user_id !== user.id) throw new Problem(403, 'Only its organizer can delete a meeting')
+        deleteMeeting(records, meeting)
+        return { success: true }
+      }
+    },
+
+    associateAdhocMeetingWithCalendarEvent: {
+      body: z.strictObject({ adhoc_meeting_id: z.string(), user_calendar_event_id: z.string() }),
+      answer: ({ user, body }) => {
+        const meeting = findEditableMeeting(parts, user, body.adhoc_meeting_id)
+        const events = records.of('user_calendar_event')
+        const event = events.get(body.user_calendar_event_id)
+        if (event?.user_id !== user.id) throw notFound('No calendar event found')
+        const linked = event.meeting_id === null ? undefined : meetings.get(event.meeting_id)
+        if (linked?.is_recorded && linked.id !== meeting.id) throw conflict('This event has a recorded meeting already')
+        for (const { id, group_key } of events.all()) if (group_key === event.group_key) events.change(id, { meeting_id: meeting.id })
+        change(meeting.id, { reference_id_type: 'user_calendar_event', reference_id: event.group_key })
+      }
+    },
+
+    removeCalendarEventAssociation: {
+      body: z.strictObject({ meeting_id: z.string(), user_calendar_event_id: z.string() }),
+      answer: ({ user, body }) => {
+        const meeting = findEditableMeeting(parts, user, body.meeting_id)
+        const events = records.of('user_calendar_event')
+        if (events.get(body.user_calendar_event_id)?.meeting_id !== meeting.id) throw notFound('This event is not linked to the meeting')
+        for (const { id, meeting_id } of events.all()) if (meeting_id === meeting.id) events.change(id, { meeting_id: null })
+        change(meeting.id, { reference_id_type: null, reference_id: null })
+      }
+    },
+
+    attachBot: {
+      body: z.strictObject({
+        meeting_id: z.string(),
+        is_verbal_consent_granted: z.literal(true),
+        starts_at: z.iso.datetime({ offset: true })
+      }),
+      answer: ({ user, body: { meeting_id } }) => {
+        const { meeting_url } = findEditableMeeting(parts, user, meeting_id)
+        if (meeting_url === null) throw new Problem(400, 'A notetaker needs a meeting link to join')
+        change(meeting_id, { is_bot_enabled: true, has_active_bot: true })
+      }
+    },
+
+    getTranscripts: {
+      answer: ({ user, path: { meeting_id } }) => {
+        const { id } = findMeeting(parts, user, meeting_id)
+        const sentences = transcriptOf(records, id)
+        return { transcript_sentences: sentences.map(({ text, speaker, start_timestamp }) => ({ text, speaker, start_timestamp })) }
+      }
+    },
+
+    getMeetingTranscriptionHintWords: {
+      answer: ({ user, path: { meeting_id } }) => ({ words: hintWordsFor(records, findMeeting(parts, user, meeting_id)) })
+    },
+
+    getActiveLocalMeetingSession: {
+      answer: ({ user, path: { meeting_id } }) => {
+        const { id } = findMeeting(parts, user, meeting_id)
+        const session = records
+          .of('local_session')
+          .find((one) => one.meeting_id === id && one.user_id === user.id && one.status === 'RECORDING')
+        return session ? { session_id: session.id, status: session.status, started_at: session.started_at, user_id: session.user_id } : null
+      }
+    },
+
+    getActiveMeetingsFromLocalSessions: {
+      answer: ({ user }) => {
+        const sessions = records.of('local_session').all()
+        const recording = sessions.filter(({ user_id, status }) => user_id === user.id && status === 'RECORDING')
+        return {
+          list_data: recording.flatMap(({ meeting_id }) => listObjects(parts, user, 'meeting', { record_id: meeting_id }).list_data)
+        }
+      }
+    },
+
+    getPreMeetingPrep: {
+      answer: ({ user, path: { meeting_id } }) => {
+        const prep = records.of('pre_meeting_prep').get(findMeeting(parts, user, meeting_id).id)
+        if (!prep) throw notFound('Pre-meeting preparation not found')
+        return prep
+      }
+    },
+
+    generatePreMeetingPrep: {
+      answer: ({ user, path: { meeting_id } }) => prepare(records, findEditableMeeting(parts, user, meeting_id))
+    },
+
+    createMeetingShare: {
+      body: z.strictObject({
+        meeting_id: z.string(),
+        access_type: z.literal('PUBLIC'),
+        authorized_emails: z.array(z.email()).nullable(),
+        include_ai_content: z.boolean(),
+        start_offset: z.number().nullable(),
+        end_offset: z.number().nullable(),
+        expires_at: z.iso.datetime({ offset: true }).nullable(),
+        notify_recipient: z.boolean()
+      }),
+      answer: ({ user, body: { meeting_id, access_type, authorized_emails, expires_at } }) => {
+        findMeeting(parts, user, meeting_id)
+        const share = {
+          id: crypto.randomUUID(),
+          created_at: new Date().toISOString(),
+          meeting_id,
+          access_type,
+          authorized_emails,
+          expires_at
+        }
+        return records.of('meeting_share').put(share)
+      }
+    },
+
+    listMeetingShares: {
+      body: z.strictObject({ meeting_id: z.string() }),
+      answer: ({ user, body: { meeting_id } }) => {
+        findMeeting(parts, user, meeting_id)
+        const shares = records.of('meeting_share').all()
+        return { list_data: shares.filter((share) => share.meeting_id === meeting_id) }
+      }
+    }
+  }
+}

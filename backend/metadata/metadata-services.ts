@@ -1,0 +1,46 @@
+import * as z from 'zod'
+import { notFound } from '../http/problem.ts'
+import type { Handlers } from '../operations/handlers.ts'
+import { STAGE_LIST_ID, stages } from '../team/customers.ts'
+import { meetingViewSchema } from './meeting-view-schema.ts'
+
+/** What the records are made of, and the values that their fields can take. */
+export const metadataServices: Handlers = {
+  MetadataService: {
+    getNormalizedOrganizationObjectViewSchema: {
+      body: z.strictObject({ object_kind: z.literal('STANDARD'), object_name: z.literal('meeting') }),
+      answer: () => meetingViewSchema
+    }
+  },
+  ObjectMetadataService: {
+    listAiRecsByRecords: {
+      body: z.strictObject({
+        filter: z.strictObject({
+          record_ids_by_identifier: z.record(z.string(), z.array(z.string())),
+          statuses: z.array(z.string()),
+          operations: z.array(z.string())
+        })
+      }),
+      // Nothing here makes suggestions.
+      answer: () => ({ records: [] })
+    }
+  },
+  PipelineStageService: {
+    listPipelineStageSelectListSummaries: {
+      answer: () => ({ list_data: [{ id: STAGE_LIST_ID, display_name: 'New business', status: 'ACTIVE' }] })
+    },
+    getPipelineStageSelectListById: {
+      answer: ({ path }) => {
+        if (path.pipeline_stage_select_list_id !== STAGE_LIST_ID) throw notFound('No stage list found')
+        return { values: stages }
+      }
+    }
+  },
+  SelectListsService: {
+    getSelectList: {
+      answer: () => {
+        throw notFound('No select list found')
+      }
+    }
+  }
+}

@@ -1,0 +1,222 @@
+import { afterAll, describe, expect, it } from 'vitest'
+import { allOf, anyOf, fieldFilter, standardObject, type ListFilter, type ListRequest } from '#packages/list-filter/index.ts'
+import { startBackend } from '../start-backend.ts'
+import { stableId } from '../team/stable-id.ts'
+import { TestClient } from '../test-client.ts'
+
+const backend = await startBackend({ analysisStageMs: 0 })
+afterAll(() => backend.close())
+const mara = new TestClient(backend)
+const tomas = new TestClient(backend, 'tomas')
+
+const listOf = (name: string, filter?: ListFilter, more: ListRequest = {}): ListRequest => ({
+  ...(filter && { filter_spec: { primary_object_identifier: standardObject(name), filter } }),
+  ...more
+})
+
+async function createMeeting(client = mara): Promise<string> {
+  const body = { title: 'Untitled meeting', origin_platform: 'DESKTOP' } as const
+  return (await client.call('MeetingService', 'createAdhocMeeting', { body })).body.meeting_id
+}
+
+async function readMeeting(id: string, client = mara) {
+  const request = { record_id: id, ordered_object_fields: [{ relationship_id: 'dca__note__to__meeting', field: { path: ['id'] } }] }
+  return (await client.call('MeetingService', 'listMeetingsV2', { body: request })).body.list_data[0]
+}
+
+describe('lists', () => {
+  it('gives the calendar of the one who asks, with the meetings of its events', async () => {
+    const filter = allOf(fieldFilter('ends_at', 'GT', new Date().toISOString()), fieldFilter('user_id', 'EQ', mara.userId))
+    const body = listOf('user_calendar_event', filter, {
+      sorting_spec: {
+        primary_object_identifier: standardObject('user_calendar_event'),
+        ordered_sorters: [{ field: { path: ['starts_at'] }, order: 'asc' }]
+      },
+      ordered_object_fields: [{ relationship_id: 'user_calendar_event__to__meeting', field: { path: ['id'] } }],
+      cursor: { page_index: 1, page_size: 100 }
+    })
+    const events = async () => (await mara.call('CalendarService', 'listCalendarEventsV2', { body })).body.list_data
+    const [first, second] = await events()
+    expect(Date.parse(first!.data.starts_at)).toBeLessThanOrEqual(Date.parse(second!.data.starts_at))
+    expect(first?.related_records?.user_calendar_event__to__meeting).toEqual([])
+
+    const path = { calendar_event_id: first!.data.id }
+    const { meeting_id } = (await mara.call('CalendarService', 'createMeetingFromCalendarEvent', { path })).body
+    expect((await events())[0]).toMatchObject({
+      data: { meeting_id },
+      related_records: { user_calendar_event__to__meeting: [{ data: { id: meeting_id, title: first?.data.title } }] }
+    })
+    // It is one meeting for all who are invited.
+    const other = backend.records
+      .of('user_calendar_event')
+      .find((event) => event.meeting_id === meeting_id && event.user_id !== mara.userId)
+    const theirs = new TestClient(backend, other?.participants.find(({ user_id }) => user_id === other.user_id)?.email?.split('@')[0])
+    const again = await theirs.call('CalendarService', 'createMeetingFromCalendarEvent', { path: { calendar_event_id: other!.id } })
+    expect(again.body.meeting_id).toBe(meeting_id)
+    expect((await theirs.call('CalendarService', 'createMeetingFromCalendarEvent', { path })).status).toBe(404)
+  })
+
+  it('pages past meetings and finds them by the records behind them', async () => {
+    const past = anyOf(fieldFilter('ended_at', 'NBLANK'), fieldFilter('ends_at', 'LT', new Date().toISOString()))
+    const ask = async (filter: ListFilter, page_index: number, page_size: number) => {
+      const body = listOf('meeting', allOf(past, filter), { cursor: { page_index, page_size } })
+      const { list_data, cursor } = (await mara.call('ConversationService', 'listConversationsGrouped', { body })).body
+      return { titles: list_data.map(({ primary_meeting }) => primary_meeting.data.title), cursor }
+    }
+    const recorded = fieldFilter('is_recorded', 'EQ', true)
+    const pages = [await ask(recorded, 1, 4), await ask(recorded, 2, 4), await ask(recorded, 3, 4)]
+    expect(pages.map(({ titles }) => titles.length)).toEqual([4, 2, 0])
+    expect(pages.map(({ cursor }) => cursor?.has_more)).toEqual([true, false, false])
+    expect(pages[0]?.cursor?.total_page_number).toBe(2)
+
+    const ofAccount: ListFilter = {
+      filter_type: 'VALUE',
+      field: { relationship_id: 'dca__meeting__to__account', field: { path: ['display_name'] } },
+      operator: 'CONTAINS',
+      value: 'tidewell'
+    }
+    expect((await ask(ofAccount, 1, 25)).titles).toEqual(['Tidewell Logistics: pilot check-in'])
+  })
+
+  it.each([
+    ['a field that the object lacks', listOf('meeting', fieldFilter('colour', 'EQ', 'red'))],
+    ['another object', listOf('contact', fieldFilter('id', 'EQ', '1'))],
+    ['an operator without its value', listOf('meeting', fieldFilter('title', 'IN', 'one text'))],
+    ['an unknown relationship', { ordered_object_fields: [{ relationship_id: 'meeting__to__moon', field: { path: ['id'] } }] }],
+    ['an unknown key', { page: 3 } as ListRequest]
+  ])('refuses %s', async (_, body) => {
+    expect(await mara.call('MeetingService', 'listMeetingsV2', { body })).toMatchObject({
+      status: 422,
+      body: { detail: expect.any(String) }
+    })
+  })
+
+  it('answers the lists from which people pick records', async () => {
+    const search = anyOf(fieldFilter('display_name', 'CONTAINS', 'helen'), fieldFilter('primary_email', 'CONTAINS', 'helen'))
+    const contacts = await mara.call('ContactService', 'listContactsV2', { body: listOf('contact', search, { cursor: { page_size: 25 } }) })
+    expect(contacts.body.list_data.map(({ data }) => data.display_name)).toEqual(['Helen Marsh'])
+    const groups = await mara.call('PermissionService', 'listPermissionSetGroups')
+    expect(groups.body).toHaveLength(2)
+  })
+})
+
+describe('a recorded meeting', () => {
+  const say = (session: string, segment_id: string, text: string, start_ms: number, speaker = 'Mara Lindqvist') =>
+    mara.call('TranscriptService', 'attachTextToTranscript', {
+      body: {
+        reference_id: session,
+        reference_id_type: 'local',
+        text,
+        speaker,
+        language: 'en',
+        live_metadata: { segment_id, speaker_role: 'seller', start_ms, end_ms: start_ms + 900, seq: 1 }
+      }
+    })
+
+  it('keeps every sentence once and ends with a title and a summary made of them', async () => {
+    const meeting_id = await createMeeting()
+    const note = (await readMeeting(meeting_id))?.related_records?.dca__note__to__meeting?.[0]?.data.id
+    const start = () => mara.call('LocalMeetingSessionService', 'startLocalMeetingSession', { body: { meeting_id } })
+    const { session_id, status } = (await start()).body
+    expect(status).toBe('RECORDING')
+    expect(await start()).toMatchObject({ status: 409, body: { body: { error_response_type: 'CONFLICT' } } })
+    expect((await mara.call('MeetingService', 'getActiveMeetingsFromLocalSessions')).body.list_data).toMatchObject([
+      { data: { id: meeting_id } }
+    ])
+
+    await say(session_id, 'late', 'The price list changes in March, so the price list needs a new cover.', 4000)
+    await say(session_id, 'early', 'We have to talk about the price list.', 0)
+    // The answer got lost, so it comes again.
+    await say(session_id, 'early', 'We have to talk about the price list.', 0)
+    const end = () => mara.call('LocalMeetingSessionService', 'endLocalMeetingSession', { body: { session_id } })
+    expect((await end()).body.session_status).toBe('COMPLETED')
+    expect(await end()).toMatchObject({ status: 404, body: { body: { error_response_type: 'NOT_FOUND' } } })
+    await say(session_id, 'after', "I'll send you the new price list tomorrow.", 9000)
+
+    const transcript = (await mara.call('MeetingService', 'getTranscripts', { path: { meeting_id } })).body.transcript_sentences
+    expect(transcript?.map(({ text }) => text.split(' ')[0])).toEqual(['We', 'The', "I'll"])
+
+    expect((await mara.call('MeetingService', 'processMeetingCompletion', { body: { meeting_id } })).body).toEqual({ success: true })
+    await expect.poll(async () => (await readMeeting(meeting_id))?.data.meeting_status).toBe('completed')
+    expect((await readMeeting(meeting_id))?.data.title).toBe('Price list')
+    const views = await mara.call('NoteService', 'listNoteViews', { path: { note_id: note }, body: { render_content: true } })
+    expect(views.body).toHaveLength(2)
+    const summary = views.body.find(({ template_id }) => template_id === 'aaaaaaaa-aaaa-aaaa-aaaa-aaaaaaaaaaaa')
+    expect(summary?.content).toContain("**Mara Lindqvist:** I'll send you the new price list tomorrow. [3]")
+    const for_object_type = 'MEETING_SUMMARY'
+    const citations = await mara.call('CitationService', 'listCitationsByForObject', {
+      body: { for_object_id: summary!.id, for_object_type }
+    })
+    expect(citations.body.list_data[2]?.metadata).toMatchObject({ citation_number: 3, source_text: [{ start_timestamp: 9000 }] })
+  })
+
+  it('gives a quick title and summary from lines of text', async () => {
+    const meetingId = await createMeeting()
+    const transcript =
+      'Mara Lindqvist: The safety audit begins soon.\nUnknown: The safety audit has questions.\n[...]\nUnknown: Please call me.'
+    const { body } = await mara.send<{ title: string; summary: string }>('POST', '/meeting-quick-intel', { transcript, meetingId })
+    expect(body.title).toBe('Safety audit')
+    expect(body.summary).toContain('Please call me.')
+  })
+})
+
+describe('changes', () => {
+  it('names a meeting only while nobody else has named it', async () => {
+    const path = { meeting_id: await createMeeting() }
+    const rename = async (body: object) => (await mara.call('MeetingService', 'patchMeeting', { path, body })).body.title
+    expect(await rename({ title: 'First', expected_current_title: 'Untitled meeting' })).toBe('First')
+    expect(await rename({ title: 'Second', expected_current_title: 'Untitled meeting' })).toBe('First')
+    expect(await rename({ title: 'Third' })).toBe('Third')
+  })
+
+  it('hides a private meeting with its notes from the others', async () => {
+    const meeting_id = await createMeeting()
+    const note_id = (await readMeeting(meeting_id))!.related_records!.dca__note__to__meeting![0]!.data.id
+    expect((await readMeeting(meeting_id, tomas))?.is_editable).toBe(false)
+    expect((await tomas.call('MeetingService', 'patchMeeting', { path: { meeting_id }, body: { is_private: true } })).status).toBe(403)
+    await mara.call('MeetingService', 'patchMeeting', { path: { meeting_id }, body: { is_private: true } })
+    expect((await tomas.call('MeetingService', 'getTranscripts', { path: { meeting_id } })).status).toBe(404)
+    expect((await tomas.call('NoteService', 'listNoteViews', { path: { note_id }, body: { render_content: true } })).status).toBe(404)
+    expect((await mara.call('MeetingService', 'getTranscripts', { path: { meeting_id } })).status).toBe(200)
+  })
+
+  it('links records to a meeting, prepares it from them, and deletes it with all that belongs to it', async () => {
+    const meeting_id = await createMeeting()
+    const path = { meeting_id }
+    const getPrep = () => mara.call('MeetingService', 'getPreMeetingPrep', { path })
+    expect((await getPrep()).body.detail).toContain('Pre-meeting preparation not found')
+
+    const link = (type: string, id: string, rel_type: string) => ({
+      path: { from_object_type: 'meeting', from_object_id: meeting_id, to_object_type: type, to_object_id: stableId(id), rel_type },
+      body: { attribution_state: 'PROCESSED_SELECTED', attribution_source: 'USER_SELECTION' } as const
+    })
+    const toAccount = link('account', 'tidewell', 'dca__meeting__to__account')
+    expect((await mara.call('DomainCrmAssociationsService', 'createDomainCrmAssociation', toAccount)).status).toBe(200)
+    const wrongKind = link('contact', 'dana', 'dca__meeting__to__account')
+    expect((await mara.call('DomainCrmAssociationsService', 'createDomainCrmAssociation', wrongKind)).status).toBe(422)
+    const email = { path, body: { email: 'dana.whitlock@tidewell.example' } }
+    expect((await mara.call('CalendarService', 'createAndAssociateContactToMeeting', email)).body.contact_was_created).toBe(false)
+
+    await mara.call('MeetingService', 'generatePreMeetingPrep', { path })
+    const prep = (await getPrep()).body
+    expect(prep.status).toBe('COMPLETED')
+    for (const text of ['Dana Whitlock', 'Tidewell: two warehouses', 'Last time: Tidewell Logistics: pilot check-in'])
+      expect(prep.content).toContain(text)
+
+    const remove = { path: toAccount.path }
+    expect((await mara.call('DomainCrmAssociationsService', 'deleteDomainCrmAssociation', remove)).status).toBe(200)
+    expect((await mara.call('DomainCrmAssociationsService', 'deleteDomainCrmAssociation', remove)).status).toBe(404)
+
+    expect((await mara.call('MeetingService', 'deleteMeeting', { path })).body).toEqual({ success: true })
+    expect((await mara.call('MeetingService', 'listMeetingsV2', { body: { record_id: meeting_id } })).status).toBe(404)
+    expect(backend.records.of('note').find(({ meeting_ids }) => meeting_ids.includes(meeting_id))).toBeUndefined()
+  })
+
+  it('replaces the organization’s own words as a whole', async () => {
+    const organization_id = backend.signIns.organization.id
+    const custom_words = [{ word: 'Nebula', description: null, created_user_id: mara.userId }]
+    const changed = await mara.call('OrganizationService', 'patchOrganization', { path: { organization_id }, body: { custom_words } })
+    expect(changed.body.organization_profile?.custom_words).toEqual(custom_words)
+    expect((await mara.call('OrganizationService', 'getOrganization', { path: { organization_id } })).body.display_name).toBe('Fernhollow')
+  })
+})

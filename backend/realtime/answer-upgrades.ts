@@ -1,0 +1,39 @@
+import type { IncomingMessage, Server } from 'node:http'
+import type { Duplex } from 'node:stream'
+import type { BackendParts } from '../backend-parts.ts'
+
+/** A request for a WebSocket to one room. */
+export interface RoomRequest {
+  request: IncomingMessage
+  socket: Duplex
+  head: Buffer
+  /** The last part of the path, which names the room. */
+  room: string
+  query: URLSearchParams
+}
+
+/** Takes over the sockets of one kind of room. */
+export type RoomService = (request: RoomRequest) => void
+
+/** The realtime services by the name that stands in their rooms' addresses, `/parties/<name>/<room>`. */
+function roomServices(_parts: BackendParts): Record<string, RoomService> {
+  return {}
+}
+
+/** Hands each WebSocket request to the service whose room it asks for. The answer cuts all of them off. */
+export function answerUpgrades(server: Server, parts: BackendParts): () => void {
+  const services = new Map(Object.entries(roomServices(parts)))
+  const sockets = new Set<Duplex>()
+  server.on('upgrade', (request, socket, head) => {
+    sockets.add(socket)
+    socket.on('close', () => sockets.delete(socket)).on('error', () => socket.destroy())
+    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost')
+    const [, party = '', room = ''] = pathname.match(/^\/parties\/([^/]+)\/([^/]+)$/) ?? []
+    const service = services.get(party)
+    if (service) service({ request, socket, head, room, query: searchParams })
+    else socket.end('HTTP/1.1 404 Not Found\r\n\r\n')
+  })
+  return () => {
+    for (const socket of sockets) socket.destroy()
+  }
+}

@@ -1,0 +1,20 @@
+const KEPT_OF_EACH = 5000
+
+/** What the app sent to the services that only listen, the newest last. */
+export class Received {
+  readonly events: AnalyticsEvent[] = []
+  readonly logs: unknown[] = []
+  readonly monitoring: unknown[] = []
+  readonly errorReports: unknown[] = []
+
+  add<Kind extends keyof Received & ('events' | 'logs' | 'monitoring' | 'errorReports')>(kind: Kind, entries: Received[Kind]): void {
+    const kept: unknown[] = this[kind]
+    kept.push(...entries)
+    kept.splice(0, kept.length - KEPT_OF_EACH)
+  }
+}
+
+export interface AnalyticsEvent {
+  event: string
+  properties: Record<string, unknown>
+}

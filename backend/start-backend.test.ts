@@ -1,0 +1,143 @@
+import { once } from 'node:events'
+import { appendFileSync, mkdtempSync } from 'node:fs'
+import { get, type IncomingMessage } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
+import { afterEach, expect, it } from 'vitest'
+import { startBackend, type Backend, type BackendOptions } from './start-backend.ts'
+
+const running: Backend[] = []
+
+async function start(options?: BackendOptions): Promise<Backend> {
+  const backend = await startBackend(options)
+  running.push(backend)
+  return backend
+}
+
+afterEach(async () => {
+  for (const backend of running.splice(0)) await backend.close()
+})
+
+const post = (body: unknown, headers = {}): RequestInit => ({
+  method: 'POST',
+  headers: { 'content-type': 'application/json', ...headers },
+  body: JSON.stringify(body)
+})
+
+it('signs a person in through the browser page, once for each link', async () => {
+  const { origin, records } = await start()
+  const page = await (await fetch(`${origin}/desktop-auth?state=s%26%22%3E1&client=DESKTOP`)).text()
+  const links = [...page.matchAll(/value="(kiroa-desktop:[^"]+)"/g)].map(([, link]) => new URL(link!.replaceAll('&amp;', '&')))
+  expect(links).toHaveLength(records.of('user').all().length)
+  expect(links[1]?.searchParams.get('state')).toBe('s&">1')
+
+  const unseal = () => fetch(`${origin}/api/auth/desktop-token-unseal`, post({ sealed: links[1]?.searchParams.get('sealed') }))
+  const session = await (await unseal()).json()
+  const user = records.of('user').all()[1]
+  expect(session).toEqual({ token: expect.any(String), user_id: user?.id, organization_id: expect.any(String), user_email: user?.email })
+  const second = await unseal()
+  expect([second.status, await second.json()]).toEqual([401, { error: expect.stringContaining('expired') }])
+})
+
+it('answers only requests that carry a token with the ids it was issued for', async () => {
+  const { origin, signIns, records } = await start()
+  const [mara, tomas] = records.of('user').all()
+  const { token, organization_id } = signIns.signIn(mara!.id)!
+  const headers = {
+    authorization: `Bearer ${token}`,
+    'x-client-type': 'desktop',
+    'x-kiroa-user-id': mara!.id,
+    'x-kiroa-org-id': organization_id
+  }
+  const ask = async (changed: Record<string, string>) =>
+    (await fetch(`${origin}/api/desktop-bff/session`, { headers: { ...headers, ...changed } })).status
+
+  expect(await ask({})).toBe(200)
+  expect(await ask({ authorization: '' })).toBe(401)
+  expect(await ask({ authorization: 'Bearer of-nobody' })).toBe(401)
+  expect(await ask({ 'x-kiroa-user-id': tomas!.id })).toBe(403)
+  expect(await ask({ 'x-kiroa-user-email': tomas!.email })).toBe(403)
+  expect(await ask({ 'x-client-type': '' })).toBe(400)
+
+  const session = `${origin}/api/desktop-bff/transcription-session`
+  expect(await (await fetch(session, post({ profile: 'desktop_meeting' }, headers))).json()).toMatchObject({ success: true })
+  const refusal = await (await fetch(session, post({ profile: 'desktop_meeting' }))).json()
+  expect(refusal).toMatchObject({ success: false, code: 'missing_authentication' })
+})
+
+it('keeps its data over a restart and forgets them when it is told to', async () => {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'kiroa-backend-'))
+  const first = await start({ dataFolder })
+  const [mara] = first.records.of('user').all()
+  const session = first.signIns.signIn(mara!.id)!
+  const headers = {
+    authorization: `Bearer ${session.token}`,
+    'x-client-type': 'desktop',
+    'x-kiroa-user-id': session.user_id,
+    'x-kiroa-org-id': session.organization_id
+  }
+  const change = post({ desktop: { meeting: { detect_meetings: false } } }, headers)
+  const changed = await fetch(`${first.origin}/api/desktop-bff/api/v1/users/user_preference`, { ...change, method: 'PATCH' })
+  expect(changed.status).toBe(200)
+  // Not closed: what was answered has to be there after a kill too.
+
+  const again = await start({ dataFolder })
+  const read = async ({ origin }: Backend) =>
+    await (await fetch(`${origin}/api/desktop-bff/api/v1/users/user_preference/desktop`, { headers })).json()
+  expect(await read(again)).toEqual({ desktop: { meeting: { detect_meetings: false } } })
+
+  const anew = await start({ dataFolder, reset: true })
+  expect(anew.records.of('desktop_preferences').all()).toEqual([])
+  expect(anew.records.of('user').all()).toEqual(first.records.of('user').all())
+})
+
+it('hears what the app reports, in each form that its clients send', async () => {
+  const { origin, received } = await start()
+  const event = (name: string) => ({ event: name, properties: { path: '/' } })
+  const send = (path: string, body: string | Uint8Array | URLSearchParams) => fetch(`${origin}${path}`, { method: 'POST', body })
+  await send('/e/', JSON.stringify({ api_key: 'k', batch: [event('plain')] }))
+  await send('/e/?compression=gzip-js', gzipSync(JSON.stringify([event('packed')])))
+  const encoded = Buffer.from(JSON.stringify(event('closing'))).toString('base64')
+  await send('/i/v0/e/?compression=base64', new URLSearchParams({ data: encoded }))
+  await send('/i/v0/e/?compression=base64', encoded)
+  expect(received.events.map(({ event }) => event)).toEqual(['plain', 'packed', 'closing', 'closing'])
+
+  await send('/api/v2/logs?dd-api-key=x', '[{"message":"one"},{"message":"two"}]')
+  expect(received.logs).toHaveLength(2)
+  await send('/api/1/envelope/', gzipSync('{"event_id":"a","sent_at":"now"}\n{"type":"event"}\n{"event_id":"a","message":"Broken"}\n'))
+  expect(received.errorReports).toEqual([{ event_id: 'a', message: 'Broken' }])
+})
+
+it('has feature flags that can be set, by tests and over HTTP', async () => {
+  const { origin, featureFlags } = await start()
+  const flags = async () =>
+    ((await (await fetch(`${origin}/flags/?v=2`, post({ token: 't' }))).json()) as { flags: Record<string, unknown> }).flags
+  featureFlags.set({ 'desktop-preferences-sync-voct2026': false })
+  const change = post({ 'desktop-speaker-identification-meet-ax-voct2026': { payload: { version: 2 } } })
+  expect((await fetch(`${origin}/development/feature-flags`, { ...change, method: 'PATCH' })).status).toBe(200)
+  expect(await flags()).toMatchObject({
+    'desktop-preferences-sync-voct2026': { enabled: false },
+    'desktop-speaker-identification-meet-ax-voct2026': { enabled: true, metadata: { payload: '{"version":2}' } }
+  })
+})
+
+it('takes up after a kill in the middle of a write and of a summary', async () => {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'kiroa-backend-'))
+  const first = await start({ dataFolder, analysisStageMs: 60_000 })
+  const [meeting] = first.records.of('meeting').all()
+  first.analysis.begin(meeting!.id)
+  await first.records.saved()
+  appendFileSync(join(dataFolder, 'records.jsonl'), '\n["meeting","broken-off",{"id":"bro')
+
+  const again = await start({ dataFolder, analysisStageMs: 0 })
+  expect(again.records.of('meeting').all()).toHaveLength(first.records.of('meeting').all().length)
+  await expect.poll(() => again.records.of('meeting').get(meeting!.id)?.meeting_status).toBe('completed')
+})
+
+it('serves nobody who calls this machine by another name', async () => {
+  const { origin } = await start()
+  const request = get(`${origin}/desktop-auth?state=s&client=DESKTOP`, { headers: { host: 'evil.example' } })
+  const [response] = (await once(request, 'response')) as [IncomingMessage]
+  expect(response.resume().statusCode).toBe(403)
+})

@@ -1,0 +1,92 @@
+import { once } from 'node:events'
+import { rm } from 'node:fs/promises'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { getRequestListener } from '@hono/node-server'
+import { createApp } from './app.ts'
+import type { BackendParts } from './backend-parts.ts'
+import { MeetingAnalysis } from './meetings/meeting-analysis.ts'
+import { answerUpgrades } from './realtime/answer-upgrades.ts'
+import { Secrets } from './sign-in/secrets.ts'
+import { SignIns } from './sign-in/sign-ins.ts'
+import { FeatureFlags } from './sinks/feature-flags.ts'
+import { Received } from './sinks/received.ts'
+import { Records } from './storage/records.ts'
+import { seedTeam } from './team/seed-team.ts'
+
+const ROOM_PASS_LIFETIME_MS = 60 * 60_000
+
+export interface BackendOptions {
+  /** 0 takes any free port. */
+  port?: number
+  /** Without it nothing outlives the backend. */
+  dataFolder?: string
+  /** Begins anew with the team's first data. */
+  reset?: boolean
+  /** How long a recorded meeting stays in each of the stages that lead to its summary. */
+  analysisStageMs?: number
+}
+
+/** A running backend, with its parts for tests to look at and to change. */
+export interface Backend extends BackendParts {
+  origin: string
+  close(): Promise<void>
+}
+
+/** Starts the development backend, for this machine only. */
+export async function startBackend({ port = 0, ...options }: BackendOptions = {}): Promise<Backend> {
+  // The port comes first: whoever doesn't get it must not touch the data of whoever has it.
+  const server = await listen(port)
+  try {
+    const parts = await openParts(options)
+    const answer = getRequestListener(createApp(parts).fetch)
+    // It answers its own failures.
+    server.on('request', (request, response) => void answer(request, response))
+    const closeRooms = answerUpgrades(server, parts)
+    const close = async () => {
+      parts.analysis.stop()
+      closeRooms()
+      await stopListening(server)
+      await parts.records.saved()
+    }
+    return { ...parts, origin: `http://localhost:${(server.address() as AddressInfo).port}`, close }
+  } catch (error) {
+    await stopListening(server)
+    throw error
+  }
+}
+
+async function openParts({ dataFolder, reset = false, analysisStageMs = 500 }: BackendOptions): Promise<BackendParts> {
+  if (dataFolder && reset) await rm(dataFolder, { recursive: true, force: true })
+  const records = await Records.open(dataFolder)
+  seedTeam(records)
+  await records.saved()
+  return {
+    records,
+    signIns: new SignIns(records),
+    transcriptionSessions: new Secrets(ROOM_PASS_LIFETIME_MS),
+    realtimeSessions: new Secrets(ROOM_PASS_LIFETIME_MS),
+    analysis: new MeetingAnalysis(records, analysisStageMs),
+    featureFlags: new FeatureFlags(records),
+    received: new Received()
+  }
+}
+
+async function listen(port: number): Promise<Server> {
+  const server = createServer()
+  server.listen(port, '127.0.0.1')
+  try {
+    await once(server, 'listening')
+  } catch (error) {
+    const isTaken = (error as NodeJS.ErrnoException).code === 'EADDRINUSE'
+    throw isTaken ? new Error(`Port ${port} is taken, perhaps by another backend. KIROA_BACKEND_PORT chooses a different one.`) : error
+  }
+  return server
+}
+
+async function stopListening(server: Server): Promise<void> {
+  const closed = once(server, 'close')
+  server.close()
+  server.closeAllConnections()
+  await closed
+}

@@ -1,0 +1,194 @@
+import type {
+  Account,
+  Citation,
+  Contact,
+  CustomWord,
+  DomainObjectList,
+  EmailAccount,
+  EmailTemplate,
+  EventSchedule,
+  Meeting,
+  MeetingParticipant,
+  MeetingShare,
+  Note,
+  NoteView,
+  PermissionSetGroup,
+  Pipeline,
+  PreMeetingPrep,
+  Sequence,
+  Team,
+  Tracker,
+  User
+} from '#packages/openapi-client/operations/index.ts'
+
+/** A record as it is kept: with every field, null where there is nothing. */
+type Full<Type> = { [Field in keyof Type]-?: Exclude<Type[Field], undefined> }
+
+export interface UserRecord extends Full<Omit<User, 'primary_email'>> {
+  first_name: string
+  last_name: string
+  display_name: string
+  email: string
+  job_title: string
+  roles: string[]
+  organization_association_status: 'ACTIVE' | 'INACTIVE'
+}
+
+export interface OrganizationRecord {
+  id: string
+  display_name: string
+  organization_profile: { custom_words: CustomWord[] }
+}
+
+/** The switches of the desktop app that follow a person to another computer. Its id is the user's. */
+export interface DesktopPreferencesRecord {
+  id: string
+  meeting: Record<string, boolean>
+}
+
+/** A signed-in desktop app. Its id is a digest of its token, so the data folder opens no account. */
+export interface DesktopSignInRecord {
+  id: string
+  user_id: string
+  created_at: string
+}
+
+/** A feature flag whose value was set here. Its id is the flag's key. */
+export interface FeatureFlagRecord {
+  id: string
+  setting: boolean | { payload: unknown }
+}
+
+export interface CalendarEventRecord {
+  id: string
+  /** Whose calendar holds this copy of the event. */
+  user_id: string
+  group_key: string
+  meeting_id: string | null
+  title: string
+  description: string | null
+  starts_at: string
+  ends_at: string
+  is_all_day_event: boolean
+  location: string | null
+  conferencing_provider: string | null
+  conferencing_details: { url: string } | null
+  participants: MeetingParticipant[]
+}
+
+export interface MeetingRecord extends Full<Omit<Meeting, 'is_editable' | 'active_local_meeting_session_id'>> {
+  title: string
+  updated_at: string
+  created_at: string
+  invitee_user_id_list: string[]
+  attendee_user_id_list: string[]
+  invitee_contact_id_list: string[]
+  attendee_contact_id_list: string[]
+  account_id_list: string[]
+  pipeline_id_list: string[]
+  meeting_participants: MeetingParticipant[]
+}
+
+/** A recording on somebody's device. */
+export interface LocalSessionRecord {
+  id: string
+  meeting_id: string
+  user_id: string
+  status: 'RECORDING' | 'COMPLETED'
+  started_at: string
+  ended_at: string | null
+}
+
+/** One sentence of a meeting. Its id is made of its session's and the one that the sender gave it, so a repeated one replaces itself. */
+export interface TranscriptSentenceRecord {
+  id: string
+  meeting_id: string
+  text: string
+  speaker: string | null
+  speaker_role: 'seller' | 'customer' | 'unknown'
+  start_timestamp: string
+}
+
+export interface NoteRecord extends Full<Note> {
+  meeting_ids: string[]
+}
+
+export interface NoteViewRecord extends Full<NoteView> {
+  note_id: string
+  content: string
+}
+
+export interface CitationRecord extends Full<Citation> {
+  /** The note view whose text it stands behind. */
+  for_object_id: string
+}
+
+/** Its id is the meeting's. */
+export interface PreMeetingPrepRecord extends Full<PreMeetingPrep> {
+  id: string
+}
+
+export interface MeetingShareRecord extends MeetingShare {
+  meeting_id: string
+}
+
+export interface AccountRecord extends Full<Account> {
+  display_name: string
+  industry: string
+  employee_count: number
+}
+
+export interface ContactRecord extends Full<Contact> {
+  display_name: string
+  primary_email: string
+  job_title: string | null
+  account_id: string | null
+}
+
+/** An opportunity. */
+export interface PipelineRecord extends Full<Pipeline> {
+  display_name: string
+  account_id: string
+  owner_user_id: string
+  amount: number
+  stage_id: string
+  expected_close_date: string
+}
+
+export interface TrackerRecord extends Full<Tracker> {
+  id: string
+  name: string
+}
+
+/** Each kind of record by the name under which list requests ask for it. */
+export interface ObjectRecords {
+  organization: OrganizationRecord
+  user: UserRecord
+  desktop_preferences: DesktopPreferencesRecord
+  desktop_sign_in: DesktopSignInRecord
+  feature_flag: FeatureFlagRecord
+  user_calendar_event: CalendarEventRecord
+  /** A day for which the team's calendar was filled. Its id is the date. */
+  planned_day: { id: string }
+  meeting: MeetingRecord
+  local_session: LocalSessionRecord
+  transcript_sentence: TranscriptSentenceRecord
+  note: NoteRecord
+  note_view: NoteViewRecord
+  citation: CitationRecord
+  pre_meeting_prep: PreMeetingPrepRecord
+  meeting_share: MeetingShareRecord
+  account: AccountRecord
+  contact: ContactRecord
+  pipeline: PipelineRecord
+  tracker: TrackerRecord
+  team: Full<Team>
+  sequence: Full<Sequence> & { status: string }
+  event_schedule: Full<EventSchedule>
+  domain_object_list: Full<DomainObjectList>
+  permission_set_group: Full<PermissionSetGroup>
+  email_account: Full<EmailAccount>
+  email_template: Full<EmailTemplate>
+}
+
+export type ObjectName = keyof ObjectRecords

@@ -1,0 +1,86 @@
+import { contentWords, topicsOf } from './topics.ts'
+
+/** Something that somebody said. */
+export interface Said {
+  speaker: string | null
+  text: string
+  /** From the beginning of the meeting. */
+  startMs: number
+}
+
+export interface Summary {
+  title: string
+  /** A sentence or two. */
+  quickTake: string
+  speakers: string[]
+  /** What was said about the things that the meeting was about, in the order of the meeting. */
+  keyPoints: Said[]
+  /** What somebody promised or asked for. */
+  nextSteps: Said[]
+}
+
+const MAX_KEY_POINTS = 5
+const MAX_NEXT_STEPS = 6
+const MIN_WORDS = 5
+
+const PROMISE = /\b(i'll|i will|i'm going to|we'll|we will|let's|let me|can you|could you|would you|please|you'll)\b/i
+const TASK =
+  /\b(send|share|schedule|set up|book|prepare|draft|write|call|email|check|confirm|review|introduce|invite|follow up|get back|come back|put together|bring|talk to|ask|update|sign|loop in|walk|meet|finish)\b/i
+
+/** Tells what a meeting was about from nothing but its own words: who spoke, the sentences that matter, the next steps named in them. */
+export function summarise(transcript: Said[]): Summary {
+  const sentences = transcript.flatMap(splitSentences)
+  const speakers = [...new Set(sentences.flatMap(({ speaker }) => speaker ?? []))]
+  const topics = topicsOf(
+    sentences.map(({ text }) => text),
+    speakers
+  )
+  const nextSteps = sentences.filter(({ text }) => PROMISE.test(text) && TASK.test(text)).slice(0, MAX_NEXT_STEPS)
+  return {
+    title: titleOf(topics, sentences),
+    quickTake: quickTakeOf(speakers, topics, nextSteps),
+    speakers,
+    keyPoints: keyPointsOf(sentences, nextSteps),
+    nextSteps
+  }
+}
+
+/** One segment of speech can hold several sentences. */
+function splitSentences(said: Said): Said[] {
+  const texts = said.text.split(/(?<=[.?!…])\s+(?=\S)/).map((text) => text.trim())
+  return texts.filter(Boolean).map((text) => ({ ...said, text }))
+}
+
+function keyPointsOf(sentences: Said[], nextSteps: Said[]): Said[] {
+  const weights = new Map<string, number>()
+  for (const word of sentences.flatMap(({ text }) => contentWords(text))) weights.set(word, (weights.get(word) ?? 0) + 1)
+  const score = ({ text }: Said) => {
+    const words = new Set(contentWords(text))
+    const weight = [...words].reduce((sum, word) => sum + (weights.get(word) ?? 0), /\d/.test(text) ? 3 : 0)
+    return weight / Math.sqrt(words.size + 4)
+  }
+  const isStatement = ({ text }: Said) => !text.endsWith('?') && text.split(/\s+/).length >= MIN_WORDS
+  const best = sentences
+    .filter((said) => isStatement(said) && !nextSteps.includes(said))
+    .map((said) => ({ said, score: score(said) }))
+    .sort((one, other) => other.score - one.score)
+    .slice(0, MAX_KEY_POINTS)
+    .map(({ said }) => said)
+  return sentences.filter((said) => best.includes(said))
+}
+
+function titleOf(topics: string[], sentences: Said[]): string {
+  const [first, second] = topics
+  const title = first && second ? `${first} and ${second}` : (first ?? sentences[0]?.text.split(/\s+/).slice(0, 6).join(' ') ?? '')
+  return title.charAt(0).toUpperCase() + title.slice(1)
+}
+
+function quickTakeOf(speakers: string[], topics: string[], [nextStep]: Said[]): string {
+  const who = speakers.length > 0 ? joinNames(speakers) : 'The participants'
+  const about = topics.length > 0 ? `${who} talked about ${joinNames(topics)}.` : `${who} spoke briefly.`
+  return nextStep ? `${about} Next step${nextStep.speaker ? `, from ${nextStep.speaker}` : ''}: ${nextStep.text}` : about
+}
+
+export function joinNames(names: string[]): string {
+  return names.length > 1 ? `${names.slice(0, -1).join(', ')} and ${names.at(-1)}` : (names[0] ?? '')
+}

@@ -1,0 +1,75 @@
+const MAX_TOPICS = 3
+
+/** Words that say nothing about what a conversation is about. */
+const FILLERS = new Set(
+  `a about actually after again all also always am an and another any anything are around as ask at away back be because been before being
+  best better between big bit both but by call called came can cannot come comes coming could couldn't day days did didn't different do
+  does doesn't doing don't done down each either else end enough even ever every everybody everyone everything exactly far few fine first
+  for from fun get gets getting give go goes going gone good got great guess had half happy hard has have haven't having he he's hear hello
+  help her here here's hey hi him his hold honestly how i i'd i'll i'm i've if in instead into is isn't it it's its just keep kind know
+  last later least less let let's like little long look looking lot made main make makes making many may maybe me mean means meet
+  meeting might mind minute minutes month months more morning most mostly much must my need needs never new next nice no nobody not nothing
+  now of off okay old on once one ones only open or other our ours out over own part people perfect perhaps please point pretty probably put
+  question quick quickly quite rather read ready real really right said same say saying says see seen send sense sent set share she should
+  show side since small so some somebody someone something soon sorry sounds spend still stop such sure take takes talk talked tell
+  than thank thanks that that's the their them then there there's these they they're they've thing things think this those though three through
+  time times to today together told tomorrow too took tried try trying two under until up us use used using usually very want wanted
+  wants was wasn't way we we'd we'll we're we've week weeks well went were what what's when where whether which while who whole why will
+  with within without won't work worked working works worth would wouldn't year years yes yesterday yet you you'd you'll you're you've your yours
+  happen happens euro euros dollar dollars pound pounds percent people person monday tuesday wednesday thursday friday saturday sunday afternoon early late side start started starts goodbye bye`.split(
+    /\s+/
+  )
+)
+
+export function contentWords(text: string): string[] {
+  const words =
+    text
+      .toLowerCase()
+      .replaceAll('’', "'")
+      .match(/\p{L}[\p{L}'-]*/gu) ?? []
+  return words.filter((word) => word.length > 2 && !FILLERS.has(word))
+}
+
+/**
+ * The phrases that a conversation keeps coming back to, the most frequent first: two words where they stand together, else one.
+ * The names of those who spoke are no topics.
+ */
+export function topicsOf(sentences: string[], names: string[]): string[] {
+  const phrases = new Map<string, { phrase: string; weight: number; times: number }>()
+  const count = (phrase: string, weight: number) => {
+    const key = phrase.split(' ').map(stem).join(' ')
+    const known = phrases.get(key) ?? { phrase, weight: 0, times: 0 }
+    phrases.set(key, { phrase: known.phrase, weight: known.weight + weight, times: known.times + 1 })
+  }
+  const nameWords = new Set(names.flatMap((name) => name.toLowerCase().split(' ')))
+  const isTopic = (word: string) => contentWords(word)[0] === word.toLowerCase() && !nameWords.has(word.toLowerCase())
+
+  for (const run of sentences.flatMap((sentence) => sentence.split(/[^\p{L}'’\s-]+/u))) {
+    const words = run.trim().split(/\s+/)
+    for (const [index, word] of words.entries()) {
+      if (!isTopic(word)) continue
+      // The first word of a sentence has its capital from there.
+      const written = index === 0 ? word.toLowerCase() : word
+      count(written, 1)
+      const next = words[index + 1]
+      // Words that stand together say more than each alone.
+      if (next && isTopic(next)) count(`${written} ${next}`, 3)
+    }
+  }
+
+  const topics: string[] = []
+  const stems = new Set<string>()
+  const repeated = [...phrases].filter(([, { times }]) => times > 1).sort(([, one], [, other]) => other.weight - one.weight)
+  for (const [key, { phrase }] of repeated) {
+    const parts = key.split(' ')
+    if (topics.length === MAX_TOPICS || parts.some((part) => stems.has(part))) continue
+    topics.push(phrase)
+    for (const part of parts) stems.add(part)
+  }
+  return topics
+}
+
+/** The same for "shift" and "Shifts". */
+function stem(word: string): string {
+  return word.toLowerCase().replace(/(?<=\w{3}[^s])s$/, '')
+}

@@ -1,0 +1,121 @@
+import type { AccountRecord, ContactRecord, ObjectRecords, PipelineRecord } from '../storage/object-records.ts'
+import { stableId } from './stable-id.ts'
+
+/** The firms that the team sells to, by the word that its people use for them. */
+export const accounts: AccountRecord[] = [
+  account('tidewell', 'Tidewell Logistics', 'Logistics And Supply Chain', 840),
+  account('oakrow', 'Oakrow Care Homes', 'Hospital & Health Care', 1200),
+  account('pellworth', 'Pellworth Bakeries', 'Food Production', 460),
+  account('kestrel', 'Kestrel Ground Handling', 'Aviation & Aerospace', 2100),
+  account('northmoor', 'Northmoor Clinics', 'Medical Practice', 690),
+  account('haldane', 'Haldane Plastics', 'Plastics', 320)
+]
+
+export const contacts: ContactRecord[] = [
+  contact('tidewell', 'Dana', 'Whitlock', 'Operations Director'),
+  contact('tidewell', 'Kofi', 'Mensah', 'Warehouse Planner'),
+  contact('oakrow', 'Helen', 'Marsh', 'Head of People'),
+  contact('oakrow', 'Luis', 'Ortega', 'IT Manager'),
+  contact('pellworth', 'Ines', 'Carvalho', 'Plant Manager'),
+  contact('pellworth', 'Rob', 'Tanner', 'Finance Lead'),
+  contact('kestrel', 'Aisha', 'Rahman', 'Duty Operations Manager'),
+  contact('kestrel', 'Piotr', 'Zielinski', 'Information Security Officer'),
+  contact('northmoor', 'Greta', 'Sommer', 'Chief Operating Officer'),
+  contact('northmoor', 'Ben', 'Achterberg', 'Rota Coordinator'),
+  contact('haldane', 'Viktor', 'Nyberg', 'Managing Director')
+]
+
+export const STAGE_LIST_ID = stableId('stages')
+
+/** The steps of a sale, in order. */
+export const stages = ['Discovery', 'Demo', 'Pilot', 'Proposal', 'Negotiation', 'Closed won', 'Closed lost'].map((display_value) => ({
+  id: stableId(`stage ${display_value}`),
+  display_value,
+  status: 'ACTIVE'
+}))
+
+export const deals: PipelineRecord[] = [
+  deal('tidewell', 'Tidewell: two warehouses', 'priya', 48_000, 'Pilot', '2026-11-30'),
+  deal('oakrow', 'Oakrow: all 14 homes', 'tomas', 96_000, 'Demo', '2026-12-18'),
+  deal('pellworth', 'Pellworth: night bakery', 'tomas', 27_500, 'Negotiation', '2026-10-31'),
+  deal('kestrel', 'Kestrel: ramp and baggage crews', 'priya', 132_000, 'Discovery', '2027-02-26'),
+  deal('northmoor', 'Northmoor: renewal and theatre staff', 'amara', 61_000, 'Proposal', '2026-11-13'),
+  deal('haldane', 'Haldane: moulding hall', 'priya', 18_000, 'Discovery', '2027-01-29')
+]
+
+type Lists =
+  'tracker' | 'team' | 'sequence' | 'event_schedule' | 'domain_object_list' | 'permission_set_group' | 'email_account' | 'email_template'
+
+/** What else the team has set up: lists, mailboxes, templates and the phrases that it listens for. */
+export const lists: { [Name in Lists]: Omit<ObjectRecords[Name], 'id'>[] } = {
+  tracker: [
+    { name: 'Competitors', phrases: ['RotaWise', 'spreadsheet'] },
+    { name: 'Buying signs', phrases: ['rollout', 'procurement', 'purchase order'] }
+  ],
+  team: [{ name: 'New business' }, { name: 'Customer success' }],
+  sequence: [
+    { name: 'After a demo', status: 'ACTIVE' },
+    { name: 'Quiet deals', status: 'ACTIVE' }
+  ],
+  event_schedule: [{ scheduler_title: '30 minutes with Fernhollow' }],
+  domain_object_list: [
+    { name: 'Pilot customers', item_type: 'CONTACT', processing_status: 'ACTIVE' },
+    { name: 'Trade fair, spring', item_type: 'CONTACT', processing_status: 'ACTIVE' },
+    { name: 'Logistics firms', item_type: 'ACCOUNT', processing_status: 'ACTIVE' }
+  ],
+  permission_set_group: [
+    { name: 'Administrators', display_name: 'Administrators' },
+    { name: 'Sales', display_name: 'Sales' }
+  ],
+  email_account: [mailbox('sales', 'Fernhollow Sales'), mailbox('hello', 'Fernhollow')],
+  email_template: [
+    {
+      name: 'Thanks for your time',
+      subject: 'What we agreed today',
+      body_html: '<p>Thank you for the good conversation. Here is what we agreed:</p><ul><li></li></ul>'
+    }
+  ]
+}
+
+function account(key: string, display_name: string, industry: string, employee_count: number): AccountRecord {
+  return { id: stableId(key), display_name, official_website: `https://${key}.example`, industry, employee_count }
+}
+
+function contact(accountKey: string, first_name: string, last_name: string, job_title: string): ContactRecord {
+  const key = first_name.toLowerCase()
+  const primary_email = `${key}.${last_name.toLowerCase()}@${accountKey}.example`
+  return {
+    id: stableId(key),
+    display_name: `${first_name} ${last_name}`,
+    first_name,
+    last_name,
+    primary_email,
+    job_title,
+    account_id: stableId(accountKey)
+  }
+}
+
+function deal(
+  accountKey: string,
+  display_name: string,
+  owner: string,
+  amount: number,
+  stage: string,
+  expected_close_date: string
+): PipelineRecord {
+  return {
+    id: stableId(`deal ${accountKey}`),
+    display_name,
+    primary_email: null,
+    account_id: stableId(accountKey),
+    owner_user_id: stableId(owner),
+    amount,
+    stage_id: stableId(`stage ${stage}`),
+    expected_close_date
+  }
+}
+
+function mailbox(name: string, display_name: string): Omit<ObjectRecords['email_account'], 'id'> {
+  const email = `${name}@fernhollow.example`
+  return { email, primary_email: email, display_name, first_name: null, last_name: null, status: 'READY', archived_at: null }
+}

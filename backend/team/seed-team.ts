@@ -1,0 +1,93 @@
+import { meetingOfEvent } from '../calendar/meeting-of-event.ts'
+import { noteOfMeeting } from '../meetings/new-meeting.ts'
+import { writeSummary } from '../meetings/write-summary.ts'
+import type { ObjectName, ObjectRecords } from '../storage/object-records.ts'
+import type { Records } from '../storage/records.ts'
+import { addEvent, planCalendar } from './calendar-events.ts'
+import { accounts, contacts, deals, lists } from './customers.ts'
+import { pastMeetings, type PastMeeting } from './past-meetings.ts'
+import { organization, users } from './people.ts'
+import { stableId } from './stable-id.ts'
+
+const HALF_HOUR_MS = 30 * 60_000
+
+/** Gives a new backend the sales team that it serves, and every backend a calendar for the days to come. */
+export function seedTeam(records: Records): void {
+  if (records.of('organization').all().length === 0) addTeam(records)
+  planCalendar(records)
+}
+
+function addTeam(records: Records): void {
+  put(records, 'user', users)
+  put(records, 'account', accounts)
+  put(records, 'contact', contacts)
+  put(records, 'pipeline', deals)
+  for (const [name, rows] of Object.entries(lists)) {
+    const withIds = rows.map((row, index) => ({ ...row, id: stableId(`${name} ${index}`) }))
+    put(records, name as ObjectName, withIds as ObjectRecords[ObjectName][])
+  }
+  for (const meeting of pastMeetings) addPastMeeting(records, meeting)
+  addMeetingSoon(records)
+  // It comes last, since it tells that everything is there.
+  put(records, 'organization', [organization])
+}
+
+function put<Name extends ObjectName>(records: Records, name: Name, rows: ObjectRecords[Name][]): void {
+  for (const row of rows) records.of(name).put(row)
+}
+
+function addPastMeeting(records: Records, past: PastMeeting): void {
+  const event = addEvent(records, workdaysAgo(past.workdaysAgo), past)
+  const meeting = meetingOfEvent(records, event)
+  const start = Date.parse(event.starts_at)
+  records.of('meeting').change(meeting.id, {
+    created_at: event.starts_at,
+    started_at: event.starts_at,
+    ended_at: event.ends_at,
+    meeting_status: 'completed',
+    is_recorded: true,
+    has_transcript: true,
+    attendee_user_id_list: meeting.invitee_user_id_list,
+    attendee_contact_id_list: meeting.invitee_contact_id_list
+  })
+
+  const lines = past.transcript.trim().split('\n')
+  const length = lines.join('').length
+  let spoken = 0
+  for (const [index, line] of lines.entries()) {
+    const [name = '', ...text] = line.split(': ')
+    const user = records.of('user').get(stableId(name))
+    records.of('transcript_sentence').put({
+      id: `${meeting.id}/${index}`,
+      meeting_id: meeting.id,
+      text: text.join(': '),
+      speaker: user?.display_name ?? records.of('contact').get(stableId(name))?.display_name ?? null,
+      speaker_role: user ? 'seller' : 'customer',
+      start_timestamp: new Date(start + Math.round((spoken / length) * HALF_HOUR_MS)).toISOString()
+    })
+    spoken += line.length
+  }
+
+  writeSummary(records, meeting)
+  const note = noteOfMeeting(records, meeting.id)
+  const view = records.of('note_view').find(({ note_id, is_default }) => note_id === note?.id && is_default === true)
+  if (view) records.of('note_view').change(view.id, { content: past.notes })
+}
+
+/** Whoever tries the app should not have to wait for the next meeting, whatever time it is. */
+function addMeetingSoon(records: Records): void {
+  const soon = new Date(Date.now() + 10 * 60_000)
+  soon.setMinutes(Math.ceil(soon.getMinutes() / 15) * 15)
+  const time = [soon.getHours(), soon.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
+  const people = ['mara', 'priya', 'tomas', 'jonas', 'amara', 'viktor']
+  addEvent(records, soon, { title: 'Haldane Plastics: getting to know each other', time, people, provider: 'Zoom' })
+}
+
+function workdaysAgo(count: number): Date {
+  const day = new Date()
+  for (let left = count; left > 0;) {
+    day.setDate(day.getDate() - 1)
+    if (day.getDay() % 6 !== 0) left--
+  }
+  return day
+}

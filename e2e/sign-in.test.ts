@@ -1,0 +1,47 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, expect, it } from 'vitest'
+import { startBackend } from '../backend/start-backend.ts'
+import { DefaultBrowser } from './support/default-browser.ts'
+import { eventually, newHome, RunningApp } from './support/running-app.ts'
+
+const backend = await startBackend()
+afterAll(() => backend.close())
+
+it('signs in through the default browser, stays signed in over a restart, and signs out', async () => {
+  const home = newHome()
+  const browser = new DefaultBrowser(home, backend.origin)
+  const start = () => new RunningApp({ home, environment: { KIROA_WEBAPP_URL: backend.origin } })
+  const settings = () => readFileSync(join(app.userData, 'settings.json'), 'utf8')
+
+  let app = start()
+  let page = await app.mainPage()
+  expect(await page.evaluate(() => window.desktopBridge.auth.getSession())).toBeNull()
+  await page.evaluate(() => window.desktopBridge.auth.login())
+
+  const signInPage = await browser.tab(`${backend.origin}/desktop-auth`)
+  await signInPage.getByRole('radio').nth(1).check()
+  await signInPage.getByRole('link', { name: 'Open Kiroa' }).click()
+  const session = await eventually(() => page.evaluate(() => window.desktopBridge.auth.getSession()))
+
+  const askBackend = () =>
+    page.evaluate((url) => window.desktopBridge.apiFetch({ url, headers: {} }), `${backend.origin}/api/desktop-bff/session`)
+  expect(JSON.parse((await askBackend()).body)).toMatchObject({ user: { id: session.userId, email: session.userEmail } })
+  expect(settings()).toContain(session.userEmail)
+  expect(settings()).not.toContain(session.token)
+
+  await page.evaluate((url) => window.desktopBridge.openExternal(url), `${backend.origin}/meetings`)
+  await browser.tab(`${backend.origin}/meetings`)
+  await browser.close()
+
+  expect(await app.quit()).toBe(0)
+  app = start()
+  page = await app.mainPage()
+  expect(await page.evaluate(() => window.desktopBridge.auth.getSession())).toEqual(session)
+
+  await page.evaluate(() => window.desktopBridge.auth.logout())
+  expect(await page.evaluate(() => window.desktopBridge.auth.isAuthenticated())).toBe(false)
+  expect(await askBackend()).toMatchObject({ status: 401 })
+  expect(await app.quit()).toBe(0)
+  expect(settings()).not.toContain(session.userEmail)
+})

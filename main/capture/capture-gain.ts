@@ -1,0 +1,29 @@
+import { BYTES_PER_SAMPLE, samplesOf, toSample } from './pcm16.ts'
+
+const DEFAULT_CAPTURE_GAIN = 2
+const MIN_CAPTURE_GAIN = 0.5
+const MAX_CAPTURE_GAIN = 3
+const UNITY_CAPTURE_GAIN = 1
+
+let captureGain = DEFAULT_CAPTURE_GAIN
+
+/** Sets how much louder everything is recorded, from the next chunk on. Without a sensible value it is the default again. */
+export function setCaptureGain(value?: number): void {
+  captureGain =
+    value === undefined || !Number.isFinite(value) ? DEFAULT_CAPTURE_GAIN : Math.max(MIN_CAPTURE_GAIN, Math.min(MAX_CAPTURE_GAIN, value))
+}
+
+export function getCaptureGain(): number {
+  return captureGain
+}
+
+/** The chunk with every sample multiplied by the gain; at gain 1 it is the chunk itself. */
+export function applyCaptureGain(pcm: Buffer, gain = captureGain): Buffer {
+  if (gain === UNITY_CAPTURE_GAIN) return pcm
+  const samples = samplesOf(pcm)
+  const louder = new Int16Array(Math.ceil(pcm.length / BYTES_PER_SAMPLE))
+  for (let i = 0; i < samples.length; i++) louder[i] = toSample(samples[i]! * gain)
+  const result = Buffer.from(louder.buffer, 0, pcm.length)
+  if (pcm.length % BYTES_PER_SAMPLE) result[pcm.length - 1] = pcm[pcm.length - 1]!
+  return result
+}

@@ -1,0 +1,48 @@
+import { hostPlatform } from '#native/host/host-platform.ts'
+import type { PermissionStatus } from '#shared/permissions/permissions-status.ts'
+import { logger } from '../core/log/logger.ts'
+import { resolveOutputDetails, type EchoCancellationBypassReason } from './audio-output.ts'
+import type { AudioOutputDetails } from './audio-output-details.ts'
+import type { CaptureSelection } from './capture-mode.ts'
+import type { GetSystemAudioPermissionDetail } from './capture-selection.ts'
+import type { EchoCancellerConfigName } from './echo-canceller-log.ts'
+import { logStructured } from './structured-log.ts'
+import { getSystemAudioCaptureMethod } from './system-audio-method.ts'
+
+export interface CaptureRouteArgs extends CaptureSelection {
+  getSystemAudioPermission: GetSystemAudioPermissionDetail
+  getMicrophonePermission?: () => PermissionStatus
+  echoCancellationBypass?: EchoCancellationBypassReason
+  aecConfig?: EchoCancellerConfigName
+}
+
+const log = logger.child({ service: 'CaptureRoute' })
+
+/** Logs by which way a recording hears, and under which circumstances. */
+export function logCaptureRoute(event: 'capture-route-selected' | 'capture-route-changed', args: CaptureRouteArgs): void {
+  try {
+    logStructured('CaptureRoute', 'capture_route', event, captureRouteFields(args))
+  } catch (error) {
+    log.warn('Could not read the capture route for %s: %s', event, error)
+  }
+}
+
+/** The default output, in the words of the log. */
+export function outputRouteFields({ type, transport, matchedBy }: AudioOutputDetails): object {
+  return { outputType: type, transport, matchedBy }
+}
+
+function captureRouteFields(args: CaptureRouteArgs): object {
+  const { mode, topology, getSystemAudioPermission, getMicrophonePermission, echoCancellationBypass, aecConfig } = args
+  return {
+    platform: hostPlatform(),
+    ...outputRouteFields(resolveOutputDetails()),
+    mode,
+    topology,
+    captureMethod: getSystemAudioCaptureMethod(),
+    systemAudioPermission: getSystemAudioPermission(),
+    ...(getMicrophonePermission && { microphonePermission: getMicrophonePermission() }),
+    ...(echoCancellationBypass && { echoCancellationBypass }),
+    ...(aecConfig && { aecConfig })
+  }
+}

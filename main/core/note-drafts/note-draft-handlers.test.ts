@@ -1,0 +1,47 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, it } from 'vitest'
+import type { AppWindow } from '#native/shell/app-window.ts'
+import { app } from '#native/shell/app.ts'
+import { pageChannels } from '#native/shell/page-channels.ts'
+import type { Page } from '#native/shell/page.ts'
+import { clearStoredSession, storeSession } from '../session/stored-session.ts'
+import { setCurrentMainWindow } from '../start-up/current-main-window.ts'
+import { registerNoteDraftHandlers } from './note-draft-handlers.ts'
+
+app.setPath('userData', mkdtempSync(join(tmpdir(), 'note-draft-handlers-')))
+const page = {} as Page
+setCurrentMainWindow({ page } as AppWindow)
+registerNoteDraftHandlers()
+const call = (channel: string, payload: unknown) => pageChannels.invoke({ page }, channel, [payload])
+
+const key = { orgId: 'acme', ownerId: 'ann', draftId: 'd1' }
+const draft = { ...key, version: 1, title: 'Call', createdAt: 1, updatedAt: 7, yjsStateBase64: '' }
+const refusal = { success: false, error: 'Local note draft scope does not match the session' }
+
+beforeEach(() => storeSession({ token: 't1', userId: 'ann', orgId: 'acme', userEmail: '' }))
+
+it('keeps the drafts of the signed-in user', async () => {
+  expect(await call('note-draft:save', draft)).toEqual({ success: true, savedAt: 7 })
+  expect(await call('note-draft:load', key)).toEqual(draft)
+  expect(await call('note-draft:save', { ...draft, title: 5 })).toEqual({ success: false, error: 'Invalid local note draft' })
+  await call('note-draft:delete', key)
+  expect(await call('note-draft:load', key)).toBeNull()
+})
+
+it('keeps them from everybody else', async () => {
+  await call('note-draft:save', draft)
+  expect(await call('note-draft:save', { ...draft, ownerId: 'ben' })).toEqual(refusal)
+  expect(await call('note-draft:save', null)).toEqual(refusal)
+
+  storeSession({ token: 't2', userId: 'ann', orgId: 'other', userEmail: '' })
+  expect(await call('note-draft:load', key)).toBeNull()
+  await call('note-draft:delete', key)
+  clearStoredSession()
+  expect(await call('note-draft:load', key)).toBeNull()
+  expect(await call('note-draft:save', { ...draft, orgId: undefined, ownerId: undefined })).toEqual(refusal)
+
+  storeSession({ token: 't1', userId: 'ann', orgId: 'acme', userEmail: '' })
+  expect(await call('note-draft:load', key)).toEqual(draft)
+})

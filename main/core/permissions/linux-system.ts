@@ -1,0 +1,12 @@
+import { hearsMonitor, readSoundSystem } from './sound-system.ts'
+import type { WindowsSystem } from './windows-permissions.ts'
+
+/** Linux in the place of Windows: what is there may be used, and nobody has to be asked. */
+export const linuxSystem: WindowsSystem = {
+  loopbackNeedsConsent: false,
+  microphoneAccess: async () => ((await readSoundSystem()).hasMicrophone ? 'granted' : 'denied'),
+  hasLoopback: async () => (await readSoundSystem()).hasMonitor,
+  testLoopback: hearsMonitor,
+  // The privacy pages are Windows' own; a browser would open in their place.
+  openSettings: () => Promise.resolve()
+}

@@ -1,0 +1,31 @@
+import { logger } from '../log/logger.ts'
+
+export const AUTH_EVENTS = { LOGIN_SUCCESS: 'login:success', LOGOUT: 'logout' } as const
+
+type AuthEvent = (typeof AUTH_EVENTS)[keyof typeof AUTH_EVENTS]
+
+/**
+ * Signing in and out, for whoever keeps something of the signed-in user. The listeners are called in the order in which they
+ * subscribed, and one that fails holds up none of the others: the next user would find what they had to clear.
+ */
+class AuthEvents {
+  readonly #listeners = { [AUTH_EVENTS.LOGIN_SUCCESS]: new Set<() => void>(), [AUTH_EVENTS.LOGOUT]: new Set<() => void>() }
+
+  /** Returns what ends the subscription. */
+  on(event: AuthEvent, listener: () => void): () => void {
+    this.#listeners[event].add(listener)
+    return () => void this.#listeners[event].delete(listener)
+  }
+
+  emit(event: AuthEvent): void {
+    for (const listener of [...this.#listeners[event]]) {
+      try {
+        listener()
+      } catch (error) {
+        logger.error('A listener of %s failed:', event, error)
+      }
+    }
+  }
+}
+
+export const authEvents = new AuthEvents()

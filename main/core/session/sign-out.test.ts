@@ -1,0 +1,78 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { app } from '#native/shell/app.ts'
+import { sendToPage } from '../channels/send-to-page.ts'
+import { secureStorage } from '../storage.ts'
+import { AUTH_EVENTS, authEvents } from './auth-events.ts'
+import { endBeforeSignOut, expireSession, logout } from './sign-out.ts'
+import { getSession, storeSession } from './stored-session.ts'
+
+vi.mock('../channels/send-to-page.ts')
+app.setPath('userData', mkdtempSync(join(tmpdir(), 'sign-out-')))
+
+const session = { token: 't1', userId: 'ann', orgId: 'acme', userEmail: '' }
+const steps: string[] = []
+const note = (step: string) => steps.push(`${step} ${getSession()?.userId ?? 'nobody'}`)
+let endRecording: () => Promise<unknown>
+
+endBeforeSignOut('stop the recording', () => endRecording())
+endBeforeSignOut('do what fails', () => {
+  throw new Error('no')
+})
+authEvents.on(AUTH_EVENTS.LOGOUT, () => {
+  throw new Error('no')
+})
+authEvents.on(AUTH_EVENTS.LOGOUT, () => note('logout'))
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.mocked(sendToPage).mockClear()
+  steps.length = 0
+  endRecording = async () => {
+    note('stop')
+    await new Promise((resolve) => setTimeout(resolve, 15_000))
+    note('saved')
+  }
+  storeSession(session)
+})
+afterEach(() => void vi.useRealTimers())
+
+it('ends what is running, then forgets the session, then tells the listeners, whatever fails on the way', async () => {
+  const done = Promise.all([logout(), logout()])
+  await vi.advanceTimersByTimeAsync(15_000)
+  await done
+  expect(steps).toEqual(['stop ann', 'saved ann', 'logout nobody'])
+
+  await logout()
+  expect(steps.slice(3)).toEqual(['logout nobody'])
+})
+
+it('does not wait for ever', async () => {
+  endRecording = () => new Promise(() => undefined)
+  const done = logout()
+  await vi.advanceTimersByTimeAsync(20_000)
+  await done
+  expect(steps).toEqual(['logout nobody'])
+})
+
+it('expires at once, while the recording still ends', async () => {
+  expireSession('t1')
+  expect(steps).toEqual(['stop ann', 'logout nobody'])
+  expect(vi.mocked(sendToPage).mock.calls).toEqual([
+    [undefined, 'auth:session-expired', { message: 'Your session has expired. Please log in again.' }]
+  ])
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(steps.at(-1)).toBe('saved nobody')
+})
+
+it('leaves alone a newer sign-in and one that cannot be read at the moment', () => {
+  expireSession('t0')
+  const isAvailable = vi.spyOn(secureStorage(), 'isEncryptionAvailable').mockReturnValue(false)
+  expireSession()
+  expireSession('t1')
+  isAvailable.mockRestore()
+  expect(steps).toEqual([])
+  expect(getSession()).toEqual(session)
+})

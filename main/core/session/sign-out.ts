@@ -1,0 +1,77 @@
+import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
+import { sendToPage } from '../channels/send-to-page.ts'
+import { detach } from '../detach.ts'
+import { addAuthBreadcrumb, clearErrorReportUser } from '../errors/error-reporting.ts'
+import { logger } from '../log/logger.ts'
+import { getMainWindow } from '../start-up/current-main-window.ts'
+import { withinLimit } from '../within-limit.ts'
+import { AUTH_EVENTS, authEvents } from './auth-events.ts'
+import { clearStoredSession, getToken, hasStoredToken } from './stored-session.ts'
+
+/** A recording may take 15 seconds to end, and its last words have to be saved after that. */
+const ENDING_LIMIT_MS = 20_000
+
+interface Activity {
+  /** Completes "Failed to …" in the log. */
+  label: string
+  end: () => Promise<unknown>
+}
+
+const activities: Activity[] = []
+let signOutUnderWay: Promise<void> | undefined
+
+/**
+ * Names something that has to come to its end while its user is still signed in, such as a recording. It is asked to at every
+ * sign-out, so `end` does nothing when there is nothing to end. A user who signs out waits for it, though not for ever; an
+ * expired session is gone while it still ends.
+ */
+export function endBeforeSignOut(label: string, end: () => Promise<unknown>): void {
+  activities.push({ label, end })
+}
+
+/**
+ * Signs out, always in this order: what the user has running ends, the session is forgotten, and whoever listens to
+ * `LOGOUT` forgets the user too.
+ */
+export function logout(): Promise<void> {
+  signOutUnderWay ??= endActivities()
+    .then(forgetUser)
+    .finally(() => (signOutUnderWay = undefined))
+  return signOutUnderWay
+}
+
+/** Settles when no sign-out is under way, so that a new session is not taken for the one that is ending. */
+export async function whenSignedOut(): Promise<void> {
+  await signOutUnderWay
+}
+
+/**
+ * Signs out at once because the backend has refused the token, or because a request found no session. A sign-in that has come
+ * since then stays, and so does one whose token can't be read at the moment: the key may only be locked.
+ */
+export function expireSession(refusedToken = getToken()): void {
+  if (refusedToken === undefined ? hasStoredToken() : refusedToken !== getToken()) return
+  detach(endActivities(), 'end what the expired session had running')
+  forgetUser()
+  sendToPage(getMainWindow(), IPC_CHANNELS.AUTH_SESSION_EXPIRED, { message: 'Your session has expired. Please log in again.' })
+}
+
+async function endActivities(): Promise<void> {
+  // Requests without a session announce an expiry each time; only the first one has something to end.
+  if (hasStoredToken()) await Promise.all(activities.map(endActivity))
+}
+
+async function endActivity({ label, end }: Activity): Promise<void> {
+  try {
+    await withinLimit(ENDING_LIMIT_MS, end())
+  } catch (error) {
+    logger.error('Failed to %s before signing out:', label, error)
+  }
+}
+
+function forgetUser(): void {
+  clearStoredSession()
+  clearErrorReportUser()
+  addAuthBreadcrumb({ message: 'logout' })
+  authEvents.emit(AUTH_EVENTS.LOGOUT)
+}

@@ -1,0 +1,65 @@
+import type { ApiFetchRequest, ApiFetchResponse } from '#shared/session/api-fetch.ts'
+import type { AuthSession } from '#shared/session/auth-session.ts'
+import { instrumentedFetch } from '../errors/instrumented-fetch.ts'
+import { messageOf } from '../errors/message-of.ts'
+import { logger } from '../log/logger.ts'
+import { expireSession } from '../session/sign-out.ts'
+import { getSession } from '../session/stored-session.ts'
+import { isNetworkError } from './is-network-error.ts'
+import { isOnWebApp, webAppHost } from './url-allow-lists.ts'
+
+/**
+ * Sends a page's request to the backend in the name of the signed-in user, whose token leaves the main process for no other
+ * place. It always answers; a token that the backend refuses ends the session.
+ */
+export async function apiFetch(request: ApiFetchRequest): Promise<ApiFetchResponse> {
+  if (!URL.canParse(request.url)) {
+    logger.warn('api:fetch rejected — invalid URL: %s', request.url)
+    return refusal(400, 'Bad Request', 'invalid_url')
+  }
+  const url = new URL(request.url)
+  if (!isOnWebApp(url)) {
+    logger.warn('api:fetch rejected — host not allowed: %s (allowed: %s)', url.host, webAppHost)
+    return refusal(403, 'Forbidden', 'host_not_allowed')
+  }
+  const session = getSession()
+  if (!session) {
+    expireSession()
+    return refusal(401, 'Unauthorized', 'Not authenticated')
+  }
+  try {
+    return await send(request, session)
+  } catch (error) {
+    logger.error('API fetch error:', error)
+    return isNetworkError(error)
+      ? { ...refusal(0, 'Network Error', 'network_error'), isNetworkError: true }
+      : { ...refusal(500, 'Internal Error', messageOf(error, 'Request failed')), isNetworkError: false }
+  }
+}
+
+async function send({ url, method, headers, body }: ApiFetchRequest, session: AuthSession): Promise<ApiFetchResponse> {
+  const hasBody = body && method !== 'GET' && method !== 'HEAD'
+  const reply = await instrumentedFetch(url, {
+    category: 'api',
+    method,
+    headers: withIdentity(headers, session),
+    ...(hasBody && { body })
+  })
+  const text = await reply.text()
+  if (reply.status === 401) expireSession(session.token)
+  return { ok: reply.ok, status: reply.status, statusText: reply.statusText, headers: Object.fromEntries(reply.headers), body: text }
+}
+
+function withIdentity(pageHeaders: Record<string, string>, { token, userId, orgId, userEmail }: AuthSession): Headers {
+  const headers = new Headers(pageHeaders)
+  headers.set('Authorization', `Bearer ${token}`)
+  headers.set('x-client-type', 'desktop')
+  headers.set('x-kiroa-user-id', userId)
+  headers.set('x-kiroa-org-id', orgId)
+  if (userEmail) headers.set('x-kiroa-user-email', userEmail)
+  return headers
+}
+
+function refusal(status: number, statusText: string, error: string): ApiFetchResponse {
+  return { ok: false, status, statusText, headers: {}, body: JSON.stringify({ error }) }
+}

@@ -1,0 +1,359 @@
+import { EventEmitter } from 'node:events'
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { app } from '#native/shell/app.ts'
+import type { AudioCaptureDiagnostics } from '#shared/recording/recording-diagnostics.ts'
+import type { CaptureEventMap } from '../capture/capture-events.ts'
+import type { CaptureMode } from '../capture/capture-mode.ts'
+import { buildSettings } from '../core/build-settings.ts'
+import { clearStoredSession, storeSession } from '../core/session/stored-session.ts'
+import type { CaptureEngine } from './capture-engine.ts'
+import { GatewayRecordingProvider } from './gateway-recording-provider.ts'
+import { ScriptedGateway } from './scripted-gateway.ts'
+
+// The waits between two attempts are noted instead of kept.
+vi.mock('node:timers/promises')
+
+class FakeEngine extends EventEmitter<CaptureEventMap> implements CaptureEngine {
+  mode: CaptureMode | undefined
+  readonly starts: CaptureMode[] = []
+
+  isActive = () => this.mode !== undefined
+  configureEchoCancellation = vi.fn()
+  watchForModeChanges = vi.fn()
+  speakerBacklogMs = () => 7
+  captureDiagnostics = () => ({ mode: this.mode }) as AudioCaptureDiagnostics
+  start(mode: CaptureMode): void {
+    this.mode = mode
+    this.starts.push(mode)
+  }
+  stopCapture(): void {
+    this.mode = undefined
+  }
+  stop(): void {
+    this.stopCapture()
+  }
+
+  /** Hears something for this long. */
+  hear(milliseconds: number): void {
+    this.emit('capture:audio', Buffer.alloc(milliseconds * (this.mode === 'mic-and-speaker' ? 64 : 32)))
+  }
+}
+
+const request = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
+const NETWORK_TROUBLE = 'There might be an issue with your network. Unable to start recording.'
+
+let gateway: ScriptedGateway
+let engine: FakeEngine
+let provider: GatewayRecordingProvider
+/** What the provider said, in short. */
+let told: string[]
+const speakerNaming = {
+  noteCaptureMode: vi.fn(),
+  noteAudioDelivered: vi.fn(),
+  noteDiscontinuity: vi.fn(),
+  attribute: vi.fn<(segment: { track: unknown }) => string | undefined>()
+}
+const selectCapture = vi.fn(() => Promise.resolve({ mode: 'mic-and-speaker' as CaptureMode, topology: 'standard' as const }))
+
+app.setPath('userData', mkdtempSync(join(tmpdir(), 'recording-provider-')))
+
+beforeEach(async () => {
+  vi.clearAllMocks()
+  vi.mocked(delay).mockResolvedValue(undefined)
+  storeSession({ token: 't1', userId: 'ann', orgId: 'acme', userEmail: 'ann@acme.test' })
+  gateway = await ScriptedGateway.open()
+  buildSettings.webappUrl = `http://${gateway.host}`
+  buildSettings.realtimeHost = gateway.host
+  engine = new FakeEngine()
+  provider = new GatewayRecordingProvider({ engine, selectCapture, speakerNaming })
+  told = []
+  provider.on('provider:realtime-transcript', ({ segment }) => told.push(`${segment.speaker}: ${segment.text}`))
+  provider.on('provider:error', ({ type }) => told.push(type))
+  provider.on('provider:reconnecting', ({ attempt }) => told.push(`reconnecting ${attempt}`))
+  provider.on('provider:reconnect-failed', () => told.push('reconnect failed'))
+  provider.on('provider:recording-ended', () => told.push('ended'))
+})
+afterEach(async () => {
+  await provider.cleanup()
+  gateway.close()
+})
+
+const opened = (count: number) => vi.waitFor(() => expect(gateway.streams.filter(({ start }) => start)).toHaveLength(count))
+const heard = (text: string) => vi.waitFor(() => expect(told).toContain(text))
+/** How long the provider waited before each attempt. The settings store waits too, but can't be told to stop. */
+const waits = () => vi.mocked(delay).mock.calls.flatMap(([ms, , options]) => (options?.signal ? [ms] : []))
+const bytesOf = (index: number) => Buffer.concat(gateway.streams[index]?.audio ?? []).length
+
+describe('a recording', () => {
+  it('sends what is heard, tells what was said, and ends after the last segment', async () => {
+    provider.setTranscriptionPath('gateway-deepgram')
+    provider.setGatewayLanguagePreference({ mode: 'multilingual' })
+    speakerNaming.attribute.mockImplementation(({ track }) => (track === 1 ? 'Jana' : undefined))
+    gateway.onStart = (stream) => {
+      expect(engine.starts).toEqual([])
+      stream.ready()
+    }
+    const { windowId } = await provider.startRecording({ ...request, keyterms: ['Kiroa'] })
+    expect(engine.starts).toEqual(['mic-and-speaker'])
+    await expect(provider.startRecording(request)).rejects.toThrow('Already recording')
+    const { headers, body } = gateway.sessionRequests[0] ?? {}
+    expect(headers).toMatchObject({
+      authorization: 'Bearer t1',
+      'x-kiroa-user-id': 'ann',
+      'x-kiroa-org-id': 'acme',
+      'x-kiroa-user-email': 'ann@acme.test'
+    })
+    expect(body).toBe('{"profile":"desktop_meeting"}')
+    expect(gateway.lastStream.start).toMatchObject({ provider: 'deepgram', language_mode: 'multilingual', vocabulary: ['Kiroa'] })
+
+    engine.hear(1000)
+    expect(provider.transcriptPositionMs()).toBe(1000)
+    expect(speakerNaming.noteAudioDelivered).toHaveBeenLastCalledWith(expect.objectContaining({ recordingMs: 1000, speakerBacklogMs: 7 }))
+    gateway.lastStream.segment('   ')
+    gateway.lastStream.segment('Hello')
+    gateway.onFinalize = (stream) => {
+      stream.segment('Good-bye', { track: 1 })
+      stream.finalized()
+    }
+    await heard('Speaker 1: Hello')
+    await provider.stopRecording({ windowId })
+    expect(told).toEqual(['Speaker 1: Hello', 'Jana: Good-bye', 'ended'])
+    expect(bytesOf(0)).toBe(64_000)
+    expect(engine.isActive()).toBe(false)
+    expect(provider.diagnosticsSnapshot()).toMatchObject({
+      captureActive: false,
+      transportReason: 'developer_gateway-deepgram',
+      endpointHost: gateway.host,
+      openedStreamIds: [gateway.lastStream.address.streamId],
+      bytesSent: 64_000,
+      droppedEmptySegments: 1
+    })
+    await provider.stopRecording({ windowId })
+    expect(told.filter((word) => word === 'ended')).toHaveLength(1)
+  })
+
+  it('says so when the last seconds may be missing', async () => {
+    gateway.onFinalize = ({ socket }) => socket.terminate()
+    await provider.stopRecording(await provider.startRecording(request))
+    expect(told).toEqual(['gateway-finalize-failed', 'ended'])
+  })
+
+  it('brings the last segments home when the microphone fails', async () => {
+    gateway.onFinalize = (stream) => {
+      stream.segment('Good-bye')
+      stream.finalized()
+    }
+    await provider.startRecording(request)
+    engine.emit('capture:error', new Error('unplugged'))
+    await heard('ended')
+    expect(told).toEqual(['Speaker 1: Good-bye', 'gateway-stream-failed', 'reconnect failed', 'ended'])
+  })
+})
+
+describe('a start', () => {
+  const refuseSession = (body: string, status = 200) => {
+    gateway.onSessionRequest = (response) => void response.writeHead(status).end(body)
+  }
+
+  it.each([
+    ['a page instead of a session', () => refuseSession('<html>', 502)],
+    ['half a session', () => refuseSession('{"success":true,"session":"s"}')],
+    ['a refusal', () => refuseSession('{"success":false,"code":"invalid_authentication","message":"No"}', 401)],
+    ['a closed gateway', () => void (gateway.onStart = ({ socket }) => socket.close(1013))]
+  ])('fails on %s and leaves nothing behind', async (_, prepare) => {
+    prepare()
+    await expect(provider.startRecording(request)).rejects.toThrow(NETWORK_TROUBLE)
+    expect(engine.starts).toEqual([])
+    expect(told).toEqual([])
+    expect(provider.isRecordingActive()).toBe(false)
+  })
+
+  it('asks for a sign-in', async () => {
+    clearStoredSession()
+    await expect(provider.startRecording(request)).rejects.toThrow('No auth session — user must be logged in to start recording')
+  })
+
+  it('never opens the microphone when the gateway’s refusal comes in one piece with ready', async () => {
+    gateway.onStart = (stream) =>
+      stream.send(
+        { type: 'ready', protocol_version: 1, provider_epoch: 0, track_count: 2 },
+        { type: 'error', code: 'provider_quota_exhausted', retryable: false }
+      )
+    await expect(provider.startRecording(request)).rejects.toThrow(NETWORK_TROUBLE)
+    expect(engine.starts).toEqual([])
+    expect(told).toEqual(['gateway-stream-failed', 'ended'])
+  })
+
+  it('fails with the microphone’s own error', async () => {
+    vi.spyOn(engine, 'start').mockImplementation(() => {
+      throw new Error('No microphone')
+    })
+    await expect(provider.startRecording(request)).rejects.toThrow('No microphone')
+    await vi.waitFor(() => expect(gateway.lastStream.socket.readyState).toBe(3))
+  })
+
+  it.each([
+    ['the sound devices', () => void selectCapture.mockReturnValueOnce(new Promise(() => {})), () => selectCapture.mock.calls.length],
+    ['the backend', () => void (gateway.onSessionRequest = () => {}), () => gateway.sessionRequests.length],
+    ['the gateway', () => void (gateway.onStart = () => {}), () => gateway.streams.filter(({ start }) => start).length]
+  ])('gives up at once while it waits for %s', async (_, stall, isWaiting) => {
+    stall()
+    const cancel = new AbortController()
+    const starting = provider.startRecording(request, cancel.signal)
+    await vi.waitFor(() => expect(isWaiting()).toBe(1))
+    cancel.abort()
+    await expect(starting).rejects.toThrow('The recording was stopped before it had started')
+    expect(engine.starts).toEqual([])
+    expect(told).toEqual([])
+
+    gateway.onSessionRequest = (response) => void response.end('{"success":true,"session":"s","expiresAt":1}')
+    gateway.onStart = (stream) => stream.ready()
+    await provider.startRecording(request)
+    expect(engine.starts).toHaveLength(1)
+  })
+})
+
+describe('a lost stream', () => {
+  it('is replaced where the recording has come to, and nothing is sent twice', async () => {
+    await provider.startRecording(request)
+    engine.hear(1500)
+    await vi.waitFor(() => expect(bytesOf(0)).toBe(96_000))
+    gateway.lastStream.segment('One')
+    await heard('Speaker 1: One')
+    gateway.lastStream.socket.close(4401)
+    await opened(2)
+    await vi.waitFor(() => expect(engine.starts).toHaveLength(2))
+    expect(waits()).toEqual([2000])
+    expect(gateway.sessionRequests).toHaveLength(2)
+    const [first, second] = gateway.streams
+    expect(second?.start).toMatchObject({ timeline_offset_ms: 1500, recording_id: first?.start?.recording_id })
+    expect(second?.address.streamId).not.toBe(first?.address.streamId)
+
+    // A sentence that is saved beyond the audio that was sent moves the next stream further on.
+    for (const track of [0, 1] as const)
+      provider.notePersistedFinal({
+        window: { streamId: second?.address.streamId ?? '', providerEpoch: 0, track, windowSequence: 0 },
+        endMs: 1800
+      })
+    engine.hear(100)
+    second?.socket.terminate()
+    await opened(3)
+    expect(gateway.lastStream.start?.timeline_offset_ms).toBe(1800)
+    expect(told).toEqual(['Speaker 1: One', 'reconnecting 1', 'reconnecting 1'])
+  })
+
+  it('ends the recording after three vain attempts, such as with an expired token', async () => {
+    await provider.startRecording(request)
+    gateway.onSessionRequest = (response) => void response.writeHead(401).end('{"success":false,"code":"expired_session"}')
+    gateway.lastStream.socket.close(4401)
+    await heard('ended')
+    expect(told).toEqual(['reconnecting 1', 'reconnecting 2', 'reconnecting 3', 'reconnect failed', 'ended'])
+    expect(waits()).toEqual([2000, 4000, 8000])
+    expect(engine.isActive()).toBe(false)
+    await expect(provider.startRecording(request)).rejects.toThrow(NETWORK_TROUBLE)
+  })
+
+  it('ends the recording at once when no other stream would do better', async () => {
+    await provider.startRecording(request)
+    gateway.lastStream.send({ type: 'error', code: 'provider_auth_failed', retryable: false })
+    await heard('ended')
+    expect(told).toEqual(['gateway-stream-failed', 'ended'])
+    expect(provider.diagnosticsSnapshot().lastError).toEqual({ code: 'provider_auth_failed', retryable: false })
+  })
+
+  it('is not replaced after a stop, which tells that speech may be missing', async () => {
+    vi.mocked(delay).mockImplementation(
+      (_ms, _value, options) => new Promise((_, reject) => options?.signal?.addEventListener('abort', () => reject(new Error('aborted'))))
+    )
+    const recording = await provider.startRecording(request)
+    gateway.lastStream.socket.terminate()
+    await heard('reconnecting 1')
+    await provider.stopRecording(recording)
+    expect(told).toEqual(['reconnecting 1', 'gateway-finalize-failed', 'ended'])
+    expect(gateway.streams).toHaveLength(1)
+  })
+
+  it('leaves the next recording alone when its replacement comes late', async () => {
+    const first = await provider.startRecording(request)
+    const held: (() => void)[] = []
+    const answer = gateway.onSessionRequest
+    gateway.onSessionRequest = (response) => void held.push(() => answer(response))
+    gateway.lastStream.socket.terminate()
+    await vi.waitFor(() => expect(held).toHaveLength(1))
+    await provider.stopRecording(first)
+    gateway.onSessionRequest = answer
+    await provider.startRecording(request)
+    held[0]?.()
+
+    engine.hear(100)
+    await vi.waitFor(() => expect(bytesOf(1)).toBe(6400))
+    gateway.lastStream.socket.terminate()
+    await opened(3)
+    expect(gateway.lastStream.start?.timeline_offset_ms).toBe(100)
+    expect(provider.isRecordingActive()).toBe(true)
+  })
+})
+
+describe('a change of the sound devices', () => {
+  it('keeps the last segments and goes on with the other number of channels', async () => {
+    await provider.startRecording(request)
+    engine.hear(500)
+    gateway.onFinalize = (stream) => {
+      stream.segment('Before')
+      stream.finalized()
+    }
+    engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
+    await opened(2)
+    await vi.waitFor(() => expect(engine.starts).toEqual(['mic-and-speaker', 'mic-only']))
+    expect(told).toEqual(['Speaker 1: Before'])
+    expect(gateway.lastStream.start).toMatchObject({ timeline_offset_ms: 500, audio: { channels: 1 } })
+    expect(provider.diagnosticsSnapshot()).toMatchObject({
+      audioMode: 'mic-only',
+      rollovers: [{ fromChannels: 2, toChannels: 1, status: 'succeeded' }]
+    })
+  })
+
+  it('waits for the change under way, and then only the last one counts', async () => {
+    await provider.startRecording(request)
+    gateway.onFinalize = () => {}
+    engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
+    await vi.waitFor(() => expect(gateway.lastStream.isFinalizing).toBe(true))
+    engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
+    engine.emit('capture:mode-change-requested', { mode: 'mic-and-speaker' })
+    gateway.onFinalize = (stream) => stream.finalized()
+    gateway.lastStream.finalized()
+    await opened(3)
+    expect(gateway.streams.map(({ start }) => start?.audio.channels)).toEqual([2, 1, 2])
+  })
+
+  it('falls back to the former mode when the new stream does not open', async () => {
+    await provider.startRecording(request)
+    gateway.onStart = ({ socket }) => {
+      gateway.onStart = (stream) => stream.ready()
+      socket.close(1013)
+    }
+    engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
+    await opened(3)
+    await vi.waitFor(() => expect(engine.starts).toEqual(['mic-and-speaker', 'mic-and-speaker']))
+    expect(told).toEqual(['reconnecting 1'])
+    expect(provider.diagnosticsSnapshot().rollovers).toMatchObject([{ status: 'failed' }])
+  })
+
+  it('is given up when the user stops meanwhile', async () => {
+    const recording = await provider.startRecording(request)
+    gateway.onFinalize = () => {}
+    engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
+    await vi.waitFor(() => expect(gateway.lastStream.isFinalizing).toBe(true))
+    const stopping = provider.stopRecording(recording)
+    gateway.lastStream.segment('Good-bye')
+    gateway.lastStream.finalized()
+    await stopping
+    expect(told).toEqual(['Speaker 1: Good-bye', 'ended'])
+    await vi.waitFor(() => expect(provider.diagnosticsSnapshot().rollovers).toMatchObject([{ status: 'aborted' }]))
+    expect(gateway.streams).toHaveLength(1)
+  })
+})

@@ -1,0 +1,246 @@
+import { EventEmitter } from 'node:events'
+import { WebSocket } from 'ws'
+import {
+  CLOSE_CODE_SESSION_EXPIRED,
+  CLOSE_CODE_SESSION_INVALID,
+  decodeServerMessage,
+  FINALIZE_TIMEOUT_MS,
+  type FinalizeFrame,
+  type ReadyFrame,
+  type SegmentFrame,
+  type ServerFrame,
+  type StatusFrame
+} from '#packages/transcription-protocol/index.ts'
+import { logger } from '../core/log/logger.ts'
+import { buildGatewayUrl } from './gateway-address.ts'
+import { GatewayFailure } from './gateway-failure.ts'
+import { buildStartFrame, type StreamDescription } from './start-frame.ts'
+
+const log = logger.child({ service: 'GatewayStream' })
+
+const DEFAULT_OPEN_TIMEOUT_MS = 10_000
+/** About 16 s of two-channel audio. */
+const DEFAULT_MAX_BUFFERED_BYTES = 1024 * 1024
+
+export interface GatewayStreamOptions extends StreamDescription {
+  gatewayUrl: string
+  sealedSession: string
+  /** The longest wait for the socket to open, and again for `ready`. */
+  openTimeoutMs?: number
+  finalizeTimeoutMs?: number
+  /** How much audio may wait in the socket before the connection counts as stalled. */
+  maxBufferedBytes?: number
+}
+
+export interface GatewayStreamEvents {
+  'gateway:segment': [frame: SegmentFrame]
+  'gateway:status': [frame: StatusFrame]
+  /** The first failure of the stream; what follows from it is not told again. */
+  'gateway:failure': [failure: GatewayFailure]
+}
+
+/** What the owner can be waiting for; there is never more than one such wait. */
+type Milestone = 'open' | 'ready' | 'finalized'
+
+/**
+ * One connection to the transcription gateway, for one stretch of a recording. It never connects again by itself: after a
+ * failure its owner closes it and opens another.
+ */
+export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
+  readonly #options: GatewayStreamOptions
+  #socket: WebSocket | undefined
+  #awaited: { milestone: Milestone; settle: (failure?: GatewayFailure) => void } | undefined
+  #ready: ReadyFrame | undefined
+  #isStalled = false
+  #finalized: Promise<void> | undefined
+  #failure: GatewayFailure | undefined
+  #handoffMs: number | undefined
+
+  constructor(options: GatewayStreamOptions) {
+    super()
+    this.#options = options
+  }
+
+  get streamId(): string {
+    return this.#options.streamId
+  }
+
+  get channels(): StreamDescription['channels'] {
+    return this.#options.channels
+  }
+
+  /** Whether audio is taken. */
+  get isReady(): boolean {
+    return this.#ready !== undefined && this.#socket?.readyState === WebSocket.OPEN
+  }
+
+  /** What the gateway said when it accepted the stream. */
+  get ready(): ReadyFrame | undefined {
+    return this.#ready
+  }
+
+  get failure(): GatewayFailure | undefined {
+    return this.#failure
+  }
+
+  /** Up to where on the recording's timeline the gateway has handed the audio on, as far as it said so. */
+  get handoffMs(): number | undefined {
+    return this.#handoffMs
+  }
+
+  /** Resolves once the gateway takes audio. */
+  async connect(): Promise<void> {
+    const limitMs = this.#options.openTimeoutMs ?? DEFAULT_OPEN_TIMEOUT_MS
+    // Compressing speech would cost much and save little.
+    const socket = new WebSocket(buildGatewayUrl(this.#options), { perMessageDeflate: false })
+    this.#socket = socket
+    this.#listenTo(socket)
+    await this.#reach('open', limitMs, () =>
+      this.#settle('open', new GatewayFailure('connect_timeout', `Gateway handshake timed out after ${limitMs}ms`))
+    )
+    socket.send(JSON.stringify(buildStartFrame(this.#options)))
+    await this.#reach('ready', limitMs, () =>
+      this.#fail(new GatewayFailure('connect_timeout', `Gateway did not send ready within ${limitMs}ms`))
+    )
+    // A failure or the end of the connection can arrive in one piece with `ready`, and has been noticed by now.
+    if (this.#failure) throw this.#failure
+    if (!this.isReady) throw new GatewayFailure('socket_closed', 'Gateway closed the socket right after ready')
+  }
+
+  /** Hands a piece of audio to the socket; false when it was dropped. */
+  sendAudio(chunk: Buffer): boolean {
+    const socket = this.#socket
+    if (!socket || !this.isReady || this.#isStalled || this.#finalized) return false
+    const limit = this.#options.maxBufferedBytes ?? DEFAULT_MAX_BUFFERED_BYTES
+    if (socket.bufferedAmount > limit) {
+      this.#isStalled = true
+      const message = `Gateway socket buffered ${socket.bufferedAmount} bytes without draining (>${limit})`
+      this.#fail(new GatewayFailure('backpressure_stalled', message))
+      return false
+    }
+    socket.send(chunk)
+    return true
+  }
+
+  /** Ends the audio and waits for the last segments. A stream that is not open has none to wait for. */
+  async finalize(): Promise<void> {
+    if (this.isReady) this.#finalized ??= this.#finalize()
+    await this.#finalized
+  }
+
+  /** Ends the stream at once. A wait of its owner fails, and no event follows. */
+  close(): void {
+    const socket = this.#socket
+    if (!socket) return
+    this.#socket = undefined
+    socket.removeAllListeners()
+    // A socket that is given up while it connects reports that as an error, which ends the process if nobody listens.
+    socket.on('error', () => {})
+    if (socket.readyState === WebSocket.CONNECTING) socket.terminate()
+    else socket.close()
+    const milestone = this.#awaited?.milestone
+    if (milestone === 'finalized') this.#settle(milestone, incomplete('Gateway stream was closed locally before finalized'))
+    else if (milestone)
+      this.#settle(milestone, new GatewayFailure('closed_locally', 'Gateway stream was closed locally before it was ready'))
+  }
+
+  #listenTo(socket: WebSocket): void {
+    socket.on('open', () => this.#settle('open'))
+    socket.on('message', (data: Buffer, isBinary) => {
+      if (!isBinary) this.#handleText(data.toString())
+    })
+    socket.on('error', (error) => {
+      log.error('Gateway socket error: %s', error.message)
+      this.#fail(new GatewayFailure('connect_failed', error.message))
+    })
+    socket.on('close', (code, reason) => {
+      log.info('Gateway socket closed: %d %s', code, reason.toString())
+      const isFinalizing = this.#awaited?.milestone === 'finalized'
+      const failure = isFinalizing
+        ? incomplete(`Gateway closed (code ${code}) after finalize but before finalized`)
+        : failureForCloseCode(code)
+      this.#fail(failure)
+      this.#settle('finalized', failure)
+    })
+  }
+
+  #handleText(text: string): void {
+    const message = decodeServerMessage(text)
+    if (message.ok) return this.#handleFrame(message.frame)
+    log.warn('Gateway frame failed to decode: %s (%s)', message.code, message.detail)
+    this.#fail(new GatewayFailure('decode_failed', `Undecodable gateway frame: ${message.code}`))
+  }
+
+  #handleFrame(frame: ServerFrame): void {
+    switch (frame.type) {
+      case 'ready':
+        this.#ready = frame
+        this.#noteHandoff(frame)
+        return this.#settle('ready')
+      case 'segment':
+        this.#noteHandoff(frame)
+        return void this.emit('gateway:segment', frame)
+      case 'status':
+        this.#noteHandoff(frame)
+        return void this.emit('gateway:status', frame)
+      case 'error':
+        return this.#fail(new GatewayFailure(frame.code, `Gateway error: ${frame.code}`, frame.retryable))
+      case 'finalized':
+        return this.#settle('finalized')
+    }
+  }
+
+  #noteHandoff({ unacknowledged_handoff_ms: handoffMs }: ReadyFrame | SegmentFrame | StatusFrame): void {
+    if (handoffMs !== null) this.#handoffMs = Math.max(handoffMs, this.#handoffMs ?? 0)
+  }
+
+  async #finalize(): Promise<void> {
+    const limitMs = this.#options.finalizeTimeoutMs ?? FINALIZE_TIMEOUT_MS
+    const frame: FinalizeFrame = { type: 'finalize', stream_id: this.streamId }
+    this.#socket?.send(JSON.stringify(frame))
+    await this.#reach('finalized', limitMs, () => {
+      const failure = new GatewayFailure('finalize_timeout', `Gateway did not finalize within ${limitMs}ms`)
+      this.#fail(failure)
+      this.#settle('finalized', failure)
+    })
+  }
+
+  #reach(milestone: Milestone, limitMs: number, onTimeUp: () => void): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(onTimeUp, limitMs)
+      const settle = (failure?: GatewayFailure) => {
+        clearTimeout(timer)
+        if (failure) reject(failure)
+        else resolve()
+      }
+      this.#awaited = { milestone, settle }
+    })
+  }
+
+  /** Ends the wait for this milestone, if that is what the owner waits for. */
+  #settle(milestone: Milestone, failure?: GatewayFailure): void {
+    if (this.#awaited?.milestone !== milestone) return
+    const { settle } = this.#awaited
+    this.#awaited = undefined
+    settle(failure)
+  }
+
+  /** Any failure ends the wait for an open stream; the last segments may still come after one. */
+  #fail(failure: GatewayFailure): void {
+    const isFirst = !this.#failure
+    this.#failure ??= failure
+    if (isFirst) this.emit('gateway:failure', failure)
+    this.#settle('open', failure)
+    this.#settle('ready', failure)
+  }
+}
+
+function failureForCloseCode(code: number): GatewayFailure {
+  if (code === CLOSE_CODE_SESSION_EXPIRED) return new GatewayFailure('session_expired', 'Gateway rejected the session as expired')
+  if (code === CLOSE_CODE_SESSION_INVALID) return new GatewayFailure('session_invalid', 'Gateway rejected the session as invalid')
+  return new GatewayFailure('socket_closed', `Gateway closed the socket (code ${code})`)
+}
+
+function incomplete(message: string): GatewayFailure {
+  return new GatewayFailure('finalize_incomplete', message)
+}

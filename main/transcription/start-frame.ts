@@ -1,0 +1,39 @@
+import {
+  AUDIO_ENCODING,
+  AUDIO_SAMPLE_RATE_HZ,
+  boundVocabulary,
+  type ChannelCount,
+  type GatewayLanguagePreference,
+  PROTOCOL_VERSION,
+  type ProviderPreference,
+  type StartFrame
+} from '#packages/transcription-protocol/index.ts'
+
+/** What the gateway is told about a stream before its audio. */
+export interface StreamDescription {
+  streamId: string
+  recordingId: string
+  channels: ChannelCount
+  /** Where the stream's first audio lies on the recording's timeline, in whole milliseconds. */
+  timelineOffsetMs: number
+  providerPreference?: ProviderPreference
+  languagePreference?: GatewayLanguagePreference
+  vocabulary: string[]
+}
+
+export function buildStartFrame(stream: StreamDescription): StartFrame {
+  const { languagePreference: language, vocabulary } = stream
+  return {
+    type: 'start',
+    protocol_version: PROTOCOL_VERSION,
+    stream_id: stream.streamId,
+    profile: 'desktop_meeting',
+    audio: { encoding: AUDIO_ENCODING, sample_rate_hz: AUDIO_SAMPLE_RATE_HZ, channels: stream.channels },
+    timeline_offset_ms: stream.timelineOffsetMs,
+    recording_id: stream.recordingId,
+    ...stream.providerPreference,
+    ...(language && { language_mode: language.mode }),
+    ...(language?.mode === 'single' && { language_code: language.code }),
+    ...(vocabulary.length > 0 && { vocabulary: boundVocabulary(vocabulary) })
+  }
+}

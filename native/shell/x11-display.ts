@@ -1,0 +1,149 @@
+import { EventEmitter, on } from 'node:events'
+import x11, { type Client, type Display, type WindowEvent } from 'x11'
+
+// From the core protocol.
+const ANY_TYPE = 0
+const REPLACE = 0
+const CLIENT_MESSAGE = 33
+const UNMAP_NOTIFY = 18
+const WINDOW_CHANGES = 1 << 19
+/** Beyond any screen. */
+const FAR_OFF = 30_000
+const MANAGER_EVENTS = (1 << 19) | (1 << 20)
+
+const CLASS_ATTEMPTS = 5
+/** As long as a slow browser may take to open a window. */
+const APPEARANCE_TIMEOUT_MS = 30_000
+
+/** Our own connection to the X server, for what a browser does not do with its windows. */
+export class X11Display {
+  readonly #client: Client
+  readonly #root: number
+  readonly #atoms = new Map<string, Promise<number>>()
+  /** Apart from the client, whose errors about windows that have just gone concern nobody who waits for events. */
+  readonly #events = new EventEmitter<{ event: [event: WindowEvent] }>()
+  #waiting = 0
+
+  private constructor(display: Display) {
+    this.#client = display.client
+    this.#root = display.screen[0]!.root
+    this.#client.on('event', (event) => this.#events.emit('event', event))
+  }
+
+  static connect(onLost: () => void): Promise<X11Display> {
+    return new Promise((resolve, reject) => {
+      const client = x11.createClient({ display: process.env.DISPLAY }, (error, display) =>
+        error ? reject(error) : resolve(new X11Display(display))
+      )
+      // A request about a window that has just gone fails; that changes nothing.
+      client.on('error', (error) => reject(error))
+      client.on('end', () => onLost())
+    })
+  }
+
+  /** The window whose class holds `token`, as soon as it is on the screen; a hidden one is taken off before anybody sees it. */
+  async appearance(token: string, isHidden: boolean): Promise<number> {
+    const events = on(this.#events, 'event', { signal: AbortSignal.timeout(APPEARANCE_TIMEOUT_MS) }) as AsyncIterable<[WindowEvent]>
+    this.#hearRoot(+1)
+    try {
+      let created: WindowEvent | undefined
+      for await (const [event] of events) {
+        if (event.name === 'CreateNotify' && (await this.#isOfClass(event.wid, token))) {
+          created = event
+          if (isHidden) this.#conceal(event)
+        }
+        if (event.wid !== created?.wid || !['MapNotify', 'ReparentNotify'].includes(event.name)) continue
+        if (isHidden) this.#takeOff(created)
+        return event.wid
+      }
+      throw new Error('The window did not appear')
+    } finally {
+      this.#hearRoot(-1)
+    }
+  }
+
+  map(window: number): void {
+    this.#client.MapWindow(window)
+  }
+
+  /** Takes a window off the screen. The window manager forgets it only when it is told so as well. */
+  unmap(window: number): void {
+    this.#client.UnmapWindow(window)
+    const event = Buffer.alloc(32)
+    event[0] = UNMAP_NOTIFY
+    event.writeUInt32LE(this.#root, 4)
+    event.writeUInt32LE(window, 8)
+    this.#client.SendEvent(this.#root, false, MANAGER_EVENTS, event)
+  }
+
+  /** Asks the window manager for something; texts stand for the atoms of that name. */
+  async askManager(window: number, request: string, values: readonly (number | string)[]): Promise<void> {
+    const event = Buffer.alloc(32)
+    event[0] = CLIENT_MESSAGE
+    event[1] = 32
+    event.writeUInt32LE(window, 4)
+    event.writeUInt32LE(await this.#atom(request), 8)
+    for (const [index, value] of values.entries()) event.writeUInt32LE(await this.#number(value), 12 + index * 4)
+    this.#client.SendEvent(this.#root, false, MANAGER_EVENTS, event)
+  }
+
+  async property(window: number, name: string): Promise<Buffer> {
+    const property = await this.#atom(name)
+    return new Promise((resolve, reject) =>
+      this.#client.GetProperty(0, window, property, ANY_TYPE, 0, 4096, (error, value) => (error ? reject(error) : resolve(value.data)))
+    )
+  }
+
+  async setProperty(window: number, name: string, type: string, values: readonly (number | string)[]): Promise<void> {
+    const data = Buffer.alloc(values.length * 4)
+    for (const [index, value] of values.entries()) data.writeUInt32LE(await this.#number(value), index * 4)
+    this.#client.ChangeProperty(REPLACE, window, await this.#atom(name), await this.#atom(type), 32, data)
+  }
+
+  close(): void {
+    this.#client.terminate()
+  }
+
+  /** The browser names the class a moment after it has made the window. */
+  async #isOfClass(window: number, token: string): Promise<boolean> {
+    for (let attempt = 0; attempt < CLASS_ATTEMPTS; attempt++) {
+      const windowClass = await this.property(window, 'WM_CLASS').catch(() => undefined)
+      if (windowClass?.length !== 0) return windowClass?.includes(token) ?? false
+      await new Promise((resolve) => setTimeout(resolve, 1))
+    }
+    return false
+  }
+
+  /** Lets a new window come up far off and without the window manager, so that it takes the focus from nobody. */
+  #conceal({ wid }: WindowEvent): void {
+    this.#client.ChangeWindowAttributes(wid, { overrideRedirect: 1 })
+    this.#client.ConfigureWindow(wid, { x: FAR_OFF })
+  }
+
+  #takeOff({ wid, x }: WindowEvent): void {
+    this.unmap(wid)
+    this.#client.ChangeWindowAttributes(wid, { overrideRedirect: 0 })
+    this.#client.ConfigureWindow(wid, { x })
+  }
+
+  /** Other programs change the root all day, so it is heard only while somebody waits for a window. */
+  #hearRoot(change: 1 | -1): void {
+    this.#waiting += change
+    this.#client.ChangeWindowAttributes(this.#root, { eventMask: this.#waiting > 0 ? WINDOW_CHANGES : 0 })
+  }
+
+  async #number(value: number | string): Promise<number> {
+    return typeof value === 'number' ? value : await this.#atom(value)
+  }
+
+  #atom(name: string): Promise<number> {
+    let atom = this.#atoms.get(name)
+    if (!atom) {
+      atom = new Promise((resolve, reject) =>
+        this.#client.InternAtom(false, name, (error, value) => (error ? reject(error) : resolve(value)))
+      )
+      this.#atoms.set(name, atom)
+    }
+    return atom
+  }
+}

@@ -1,0 +1,64 @@
+import type { SizeLimits, WindowFrame } from './window-frame.ts'
+import type { X11Display } from './x11-display.ts'
+
+// From the conventions between programs and window managers.
+const SOURCE_USER = 2
+const SIZE_HINTS_NUMBERS = 18
+const HAS_PLACE = (1 << 0) | (1 << 2)
+const HAS_MINIMUM = 1 << 4
+const HAS_MAXIMUM = 1 << 5
+const MINIMUM = 5
+const MAXIMUM = 7
+
+/** A window on an X11 desktop. */
+export class X11Frame implements WindowFrame {
+  readonly #display: X11Display
+  readonly #window: number
+
+  constructor(display: X11Display, window: number) {
+    this.#display = display
+    this.#window = window
+  }
+
+  async show(): Promise<void> {
+    this.#display.map(this.#window)
+  }
+
+  async hide(): Promise<void> {
+    this.#display.unmap(this.#window)
+  }
+
+  async activate(): Promise<void> {
+    await this.#display.askManager(this.#window, '_NET_ACTIVE_WINDOW', [SOURCE_USER, 0, 0])
+  }
+
+  async setAlwaysOnTop(isOn: boolean): Promise<void> {
+    await this.#display.askManager(this.#window, '_NET_WM_STATE', [isOn ? 1 : 0, '_NET_WM_STATE_ABOVE', 0, SOURCE_USER])
+  }
+
+  async setSizeLimits({ min, max }: SizeLimits): Promise<void> {
+    await this.#changeSizeHints((hints) => {
+      if (min) hints.splice(MINIMUM, 2, min.width, min.height)
+      if (max) hints.splice(MAXIMUM, 2, max.width, max.height)
+      hints[0]! |= (min ? HAS_MINIMUM : 0) | (max ? HAS_MAXIMUM : 0)
+    })
+  }
+
+  async makeDialog(parent: WindowFrame | undefined): Promise<void> {
+    await this.#display.setProperty(this.#window, '_NET_WM_WINDOW_TYPE', 'ATOM', ['_NET_WM_WINDOW_TYPE_DIALOG'])
+    await this.#display.setProperty(this.#window, '_NET_WM_STATE', 'ATOM', ['_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER'])
+    if (parent instanceof X11Frame) await this.#display.setProperty(this.#window, 'WM_TRANSIENT_FOR', 'WINDOW', [parent.#window])
+    // The window manager puts a dialog in the middle unless the program asks for a place.
+    await this.#changeSizeHints((hints) => (hints[0]! &= ~HAS_PLACE))
+  }
+
+  /** Keeps whatever else the browser said of the window's size. */
+  async #changeSizeHints(change: (hints: number[]) => void): Promise<void> {
+    const current = await this.#display.property(this.#window, 'WM_NORMAL_HINTS')
+    const hints = Array.from({ length: SIZE_HINTS_NUMBERS }, (_, index) =>
+      current.length > index * 4 ? current.readUInt32LE(index * 4) : 0
+    )
+    change(hints)
+    await this.#display.setProperty(this.#window, 'WM_NORMAL_HINTS', 'WM_SIZE_HINTS', hints)
+  }
+}

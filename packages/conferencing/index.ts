@@ -1,0 +1,2 @@
+export * from './conferencing-hosts.ts'
+export * from './conferencing-provider.ts'

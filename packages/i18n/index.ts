@@ -1,0 +1,1 @@
+export { translate, translatePlural, type TextValues } from './translate.ts'

@@ -1,0 +1,7 @@
+export * from './conversation-filters.ts'
+export * from './date-values.ts'
+export * from './day-boundary.ts'
+export * from './field-operators.ts'
+export * from './filter-spec.ts'
+export * from './list-request.ts'
+export * from './object-identifier.ts'

@@ -1,0 +1,18 @@
+import type { CustomWord, Organization } from '#packages/openapi-client/operations/index.ts'
+import { OrganizationService } from './services.ts'
+
+/**
+ * Changes the words that speech recognition should know, and gives the list as saved. The backend takes only whole lists, so
+ * the change is made to the present one: a list read earlier would undo what colleagues have changed since.
+ */
+export async function changeCustomWords(organization_id: string, change: (words: CustomWord[]) => CustomWord[]): Promise<CustomWord[]> {
+  const request = { path: { organization_id }, throwOnError: true } as const
+  const present = await OrganizationService.getOrganizationApiV1OrganizationOrganizationIdGet(request)
+  const body = { custom_words: change(wordsOf(present.data)) }
+  const saved = await OrganizationService.patchOrganizationApiV1OrganizationOrganizationIdPatch({ ...request, body })
+  return wordsOf(saved.data)
+}
+
+function wordsOf({ organization_profile }: Organization): CustomWord[] {
+  return organization_profile?.custom_words ?? []
+}

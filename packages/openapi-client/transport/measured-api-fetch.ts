@@ -1,0 +1,33 @@
+import { posthog } from 'posthog-js'
+import { reportEvent } from '../analytics/report-event.ts'
+import { buildApiRequestCompletedProps } from './api-request-completed.ts'
+import { apiFetch, type ApiFetchRequest, type ApiFetchResponse } from './desktop-host.ts'
+
+/** Sends a request through the main process and reports how long it took. */
+export async function measuredApiFetch(request: ApiFetchRequest): Promise<ApiFetchResponse> {
+  const { url, method } = request
+  const start = performance.now()
+  const identity = getApiRequestAnalyticsIdentity()
+  try {
+    const response = await apiFetch(request)
+    report(response)
+    return response
+  } catch (error) {
+    report()
+    throw error
+  }
+
+  function report(response?: ApiFetchResponse): void {
+    // After a sign-in or sign-out the event would count for the wrong person.
+    if (getApiRequestAnalyticsIdentity() !== identity) return
+    reportEvent('api_request', 'completed', buildApiRequestCompletedProps({ url, method, response, durationMs: performance.now() - start }))
+  }
+}
+
+function getApiRequestAnalyticsIdentity(): string | null {
+  try {
+    return posthog.get_distinct_id() || null
+  } catch {
+    return null
+  }
+}

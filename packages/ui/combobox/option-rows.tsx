@@ -1,0 +1,115 @@
+import { ChevronRight } from 'lucide-react'
+import { Fragment, useEffect, useLayoutEffect, type RefObject } from 'react'
+import { Badge } from '../badge/badge.tsx'
+import { cn } from '../cn.ts'
+import { CommandGroup, CommandItem, CommandSeparator } from '../command/command.tsx'
+import { TruncateText } from '../truncate-text/truncate-text.tsx'
+import { isNestedOption, type ComboboxOption } from './combobox-option.ts'
+import type { ComboboxPartProps } from './combobox-props.ts'
+import { ComboboxOptionItem, rowValue } from './option-item.tsx'
+import { groupContainsSelectedValue, nestedLeafCount } from './option-tree.ts'
+import { scrollToRow, useVirtualRows } from './use-virtual-rows.ts'
+
+/** The rows of the open list. */
+export function OptionRows(props: ComboboxPartProps) {
+  return props.combobox.listedOptions.map((entry, index) => {
+    if (!entry.options) return <Row key={String(entry.value)} option={entry} {...props} />
+    return (
+      <Fragment key={String(entry.value)}>
+        {index > 0 && <CommandSeparator alwaysRender className="my-1" />}
+        <CommandGroup heading={entry.label || undefined} className="p-0">
+          {entry.options.map((option) => (
+            <Row key={String(option.value)} option={option} {...props} />
+          ))}
+        </CommandGroup>
+      </Fragment>
+    )
+  })
+}
+
+function Row({ option, ...props }: ComboboxPartProps & { option: ComboboxOption }) {
+  if (isNestedOption(option)) return <NestedOptionItem option={option} {...props} />
+  return <ComboboxOptionItem {...optionItemProps(props, option)} />
+}
+
+/** Only what a row shows, so that it redraws for nothing else. */
+function optionItemProps(props: ComboboxPartProps, option: ComboboxOption) {
+  const { combobox, renderOption, renderDisabledTooltipText, onOptionDelete, optionDeleteTooltip } = props
+  return {
+    option,
+    isSelected: combobox.selectedValues.includes(option.value),
+    mode: combobox.mode,
+    onChoose: combobox.chooseOption,
+    renderOption,
+    renderDisabledTooltipText,
+    onOptionDelete,
+    optionDeleteTooltip
+  }
+}
+
+function NestedOptionItem({
+  option,
+  combobox,
+  hideNestedOptionCount = false
+}: ComboboxPartProps & { option: ComboboxOption & { children: ComboboxOption[] } }) {
+  const { icon: Icon, childrenContent, children } = option
+  return (
+    <CommandItem
+      value={rowValue(option)}
+      onSelect={() => combobox.chooseOption(option)}
+      className={cn(groupContainsSelectedValue(option, combobox.selectedValues) && 'bg-toggle-hover')}
+    >
+      {Icon && <Icon aria-hidden className="size-4" />}
+      <TruncateText text={option.label} className="min-w-0 flex-1" />
+      {!hideNestedOptionCount && !childrenContent && <Badge variant="secondary">{nestedLeafCount(children)}</Badge>}
+      <ChevronRight aria-hidden className="opacity-50" />
+    </CommandItem>
+  )
+}
+
+interface VirtualOptionRowsProps extends ComboboxPartProps {
+  scroller: RefObject<HTMLDivElement | null>
+  height: string
+  itemHeight: number
+  /** The row that the command list highlights. */
+  highlighted: string
+}
+
+/** The rows of a long flat list, of which only those in view are drawn. */
+export function VirtualOptionRows({ scroller, height, itemHeight, highlighted, ...props }: VirtualOptionRowsProps) {
+  const { listedOptions, mode, selectedValues } = props.combobox
+
+  useLayoutEffect(() => {
+    const selected = listedOptions.findIndex(({ value }) => value === selectedValues[0])
+    if (mode === 'single' && selected >= 0 && !props.disableAutoScroll) scrollToRow(scroller.current!, selected, itemHeight, 'center')
+    // Only as the list opens. Later it scrolls as the user wants.
+  }, [])
+  const rows = useVirtualRows(scroller, listedOptions.length, itemHeight)
+
+  // The command list names the highlighted row to a screen reader only where it has moved the highlight itself.
+  useEffect(() => {
+    const list = scroller.current?.closest('[cmdk-root]')
+    const row = list?.querySelector('[cmdk-item][aria-selected="true"]')
+    if (row) list?.querySelector('[cmdk-input]')?.setAttribute('aria-activedescendant', row.id)
+  }, [highlighted, rows[0]])
+
+  return (
+    <div ref={scroller} className="overflow-y-auto [scrollbar-gutter:stable]" style={{ height }}>
+      <div className="relative" style={{ height: listedOptions.length * itemHeight }}>
+        {rows.map((row) => {
+          const option = listedOptions[row]!
+          return (
+            <div key={String(option.value)} className="absolute w-full" style={{ top: row * itemHeight, height: itemHeight }}>
+              <ComboboxOptionItem
+                {...optionItemProps(props, option)}
+                className="h-full py-0"
+                aria-posinset={row + 1}
+                aria-setsize={listedOptions.length}
+              />
+            </div>
+          )
+        })}
+      </div>
+    </div>
+  )
+}

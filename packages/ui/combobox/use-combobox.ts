@@ -1,0 +1,217 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { useFollowingState } from '../state/use-following-state.ts'
+import { useLatestCallback } from '../state/use-latest-callback.ts'
+import { isNestedOption, type ComboboxMode, type ComboboxOption, type ComboboxValue } from './combobox-option.ts'
+import { listOptions } from './listed-options.ts'
+import { resolveLevel } from './navigation.ts'
+import {
+  addOption,
+  buildOptionOrderIndex,
+  findNavigationPathToValue,
+  findSelectedOptionInChildrenRecursively,
+  ownOptions
+} from './option-tree.ts'
+import { areValuesEqual, findProtectedValues, findSelectedOptions, orderSelected } from './selection.ts'
+
+/** Longer search texts are cut. */
+export const MAX_SEARCH_INPUT_LENGTH = 200
+
+export interface ComboboxChoiceProps {
+  options?: ComboboxOption[]
+  /** The selection, where the caller holds it. */
+  value?: ComboboxValue[]
+  /** The first selection, where the combobox holds it. */
+  defaultValue?: ComboboxValue[]
+  /** Told the whole selection after every change. */
+  onValueChange?: (values: ComboboxValue[]) => void
+  /** One value, a set of values, or a set to which the user may add values of their own. */
+  mode?: ComboboxMode
+  disabled?: boolean
+  /** Whether the mode "tags" creates values. */
+  allowCreate?: boolean
+  /** Told each created value before it is selected. */
+  onCreate?: (value: string) => void
+  /** Leaves the options in their order, where otherwise the selected ones stand first. */
+  disableSelectedReorder?: boolean
+  /** Leaves the search to the caller. */
+  disableLocalFilter?: boolean
+  /** The text in the search field, where the caller holds it. */
+  searchValue?: string
+  onSearchChange?: (search: string) => void
+  /** Whether a choice in the mode "single" closes the list. */
+  autoCloseOnSelect?: boolean
+  /** Opens or closes the list whenever it changes. In between the combobox does so itself. */
+  open?: boolean
+  onOpenChange?: (open: boolean) => void
+  /** Told each time the list closes. */
+  onBlur?: () => void
+  /** Leaves the list at its start, where otherwise it opens at the selected option. */
+  disableAutoScroll?: boolean
+}
+
+/** What a combobox remembers while its list is open. */
+interface Visit {
+  search: string
+  /** The nested options that have been entered, from the outside in. */
+  path: ComboboxValue[]
+  /** What was selected when the list opened. It stays on top, so that nothing jumps away under the pointer. */
+  pinnedValues: ComboboxValue[]
+}
+
+const NO_VALUES: ComboboxValue[] = []
+const NO_OPTIONS: ComboboxOption[] = []
+
+/** The state of a combobox and all that can be done to it. */
+export function useCombobox({
+  options = NO_OPTIONS,
+  value,
+  defaultValue = NO_VALUES,
+  onValueChange,
+  mode = 'multiple',
+  disabled = false,
+  allowCreate = false,
+  onCreate,
+  disableSelectedReorder = false,
+  disableLocalFilter = false,
+  searchValue,
+  onSearchChange,
+  autoCloseOnSelect = true,
+  open,
+  onOpenChange,
+  onBlur,
+  disableAutoScroll = false
+}: ComboboxChoiceProps) {
+  const isSingle = mode === 'single'
+  const canCreate = mode === 'tags' && allowCreate
+
+  const [tree, setTree] = useFollowingState(options, ownOptions)
+  const [firstOptions] = useState(tree)
+  const [selectedValues, setSelectedValues] = useFollowingState(value, (given, current = defaultValue) =>
+    given === undefined || areValuesEqual(given, current) ? current : given
+  )
+  const [isOpen, setIsOpen] = useFollowingState(open, Boolean)
+  const [visit, setVisit] = useFollowingState<Visit, boolean>(isOpen, (opens, last) => {
+    // While the list fades away it still shows what it showed.
+    if (!opens && last) return last
+    const [selected] = selectedValues
+    const startsAtSelected = isSingle && selected !== undefined && !disableAutoScroll
+    return { search: '', path: (startsAtSelected && findNavigationPathToValue(tree, selected)) || [], pinnedValues: selectedValues }
+  })
+  const { search, path } = visit
+
+  const wasOpen = useRef(isOpen)
+  useEffect(() => {
+    if (wasOpen.current && !isOpen) onBlur?.()
+    wasOpen.current = isOpen
+  }, [isOpen, onBlur])
+
+  const { currentOptions, parents } = useMemo(() => resolveLevel(tree, path), [tree, path])
+  const hasFixedOrder = isSingle || disableSelectedReorder
+  const listedOptions = useMemo(
+    () =>
+      listOptions(currentOptions, {
+        search,
+        isFiltering: !disableLocalFilter,
+        canCreate,
+        pinnedValues: hasFixedOrder ? [] : visit.pinnedValues
+      }),
+    [currentOptions, search, disableLocalFilter, canCreate, hasFixedOrder, visit.pinnedValues]
+  )
+
+  const order = useMemo(() => buildOptionOrderIndex(tree), [tree])
+  const selectedOptions = useMemo(() => {
+    const found = findSelectedOptions(tree, selectedValues)
+    return hasFixedOrder ? found : orderSelected(found, isOpen ? visit.pinnedValues : selectedValues, order)
+  }, [tree, selectedValues, hasFixedOrder, isOpen, visit.pinnedValues, order])
+  const protectedValues = useMemo(() => findProtectedValues(tree, selectedValues), [tree, selectedValues])
+
+  const changeOpen = (opens: boolean) => {
+    if (disabled) return
+    setIsOpen(opens)
+    onOpenChange?.(opens)
+  }
+
+  const changeSearch = (text: string) => {
+    const cut = text.slice(0, MAX_SEARCH_INPUT_LENGTH)
+    setVisit((current) => ({ ...current, search: cut }))
+    onSearchChange?.(cut)
+  }
+
+  const clearSearch = () => {
+    if (searchValue || search) changeSearch('')
+  }
+
+  const updateValue = (values: ComboboxValue[]) => {
+    if (value === undefined) setSelectedValues(values)
+    onValueChange?.(values)
+  }
+
+  /** Adds a value of the user's own. What is created is only ever selected, and only once. */
+  const createValue = (created: string) => {
+    onCreate?.(created)
+    setTree((current) => addOption(current, path, { value: created, label: created }))
+    if (!selectedValues.includes(created)) updateValue([...selectedValues, created])
+  }
+
+  const selectOnly = (selected: ComboboxValue) => {
+    if (autoCloseOnSelect) changeOpen(false)
+    else clearSearch()
+    updateValue([selected])
+  }
+
+  const enter = (option: ComboboxOption) => {
+    if (!option.children?.length && !option.childrenContent) return
+    clearSearch()
+    setVisit((current) => ({ ...current, path: [...current.path, option.value] }))
+    option.onNavigate?.()
+  }
+
+  const chooseOption = useLatestCallback((option: ComboboxOption) => {
+    if (isNestedOption(option)) return enter(option)
+    if (isSingle) return selectOnly(option.value)
+    // The search offers a text that matches nothing as an option, which the list doesn't have yet.
+    const isNew = canCreate && !findSelectedOptionInChildrenRecursively(currentOptions, option.value)
+    if (isNew) return createValue(String(option.value))
+    const others = selectedValues.filter((selected) => selected !== option.value)
+    updateValue(others.length < selectedValues.length ? others : [...selectedValues, option.value])
+  })
+
+  return {
+    mode,
+    canCreate,
+    isOpen: isOpen && !disabled,
+    changeOpen,
+    search: searchValue ?? search,
+    changeSearch,
+    parents,
+    goBack: () => {
+      clearSearch()
+      setVisit((current) => ({ ...current, path: current.path.slice(0, -1) }))
+    },
+    listedOptions,
+    selectedValues,
+    selectedOptions,
+    hasDeselectableValues: protectedValues.length < selectedValues.length,
+    /** The option of a value on the top level, also if the caller has put other options in its place since the start. */
+    findKnownOption: (known: ComboboxValue) => [...tree, ...firstOptions].find((option) => option.value === known),
+    chooseOption,
+    createValue,
+    /** Whether the open list has an option of exactly this value. Options in groups don't count. */
+    hasListed: (text: string) => currentOptions.some((option) => option.value === text),
+    clear: () => updateValue([]),
+    clearAll: () => updateValue(protectedValues),
+    /** Takes a value away at once, even if the caller holds the selection. */
+    removeValue: (removed: ComboboxValue) => {
+      const rest = selectedValues.filter((selected) => selected !== removed)
+      setSelectedValues(rest)
+      setVisit((current) => ({ ...current, pinnedValues: rest }))
+      onValueChange?.(rest)
+    },
+    removeLast: () => {
+      const last = selectedOptions.at(-1)?.value ?? selectedValues.at(-1)
+      if (last !== undefined) updateValue(selectedValues.filter((selected) => selected !== last))
+    }
+  }
+}
+
+export type ComboboxState = ReturnType<typeof useCombobox>
