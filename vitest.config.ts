@@ -2,12 +2,16 @@ import { defineConfig } from 'vitest/config'
 
 const isTest = '*.test.{ts,tsx}'
 
+/** Many tests start programs or draw whole pages, and a busy machine takes its time. */
+const patience = { testTimeout: 60_000, hookTimeout: 60_000 }
+
 /** The unit tests of every room, each beside the code it tests. The tests of the whole app have their own settings in `e2e/`. */
 export default defineConfig({
   test: {
     projects: [
       {
         test: {
+          ...patience,
           name: 'node',
           environment: 'node',
           include: [`{main,shared,native,bridges,backend,packages,scripts}/**/${isTest}`],
@@ -16,6 +20,7 @@ export default defineConfig({
       },
       {
         test: {
+          ...patience,
           name: 'page',
           environment: 'happy-dom',
           include: [`renderer/**/${isTest}`, `packages/{ui,editor}/**/${isTest}`]

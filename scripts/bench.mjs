@@ -4,7 +4,8 @@ import { installNpmPackages } from './npm-packages.mjs'
 import { installSystemPrograms } from './system-programs.mjs'
 import { startVirtualDisplay } from './virtual-display.mjs'
 
-// Runs every benchmark in `bench/` against a fresh build, on a display of its own.
+// Runs the benchmarks in `bench/` that are named, else all, against a fresh build and on a display of their own.
+const wanted = process.argv.slice(2)
 installNpmPackages()
 const missing = installSystemPrograms(['app', 'virtual display'])
 if (missing) throw new Error(missing)
@@ -12,7 +13,9 @@ if (missing) throw new Error(missing)
 const { build } = await import('./build.mjs')
 const esbuild = await import('esbuild')
 await build()
-const benchmarks = readdirSync('bench').filter((file) => file.endsWith('.ts'))
+const benchmarks = readdirSync('bench').filter(
+  (file) => file.endsWith('.ts') && (wanted.length === 0 || wanted.includes(file.replace('.ts', '')))
+)
 await esbuild.build({
   entryPoints: benchmarks.map((file) => `bench/${file}`),
   outdir: 'dist/bench',

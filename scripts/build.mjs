@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { argv } from 'node:process'
 import { fileURLToPath } from 'node:url'
 import { stateOfFiles } from './file-state.mjs'
@@ -7,10 +7,13 @@ import { stateOfFiles } from './file-state.mjs'
 export async function build({ packaged = false } = {}) {
   const settings = packaged ? bakedSettings() : {}
   // Otherwise files of earlier builds stay: an app that is still running may yet load them.
-  if (packaged) rmSync('dist', { recursive: true, force: true })
+  if (packaged) {
+    rmSync('dist', { recursive: true, force: true })
+    cpSync('native/audio/audio-capture-linux', 'dist/native/audio/audio-capture-linux')
+  }
   await Promise.all([
     buildIfChanged('scripts', ['main', 'native', 'bridges', 'shared', 'packages'], settings, () => buildScripts(settings)),
-    buildIfChanged('pages', ['renderer', 'shared', 'packages', 'vite.config.ts'], {}, buildPages),
+    buildIfChanged('pages', ['renderer', 'shared', 'packages', 'build', 'vite.config.ts'], {}, buildPages),
     packaged || buildIfChanged('backend', ['backend', 'packages'], {}, buildBackend)
   ])
 }
@@ -46,17 +49,20 @@ const node = {
 /** @param {Record<string, string>} settings */
 async function buildScripts(settings) {
   const esbuild = await import('esbuild')
+  const { version } = JSON.parse(readFileSync('package.json', 'utf8'))
   /** @satisfies {import('esbuild').BuildOptions} */
   const page = { bundle: true, logLevel: 'silent', format: 'iife', target: 'es2024', define: settings }
   await Promise.all([
     // What is imported on demand, such as the error reporter, becomes a file of its own, read when it is needed.
     esbuild.build({
       ...node,
-      define: settings,
+      define: { ...settings, 'process.env.BUILD_VERSION': JSON.stringify(version) },
       entryPoints: ['main/main.ts', ...scriptsIn('main/workers')],
       outbase: 'main',
       outdir: 'dist/main',
-      splitting: true
+      splitting: true,
+      // Half of the X client's package, which would be read at every start: a server and its keys, for which nobody asks.
+      external: ['./node_modules/x11/lib/xserver/*', './node_modules/x11/lib/keysyms.js']
     }),
     esbuild.build({ ...page, entryPoints: scriptsIn('bridges'), outdir: 'dist/bridges', globalName: 'bridge' }),
     esbuild.build({ ...page, entryPoints: ['native/page-runtime/page-runtime.ts'], outdir: 'dist/shell', globalName: 'pageRuntime' })
@@ -70,7 +76,11 @@ async function buildBackend() {
 
 async function buildPages() {
   const vite = await import('vite')
+  // Test runs set another value, with which the libraries would build their slow variants into the pages.
+  const { NODE_ENV = '' } = process.env
+  process.env.NODE_ENV = 'production'
   await vite.build({ logLevel: 'warn' })
+  process.env.NODE_ENV = NODE_ENV
 }
 
 /** @param {string} folder */

@@ -1,7 +1,11 @@
+import { createHash } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
+import { homedir } from 'node:os'
 
-const address = process.platform === 'win32' ? String.raw`\\.\pipe\kiroa-npm-start` : 'dist/npm-start.sock'
+// Whoever has another home has another app.
+const home = createHash('sha256').update(`${homedir()} ${process.env.XDG_CONFIG_HOME}`).digest('hex').slice(0, 12)
+const address = process.platform === 'win32' ? String.raw`\\.\pipe\kiroa-npm-start-${home}` : `dist/npm-start-${home}.sock`
 
 /**
  * Asks an `npm start` that is still running for the environment that it gave its app. A second start joins it there, so

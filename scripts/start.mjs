@@ -3,6 +3,7 @@ import { installNpmPackages } from './npm-packages.mjs'
 import { answerLaterStarts, environmentOfRunningStart } from './running-start.mjs'
 import { installSystemPrograms, isThere } from './system-programs.mjs'
 import { startVirtualDisplay } from './virtual-display.mjs'
+import { hasSoundServer, startVirtualSound } from './virtual-sound.mjs'
 
 /**
  * Something that runs beside the app: started before it, stopped after it.
@@ -14,7 +15,7 @@ import { startVirtualDisplay } from './virtual-display.mjs'
 const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY)
 
 /** @type {(() => Promise<Companion>)[]} */
-const companions = [...(hasDisplay ? [] : [virtualDisplay]), ...(process.env.KIROA_WEBAPP_URL ? [] : [developmentBackend])]
+const companions = [...(hasDisplay ? [] : [virtualDisplay, virtualSound]), ...(process.env.KIROA_WEBAPP_URL ? [] : [developmentBackend])]
 
 /** @type {import('node:child_process').ChildProcess | undefined} */
 let app
@@ -92,6 +93,15 @@ async function virtualDisplay() {
   console.log(`  ffmpeg -loglevel error -y -f x11grab -i ${name} -frames:v 1 kiroa.png`)
   if (isThere('x11vnc')) console.log(`or watch it with a VNC viewer, after:\n  x11vnc -display ${name} -localhost -quiet`)
   return { environment: { DISPLAY: name }, stop }
+}
+
+/** @returns {Promise<Companion>} */
+async function virtualSound() {
+  if (hasSoundServer()) return { environment: {}, stop: async () => {} }
+  const { environment, stop } = await startVirtualSound({ maxIdleSeconds: -1 })
+  console.log('There is no sound here either, so a virtual microphone and speakers stand in. To speak into the microphone:')
+  console.log(`  PULSE_SERVER=${environment.PULSE_SERVER} paplay --device=room speech.wav`)
+  return { environment, stop }
 }
 
 /** @returns {Promise<Companion>} */

@@ -31,21 +31,22 @@ const programs = [
   { neededBy: 'app', use: 'records the microphone', debianPackage: 'sox', anyOf: ['sox'] },
   { neededBy: 'app', use: 'writes the videos', debianPackage: 'ffmpeg', anyOf: ['ffmpeg'] },
   { neededBy: 'app', use: "records the computer's own sound", debianPackage: 'pulseaudio-utils', anyOf: ['parec'] },
-  { neededBy: 'app', use: 'asks for a folder', debianPackage: 'zenity', anyOf: ['zenity'] },
+  { neededBy: 'app', use: 'says why no window opens', debianPackage: 'zenity', anyOf: ['zenity'] },
   { neededBy: 'app', use: 'opens links', debianPackage: 'xdg-utils', anyOf: ['xdg-open'] },
+  { neededBy: 'app', use: 'writes down speech for the development backend', debianPackage: 'pocketsphinx', anyOf: ['pocketsphinx_batch'] },
+  {
+    neededBy: 'app',
+    use: 'teaches it English',
+    debianPackage: 'pocketsphinx-en-us',
+    anyOf: ['/usr/share/pocketsphinx/model/en-us']
+  },
   { neededBy: 'virtual display', use: 'is a display without a screen', debianPackage: 'xvfb', anyOf: ['Xvfb'] },
   { neededBy: 'virtual display', use: 'manages the windows on it', debianPackage: 'openbox', anyOf: ['openbox'] },
   { neededBy: 'tests', use: 'finds and closes windows', debianPackage: 'wmctrl', anyOf: ['wmctrl'] },
+  { neededBy: 'tests', use: 'presses keys', debianPackage: 'xdotool', anyOf: ['xdotool'] },
   { neededBy: 'tests', use: 'lists processes', debianPackage: 'procps', anyOf: ['ps'] },
-  { neededBy: 'tests', use: 'is the sound card of a played call', debianPackage: 'pulseaudio', anyOf: ['pulseaudio'] },
-  { neededBy: 'tests', use: 'speaks in a played call', debianPackage: 'flite', anyOf: ['flite'] },
-  { neededBy: 'tests', use: 'listens to a played call', debianPackage: 'pocketsphinx', anyOf: ['pocketsphinx_continuous'] },
-  {
-    neededBy: 'tests',
-    use: 'knows the English that is spoken in it',
-    debianPackage: 'pocketsphinx-en-us',
-    anyOf: ['/usr/share/pocketsphinx/model/en-us']
-  }
+  { neededBy: 'virtual display', use: 'is a sound card where there is none', debianPackage: 'pulseaudio', anyOf: ['pulseaudio'] },
+  { neededBy: 'tests', use: 'speaks in a played call', debianPackage: 'flite', anyOf: ['flite'] }
 ]
 
 /**

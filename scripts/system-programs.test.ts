@@ -6,9 +6,9 @@ const packagesMissing = (purposes: Parameters<typeof missingPrograms>[0], instal
 
 describe('the system programs', () => {
   it('are asked for only where they are needed, and any browser will do', () => {
-    const forTheApp = ['google-chrome', 'sox', 'ffmpeg', 'parec', 'zenity']
+    const forTheApp = ['google-chrome', 'sox', 'ffmpeg', 'parec', 'zenity', 'pocketsphinx_batch', '/usr/share/pocketsphinx/model/en-us']
     expect(packagesMissing(['app'], forTheApp)).toEqual(['xdg-utils'])
-    expect(packagesMissing(['app', 'virtual display'], [...forTheApp, 'xdg-open'])).toEqual(['xvfb', 'openbox'])
+    expect(packagesMissing(['app', 'virtual display'], [...forTheApp, 'xdg-open'])).toEqual(['xvfb', 'openbox', 'pulseaudio'])
   })
 
   it('are named with their use and the command that installs them', () => {
@@ -16,10 +16,11 @@ describe('the system programs', () => {
     expect(describeMissing(missing, installCommand(missing, { isRoot: false }))).toBe(
       [
         'These programs are missing:',
-        '  xvfb     is a display without a screen',
-        '  openbox  manages the windows on it',
+        '  xvfb        is a display without a screen',
+        '  openbox     manages the windows on it',
+        '  pulseaudio  is a sound card where there is none',
         'Install them with:',
-        '  sudo apt-get install --yes --no-install-recommends xvfb openbox'
+        '  sudo apt-get install --yes --no-install-recommends xvfb openbox pulseaudio'
       ].join('\n')
     )
   })

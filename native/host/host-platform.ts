@@ -10,7 +10,7 @@ export function hostPlatform(): HostPlatform {
 }
 
 /** Works out the edition from the real system, the environment and whether this is a packaged build. */
-export function resolveHostPlatform(system: string, override: string | undefined, isPackaged: boolean): HostPlatform {
+function resolveHostPlatform(system: string, override: string | undefined, isPackaged: boolean): HostPlatform {
   if (!isPackaged && (override === 'darwin' || override === 'win32')) return override
   return system === 'darwin' ? 'darwin' : 'win32'
 }

@@ -13,7 +13,7 @@ export interface PageShell {
 // Long messages cross much faster in slices; the last one ends the message.
 const SLICE = 64 * 1024
 
-/** A browser's shortcuts that would open a window of its own over the app, or save the page as a file. */
+/** A browser's shortcuts that would open a window of its own over the app, save the page as a file or hold it up to print it. */
 const BROWSER_SHORTCUTS = new Set([
   'Ctrl+N',
   'Ctrl+Shift+N',
@@ -21,13 +21,16 @@ const BROWSER_SHORTCUTS = new Set([
   'Ctrl+Shift+T',
   'Ctrl+H',
   'Ctrl+J',
+  'Ctrl+P',
+  'Ctrl+Shift+P',
   'Ctrl+S',
   'Ctrl+U',
   'Ctrl+Shift+O',
   'Ctrl+Shift+Delete',
   'Shift+Escape',
   'Alt+Home',
-  'F1'
+  'F1',
+  'F7'
 ])
 
 const base64: BytesText = {
@@ -66,6 +69,7 @@ export function connectPage(post: (text: string) => void, receiver: string, host
   addEventListener('beforeunload', (event) => event.preventDefault())
   keepDroppedFilesOut()
   keepBrowserShortcutsOut()
+  keepBrowserMenuOut()
 
   return {
     hostPlatform,
@@ -119,7 +123,7 @@ function keepDroppedFilesOut(): void {
 function keepBrowserShortcutsOut(): void {
   const refuse = (event: KeyboardEvent): void => {
     const key = event.key.length === 1 ? event.key.toUpperCase() : event.key
-    const keys = [event.ctrlKey && 'Ctrl', event.altKey && 'Alt', event.shiftKey && 'Shift', key]
+    const keys = [(event.ctrlKey || event.metaKey) && 'Ctrl', event.altKey && 'Alt', event.shiftKey && 'Shift', key]
     if (BROWSER_SHORTCUTS.has(keys.filter(Boolean).join('+'))) event.preventDefault()
   }
   // The page has the first say on every key: added anew each time, this listener comes after all of the page's own.
@@ -128,4 +132,13 @@ function keepBrowserShortcutsOut(): void {
     addEventListener('keydown', refuse)
   }
   addEventListener('keydown', comeLast, { capture: true })
+}
+
+/** The browser's own menu is of use only to copy and paste; the rest of it belongs to web sites. */
+function keepBrowserMenuOut(): void {
+  addEventListener('contextmenu', (event) => {
+    const { target } = event
+    const isEditable = target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+    if (!isEditable && getSelection()?.isCollapsed !== false) event.preventDefault()
+  })
 }

@@ -51,11 +51,15 @@ export class LongTexts {
   async write(document: string): Promise<void> {
     const references = referencesIn(document)
     for (const name of this.#unwritten.keys()) if (!references.has(name)) this.#unwritten.delete(name)
-    for (const [name, text] of [...this.#unwritten]) {
-      await replaceFile(join(this.#folder, name), text)
-      this.#files.add(name)
-      this.#unwritten.delete(name)
-    }
+    // Side by side, since the disk confirms many files in the time of a few. All have to be over before anything is tried again.
+    const writes = await Promise.allSettled([...this.#unwritten].map(([name, text]) => this.#writeFile(name, text)))
+    for (const write of writes) if (write.status === 'rejected') throw write.reason
+  }
+
+  async #writeFile(name: string, text: string): Promise<void> {
+    await replaceFile(join(this.#folder, name), text)
+    this.#files.add(name)
+    this.#unwritten.delete(name)
   }
 
   /** Removes the files that the document does not refer to, those that a crash left behind included. */

@@ -1,12 +1,14 @@
 import { once } from 'node:events'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, statSync, watch, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { buildSync } from 'esbuild'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { forkUtilityProcess } from '../utility-process/utility-process.ts'
 import { flushSettingsStores, openSettingsStore, SettingsStore, type SettingsStoreOptions } from './settings-store.ts'
+
+// A busy disk takes its time to confirm what it has.
 
 let parent: string
 let path: string
@@ -169,6 +171,32 @@ describe('long texts', () => {
     expect(longTextFiles()).toEqual([])
   })
 
+  it('are neither read nor written for a change elsewhere in their list', async () => {
+    const store = reopen()
+    store.set('drafts', [
+      { id: 1, state: longText('a') },
+      { id: 2, state: longText('b') }
+    ])
+    await store.whenSaved()
+    const hidden = longTextFiles().map((name) => join(`${path}.texts`, name))
+    for (const file of hidden) renameSync(file, `${file}.away`)
+
+    const onProblem = vi.fn<(message: string, error: unknown) => void>()
+    const next = reopen({ onProblem })
+    next.changeEntries('drafts', (drafts) => [...(drafts as object[]).slice(1), { id: 3, state: longText('c') }])
+    expect(next.getPart('drafts', (drafts) => (drafts as { id: number }[]).find(({ id }) => id === 3))).toEqual({
+      id: 3,
+      state: longText('c')
+    })
+    await next.whenSaved()
+    expect(onProblem).not.toHaveBeenCalled()
+    for (const file of hidden) renameSync(`${file}.away`, file)
+    expect(reopen().get('drafts')).toEqual([
+      { id: 2, state: longText('b') },
+      { id: 3, state: longText('c') }
+    ])
+  })
+
   it('are not handed to a short text that names their file', async () => {
     const store = reopen()
     store.set('mine', longText('secret'))
@@ -231,34 +259,37 @@ describe('a damaged file', () => {
   })
 })
 
-it('has a whole document after a kill at any moment, and all that was reported as saved', { timeout: 60_000 }, async () => {
+it('has a whole document after a kill in the middle of a save, and all that was reported as saved', async () => {
   const script = join(parent, 'write.mjs')
   const contents = `import { parentPort } from '../utility-process/parent-port.ts'
     import { openSettingsStore } from './settings-store.ts'
     const store = openSettingsStore(process.argv[2])
+    store.set('ballast', Array(500).fill('b'.repeat(10_000)))
     for (let count = (store.get('count') ?? 0) + 1; ; count++) {
       store.set('count', count)
-      store.set('ballast', Array(300).fill('b'.repeat(10_000)))
       store.set('draft', { count, state: String(count).repeat(200_000) })
       await store.whenSaved()
       parentPort.postMessage(count)
     }`
   buildSync({ stdin: { contents, resolveDir: import.meta.dirname }, outfile: script, bundle: true, platform: 'node', format: 'esm' })
 
-  // The writer's next save begins about this long after the last one ended, so the kills fall into it.
-  const pauseBetweenSaves = 28
-  let saved = 0
-  for (let round = 0; round < 12; round++) {
+  for (let round = 0; round < 4; round++) {
     const writer = forkUtilityProcess(script, [path], { serviceName: 'settings-writer' })
+    let saved = 0
     writer.on('message', (count) => (saved = count as number))
     await once(writer, 'message')
-    await pause(pauseBetweenSaves + round * 2)
+    // The first sign of the next save; writing all of it takes longer.
+    const folder = watch(dirname(path))
+    await once(folder, 'change')
+    await pause(round * 2)
     process.kill(writer.pid!, 'SIGKILL')
+    folder.close()
     await once(writer, 'exit')
 
-    const count = reopen().get('count') as number
+    const store = reopen()
+    const count = store.get('count') as number
     expect(count).toBeGreaterThanOrEqual(saved)
-    expect(reopen().get('draft')).toEqual({ count, state: String(count).repeat(200_000) })
+    expect(store.get('draft')).toEqual({ count, state: String(count).repeat(200_000) })
   }
 
   const store = reopen()

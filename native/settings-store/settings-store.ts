@@ -47,6 +47,11 @@ export class SettingsStore {
     return this.#copyOut(key, find(this.has(key) ? this.#document : this.#defaults, key))
   }
 
+  /** A part of a value, read without the rest: what `choose` sees has a short stand-in for each long text. */
+  getPart(key: string, choose: (value: unknown) => unknown): unknown {
+    return this.#copyOut(key, choose(find(this.#document, key)))
+  }
+
   /** Whether the key holds a value of its own; a default does not count. */
   has(key: string): boolean {
     return find(this.#document, key) !== undefined
@@ -54,10 +59,18 @@ export class SettingsStore {
 
   /** The value is there for `get` at once and soon on the disk; `whenSaved` tells when. */
   set(key: string, value: NonNullable<unknown> | null): void {
-    const copy: unknown = JSON.parse(JSON.stringify(value, (_, part) => (typeof part === 'string' ? this.#longTexts.shorten(part) : part)))
-    const { parent, name } = this.#locate(key)
-    put(parent, name, copy)
-    this.#noteChange()
+    this.#put(key, this.#copyIn(value))
+  }
+
+  /**
+   * Changes a list of which most stays as it is. What `change` gives back of the entries that it got is left alone, long texts
+   * included; a new entry is stored as `set` would.
+   */
+  changeEntries(key: string, change: (value: unknown) => readonly unknown[]): void {
+    const value = find(this.#document, key)
+    const stored = new Set<unknown>(Array.isArray(value) ? value : [])
+    const entries = change(value).map((entry) => (stored.has(entry) ? entry : this.#copyIn(entry)))
+    this.#put(key, entries)
   }
 
   /** Deletes the key with everything beneath it. */
@@ -73,6 +86,12 @@ export class SettingsStore {
     return this.#hasUnsavedChanges ? this.#save() : this.#latestSave
   }
 
+  #put(key: string, copy: unknown): void {
+    const { parent, name } = this.#locate(key)
+    put(parent, name, copy)
+    this.#noteChange()
+  }
+
   /** The branch that holds the key's last name, made where it is missing. */
   #locate(key: string): { parent: Branch; name: string } {
     const names = key.split('.')
@@ -83,6 +102,10 @@ export class SettingsStore {
       parent = isBranch(next) ? next : put(parent, step, {})
     }
     return { parent, name }
+  }
+
+  #copyIn(value: unknown): unknown {
+    return JSON.parse(JSON.stringify(value, (_, part) => (typeof part === 'string' ? this.#longTexts.shorten(part) : part)))
   }
 
   #copyOut(key: string, value: unknown): unknown {

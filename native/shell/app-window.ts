@@ -4,11 +4,12 @@ import { join } from 'node:path'
 import type { WindowSignal } from '../page-runtime/message-codec.ts'
 import { app, CancelableEvent } from './app.ts'
 import { Browser } from './browser.ts'
+import type { Rectangle, Size } from './geometry.ts'
 import { Page } from './page.ts'
 import type { BridgeScript } from './page-scripts.ts'
 import { schemes } from './schemes.ts'
 import { theme } from './theme.ts'
-import type { Size, SizeLimits, WindowFrame } from './window-frame.ts'
+import type { SizeLimits, WindowFrame } from './window-frame.ts'
 import { windowManager } from './window-manager.ts'
 
 export interface WindowOptions {
@@ -22,19 +23,10 @@ export interface WindowOptions {
   bridge?: BridgeScript
   /** Opens the window out of sight; `show` brings it out. */
   isHidden?: boolean
-  isAlwaysOnTop?: boolean
   /** A dialog has a fixed size and no place in the taskbar, and the app ends without asking for it. It opens out of sight. */
   isDialog?: boolean
   /** The window that a dialog stands over. */
   parent?: AppWindow
-}
-
-/** Where a window stands on the desktop and how large it is, in the desktop's points. */
-export interface Rectangle {
-  x: number
-  y: number
-  width: number
-  height: number
 }
 
 export interface WindowEvents {
@@ -43,10 +35,7 @@ export interface WindowEvents {
   /** The user closes the window; preventing it keeps window and page. */
   close: [event: CancelableEvent]
   closed: []
-  show: []
-  hide: []
   focus: []
-  blur: []
   'enter-full-screen': []
   'leave-full-screen': []
 }
@@ -55,6 +44,7 @@ export interface WindowEvents {
 const extraSwitches = app.isPackaged ? [] : (process.env.KIROA_BROWSER_SWITCHES ?? '').split(' ').filter(Boolean)
 
 const browser = new Browser(() => join(app.getPath('userData'), 'browser'), extraSwitches)
+/** The windows that the user works in, dialogs left out. */
 const windows = new Set<AppWindow>()
 
 /** A window of the app. It exists from its construction on; what needs the browser waits until that is there. */
@@ -86,10 +76,6 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     return this.#isDestroyed
   }
 
-  get isVisible(): boolean {
-    return this.#isVisible
-  }
-
   get isFocused(): boolean {
     return this.#isFocused
   }
@@ -102,23 +88,17 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     if (this.#isVisible) return
     this.#isVisible = true
     this.#arrange((frame) => frame.show())
-    this.emit('show')
   }
 
   hide(): void {
     if (!this.#isVisible) return
     this.#isVisible = false
     this.#arrange((frame) => frame.hide())
-    this.emit('hide')
   }
 
   /** Brings the window to the user, whether it was behind others or minimised. */
   focus(): void {
     this.#arrange((frame) => frame.activate())
-  }
-
-  setAlwaysOnTop(isOn: boolean): void {
-    this.#arrange((frame) => frame.setAlwaysOnTop(isOn))
   }
 
   async isMinimized(): Promise<boolean> {
@@ -127,10 +107,6 @@ export class AppWindow extends EventEmitter<WindowEvents> {
 
   restore(): void {
     this.#arrange(() => this.page.setWindowBounds({ windowState: 'normal' }))
-  }
-
-  setFullScreen(isOn: boolean): void {
-    this.#arrange(() => this.page.setWindowBounds({ windowState: isOn ? 'fullscreen' : 'normal' }))
   }
 
   /** Nothing while the window is not open. */
@@ -175,24 +151,31 @@ export class AppWindow extends EventEmitter<WindowEvents> {
 
   async #open(): Promise<void> {
     const token = `window-${randomUUID()}`
-    this.#frame = windowManager.frame({ token, page: this.page, isHidden: !this.#isVisible })
+    const isHidden = !this.#isVisible
+    const findFrame = (): Promise<WindowFrame> => windowManager.frame({ token, page: this.page, isHidden })
+    // A window that opens out of sight has to be caught as it appears. For any other, loading what this takes would only
+    // hold up the browser's start.
+    const caught = isHidden ? findFrame() : undefined
+    const attached = this.#attachPage(token)
+    this.#frame = caught ?? attached.then(findFrame)
     this.#frame.catch(() => {})
     this.#afterwards((frame) => this.#arrangeFirst(frame))
-    await this.#attachPage(token)
+    await attached
   }
 
   async #attachPage(token: string): Promise<void> {
     if (this.#isDestroyed) throw new Error('The window is closed.')
     const { width, height } = this.#options
     const isFirst = !browser.isRunning
-    const opened = browser.openWindow({
+    const target = await browser.openWindow({
       token,
       firstPage: firstPage(this.#options, token),
       switches: [`--window-size=${width},${height}`]
     })
-    // The browser takes a moment: time to load what the first page needs.
+    const attached = this.page.attach(target)
+    // The page's process takes a moment to start: time to load what its first requests need.
     schemes.prepare()
-    await this.page.attach(await opened)
+    await attached
     if (this.#isDestroyed) {
       this.page.close()
       throw new Error('The window was closed before it had opened.')
@@ -203,10 +186,9 @@ export class AppWindow extends EventEmitter<WindowEvents> {
 
   /** Gives a newly opened window what it was made with. */
   async #arrangeFirst(frame: WindowFrame): Promise<void> {
-    const { isDialog, isAlwaysOnTop, parent, width, height, minWidth = 0, minHeight = 0 } = this.#options
+    const { isDialog, parent, width, height, minWidth = 0, minHeight = 0 } = this.#options
     if (isDialog) await frame.makeDialog(parent && (await parent.#frame))
     await frame.setSizeLimits(isDialog ? fixedSize({ width, height }) : { min: { width: minWidth, height: minHeight } })
-    if (isAlwaysOnTop) await frame.setAlwaysOnTop(true)
   }
 
   /** Changes an open window; one that is still opening is changed after that. */
@@ -232,8 +214,9 @@ export class AppWindow extends EventEmitter<WindowEvents> {
   #noteSignal(signal: WindowSignal): void {
     if ('dark' in signal) theme.noteSystemTheme(signal.dark)
     else if ('focused' in signal) {
+      if (signal.focused && ![...windows].some((window) => window.isFocused)) app.emit('did-become-active')
       this.#isFocused = signal.focused
-      this.emit(signal.focused ? 'focus' : 'blur')
+      if (signal.focused) this.emit('focus')
     } else {
       this.#isFullScreen = signal.fullscreen
       this.emit(signal.fullscreen ? 'enter-full-screen' : 'leave-full-screen')
@@ -248,11 +231,6 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     if (browser.isRunning) this.close()
     if (!this.#isDestroyed) this.page.emit('process-gone')
   }
-}
-
-/** The windows that the user works in, dialogs left out. */
-export function allWindows(): readonly AppWindow[] {
-  return [...windows]
 }
 
 app.beforeExit(async () => {

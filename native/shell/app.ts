@@ -1,11 +1,11 @@
 import { spawn } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { mkdirSync } from 'node:fs'
-import { homedir, tmpdir } from 'node:os'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { becomeSingleInstance } from './single-instance.ts'
 
-export type AppPath = 'home' | 'appData' | 'userData' | 'logs' | 'resources' | 'temp'
+export type AppPath = 'home' | 'appData' | 'userData' | 'logs' | 'resources'
 
 /** An event whose default outcome a listener can prevent. */
 export class CancelableEvent {
@@ -25,6 +25,7 @@ export interface AppEvents {
   'window-all-closed': []
   /** macOS: the app was reopened, for example from the dock. */
   activate: []
+  /** The user came to one of the app's windows from another program. */
   'did-become-active': []
   /** Something went wrong that the shell could live with; for the log. */
   problem: [message: string, error?: unknown]
@@ -34,7 +35,8 @@ export interface AppEvents {
 export class DesktopApp extends EventEmitter<AppEvents> {
   /** True only for a build made for users, false for one run from its sources. */
   readonly isPackaged = process.env.BUILD_PACKAGED === 'true'
-  version = '0.0.0'
+  /** The build script puts the version of package.json here. */
+  readonly version = process.env.BUILD_VERSION ?? '0.0.0'
   name = 'Kiroa'
   readonly #lastTasks: (() => Promise<void>)[] = []
   #relaunchArguments: readonly string[] | undefined
@@ -45,9 +47,15 @@ export class DesktopApp extends EventEmitter<AppEvents> {
     return this.#paths.get(name) ?? this.#defaultPath(name)
   }
 
+  /** Makes the folder where it is missing, closed to other users. */
   setPath(name: AppPath, path: string): void {
-    mkdirSync(path, { recursive: true })
+    mkdirSync(path, { recursive: true, mode: 0o700 })
     this.#paths.set(name, path)
+  }
+
+  /** Path of the app's picture. */
+  get icon(): string {
+    return join(this.getPath('resources'), 'pages', 'icon.svg')
   }
 
   /** Answers whether this process is the only one on the user-data folder; if not, the other one has been told of this start. */
@@ -68,7 +76,7 @@ export class DesktopApp extends EventEmitter<AppEvents> {
   }
 
   /** Starts the app again once this process has ended. */
-  relaunch(args: readonly string[] = process.argv.slice(1)): void {
+  relaunch(args: readonly string[]): void {
     this.#relaunchArguments = args
   }
 
@@ -106,8 +114,6 @@ export class DesktopApp extends EventEmitter<AppEvents> {
     switch (name) {
       case 'home':
         return homedir()
-      case 'temp':
-        return tmpdir()
       case 'appData':
         if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support')
         if (process.platform === 'win32') return process.env.APPDATA ?? join(homedir(), 'AppData', 'Roaming')

@@ -22,8 +22,6 @@ export class BrowserFrame implements WindowFrame {
     await this.#page.bringToFront()
   }
 
-  async setAlwaysOnTop(): Promise<void> {}
-
   async setSizeLimits(): Promise<void> {}
 
   async makeDialog(): Promise<void> {}

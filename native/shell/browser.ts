@@ -8,6 +8,7 @@ import { findBrowserProgram } from './browser-program.ts'
 import { DevtoolsConnection, type DevtoolsSession } from './devtools-connection.ts'
 
 const START_TIMEOUT_MS = 30_000
+const END_TIMEOUT_MS = 3000
 const ENOUGH_SHARED_MEMORY = 1 << 30
 
 const SWITCHES = [
@@ -45,6 +46,8 @@ interface RunningBrowser {
 export interface PageTarget {
   id: string
   session: DevtoolsSession
+  /** Closes the window without asking the page. */
+  close(): void
 }
 
 interface AwaitedWindow {
@@ -58,7 +61,10 @@ export class Browser {
   readonly #profile: () => string
   readonly #extraSwitches: readonly string[]
   readonly #awaited = new Set<AwaitedWindow>()
+  readonly #openPages = new Set<DevtoolsSession>()
   #running: RunningBrowser | undefined
+  /** Settles when the browser has ended that was closed last. */
+  #ending: Promise<void> | undefined
   #isClosed = false
 
   constructor(profile: () => string, extraSwitches: readonly string[]) {
@@ -71,8 +77,20 @@ export class Browser {
   }
 
   /** Opens a window without browser controls and gives its page. */
-  openWindow(request: WindowRequest): Promise<PageTarget> {
-    if (this.#isClosed) return Promise.reject(new Error('The app is ending.'))
+  async openWindow(request: WindowRequest): Promise<PageTarget> {
+    // Even a wait for nothing would let the caller's next steps hold up the browser's start.
+    if (this.#ending) await this.#ending
+    if (this.#isClosed) throw new Error('The app is ending.')
+    return await this.#awaitWindow(request)
+  }
+
+  async close(): Promise<void> {
+    this.#isClosed = true
+    if (this.#running) this.#ending = end(this.#running)
+    await this.#ending
+  }
+
+  #awaitWindow(request: WindowRequest): Promise<PageTarget> {
     return new Promise((resolve, reject) => {
       const timer = setTimeout(() => fail(new Error(`The browser opened no window within ${START_TIMEOUT_MS / 1000} s.`)), START_TIMEOUT_MS)
       const fail = (error: Error): void => {
@@ -99,17 +117,6 @@ export class Browser {
     })
   }
 
-  async close(): Promise<void> {
-    this.#isClosed = true
-    const running = this.#running
-    if (!running) return
-    const ended = new Promise<void>((resolve) => running.process.once('exit', () => resolve()))
-    running.connection.browser.post('Browser.close')
-    const killer = setTimeout(() => running.process.kill('SIGKILL'), 3000)
-    await ended
-    clearTimeout(killer)
-  }
-
   #arguments(request: WindowRequest): string[] {
     // Root cannot have the sandbox; without the second switch every window would carry a banner about that.
     const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
@@ -125,9 +132,9 @@ export class Browser {
   }
 
   #start(request: WindowRequest): void {
+    const program = findBrowserProgram()
     if (process.platform === 'linux' && !process.env.DISPLAY)
       throw new Error('There is no display to open a window on: DISPLAY is not set.')
-    const program = findBrowserProgram()
     mkdirSync(this.#profile(), { recursive: true })
     endLeftoverBrowser(this.#profile())
     const child = spawn(program, [...SWITCHES, ...this.#arguments(request)], { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] })
@@ -136,7 +143,11 @@ export class Browser {
     child.once('error', (error) => this.#ended(running, error.message))
     child.once('exit', (code, signal) => this.#ended(running, signal ? `it was ended by ${signal}` : `exit code ${code}`))
     connection.browser.on('Target.attachedToTarget', (event) => this.#attached(connection, event))
-    connection.browser.on('Target.detachedFromTarget', ({ sessionId }) => connection.endSession(sessionId))
+    connection.browser.on('Target.detachedFromTarget', ({ sessionId }) => {
+      const session = connection.session(sessionId)
+      connection.endSession(sessionId)
+      this.#pageClosed(session)
+    })
     connection.browser.post('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
   }
 
@@ -155,13 +166,29 @@ export class Browser {
       return
     }
     if (waitingForDebugger) session.post('Runtime.runIfWaitingForDebugger')
-    awaited?.resolve({ id: targetInfo.targetId, session })
+    if (!awaited) return
+    this.#openPages.add(session)
+    awaited.resolve({ id: targetInfo.targetId, session, close: () => this.#closePage(targetInfo.targetId, session) })
+  }
+
+  #closePage(targetId: string, session: DevtoolsSession): void {
+    session.post('Target.closeTarget', { targetId })
+    this.#pageClosed(session)
+  }
+
+  /** A browser ends with its last window, and the next one can only start once it has. */
+  #pageClosed(session: DevtoolsSession): void {
+    if (!this.#openPages.delete(session) || this.#openPages.size > 0 || this.#awaited.size > 0 || !this.#running) return
+    this.#ending = end(this.#running)
+    this.#running = undefined
   }
 
   #ended(running: RunningBrowser, reason: string): void {
     if (this.#running !== running) return
     this.#running = undefined
-    for (const awaited of [...this.#awaited]) awaited.reject(new Error(`The browser could not start (${reason}).`))
+    this.#openPages.clear()
+    const message = `The browser could not start (${reason}). Run ${running.process.spawnfile} by hand to see what it says.`
+    for (const awaited of [...this.#awaited]) awaited.reject(new Error(message))
     running.connection.endAllSessions()
   }
 
@@ -169,6 +196,14 @@ export class Browser {
     for (const awaited of [...this.#awaited])
       if (awaited.token === token) awaited.reject(new Error(`The browser opened no window (${reason}).`))
   }
+}
+
+async function end({ process, connection }: RunningBrowser): Promise<void> {
+  const ended = new Promise<void>((resolve) => process.once('exit', () => resolve()))
+  connection.browser.post('Browser.close')
+  const killer = setTimeout(() => process.kill('SIGKILL'), END_TIMEOUT_MS)
+  await ended
+  clearTimeout(killer)
 }
 
 /** The browser crashes when its shared memory is full, and a container often has next to none. */

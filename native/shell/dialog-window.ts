@@ -33,7 +33,7 @@ function documentHeaders({ scriptNonce }: DialogOptions): Record<string, string>
   const scripts = scriptNonce ? `script-src 'nonce-${scriptNonce}'; connect-src 'self'` : ''
   return {
     'content-type': 'text/html; charset=utf-8',
-    'content-security-policy': `default-src 'none'; style-src 'unsafe-inline'; ${scripts}`
+    'content-security-policy': `default-src 'none'; img-src 'self'; style-src 'unsafe-inline'; ${scripts}`
   }
 }
 
@@ -44,7 +44,7 @@ function documentHeaders({ scriptNonce }: DialogOptions): Record<string, string>
 export function openDialog(options: DialogOptions): { window: AppWindow; shown: Promise<void> } {
   const id = randomUUID()
   const { title, width, height, parent } = options
-  const window = new AppWindow({ title, width, height, parent, isDialog: true, backgroundColors: { light: '#ffffff', dark: '#121212' } })
+  const window = new AppWindow({ title, width, height, parent, isDialog: true, backgroundColors: { light: '#ffffff', dark: '#262626' } })
   dialogs.set(id, options)
   window.once('closed', () => dialogs.delete(id))
   window.page.once('process-gone', () => window.destroy())

@@ -3,6 +3,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import { app } from './app.ts'
 
 const run = promisify(execFile)
 
@@ -38,10 +39,13 @@ async function registerDesktopEntry(handler: LinkHandler): Promise<void> {
   await writeFile(join(folder, name), entry)
 }
 
+/** The taskbar also takes the picture of the app's windows from here. */
 export function desktopEntry({ scheme, appName, executable, args }: LinkHandler): string {
   return `[Desktop Entry]
 Type=Application
 Name=${appName}
+Icon=${app.icon}
+StartupWMClass=${appName}
 Exec=${[executable, ...args].map(quote).join(' ')} %u
 MimeType=x-scheme-handler/${scheme};
 NoDisplay=true

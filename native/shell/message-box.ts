@@ -51,18 +51,18 @@ function messageDocument(box: Required<Omit<MessageBox, 'detail'>> & { detail?: 
 <meta charset="utf-8">
 <title>${escape(app.name)}</title>
 <style>
-  :root { color-scheme: light dark; --text: light-dark(#171717, #fafafa); --surface: light-dark(#ffffff, #1f1f1f); --line: light-dark(#d4d4d4, #454545) }
+  :root { color-scheme: light dark; --surface: light-dark(#ffffff, #262626); --text: light-dark(#171717, #f5f5f5); --quiet: light-dark(#737373, #d4d4d4); --line: light-dark(#e5e5e5, #525252) }
   body { margin: 0; padding: 24px 24px 20px; background: var(--surface); color: var(--text); font: 13px/1.5 system-ui, sans-serif; cursor: default; user-select: none }
   main { display: grid; grid-template-columns: 28px 1fr; gap: 4px 16px }
   svg { grid-row: span 2; fill: none; stroke: ${color}; stroke-width: 1.8; stroke-linecap: round; stroke-linejoin: round }
   h1 { margin: 2px 0 0; font-size: 15px; font-weight: 600; line-height: 1.4 }
-  p { margin: 0; opacity: 0.75; white-space: pre-line; overflow-wrap: anywhere; user-select: text }
+  p { margin: 0; color: var(--quiet); white-space: pre-line; overflow-wrap: anywhere; user-select: text }
   footer { display: flex; justify-content: flex-end; gap: 8px; margin-top: 20px }
-  button { min-width: 80px; padding: 6px 14px; border: 1px solid var(--line); border-radius: 8px; background: transparent; color: inherit; font: inherit; font-weight: 500 }
-  button:hover { background: light-dark(#f5f5f5, #2e2e2e) }
+  button { min-width: 72px; height: 32px; padding: 0 12px; border: 1px solid var(--line); border-radius: 6px; background: transparent; color: inherit; font: inherit; font-weight: 500 }
+  button:hover { background: light-dark(#f5f5f5, #404040) }
   button.default { border-color: var(--text); background: var(--text); color: var(--surface) }
   button.default:hover { opacity: 0.88 }
-  button:focus-visible { outline: 2px solid light-dark(#3b82f6, #60a5fa); outline-offset: 2px }
+  button:focus-visible { outline: 2px solid light-dark(#171717, #a3a3a3); outline-offset: 2px }
 </style>
 <main role="alertdialog" aria-labelledby="message" aria-describedby="detail">
   <svg width="28" height="28" viewBox="0 0 24 24" aria-hidden="true">${shape}</svg>
@@ -73,7 +73,7 @@ function messageDocument(box: Required<Omit<MessageBox, 'detail'>> & { detail?: 
 <script nonce="${nonce}">
   const buttons = [...document.querySelectorAll('button')]
   const choose = (index) => fetch('./' + index)
-  const focusBeside = (step) => buttons[(buttons.indexOf(document.activeElement) + step + buttons.length) % buttons.length].focus()
+  const focusBeside = (step) => buttons[buttons.indexOf(document.activeElement) + step]?.focus()
   buttons.forEach((button, index) => button.addEventListener('click', () => choose(index)))
   addEventListener('keydown', ({ key }) => {
     if (key === 'Escape') choose(${box.cancelButton})

@@ -48,12 +48,14 @@ export class Page extends EventEmitter<PageEvents> {
   readonly #open: () => Promise<void>
   readonly #messages: PageMessages
   #session: DevtoolsSession | undefined
+  #closeWindow: (() => void) | undefined
   #frameId = ''
   /** The address that was loaded last; only its origin counts as the app. */
   #home = ''
-  #latestLoad: Promise<void> | undefined
+  #load: { url: string; done: Promise<void> } | undefined
   #awaitedDocument: AwaitedDocument | undefined
   #loadedDocument = ''
+  #hasEmptyPageBehind = true
   /** Where a navigation that has begun leads. */
   #destination: string | undefined
   #awaitsFirstPaint = false
@@ -86,23 +88,20 @@ export class Page extends EventEmitter<PageEvents> {
   async load(url: string): Promise<void> {
     this.#home = url
     this.#isLoading = true
-    let load = (this.#latestLoad = this.#navigate(url))
-    for (;;) {
+    // The browser refuses to begin again what it is about already.
+    if (this.#load?.url !== url) this.#load = { url, done: this.#navigate(url) }
+    for (let load = this.#load; ; load = this.#load) {
       try {
-        return await load
+        await load.done
+        if (this.#load === load) this.#load = undefined
+        return
       } catch (error) {
-        if (load === this.#latestLoad) {
-          this.#isLoading = false
-          throw error
-        }
-        load = this.#latestLoad
+        if (this.#load === load) this.#load = undefined
+        if (this.#load) continue
+        this.#isLoading = false
+        throw error
       }
     }
-  }
-
-  async reload(ignoreCache = false): Promise<void> {
-    this.#destination = this.#home
-    await this.#session?.send('Page.reload', { ignoreCache })
   }
 
   /** Has the page do what it does before it is left, such as keeping the last words of a note. Settles when its messages are here. */
@@ -117,10 +116,11 @@ export class Page extends EventEmitter<PageEvents> {
   }
 
   /** Takes over the page of a newly opened browser window. */
-  async attach({ id, session }: PageTarget): Promise<void> {
+  async attach({ id, session, close }: PageTarget): Promise<void> {
     this.#session = session
     this.#frameId = id
-    this.#loadedDocument = ''
+    this.#closeWindow = close
+    this.#hasEmptyPageBehind = true
     this.#listen(session)
     const origin = new URL(this.#home).origin
     for (const name of PERMISSIONS) session.post('Browser.setPermission', { permission: { name }, setting: 'granted', origin })
@@ -137,7 +137,7 @@ export class Page extends EventEmitter<PageEvents> {
   /** Closes the browser's window without asking the page. */
   close(): void {
     theme.off('updated', this.#applyTheme)
-    this.#session?.post('Target.closeTarget', { targetId: this.#frameId })
+    this.#closeWindow?.()
     this.#forget()
   }
 
@@ -167,10 +167,11 @@ export class Page extends EventEmitter<PageEvents> {
     if (!session) throw new Error('The window is gone.')
     this.#destination = url
     const { errorText, loaderId } = await session.send('Page.navigate', { url })
+    // After a failure the browser shows a page of its own, which would get in the way of the next load.
+    if (loaderId && errorText !== 'net::ERR_ABORTED') await this.#untilLoaded(loaderId)
     if (errorText) throw new Error(`${url} could not be loaded: ${errorText}`)
-    if (loaderId) await this.#untilLoaded(loaderId)
     // Without a loader, only the part of the address behind "#" is new.
-    else this.#isLoading = false
+    if (!loaderId) this.#isLoading = false
   }
 
   #untilLoaded(loader: string): Promise<void> {
@@ -214,14 +215,19 @@ export class Page extends EventEmitter<PageEvents> {
 
   #forget(): void {
     this.#session = undefined
-    this.#messages.removeAllDocuments()
-    this.#giveUpLoad('its window was closed')
+    this.#closeWindow = undefined
+    this.#documentLost('its window was closed')
   }
 
   #processGone(): void {
-    this.#messages.removeAllDocuments()
-    this.#giveUpLoad('its process ended')
+    this.#documentLost('its process ended')
     this.emit('process-gone')
+  }
+
+  #documentLost(reason: string): void {
+    this.#messages.removeAllDocuments()
+    this.#load = undefined
+    this.#giveUpLoad(reason)
   }
 
   readonly #applyTheme = (): void => {
@@ -265,15 +271,16 @@ export class Page extends EventEmitter<PageEvents> {
   }
 
   #loaded(session: DevtoolsSession, loader: string): void {
+    this.#loadedDocument = loader
+    if (this.#awaitedDocument?.loader === loader) this.#awaitedDocument.resolve()
     if (!this.isAlive) return
     // Without a gesture in the page, the browser would close its window unasked.
     session.post('Runtime.evaluate', { expression: '0', userGesture: true })
     // Nobody is to go back to the empty page that the window began with.
-    if (this.#loadedDocument === '') session.post('Page.resetNavigationHistory')
+    if (this.#hasEmptyPageBehind) session.post('Page.resetNavigationHistory')
+    this.#hasEmptyPageBehind = false
     this.#isLoading = false
     this.#painted()
-    this.#loadedDocument = loader
-    if (this.#awaitedDocument?.loader === loader) this.#awaitedDocument.resolve()
     this.emit('did-finish-load')
   }
 

@@ -1,3 +1,6 @@
+import { readFile } from 'node:fs/promises'
+import { app } from './app.ts'
+
 /** Answers a request for an address of one scheme. */
 export type SchemeHandler = (request: Request) => Promise<Response>
 
@@ -32,6 +35,8 @@ export class Schemes {
   async answer(url: string, method: string, headers: Record<string, string>): Promise<Response | undefined> {
     const { hostname, pathname, search } = new URL(url)
     if (!hostname.endsWith(HOST_SUFFIX)) return undefined
+    // What the browser asks for by itself, to have a picture for the window.
+    if (pathname === '/favicon.ico') return new Response(await readFile(app.icon), { headers: { 'content-type': 'image/svg+xml' } })
     const scheme = hostname.slice(0, -HOST_SUFFIX.length)
     const handler = this.#handlers.get(scheme)
     if (!handler) return new Response(null, { status: 404 })

@@ -1,19 +1,15 @@
+import type { Size } from './geometry.ts'
+
 /** A window among those of other programs, which no page can see or change. */
 export interface WindowFrame {
   show(): Promise<void>
   hide(): Promise<void>
   /** Brings the window to the user, whether it was behind others or minimised. */
   activate(): Promise<void>
-  setAlwaysOnTop(isOn: boolean): Promise<void>
   /** The sizes between which the user can choose. The same one twice fixes the window. */
   setSizeLimits(limits: SizeLimits): Promise<void>
   /** Makes a new window a dialog, over its parent if it has one and not in the taskbar. Comes before it is shown. */
   makeDialog(parent: WindowFrame | undefined): Promise<void>
-}
-
-export interface Size {
-  width: number
-  height: number
 }
 
 export interface SizeLimits {

@@ -6,12 +6,14 @@ const ANY_TYPE = 0
 const REPLACE = 0
 const CLIENT_MESSAGE = 33
 const UNMAP_NOTIFY = 18
+const PROPERTY_CHANGES = 1 << 22
 const WINDOW_CHANGES = 1 << 19
+/** What happens to a window until it is on the screen; its class can be read from one of these moments on. */
+const SIGNS_OF_A_NEW_WINDOW = ['CreateNotify', 'PropertyNotify', 'ReparentNotify', 'MapNotify']
 /** Beyond any screen. */
 const FAR_OFF = 30_000
 const MANAGER_EVENTS = (1 << 19) | (1 << 20)
 
-const CLASS_ATTEMPTS = 5
 /** As long as a slow browser may take to open a window. */
 const APPEARANCE_TIMEOUT_MS = 30_000
 
@@ -22,12 +24,17 @@ export class X11Display {
   readonly #atoms = new Map<string, Promise<number>>()
   /** Apart from the client, whose errors about windows that have just gone concern nobody who waits for events. */
   readonly #events = new EventEmitter<{ event: [event: WindowEvent] }>()
+  /** Windows that were made while somebody waits for one, each with its left edge. */
+  readonly #newWindows = new Map<number, number>()
   #waiting = 0
 
   private constructor(display: Display) {
     this.#client = display.client
     this.#root = display.screen[0]!.root
-    this.#client.on('event', (event) => this.#events.emit('event', event))
+    this.#client.on('event', (event) => {
+      if (event.name === 'CreateNotify') this.#hearNewWindow(event)
+      this.#events.emit('event', event)
+    })
   }
 
   static connect(onLost: () => void): Promise<X11Display> {
@@ -46,17 +53,11 @@ export class X11Display {
     const events = on(this.#events, 'event', { signal: AbortSignal.timeout(APPEARANCE_TIMEOUT_MS) }) as AsyncIterable<[WindowEvent]>
     this.#hearRoot(+1)
     try {
-      let created: WindowEvent | undefined
-      for await (const [event] of events) {
-        if (event.name === 'CreateNotify' && (await this.#isOfClass(event.wid, token))) {
-          created = event
-          if (isHidden) this.#conceal(event)
-        }
-        if (event.wid !== created?.wid || !['MapNotify', 'ReparentNotify'].includes(event.name)) continue
-        if (isHidden) this.#takeOff(created)
-        return event.wid
-      }
-      throw new Error('The window did not appear')
+      const window = (await this.#windowOnScreen(token)) ?? (await this.#nextWindow(events, token, isHidden))
+      if (isHidden) this.#takeOff(window)
+      return window
+    } catch (error) {
+      throw new Error('The window did not appear', { cause: error })
     } finally {
       this.#hearRoot(-1)
     }
@@ -104,32 +105,62 @@ export class X11Display {
     this.#client.terminate()
   }
 
-  /** The browser names the class a moment after it has made the window. */
-  async #isOfClass(window: number, token: string): Promise<boolean> {
-    for (let attempt = 0; attempt < CLASS_ATTEMPTS; attempt++) {
-      const windowClass = await this.property(window, 'WM_CLASS').catch(() => undefined)
-      if (windowClass?.length !== 0) return windowClass?.includes(token) ?? false
-      await new Promise((resolve) => setTimeout(resolve, 1))
+  /** On a slow machine, the window can be there before anybody listens. */
+  async #windowOnScreen(token: string): Promise<number | undefined> {
+    const list = await this.property(this.#root, '_NET_CLIENT_LIST')
+    for (let at = 0; at < list.length; at += 4) {
+      const window = list.readUInt32LE(at)
+      if (await this.#isOfClass(window, token)) return window
     }
-    return false
+    return undefined
+  }
+
+  async #nextWindow(events: AsyncIterable<[WindowEvent]>, token: string, isHidden: boolean): Promise<number> {
+    for await (const [{ name, wid }] of events) {
+      if (wid === this.#root) {
+        // Its list of windows may have changed. One that opens out of sight never gets there.
+        const window = isHidden ? undefined : await this.#windowOnScreen(token)
+        if (window !== undefined) return window
+        continue
+      }
+      if (!SIGNS_OF_A_NEW_WINDOW.includes(name) || !(await this.#isOfClass(wid, token))) continue
+      if (name === 'MapNotify' || name === 'ReparentNotify') return wid
+      if (isHidden) this.#conceal(wid)
+    }
+    throw new Error('The display is gone')
+  }
+
+  async #isOfClass(window: number, token: string): Promise<boolean> {
+    const windowClass = await this.property(window, 'WM_CLASS').catch(() => undefined)
+    return windowClass?.includes(token) ?? false
   }
 
   /** Lets a new window come up far off and without the window manager, so that it takes the focus from nobody. */
-  #conceal({ wid }: WindowEvent): void {
-    this.#client.ChangeWindowAttributes(wid, { overrideRedirect: 1 })
-    this.#client.ConfigureWindow(wid, { x: FAR_OFF })
+  #conceal(window: number): void {
+    this.#client.ChangeWindowAttributes(window, { overrideRedirect: 1 })
+    this.#client.ConfigureWindow(window, { x: FAR_OFF })
   }
 
-  #takeOff({ wid, x }: WindowEvent): void {
-    this.unmap(wid)
-    this.#client.ChangeWindowAttributes(wid, { overrideRedirect: 0 })
-    this.#client.ConfigureWindow(wid, { x })
+  #takeOff(window: number): void {
+    this.unmap(window)
+    this.#client.ChangeWindowAttributes(window, { overrideRedirect: 0 })
+    const x = this.#newWindows.get(window)
+    if (x !== undefined) this.#client.ConfigureWindow(window, { x })
   }
 
   /** Other programs change the root all day, so it is heard only while somebody waits for a window. */
   #hearRoot(change: 1 | -1): void {
     this.#waiting += change
-    this.#client.ChangeWindowAttributes(this.#root, { eventMask: this.#waiting > 0 ? WINDOW_CHANGES : 0 })
+    this.#client.ChangeWindowAttributes(this.#root, { eventMask: this.#waiting > 0 ? WINDOW_CHANGES | PROPERTY_CHANGES : 0 })
+    if (this.#waiting > 0) return
+    for (const window of this.#newWindows.keys()) this.#client.ChangeWindowAttributes(window, { eventMask: 0 })
+    this.#newWindows.clear()
+  }
+
+  /** A program names the class of its window only after it has made the window. */
+  #hearNewWindow({ wid, x }: WindowEvent): void {
+    this.#newWindows.set(wid, x)
+    this.#client.ChangeWindowAttributes(wid, { eventMask: PROPERTY_CHANGES })
   }
 
   async #number(value: number | string): Promise<number> {

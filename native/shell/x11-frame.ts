@@ -32,10 +32,6 @@ export class X11Frame implements WindowFrame {
     await this.#display.askManager(this.#window, '_NET_ACTIVE_WINDOW', [SOURCE_USER, 0, 0])
   }
 
-  async setAlwaysOnTop(isOn: boolean): Promise<void> {
-    await this.#display.askManager(this.#window, '_NET_WM_STATE', [isOn ? 1 : 0, '_NET_WM_STATE_ABOVE', 0, SOURCE_USER])
-  }
-
   async setSizeLimits({ min, max }: SizeLimits): Promise<void> {
     await this.#changeSizeHints((hints) => {
       if (min) hints.splice(MINIMUM, 2, min.width, min.height)

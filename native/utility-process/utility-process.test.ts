@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { once } from 'node:events'
+import { on, once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -21,14 +21,17 @@ const echo = bundle(
 describe('forkUtilityProcess', () => {
   it('runs a script with its arguments and variables and carries structured values both ways', async () => {
     const worker = forkUtilityProcess(echo, ['one', 'two words'], { env: { EXTRA: 'yes' }, serviceName: 'kiroa-echo' })
+    // Messages that arrive together are kept until they are asked for.
+    const messages = on(worker, 'message')
     const value = { bytes: new Uint8Array([1, 2]), at: new Date(5), map: new Map([['a', undefined]]) }
     // Sent before the script listens: it must not get lost.
     worker.postMessage(value)
 
     await once(worker, 'spawn')
     expect(worker.pid).toBeGreaterThan(0)
-    expect(await nextMessage(worker)).toEqual({ args: ['one', 'two words'], extra: 'yes', path: process.env.PATH, title: 'kiroa-echo' })
-    expect(await nextMessage(worker)).toEqual(value)
+    const first = { args: ['one', 'two words'], extra: 'yes', path: process.env.PATH, title: 'kiroa-echo' }
+    expect((await messages.next()).value).toEqual([first])
+    expect((await messages.next()).value).toEqual([value])
 
     worker.postMessage('exit')
     expect(await once(worker, 'exit')).toEqual([3])
@@ -38,7 +41,7 @@ describe('forkUtilityProcess', () => {
 
   it('ends a process on request', async () => {
     const worker = forkUtilityProcess(echo, [], { serviceName: 'kiroa-echo' })
-    await nextMessage(worker)
+    await once(worker, 'message')
     expect(worker.kill()).toBe(true)
     expect(await once(worker, 'exit')).toEqual([null])
   })
@@ -67,9 +70,4 @@ function bundle(name: string, contents: string): string {
   const outfile = join(folder, `${name}.mjs`)
   buildSync({ stdin: { contents, resolveDir: import.meta.dirname, loader: 'ts' }, outfile, bundle: true, platform: 'node', format: 'esm' })
   return outfile
-}
-
-async function nextMessage(worker: ReturnType<typeof forkUtilityProcess>): Promise<unknown> {
-  const [message] = (await once(worker, 'message')) as [unknown]
-  return message
 }

@@ -1,0 +1,71 @@
+import { spawn } from 'node:child_process'
+import { delimiter, join } from 'node:path'
+import { app } from '../shell/app.ts'
+import { bundledProgramsFolder } from './bundled-programs.ts'
+import { watchDefaultSource } from './default-source.ts'
+
+/** A microphone that delivers nothing for this long is taken for broken. */
+const SILENCE_LIMIT_S = 10
+
+const FORMAT = ['-r', '16000', '-c', '1', '-b', '16', '-e', 'signed-integer']
+/** Chunks of 1600 samples, which are 100 ms: smaller ones wake the app more often, larger ones would make the level meter jump. */
+const RECORDER = ['sox', '-V1', '-q', '--buffer', '1600', ...FORMAT, '--default-device', '-t', 'raw', ...FORMAT, '-L', '-']
+
+export interface MicrophoneCallbacks {
+  /** Signed 16-bit little-endian samples at 16 000 Hz, one channel. A chunk can end within a sample. */
+  onAudio: (chunk: Buffer) => void
+  /** The recording has ended by itself. Told once; no sound comes after it. */
+  onError: (error: Error) => void
+}
+
+export interface MicrophoneRecording {
+  /** Ends the recording. Nothing is called back after it. */
+  stop: () => void
+}
+
+/** Records the default microphone with the SoX program. */
+export function recordMicrophone({ onAudio, onError }: MicrophoneCallbacks): MicrophoneRecording {
+  // On Linux the C library would hold the sound back until it has 4 KiB of it.
+  const [program = '', ...options] = process.platform === 'linux' ? ['stdbuf', '-o0', ...RECORDER] : RECORDER
+  const recorder = spawn(program, options, { stdio: ['ignore', 'pipe', 'pipe'], env: recorderEnvironment(), windowsHide: true })
+  let isOver = false
+  let complaint = ''
+  let silentSeconds = 0
+  let isMicrophone = true
+  const stopWatching = process.platform === 'linux' ? watchDefaultSource((isOne) => (isMicrophone = isOne)) : undefined
+
+  const stop = (): void => {
+    isOver = true
+    clearInterval(watch)
+    stopWatching?.()
+    // Asked politely, the recorder would wait for a microphone that delivers nothing, and hold it for ever.
+    recorder.kill('SIGKILL')
+  }
+  const fail = (error: Error): void => {
+    if (isOver) return
+    stop()
+    onError(error)
+  }
+  // Seconds are counted, not measured: a computer that wakes from sleep has not been waiting for its microphone.
+  const watch = setInterval(() => {
+    if (++silentSeconds >= SILENCE_LIMIT_S) fail(new Error(`The microphone delivered nothing for ${SILENCE_LIMIT_S} s`))
+  }, 1000)
+
+  recorder.on('error', fail)
+  recorder.on('close', (code, signal) => fail(new Error(`The microphone recorder ended (${signal ?? code}) ${complaint}`.trim())))
+  recorder.stderr.on('data', (text: Buffer) => (complaint = text.toString().trim()))
+  recorder.stdout.on('data', (chunk: Buffer) => {
+    // What the recorder wrote before it ended may come later.
+    if (isOver) return
+    if (isMicrophone) silentSeconds = 0
+    onAudio(isMicrophone ? chunk : Buffer.alloc(chunk.length))
+  })
+  return { stop }
+}
+
+/** Lets the SoX program be found that comes with the app, and on Windows also the microphone. */
+function recorderEnvironment(): NodeJS.ProcessEnv {
+  const folder = join(bundledProgramsFolder(), 'sox', app.isPackaged ? '' : `${process.platform}-${process.arch}`)
+  const environment = { ...process.env, PATH: [folder, process.env.PATH].join(delimiter) }
+  return process.platform === 'win32' ? { AUDIODRIVER: 'waveaudio', ...environment } : environment
+}

@@ -1,0 +1,99 @@
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
+import { afterAll, expect, it, vi } from 'vitest'
+import { eventually } from '../test-support/eventually.ts'
+import { loudness } from '../test-support/loudness.ts'
+import { VirtualSound } from '../test-support/virtual-sound.ts'
+import { StandInAudioModule } from './stand-in-audio-module.ts'
+
+// Real sound takes its time, and a busy machine takes more.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
+
+const run = promisify(execFile)
+const SPEECH = -30
+const sound = await VirtualSound.start()
+Object.assign(process.env, sound.environment)
+afterAll(sound.stop)
+
+const module = new StandInAudioModule()
+
+it('taps what the computer plays, at the rate of its output', async () => {
+  const chunks: Buffer[] = []
+  const rates = new Set<number>()
+  const onStarted = vi.fn()
+  const tap = module.createAudioTap()
+  const onData = (chunk: Buffer, rate: number): void => {
+    chunks.push(chunk)
+    rates.add(rate)
+  }
+  expect(tap.start({ excludePIDs: [], mute: false, sampleRate: 16_000, channels: 1 }, onData, onStarted)).toBe(true)
+  await eventually(() => expect(onStarted.mock.calls).toEqual([[true]]))
+  chunks.length = 0
+  const start = performance.now()
+  await sound.say('On the computer.', 'speakers')
+  const heard = Buffer.concat(chunks)
+  expect(loudness(heard)).toBeGreaterThan(SPEECH)
+  expect([...rates]).toEqual([48_000])
+  expect(heard.length / 96 / (performance.now() - start)).toBeCloseTo(1, 0)
+  tap.stop()
+  expect(tap.isRunning()).toBe(false)
+})
+
+it('tells the default devices and each change of them', async () => {
+  const { input, output } = module.getAudioRouteSnapshot()
+  expect(output).toMatchObject({ nominalSampleRate: 48_000, alive: true })
+  expect(input?.deviceId).not.toBe(output?.deviceId)
+
+  const onChange = vi.fn()
+  module.onHeadphoneChange(onChange)
+  // The listener begins to hear a moment after it was set.
+  await eventually(async () => {
+    await sound.switchOutput('speakers')
+    await sound.switchOutput('headphones')
+    expect(onChange).toHaveBeenLastCalledWith('headphones')
+  })
+  expect(module.getDefaultOutputDeviceId()).not.toBe(output?.deviceId)
+  expect(module.getAudioOutputDetails()).toEqual({ type: 'headphones', transport: 'virtual' })
+
+  module.removeHeadphoneChangeListener()
+  onChange.mockClear()
+  await sound.switchOutput('speakers')
+  expect(onChange).not.toHaveBeenCalled()
+})
+
+it('takes the echo of the speakers out of the microphone', async () => {
+  // What the speakers play crosses the room.
+  await run('pactl', ['load-module', 'module-loopback', 'source=speakers.monitor', 'sink=room', 'latency_msec=30'])
+  const chunks: Buffer[] = []
+  const hear = async (place: 'room' | 'speakers') => {
+    chunks.length = 0
+    await sound.say('It is a pleasure to meet you.', place)
+    const heard = Buffer.concat(chunks)
+    return { microphone: loudness(heard, { channels: 2 }), computer: loudness(heard, { channels: 2, channel: 1 }) }
+  }
+
+  const onStarted = vi.fn()
+  const onError = vi.fn()
+  const onStopped = vi.fn()
+  const capture = module.createEchoCancelledCapture()
+  const config = { excludePIDs: [], bypass: true, stockConfig: false }
+  expect(capture.start(config, (chunk) => chunks.push(chunk), onStarted, onError, onStopped)).toBe(true)
+  await eventually(() => expect(onStarted.mock.calls).toEqual([[true]]))
+
+  const withEcho = await hear('speakers')
+  expect(withEcho.microphone).toBeGreaterThan(SPEECH)
+  capture.setBypass(false)
+  // The canceller learns while it listens.
+  await eventually(async () => {
+    const withoutEcho = await hear('speakers')
+    expect(withoutEcho.computer).toBeGreaterThan(SPEECH)
+    expect(withoutEcho.microphone).toBeLessThan(withEcho.microphone - 10)
+  })
+  expect((await hear('room')).microphone).toBeGreaterThan(SPEECH)
+  expect(capture.getStats()).toMatchObject({ bypass: false, framesProcessed: expect.any(Number) })
+
+  expect(capture.stop()).toBe(true)
+  await eventually(() => expect(onStopped).toHaveBeenCalledOnce())
+  expect((await run('pactl', ['list', 'short', 'modules'])).stdout).not.toContain('echo')
+  expect(onError).not.toHaveBeenCalled()
+})

@@ -1,0 +1,98 @@
+import type { EchoCancelledCapture, EchoCancelledCaptureConfig } from '../audio-module.ts'
+import { ECHO_CANCELLED_SOURCE, loadEchoCanceller, unloadEchoCanceller } from './echo-canceller.ts'
+import { defaultDevice, recordDevice, sampleRateOf, type Recorder } from './sound-server.ts'
+import { TwoChannels } from './two-channels.ts'
+
+const FORMAT = { sampleRate: 16_000, channels: 1 }
+/** Of 10 ms with two channels. */
+const BYTES_PER_FRAME = 640
+
+/** The microphone without its echo, and the sound of the default output. The echo canceller gives no figures of its work. */
+export class StandInEchoCancelledCapture implements EchoCancelledCapture {
+  readonly #inputDeviceId: number
+  readonly #microphone = defaultDevice('source')
+  readonly #output = defaultDevice('sink')
+  #recorders: Recorder[] = []
+  #loading: Promise<void> | undefined
+  #isStopped = false
+  #isBypassed = false
+  #bytes = 0
+  #record = (): void => undefined
+  #onStopped = (): void => undefined
+
+  constructor(inputDeviceId: number) {
+    this.#inputDeviceId = inputDeviceId
+  }
+
+  start(
+    { bypass }: EchoCancelledCaptureConfig,
+    onAudio: (chunk: Buffer) => void,
+    onStarted: (isStarted: boolean, failure?: string) => void,
+    onError: (failure: string) => void,
+    onStopped: () => void
+  ): boolean {
+    const microphone = this.#microphone?.name
+    const output = this.#output?.name
+    if (!microphone || !output) {
+      onStarted(false, 'no-default-input')
+      return false
+    }
+    this.#isBypassed = bypass
+    this.#onStopped = onStopped
+
+    const onFrames = (frames: Buffer): void => {
+      if (frames.length === 0) return
+      if (this.#bytes === 0) onStarted(true)
+      this.#bytes += frames.length
+      onAudio(frames)
+    }
+    // Both channels begin anew each time: one alone would leave the other behind.
+    this.#record = () => {
+      for (const recorder of this.#recorders) recorder.stop()
+      const channels = new TwoChannels()
+      const devices = [this.#isBypassed ? microphone : ECHO_CANCELLED_SOURCE, `${output}.monitor`]
+      this.#recorders = devices.map((device, channel) =>
+        recordDevice(device, FORMAT, {
+          onAudio: (chunk) => onFrames(channels.add(channel === 0 ? 0 : 1, chunk)),
+          onEnd: () => onError('io-stalled')
+        })
+      )
+    }
+    this.#loading = loadEchoCanceller(microphone, output).then(
+      () => {
+        if (!this.#isStopped) this.#record()
+      },
+      () => {
+        if (!this.#isStopped) onStarted(false, 'processing-module-unavailable')
+      }
+    )
+    return true
+  }
+
+  stop(): boolean {
+    if (!this.#loading || this.#isStopped) return false
+    this.#isStopped = true
+    for (const recorder of this.#recorders) recorder.stop()
+    this.#loading.then(unloadEchoCanceller).then(this.#onStopped, this.#onStopped)
+    return true
+  }
+
+  setBypass(isBypassed: boolean): void {
+    if (isBypassed === this.#isBypassed) return
+    this.#isBypassed = isBypassed
+    if (this.#recorders.length > 0 && !this.#isStopped) this.#record()
+  }
+
+  getStats(): unknown {
+    return {
+      framesProcessed: Math.floor(this.#bytes / BYTES_PER_FRAME),
+      framesDropped: 0,
+      bypass: this.#isBypassed,
+      inputSampleRate: this.#microphone && sampleRateOf(this.#microphone)
+    }
+  }
+
+  getInputDeviceId(): number {
+    return this.#inputDeviceId
+  }
+}

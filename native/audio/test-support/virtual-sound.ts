@@ -1,0 +1,76 @@
+import { execFile } from 'node:child_process'
+import { copyFile, mkdtemp } from 'node:fs/promises'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { startVirtualSound, type VirtualSoundServer } from '../../../scripts/virtual-sound.mjs'
+
+const run = promisify(execFile)
+
+/** Where something can sound: out of the computer, or in the room where its microphone stands. */
+export type SoundPlace = 'speakers' | 'headphones' | 'room'
+
+/**
+ * A sound server of a test's own, with virtual speakers, headphones and microphone. No other server on the machine notices.
+ *
+ *     const sound = await VirtualSound.start()
+ *     Object.assign(process.env, sound.environment) // or the environment of the app that is tested
+ *     await sound.say('Good morning', 'room')
+ *     await sound.stop()
+ */
+export class VirtualSound {
+  /** Makes a process use these devices. */
+  readonly environment: Record<string, string>
+  /** Ends the server, and with it every program that plays or records there. */
+  readonly stop: () => Promise<void>
+  readonly #folder: string
+
+  private constructor({ folder, environment, stop }: VirtualSoundServer) {
+    this.#folder = folder
+    this.environment = environment
+    this.stop = stop
+  }
+
+  static async start(): Promise<VirtualSound> {
+    return new VirtualSound(await startVirtualSound())
+  }
+
+  /** Plays a sound file to its end. */
+  async play(file: string, place: SoundPlace): Promise<void> {
+    await this.#run('paplay', `--device=${place}`, file)
+  }
+
+  /** Speaks an English sentence to its end, in a voice that speech recognition understands. */
+  async say(text: string, place: SoundPlace, voice?: 'rms' | 'kal16'): Promise<void> {
+    await this.play(await this.speech(text, voice), place)
+  }
+
+  /** Writes a spoken sentence to a sound file, which is gone when the server is. */
+  async speech(text: string, voice: 'rms' | 'kal16' = 'rms'): Promise<string> {
+    const file = join(this.#folder, `${crypto.randomUUID()}.wav`)
+    await run('flite', ['-voice', voice, '-t', text, '-o', file])
+    return file
+  }
+
+  /** Makes another output the default one, as when headphones are plugged in or out. */
+  async switchOutput(place: 'speakers' | 'headphones'): Promise<void> {
+    await this.#run('pactl', 'set-default-sink', place)
+  }
+
+  /**
+   * Runs a program of this name, such as "zoom", that holds a device until the answered function is called. What it plays is
+   * silence. It is no child of the test, so that the tested app doesn't take it for its own.
+   */
+  async runApp(name: string, use: 'records' | 'plays', device: 'microphone' | 'speakers.monitor' | SoundPlace): Promise<() => void> {
+    // A program that still runs could not be written again.
+    const program = join(await mkdtemp(join(this.#folder, 'app-')), name)
+    await copyFile('/usr/bin/pacat', program)
+    const options = use === 'records' ? ['--record'] : ['--playback', '/dev/zero']
+    const start = '"$0" "$@" >/dev/null 2>&1 & echo $!'
+    const { stdout } = await this.#run('sh', '-c', start, program, '--raw', `--device=${device}`, ...options)
+    return () => process.kill(Number(stdout))
+  }
+
+  #run(program: string, ...args: string[]): Promise<{ stdout: string }> {
+    return run(program, args, { env: { ...process.env, ...this.environment } })
+  }
+}
