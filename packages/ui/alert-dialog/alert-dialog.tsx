@@ -4,6 +4,7 @@ import { buttonVariants } from '../button/button-variants.ts'
 import { cn } from '../cn.ts'
 import { DIALOG_LAYER_CLASS } from '../overlay/layers.ts'
 import { OpensOverOverlays } from '../overlay/opens-over-overlays.tsx'
+import { useReturningFocus } from '../overlay/use-returning-focus.ts'
 
 /** Asks for an explicit yes. Its owner opens it; Cancel, the action and Escape close it, a click beside it doesn't. */
 export const AlertDialog = AlertDialogPrimitive.Root
@@ -23,8 +24,10 @@ export function AlertDialogContent({
   overlayClassName,
   className,
   children,
+  onCloseAutoFocus,
   ...props
 }: ComponentProps<typeof AlertDialogPrimitive.Content> & { overlayClassName?: string }) {
+  const { rememberFocus, returnFocus } = useReturningFocus(onCloseAutoFocus)
   return (
     <AlertDialogPortal>
       <AlertDialogOverlay className={overlayClassName} />
@@ -34,9 +37,10 @@ export function AlertDialogContent({
           DIALOG_LAYER_CLASS,
           className
         )}
+        onCloseAutoFocus={returnFocus}
         {...props}
       >
-        <OpensOverOverlays />
+        <OpensOverOverlays onOpen={rememberFocus} />
         {children}
       </AlertDialogPrimitive.Content>
     </AlertDialogPortal>

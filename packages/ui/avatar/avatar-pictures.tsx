@@ -69,13 +69,19 @@ export interface GlyphAvatarProps extends PictureProps {
 export function GlyphAvatar({ type, icon: Icon, size = 'sm', zIndex, className }: GlyphAvatarProps) {
   const { glyph, systemMark } = sizeConfig[size]
   if (type === 'icon' && !Icon) return null
-  const looks: Record<GlyphAvatarProps['type'], [className: string, glyph: ReactNode]> = {
-    opportunity: ['bg-tertiary text-secondary', <CircleDollarSign aria-hidden size={glyph} />],
-    sequence: ['bg-(--color-ui-avatar-pink-background) text-(--color-ui-avatar-pink-label)', <SendHorizontal aria-hidden size={glyph} />],
-    icon: ['bg-tertiary text-primary', Icon && <Icon aria-hidden size={glyph} />],
-    system: ['bg-button-default-default text-inverse', <KiroaLogoFull width={systemMark} height={systemMark} className="text-inverse" />]
+  const looks: Record<GlyphAvatarProps['type'], { colors: string; content: ReactNode }> = {
+    opportunity: { colors: 'bg-tertiary text-secondary', content: <CircleDollarSign aria-hidden size={glyph} /> },
+    sequence: {
+      colors: 'bg-(--color-ui-avatar-pink-background) text-(--color-ui-avatar-pink-label)',
+      content: <SendHorizontal aria-hidden size={glyph} />
+    },
+    icon: { colors: 'bg-tertiary text-primary', content: Icon && <Icon aria-hidden size={glyph} /> },
+    system: {
+      colors: 'bg-button-default-default text-inverse',
+      content: <KiroaLogoFull width={systemMark} height={systemMark} className="text-inverse" />
+    }
   }
-  const [colors, content] = looks[type]
+  const { colors, content } = looks[type]
   const corners = avatarCorners(type, size)
   return (
     <AvatarRoot size={size} zIndex={zIndex} className={cn(corners, className)}>

@@ -4,7 +4,7 @@ import { cn } from '../cn.ts'
 import { CompanyAvatarInner, GlyphAvatar, PersonAvatarInner, type GlyphAvatarProps } from './avatar-pictures.tsx'
 import { sizeConfig, type AvatarSize, type AvatarType } from './avatar-sizes.ts'
 
-export interface AvatarProps extends Pick<ComponentProps<'div'>, 'ref' | 'className'> {
+export interface AvatarProps extends Omit<ComponentProps<'div'>, 'children'> {
   type?: AvatarType
   display_name?: string | null
   /** The address of a picture, for a person or a company. */
@@ -30,7 +30,6 @@ export interface AvatarProps extends Pick<ComponentProps<'div'>, 'ref' | 'classN
 
 /** The picture of a person, a company or a thing, with its name beside it. Lists draw many, so it redraws only when it changes. */
 export const Avatar = memo(function Avatar({
-  ref,
   type = 'person',
   display_name,
   avatar,
@@ -47,11 +46,13 @@ export const Avatar = memo(function Avatar({
   className,
   avatarClassName,
   nameClassName,
-  zIndex
+  zIndex,
+  style,
+  ...props
 }: AvatarProps) {
   const frame = { size, zIndex, className: avatarClassName }
   return (
-    <div ref={ref} className={cn('flex min-w-0 items-center gap-2', showName && 'w-full', className)} style={{ maxWidth }}>
+    <div className={cn('flex min-w-0 items-center gap-2', showName && 'w-full', className)} style={{ maxWidth, ...style }} {...props}>
       {showAvatar &&
         (type === 'person' ? (
           <PersonAvatarInner display_name={display_name} avatar={avatar} email={email} {...frame} />

@@ -5,7 +5,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import { cn } from '../cn.ts'
 
 const LINK =
-  'rounded-sm text-secondary outline-none transition-colors hover:text-primary focus-visible:ring-2 focus-visible:ring-(--border-focus)'
+  'truncate rounded-sm text-secondary outline-none transition-colors hover:text-primary focus-visible:ring-2 focus-visible:ring-(--border-focus)'
 
 export interface BreadcrumbProps extends ComponentProps<'nav'> {
   size?: 'md'
@@ -19,7 +19,7 @@ export function Breadcrumb({ size = 'md', separator: _separator, className, ...p
     <nav
       aria-label={translate('pkg-ui:breadcrumb.breadcrumb', 'breadcrumb')}
       data-size={size}
-      className={cn('w-fit', className)}
+      className={cn('w-fit max-w-full min-w-0', className)}
       {...props}
     />
   )
@@ -29,8 +29,9 @@ export function BreadcrumbList({ className, ...props }: ComponentProps<'ol'>) {
   return <ol className={cn('flex h-5 flex-nowrap items-center gap-2 text-x-small text-secondary', className)} {...props} />
 }
 
+/** A step of the way. Where there is little room the last one gives way first, since a page also shows its name itself. */
 export function BreadcrumbItem({ className, ...props }: ComponentProps<'li'>) {
-  return <li className={cn('inline-flex min-w-0 items-center gap-1', className)} {...props} />
+  return <li className={cn('inline-flex min-w-0 items-center gap-1 last:shrink-9999', className)} {...props} />
 }
 
 export function BreadcrumbLink({ asChild = false, className, ...props }: ComponentProps<'a'> & { asChild?: boolean }) {
@@ -49,7 +50,7 @@ export function BreadcrumbDropdown({ className, children, ...props }: ComponentP
 }
 
 export function BreadcrumbPage({ className, ...props }: ComponentProps<'span'>) {
-  return <span role="link" aria-disabled="true" aria-current="page" className={cn('text-primary', className)} {...props} />
+  return <span role="link" aria-disabled="true" aria-current="page" className={cn('truncate text-primary', className)} {...props} />
 }
 
 export function BreadcrumbSeparator({ className, children = <ChevronRight />, ...props }: ComponentProps<'li'>) {

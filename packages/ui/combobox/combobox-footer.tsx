@@ -16,12 +16,12 @@ export function ComboboxFooter(props: ComboboxPartProps) {
   const close = () => combobox.changeOpen(false)
   if (footer) {
     if (hideFooter) return null
-    const tools = { selectedValues: combobox.selectedValues, handleClear: combobox.clear, handleClose: close }
+    const tools = { selectedValues: combobox.selectedValues, handleClear: combobox.handleClear, handleClose: close }
     return <div className={cn('border-t bg-overlay', footerClassName)}>{typeof footer === 'function' ? footer(tools) : footer}</div>
   }
   if (!showsClearFooter(props)) return null
   const clearAll = () => {
-    combobox.clearAll()
+    combobox.handleClearAll()
     close()
   }
   return (

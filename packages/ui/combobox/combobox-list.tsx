@@ -1,5 +1,5 @@
 import { translate } from '#packages/i18n/index.ts'
-import { useRef, useState, type ComponentProps, type KeyboardEvent } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState, type ComponentProps, type KeyboardEvent } from 'react'
 import { Button } from '../button/button.tsx'
 import { cn } from '../cn.ts'
 import { Command, CommandEmpty, CommandItem, CommandList } from '../command/command.tsx'
@@ -17,34 +17,51 @@ import { scrollToRow } from './use-virtual-rows.ts'
 const DEFAULT_MAX_HEIGHT = 300
 const LOADING_ROWS = 5
 
-/** The search field and the rows under it. */
+/** The search field and the rows of one level. Each level gets a list of its own, which starts at its first row. */
 export function ComboboxList(props: ComboboxPartProps) {
   const { combobox, loading, showSearch = true, maxHeight = 'auto', virtual = false, itemHeight = 35 } = props
-  const { listedOptions, parents } = combobox
+  const { filteredOptions, parents } = combobox
+  const list = useRef<HTMLDivElement>(null)
   const scroller = useRef<HTMLDivElement>(null)
   const [highlighted, setHighlighted] = useState(() => firstHighlighted(props))
+
+  useLayoutEffect(() => {
+    // The list of the level before had the focus and took it away with it.
+    if (document.activeElement === document.body) focusList(list.current)
+  }, [])
+
+  useEffect(() => {
+    // Until the panel has found its place, the list is as high as it likes, and its highlighted row may end up out of sight.
+    const frame = requestAnimationFrame(() => {
+      list.current?.querySelector('[cmdk-item][aria-selected="true"]')?.scrollIntoView({ block: 'nearest' })
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [])
 
   const height = getViewportAwareHeight(maxHeight)
   const customContent = parents.at(-1)?.childrenContent
   const isVirtual = virtual && !loading && !customContent
 
   /** The command list knows only the rows that are drawn, so here the keys walk through the whole list. */
-  const moveHighlight = (event: KeyboardEvent) => {
+  const handleVirtualKeyDown = (event: KeyboardEvent) => {
     if (!isNavigationKey(event.key) || isComposing(event) || event.altKey || event.ctrlKey || event.metaKey) return
     event.preventDefault()
     event.stopPropagation()
-    const from = listedOptions.findIndex((option) => rowValue(option) === highlighted)
-    const next = nextHighlighted(listedOptions, from, event.key)
+    const from = filteredOptions.findIndex((option) => rowValue(option) === highlighted)
+    const next = nextHighlighted(filteredOptions, from, event.key)
     if (next === undefined || !scroller.current) return
-    setHighlighted(rowValue(listedOptions[next]!))
+    setHighlighted(rowValue(filteredOptions[next]!))
     scrollToRow(scroller.current, next, itemHeight, 'auto')
   }
 
   return (
     <Command
+      ref={list}
       shouldFilter={false}
       label={props.label ?? searchPlaceholder(props)}
-      {...(isVirtual ? { value: highlighted, onValueChange: setHighlighted, onKeyDown: moveHighlight } : { defaultValue: highlighted })}
+      {...(isVirtual
+        ? { value: highlighted, onValueChange: setHighlighted, onKeyDown: handleVirtualKeyDown }
+        : { defaultValue: highlighted })}
       className="min-h-0 rounded-none bg-transparent"
       style={{ height: virtual || maxHeight !== 'auto' ? height : 'auto' }}
     >
@@ -68,12 +85,11 @@ export function ComboboxList(props: ComboboxPartProps) {
             ) : (
               <>
                 <NothingFound {...props} />
-                {isVirtual && listedOptions.length > 0 ? (
+                {isVirtual ? (
                   <VirtualOptionRows
                     {...props}
                     scroller={scroller}
                     itemHeight={itemHeight}
-                    highlighted={highlighted}
                     height={`calc(${height} - ${showSearch ? 2.75 : 0}rem - ${parents.length > 0 ? 2.5 : 0}rem)`}
                   />
                 ) : (
@@ -83,15 +99,20 @@ export function ComboboxList(props: ComboboxPartProps) {
             )}
           </CommandList>
         )}
-        <ScrollShadows scroller={scroller} edges={props.scrollShadow} rowCount={listedOptions.length} />
+        <ScrollShadows scroller={scroller} edges={props.scrollShadow} rowCount={filteredOptions.length} />
       </div>
     </Command>
   )
 }
 
+/** Puts the focus where typing searches and the arrow keys walk through the list. */
+export function focusList(panel: HTMLElement | null): void {
+  panel?.querySelector<HTMLElement>('[cmdk-input], [cmdk-list]')?.focus({ preventScroll: true })
+}
+
 /** A list opens at the option that is selected. */
 function firstHighlighted({ combobox, disableAutoScroll }: ComboboxPartProps): string {
-  const selected = combobox.listedOptions.find(({ value }) => value === combobox.selectedValues[0])
+  const selected = combobox.filteredOptions.find(({ value }) => value === combobox.selectedValues[0])
   return combobox.mode === 'single' && selected && !disableAutoScroll ? rowValue(selected) : ''
 }
 

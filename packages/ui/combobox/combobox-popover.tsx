@@ -1,8 +1,9 @@
 import { cn } from '../cn.ts'
 import { PopoverContent } from '../popover/popover.tsx'
 import { ComboboxFooter } from './combobox-footer.tsx'
-import { ComboboxList } from './combobox-list.tsx'
+import { ComboboxList, focusList } from './combobox-list.tsx'
 import type { ComboboxListProps, ComboboxPartProps } from './combobox-props.ts'
+import { rowValue } from './option-item.tsx'
 import { usePinnedPopoverSide } from './use-pinned-popover-side.ts'
 
 /** The panel with the list, its search field and its footer. */
@@ -15,7 +16,12 @@ export function ComboboxPopover({ labelId, ...props }: ComboboxPartProps & { lab
       side={side}
       align={popoverAlign}
       aria-labelledby={labelId}
-      onOpenAutoFocus={focusList}
+      aria-label={props.label ?? props['aria-label'] ?? props.placeholder}
+      onOpenAutoFocus={(event) => {
+        // The first control of the panel may be "Back" or "Clear all", which is not what a first key press is meant for.
+        event.preventDefault()
+        focusList(event.currentTarget as HTMLElement)
+      }}
       style={{ width: getPopoverWidthStyle(popoverWidth) }}
       className={cn(
         'flex max-h-(--radix-popover-content-available-height) max-w-[36rem] flex-col overflow-hidden p-0',
@@ -24,17 +30,10 @@ export function ComboboxPopover({ labelId, ...props }: ComboboxPartProps & { lab
       {...popoverContentDataAttributes}
     >
       {header && <div className="border-b px-3 py-2 text-small font-medium">{header}</div>}
-      <ComboboxList {...props} />
+      <ComboboxList key={props.combobox.parents.map(rowValue).join('\n')} {...props} />
       <ComboboxFooter {...props} />
     </PopoverContent>
   )
-}
-
-/** The first control of the panel may be "Back" or "Clear all", which is not what a first key press is meant for. */
-function focusList(event: Event) {
-  event.preventDefault()
-  const panel = event.currentTarget as HTMLElement
-  panel.querySelector<HTMLElement>('[cmdk-input], [cmdk-list]')?.focus({ preventScroll: true })
 }
 
 function getPopoverWidthStyle(width: ComboboxListProps['popoverWidth'] = 'auto'): string | number {

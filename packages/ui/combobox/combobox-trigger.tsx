@@ -19,6 +19,7 @@ export function ComboboxTrigger({ labelId, ...props }: ComboboxPartProps & { lab
   const hasSelection = combobox.selectedValues.length > 0
 
   const pressKey = (event: KeyboardEvent<HTMLButtonElement>) => {
+    props.onKeyDown?.(event)
     // The remove controls in the trigger have keys of their own.
     if (event.target !== event.currentTarget || disabled) return
     if (event.key === 'Enter' || event.key === ' ') {
@@ -35,7 +36,7 @@ export function ComboboxTrigger({ labelId, ...props }: ComboboxPartProps & { lab
       role="combobox"
       aria-expanded={combobox.isOpen}
       aria-labelledby={labelId}
-      aria-label={labelId ? undefined : placeholder}
+      aria-label={labelId ? undefined : (props.label ?? placeholder)}
       {...button}
       // A disabled combobox still takes the focus and shows its tooltips. While it loads, it is out of reach.
       aria-disabled={disabled || undefined}
@@ -43,7 +44,7 @@ export function ComboboxTrigger({ labelId, ...props }: ComboboxPartProps & { lab
       variant={props.triggerButtonVariant ?? 'outline'}
       onKeyDown={pressKey}
       className={cn(
-        'w-full min-w-0 justify-between gap-0 overflow-hidden text-x-small font-medium',
+        'w-full min-w-0 justify-between gap-0 overflow-hidden text-left text-x-small font-medium',
         ComboboxVariants({ variant }),
         !hasSelection && 'text-secondary',
         isMuted && 'cursor-not-allowed opacity-50 aria-disabled:pointer-events-auto',
@@ -104,7 +105,7 @@ function SingleSelection({ combobox, renderSelectedOption, renderOption }: Combo
   const value = combobox.selectedValues[0]!
   return (
     <DeactivatedValue isDeactivated={option?.hidden}>
-      <span className="w-full truncate text-left">
+      <span className="w-full truncate">
         {renderSelectedOption ? (
           renderSelectedOption({ ...(option ?? { value, label: String(value) }), isSelected: true })
         ) : (
@@ -134,7 +135,7 @@ function TriggerIcons(props: ComboboxPartProps) {
       {canClear && (
         <InnerButton
           aria-label={translate('pkg-ui:combobox.clearSelection', 'Clear selection')}
-          onPress={combobox.clear}
+          onPress={combobox.handleClear}
           className="opacity-50 hover:opacity-100"
         >
           <CircleX aria-hidden />

@@ -12,6 +12,8 @@ export function InnerButton({ onPress, className, ...props }: ComponentProps<'sp
         onClick: (event) => {
           event.preventDefault()
           event.stopPropagation()
+          // The press may take this button away, and the focus with it.
+          event.currentTarget.closest('button')?.focus()
           onPress()
         }
       })}

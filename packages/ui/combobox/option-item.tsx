@@ -54,6 +54,8 @@ export const ComboboxOptionItem = memo(function ComboboxOptionItem({
       {...position}
     >
       <span className="min-w-0 flex-1">{renderOption ? renderOption(rendered) : <TruncateText text={option.label} />}</span>
+      {/* The highlight has the same colour. */}
+      {isSingle && isSelected && <Check aria-hidden />}
       {!isSingle && onOptionDelete && !option.disabled && (
         <DeleteControl option={option} onDelete={onOptionDelete} tooltip={optionDeleteTooltip} />
       )}
@@ -64,7 +66,10 @@ export const ComboboxOptionItem = memo(function ComboboxOptionItem({
   if (!reason) return row
   return (
     <Tooltip delayDuration={200}>
-      <TooltipTrigger asChild>{row}</TooltipTrigger>
+      {/* A disabled row hears nothing of the pointer, so something around it has to. */}
+      <TooltipTrigger asChild>
+        <div>{row}</div>
+      </TooltipTrigger>
       <TooltipContent>{reason}</TooltipContent>
     </Tooltip>
   )
@@ -76,10 +81,10 @@ function CheckMark({ isChecked }: { isChecked: boolean }) {
       aria-hidden
       className={cn(
         'flex size-4 shrink-0 items-center justify-center rounded-sm border border-button-default-default',
-        isChecked ? 'bg-button-default-default [&_svg]:text-inverse' : 'opacity-50 [&_svg]:invisible'
+        isChecked ? 'bg-button-default-default' : 'opacity-50 [&_svg]:invisible'
       )}
     >
-      <Check className="size-3!" />
+      <Check className="size-3! text-inverse!" />
     </span>
   )
 }

@@ -1,8 +1,9 @@
 import { ChevronRight } from 'lucide-react'
-import { Fragment, useEffect, useLayoutEffect, type RefObject } from 'react'
+import { Fragment, useLayoutEffect, type RefObject } from 'react'
 import { Badge } from '../badge/badge.tsx'
 import { cn } from '../cn.ts'
 import { CommandGroup, CommandItem, CommandSeparator } from '../command/command.tsx'
+import { useLatestCallback } from '../state/use-latest-callback.ts'
 import { TruncateText } from '../truncate-text/truncate-text.tsx'
 import { isNestedOption, type ComboboxOption } from './combobox-option.ts'
 import type { ComboboxPartProps } from './combobox-props.ts'
@@ -12,7 +13,7 @@ import { scrollToRow, useVirtualRows } from './use-virtual-rows.ts'
 
 /** The rows of the open list. */
 export function OptionRows(props: ComboboxPartProps) {
-  return props.combobox.listedOptions.map((entry, index) => {
+  return props.combobox.filteredOptions.map((entry, index) => {
     if (!entry.options) return <Row key={String(entry.value)} option={entry} {...props} />
     return (
       <Fragment key={String(entry.value)}>
@@ -39,7 +40,7 @@ function optionItemProps(props: ComboboxPartProps, option: ComboboxOption) {
     option,
     isSelected: combobox.selectedValues.includes(option.value),
     mode: combobox.mode,
-    onChoose: combobox.chooseOption,
+    onChoose: combobox.handleOptionClick,
     renderOption,
     renderDisabledTooltipText,
     onOptionDelete,
@@ -56,7 +57,7 @@ function NestedOptionItem({
   return (
     <CommandItem
       value={rowValue(option)}
-      onSelect={() => combobox.chooseOption(option)}
+      onSelect={() => combobox.handleOptionClick(option)}
       className={cn(groupContainsSelectedValue(option, combobox.selectedValues) && 'bg-toggle-hover')}
     >
       {Icon && <Icon aria-hidden className="size-4" />}
@@ -71,40 +72,36 @@ interface VirtualOptionRowsProps extends ComboboxPartProps {
   scroller: RefObject<HTMLDivElement | null>
   height: string
   itemHeight: number
-  /** The row that the command list highlights. */
-  highlighted: string
 }
 
 /** The rows of a long flat list, of which only those in view are drawn. */
-export function VirtualOptionRows({ scroller, height, itemHeight, highlighted, ...props }: VirtualOptionRowsProps) {
-  const { listedOptions, mode, selectedValues } = props.combobox
+export function VirtualOptionRows({ scroller, height, itemHeight, ...props }: VirtualOptionRowsProps) {
+  const { filteredOptions, mode, selectedValues, search } = props.combobox
 
   useLayoutEffect(() => {
-    const selected = listedOptions.findIndex(({ value }) => value === selectedValues[0])
+    // The command list highlights the first row that is drawn, which has to be the first of what was found.
+    scrollToRow(scroller.current!, 0, itemHeight, 'auto')
+  }, [scroller, itemHeight, search])
+  const showSelected = useLatestCallback(() => {
+    const selected = filteredOptions.findIndex(({ value }) => value === selectedValues[0])
     if (mode === 'single' && selected >= 0 && !props.disableAutoScroll) scrollToRow(scroller.current!, selected, itemHeight, 'center')
-    // Only as the list opens. Later it scrolls as the user wants.
-  }, [])
-  const rows = useVirtualRows(scroller, listedOptions.length, itemHeight)
-
-  // The command list names the highlighted row to a screen reader only where it has moved the highlight itself.
-  useEffect(() => {
-    const list = scroller.current?.closest('[cmdk-root]')
-    const row = list?.querySelector('[cmdk-item][aria-selected="true"]')
-    if (row) list?.querySelector('[cmdk-input]')?.setAttribute('aria-activedescendant', row.id)
-  }, [highlighted, rows[0]])
+  })
+  // Only as the list opens. Later it scrolls as the user wants.
+  useLayoutEffect(() => showSelected(), [showSelected])
+  const rows = useVirtualRows(scroller, filteredOptions.length, itemHeight)
 
   return (
-    <div ref={scroller} className="overflow-y-auto [scrollbar-gutter:stable]" style={{ height }}>
-      <div className="relative" style={{ height: listedOptions.length * itemHeight }}>
+    <div ref={scroller} hidden={filteredOptions.length === 0} className="overflow-y-auto [scrollbar-gutter:stable]" style={{ height }}>
+      <div className="relative" style={{ height: filteredOptions.length * itemHeight }}>
         {rows.map((row) => {
-          const option = listedOptions[row]!
+          const option = filteredOptions[row]!
           return (
             <div key={String(option.value)} className="absolute w-full" style={{ top: row * itemHeight, height: itemHeight }}>
               <ComboboxOptionItem
                 {...optionItemProps(props, option)}
                 className="h-full py-0"
                 aria-posinset={row + 1}
-                aria-setsize={listedOptions.length}
+                aria-setsize={filteredOptions.length}
               />
             </div>
           )

@@ -86,8 +86,9 @@ export function useCombobox({
 
   const [tree, setTree] = useFollowingState(options, ownOptions)
   const [firstOptions] = useState(tree)
-  const [selectedValues, setSelectedValues] = useFollowingState(value, (given, current = defaultValue) =>
-    given === undefined || areValuesEqual(given, current) ? current : given
+  const [selectedValues, setSelectedValues] = useFollowingState<ComboboxValue[], ComboboxValue[] | undefined>(
+    value,
+    (given, current = defaultValue) => (given === undefined || areValuesEqual(given, current) ? current : given)
   )
   const [isOpen, setIsOpen] = useFollowingState(open, Boolean)
   const [visit, setVisit] = useFollowingState<Visit, boolean>(isOpen, (opens, last) => {
@@ -107,7 +108,7 @@ export function useCombobox({
 
   const { currentOptions, parents } = useMemo(() => resolveLevel(tree, path), [tree, path])
   const hasFixedOrder = isSingle || disableSelectedReorder
-  const listedOptions = useMemo(
+  const filteredOptions = useMemo(
     () =>
       listOptions(currentOptions, {
         search,
@@ -166,7 +167,7 @@ export function useCombobox({
     option.onNavigate?.()
   }
 
-  const chooseOption = useLatestCallback((option: ComboboxOption) => {
+  const handleOptionClick = useLatestCallback((option: ComboboxOption) => {
     if (isNestedOption(option)) return enter(option)
     if (isSingle) return selectOnly(option.value)
     // The search offers a text that matches nothing as an option, which the list doesn't have yet.
@@ -188,18 +189,18 @@ export function useCombobox({
       clearSearch()
       setVisit((current) => ({ ...current, path: current.path.slice(0, -1) }))
     },
-    listedOptions,
+    filteredOptions,
     selectedValues,
     selectedOptions,
     hasDeselectableValues: protectedValues.length < selectedValues.length,
     /** The option of a value on the top level, also if the caller has put other options in its place since the start. */
     findKnownOption: (known: ComboboxValue) => [...tree, ...firstOptions].find((option) => option.value === known),
-    chooseOption,
+    handleOptionClick,
     createValue,
     /** Whether the open list has an option of exactly this value. Options in groups don't count. */
     hasListed: (text: string) => currentOptions.some((option) => option.value === text),
-    clear: () => updateValue([]),
-    clearAll: () => updateValue(protectedValues),
+    handleClear: () => updateValue([]),
+    handleClearAll: () => updateValue(protectedValues),
     /** Takes a value away at once, even if the caller holds the selection. */
     removeValue: (removed: ComboboxValue) => {
       const rest = selectedValues.filter((selected) => selected !== removed)

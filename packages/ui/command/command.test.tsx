@@ -29,6 +29,8 @@ it('finds, chooses and clears from the keyboard', async () => {
   }
   render(<Palette />)
   expect(screen.queryByRole('button')).toBeNull()
+  const announced = () => document.getElementById(screen.getByRole('combobox').getAttribute('aria-activedescendant') ?? '')?.textContent
+  await vi.waitFor(() => expect(announced()).toBe('Rename'))
   screen.getByRole('combobox').focus()
   await userEvent.keyboard('{ArrowDown}{Enter}')
   expect(onSelect.mock.calls).toEqual([['Copy link']])

@@ -4,6 +4,7 @@ import { Search, X } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import { IconButton } from '../button/icon-button.tsx'
 import { cn } from '../cn.ts'
+import { announceHighlight } from './announce-highlight.ts'
 
 export const CommandLoading = CommandPrimitive.Loading
 
@@ -25,7 +26,7 @@ export interface CommandInputProps extends ComponentProps<typeof CommandPrimitiv
 
 export function CommandInput({ value, onValueChange, clearable = false, wrapperClassName, className, ...props }: CommandInputProps) {
   return (
-    <div data-slot="command-input-row" className={cn('flex items-center border-b px-2', wrapperClassName)}>
+    <div ref={announceHighlight} data-slot="command-input-row" className={cn('flex items-center border-b px-2', wrapperClassName)}>
       <Search aria-hidden className="mr-2 size-4 shrink-0 opacity-50" />
       <CommandPrimitive.Input
         value={value}

@@ -6,6 +6,7 @@ import { cn } from '../cn.ts'
 import { FOCUS_RING } from '../focus-ring.ts'
 import { DIALOG_LAYER_CLASS } from '../overlay/layers.ts'
 import { OpensOverOverlays } from '../overlay/opens-over-overlays.tsx'
+import { useReturningFocus } from '../overlay/use-returning-focus.ts'
 
 export const Dialog = DialogPrimitive.Root
 export const DialogTrigger = DialogPrimitive.Trigger
@@ -42,8 +43,10 @@ export function DialogContent({
   className,
   children,
   onInteractOutside,
+  onCloseAutoFocus,
   ...props
 }: DialogContentProps) {
+  const { rememberFocus, returnFocus } = useReturningFocus(onCloseAutoFocus)
   const dialog = (
     <>
       {!hideOverlay && <DialogOverlay className={overlayClassName} />}
@@ -59,9 +62,10 @@ export function DialogContent({
           if (event.target instanceof Element && event.target.closest('[data-sonner-toaster]')) event.preventDefault()
           onInteractOutside?.(event)
         }}
+        onCloseAutoFocus={returnFocus}
         {...props}
       >
-        <OpensOverOverlays />
+        <OpensOverOverlays onOpen={rememberFocus} />
         {children}
         {!hideCloseButton && <CloseButton isMuted={closeButtonMuted} />}
       </DialogPrimitive.Content>

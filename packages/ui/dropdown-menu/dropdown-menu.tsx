@@ -8,7 +8,7 @@ import { useDismissibleOverlayRoot, type DismissibleOverlayOptions } from '../ov
 import { Tooltip, TooltipContent, TooltipTrigger } from '../tooltip/tooltip.tsx'
 
 const PANEL = cn(
-  'min-w-32 overflow-hidden rounded-container border bg-overlay p-1 text-primary shadow-lg animate-float',
+  'max-h-(--radix-dropdown-menu-content-available-height) min-w-32 overflow-x-hidden overflow-y-auto rounded-container border bg-overlay p-1 text-primary shadow-lg animate-float',
   PORTALLED_OVERLAY_LAYER_CLASS
 )
 const ROW =

@@ -32,7 +32,7 @@ export function Gallery() {
             .filter(({ name }) => family === null || family === name)
             .map(({ name, Family }) => (
               <article key={name} className="mb-12">
-                <h2 className="border-b pb-3 text-x-large font-medium">{name}</h2>
+                <h2 className="capitalize border-b pb-3 text-x-large font-medium">{name}</h2>
                 <Family />
               </article>
             ))}
@@ -49,7 +49,7 @@ function NavigationEntry({ name, isCurrent, onClick }: { name: string; isCurrent
       type="button"
       aria-current={isCurrent}
       className={cn(
-        'rounded-control px-2 py-1 text-left text-table-cell hover:bg-toggle-hover',
+        'rounded-control px-2 py-1 text-left text-table-cell capitalize hover:bg-toggle-hover',
         isCurrent && 'bg-toggle-selected font-medium'
       )}
       onClick={onClick}

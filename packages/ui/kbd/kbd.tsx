@@ -7,7 +7,7 @@ export function Kbd({ className, ...props }: ComponentProps<'kbd'>) {
     <kbd
       data-slot="kbd"
       className={cn(
-        'pointer-events-none inline-flex h-5 min-w-5 items-center justify-center gap-1 rounded-chip border bg-tertiary px-1 font-sans text-control font-medium text-secondary select-none',
+        'pointer-events-none inline-flex h-5 min-w-5 items-center justify-center gap-1 rounded-chip border bg-tertiary px-1 font-sans text-control font-medium text-secondary select-none dark:border-transparent dark:bg-(--text-primary)/8',
         "[&_svg:not([class*='size-'])]:size-3",
         className
       )}

@@ -21,7 +21,7 @@ export interface HeaderBreadcrumbItem {
 
 /** The items that have something to show. */
 export function shownBreadcrumbs(items: HeaderBreadcrumbItem[]): HeaderBreadcrumbItem[] {
-  return items.filter(({ label, isLoading }) => label || isLoading)
+  return items.filter(({ label, isLoading }) => Boolean(label || isLoading))
 }
 
 /** The way to a page, as links to the pages above it. */
@@ -30,10 +30,10 @@ export function HeaderDetailedBreadcrumb({ items, className }: { items: HeaderBr
   return (
     <Breadcrumb className={className}>
       <BreadcrumbList>
-        {shown.map((item, index) => {
+        {shown.map(({ key, ...item }, index) => {
           const isLast = index === shown.length - 1
           return (
-            <Fragment key={item.key}>
+            <Fragment key={key}>
               <BreadcrumbItem>
                 <BreadcrumbStep {...item} isLast={isLast} />
               </BreadcrumbItem>
@@ -46,7 +46,7 @@ export function HeaderDetailedBreadcrumb({ items, className }: { items: HeaderBr
   )
 }
 
-function BreadcrumbStep({ label, url, isLoading, isLast }: HeaderBreadcrumbItem & { isLast: boolean }) {
+function BreadcrumbStep({ label, url, isLoading, isLast }: Omit<HeaderBreadcrumbItem, 'key'> & { isLast: boolean }) {
   if (isLoading) {
     return (
       <BreadcrumbPage>

@@ -47,7 +47,7 @@ export function HeaderDetailed({
     <header className="sticky top-0 z-3 flex w-full flex-col gap-4 bg-primary p-4">
       {((showBreadcrumb && trail.length > 0) || hasMenu) && (
         <>
-          <div className="flex items-center justify-between">
+          <div className="flex items-center justify-between gap-4">
             {showBreadcrumb && <HeaderDetailedBreadcrumb items={trail} />}
             {hasMenu && <MoreActions items={ellipsisMenuItems} />}
           </div>
@@ -62,7 +62,7 @@ export function HeaderDetailed({
             ) : (
               <>
                 {beforeTitle}
-                <h1 className="max-w-2xl text-x-large font-medium">{title}</h1>
+                <h1 className="max-w-2xl min-w-0 text-x-large font-medium wrap-break-word">{title}</h1>
               </>
             )}
           </div>

@@ -2,6 +2,7 @@ import { cva, type VariantProps } from 'class-variance-authority'
 import { ChartColumn, List } from 'lucide-react'
 import { useId, useLayoutEffect, useRef, useState, type ComponentProps, type ReactNode } from 'react'
 import { cn } from '../cn.ts'
+import { useFollowingState } from '../state/use-following-state.ts'
 import { ConditionalTooltip } from '../tooltip/conditional-tooltip.tsx'
 
 export interface SegmentedControlSegment {
@@ -76,13 +77,8 @@ export function SegmentedControl({
   ...props
 }: SegmentedControlProps) {
   // The pick shows at once and stays until the owner's value changes.
-  const [selected, setSelected] = useState(value)
-  const [ownersValue, setOwnersValue] = useState(value)
-  if (ownersValue !== value) {
-    setOwnersValue(value)
-    setSelected(value)
-  }
-  const { control, highlight } = useSlidingHighlight(selected, segments)
+  const [selected, setSelected] = useFollowingState(value, (given) => given)
+  const { control, highlight } = useSlidingHighlight()
 
   const pick = (picked: string) => {
     setSelected(picked)
@@ -162,11 +158,11 @@ function Segment({
 }
 
 /** Where the highlight lies: under the selected segment, or shrunk away where it last was. */
-function useSlidingHighlight(selected: string, segments: SegmentedControlSegment[]) {
+function useSlidingHighlight() {
   const control = useRef<HTMLDivElement>(null)
   const [highlight, setHighlight] = useState({ width: 0, offset: 0 })
-  const values = segments.map(({ value }) => value).join('\n')
 
+  // After every draw, since a tooltip that comes or goes puts a new button in the place of the one that was watched.
   useLayoutEffect(() => {
     const buttons = control.current?.querySelectorAll('button') ?? []
     const selectedButton = control.current?.querySelector<HTMLElement>('[aria-pressed="true"]')
@@ -180,7 +176,7 @@ function useSlidingHighlight(selected: string, segments: SegmentedControlSegment
     const resizes = new ResizeObserver(place)
     for (const button of buttons) resizes.observe(button)
     return () => resizes.disconnect()
-  }, [selected, values])
+  })
 
   return { control, highlight }
 }

@@ -1,4 +1,4 @@
-import { useState, type Dispatch, type SetStateAction } from 'react'
+import { useCallback, useState, type Dispatch, type SetStateAction } from 'react'
 
 /**
  * A state that follows an input: each new input decides it anew, and between two of them it is the component's own.
@@ -8,11 +8,19 @@ export function useFollowingState<State, Input>(
   input: Input,
   follow: (input: Input, current?: State) => State
 ): [State, Dispatch<SetStateAction<State>>] {
-  const [state, setState] = useState(() => follow(input))
-  const [followed, setFollowed] = useState(() => input)
-  if (!Object.is(followed, input)) {
-    setFollowed(() => input)
-    setState(follow(input, state))
+  // Both are one state. React may replay an older update after the input was followed, and then it has to be followed again.
+  const [held, setHeld] = useState(() => ({ input, state: follow(input) }))
+  let { state } = held
+  if (!Object.is(held.input, input)) {
+    state = follow(input, state)
+    setHeld({ input, state })
   }
+
+  const setState = useCallback((next: SetStateAction<State>) => {
+    setHeld((current) => {
+      const state = next instanceof Function ? next(current.state) : next
+      return Object.is(state, current.state) ? current : { ...current, state }
+    })
+  }, [])
   return [state, setState]
 }

@@ -61,6 +61,7 @@ export function StepperDotPrimitive({
         isMinimized ? 'size-3.5' : 'size-3',
         className
       )}
+      {...(isMinimized && hasLabel && { role: 'img', 'aria-label': [label, sublabel].filter(Boolean).join(', ') })}
       {...buttonRole({ onClick, onKeyDown, disabled })}
       {...props}
     >

@@ -55,6 +55,7 @@ export function StepperItem({
   const activation = { onClick, onKeyDown, disabled }
   return (
     <div
+      aria-current={state === 'current' ? 'step' : undefined}
       className={cn(
         'relative flex items-center',
         !isMinimized && [

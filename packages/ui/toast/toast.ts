@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react'
+import type { CSSProperties, ReactNode } from 'react'
 import { toast as presenter, type ExternalToast } from 'sonner'
 
 export interface ToastOptions {
@@ -6,6 +6,8 @@ export interface ToastOptions {
   id?: string
   title?: string
   description?: string
+  /** Takes the place of the variant's own icon. */
+  icon?: ReactNode
   variant?: 'default' | 'destructive' | 'success' | 'warning'
   /** Milliseconds on screen; `Infinity` stays until it is dismissed. A destructive toast has a time of its own. */
   duration?: number

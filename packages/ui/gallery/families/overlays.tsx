@@ -1,5 +1,5 @@
-import { Copy, Pencil, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { Copy, Pencil, Share, Trash2 } from 'lucide-react'
+import { useState, type ComponentProps } from 'react'
 import {
   AlertDialog,
   AlertDialogAction,
@@ -131,46 +131,53 @@ export default function Overlays() {
 function Menu() {
   const [order, setOrder] = useState('newest')
   const [showsVideos, setShowsVideos] = useState(true)
+  const [isDeleting, setIsDeleting] = useState(false)
   return (
-    <DropdownMenu>
-      <DropdownMenuTrigger asChild>
-        <Button variant="outline">Open menu</Button>
-      </DropdownMenuTrigger>
-      <DropdownMenuContent align="start" className="w-56">
-        <DropdownMenuItem>
-          <Pencil /> Rename <Kbd className="ml-auto">R</Kbd>
-        </DropdownMenuItem>
-        <DropdownMenuItem>
-          <Copy /> Copy link
-        </DropdownMenuItem>
-        <DropdownMenuItem disabled tooltipContent="Only its owner can delete a meeting">
-          <Trash2 /> Delete
-        </DropdownMenuItem>
-        <DropdownMenuSeparator />
-        <DropdownMenuCheckboxItem checked={showsVideos} onCheckedChange={setShowsVideos}>
-          Show videos
-        </DropdownMenuCheckboxItem>
-        <DropdownMenuSub>
-          <DropdownMenuSubTrigger inset>Order</DropdownMenuSubTrigger>
-          <DropdownMenuSubContent>
-            <DropdownMenuLabel>Order by</DropdownMenuLabel>
-            <DropdownMenuRadioGroup value={order} onValueChange={setOrder}>
-              <DropdownMenuRadioItem value="newest">Newest first</DropdownMenuRadioItem>
-              <DropdownMenuRadioItem value="oldest">Oldest first</DropdownMenuRadioItem>
-            </DropdownMenuRadioGroup>
-          </DropdownMenuSubContent>
-        </DropdownMenuSub>
-        <DropdownMenuSeparator />
-        <DropdownMenuRadioGroup value={order} onValueChange={setOrder}>
-          <DropdownMenuRadioItem indicator="check" value="newest">
-            Newest first
-          </DropdownMenuRadioItem>
-          <DropdownMenuRadioItem indicator="check" value="oldest">
-            Oldest first
-          </DropdownMenuRadioItem>
-        </DropdownMenuRadioGroup>
-      </DropdownMenuContent>
-    </DropdownMenu>
+    <>
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>
+          <Button variant="outline">Open menu</Button>
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="start" className="w-56">
+          <DropdownMenuItem>
+            <Pencil /> Rename <Kbd className="ml-auto">R</Kbd>
+          </DropdownMenuItem>
+          <DropdownMenuItem>
+            <Copy /> Copy link
+          </DropdownMenuItem>
+          <DropdownMenuItem disabled tooltipContent="Only its owner can share a meeting">
+            <Share /> Share
+          </DropdownMenuItem>
+          <DropdownMenuItem onSelect={() => setIsDeleting(true)}>
+            <Trash2 /> Delete
+          </DropdownMenuItem>
+          <DropdownMenuSeparator />
+          <DropdownMenuCheckboxItem checked={showsVideos} onCheckedChange={setShowsVideos}>
+            Show videos
+          </DropdownMenuCheckboxItem>
+          <DropdownMenuSub>
+            <DropdownMenuSubTrigger inset>Order</DropdownMenuSubTrigger>
+            <DropdownMenuSubContent>
+              <DropdownMenuLabel>Order by</DropdownMenuLabel>
+              <DropdownMenuRadioGroup value={order} onValueChange={setOrder}>
+                <DropdownMenuRadioItem value="newest">Newest first</DropdownMenuRadioItem>
+                <DropdownMenuRadioItem value="oldest">Oldest first</DropdownMenuRadioItem>
+              </DropdownMenuRadioGroup>
+            </DropdownMenuSubContent>
+          </DropdownMenuSub>
+          <DropdownMenuSeparator />
+          <DropdownMenuRadioGroup value={order} onValueChange={setOrder}>
+            <DropdownMenuRadioItem indicator="check" value="newest">
+              Newest first
+            </DropdownMenuRadioItem>
+            <DropdownMenuRadioItem indicator="check" value="oldest">
+              Oldest first
+            </DropdownMenuRadioItem>
+          </DropdownMenuRadioGroup>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <DeleteDialog open={isDeleting} onOpenChange={setIsDeleting} />
+    </>
   )
 }
 
@@ -213,19 +220,25 @@ function SampleAlertDialog() {
       <Button variant="outline" onClick={() => setIsOpen(true)}>
         Open alert dialog
       </Button>
-      <AlertDialog open={isOpen} onOpenChange={setIsOpen}>
-        <AlertDialogContent>
-          <AlertDialogHeader>
-            <AlertDialogTitle>Delete this meeting?</AlertDialogTitle>
-            <AlertDialogDescription>Its notes, summary and transcript go with it. This can't be undone.</AlertDialogDescription>
-          </AlertDialogHeader>
-          <AlertDialogFooter>
-            <AlertDialogCancel>Cancel</AlertDialogCancel>
-            <AlertDialogAction>Delete</AlertDialogAction>
-          </AlertDialogFooter>
-        </AlertDialogContent>
-      </AlertDialog>
+      <DeleteDialog open={isOpen} onOpenChange={setIsOpen} />
     </>
+  )
+}
+
+function DeleteDialog(props: ComponentProps<typeof AlertDialog>) {
+  return (
+    <AlertDialog {...props}>
+      <AlertDialogContent>
+        <AlertDialogHeader>
+          <AlertDialogTitle>Delete this meeting?</AlertDialogTitle>
+          <AlertDialogDescription>Its notes, summary and transcript go with it. This can't be undone.</AlertDialogDescription>
+        </AlertDialogHeader>
+        <AlertDialogFooter>
+          <AlertDialogCancel>Cancel</AlertDialogCancel>
+          <AlertDialogAction>Delete</AlertDialogAction>
+        </AlertDialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
   )
 }
 

@@ -1,0 +1,36 @@
+import { useCallback, useRef } from 'react'
+
+interface ReturningFocus {
+  /** Notes where the focus is. The dialog calls it as it opens, before it takes the focus. */
+  rememberFocus: () => void
+  /** For the dialog's `onCloseAutoFocus`. */
+  returnFocus: (event: Event) => void
+}
+
+/** Gives the focus back to where it was before a dialog opened. The primitive does so only for dialogs that have a trigger. */
+export function useReturningFocus(callersHandler: ((event: Event) => void) | undefined): ReturningFocus {
+  const origin = useRef<HTMLElement>(null)
+  const rememberFocus = useCallback(() => {
+    origin.current = findOrigin()
+  }, [])
+  const returnFocus = (event: Event) => {
+    callersHandler?.(event)
+    if (event.defaultPrevented || !origin.current?.isConnected) return
+    event.preventDefault()
+    origin.current.focus()
+  }
+  return { rememberFocus, returnFocus }
+}
+
+/** The focused element; in a menu or popover, which closes now, the trigger of that. */
+function findOrigin(): HTMLElement | null {
+  const focused = document.activeElement
+  const panel = focused?.closest('[data-radix-popper-content-wrapper] > [id]')
+  const trigger =
+    panel &&
+    (document.querySelector(`[aria-controls="${CSS.escape(panel.id)}"]`) ??
+      // A menu that an entry has closed is no longer controlled by its trigger, but still named after it.
+      document.getElementById(panel.getAttribute('aria-labelledby') ?? ''))
+  const origin = trigger ?? focused
+  return origin instanceof HTMLElement && origin !== document.body ? origin : null
+}
