@@ -1,6 +1,7 @@
 import { Hono, type Context } from 'hono'
 import { html } from 'hono/html'
 import type { BackendParts, SignedInEnvironment } from './backend-parts.ts'
+import { misbehaviourRoute } from './gateway/misbehaviour-route.ts'
 import { answerFailure, notFound, Problem } from './http/problem.ts'
 import { webPage } from './http/web-page.ts'
 import { quickIntelRoutes } from './meetings/quick-intel-routes.ts'
@@ -35,6 +36,7 @@ export function createApp(parts: BackendParts): Hono {
     })
     .route('/', signInRoutes(parts))
     .route('/', sinkRoutes(parts))
+    .route('/', misbehaviourRoute(parts))
     .route('/api/desktop-bff', desktop)
 }
 

@@ -1,3 +1,4 @@
+import type { TranscriptionGateway } from './gateway/transcription-gateway.ts'
 import type { MeetingAnalysis } from './meetings/meeting-analysis.ts'
 import type { FeatureFlags } from './sinks/feature-flags.ts'
 import type { Received } from './sinks/received.ts'
@@ -12,6 +13,7 @@ export interface BackendParts {
   signIns: SignIns
   /** Each admits one audio stream to the transcription gateway. */
   transcriptionSessions: Secrets<{ userId: string }>
+  gateway: TranscriptionGateway
   /** Each admits a person's pages to the realtime rooms until it expires. */
   realtimeSessions: Secrets<{ userId: string }>
   analysis: MeetingAnalysis

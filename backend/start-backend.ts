@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { getRequestListener } from '@hono/node-server'
 import { createApp } from './app.ts'
 import type { BackendParts } from './backend-parts.ts'
+import { TranscriptionGateway } from './gateway/transcription-gateway.ts'
 import { MeetingAnalysis } from './meetings/meeting-analysis.ts'
 import { answerUpgrades } from './realtime/answer-upgrades.ts'
 import { Secrets } from './sign-in/secrets.ts'
@@ -46,6 +47,7 @@ export async function startBackend({ port = 0, ...options }: BackendOptions = {}
     const close = async () => {
       parts.analysis.stop()
       closeRooms()
+      await parts.gateway.close()
       await stopListening(server)
       await parts.records.saved()
     }
@@ -61,10 +63,12 @@ async function openParts({ dataFolder, reset = false, analysisStageMs = 500 }: B
   const records = await Records.open(dataFolder)
   seedTeam(records)
   await records.saved()
+  const transcriptionSessions = new Secrets<{ userId: string }>(ROOM_PASS_LIFETIME_MS)
   return {
     records,
     signIns: new SignIns(records),
-    transcriptionSessions: new Secrets(ROOM_PASS_LIFETIME_MS),
+    transcriptionSessions,
+    gateway: new TranscriptionGateway(transcriptionSessions),
     realtimeSessions: new Secrets(ROOM_PASS_LIFETIME_MS),
     analysis: new MeetingAnalysis(records, analysisStageMs),
     featureFlags: new FeatureFlags(records),

@@ -77,7 +77,8 @@ export function transcriptService({ records }: BackendParts): ServiceHandlers<'T
         // A sender that heard no answer sends the same segment again.
         if (sentences.get(id)) return
         const start_timestamp = new Date(Date.parse(session.started_at) + live.start_ms).toISOString()
-        sentences.put({ id, meeting_id: session.meeting_id, text, speaker, speaker_role: live.speaker_role, start_timestamp })
+        const speaker_user_id = live.speaker_role === 'seller' ? user.id : null
+        sentences.put({ id, meeting_id: session.meeting_id, text, speaker, speaker_user_id, start_timestamp })
         records.of('meeting').change(session.meeting_id, { has_transcript: true })
       }
     }

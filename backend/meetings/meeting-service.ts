@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import { resolveConferencingProvider } from '#packages/conferencing/index.ts'
 import type { BackendParts } from '../backend-parts.ts'
+import { linkToEvent, unlinkFromEvent } from '../calendar/meeting-of-event.ts'
 import { conflict, notFound, Problem } from '../http/problem.ts'
 import { listObjects } from '../lists/list-objects.ts'
 import { ListRequestSchema } from '../lists/list-request-schema.ts'
@@ -80,13 +81,11 @@ export function meetingService(parts: BackendParts): ServiceHandlers<'MeetingSer
       body: z.strictObject({ adhoc_meeting_id: z.string(), user_calendar_event_id: z.string() }),
       answer: ({ user, body }) => {
         const meeting = findEditableMeeting(parts, user, body.adhoc_meeting_id)
-        const events = records.of('user_calendar_event')
-        const event = events.get(body.user_calendar_event_id)
+        const event = records.of('user_calendar_event').get(body.user_calendar_event_id)
         if (event?.user_id !== user.id) throw notFound('No calendar event found')
         const linked = event.meeting_id === null ? undefined : meetings.get(event.meeting_id)
         if (linked?.is_recorded && linked.id !== meeting.id) throw conflict('This event has a recorded meeting already')
-        for (const { id, group_key } of events.all()) if (group_key === event.group_key) events.change(id, { meeting_id: meeting.id })
-        change(meeting.id, { reference_id_type: 'user_calendar_event', reference_id: event.group_key })
+        linkToEvent(records, meeting, event)
       }
     },
 
@@ -94,10 +93,9 @@ export function meetingService(parts: BackendParts): ServiceHandlers<'MeetingSer
       body: z.strictObject({ meeting_id: z.string(), user_calendar_event_id: z.string() }),
       answer: ({ user, body }) => {
         const meeting = findEditableMeeting(parts, user, body.meeting_id)
-        const events = records.of('user_calendar_event')
-        if (events.get(body.user_calendar_event_id)?.meeting_id !== meeting.id) throw notFound('This event is not linked to the meeting')
-        for (const { id, meeting_id } of events.all()) if (meeting_id === meeting.id) events.change(id, { meeting_id: null })
-        change(meeting.id, { reference_id_type: null, reference_id: null })
+        const event = records.of('user_calendar_event').get(body.user_calendar_event_id)
+        if (event?.meeting_id !== meeting.id) throw notFound('This event is not linked to the meeting')
+        unlinkFromEvent(records, meeting, event)
       }
     },
 

@@ -38,7 +38,8 @@ function dealSection(records: Records, meeting: MeetingRecord): string[] {
   const deals = records.of('pipeline').all()
   const open = deals.filter(({ id, account_id }) => meeting.pipeline_id_list.includes(id) || meeting.account_id_list.includes(account_id))
   const lines = open.map(({ display_name, amount, expected_close_date }) => {
-    return `- **${display_name}**: €${amount.toLocaleString('en')}, expected to close on ${expected_close_date}`
+    const day = new Date(`${expected_close_date}T00:00`).toLocaleDateString('en', { month: 'long', day: 'numeric' })
+    return `- **${display_name}**: €${amount.toLocaleString('en')}, expected to close on ${day}`
   })
   return lines.length > 0 ? ['## Open deals', lines.join('\n')] : []
 }
@@ -49,7 +50,7 @@ function lastTimeSection(records: Records, meeting: MeetingRecord): string[] {
     one.id !== meeting.id && one.has_transcript && one.account_id_list.some((id) => meeting.account_id_list.includes(id))
   const [last] = meetings.filter(isEarlier).sort((one, other) => (other.started_at ?? '').localeCompare(one.started_at ?? ''))
   if (!last) return []
-  const { quickTake, nextSteps } = summarise(spokenIn(records, last.id))
+  const { gist, nextSteps } = summarise(spokenIn(records, last))
   const steps = nextSteps.map(({ speaker, text }) => `- ${speaker ? `**${speaker}:** ` : ''}${text}`)
-  return [`## Last time: ${last.title}`, quickTake, ...(steps.length > 0 ? [steps.join('\n')] : [])]
+  return [`## Last time: ${last.title}`, gist, ...(steps.length > 0 ? [steps.join('\n')] : [])]
 }

@@ -4,16 +4,19 @@ import type { BackendParts, SignedInEnvironment } from '../backend-parts.ts'
 import { readBody } from '../http/read-body.ts'
 import { summarise } from '../summary/summarise.ts'
 import { findMeeting } from './find-meeting.ts'
+import { speakerOf, transcriptOf } from './transcript.ts'
 
 /** Gives a title and a sentence or two at once, from a transcript of lines such as "Mara: Hello". */
 export function quickIntelRoutes(parts: BackendParts): Hono<SignedInEnvironment> {
   return new Hono<SignedInEnvironment>().post('/meeting-quick-intel', async (context) => {
     const { transcript, meetingId } = await readBody(context, z.strictObject({ transcript: z.string().min(1), meetingId: z.string() }))
-    findMeeting(parts, context.get('user'), meetingId)
+    const meeting = findMeeting(parts, context.get('user'), meetingId)
+    const sentences = transcriptOf(parts.records, meetingId)
     const lines = transcript.split('\n').filter((line) => line.trim() && line !== '[...]')
     const said = lines.map((line, index) => {
-      const [, speaker = null, text = line] = /^([^:]{1,80}): (.*)$/.exec(line) ?? []
-      return { speaker, text, startMs: index }
+      const [, label, text = line] = /^(?:Unknown|([^:]{1,80})): (.*)$/.exec(line) ?? []
+      const sentence = sentences.find(({ speaker }) => speaker === label)
+      return { speaker: sentence ? speakerOf(parts.records, meeting, sentence) : (label ?? null), text, startMs: index }
     })
     const { title, quickTake } = summarise(said)
     return context.json({ title, summary: quickTake })

@@ -1,5 +1,5 @@
 import type { Said } from '../summary/summarise.ts'
-import type { TranscriptSentenceRecord } from '../storage/object-records.ts'
+import type { MeetingRecord, TranscriptSentenceRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 
 /** What was said in a meeting, in the order in which it was said. */
@@ -10,9 +10,27 @@ export function transcriptOf(records: Records, meetingId: string): TranscriptSen
     .sort((one, other) => one.start_timestamp.localeCompare(other.start_timestamp))
 }
 
-/** The same with times that count from the first sentence. */
-export function spokenIn(records: Records, meetingId: string): Said[] {
-  const sentences = transcriptOf(records, meetingId)
+/** The same with times that count from the first sentence, and with the names of those who spoke. */
+export function spokenIn(records: Records, meeting: MeetingRecord): Said[] {
+  const sentences = transcriptOf(records, meeting.id)
   const beginning = Date.parse(sentences[0]?.start_timestamp ?? '')
-  return sentences.map(({ speaker, text, start_timestamp }) => ({ speaker, text, startMs: Date.parse(start_timestamp) - beginning }))
+  return sentences.map((sentence) => {
+    const startMs = Date.parse(sentence.start_timestamp) - beginning
+    return { speaker: speakerOf(records, meeting, sentence), text: sentence.text, startMs }
+  })
+}
+
+/**
+ * Who said a sentence. The app numbers speakers whose names it did not learn, but the one who recorded is known all the same,
+ * and so is the other one of two.
+ */
+export function speakerOf(
+  records: Records,
+  { meeting_participants, attendee_user_id_list }: MeetingRecord,
+  { speaker, speaker_user_id }: TranscriptSentenceRecord
+): string | null {
+  if (!speaker || !/^Speaker \d+$/.test(speaker)) return speaker
+  if (speaker_user_id) return records.of('user').get(speaker_user_id)?.display_name ?? null
+  const others = meeting_participants.filter(({ user_id }) => !user_id || !attendee_user_id_list.includes(user_id))
+  return (others.length === 1 && others[0]?.name) || null
 }

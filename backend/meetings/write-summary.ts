@@ -13,7 +13,7 @@ const SUMMARY_TEMPLATE_ID = 'aaaaaaaa-aaaa-aaaa-aaaa-aaaaaaaaaaaa'
 export function writeSummary(records: Records, meeting: MeetingRecord): void {
   const note = noteOfMeeting(records, meeting.id)
   if (!note) return
-  const summary = summarise(spokenIn(records, meeting.id))
+  const summary = summarise(spokenIn(records, meeting))
   const title = meeting.title === UNTITLED && summary.title ? summary.title : meeting.title
   records.of('meeting').change(meeting.id, { title, updated_at: new Date().toISOString() })
 

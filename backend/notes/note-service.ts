@@ -47,16 +47,18 @@ export function noteService(parts: BackendParts): ServiceHandlers<'NoteService'>
   }
 }
 
-export function citationService({ records }: BackendParts): ServiceHandlers<'CitationService'> {
+export function citationService(parts: BackendParts): ServiceHandlers<'CitationService'> {
+  const { records } = parts
   return {
     listCitationsByForObject: {
       body: z.strictObject({ for_object_id: z.string(), for_object_type: z.enum(['PRE_MEETING_PREP', 'MEETING_SUMMARY']) }),
-      answer: ({ body }) => ({
-        list_data: records
-          .of('citation')
-          .all()
-          .filter(({ for_object_id }) => for_object_id === body.for_object_id)
-      })
+      answer: ({ user, body }) => {
+        const view = records.of('note_view').get(body.for_object_id)
+        // They quote what was said, so they are hidden along with the note.
+        if (!view || !findObject(parts, user, 'note', view.note_id)) throw notFound('No document found')
+        const citations = records.of('citation').all()
+        return { list_data: citations.filter(({ for_object_id }) => for_object_id === view.id) }
+      }
     }
   }
 }

@@ -1,6 +1,9 @@
 import { afterAll, describe, expect, it } from 'vitest'
 import { allOf, anyOf, fieldFilter, standardObject, type ListFilter, type ListRequest } from '#packages/list-filter/index.ts'
+import { meetingOfEvent } from '../calendar/meeting-of-event.ts'
+import { spokenIn } from '../meetings/transcript.ts'
 import { startBackend } from '../start-backend.ts'
+import { addEvent } from '../team/calendar-events.ts'
 import { stableId } from '../team/stable-id.ts'
 import { TestClient } from '../test-client.ts'
 
@@ -26,6 +29,7 @@ async function readMeeting(id: string, client = mara) {
 
 describe('lists', () => {
   it('gives the calendar of the one who asks, with the meetings of its events', async () => {
+    const added = addEvent(backend.records, new Date(), { title: 'Late call', time: '23:59', people: ['mara', 'tomas'] })
     const filter = allOf(fieldFilter('ends_at', 'GT', new Date().toISOString()), fieldFilter('user_id', 'EQ', mara.userId))
     const body = listOf('user_calendar_event', filter, {
       sorting_spec: {
@@ -36,15 +40,18 @@ describe('lists', () => {
       cursor: { page_index: 1, page_size: 100 }
     })
     const events = async () => (await mara.call('CalendarService', 'listCalendarEventsV2', { body })).body.list_data
-    const [first, second] = await events()
-    expect(Date.parse(first!.data.starts_at)).toBeLessThanOrEqual(Date.parse(second!.data.starts_at))
-    expect(first?.related_records?.user_calendar_event__to__meeting).toEqual([])
+    const all = await events()
+    const starts = all.map(({ data }) => Date.parse(data.starts_at))
+    expect(starts).toEqual(starts.toSorted((one, other) => one - other))
+    // Without a meeting the app would not remind of it.
+    const withoutMeeting = all.filter(({ related_records }) => related_records?.user_calendar_event__to__meeting?.length === 0)
+    expect(withoutMeeting.filter(({ data }) => !data.is_all_day_event).map(({ data }) => data.id)).toEqual([added.id])
 
-    const path = { calendar_event_id: first!.data.id }
+    const path = { calendar_event_id: added.id }
     const { meeting_id } = (await mara.call('CalendarService', 'createMeetingFromCalendarEvent', { path })).body
-    expect((await events())[0]).toMatchObject({
+    expect((await events()).find(({ data }) => data.id === added.id)).toMatchObject({
       data: { meeting_id },
-      related_records: { user_calendar_event__to__meeting: [{ data: { id: meeting_id, title: first?.data.title } }] }
+      related_records: { user_calendar_event__to__meeting: [{ data: { id: meeting_id, title: 'Late call' } }] }
     })
     // It is one meeting for all who are invited.
     const other = backend.records
@@ -101,15 +108,15 @@ describe('lists', () => {
 })
 
 describe('a recorded meeting', () => {
-  const say = (session: string, segment_id: string, text: string, start_ms: number, speaker = 'Mara Lindqvist') =>
+  const say = (session: string, segment_id: string, text: string, start_ms: number, isHost = true) =>
     mara.call('TranscriptService', 'attachTextToTranscript', {
       body: {
         reference_id: session,
         reference_id_type: 'local',
         text,
-        speaker,
+        speaker: isHost ? 'Speaker 1' : 'Speaker 2',
         language: 'en',
-        live_metadata: { segment_id, speaker_role: 'seller', start_ms, end_ms: start_ms + 900, seq: 1 }
+        live_metadata: { segment_id, speaker_role: isHost ? 'seller' : 'customer', start_ms, end_ms: start_ms + 900, seq: 1 }
       }
     })
 
@@ -148,6 +155,27 @@ describe('a recorded meeting', () => {
       body: { for_object_id: summary!.id, for_object_type }
     })
     expect(citations.body.list_data[2]?.metadata).toMatchObject({ citation_number: 3, source_text: [{ start_timestamp: 9000 }] })
+  })
+
+  it('learns from the calendar who was there', async () => {
+    const adhoc_meeting_id = await createMeeting()
+    const start = await mara.call('LocalMeetingSessionService', 'startLocalMeetingSession', { body: { meeting_id: adhoc_meeting_id } })
+    await say(start.body.session_id, '1', 'The purchase order is with our procurement.', 0, false)
+
+    const event = addEvent(backend.records, new Date(), { title: 'Purchase order', time: '12:00', people: ['mara', 'viktor'] })
+    const planned = meetingOfEvent(backend.records, event).id
+    const user_calendar_event_id = event.id
+    const link = { adhoc_meeting_id, user_calendar_event_id }
+    await mara.call('MeetingService', 'associateAdhocMeetingWithCalendarEvent', { body: link })
+    const meeting = backend.records.of('meeting').get(adhoc_meeting_id)!
+    expect(meeting).toMatchObject({ reference_id: event.group_key, invitee_contact_id_list: [stableId('viktor')] })
+    expect(spokenIn(backend.records, meeting)[0]?.speaker).toBe('Viktor Nyberg')
+
+    const linked = () => backend.records.of('user_calendar_event').get(event.id)?.meeting_id
+    expect(linked()).toBe(adhoc_meeting_id)
+    const unlink = { meeting_id: adhoc_meeting_id, user_calendar_event_id }
+    await mara.call('MeetingService', 'removeCalendarEventAssociation', { body: unlink })
+    expect(linked()).toBe(planned)
   })
 
   it('gives a quick title and summary from lines of text', async () => {

@@ -16,8 +16,8 @@ export interface RoomRequest {
 export type RoomService = (request: RoomRequest) => void
 
 /** The realtime services by the name that stands in their rooms' addresses, `/parties/<name>/<room>`. */
-function roomServices(_parts: BackendParts): Record<string, RoomService> {
-  return {}
+function roomServices({ gateway }: BackendParts): Record<string, RoomService> {
+  return { transcription: (room) => gateway.connect(room) }
 }
 
 /** Hands each WebSocket request to the service whose room it asks for. The answer cuts all of them off. */
@@ -27,7 +27,8 @@ export function answerUpgrades(server: Server, parts: BackendParts): () => void 
   server.on('upgrade', (request, socket, head) => {
     sockets.add(socket)
     socket.on('close', () => sockets.delete(socket)).on('error', () => socket.destroy())
-    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost')
+    // Joined as text, since an address such as "//[" can't be resolved against another.
+    const { pathname, searchParams } = new URL(`http://localhost${request.url}`)
     const [, party = '', room = ''] = pathname.match(/^\/parties\/([^/]+)\/([^/]+)$/) ?? []
     const service = services.get(party)
     if (service) service({ request, socket, head, room, query: searchParams })

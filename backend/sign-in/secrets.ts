@@ -11,7 +11,8 @@ export class Secrets<Meaning> {
 
   issue(meaning: Meaning): { secret: string; expiresAt: number } {
     const now = Date.now()
-    for (const [secret, { expiresAt }] of this.#meanings) if (expiresAt <= now) this.#meanings.delete(secret)
+    // Whoever comes a little late can still be told so.
+    for (const [secret, { expiresAt }] of this.#meanings) if (expiresAt + this.#lifetimeMs <= now) this.#meanings.delete(secret)
     const secret = randomBytes(32).toString('base64url')
     const expiresAt = now + this.#lifetimeMs
     this.#meanings.set(secret, { meaning, expiresAt })
@@ -21,6 +22,11 @@ export class Secrets<Meaning> {
   read(secret: string): Meaning | undefined {
     const entry = this.#meanings.get(secret)
     return entry && entry.expiresAt > Date.now() ? entry.meaning : undefined
+  }
+
+  hasExpired(secret: string): boolean {
+    const entry = this.#meanings.get(secret)
+    return entry !== undefined && entry.expiresAt <= Date.now()
   }
 
   /** Reads a secret that is good for one use. */

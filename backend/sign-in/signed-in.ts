@@ -23,7 +23,7 @@ export function signedIn({ signIns }: BackendParts): MiddlewareHandler<SignedInE
 }
 
 /** Asks for a pass to the transcription gateway, whose refusals have a form of their own. */
-export function transcriptionSession({ signIns, transcriptionSessions }: BackendParts): MiddlewareHandler {
+export function transcriptionSession({ signIns, transcriptionSessions, gateway }: BackendParts): MiddlewareHandler {
   return async (context) => {
     const { user, refusal } = signIns.identify((name) => context.req.header(name))
     if (refusal) {
@@ -33,6 +33,9 @@ export function transcriptionSession({ signIns, transcriptionSessions }: Backend
     const body: unknown = await context.req.json().catch(() => undefined)
     if (!body || typeof body !== 'object' || !('profile' in body) || body.profile !== 'desktop_meeting') {
       return context.json({ success: false, code: 'malformed_request', message: 'The request could not be understood.' }, 400)
+    }
+    if (gateway.refusesSession()) {
+      return context.json({ success: false, code: 'session_unavailable', message: 'Session issuance is temporarily unavailable.' }, 503)
     }
     const { secret, expiresAt } = transcriptionSessions.issue({ userId: user.id })
     return context.json({ success: true, session: secret, expiresAt })

@@ -71,6 +71,7 @@ export interface CalendarEventRecord {
   ends_at: string
   is_all_day_event: boolean
   location: string | null
+  html_link: string
   conferencing_provider: string | null
   conferencing_details: { url: string } | null
   participants: MeetingParticipant[]
@@ -105,7 +106,8 @@ export interface TranscriptSentenceRecord {
   meeting_id: string
   text: string
   speaker: string | null
-  speaker_role: 'seller' | 'customer' | 'unknown'
+  /** The colleague who said it, where that is known. */
+  speaker_user_id: string | null
   start_timestamp: string
 }
 

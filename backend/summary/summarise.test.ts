@@ -29,6 +29,16 @@ it('finds the topics, the sentences about them and what was promised', () => {
   ])
 })
 
+it('takes no small talk and no question for a key point, without punctuation either', () => {
+  const lines = [
+    'A: Hi Anna thanks for taking the time.',
+    'B: We get forty invoices a week without an order.',
+    'A: So who looks at those invoices then.',
+    'A: Our tool finds the order of most invoices.'
+  ]
+  expect(summarise(said(...lines)).keyPoints.map(({ startMs }) => startMs)).toEqual([1000, 3000])
+})
+
 it.each([
   ['what a recogniser wrote without punctuation', ['A: the budget is set', 'B: so the budget stays'], 'Budget'],
   ['another language', ['A: Der Vertrag ist fertig'], 'Der Vertrag ist fertig'],

@@ -10,7 +10,9 @@ export interface Said {
 
 export interface Summary {
   title: string
-  /** A sentence or two. */
+  /** Who talked about what, in a sentence. */
+  gist: string
+  /** The same with the first next step. */
   quickTake: string
   speakers: string[]
   /** What was said about the things that the meeting was about, in the order of the meeting. */
@@ -27,6 +29,10 @@ const PROMISE = /\b(i'll|i will|i'm going to|we'll|we will|let's|let me|can you|
 const TASK =
   /\b(send|share|schedule|set up|book|prepare|draft|write|call|email|check|confirm|review|introduce|invite|follow up|get back|come back|put together|bring|talk to|ask|update|sign|loop in|walk|meet|finish)\b/i
 
+/** A recogniser writes no question marks. */
+const QUESTION =
+  /^((okay|and|so|but) )*((who|how (many|much|long|often))\b|((what|when|where|which|why|how) )?(is|are|do|does|did|can|could|would|will|have|has) (you|we|they|i|it|he|she|there|that|this|your|our|the)\b)/i
+
 /** Tells what a meeting was about from nothing but its own words: who spoke, the sentences that matter, the next steps named in them. */
 export function summarise(transcript: Said[]): Summary {
   const sentences = transcript.flatMap(splitSentences)
@@ -36,9 +42,11 @@ export function summarise(transcript: Said[]): Summary {
     speakers
   )
   const nextSteps = sentences.filter(({ text }) => PROMISE.test(text) && TASK.test(text)).slice(0, MAX_NEXT_STEPS)
+  const gist = gistOf(speakers, topics)
   return {
     title: titleOf(topics, sentences),
-    quickTake: quickTakeOf(speakers, topics, nextSteps),
+    gist,
+    quickTake: withNextStep(gist, nextSteps),
     speakers,
     keyPoints: keyPointsOf(sentences, nextSteps),
     nextSteps
@@ -59,14 +67,22 @@ function keyPointsOf(sentences: Said[], nextSteps: Said[]): Said[] {
     const weight = [...words].reduce((sum, word) => sum + (weights.get(word) ?? 0), /\d/.test(text) ? 3 : 0)
     return weight / Math.sqrt(words.size + 4)
   }
-  const isStatement = ({ text }: Said) => !text.endsWith('?') && text.split(/\s+/).length >= MIN_WORDS
-  const best = sentences
-    .filter((said) => isStatement(said) && !nextSteps.includes(said))
+  const statements = sentences.filter((said) => isStatement(said) && !nextSteps.includes(said))
+  // Small talk has no figures, and no words that come back.
+  const telling = statements.filter(({ text }) => {
+    const words = contentWords(text)
+    return /\d/.test(text) || (words.length > 1 && words.some((word) => weights.get(word) !== 1))
+  })
+  const best = (telling.length > 0 ? telling : statements)
     .map((said) => ({ said, score: score(said) }))
     .sort((one, other) => other.score - one.score)
     .slice(0, MAX_KEY_POINTS)
     .map(({ said }) => said)
   return sentences.filter((said) => best.includes(said))
+}
+
+function isStatement({ text }: Said): boolean {
+  return !text.endsWith('?') && !QUESTION.test(text) && text.split(/\s+/).length >= MIN_WORDS
 }
 
 function titleOf(topics: string[], sentences: Said[]): string {
@@ -75,10 +91,13 @@ function titleOf(topics: string[], sentences: Said[]): string {
   return title.charAt(0).toUpperCase() + title.slice(1)
 }
 
-function quickTakeOf(speakers: string[], topics: string[], [nextStep]: Said[]): string {
+function gistOf(speakers: string[], topics: string[]): string {
   const who = speakers.length > 0 ? joinNames(speakers) : 'The participants'
-  const about = topics.length > 0 ? `${who} talked about ${joinNames(topics)}.` : `${who} spoke briefly.`
-  return nextStep ? `${about} Next step${nextStep.speaker ? `, from ${nextStep.speaker}` : ''}: ${nextStep.text}` : about
+  return topics.length > 0 ? `${who} talked about ${joinNames(topics)}.` : `${who} spoke briefly.`
+}
+
+function withNextStep(gist: string, [nextStep]: Said[]): string {
+  return nextStep ? `${gist} Next step${nextStep.speaker ? `, from ${nextStep.speaker}` : ''}: ${nextStep.text}` : gist
 }
 
 export function joinNames(names: string[]): string {

@@ -1,9 +1,13 @@
+import { meetingOfEvent } from '../calendar/meeting-of-event.ts'
+import { resolveRelativeDate } from '../lists/relative-dates.ts'
 import type { CalendarEventRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
+import { addDays, dateText } from './days.ts'
 import { stableId } from './stable-id.ts'
 import { weeklyPlan, type PlannedMeeting } from './weekly-plan.ts'
 
 const DAYS_AHEAD = 14
+const WEEK_MS = 7 * 24 * 60 * 60_000
 
 const LINKS = {
   Zoom: 'https://zoom.us/j/5550',
@@ -14,16 +18,33 @@ const LINKS = {
 /** Plans the team's next two weeks. What was planned before stays as people left it. */
 export function planCalendar(records: Records, now = new Date()): void {
   for (let ahead = 0; ahead <= DAYS_AHEAD; ahead++) {
-    const day = new Date(now.getFullYear(), now.getMonth(), now.getDate() + ahead)
+    const day = addDays(now, ahead)
     const id = dateText(day)
     if (records.of('planned_day').get(id)) continue
     records.of('planned_day').put({ id })
-    for (const meeting of weeklyPlan.filter(({ weekday }) => weekday === day.getDay())) addEvent(records, day, meeting)
+    const turn = turnOf(records, day)
+    const ofDay = weeklyPlan.filter(({ weekday, week = turn }) => weekday === day.getDay() && week === turn)
+    for (const meeting of ofDay) addEventWithMeeting(records, day, meeting)
   }
 }
 
+/** The weeks take turns, and the first working days that were ever planned belong to the first. */
+function turnOf(records: Records, day: Date): 1 | 2 {
+  const [first] = records.of('planned_day').all()
+  const mondayOf = (date: Date) => resolveRelativeDate({ unit: 'WEEK', offset: 0, boundary: 'START' }, date)
+  // From a weekend this leads into the next week, from any other day it doesn't.
+  const firstMonday = mondayOf(addDays(new Date(`${first?.id}T00:00`), 2))
+  return Math.round((mondayOf(day) - firstMonday) / WEEK_MS) % 2 === 0 ? 1 : 2
+}
+
+/** The app reminds of an event, and knows its call when it begins, by the event's meeting. A day that is only taken has none. */
+export function addEventWithMeeting(records: Records, day: Date, meeting: Omit<PlannedMeeting, 'weekday' | 'week'>): void {
+  const event = addEvent(records, day, meeting)
+  if (!event.is_all_day_event) meetingOfEvent(records, event)
+}
+
 /** Puts a meeting into the calendar of everybody in the team who takes part, and gives the host's copy. */
-export function addEvent(records: Records, day: Date, meeting: Omit<PlannedMeeting, 'weekday'>): CalendarEventRecord {
+export function addEvent(records: Records, day: Date, meeting: Omit<PlannedMeeting, 'weekday' | 'week'>): CalendarEventRecord {
   const { title, description = null, time, minutes = 30, people, provider } = meeting
   const key = `${dateText(day)} ${time} ${title}`
   const [hour = 0, minute = 0] = time?.split(':').map(Number) ?? []
@@ -40,9 +61,10 @@ export function addEvent(records: Records, day: Date, meeting: Omit<PlannedMeeti
       description,
       // The date alone counts where a whole day is taken, and the end is the day after.
       starts_at: time ? start.toISOString() : `${dateText(day)}T00:00:00.000Z`,
-      ends_at: time ? new Date(start.getTime() + minutes * 60_000).toISOString() : `${dateText(dayAfter(day))}T00:00:00.000Z`,
+      ends_at: time ? new Date(start.getTime() + minutes * 60_000).toISOString() : `${dateText(addDays(day, 1))}T00:00:00.000Z`,
       is_all_day_event: !time,
       location: null,
+      html_link: `https://calendar.google.com/calendar/event?eid=${stableId(key)}`,
       conferencing_provider: provider ?? null,
       conferencing_details: provider ? { url: LINKS[provider] + stableId(key).slice(0, 4) } : null,
       participants
@@ -58,12 +80,4 @@ function participant(records: Records, id: string, is_host: boolean): CalendarEv
   const contact = records.of('contact').get(id)
   const { display_name: name, email } = user ?? { display_name: contact?.display_name, email: contact?.primary_email }
   return { user_id: user?.id ?? null, contact_id: contact?.id ?? null, name, email, rsvp_status: 'accepted', is_host }
-}
-
-function dayAfter(day: Date): Date {
-  return new Date(day.getFullYear(), day.getMonth(), day.getDate() + 1)
-}
-
-function dateText(day: Date): string {
-  return [day.getFullYear(), day.getMonth() + 1, day.getDate()].map((part) => String(part).padStart(2, '0')).join('-')
 }

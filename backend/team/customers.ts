@@ -1,4 +1,5 @@
 import type { AccountRecord, ContactRecord, ObjectRecords, PipelineRecord } from '../storage/object-records.ts'
+import { addDays, dateText } from './days.ts'
 import { stableId } from './stable-id.ts'
 
 /** The firms that the team sells to, by the word that its people use for them. */
@@ -35,12 +36,12 @@ export const stages = ['Discovery', 'Demo', 'Pilot', 'Proposal', 'Negotiation', 
 }))
 
 export const deals: PipelineRecord[] = [
-  deal('tidewell', 'Tidewell: two warehouses', 'priya', 48_000, 'Pilot', '2026-11-30'),
-  deal('oakrow', 'Oakrow: all 14 homes', 'tomas', 96_000, 'Demo', '2026-12-18'),
-  deal('pellworth', 'Pellworth: night bakery', 'tomas', 27_500, 'Negotiation', '2026-10-31'),
-  deal('kestrel', 'Kestrel: ramp and baggage crews', 'priya', 132_000, 'Discovery', '2027-02-26'),
-  deal('northmoor', 'Northmoor: renewal and theatre staff', 'amara', 61_000, 'Proposal', '2026-11-13'),
-  deal('haldane', 'Haldane: moulding hall', 'priya', 18_000, 'Discovery', '2027-01-29')
+  deal('tidewell', 'Tidewell: two warehouses', 'priya', 48_000, 'Pilot', 24),
+  deal('oakrow', 'Oakrow: all 14 homes', 'tomas', 96_000, 'Demo', 55),
+  deal('pellworth', 'Pellworth: night bakery', 'tomas', 27_500, 'Negotiation', 10),
+  deal('kestrel', 'Kestrel: ramp and baggage crews', 'priya', 132_000, 'Discovery', 120),
+  deal('northmoor', 'Northmoor: renewal and theatre staff', 'amara', 61_000, 'Proposal', 14),
+  deal('haldane', 'Haldane: moulding hall', 'priya', 18_000, 'Discovery', 90)
 ]
 
 type Lists =
@@ -101,7 +102,7 @@ function deal(
   owner: string,
   amount: number,
   stage: string,
-  expected_close_date: string
+  closesInDays: number
 ): PipelineRecord {
   return {
     id: stableId(`deal ${accountKey}`),
@@ -111,7 +112,7 @@ function deal(
     owner_user_id: stableId(owner),
     amount,
     stage_id: stableId(`stage ${stage}`),
-    expected_close_date
+    expected_close_date: dateText(addDays(new Date(), closesInDays))
   }
 }
 

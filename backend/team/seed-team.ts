@@ -3,7 +3,7 @@ import { noteOfMeeting } from '../meetings/new-meeting.ts'
 import { writeSummary } from '../meetings/write-summary.ts'
 import type { ObjectName, ObjectRecords } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
-import { addEvent, planCalendar } from './calendar-events.ts'
+import { addEvent, addEventWithMeeting, planCalendar } from './calendar-events.ts'
 import { accounts, contacts, deals, lists } from './customers.ts'
 import { pastMeetings, type PastMeeting } from './past-meetings.ts'
 import { organization, users } from './people.ts'
@@ -62,7 +62,7 @@ function addPastMeeting(records: Records, past: PastMeeting): void {
       meeting_id: meeting.id,
       text: text.join(': '),
       speaker: user?.display_name ?? records.of('contact').get(stableId(name))?.display_name ?? null,
-      speaker_role: user ? 'seller' : 'customer',
+      speaker_user_id: user?.id ?? null,
       start_timestamp: new Date(start + Math.round((spoken / length) * HALF_HOUR_MS)).toISOString()
     })
     spoken += line.length
@@ -80,7 +80,7 @@ function addMeetingSoon(records: Records): void {
   soon.setMinutes(Math.ceil(soon.getMinutes() / 15) * 15)
   const time = [soon.getHours(), soon.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
   const people = ['mara', 'priya', 'tomas', 'jonas', 'amara', 'viktor']
-  addEvent(records, soon, { title: 'Haldane Plastics: getting to know each other', time, people, provider: 'Zoom' })
+  addEventWithMeeting(records, soon, { title: 'Haldane Plastics: getting to know each other', time, people, provider: 'Zoom' })
 }
 
 function workdaysAgo(count: number): Date {

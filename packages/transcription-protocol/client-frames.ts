@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import { AUDIO_ENCODING, AUDIO_SAMPLE_RATE_HZ, PROFILE_CHANNELS } from './audio-format.ts'
 import { isLanguageCode } from './language-preference.ts'
 import { isWellFormedIdentityValue } from './opaque-values.ts'

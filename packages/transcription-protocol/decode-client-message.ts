@@ -1,4 +1,4 @@
-import type { z } from 'zod'
+import type * as z from 'zod'
 import { type ClientFrame, finalizeFrameSchema, startFrameSchema } from './client-frames.ts'
 import type { ProtocolErrorCode } from './error-codes.ts'
 import { PROTOCOL_VERSION } from './protocol-constants.ts'

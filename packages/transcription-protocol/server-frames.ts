@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import { isWellFormedErrorCode, isWellFormedIdentityValue } from './opaque-values.ts'
 
 // The message of each field completes "<frame type>.": "ready.protocol_version must be 1".

@@ -1,3 +1,5 @@
+import type { SegmentFrame } from './server-frames.ts'
+
 /**
  * Which window of speech a segment belongs to. All partials of a window and its final carry the same identity. The windows of
  * one track from one provider connection of one stream form a lane.
@@ -9,6 +11,10 @@ export interface TranscriptWindowIdentity {
   /** 0 the microphone, 1 the computer's sound, null when the stream has one channel. */
   track: 0 | 1 | null
   windowSequence: number
+}
+
+export function windowIdentityFrom(frame: SegmentFrame): TranscriptWindowIdentity {
+  return { streamId: frame.stream_id, providerEpoch: frame.provider_epoch, track: frame.track, windowSequence: frame.window_sequence }
 }
 
 export function laneKeyOf({ streamId, providerEpoch, track }: TranscriptWindowIdentity): string {

@@ -1,4 +1,4 @@
-import { posthog } from 'posthog-js'
+import { getAnalyticsClient, withAnalyticsClient } from './analytics-client.ts'
 import { getAnalyticsContext } from './analytics-context.ts'
 
 export type EventProperties = Record<string, unknown>
@@ -22,12 +22,14 @@ export function setAnalyticsRouteResolver(resolver: RouteResolver): void {
 /** Reports to product analytics that `action` happened to `object`, both in lower snake case. It never fails. */
 export function reportEvent(object: string, action: string, props?: EventProperties): void {
   if (typeof window === 'undefined') return
-  const properties = {
-    ...props,
-    path: attempt(() => resolveRoute(currentPath())) || '/unknown',
-    ...getAnalyticsContext(attempt(() => posthog.get_session_id()) || 'unknown')
-  }
-  attempt(() => (window.__kiroaAnalyticsSink ?? posthog).capture(`${object}_${action}`, properties))
+  const name = `${object}_${action}`
+  const path = attempt(() => resolveRoute(currentPath())) || '/unknown'
+  const withContext = () => ({ ...props, path, ...getAnalyticsContext(attempt(() => getAnalyticsClient()?.get_session_id()) || 'unknown') })
+
+  const sink = window.__kiroaAnalyticsSink
+  if (sink) return attempt(() => sink.capture(name, withContext()))
+  const timestamp = new Date()
+  withAnalyticsClient((client) => attempt(() => client.capture(name, withContext(), { timestamp })))
 }
 
 /** The page's routes stand in the hash, where a query and a fragment may follow them. */

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
-import { posthog } from 'posthog-js'
+import type { PostHog } from 'posthog-js'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { setAnalyticsClient } from '../analytics/analytics-client.ts'
 import { createDesktopFetch } from './desktop-fetch.ts'
 import type { ApiFetchRequest, ApiFetchResponse } from './desktop-host.ts'
 
@@ -83,7 +84,8 @@ describe('the event about a request', () => {
   })
 
   it('is dropped when somebody signed in or out meanwhile', async () => {
-    const identity = vi.spyOn(posthog, 'get_distinct_id').mockReturnValueOnce('a').mockReturnValueOnce('b')
+    const identity = vi.fn<() => string>().mockReturnValueOnce('a').mockReturnValueOnce('b')
+    setAnalyticsClient({ get_distinct_id: identity } as unknown as PostHog)
     await fetch(URL_OF_NOTES)
     expect(capture).not.toHaveBeenCalled()
     identity.mockImplementation(() => {

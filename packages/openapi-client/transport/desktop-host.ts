@@ -16,17 +16,19 @@ export interface ApiFetchResponse {
   isNetworkError?: boolean
 }
 
-/** What the client needs of the bridge between its page and the main process. */
-interface DesktopHost {
-  /** Origin of the web app, behind which the backend lies. */
-  readonly webappUrl: string
-  apiFetch(request: ApiFetchRequest): Promise<ApiFetchResponse>
+const host = globalThis as { desktopBridge?: { apiFetch(request: ApiFetchRequest): Promise<ApiFetchResponse> } }
+
+/** Origin of the web app, behind which the backend lies; without a trailing slash. */
+export const WEBAPP_URL = readWebappUrl()
+
+/** Where the backend answers the desktop app. */
+export const API_BASE_URL = `${WEBAPP_URL}/api/desktop-bff`
+
+/** The main process writes the build's settings into every page. Tests do without. */
+function readWebappUrl(): string {
+  const settings = globalThis.document?.querySelector<HTMLMetaElement>('meta[name="kiroa-settings"]')
+  return settings ? (JSON.parse(settings.content) as { webappUrl: string }).webappUrl : ''
 }
-
-const host = globalThis as { desktopBridge?: DesktopHost }
-
-/** Where the backend answers the desktop app. The bridge is there before any script of the page, though not in every test. */
-export const API_BASE_URL = `${host.desktopBridge?.webappUrl ?? ''}/api/desktop-bff`
 
 /** Sends a request through the main process, which knows the user's credentials. */
 export async function apiFetch(request: ApiFetchRequest): Promise<ApiFetchResponse> {

@@ -1,4 +1,4 @@
-import { posthog } from 'posthog-js'
+import { getAnalyticsClient } from '../analytics/analytics-client.ts'
 import { reportEvent } from '../analytics/report-event.ts'
 import { buildApiRequestCompletedProps } from './api-request-completed.ts'
 import { apiFetch, type ApiFetchRequest, type ApiFetchResponse } from './desktop-host.ts'
@@ -18,15 +18,15 @@ export async function measuredApiFetch(request: ApiFetchRequest): Promise<ApiFet
   }
 
   function report(response?: ApiFetchResponse): void {
-    // After a sign-in or sign-out the event would count for the wrong person.
-    if (getApiRequestAnalyticsIdentity() !== identity) return
+    // After a sign-in or sign-out the event would count for the wrong person. A client that was only loaded meanwhile has no other.
+    if (identity && getApiRequestAnalyticsIdentity() !== identity) return
     reportEvent('api_request', 'completed', buildApiRequestCompletedProps({ url, method, response, durationMs: performance.now() - start }))
   }
 }
 
 function getApiRequestAnalyticsIdentity(): string | null {
   try {
-    return posthog.get_distinct_id() || null
+    return getAnalyticsClient()?.get_distinct_id() || null
   } catch {
     return null
   }

@@ -14,6 +14,8 @@ export interface CalendarEvent {
   ends_at?: string | null
   is_all_day_event?: boolean | null
   location?: string | null
+  /** The event's page at the calendar's provider. */
+  html_link?: string | null
   conferencing_provider?: string | null
   /** Holds the meeting's link under one of several names. */
   conferencing_details?: Record<string, unknown> | null

@@ -1,0 +1,11 @@
+/** The same time on another day. */
+export function addDays(day: Date, count: number): Date {
+  const other = new Date(day)
+  other.setDate(day.getDate() + count)
+  return other
+}
+
+/** A day of this machine's calendar, such as "2026-03-09". */
+export function dateText(day: Date): string {
+  return [day.getFullYear(), day.getMonth() + 1, day.getDate()].map((part) => String(part).padStart(2, '0')).join('-')
+}

@@ -1,2 +1,0 @@
-export * from './conferencing-hosts.ts';
-export * from './conferencing-provider.ts';
