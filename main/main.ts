@@ -1,8 +1,9 @@
 import { join } from 'node:path'
-import { release } from 'node:os'
 import { hostPlatform } from '#native/host/host-platform.ts'
 import { flushSettingsStores } from '#native/settings-store/settings-store.ts'
 import { app, type CancelableEvent } from '#native/shell/app.ts'
+import { openFixedWindow } from '#native/shell/dialog-window.ts'
+import { showMessageBox } from '#native/shell/message-box.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { hearMainWindow } from './core/channels/page-calls.ts'
 import { detach } from './core/detach.ts'
@@ -10,65 +11,34 @@ import { initErrorReporting } from './core/errors/error-reporting.ts'
 import { initMonitoring } from './core/errors/monitoring.ts'
 import { outliveStrayFailures } from './core/errors/stray-failures.ts'
 import { applyAppIdentity } from './core/identity/app-identity.ts'
+import type { InstallDialogs } from './core/install-location/install-dialogs.ts'
+import { announceInstallFromDiskImage, moveToApplicationsIfLaunchedFromDiskImage } from './core/install-location/install-location.ts'
 import { logger } from './core/log/logger.ts'
 import { flush, initMainLogFile } from './core/log/main-log.ts'
 import { ignoreStandardStreamErrors } from './core/log/standard-streams.ts'
-import { permissions } from './core/permissions/permissions.ts'
 import { consumePrivacyPaneRelaunch, disarmPrivacyPaneRelaunch } from './core/permissions/privacy-pane-relaunch.ts'
 import { applyAppearancePreferences } from './core/preferences/appearance.ts'
-import { AUTH_EVENTS, authEvents } from './core/session/auth-events.ts'
 import { nameUserInLog } from './core/session/stored-session.ts'
 import { deepLinkFromArgv, openDeepLink, receiveDeepLinks } from './core/start-up/deep-links.ts'
-import { ensureMainWindow, letMainPageSave, openFirstWindow, showMainWindow } from './core/start-up/main-window.ts'
+import { openFirstWindow, showMainWindow } from './core/start-up/main-window.ts'
 import { servePageFiles } from './core/start-up/page-files.ts'
-import { initializeServices } from './core/start-up/service-wiring.ts'
+import { relaunchAfterQuit } from './core/start-up/relaunch.ts'
 import { isCleanupCompleted, shutDownOnce } from './core/start-up/shutdown.ts'
 import { markStartup } from './core/start-up/startup-timing.ts'
-import { clearMeetingMediaRecordings, finalizeMeetingMediaCapture } from './media/meeting-media.ts'
-import { meetingClosedNotifier } from './recording/notices.ts'
-import { recordingService } from './recording/recording-service.ts'
-import { disposeConnectionLifecycle, disposeHistoryImportSession, disposePhotonReadiness, stopLiveIngestWatcher } from './texts/imessage.ts'
-import { menuBarService } from './windows/menu-bar-service.ts'
-import { installAppMenu, installDockMenu, installJumpList, jumpListTaskFromArgv } from './windows/menus.ts'
-import { notificationManager } from './windows/notification-manager.ts'
-import { recordingNubService } from './windows/recording-nub-service.ts'
-import { updateService } from './windows/update-service.ts'
+import { explainWindowFailure } from './core/start-up/window-failure.ts'
+import { jumpListTaskFromArgv } from './windows/menus.ts'
 
-/** What the app ends before it quits; all at once, in this order. */
-const cleanupTasks = [
-  letMainPageSave,
-  finalizeMeetingMediaCapture,
-  () => recordingService.cleanup(),
-  () => notificationManager.cleanup(),
-  () => meetingClosedNotifier.cleanup(),
-  () => updateService.cleanup(),
-  () => menuBarService.cleanup(),
-  disposePhotonReadiness,
-  disposeConnectionLifecycle,
-  disposeHistoryImportSession,
-  stopLiveIngestWatcher
-]
+const installDialogs: InstallDialogs = { showMessageBox, openFixedWindow }
 
 function prepareForShutdown(): Promise<void> {
-  return shutDownOnce(cleanupTasks, flush)
+  return shutDownOnce(async () => (await import('./core/start-up/cleanup-tasks.ts')).cleanupTasks, flush)
 }
 
 async function load(): Promise<void> {
   ignoreStandardStreamErrors()
-  applyAppIdentity()
-  initErrorReporting()
-  markStartup('main_loaded')
-  servePageFiles(join(app.getPath('resources'), 'pages'))
-  authEvents.on(AUTH_EVENTS.LOGOUT, clearMeetingMediaRecordings)
-  authEvents.on(AUTH_EVENTS.LOGIN_SUCCESS, clearMeetingMediaRecordings)
-  receiveDeepLinks()
-  app.on('problem', (message, error) => (error === undefined ? logger.warn(message) : logger.warn(`${message}:`, error)))
-
-  const task = jumpListTaskFromArgv(process.argv)
-  if (!(await app.requestSingleInstanceLock())) return app.exit(0)
-  if (task === 'quit') return app.exit(0)
+  if (!(await claimUserData().catch(explainWindowFailure))) return
   initMainLogFile()
-  logger.info(`Starting ${app.name} ${app.version} (Node ${process.versions.node}, ${process.platform} ${release()} ${process.arch})`)
+  logger.info(`Starting ${app.name} ${app.version} (Node ${process.versions.node}, ${process.platform} ${process.arch})`)
   outliveStrayFailures()
   app.beforeExit(flushSettingsStores)
   app.quitOnSignals()
@@ -79,30 +49,42 @@ async function load(): Promise<void> {
   await start()
 }
 
+/** Makes this process the app; answers false when it has only a message for the running one, and ends. */
+async function claimUserData(): Promise<boolean> {
+  applyAppIdentity()
+  initErrorReporting()
+  markStartup('main_loaded')
+  receiveDeepLinks()
+  app.on('problem', (message, error) => (error === undefined ? logger.warn(message) : logger.warn(`${message}:`, error)))
+  if ((await app.requestSingleInstanceLock()) && jumpListTaskFromArgv(process.argv) !== 'quit') return true
+  app.exit(0)
+  return false
+}
+
 async function start(): Promise<void> {
   markStartup('app_ready')
   nameUserInLog()
   applyAppearancePreferences()
   await initMonitoring()
+  if (await moveToApplicationsIfLaunchedFromDiskImage(installDialogs)) return
 
   const stopHearing = hearMainWindow(IPC_CHANNELS.STARTUP_RENDERER_APP_READY, () => {
     markStartup('renderer_app_ready')
     stopHearing()
   })
+  // Most of the code is in the services. It loads while the browser starts, and the page waits for it.
+  const services = import('./core/start-up/start-services.ts')
+  servePageFiles(join(app.getPath('resources'), 'pages'), services)
   const window = openFirstWindow()
+  announceInstallFromDiskImage(window, installDialogs)
 
-  installDockMenu(ensureMainWindow)
-  installJumpList()
-  recordingNubService.setMainWindowFactory(ensureMainWindow)
-  menuBarService.init(ensureMainWindow)
   try {
-    await initializeServices(window)
-    updateService.init()
-    installAppMenu(window)
+    await (await services).startServices(window)
   } catch (error) {
     logger.error('Failed to initialize services:', error)
   }
 
+  const { permissions } = await import('./core/permissions/permissions.ts')
   detach(permissions.resumeInterruptedMicrophoneRequest(), 'resume interrupted microphone request')
   const link = deepLinkFromArgv(process.argv)
   if (link) {
@@ -124,7 +106,7 @@ function cleanUpBeforeQuit(event: CancelableEvent): void {
   if (isCleanupCompleted()) return
   if (consumePrivacyPaneRelaunch()) {
     logger.info('Relaunching after macOS privacy settings visit')
-    app.relaunch()
+    relaunchAfterQuit()
   }
   event.preventDefault()
   detach(

@@ -1,5 +1,5 @@
 import type { AudioModule, AudioOutputType, AudioRouteSnapshot } from '#native/audio/audio-module.ts'
-import { loadNativeAudioModule } from '#native/audio/load-audio-module.ts'
+import { loadAudioModule } from '#native/audio/load-audio-module.ts'
 import { hostPlatform } from '#native/host/host-platform.ts'
 import { logger } from '../core/log/logger.ts'
 import { normalizeAudioOutputDetails, UNKNOWN_AUDIO_OUTPUT_DETAILS, type AudioOutputDetails } from './audio-output-details.ts'
@@ -18,7 +18,7 @@ let permissionRequest: Promise<boolean> | undefined
 export function loadModule(): AudioModule | undefined {
   if (loadedModule || hostPlatform() !== 'darwin') return loadedModule
   try {
-    loadedModule = loadNativeAudioModule()
+    loadedModule = loadAudioModule()
     log.info('Loaded native audio-tap addon')
   } catch (error) {
     log.warn('Native audio-tap addon not available: %s', error)

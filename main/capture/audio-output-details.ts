@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import { AUDIO_OUTPUT_TYPES } from '#native/audio/audio-module.ts'
 
 const AUDIO_OUTPUT_TRANSPORTS = [

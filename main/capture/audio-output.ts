@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import { AUDIO_OUTPUT_TYPES, type AudioOutputType } from '#native/audio/audio-module.ts'
 import { hostPlatform } from '#native/host/host-platform.ts'
 import { logger } from '../core/log/logger.ts'

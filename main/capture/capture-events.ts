@@ -1,16 +1,6 @@
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
 import type { CaptureMode } from './capture-mode.ts'
 
-/** What the capture engine tells its owner. */
-export const CAPTURE_EVENTS = {
-  AUDIO: 'capture:audio',
-  AUDIO_LEVEL: 'capture:audio-level',
-  MODE_CHANGE_REQUESTED: 'capture:mode-change-requested',
-  ERROR: 'capture:error',
-  SPEAKER_UNAVAILABLE: 'capture:speaker-unavailable',
-  SPEAKER_RECOVERED: 'capture:speaker-recovered'
-} as const
-
 /** The name by which logs and events call a helper program that captures the computer's own sound. */
 export type AudioHelperLabel = 'audio-capture' | 'audio-capture-win'
 
@@ -35,6 +25,7 @@ export interface SpeakerRecoveredEvent {
   attempt: number
 }
 
+/** What the capture engine tells its owner. */
 export interface CaptureEventMap {
   /** A chunk in the format of the current mode, its gain applied. */
   'capture:audio': [pcm: Buffer]

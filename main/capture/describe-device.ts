@@ -1,17 +1,10 @@
 import type { AudioDevice, AudioRouteSnapshot } from '#native/audio/audio-module.ts'
+import type { AudioDeviceDiagnostics } from '#shared/recording/recording-diagnostics.ts'
 
 /** A sound device in the diagnostics that the page shows. */
-export interface DeviceDiagnostics {
-  deviceId: number
-  transport: string
-  sampleRateHz: number
-  alive: boolean | undefined
-  running: boolean | undefined
-}
-
-export function deviceDiagnostics(device: AudioDevice | undefined): DeviceDiagnostics | undefined {
-  if (!device) return undefined
-  const { deviceId, nominalSampleRate, alive, runningSomewhere } = device
+export function deviceDiagnostics(device: AudioDevice | undefined): AudioDeviceDiagnostics | null {
+  if (!device) return null
+  const { deviceId, nominalSampleRate, alive = null, runningSomewhere = null } = device
   return { deviceId, transport: transportText(device), sampleRateHz: nominalSampleRate, alive, running: runningSomewhere }
 }
 
@@ -20,7 +13,7 @@ export function describeAudioRoute(route: AudioRouteSnapshot | undefined): strin
   return route ? `out=${describeDevice(route.output)} in=${describeDevice(route.input)}` : 'unavailable'
 }
 
-export function describeDevice(device: AudioDevice | undefined): string {
+function describeDevice(device: AudioDevice | undefined): string {
   if (!device) return 'none'
   const { deviceId, nominalSampleRate, alive, runningSomewhere } = device
   const life = alive ? '' : alive === undefined ? '/alive?' : '/dead'

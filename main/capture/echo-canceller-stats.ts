@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 
 const levelHistogramSchema = z.object({ minDb: z.int(), counts: z.array(z.int().nonnegative()) })
 

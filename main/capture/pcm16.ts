@@ -9,7 +9,7 @@ export const BYTES_PER_SAMPLE = 2
 export const BYTES_PER_MS = (SAMPLE_RATE * BYTES_PER_SAMPLE) / 1000
 
 export const INT16_MIN = -32_768
-export const INT16_MAX = 32_767
+const INT16_MAX = 32_767
 
 /**
  * The whole samples of a buffer, without a copy where memory allows it: an array of 16-bit numbers has to begin at an even

@@ -21,9 +21,6 @@ const baked = {
   KIROA_ANALYTICS_HOST: process.env.KIROA_ANALYTICS_HOST
 }
 
-/** The names that the build script bakes in: every one, set or not. */
-export const BUILD_SETTING_NAMES = Object.keys(baked)
-
 export type BuildMode = 'production' | 'development' | 'test'
 
 export interface BuildSettings {

@@ -14,7 +14,9 @@ export function settings(): SettingsStore {
 
 /** A document beside it, for what must not go with the user's settings. */
 export function namedSettings(name: 'settings' | 'update-settings' | 'dev-settings'): SettingsStore {
-  return openSettingsStore(join(app.getPath('userData'), `${name}.json`), { onProblem: (message, error) => log.error(message, error) })
+  return openSettingsStore(join(app.getPath('userData'), `${name}.json`), {
+    onProblem: (message, error) => log.error(`${message}:`, error)
+  })
 }
 
 /** Encrypts what must not be read outside the app. */

@@ -1,39 +1,418 @@
-import { EventEmitter } from 'node:events'
-import type { AppWindow } from '#native/shell/app-window.ts'
-import { refuseCalls } from '../core/channels/refuse-calls.ts'
+import type { EventEmitter } from 'node:events'
+import { join } from 'node:path'
+import { app } from '#native/shell/app.ts'
+import type {
+  GatewayLanguagePreference,
+  RealtimeTranscriptEvent,
+  TranscriptionPath,
+  TranscriptPersisted
+} from '#packages/transcription-protocol/index.ts'
+import type { NotificationPreferences } from '#shared/preferences/notification-preferences.ts'
+import type { RecordingDiagnosticsSnapshot } from '#shared/recording/recording-diagnostics.ts'
+import type { RecordingAutoStopReason, RecordingStartRequest, RecordingState } from '#shared/recording/recording-state.ts'
+import { detach } from '../core/detach.ts'
+import { addRecordingBreadcrumb, captureException, setRecordingTags } from '../core/errors/error-reporting.ts'
+import { messageOf } from '../core/errors/message-of.ts'
+import { logger } from '../core/log/logger.ts'
+import { preferencesService } from '../core/preferences/preferences-service.ts'
+import { AUTH_EVENTS, authEmitter } from '../core/session/auth-events.ts'
+import { endBeforeSignOut } from '../core/session/sign-out.ts'
+import { getIdentity } from '../core/session/stored-session.ts'
+import { withinLimit } from '../core/within-limit.ts'
+import { speakerIdentification } from '../speakers/speaker-identification.ts'
+import { createRecordingProvider } from '../transcription/create-recording-provider.ts'
+import type { EchoCancellationWishes } from '../transcription/gateway-recording.ts'
+import type { GatewayRecordingProvider } from '../transcription/gateway-recording-provider.ts'
+import type { ProviderEvents } from '../transcription/provider-events.ts'
+import { ActiveRecording } from './active-recording.ts'
+import { resolveScheduledMeetingEnd } from './calendar/find-calendar-event.ts'
+import { meetingDetectionService } from './detection/meeting-detection-service.ts'
+import { RecordingBroadcaster } from './recording-broadcaster.ts'
+import { RecordingTurns } from './recording-turns.ts'
+import type { MeetingDetection } from './recording-watch.ts'
+import { type RecordedSpeech, UnsavedSpeech } from './unsaved-speech.ts'
 
-export interface RecordingServiceEvents {
-  'recording:started': [event: { meetingId: string | null }]
-  'recording:ended': []
-  'recording:auto-stopped': []
+const log = logger.child({ service: 'Recording' })
+
+/** So long a sign-out waits for the page to save the last sentences. */
+const SAVING_LIMIT_MS = 5000
+
+const NO_ECHO_CANCELLATION: EchoCancellationWishes = {
+  echoCancellation: false,
+  echoCancellationSameDeviceBypass: false,
+  echoCancellationStockConfig: false
+}
+const ECHO_CANCELLATION_LABELS: Record<keyof EchoCancellationWishes, string> = {
+  echoCancellation: 'Echo cancellation flag',
+  echoCancellationSameDeviceBypass: 'Echo cancellation same-device bypass',
+  echoCancellationStockConfig: 'Echo cancellation stock settings'
+}
+const NO_RECORDING: RecordingState = {
+  isRecording: false,
+  currentWindowId: null,
+  startedAt: null,
+  currentMeetingId: null,
+  recordingMode: null,
+  sessionId: null,
+  epochWatermarks: {},
+  isTranscriptQuiet: false
 }
 
-/** Runs one recording at a time. It cannot record yet. */
-class RecordingService extends EventEmitter<RecordingServiceEvents> {
-  getState(): { isRecording: boolean } {
-    return { isRecording: false }
+/** The provider, or one that plays it in a test. */
+export type RecordingProvider = EventEmitter<ProviderEvents> &
+  Omit<GatewayRecordingProvider, keyof EventEmitter | 'capabilities' | 'coverageSnapshot' | 'identityForStream'>
+
+export interface RecordingServiceParts {
+  provider: RecordingProvider
+  detection: MeetingDetection
+  unsavedSpeech: UnsavedSpeech
+  preferences: () => Pick<NotificationPreferences, 'identifySpeakersByName' | 'quietRecordingWarning'>
+  /** Who is signed in; empty when nobody is. */
+  account: () => string
+  /** The end of a meeting's calendar event in milliseconds since the epoch, if it has one. */
+  resolveScheduledEnd: (meetingId: string) => Promise<number | undefined>
+}
+
+/**
+ * Owns the one recording that the app may run: starts and stops it, ends it when the meeting is over, and tells the main window's
+ * page and the listeners in the main process what happens.
+ */
+export class RecordingService extends RecordingBroadcaster {
+  readonly #parts: RecordingServiceParts
+  readonly #turns = new RecordingTurns<RecordingStartRequest, ActiveRecording>({
+    begin: (request, signal) => this.#begin(request, signal),
+    began: (recording) => this.#began(recording),
+    end: (recording) => this.#end(recording),
+    ended: (recording) => this.#ended(recording)
+  })
+  /** The session that the page has named for its next recording. */
+  #nextSessionId: string | null = null
+  /** The session of the last recording. The page may name it once more, but never means the next recording. */
+  #retiredSessionId: string | null = null
+  /** An earlier recording whose unsaved sentences a newly loaded page gets once more, and with them their session. */
+  #earlierSpeech: RecordedSpeech | undefined
+  #echoCancellation = NO_ECHO_CANCELLATION
+
+  constructor(parts: RecordingServiceParts) {
+    super()
+    this.#parts = parts
+    this.#listenToProvider()
   }
 
-  setMainWindow(_window: AppWindow): void {}
+  /** Follows who is signed in, and looks whether the microphone may be used. */
+  async initialize(): Promise<void> {
+    this.#accountChanged()
+    for (const event of Object.values(AUTH_EVENTS)) authEmitter.on(event, () => this.#accountChanged())
+    endBeforeSignOut('stop the recording', () => this.#stopBeforeSignOut())
+    const { provider } = this.#parts
+    await provider.initialize()
+    log.info('Recording service initialized with provider: %s', provider.name)
+  }
 
+  /**
+   * Resolves when it records, which is at once when this meeting is being recorded already. While an earlier recording is being
+   * stopped, the new one waits for its end. It fails when it is stopped before it records.
+   */
+  async startMeetingRecording(request: RecordingStartRequest): Promise<void> {
+    const { pendingStart, running } = this.#turns
+    if (pendingStart) {
+      joinStart(pendingStart.request, request)
+      return await pendingStart.outcome
+    }
+    if (running && this.#parts.provider.isRecordingActive()) return this.#joinRecording(running, request)
+    // One that broke off may still be waiting for its last sentences.
+    if (running) detach(this.#turns.stop(), 'end a recording that broke off')
+
+    const sessionId = request.sessionId ?? this.#nextSessionId ?? undefined
+    if (this.#nextSessionId && sessionId !== this.#nextSessionId) throw new Error('Another recording session is already starting')
+    this.#nextSessionId = null
+    await this.#turns.start({ ...request, sessionId })
+  }
+
+  /** Ends what runs or starts. It never fails: what goes wrong comes as an event. */
+  async stopRecording(): Promise<void> {
+    const hasRecording = this.#turns.recording !== undefined
+    const isOver = this.#turns.stop()
+    if (!hasRecording) this.broadcast('recording:ended', { windowId: null })
+    await isOver
+  }
+
+  /** Ends the recording of a session that the backend has ended. Answers false when that session is not being recorded. */
+  async stopExpiredSession(sessionId: string): Promise<boolean> {
+    if (this.#turns.running?.sessionId !== sessionId) return false
+    await this.handleAutoStop('session_expired')
+    return true
+  }
+
+  /** Ends the running recording, if there is one, for a reason of the app's own. */
+  async handleAutoStop(reason: RecordingAutoStopReason): Promise<void> {
+    const { running } = this.#turns
+    if (!running) return
+    const { meetingId, windowId } = running.details
+    log.warn('Auto-stopping recording (reason=%s, meetingId=%s)', reason, meetingId)
+    addRecordingBreadcrumb({ message: `auto_stop_${reason}`, data: { meeting_id: meetingId, window_id: windowId } })
+    running.autoStopReason = reason
+    await this.#turns.stop()
+  }
+
+  /** Takes over the page's word for its local meeting session. Null forgets it, but not that of a recording about to start. */
+  noteLocalSessionId(sessionId: string | null): void {
+    const { running, pendingStart } = this.#turns
+    if (sessionId === null) {
+      this.#nextSessionId = null
+      if (running) running.sessionId = null
+    } else if (running) {
+      if (running.sessionId && running.sessionId !== sessionId)
+        throw new Error('Cannot replace the session identity of an active recording')
+      this.#bindSession(running, sessionId)
+    } else if (sessionId === this.#retiredSessionId || sessionId === this.#earlierSpeech?.sessionId) {
+      log.info('Ignoring the retired session identity echoed back after its recording ended')
+    } else if (pendingStart) {
+      const { request } = pendingStart
+      if (request.sessionId && request.sessionId !== sessionId)
+        throw new Error('Cannot replace the session identity of a recording that is starting')
+      request.sessionId = sessionId
+    } else {
+      this.#nextSessionId = sessionId
+    }
+  }
+
+  getState(): RecordingState {
+    const { recording } = this.#turns
+    const speech = this.#speechToSave
+    if (recording && speech) return recording.state
+    if (!speech || (speech.sentences.length === 0 && !this.delivery.isHolding)) return NO_RECORDING
+    // The page needs to know them to save the last sentences, and to end the session when it hears of the end.
+    return { ...NO_RECORDING, recordingMode: speech.recordingMode, sessionId: speech.sessionId }
+  }
+
+  /** How much audio of a meeting has been sent, in whole milliseconds; undefined unless it is being recorded. */
+  transcriptPositionMsForMeeting(meetingId: string): number | undefined {
+    return this.#turns.recording?.details.meetingId === meetingId ? this.#parts.provider.transcriptPositionMs() : undefined
+  }
+
+  /** The backend has this sentence. */
+  noteTranscriptPersisted(persisted: TranscriptPersisted): void {
+    this.#parts.provider.notePersistedFinal(persisted)
+    this.#parts.unsavedSpeech.noteSaved(persisted.window)
+  }
+
+  setTranscriptionPath(path: TranscriptionPath | null): void {
+    this.#parts.provider.setTranscriptionPath(path)
+  }
+
+  setGatewayLanguagePreference(preference: GatewayLanguagePreference | null): void {
+    this.#parts.provider.setGatewayLanguagePreference(preference)
+  }
+
+  /** Changes one of the wishes for the recordings that start from now on. */
+  setEchoCancellation(wish: keyof EchoCancellationWishes, isOn: boolean): void {
+    if (this.#echoCancellation[wish] === isOn) return
+    this.#echoCancellation = { ...this.#echoCancellation, [wish]: isOn }
+    log.info(`${ECHO_CANCELLATION_LABELS[wish]} set to: %s (applies from the next recording)`, isOn)
+  }
+
+  resetEchoCancellationForSession(): void {
+    if (!Object.values(this.#echoCancellation).includes(true)) return
+    log.info('Restoring default echo cancellation flags for a new session')
+    this.#echoCancellation = NO_ECHO_CANCELLATION
+  }
+
+  /** The user doesn't want to hear of silence any more. */
+  clearQuietWarning(): void {
+    this.#turns.running?.changeQuietState(false)
+  }
+
+  /** Notices offer to extend a recording, though none needs it. */
   extendRecording(): void {}
 
-  resetEchoCancellationForSession(): void {}
-
-  clearQuietWarning(): void {}
-
-  transcriptPositionMsForMeeting(_meetingId: string): number | undefined {
-    return undefined
+  /** The page hears recording events from now on. */
+  markRendererReady(): void {
+    this.delivery.markReady(this.#speechToSave?.sentences ?? [])
   }
 
-  cleanup(): Promise<void> {
-    return Promise.resolve()
+  diagnosticsSnapshot(): RecordingDiagnosticsSnapshot {
+    return { ...this.#parts.provider.diagnosticsSnapshot(), ...this.delivery.diagnostics() }
+  }
+
+  /** Gives up everything at once, for the end of the app. What was said and not saved comes back with the next start. */
+  async cleanup(): Promise<void> {
+    this.emitToAll('recording-service:cleanup')
+    this.#turns.recording?.close()
+    this.#turns.close()
+    await this.#parts.provider.cleanup()
+    this.removeAllListeners()
+    log.info('Cleaned up')
+  }
+
+  /** What the page has to save, now or after its next start. Whoever has signed in since then must not read it. */
+  get #speechToSave(): RecordedSpeech | undefined {
+    const speech = this.#turns.recording?.speech ?? this.#earlierSpeech
+    return speech?.account === this.#parts.account() ? speech : undefined
+  }
+
+  async #begin(request: RecordingStartRequest, signal: AbortSignal): Promise<ActiveRecording> {
+    const { provider, preferences } = this.#parts
+    const { meetingId, keyterms, sessionId = null } = request
+    log.info('Starting recording with %d transcription keyterms', keyterms?.length ?? 0)
+    let windowId: string | undefined
+    try {
+      const { identifySpeakersByName } = preferences()
+      speakerIdentification.beginRecording({ identifySpeakersByName, meetingId, recordingSessionId: sessionId })
+      ;({ windowId } = await provider.startRecording({ keyterms, ...this.#echoCancellation }, signal))
+      return this.#open(windowId, request)
+    } catch (error) {
+      speakerIdentification.endRecording()
+      // What records already must not go on without anybody who could stop it.
+      if (windowId) await provider.stopRecording({ windowId })
+      if (signal.aborted) throw error
+      log.error('Failed to start recording:', error)
+      this.broadcast('recording:error', { type: 'recording-start-failed', message: messageOf(error, 'Failed to start recording') })
+      throw error
+    }
+  }
+
+  #open(windowId: string, { meetingId, mode, meetingTitle, sessionId }: RecordingStartRequest): ActiveRecording {
+    const { detection, unsavedSpeech, preferences, account } = this.#parts
+    const recording = { recordingMode: mode, startedAt: Date.now() }
+    const speech = unsavedSpeech.begin({ ...recording, account: account(), sessionId: sessionId ?? null })
+    return new ActiveRecording({ ...recording, windowId, meetingId, meetingTitle: meetingTitle ?? null }, speech, {
+      detection,
+      preferences,
+      tell: (channel, data) => this.broadcast(channel, data),
+      onAutoStop: (reason) => detach(this.handleAutoStop(reason), 'stop the recording by itself')
+    })
+  }
+
+  #began(recording: ActiveRecording): void {
+    const { sessionId, details } = recording
+    const { windowId, meetingId, recordingMode } = details
+    this.#retiredSessionId = null
+    this.#earlierSpeech = undefined
+    if (sessionId) speakerIdentification.bindRecordingSession(sessionId)
+    setRecordingTags({ recordingMode })
+    if (recordingMode === 'calendar_event' && meetingId)
+      detach(recording.followCalendar(this.#parts.resolveScheduledEnd(meetingId)), 'follow the calendar')
+    this.delivery.beginRecording()
+    this.broadcast('recording:started', { ...details, sessionId })
+    log.info('Recording started for window:', windowId, 'meetingId:', meetingId, 'mode:', recordingMode)
+  }
+
+  async #end(recording: ActiveRecording): Promise<void> {
+    recording.close()
+    this.#retiredSessionId = recording.speech.sessionId
+    try {
+      await this.#parts.provider.stopRecording(recording.details)
+    } catch (error) {
+      log.error(recording.autoStopReason ? 'Failed to stop recording during auto-stop:' : 'Failed to stop recording:', error)
+      captureException(error, { tags: { recording_phase: 'stop' } })
+      recording.stopFailure = messageOf(error, 'Failed to stop recording')
+    }
+  }
+
+  #ended(recording: ActiveRecording): void {
+    const { autoStopReason, stopFailure, reference, speech } = recording
+    const { windowId } = reference
+    recording.close()
+    speakerIdentification.endRecording()
+    this.#retiredSessionId = speech.sessionId
+    this.#earlierSpeech = speech
+    if (autoStopReason) this.broadcast('recording:auto-stopped', { reason: autoStopReason, ...reference })
+    else if (stopFailure) this.broadcast('recording:error', { type: 'recording-stop-failed', message: stopFailure, windowId })
+    else this.broadcast('recording:ended', { windowId })
+  }
+
+  /** The last sentences are saved while their user is still signed in. */
+  async #stopBeforeSignOut(): Promise<void> {
+    const { recording } = this.#turns
+    await this.#turns.stop()
+    if (recording?.sessionId) await withinLimit(SAVING_LIMIT_MS, this.#parts.unsavedSpeech.whenSaved(recording.speech))
+  }
+
+  #joinRecording(running: ActiveRecording, { meetingId, mode, sessionId }: RecordingStartRequest): void {
+    const { details } = running
+    if (meetingId !== details.meetingId || mode !== details.recordingMode) throw new Error('Another recording is already active')
+    if (!sessionId) return
+    if (running.sessionId && running.sessionId !== sessionId) throw new Error('The active recording is bound to a different session')
+    this.#bindSession(running, sessionId)
+  }
+
+  #bindSession(recording: ActiveRecording, sessionId: string): void {
+    recording.sessionId = sessionId
+    this.#parts.unsavedSpeech.bindSession(recording.speech, sessionId)
+    speakerIdentification.bindRecordingSession(sessionId)
+  }
+
+  #accountChanged(): void {
+    this.delivery.forgetUser()
+    this.#earlierSpeech = this.#parts.unsavedSpeech.latestOf(this.#parts.account())
+  }
+
+  /** The next page sets its own wishes, and learns of an earlier recording that has still to be saved. */
+  protected override pageGone(): void {
+    const { provider, unsavedSpeech, account } = this.#parts
+    provider.setTranscriptionPath(null)
+    provider.setGatewayLanguagePreference(null)
+    // What is held belongs to the recording that has ended last.
+    if (!this.delivery.isHolding) this.#earlierSpeech = unsavedSpeech.latestOf(account())
+  }
+
+  #listenToProvider(): void {
+    const { provider } = this.#parts
+    provider.on('provider:permissions-granted', () => this.broadcast('recording:permissions-granted', {}))
+    provider.on('provider:permissions-missing', () => this.broadcast('recording:permissions-missing', {}))
+    provider.on('provider:recording-ended', (event) => {
+      // It may end before its start was done, too.
+      if (this.#turns.running) this.#turns.endedByItself()
+      else if (!this.#turns.recording) this.broadcast('recording:ended', event)
+    })
+    provider.on('provider:realtime-transcript', (event) => this.#noteTranscript(event))
+    provider.on('provider:audio-level', (levels) => {
+      this.#turns.running?.noteAudioLevel(levels.level)
+      this.broadcastEphemeral('recording:audio-level', levels)
+    })
+    provider.on('provider:error', (event) => this.broadcast('recording:error', event))
+    provider.on('provider:speaker-unavailable', (event) => this.broadcast('recording:speaker-unavailable', event))
+    provider.on('provider:speaker-recovered', (event) => this.broadcast('recording:speaker-recovered', event))
+    provider.on('provider:reconnecting', (event) => {
+      const { attempt, maxAttempts } = event
+      log.info('Provider reconnecting: attempt %d/%d', attempt, maxAttempts)
+      addRecordingBreadcrumb({ message: 'reconnect_attempt', level: 'warning', data: { attempt, max_attempts: maxAttempts } })
+      this.broadcast('recording:reconnecting', event)
+    })
+    provider.on('provider:reconnect-failed', ({ windowId }) => {
+      const { meetingId = null, meetingTitle = null } = this.#turns.recording?.details ?? {}
+      log.warn('Provider reconnect failed for window: %s (meetingId=%s)', windowId, meetingId)
+      this.broadcast('recording:reconnect-failed', { windowId, meetingId, meetingTitle })
+    })
+  }
+
+  #noteTranscript(event: RealtimeTranscriptEvent): void {
+    const { recording } = this.#turns
+    if (recording && !event.isPartial) this.#parts.unsavedSpeech.add(recording.speech, event)
+    recording?.noteTranscript(event)
+    if (!recording || this.#speechToSave) this.broadcast('recording:realtime-transcript', event)
   }
 }
 
-export const recordingService = new RecordingService()
-
-export function registerRecordingHandlers(): Promise<void> {
-  refuseCalls('recording')
-  return Promise.resolve()
+/** A request for the very recording that is starting may bring the session that it lacks. */
+function joinStart(pending: RecordingStartRequest, { meetingId, mode, sessionId }: RecordingStartRequest): void {
+  if (meetingId !== pending.meetingId || mode !== pending.mode) throw new Error('Another recording is already starting')
+  if (!sessionId) return
+  if (pending.sessionId && pending.sessionId !== sessionId) throw new Error('Another recording session is already starting')
+  pending.sessionId = sessionId
 }
+
+function signedInAccount(): string {
+  const identity = getIdentity()
+  return identity ? `${identity.userId}/${identity.orgId}` : ''
+}
+
+export const recordingService = new RecordingService({
+  provider: createRecordingProvider(),
+  detection: meetingDetectionService,
+  unsavedSpeech: new UnsavedSpeech(() => join(app.getPath('userData'), 'unsaved-speech')),
+  preferences: () => preferencesService.getNotificationPreferences(),
+  account: signedInAccount,
+  resolveScheduledEnd: resolveScheduledMeetingEnd
+})

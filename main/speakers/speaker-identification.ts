@@ -1,8 +1,16 @@
+import type { IpcResult } from '#shared/channels/ipc-result.ts'
 import type { CaptureMode } from '#shared/recording/recording-diagnostics.ts'
 import { refuseCalls } from '../core/channels/refuse-calls.ts'
 
 /** Names the people who speak on the far side of a call. It knows nobody yet. */
 class SpeakerIdentification {
+  beginRecording(_recording: { identifySpeakersByName: boolean; meetingId: string | null; recordingSessionId: string | null }): void {}
+
+  bindRecordingSession(_sessionId: string): void {}
+
+  /** Safe to call when none has begun. */
+  endRecording(): void {}
+
   resetConfigForSession(): void {}
 
   noteCaptureMode(_mode: CaptureMode): void {}
@@ -20,6 +28,10 @@ class SpeakerIdentification {
 }
 
 export const speakerIdentification = new SpeakerIdentification()
+
+export function handleSetSpeakerIdentificationConfig(_config: unknown): IpcResult {
+  return { success: false, error: 'Speaker names are not available' }
+}
 
 export function registerSpeakerIdentificationHandlers(): void {
   refuseCalls('speaker-identification')

@@ -10,9 +10,9 @@ import type { CaptureEventMap } from '../capture/capture-events.ts'
 import type { CaptureMode } from '../capture/capture-mode.ts'
 import { buildSettings } from '../core/build-settings.ts'
 import { clearStoredSession, storeSession } from '../core/session/stored-session.ts'
-import type { CaptureEngine } from './capture-engine.ts'
+import type { CaptureEngine } from './gateway-recording.ts'
 import { GatewayRecordingProvider } from './gateway-recording-provider.ts'
-import { ScriptedGateway } from './scripted-gateway.ts'
+import { ScriptedGateway } from './test-support/scripted-gateway.ts'
 
 // The waits between two attempts are noted instead of kept.
 vi.mock('node:timers/promises')
@@ -113,6 +113,14 @@ describe('a recording', () => {
     engine.hear(1000)
     expect(provider.transcriptPositionMs()).toBe(1000)
     expect(speakerNaming.noteAudioDelivered).toHaveBeenLastCalledWith(expect.objectContaining({ recordingMs: 1000, speakerBacklogMs: 7 }))
+    gateway.lastStream.send({
+      type: 'status',
+      status: 'provider_ready',
+      provider_epoch: 3,
+      buffered_audio_ms: 0,
+      delivery_uncertain_bytes: 0,
+      model: 'nova-3'
+    })
     gateway.lastStream.segment('   ')
     gateway.lastStream.segment('Hello')
     gateway.onFinalize = (stream) => {
@@ -128,10 +136,13 @@ describe('a recording', () => {
       captureActive: false,
       transportReason: 'developer_gateway-deepgram',
       endpointHost: gateway.host,
+      lastStatus: 'provider_ready',
+      providerEpoch: 3,
       openedStreamIds: [gateway.lastStream.address.streamId],
       bytesSent: 64_000,
       droppedEmptySegments: 1
     })
+    expect(provider.identityForStream(gateway.lastStream.address.streamId)).toMatchObject({ provider: null, model: 'nova-3' })
     await provider.stopRecording({ windowId })
     expect(told.filter((word) => word === 'ended')).toHaveLength(1)
   })
@@ -170,6 +181,15 @@ describe('a start', () => {
     expect(engine.starts).toEqual([])
     expect(told).toEqual([])
     expect(provider.isRecordingActive()).toBe(false)
+  })
+
+  it('asks for its session while it chooses what to hear', async () => {
+    selectCapture.mockImplementationOnce(async () => {
+      await vi.waitFor(() => expect(gateway.sessionRequests).toHaveLength(1))
+      return { mode: 'mic-only', topology: 'standard' }
+    })
+    await provider.startRecording(request)
+    expect(gateway.lastStream.start?.audio.channels).toBe(1)
   })
 
   it('asks for a sign-in', async () => {
@@ -243,7 +263,26 @@ describe('a lost stream', () => {
     second?.socket.terminate()
     await opened(3)
     expect(gateway.lastStream.start?.timeline_offset_ms).toBe(1800)
+    expect(provider.coverageSnapshot()).toMatchObject({
+      persisted: [
+        [0, 1800],
+        [1, 1800]
+      ],
+      lastHandoffMs: 0,
+      unhandedAudioMsTotal: 1600
+    })
     expect(told).toEqual(['Speaker 1: One', 'reconnecting 1', 'reconnecting 1'])
+  })
+
+  it('hands its last sentence to the next one, where it can come right behind ready', async () => {
+    await provider.startRecording(request)
+    gateway.onStart = (stream) => {
+      stream.ready()
+      stream.segment('One')
+    }
+    gateway.lastStream.socket.terminate()
+    await heard('Speaker 1: One')
+    expect(told).toEqual(['reconnecting 1', 'Speaker 1: One'])
   })
 
   it('ends the recording after three vain attempts, such as with an expired token', async () => {

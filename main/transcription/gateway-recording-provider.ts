@@ -3,18 +3,18 @@ import {
   type GatewayLanguagePreference,
   PROTOCOL_VERSION,
   providerPreferenceOf,
+  type StreamIdentity,
   type TranscriptionPath,
   type TranscriptPersisted
 } from '#packages/transcription-protocol/index.ts'
 import { logAudioDeviceStatus } from '../capture/system-audio-method.ts'
 import { logger } from '../core/log/logger.ts'
 import { permissions } from '../core/permissions/permissions.ts'
-import { speakerIdentification } from '../speakers/speaker-identification.ts'
 import { resolveGatewayUrl } from './gateway-address.ts'
-import { GatewayRecording, type RecordingTools } from './gateway-recording.ts'
+import { type EchoCancellationWishes, GatewayRecording, type RecordingTools } from './gateway-recording.ts'
 import { NO_RECORDING, type ProviderDiagnostics } from './provider-diagnostics.ts'
 import type { ProviderEvents } from './provider-events.ts'
-import { type EchoCancellationWishes, selectCapture } from './select-capture.ts'
+import type { RecordingCoverageSnapshot } from './recording-timeline.ts'
 
 const log = logger.child({ service: 'GatewayProvider' })
 
@@ -26,6 +26,12 @@ export interface RecordingProviderRequest extends EchoCancellationWishes {
 /** Joins audio capture to the transcription gateway, for one recording at a time. */
 export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   readonly name = 'neutral-gateway'
+  readonly capabilities = {
+    adhocRecording: true,
+    realtimeTranscription: true,
+    requiresPermissions: true,
+    requiredPermissions: ['microphone' as const]
+  }
   readonly #tools: RecordingTools
   /** The recording under way, or the last one. */
   #recording: GatewayRecording | undefined
@@ -33,14 +39,14 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   #transportReason: string | null = null
   #languagePreference: GatewayLanguagePreference | null = null
 
-  constructor(tools: Pick<RecordingTools, 'engine'> & Partial<Omit<RecordingTools, 'events'>>) {
+  constructor(tools: Omit<RecordingTools, 'events'>) {
     super()
-    this.#tools = { selectCapture, speakerNaming: speakerIdentification, ...tools, events: this }
+    this.#tools = { ...tools, events: this }
     this.#listenToCapture()
   }
 
   async initialize(): Promise<void> {
-    const isGranted = await permissions.arePermissionsGranted(['microphone'])
+    const isGranted = await permissions.arePermissionsGranted(this.capabilities.requiredPermissions)
     this.emit(isGranted ? 'provider:permissions-granted' : 'provider:permissions-missing')
     logAudioDeviceStatus()
     log.info('Initialized (gateway configured: %s)', resolveGatewayUrl() !== undefined)
@@ -112,6 +118,16 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
 
   notePersistedFinal(persisted: TranscriptPersisted): void {
     this.#recording?.notePersistedFinal(persisted)
+  }
+
+  /** How much of the recording is saved; undefined before the first one. */
+  coverageSnapshot(): RecordingCoverageSnapshot | undefined {
+    return this.#recording?.coverageSnapshot()
+  }
+
+  /** Who transcribes or transcribed a stream of the recording. */
+  identityForStream(streamId: string): StreamIdentity | undefined {
+    return this.#recording?.identityForStream(streamId)
   }
 
   diagnosticsSnapshot(): ProviderDiagnostics {

@@ -1,27 +1,39 @@
 import { type EventEmitter, once } from 'node:events'
 import { setTimeout as delay } from 'node:timers/promises'
-import type { SegmentFrame, TranscriptPersisted } from '#packages/transcription-protocol/index.ts'
+import type { ChannelCount, StreamIdentity, TranscriptPersisted } from '#packages/transcription-protocol/index.ts'
 import type { TopologyRollover } from '#shared/recording/recording-diagnostics.ts'
 import { isHeadphonesConnected } from '../capture/audio-output.ts'
+import type { CaptureEventMap } from '../capture/capture-events.ts'
 import { type CaptureMode, type CaptureSelection, channelsForMode } from '../capture/capture-mode.ts'
+import type { AudioCaptureEngine } from '../capture/engine/audio-capture-engine.ts'
 import { detach } from '../core/detach.ts'
-import { addRecordingBreadcrumb, captureException, clearRecordingTags, setRecordingTags } from '../core/errors/error-reporting.ts'
+import { addRecordingBreadcrumb, clearRecordingTags, setRecordingTags } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
 import { logger } from '../core/log/logger.ts'
 import type { speakerIdentification } from '../speakers/speaker-identification.ts'
-import type { CaptureEngine } from './capture-engine.ts'
 import { GatewayFailure } from './gateway-failure.ts'
 import type { RecordingDiagnostics } from './provider-diagnostics.ts'
 import type { ProviderEvents } from './provider-events.ts'
+import { RecordingReports } from './recording-reports.ts'
 import { RecordingStreams, type StreamWishes } from './recording-streams.ts'
-import type { EchoCancellationWishes } from './select-capture.ts'
-import { transcriptFromSegment } from './transcript-from-segment.ts'
+import type { RecordingCoverageSnapshot } from './recording-timeline.ts'
 
 const log = logger.child({ service: 'GatewayProvider' })
 
 const MAX_STREAM_REOPEN_ATTEMPTS = 3
 /** The wait before the first attempt; it doubles with each further one. */
 const STREAM_REOPEN_BASE_DELAY_MS = 2000
+
+/** The capture engine, or one that plays it in a test. */
+export type CaptureEngine = EventEmitter<CaptureEventMap> & Omit<AudioCaptureEngine, keyof EventEmitter>
+
+export interface EchoCancellationWishes {
+  echoCancellation: boolean
+  /** Let the sound through as it is while one device, such as a headset, is microphone and output. */
+  echoCancellationSameDeviceBypass: boolean
+  /** Run the echo canceller with its maker's settings. */
+  echoCancellationStockConfig: boolean
+}
 
 /** What a recording works with. */
 export interface RecordingTools {
@@ -38,6 +50,7 @@ export interface RecordingTools {
 export class GatewayRecording {
   readonly windowId = `gateway-adhoc-${Date.now()}`
   readonly #tools: RecordingTools
+  readonly #reports: RecordingReports
   readonly #streams: RecordingStreams
   readonly #end = new AbortController()
   #mode: CaptureMode = 'mic-only'
@@ -45,15 +58,14 @@ export class GatewayRecording {
   #isChanging = true
   #wantedMode: CaptureMode | undefined
   readonly #rollovers: TopologyRollover[] = []
-  #lastFailure: GatewayFailure | undefined
-  #droppedEmptySegments = 0
   /** The wait for the last segments. */
   #farewell = Promise.resolve()
 
   constructor(wishes: StreamWishes, tools: RecordingTools) {
     this.#tools = tools
+    this.#reports = new RecordingReports(this.windowId, tools.events, tools.speakerNaming)
     this.#streams = new RecordingStreams(wishes, {
-      onSegment: (frame) => this.#tellSegment(frame),
+      onSegment: (frame) => this.#reports.segment(frame),
       onFailure: () => this.#attend()
     })
   }
@@ -76,17 +88,12 @@ export class GatewayRecording {
   /** Resolves when what capture hears flows to the gateway. It fails as soon as the recording is given up. */
   async start(wishes: EchoCancellationWishes): Promise<void> {
     this.#assertRunning()
-    const { engine, selectCapture, speakerNaming } = this.#tools
-    const { mode, topology } = await this.#unlessEnded(selectCapture(wishes))
-    this.#mode = mode
-    speakerNaming.noteCaptureMode(mode)
-    const { echoCancellationSameDeviceBypass: sameDeviceBypass, echoCancellationStockConfig: stockConfig } = wishes
-    engine.configureEchoCancellation(topology === 'native-aec', { sameDeviceBypass, stockConfig })
-    log.info('Audio mode: %s, topology: %s (headphones: %s)', mode, topology, isHeadphonesConnected() ? 'connected' : 'disconnected')
-    await this.#openFirstStream()
+    const channels = this.#prepareCapture(wishes)
+    await Promise.all([channels, this.#openFirstStream(channels)])
     this.#startCapture()
-    engine.watchForModeChanges(() => !this.hasEnded)
+    this.#tools.engine.watchForModeChanges(() => !this.hasEnded)
     this.#isChanging = false
+    const mode = this.#mode
     addRecordingBreadcrumb({ message: 'recording_started', data: { window_id: this.windowId, audio_mode: mode, transport: 'gateway' } })
     log.info('Recording started, windowId: %s, mode: %s, recordingId: %s', this.windowId, mode, this.#streams.recordingId)
   }
@@ -119,9 +126,9 @@ export class GatewayRecording {
   endAfterCaptureFailure(): void {
     if (this.hasEnded || this.#isChanging) return
     this.#farewell = this.#finish().then(() => {
-      this.#tellBrokenOff()
-      this.#tools.events.emit('provider:reconnect-failed', { windowId: this.windowId })
-      this.#tellEnded()
+      this.#reports.brokenOff()
+      this.#reports.reconnectFailed()
+      this.#reports.ended()
     })
     detach(this.#farewell, 'end a recording whose microphone failed')
   }
@@ -132,10 +139,19 @@ export class GatewayRecording {
     this.#streams.close()
   }
 
+  coverageSnapshot(): RecordingCoverageSnapshot {
+    return this.#streams.coverageSnapshot()
+  }
+
+  identityForStream(streamId: string): StreamIdentity | undefined {
+    return this.#streams.identityForStream(streamId)
+  }
+
   diagnostics(): RecordingDiagnostics {
     const channels = channelsForMode(this.#mode)
     const { deliveredMs, positionMs } = this.#streams
     const streams = this.#streams.diagnostics()
+    const { lastFailure, droppedEmptySegments } = this.#reports
     return {
       ...streams,
       trackCount: streams.trackCount ?? channels,
@@ -145,23 +161,40 @@ export class GatewayRecording {
       channels,
       audioMode: this.#mode,
       rollovers: [...this.#rollovers],
-      lastError: this.#lastFailure ? { code: this.#lastFailure.code, retryable: this.#lastFailure.retryable } : null,
-      droppedEmptySegments: this.#droppedEmptySegments,
+      lastError: lastFailure ? { code: lastFailure.code, retryable: lastFailure.retryable } : null,
+      droppedEmptySegments,
       captureActive: !this.hasEnded,
       transport: this.hasEnded ? null : 'gateway'
     }
   }
 
-  async #openFirstStream(): Promise<void> {
+  /** Chooses what is heard, and answers with the number of its channels. */
+  async #prepareCapture(wishes: EchoCancellationWishes): Promise<ChannelCount> {
+    const { engine, selectCapture, speakerNaming } = this.#tools
+    const { mode, topology } = await this.#unlessEnded(selectCapture(wishes))
+    this.#mode = mode
+    speakerNaming.noteCaptureMode(mode)
+    const { echoCancellationSameDeviceBypass: sameDeviceBypass, echoCancellationStockConfig: stockConfig } = wishes
+    engine.configureEchoCancellation(topology === 'native-aec', { sameDeviceBypass, stockConfig })
+    log.info('Audio mode: %s, topology: %s (headphones: %s)', mode, topology, isHeadphonesConnected() ? 'connected' : 'disconnected')
+    return channelsForMode(mode)
+  }
+
+  async #openFirstStream(channels: Promise<ChannelCount>): Promise<void> {
     try {
-      await this.#streams.open(channelsForMode(this.#mode), this.#end.signal)
+      await this.#streams.open(channels, this.#end.signal)
     } catch (error) {
       this.#assertRunning()
-      if (error instanceof GatewayFailure) this.#noteFailure(error)
+      if (error instanceof GatewayFailure) this.#failToStart(error)
       else log.error('Failed to open the transcription stream: %s', messageOf(error, String(error)))
-      if (error instanceof GatewayFailure && !error.retryable) this.#endAfter(error)
       throw new Error(startErrorText(error), { cause: error })
     }
+  }
+
+  #failToStart(failure: GatewayFailure): void {
+    this.#reports.streamFailed(failure)
+    if (failure.retryable) log.warn('Stream failed during startup (%s); leaving it to the start path', failure.code)
+    else this.#breakOff()
   }
 
   #startCapture(): void {
@@ -176,51 +209,39 @@ export class GatewayRecording {
     const { failure } = this.#streams
     const mode = this.#wantedMode
     this.#wantedMode = undefined
-    if (failure) this.#noteFailure(failure)
-    if (failure && !failure.retryable) this.#endAfter(failure)
-    else if (mode)
-      detach(
-        this.#change(() => this.#rollOver(mode)),
-        'change the channels of a recording'
-      )
-    else if (failure)
-      detach(
-        this.#change(() => this.#reopenStream()),
-        'replace a transcription stream'
-      )
+    if (failure) this.#reports.streamFailed(failure)
+    if (failure && !failure.retryable) this.#breakOff()
+    else if (mode) this.#change(() => this.#rollOver(mode))
+    else if (failure) this.#change(() => this.#reopenStream())
   }
 
-  async #change(replaceStream: () => Promise<void>): Promise<void> {
+  #change(replaceStream: () => Promise<void>): void {
     this.#isChanging = true
-    try {
-      await replaceStream()
-    } finally {
+    const change = replaceStream().finally(() => {
       this.#isChanging = false
-    }
-    this.#attend()
+      this.#attend()
+    })
+    detach(change, 'replace a transcription stream')
   }
 
   async #reopenStream(): Promise<void> {
     for (let attempt = 1; attempt <= MAX_STREAM_REOPEN_ATTEMPTS; attempt++) {
-      this.#tools.events.emit('provider:reconnecting', { attempt, maxAttempts: MAX_STREAM_REOPEN_ATTEMPTS })
       try {
+        this.#reports.reconnecting(attempt, MAX_STREAM_REOPEN_ATTEMPTS)
         await delay(STREAM_REOPEN_BASE_DELAY_MS * 2 ** (attempt - 1), undefined, { signal: this.#end.signal })
         this.#pauseCapture()
         await this.#streams.open(channelsForMode(this.#mode), this.#end.signal)
         this.#startCapture()
         return log.info('Gateway stream reopened on attempt %d', attempt)
       } catch (error) {
-        if (this.hasEnded) return
+        if (this.hasEnded) return log.info('Abandoning reopen: the recording it belonged to has ended')
         log.error('Stream reopen attempt %d/%d failed: %s', attempt, MAX_STREAM_REOPEN_ATTEMPTS, messageOf(error, String(error)))
       }
     }
-    log.error('All %d stream reopen attempts failed — ending recording', MAX_STREAM_REOPEN_ATTEMPTS)
-    captureException(new Error('Gateway stream reopen exhausted — recording ended'), {
-      tags: { recording_phase: 'gateway_reopen_exhausted' }
-    })
-    this.#tools.events.emit('provider:reconnect-failed', { windowId: this.windowId })
+    this.#reports.reopenExhausted(MAX_STREAM_REOPEN_ATTEMPTS)
     this.abandon()
-    this.#tellEnded()
+    this.#reports.reconnectFailed()
+    this.#reports.ended()
   }
 
   /** Changes the mode: the old stream says its last, and one with the new number of channels goes on from there. */
@@ -241,7 +262,7 @@ export class GatewayRecording {
       log.info('Topology rollover complete at offset %dms', this.#streams.positionMs)
     } catch (error) {
       status = this.hasEnded ? 'aborted' : 'failed'
-      if (status === 'failed') this.#reportFailedRollover(error, previousMode, mode)
+      if (status === 'failed') this.#reports.rolloverFailed(error, previousMode, mode)
     }
     const [fromChannels, toChannels] = [channelsForMode(previousMode), channelsForMode(mode)]
     this.#rollovers.push({ fromChannels, toChannels, atIso: new Date().toISOString(), status })
@@ -252,16 +273,10 @@ export class GatewayRecording {
 
   async #stop(): Promise<void> {
     const isComplete = await this.#finish()
-    if (!isComplete) {
-      this.#tools.events.emit('provider:error', {
-        type: 'gateway-finalize-failed',
-        message: 'Transcription did not finish cleanly. Some of the last few seconds may be missing.',
-        windowId: this.windowId
-      })
-    }
+    if (!isComplete) this.#reports.finalizeFailed()
     addRecordingBreadcrumb({ message: 'recording_stopped', data: { window_id: this.windowId } })
     log.info('Recording stopped for window: %s', this.windowId)
-    this.#tellEnded()
+    this.#reports.ended()
   }
 
   /** Stops capture and waits for the last segments. Answers false when some of what was said may be missing. */
@@ -284,28 +299,10 @@ export class GatewayRecording {
   }
 
   /** Ends the recording after a failure that no other stream would mend. */
-  #endAfter(failure: GatewayFailure): void {
-    captureException(new Error(`Gateway stream terminal failure: ${failure.code}`), {
-      tags: { recording_phase: 'gateway_stream', gateway_error_code: failure.code }
-    })
+  #breakOff(): void {
     this.abandon()
-    this.#tellBrokenOff()
-    this.#tellEnded()
-  }
-
-  #noteFailure(failure: GatewayFailure): void {
-    const { code, retryable } = failure
-    this.#lastFailure = failure
-    log.warn('Gateway stream failed: %s (retryable=%s)', code, retryable)
-    addRecordingBreadcrumb({ message: 'gateway_stream_failed', level: 'warning', data: { code, retryable } })
-  }
-
-  #reportFailedRollover(error: unknown, from: CaptureMode, to: CaptureMode): void {
-    captureException(error, {
-      tags: { recording_phase: 'gateway_topology_rollover' },
-      contexts: { recording: { from_mode: from, to_mode: to } }
-    })
-    log.error('Topology rollover failed: %s', messageOf(error, String(error)))
+    this.#reports.brokenOff()
+    this.#reports.ended()
   }
 
   #pauseCapture(): void {
@@ -315,6 +312,7 @@ export class GatewayRecording {
 
   /** From here on the recording counts as ended. A failure must not keep the connection open, or no other recording could start. */
   #stopCapture(): void {
+    if (this.hasEnded) return
     this.#end.abort()
     try {
       this.#tools.engine.stop()
@@ -333,28 +331,6 @@ export class GatewayRecording {
     await Promise.race([promise, once(this.#end.signal, 'abort')])
     this.#assertRunning()
     return promise
-  }
-
-  #tellSegment(frame: SegmentFrame): void {
-    if (frame.text.trim() === '') {
-      this.#droppedEmptySegments += 1
-      return
-    }
-    const { track, is_final: isFinal, start_ms: startMs, end_ms: endMs } = frame
-    const speakerName = this.#tools.speakerNaming.attribute({ track, isFinal, startMs, endMs })
-    this.#tools.events.emit('provider:realtime-transcript', transcriptFromSegment(frame, speakerName))
-  }
-
-  #tellBrokenOff(): void {
-    this.#tools.events.emit('provider:error', {
-      type: 'gateway-stream-failed',
-      message: 'Transcription stopped and cannot be resumed automatically.',
-      windowId: this.windowId
-    })
-  }
-
-  #tellEnded(): void {
-    this.#tools.events.emit('provider:recording-ended', { windowId: this.windowId })
   }
 }
 

@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { type AddressInfo, createServer } from 'node:net'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { GatewayStream, type GatewayStreamOptions } from './gateway-stream.ts'
-import { ScriptedGateway } from './scripted-gateway.ts'
+import { ScriptedGateway } from './test-support/scripted-gateway.ts'
 
 let gateway: ScriptedGateway
 const opened: GatewayStream[] = []
@@ -28,6 +28,7 @@ beforeEach(async () => {
   gateway = await ScriptedGateway.open()
 })
 afterEach(() => {
+  vi.useRealTimers()
   for (const stream of opened.splice(0)) stream.close()
   gateway.close()
 })
@@ -84,6 +85,14 @@ describe('connect', () => {
     await expect(stream.connect()).rejects.toMatchObject({ code, retryable, message: `Gateway error: ${code}` })
   })
 
+  it('hears what the gateway says before it is asked', async () => {
+    gateway.onStart = () => {}
+    gateway.onOpen = (stream) => stream.send({ type: 'error', code: 'provider_throttled', retryable: true })
+    await expect(openStream().stream.connect()).rejects.toMatchObject({ code: 'provider_throttled' })
+    gateway.onOpen = (stream) => stream.ready()
+    await openStream().stream.connect()
+  })
+
   it('doesn’t take a stream for good whose end arrives in one piece with ready', async () => {
     const ready = { type: 'ready', protocol_version: 1, provider_epoch: 0, track_count: 2 } as const
     gateway.onStart = (stream) => stream.send(ready, { type: 'error', code: 'provider_auth_failed', retryable: false })
@@ -112,9 +121,13 @@ describe('connect', () => {
   })
 
   it('gives up when ready doesn’t come in time', async () => {
-    gateway.onStart = () => {}
-    const { stream, failures } = openStream({ openTimeoutMs: 50 })
-    await expect(stream.connect()).rejects.toMatchObject({ message: 'Gateway did not send ready within 50ms' })
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    const started = new Promise<void>((resolve) => (gateway.onStart = () => resolve()))
+    const { stream, failures } = openStream()
+    const connecting = stream.connect()
+    await started
+    vi.advanceTimersByTime(10_000)
+    await expect(connecting).rejects.toMatchObject({ message: 'Gateway did not send ready within 10000ms' })
     expect(failures).toHaveBeenCalledOnce()
   })
 
@@ -156,18 +169,20 @@ describe('an open stream', () => {
     })
     await vi.waitFor(() => expect(statuses).toHaveBeenCalledExactlyOnceWith('provider_ready'))
     expect(segments.mock.calls).toEqual([['one'], ['two'], ['three']])
-    expect(stream.handoffMs).toBe(500)
+    expect(stream.unacknowledgedHandoffMs).toBe(500)
   })
 
   it('reports its first failure only, and stays open after an undecodable frame', async () => {
     const { stream, failures } = openStream()
+    const closed = once(stream, 'gateway:closed')
     await stream.connect()
     gateway.lastStream.send('{')
     gateway.lastStream.send({ type: 'error', code: 'internal_error', retryable: true })
     await vi.waitFor(() => expect(failures).toHaveBeenCalled())
     expect(stream.isReady).toBe(true)
     gateway.lastStream.socket.terminate()
-    await vi.waitFor(() => expect(stream.isReady).toBe(false))
+    expect(await closed).toEqual([{ code: 1006, reason: '' }])
+    expect(stream.isReady).toBe(false)
     expect(failures.mock.calls).toEqual([
       [{ code: 'decode_failed', retryable: false, message: 'Undecodable gateway frame: malformed_json' }]
     ])

@@ -5,6 +5,7 @@ import {
   CLOSE_CODE_SESSION_INVALID,
   decodeServerMessage,
   FINALIZE_TIMEOUT_MS,
+  type FinalizedFrame,
   type FinalizeFrame,
   type ReadyFrame,
   type SegmentFrame,
@@ -33,10 +34,14 @@ export interface GatewayStreamOptions extends StreamDescription {
 }
 
 export interface GatewayStreamEvents {
+  'gateway:ready': [frame: ReadyFrame]
   'gateway:segment': [frame: SegmentFrame]
   'gateway:status': [frame: StatusFrame]
   /** The first failure of the stream; what follows from it is not told again. */
   'gateway:failure': [failure: GatewayFailure]
+  'gateway:finalized': [frame: FinalizedFrame]
+  /** The socket is closed, and not by the stream's owner. */
+  'gateway:closed': [{ code: number; reason: string }]
 }
 
 /** What the owner can be waiting for; there is never more than one such wait. */
@@ -74,9 +79,9 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
     return this.#ready !== undefined && this.#socket?.readyState === WebSocket.OPEN
   }
 
-  /** What the gateway said when it accepted the stream. */
-  get ready(): ReadyFrame | undefined {
-    return this.#ready
+  /** How many tracks the gateway has agreed to. */
+  get negotiatedTrackCount(): ReadyFrame['track_count'] | undefined {
+    return this.#ready?.track_count
   }
 
   get failure(): GatewayFailure | undefined {
@@ -84,7 +89,7 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
   }
 
   /** Up to where on the recording's timeline the gateway has handed the audio on, as far as it said so. */
-  get handoffMs(): number | undefined {
+  get unacknowledgedHandoffMs(): number | undefined {
     return this.#handoffMs
   }
 
@@ -99,10 +104,13 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
       this.#settle('open', new GatewayFailure('connect_timeout', `Gateway handshake timed out after ${limitMs}ms`))
     )
     socket.send(JSON.stringify(buildStartFrame(this.#options)))
-    await this.#reach('ready', limitMs, () =>
-      this.#fail(new GatewayFailure('connect_timeout', `Gateway did not send ready within ${limitMs}ms`))
-    )
-    // A failure or the end of the connection can arrive in one piece with `ready`, and has been noticed by now.
+    // The first frames can come in one piece with the answer that opens the socket.
+    if (!this.#ready && !this.#failure) {
+      await this.#reach('ready', limitMs, () =>
+        this.#fail(new GatewayFailure('connect_timeout', `Gateway did not send ready within ${limitMs}ms`))
+      )
+    }
+    // A failure or the end of the connection can come in one piece with `ready`; it has been noticed by now.
     if (this.#failure) throw this.#failure
     if (!this.isReady) throw new GatewayFailure('socket_closed', 'Gateway closed the socket right after ready')
   }
@@ -138,10 +146,11 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
     socket.on('error', () => {})
     if (socket.readyState === WebSocket.CONNECTING) socket.terminate()
     else socket.close()
-    const milestone = this.#awaited?.milestone
-    if (milestone === 'finalized') this.#settle(milestone, incomplete('Gateway stream was closed locally before finalized'))
-    else if (milestone)
-      this.#settle(milestone, new GatewayFailure('closed_locally', 'Gateway stream was closed locally before it was ready'))
+    const failure = new GatewayFailure('closed_locally', 'Gateway stream was closed locally before it was ready')
+    this.#failure ??= failure
+    this.#settle('open', failure)
+    this.#settle('ready', failure)
+    this.#settle('finalized', incomplete('Gateway stream was closed locally before finalized'))
   }
 
   #listenTo(socket: WebSocket): void {
@@ -153,8 +162,10 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
       log.error('Gateway socket error: %s', error.message)
       this.#fail(new GatewayFailure('connect_failed', error.message))
     })
-    socket.on('close', (code, reason) => {
-      log.info('Gateway socket closed: %d %s', code, reason.toString())
+    socket.on('close', (code, data) => {
+      const reason = data.toString()
+      log.info('Gateway socket closed: %d %s', code, reason)
+      this.emit('gateway:closed', { code, reason })
       const isFinalizing = this.#awaited?.milestone === 'finalized'
       const failure = isFinalizing
         ? incomplete(`Gateway closed (code ${code}) after finalize but before finalized`)
@@ -176,6 +187,7 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
       case 'ready':
         this.#ready = frame
         this.#noteHandoff(frame)
+        this.emit('gateway:ready', frame)
         return this.#settle('ready')
       case 'segment':
         this.#noteHandoff(frame)
@@ -186,6 +198,7 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
       case 'error':
         return this.#fail(new GatewayFailure(frame.code, `Gateway error: ${frame.code}`, frame.retryable))
       case 'finalized':
+        this.emit('gateway:finalized', frame)
         return this.#settle('finalized')
     }
   }

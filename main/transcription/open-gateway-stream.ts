@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { ChannelCount } from '#packages/transcription-protocol/index.ts'
 import { buildSettings } from '../core/build-settings.ts'
 import { getSession } from '../core/session/stored-session.ts'
 import { resolveGatewayUrl } from './gateway-address.ts'
@@ -6,19 +7,29 @@ import { GatewayStream } from './gateway-stream.ts'
 import type { StreamDescription } from './start-frame.ts'
 import { bootstrapTranscriptionSession } from './transcription-session.ts'
 
+/** A stream to open. The number of its channels may come while the backend is asked for a session. */
+type StreamToOpen = Omit<StreamDescription, 'streamId' | 'channels'> & { channels: ChannelCount | Promise<ChannelCount> }
+
 /**
- * Opens a stream that takes audio. Each has a session of its own from the backend. When the signal fires, this gives up at once,
- * whatever it is waiting for, and leaves nothing open.
+ * Opens a stream that takes audio. Each has a session of its own from the backend. `listenTo` gets the stream before it connects,
+ * since the first segments can come in one piece with the gateway's answer. When the signal fires, this gives up at once, whatever
+ * it is waiting for, and leaves nothing open.
  */
-export async function openGatewayStream(stream: Omit<StreamDescription, 'streamId'>, signal: AbortSignal): Promise<GatewayStream> {
+export async function openGatewayStream(
+  stream: StreamToOpen,
+  listenTo: (stream: GatewayStream) => void,
+  signal: AbortSignal
+): Promise<GatewayStream> {
   const gatewayUrl = resolveGatewayUrl()
   if (!gatewayUrl) throw new Error('Transcription gateway is not configured for this build')
   const auth = getSession()
   if (!auth) throw new Error('No auth session — user must be logged in to start recording')
-  const reply = await bootstrapTranscriptionSession({ baseUrl: buildSettings.webappUrl, auth, signal })
+  const session = bootstrapTranscriptionSession({ baseUrl: buildSettings.webappUrl, auth, signal })
+  const [reply, channels] = await Promise.all([session, stream.channels])
   signal.throwIfAborted()
   if (!reply.success) throw new Error(`Transcription session unavailable (${reply.code})`)
-  const opened = new GatewayStream({ ...stream, streamId: `str-${randomUUID()}`, gatewayUrl, sealedSession: reply.session })
+  const opened = new GatewayStream({ ...stream, channels, streamId: `str-${randomUUID()}`, gatewayUrl, sealedSession: reply.session })
+  listenTo(opened)
   const close = () => opened.close()
   signal.addEventListener('abort', close)
   try {

@@ -4,7 +4,9 @@ import {
   type GatewayLanguagePreference,
   type LanguageProvenance,
   type ProviderPreference,
+  type ReadyFrame,
   type SegmentFrame,
+  type StatusFrame,
   type StreamIdentity,
   streamIdentityOf,
   type StreamStatus,
@@ -15,7 +17,7 @@ import type { GatewayFailure } from './gateway-failure.ts'
 import type { GatewayStream } from './gateway-stream.ts'
 import { openGatewayStream } from './open-gateway-stream.ts'
 import type { RecordingDiagnostics } from './provider-diagnostics.ts'
-import { RecordingTimeline } from './recording-timeline.ts'
+import { type RecordingCoverageSnapshot, RecordingTimeline } from './recording-timeline.ts'
 
 const log = logger.child({ service: 'GatewayProvider' })
 
@@ -38,7 +40,9 @@ export class RecordingStreams {
   readonly #listeners: StreamListeners
   readonly #timeline = new RecordingTimeline()
   #current: GatewayStream | undefined
-  /** Who transcribed each stream of the recording. */
+  /** Of all streams that were opened, in their order. */
+  readonly #streamIds = new Set<string>()
+  /** Who transcribed each stream. */
   readonly #identities = new Map<string, StreamIdentity>()
   #providerEpoch: number | null = null
   #lastStatus: StreamStatus | null = null
@@ -77,11 +81,11 @@ export class RecordingStreams {
   }
 
   /** Opens the first stream, or closes the current one and opens the next where it has come to. */
-  async open(channels: ChannelCount, signal: AbortSignal): Promise<void> {
+  async open(channels: ChannelCount | Promise<ChannelCount>, signal: AbortSignal): Promise<void> {
     this.close()
-    const isFirst = this.#identities.size === 0
-    const timelineOffsetMs = isFirst ? 0 : this.#timeline.replacementOffsetMs()
-    const stream = await openGatewayStream({ ...this.#wishes, recordingId: this.#recordingId, channels, timelineOffsetMs }, signal)
+    const timelineOffsetMs = this.#streamIds.size === 0 ? 0 : this.#timeline.replacementOffsetMs()
+    const description = { ...this.#wishes, recordingId: this.#recordingId, channels, timelineOffsetMs }
+    const stream = await openGatewayStream(description, (opening) => this.#listenTo(opening), signal)
     if (signal.aborted) stream.close()
     signal.throwIfAborted()
     this.#adopt(stream, timelineOffsetMs)
@@ -95,7 +99,7 @@ export class RecordingStreams {
   }
 
   notePersistedFinal({ window, endMs }: TranscriptPersisted): void {
-    if (this.#identities.has(window.streamId)) this.#timeline.coverage.notePersistedFinal(window.track, endMs)
+    if (this.#streamIds.has(window.streamId)) this.#timeline.coverage.recordPersistedFinal(window, endMs)
     else log.debug('Ignoring persistence ack for a stream outside this recording')
   }
 
@@ -108,18 +112,25 @@ export class RecordingStreams {
     const stream = this.#current
     if (!stream) return
     this.#current = undefined
-    this.#timeline.noteHandoff(stream.handoffMs)
     stream.removeAllListeners()
     stream.close()
+  }
+
+  coverageSnapshot(): RecordingCoverageSnapshot {
+    return this.#timeline.coverageSnapshot()
+  }
+
+  identityForStream(streamId: string): StreamIdentity | undefined {
+    return this.#identities.get(streamId)
   }
 
   diagnostics() {
     return {
       recordingId: this.#recordingId,
       streamId: this.#current?.streamId ?? null,
-      openedStreamIds: [...this.#identities.keys()],
+      openedStreamIds: [...this.#streamIds],
       providerEpoch: this.#providerEpoch,
-      trackCount: this.#current?.ready?.track_count ?? null,
+      trackCount: this.#current?.negotiatedTrackCount ?? null,
       lastStatus: this.#lastStatus,
       identities: Array.from(this.#identities, ([streamId, identity]) => ({ streamId, identity })),
       languageProvenance: this.#language,
@@ -127,24 +138,34 @@ export class RecordingStreams {
     } satisfies Partial<RecordingDiagnostics>
   }
 
-  #adopt(stream: GatewayStream, timelineOffsetMs: number): void {
-    const { streamId, channels, ready } = stream
-    this.#current = stream
-    this.#timeline.coverage.beginStream({ channels, timelineOffsetMs })
-    if (ready) this.#noteProvider(streamId, ready)
-    this.#language = ready?.language ?? null
-    stream.on('gateway:segment', this.#listeners.onSegment)
-    stream.on('gateway:failure', this.#listeners.onFailure)
+  #listenTo(stream: GatewayStream): void {
+    this.#streamIds.add(stream.streamId)
+    stream.on('gateway:ready', (frame) => {
+      this.#noteProvider(frame, stream)
+      this.#language = frame.language
+    })
     stream.on('gateway:status', (frame) => {
-      this.#noteProvider(streamId, frame)
+      this.#noteProvider(frame, stream)
       this.#lastStatus = frame.status
     })
-    const message = 'Gateway stream ready: streamId=%s channels=%d timelineOffsetMs=%d trackCount=%s'
-    log.info(message, streamId, channels, timelineOffsetMs, ready?.track_count)
+    stream.on('gateway:segment', (frame) => {
+      this.#timeline.noteHandoff(stream.unacknowledgedHandoffMs)
+      this.#listeners.onSegment(frame)
+    })
   }
 
-  #noteProvider(streamId: string, frame: StreamIdentity & { provider_epoch: number }): void {
-    this.#identities.set(streamId, streamIdentityOf(frame))
+  #adopt(stream: GatewayStream, timelineOffsetMs: number): void {
+    const { streamId, channels, negotiatedTrackCount } = stream
+    this.#current = stream
+    this.#timeline.coverage.beginStream({ channels, timelineOffsetMs })
+    stream.on('gateway:failure', this.#listeners.onFailure)
+    const message = 'Gateway stream ready: streamId=%s channels=%d timelineOffsetMs=%d trackCount=%s'
+    log.info(message, streamId, channels, timelineOffsetMs, negotiatedTrackCount)
+  }
+
+  #noteProvider(frame: ReadyFrame | StatusFrame, stream: GatewayStream): void {
+    this.#identities.set(stream.streamId, streamIdentityOf(frame))
     this.#providerEpoch = frame.provider_epoch
+    this.#timeline.noteHandoff(stream.unacknowledgedHandoffMs)
   }
 }

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { ScriptedGateway } from './scripted-gateway.ts'
+import { ScriptedGateway } from './test-support/scripted-gateway.ts'
 import { bootstrapTranscriptionSession } from './transcription-session.ts'
 
 const auth = { token: 't1', userId: 'ann', orgId: 'acme', userEmail: '' }
-const unavailable = { success: false, code: 'session_unavailable' }
+const unavailable = { success: false, code: 'session_unavailable', message: 'Session issuance is temporarily unavailable.' }
 
 let gateway: ScriptedGateway
 const ask = (signal = new AbortController().signal) => bootstrapTranscriptionSession({ baseUrl: `http://${gateway.host}//`, auth, signal })
@@ -27,7 +27,7 @@ it.each([
   [200, '[]', unavailable],
   [200, '{"success":true,"session":"s"}', unavailable],
   [200, '{"success":true,"session":7,"expiresAt":1}', unavailable],
-  [403, '{"success":false,"code":"cross_tenant_mismatch","message":"No"}', { success: false, code: 'cross_tenant_mismatch' }]
+  [403, '{"success":false,"code":"cross_tenant_mismatch","message":"No"}', { success: false, code: 'cross_tenant_mismatch', message: 'No' }]
 ])('reads the answer %d %s', async (status, body, reply) => {
   gateway.onSessionRequest = (response) => void response.writeHead(status).end(body)
   expect(await ask()).toEqual(reply)

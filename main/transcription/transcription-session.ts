@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import type { AuthSession } from '#shared/session/auth-session.ts'
 import { instrumentedFetch } from '../core/errors/instrumented-fetch.ts'
 
@@ -8,7 +8,7 @@ const SESSION_BOOTSTRAP_TIMEOUT_MS = 15_000
 const replySchema = z.discriminatedUnion('success', [
   /** `session` is sealed: an opaque text that admits one stream to the gateway. */
   z.object({ success: z.literal(true), session: z.string(), expiresAt: z.number() }),
-  z.object({ success: z.literal(false), code: z.string() })
+  z.object({ success: z.literal(false), code: z.string(), message: z.string().optional() })
 ])
 
 export type TranscriptionSessionReply = z.infer<typeof replySchema>
@@ -40,7 +40,7 @@ export async function bootstrapTranscriptionSession(request: {
     // The body alone decides: a refusal says its reason there, whatever the status.
     return replySchema.parse(await reply.json())
   } catch {
-    return { success: false, code: 'session_unavailable' }
+    return { success: false, code: 'session_unavailable', message: 'Session issuance is temporarily unavailable.' }
   } finally {
     clearTimeout(timer)
   }

@@ -1,4 +1,5 @@
 import type { AppWindow } from '#native/shell/app-window.ts'
+import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { logger } from '../core/log/logger.ts'
 
 /** Something that raises notices while it runs. */
@@ -34,6 +35,10 @@ class NotificationManager {
   setRecordingExtender(_extend: () => void): void {}
 
   broadcastRecordingState(_isRecording: boolean): void {}
+
+  notify({ id, category }: NotificationRecord): void {
+    logger.info('Notification received: %s (category: %s)', id, category)
+  }
 
   dismissByEntityId(_entityId: string, _sourceId?: string): void {}
 

@@ -1,4 +1,7 @@
-import { refuseCalls } from '../core/channels/refuse-calls.ts'
+import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
+import { answerMainWindow } from '../core/channels/page-calls.ts'
+import { APP_ID } from '../core/identity/app-identity.ts'
+import { resolveBuiltUpdateChannel } from '../core/identity/update-channel.ts'
 import { logger } from '../core/log/logger.ts'
 
 /** Keeps the app up to date. No build can install updates yet. */
@@ -12,6 +15,11 @@ class UpdateService {
 
 export const updateService = new UpdateService()
 
+/** A build that cannot install updates never looks for one. */
 export function registerUpdateHandlers(): void {
-  refuseCalls('update')
+  answerMainWindow(IPC_CHANNELS.UPDATE_CHECK, () => {})
+  answerMainWindow(IPC_CHANNELS.UPDATE_INSTALL, () => logger.warn('quitAndInstall called but status is idle'))
+  answerMainWindow(IPC_CHANNELS.UPDATE_GET_STATUS, () => 'idle')
+  answerMainWindow(IPC_CHANNELS.UPDATE_GET_AVAILABLE_VERSION, () => null)
+  answerMainWindow(IPC_CHANNELS.UPDATE_GET_CHANNEL, () => resolveBuiltUpdateChannel(APP_ID))
 }

@@ -1,3 +1,4 @@
+/** "restricted" is what this user cannot give: somebody else decides about it, or the computer has no such thing. */
 export type PermissionStatus = 'granted' | 'denied' | 'not-determined' | 'restricted' | 'unknown'
 
 /**

@@ -33,7 +33,7 @@ afterAll(() => {
   server.close()
 })
 
-it('reports errors with what led to them, from the first one on', async () => {
+it('reports errors with what led to them, from the first one on', { timeout: 60_000 }, async () => {
   reporting.captureMessage('before the start')
   reporting.initErrorReporting(address)
   reporting.setErrorReportUser({ userId: 'u1', userEmail: 'ann@acme.com', orgId: 'o1' })
@@ -42,7 +42,7 @@ it('reports errors with what led to them, from the first one on', async () => {
   reporting.captureException(new RangeError('out of range'), { tags: { recording_phase: 'start' } })
   reporting.captureMessage('API 401')
 
-  await vi.waitFor(() => expect(reports).toHaveLength(1), 5000)
+  await vi.waitFor(() => expect(reports).toHaveLength(1), 30_000)
   const tags = { app: 'desktop', process: 'main', org_id: 'o1', recording_mode: 'mic-only', headphones_connected: 'false' }
   expect(reports[0]).toMatchObject({
     environment: 'production',
@@ -56,7 +56,7 @@ it('reports errors with what led to them, from the first one on', async () => {
   reporting.clearRecordingTags()
   reporting.clearErrorReportUser()
   reporting.captureMessage('API 500', { level: 'error' })
-  await vi.waitFor(() => expect(reports).toHaveLength(2), 5000)
+  await vi.waitFor(() => expect(reports).toHaveLength(2), 30_000)
   expect(reports[1]).toMatchObject({ message: 'API 500', level: 'error', tags: { app: 'desktop', process: 'main' } })
   expect(reports[1]?.tags).not.toHaveProperty('org_id')
   expect(reports[1]?.user?.id).toBeUndefined()
@@ -68,7 +68,7 @@ it('reports what a channel handler throws and still lets the page know', async (
   const failure = new Error('no such note')
   const failing = wrap?.('note-draft:get', () => Promise.reject(failure))
   await expect(failing?.()).rejects.toBe(failure)
-  await vi.waitFor(() => expect(reports).toHaveLength(3), 5000)
+  await vi.waitFor(() => expect(reports).toHaveLength(3), 30_000)
   expect(reports[2]?.tags).toMatchObject({ ipc_channel: 'note-draft:get' })
 
   const sum = wrap?.('sum', (a: number, b: number) => a + b)

@@ -1,7 +1,6 @@
 import { join } from 'node:path'
 import { app } from '#native/shell/app.ts'
 import { buildSettings } from '../build-settings.ts'
-import { resolveBuiltUpdateChannel } from './update-channel.ts'
 
 export const APP_ID = buildSettings.appId
 export const PROMOTED_APP_ID = buildSettings.promotedAppId
@@ -11,7 +10,6 @@ export const DEEP_LINK_PREFIX = `${PROTOCOL_SCHEME}://`
 /** The kind of client that the browser sign-in is told. */
 export const AUTH_CLIENT = 'DESKTOP'
 export const PRODUCT_NAME = resolveProductName(APP_ID)
-export const BUILT_UPDATE_CHANNEL = resolveBuiltUpdateChannel(APP_ID)
 /** The app runs from its sources, not as a build made for users. */
 export const IS_SOURCE_MODE = !app.isPackaged
 

@@ -32,12 +32,12 @@ it.each([
 it('confirms an install once, when the main window is first shown', async () => {
   dialogs.showMessageBox.mockResolvedValue(0)
   announceInstallFromDiskImage(window, dialogs)
-  expect(window.listenerCount('show')).toBe(0)
+  expect(window.listenerCount('ready-to-show')).toBe(0)
 
   process.argv = [...commandLine, '--kiroa-installed-from-dmg']
   announceInstallFromDiskImage(window, dialogs)
   expect(dialogs.showMessageBox).not.toHaveBeenCalled()
-  window.emit('show')
-  window.emit('show')
+  window.emit('ready-to-show')
+  window.emit('ready-to-show')
   await vi.waitFor(() => expect(dialogs.showMessageBox).toHaveBeenCalledOnce())
 })

@@ -1,32 +1,16 @@
 import type { AppWindow } from '#native/shell/app-window.ts'
 import { app } from '#native/shell/app.ts'
+import type { openFixedWindow } from '#native/shell/dialog-window.ts'
+import type { showMessageBox } from '#native/shell/message-box.ts'
 import { homeApplicationsFolder } from './applications-folder.ts'
 import { log } from './install-log.ts'
 import { runningBundlePath } from './launch-location.ts'
 import type { SystemTools } from './system-tools.ts'
 
-export interface MessageBox {
-  type: 'info' | 'warning'
-  message: string
-  detail: string
-  /** The first one is the default and what closing the box chooses. */
-  buttons: readonly string[]
-}
-
-/** A window that the user can neither resize, minimise, maximise nor put in full screen, on a document without scripts. */
-export interface FixedWindow {
-  title: string
-  width: number
-  height: number
-  html: string
-}
-
 /** What the install needs of the desktop shell to speak to the user. */
 export interface InstallDialogs {
-  /** Answers the index of the chosen button. */
-  showMessageBox(box: MessageBox, parent?: AppWindow): Promise<number>
-  /** Opens a window that appears as soon as its document has drawn. */
-  openFixedWindow(window: FixedWindow): { destroy(): void }
+  showMessageBox: typeof showMessageBox
+  openFixedWindow(...options: Parameters<typeof openFixedWindow>): { destroy(): void }
 }
 
 export function showInstallingWindow(dialogs: InstallDialogs): { destroy(): void } {
@@ -38,7 +22,7 @@ export function showInstallingWindow(dialogs: InstallDialogs): { destroy(): void
 <meta charset="utf-8">
 <title>${app.name}</title>
 <style>
-  :root { color-scheme: light dark }
+  :root { color-scheme: light dark; background: light-dark(#ffffff, #262626) }
   body { display: flex; flex-direction: column; justify-content: center; height: 100vh; margin: 0; padding: 0 24px; box-sizing: border-box; font: 13px system-ui; cursor: default; user-select: none; -webkit-user-select: none }
   h1 { margin: 0 0 4px; font-size: 14px; font-weight: 600 }
   p { margin: 0; opacity: 0.7 }

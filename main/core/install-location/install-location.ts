@@ -18,7 +18,7 @@ export async function moveToApplicationsIfLaunchedFromDiskImage(dialogs: Install
 /** After such an install, tells the user where the app lies now, once its main window is there. */
 export function announceInstallFromDiskImage(window: AppWindow, dialogs: InstallDialogs): void {
   if (process.argv.includes(INSTALLED_FROM_DISK_IMAGE_ARG))
-    window.once('show', () => detach(confirm(window, dialogs), 'confirm the install'))
+    window.once('ready-to-show', () => detach(confirm(window, dialogs), 'confirm the install'))
 }
 
 async function confirm(window: AppWindow, dialogs: InstallDialogs): Promise<void> {

@@ -75,12 +75,11 @@ describe('damage', () => {
     expect(reopen().get(STORE_KEY)).toMatchObject(['not a draft', { draftId: 'damaged' }, { draftId: 'whole' }, { draftId: 'new' }])
   })
 
-  it('ends with the next save of that draft, or with its removal', async () => {
-    const repository = await repositoryWith([damaged, { ...damaged, draftId: 'other' }])
-    await repository.save(draft('damaged'))
-    expect(repository.load(draft('damaged'))).toEqual(draft('damaged'))
-    await repository.delete(draft('other'))
-    expect(storedIds()).toEqual(['damaged'])
+  it('is never written over, nor removed', async () => {
+    const repository = await repositoryWith([damaged])
+    await expect(repository.save(draft('damaged'))).rejects.toThrow('Stored local note draft is corrupted')
+    await expect(repository.delete(draft('damaged'))).rejects.toThrow('Stored local note draft is corrupted')
+    expect(reopen().get(STORE_KEY)).toMatchObject([{ draftId: 'damaged' }])
   })
 
   it('of the whole list stops every change of it', async () => {

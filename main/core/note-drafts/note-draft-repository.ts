@@ -9,8 +9,6 @@ export const STORE_KEY = 'notes.localDrafts.v1'
 /** The note drafts kept on this device, those of all accounts in one list. */
 export class NoteDraftRepository {
   readonly #store: SettingsStore
-  /** The list as it is stored. Asking the store for it each time would read every draft's text from the disk. */
-  #drafts: readonly unknown[] | undefined
 
   constructor(store: SettingsStore) {
     this.#store = store
@@ -18,43 +16,42 @@ export class NoteDraftRepository {
 
   load(key: LocalNoteDraftKey): LocalNoteDraftRecord | undefined {
     if (!isLocalNoteDraftKey(key)) return undefined
-    const draft = this.#read().find((entry) => isDraft(entry, key))
+    const draft = this.#store.getPart(STORE_KEY, (stored) => listOf(stored).find((entry) => isDraft(entry, key)))
     if (draft === undefined) return undefined
     if (!isLocalNoteDraftRecord(draft)) throw new Error('Stored local note draft is corrupted')
     return draft
   }
 
-  /**
-   * Settles when the draft is on the disk. It takes the place of a damaged one: a page saves only a note whose text it has,
-   * and would otherwise have nowhere to put it.
-   */
+  /** Settles when the draft is on the disk. What is damaged stays as it is, so that no write of the app makes it worse. */
   async save(draft: LocalNoteDraftRecord): Promise<void> {
     if (!isLocalNoteDraftRecord(draft)) throw new Error('Invalid local note draft')
-    const drafts = this.#read()
-    if (drafts.filter((entry) => isDraft(entry, draft) && isLocalNoteDraftRecord(entry)).length > 1)
-      throw new Error('Duplicate stored local note draft identity')
-    await this.#write(pruneDrafts([...drafts.filter((entry) => !isDraft(entry, draft)), draft], draft, Date.now()))
+    this.#store.changeEntries(STORE_KEY, (stored) => {
+      const { same, others } = splitByIdentity(stored, draft)
+      if (same.length > 1) throw new Error('Duplicate stored local note draft identity')
+      return pruneDrafts([...others, draft], draft, Date.now())
+    })
+    await this.#store.whenSaved()
   }
 
   async delete(key: LocalNoteDraftKey): Promise<void> {
     if (!isLocalNoteDraftKey(key)) return
-    const drafts = this.#read()
-    const others = drafts.filter((entry) => !isDraft(entry, key))
-    if (others.length < drafts.length) await this.#write(others)
+    this.#store.changeEntries(STORE_KEY, (stored) => splitByIdentity(stored, key).others)
+    await this.#store.whenSaved()
   }
+}
 
-  #read(): readonly unknown[] {
-    if (this.#drafts) return this.#drafts
-    const stored = this.#store.get(STORE_KEY) ?? []
-    if (!Array.isArray(stored)) throw new Error('Local note draft store is corrupted')
-    return (this.#drafts = stored)
-  }
+/** Parts the entries of one draft, none of which may be damaged, from all the others. */
+function splitByIdentity(stored: unknown, key: LocalNoteDraftKey): { same: unknown[]; others: unknown[] } {
+  const entries = listOf(stored)
+  const same = entries.filter((entry) => isDraft(entry, key))
+  if (!same.every(isLocalNoteDraftRecord)) throw new Error('Stored local note draft is corrupted')
+  return { same, others: entries.filter((entry) => !isDraft(entry, key)) }
+}
 
-  #write(drafts: readonly unknown[]): Promise<void> {
-    this.#store.set(STORE_KEY, drafts)
-    this.#drafts = drafts
-    return this.#store.whenSaved()
-  }
+function listOf(stored: unknown): readonly unknown[] {
+  if (stored === undefined) return []
+  if (!Array.isArray(stored)) throw new Error('Local note draft store is corrupted')
+  return stored
 }
 
 let repository: NoteDraftRepository | undefined

@@ -12,9 +12,9 @@ const system = {
   mediaAccess: vi.fn<MacSystem['mediaAccess']>(),
   askForMicrophone: vi.fn<MacSystem['askForMicrophone']>(),
   probeScreens: vi.fn<MacSystem['probeScreens']>(),
-  isAccessibilityTrusted: () => Promise.resolve(access.isTrusted),
-  isSystemAudioAvailable: () => Promise.resolve(access.isAvailable),
-  systemAudioAccess: () => Promise.resolve(access.systemAudio),
+  isAccessibilityTrusted: () => access.isTrusted,
+  isSystemAudioAvailable: () => access.isAvailable,
+  systemAudioAccess: () => access.systemAudio,
   askForSystemAudio: vi.fn<MacSystem['askForSystemAudio']>(),
   openSettings: vi.fn<MacSystem['openSettings']>()
 } satisfies MacSystem

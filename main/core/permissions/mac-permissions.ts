@@ -24,9 +24,9 @@ export interface MacSystem {
   askForMicrophone(): Promise<boolean>
   /** Looks at the screens, which puts the app on the list of those that may want to capture them. */
   probeScreens(): Promise<unknown>
-  isAccessibilityTrusted(): Promise<boolean>
-  isSystemAudioAvailable(): Promise<boolean>
-  systemAudioAccess(): Promise<string>
+  isAccessibilityTrusted(): boolean
+  isSystemAudioAvailable(): boolean
+  systemAudioAccess(): string
   askForSystemAudio(): Promise<boolean>
   openSettings(url: string): Promise<void>
 }
@@ -51,7 +51,7 @@ export class MacPermissions implements NativePermissions {
     try {
       const systemAudio = await this.#checkSystemAudioPermission()
       const microphone = await this.#mediaAccess('microphone')
-      const accessibility = (await this.#system.isAccessibilityTrusted()) ? 'granted' : 'denied'
+      const accessibility = this.#system.isAccessibilityTrusted() ? 'granted' : 'denied'
       return { ...systemAudio, screenCapture, microphone, accessibility }
     } catch (error) {
       log.error('Failed to query permissions status:', error)
@@ -125,7 +125,7 @@ export class MacPermissions implements NativePermissions {
 
   async requestScreenCapturePermission(): Promise<void> {
     if ((await this.#mediaAccess('screen')) === 'granted') return
-    this.#screenProbe ??= this.#probeScreens()
+    this.#screenProbe ??= this.#probeScreens().finally(() => (this.#screenProbe = undefined))
     // The probe itself never fails; one that takes too long is left behind.
     await withinLimit(SCREEN_CAPTURE_PROBE_TIMEOUT_MS, this.#screenProbe).catch(() => undefined)
     log.info('Opening macOS screen-capture privacy settings')
@@ -134,7 +134,7 @@ export class MacPermissions implements NativePermissions {
   }
 
   async requestAccessibilityPermission(presentGuide = () => this.#system.openSettings(MAC_ACCESSIBILITY_SETTINGS_URL)): Promise<boolean> {
-    if (await this.#system.isAccessibilityTrusted()) return true
+    if (this.#system.isAccessibilityTrusted()) return true
     log.info('Requesting Accessibility access for speaker names')
     await presentGuide()
     return false
@@ -147,14 +147,14 @@ export class MacPermissions implements NativePermissions {
   async #checkSystemAudioPermission(): Promise<SystemAudioPermission> {
     let dedicated: PermissionStatus = 'unknown'
     try {
-      dedicated = toPermissionStatus(await this.#system.systemAudioAccess())
+      dedicated = toPermissionStatus(this.#system.systemAudioAccess())
     } catch (error) {
       log.warn('Unable to check system-audio permission: %s', error)
     }
     if (dedicated === 'granted' && !isSystemAudioEnabled()) setSystemAudioEnabled(true)
     if (dedicated === 'denied' && isSystemAudioEnabled()) setSystemAudioEnabled(false)
     const permission = resolveSystemAudioPermission({
-      isAvailable: await this.#system.isSystemAudioAvailable(),
+      isAvailable: this.#system.isSystemAudioAvailable(),
       dedicated,
       legacy: await this.#mediaAccess('screen'),
       wasVerified: isSystemAudioEnabled(),
@@ -176,8 +176,6 @@ export class MacPermissions implements NativePermissions {
       await this.#system.probeScreens()
     } catch (error) {
       log.warn('Unable to probe screen-capture permission: %s', error)
-    } finally {
-      this.#screenProbe = undefined
     }
   }
 }

@@ -1,4 +1,6 @@
 import type { PermissionsStatus } from '#shared/permissions/permissions-status.ts'
+import { getAudioCapturePermissionStatus, requestAudioCapturePermission } from '../../capture/audio-module.ts'
+import { isSystemAudioCaptureAvailable } from '../../capture/system-audio-method.ts'
 import type { MacSystem } from './mac-permissions.ts'
 import { readSoundSystem } from './sound-system.ts'
 
@@ -15,7 +17,7 @@ export class MacStandIn implements MacSystem {
 
   async mediaAccess(kind: 'microphone' | 'screen'): Promise<string> {
     if (kind === 'screen') return this.#answers.screenCapture ?? 'granted'
-    return this.#answers.microphone ?? ((await readSoundSystem()).hasMicrophone ? 'granted' : 'denied')
+    return this.#answers.microphone ?? ((await readSoundSystem()).hasMicrophone ? 'granted' : 'restricted')
   }
 
   async askForMicrophone(): Promise<boolean> {
@@ -25,22 +27,23 @@ export class MacStandIn implements MacSystem {
 
   async probeScreens(): Promise<void> {}
 
-  isAccessibilityTrusted(): Promise<boolean> {
-    return Promise.resolve((this.#answers.accessibility ?? 'granted') === 'granted')
+  isAccessibilityTrusted(): boolean {
+    return (this.#answers.accessibility ?? 'granted') === 'granted'
   }
 
-  async isSystemAudioAvailable(): Promise<boolean> {
+  isSystemAudioAvailable(): boolean {
     const detail = this.#answers.systemAudioDetail
-    return detail ? detail !== 'unavailable' : (await readSoundSystem()).hasMonitor
+    return detail ? detail !== 'unavailable' : isSystemAudioCaptureAvailable()
   }
 
-  systemAudioAccess(): Promise<string> {
-    return Promise.resolve(this.#answers.screenRecording ?? 'granted')
+  systemAudioAccess(): string {
+    return this.#answers.screenRecording ?? getAudioCapturePermissionStatus()
   }
 
-  askForSystemAudio(): Promise<boolean> {
-    this.#answers.screenRecording &&= 'granted'
-    return this.isSystemAudioAvailable()
+  async askForSystemAudio(): Promise<boolean> {
+    if (!this.#answers.screenRecording) return await requestAudioCapturePermission()
+    this.#answers.screenRecording = 'granted'
+    return true
   }
 
   async openSettings(): Promise<void> {}

@@ -2,11 +2,11 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { hostPlatform } from '#native/host/host-platform.ts'
 import { app } from '#native/shell/app.ts'
+import { dock } from '#native/shell/dock.ts'
 import { theme as shellTheme } from '#native/shell/theme.ts'
 import type { AppearancePreferences, AppIcon, Theme } from '#shared/preferences/appearance-preferences.ts'
 import { logger } from '../log/logger.ts'
 import { settings } from '../storage.ts'
-import { dock } from './dock.ts'
 
 const STORE_KEY = 'preferences.appearance'
 const THEMES: readonly Theme[] = ['system', 'light', 'dark']

@@ -1,15 +1,10 @@
-import { buildSettings } from '../build-settings.ts'
-import { instrumentedFetch } from '../errors/instrumented-fetch.ts'
-import { getSession } from '../session/stored-session.ts'
+import { type DesktopApiRequest, fetchDesktopApi } from '../session/fetch-desktop-api.ts'
 import {
   DEFAULT_NOTIFICATION_PREFERENCES,
   SYNCED_NOTIFICATION_PREFERENCE_KEYS,
   type SyncedPreferenceKey,
   type SyncedPreferences
 } from './notification-defaults.ts'
-
-const TIMEOUT_MS = 15_000
-const USER_PREFERENCE_PATH = '/api/desktop-bff/api/v1/users/user_preference'
 
 /** What the backend calls each switch. */
 const SERVER_FIELD: Record<SyncedPreferenceKey, string> = {
@@ -54,24 +49,11 @@ export async function readServerPreferences(): Promise<SyncedPreferences> {
 /** Changes these switches at the backend and no others. */
 export async function writeServerPreferences(values: SyncedPreferences): Promise<void> {
   const meeting = Object.fromEntries(Object.entries(values).map(([key, value]) => [SERVER_FIELD[key as SyncedPreferenceKey], value]))
-  await request('write', '', { method: 'PATCH', body: JSON.stringify({ desktop: { meeting } }) })
+  await request('write', '', { method: 'PATCH', body: { desktop: { meeting } } })
 }
 
-async function request(operation: 'read' | 'write', path: string, options: { method: string; body?: string }): Promise<Response> {
-  const session = getSession()
-  if (!session) throw new Error('No auth session')
-  const reply = await instrumentedFetch(`${buildSettings.webappUrl}${USER_PREFERENCE_PATH}${path}`, {
-    ...options,
-    category: 'preferences',
-    headers: {
-      'Content-Type': 'application/json',
-      Authorization: `Bearer ${session.token}`,
-      'x-client-type': 'desktop',
-      'x-kiroa-user-id': session.userId,
-      'x-kiroa-org-id': session.orgId
-    },
-    signal: AbortSignal.timeout(TIMEOUT_MS)
-  })
+async function request(operation: 'read' | 'write', path: string, options: Pick<DesktopApiRequest, 'method' | 'body'>): Promise<Response> {
+  const reply = await fetchDesktopApi(`users/user_preference${path}`, { ...options, category: 'preferences' })
   if (!reply.ok) throw new PreferencesSyncApiError(operation, reply.status)
   return reply
 }

@@ -50,7 +50,8 @@ export class PreferencesService {
 
   /** Lets the signed-in account's entry rule, and answers its scope; undefined when nobody is signed in. */
   activateSyncedPreferences(): string | undefined {
-    const scope = this.getSignedInScope()
+    const identity = this.#identity()
+    const scope = identity && `${SYNCED_PREFS_KEY_PREFIX}${identity.userId}:${identity.orgId}`
     this.#active = scope === undefined ? undefined : { scope, entry: this.#storedEntry(scope) ?? this.#createSyncedEntry(scope) }
     return scope
   }
@@ -61,12 +62,6 @@ export class PreferencesService {
 
   getSyncedPreferencesScope(): string | undefined {
     return this.#active?.scope
-  }
-
-  /** The scope of whoever is signed in, active or not. */
-  getSignedInScope(): string | undefined {
-    const identity = this.#identity()
-    return identity && `${SYNCED_PREFS_KEY_PREFIX}${identity.userId}:${identity.orgId}`
   }
 
   getSyncedPreferencesEntry(scope: string): SyncedPreferencesEntry {

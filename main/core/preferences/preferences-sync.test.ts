@@ -114,19 +114,17 @@ it('drops the answer that comes after a sign-out', async () => {
   expect(onChange).not.toHaveBeenCalled()
 })
 
-it('keeps two accounts apart when one takes the place of the other', async () => {
+it('keeps each account’s changes until it is back', async () => {
   await sync.setEnabled(true)
-  accounts.ben = { scheduledMeetings: true }
   preferences.setNotificationPreferences({ meetingDetection: false })
-  userId = 'ben'
-  await sync.push()
-  expect(requests).toEqual(['ann read'])
+  sync.resetForSession()
 
-  await sync.followAccount()
-  expect(accounts.ben).toEqual({ scheduledMeetings: true })
-  expect(preferences.getNotificationPreferences()).toMatchObject({ meetingDetection: true, scheduledMeetings: true })
+  userId = 'ben'
+  await sync.setEnabled(true)
+  expect(preferences.getNotificationPreferences().meetingDetection).toBe(true)
+  sync.resetForSession()
 
   userId = 'ann'
-  await sync.followAccount()
-  expect(accounts.ann).toEqual({ meetingDetection: false })
+  await sync.setEnabled(true)
+  expect(accounts).toEqual({ ann: { meetingDetection: false }, ben: {} })
 })

@@ -48,17 +48,12 @@ export class PreferencesSync {
 
   /** Settles when what this has set going is done; so do the other operations. */
   setEnabled(isEnabled: boolean): Promise<void> {
-    if (isEnabled === this.#isEnabled && !this.#hasOtherAccount()) return this.#queue
+    if (isEnabled === this.#isEnabled) return this.#queue
     const before = this.#preferences.getNotificationPreferences()
-    this.resetForSession()
     if (isEnabled) this.#isEnabled = this.#preferences.activateSyncedPreferences() !== undefined
+    else this.resetForSession()
     this.#announceChangeSince(before)
     return this.pullNow()
-  }
-
-  /** For a sign-in that took the place of another account without a sign-out in between. */
-  followAccount(): Promise<void> {
-    return this.setEnabled(this.#isEnabled)
   }
 
   /** Sends what was changed on this device. */
@@ -81,12 +76,8 @@ export class PreferencesSync {
     this.#preferences.deactivateSyncedPreferences()
   }
 
-  #hasOtherAccount(): boolean {
-    return this.#isEnabled && this.#preferences.getSyncedPreferencesScope() !== this.#preferences.getSignedInScope()
-  }
-
   #isCurrent(scope: string): boolean {
-    return this.#isEnabled && this.#preferences.getSyncedPreferencesScope() === scope && !this.#hasOtherAccount()
+    return this.#isEnabled && this.#preferences.getSyncedPreferencesScope() === scope
   }
 
   #enqueue(withPull: boolean): Promise<void> {

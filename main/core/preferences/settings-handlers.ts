@@ -11,7 +11,7 @@ import { permissions } from '../permissions/permissions.ts'
 import { getMainWindow } from '../start-up/current-main-window.ts'
 import { showMainWindow } from '../start-up/main-window.ts'
 import { getAppearancePreferences, setAppearancePreferences } from './appearance.ts'
-import { getLaunchAtLogin, setLaunchAtLogin } from './launch-at-login.ts'
+import { launchAtLogin } from './launch-at-login.ts'
 import { DEFAULT_NOTIFICATION_PREFERENCES } from './notification-defaults.ts'
 import { preferencesService } from './preferences-service.ts'
 import { preferencesSync } from './preferences-sync.ts'
@@ -42,11 +42,11 @@ function registerPermissionHandlers(): void {
 }
 
 function registerPreferenceHandlers(): void {
-  answerMainWindow(IPC_CHANNELS.SETTINGS_GET_LAUNCH_AT_LOGIN, getLaunchAtLogin)
+  answerMainWindow(IPC_CHANNELS.SETTINGS_GET_LAUNCH_AT_LOGIN, () => launchAtLogin.get())
 
   answerMainWindow(IPC_CHANNELS.SETTINGS_SET_LAUNCH_AT_LOGIN, (isEnabled) => {
     if (typeof isEnabled !== 'boolean') throw new TypeError('Expected boolean payload')
-    return setLaunchAtLogin(isEnabled)
+    return launchAtLogin.set(isEnabled)
   })
 
   answerMainWindow(IPC_CHANNELS.PREFERENCES_GET_NOTIFICATIONS, () => preferencesService.getNotificationPreferences())

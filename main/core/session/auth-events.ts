@@ -1,4 +1,4 @@
-import { logger } from '../log/logger.ts'
+import { log } from './auth-log.ts'
 
 export const AUTH_EVENTS = { LOGIN_SUCCESS: 'login:success', LOGOUT: 'logout' } as const
 
@@ -8,7 +8,7 @@ type AuthEvent = (typeof AUTH_EVENTS)[keyof typeof AUTH_EVENTS]
  * Signing in and out, for whoever keeps something of the signed-in user. The listeners are called in the order in which they
  * subscribed, and one that fails holds up none of the others: the next user would find what they had to clear.
  */
-class AuthEvents {
+class AuthEmitter {
   readonly #listeners = { [AUTH_EVENTS.LOGIN_SUCCESS]: new Set<() => void>(), [AUTH_EVENTS.LOGOUT]: new Set<() => void>() }
 
   /** Returns what ends the subscription. */
@@ -22,10 +22,10 @@ class AuthEvents {
       try {
         listener()
       } catch (error) {
-        logger.error('A listener of %s failed:', event, error)
+        log.error('A listener of %s failed:', event, error)
       }
     }
   }
 }
 
-export const authEvents = new AuthEvents()
+export const authEmitter = new AuthEmitter()

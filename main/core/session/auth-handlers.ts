@@ -1,6 +1,6 @@
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { answerMainWindow } from '../channels/page-calls.ts'
-import { logger } from '../log/logger.ts'
+import { log } from './auth-log.ts'
 import { openLoginInBrowser } from './browser-sign-in.ts'
 import { logout } from './sign-out.ts'
 import { getSession, getToken } from './stored-session.ts'
@@ -12,5 +12,5 @@ export function registerAuthHandlers(): void {
   answerMainWindow(IPC_CHANNELS.AUTH_GET_TOKEN, () => getToken() ?? null)
   answerMainWindow(IPC_CHANNELS.AUTH_GET_SESSION, () => getSession() ?? null)
   answerMainWindow(IPC_CHANNELS.AUTH_IS_AUTHENTICATED, () => getToken() !== undefined)
-  logger.info('Auth IPC handlers registered')
+  log.info('Auth IPC handlers registered')
 }

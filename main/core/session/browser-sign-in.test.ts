@@ -10,7 +10,7 @@ import { openUrl } from '#native/shell/open-url.ts'
 import { buildSettings } from '../build-settings.ts'
 import { sendToPage } from '../channels/send-to-page.ts'
 import { secureStorage, settings } from '../storage.ts'
-import { AUTH_EVENTS, authEvents } from './auth-events.ts'
+import { AUTH_EVENTS, authEmitter } from './auth-events.ts'
 import { handleAuthCallback, openLoginInBrowser } from './browser-sign-in.ts'
 import { endBeforeSignOut, logout } from './sign-out.ts'
 import { clearStoredSession, getSession, storeSession } from './stored-session.ts'
@@ -59,7 +59,7 @@ const toldPage = () => vi.mocked(sendToPage).mock.calls.map(([, ...message]) => 
 it('signs in with the link that answers the browser’s sign-in page, once', async () => {
   sealed.set('ann', { body: ann })
   const signedIn = vi.fn()
-  const stop = authEvents.on(AUTH_EVENTS.LOGIN_SUCCESS, signedIn)
+  const stop = authEmitter.on(AUTH_EVENTS.LOGIN_SUCCESS, signedIn)
   const state = await beginSignIn()
 
   expect(await handleAuthCallback(link({ sealed: 'ann', state }))).toBe(true)

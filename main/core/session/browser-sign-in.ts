@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { z } from 'zod'
+import * as z from 'zod'
 import { openUrl } from '#native/shell/open-url.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import type { AuthSession } from '#shared/session/auth-session.ts'
@@ -9,18 +9,16 @@ import { detach } from '../detach.ts'
 import { addAuthBreadcrumb, setErrorReportUser } from '../errors/error-reporting.ts'
 import { instrumentedFetch } from '../errors/instrumented-fetch.ts'
 import { messageOf } from '../errors/message-of.ts'
-import { logger } from '../log/logger.ts'
+import { AUTH_CLIENT } from '../identity/app-identity.ts'
 import { getMainWindow } from '../start-up/current-main-window.ts'
 import { showMainWindow } from '../start-up/main-window.ts'
 import { settings } from '../storage.ts'
-import { AUTH_EVENTS, authEvents } from './auth-events.ts'
+import { AUTH_EVENTS, authEmitter } from './auth-events.ts'
+import { log } from './auth-log.ts'
 import { whenSignedOut } from './sign-out.ts'
 import { storeSession } from './stored-session.ts'
 
-const AUTH_CLIENT = 'DESKTOP'
 const PENDING_STATE = 'auth.pending_state'
-
-const log = logger.child({ service: 'AuthService' })
 
 const unsealedToken = z.object({
   token: z.string().min(1),
@@ -109,7 +107,7 @@ function welcome(session: AuthSession): void {
   setErrorReportUser(session)
   addAuthBreadcrumb({ message: 'login_success' })
   sendToPage(getMainWindow(), IPC_CHANNELS.AUTH_SUCCESS, { userId, orgId, userEmail })
-  authEvents.emit(AUTH_EVENTS.LOGIN_SUCCESS)
+  authEmitter.emit(AUTH_EVENTS.LOGIN_SUCCESS)
   if (getMainWindow()) detach(showMainWindow(), 'show the main window')
 }
 

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { app } from '#native/shell/app.ts'
 import { sendToPage } from '../channels/send-to-page.ts'
 import { secureStorage } from '../storage.ts'
-import { AUTH_EVENTS, authEvents } from './auth-events.ts'
+import { AUTH_EVENTS, authEmitter } from './auth-events.ts'
 import { endBeforeSignOut, expireSession, logout } from './sign-out.ts'
 import { getSession, storeSession } from './stored-session.ts'
 
@@ -21,10 +21,10 @@ endBeforeSignOut('stop the recording', () => endRecording())
 endBeforeSignOut('do what fails', () => {
   throw new Error('no')
 })
-authEvents.on(AUTH_EVENTS.LOGOUT, () => {
+authEmitter.on(AUTH_EVENTS.LOGOUT, () => {
   throw new Error('no')
 })
-authEvents.on(AUTH_EVENTS.LOGOUT, () => note('logout'))
+authEmitter.on(AUTH_EVENTS.LOGOUT, () => note('logout'))
 
 beforeEach(() => {
   vi.useFakeTimers()

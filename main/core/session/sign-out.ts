@@ -2,10 +2,10 @@ import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { sendToPage } from '../channels/send-to-page.ts'
 import { detach } from '../detach.ts'
 import { addAuthBreadcrumb, clearErrorReportUser } from '../errors/error-reporting.ts'
-import { logger } from '../log/logger.ts'
 import { getMainWindow } from '../start-up/current-main-window.ts'
 import { withinLimit } from '../within-limit.ts'
-import { AUTH_EVENTS, authEvents } from './auth-events.ts'
+import { AUTH_EVENTS, authEmitter } from './auth-events.ts'
+import { log } from './auth-log.ts'
 import { clearStoredSession, getToken, hasStoredToken } from './stored-session.ts'
 
 /** A recording may take 15 seconds to end, and its last words have to be saved after that. */
@@ -58,14 +58,16 @@ export function expireSession(refusedToken = getToken()): void {
 
 async function endActivities(): Promise<void> {
   // Requests without a session announce an expiry each time; only the first one has something to end.
-  if (hasStoredToken()) await Promise.all(activities.map(endActivity))
+  if (!hasStoredToken()) return
+  // One after the other: what comes later may have to keep what an earlier one has left.
+  for (const activity of activities) await endActivity(activity)
 }
 
 async function endActivity({ label, end }: Activity): Promise<void> {
   try {
     await withinLimit(ENDING_LIMIT_MS, end())
   } catch (error) {
-    logger.error('Failed to %s before signing out:', label, error)
+    log.error('Failed to %s before signing out:', label, error)
   }
 }
 
@@ -73,5 +75,5 @@ function forgetUser(): void {
   clearStoredSession()
   clearErrorReportUser()
   addAuthBreadcrumb({ message: 'logout' })
-  authEvents.emit(AUTH_EVENTS.LOGOUT)
+  authEmitter.emit(AUTH_EVENTS.LOGOUT)
 }

@@ -1,9 +1,7 @@
 import type { AuthSession } from '#shared/session/auth-session.ts'
-import { logger } from '../log/logger.ts'
 import { setLogContextProvider } from '../log/main-log.ts'
 import { secureStorage, settings } from '../storage.ts'
-
-const log = logger.child({ service: 'AuthService' })
+import { log } from './auth-log.ts'
 
 /** Who is signed in, and for which organisation. */
 export type Identity = Pick<AuthSession, 'userId' | 'orgId'>

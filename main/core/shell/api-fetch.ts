@@ -8,18 +8,20 @@ import { getSession } from '../session/stored-session.ts'
 import { isNetworkError } from './is-network-error.ts'
 import { isOnWebApp, webAppHost } from './url-allow-lists.ts'
 
+const log = logger.child({ service: 'ApiFetch' })
+
 /**
  * Sends a page's request to the backend in the name of the signed-in user, whose token leaves the main process for no other
  * place. It always answers; a token that the backend refuses ends the session.
  */
 export async function apiFetch(request: ApiFetchRequest): Promise<ApiFetchResponse> {
   if (!URL.canParse(request.url)) {
-    logger.warn('api:fetch rejected — invalid URL: %s', request.url)
+    log.warn('api:fetch rejected — invalid URL: %s', request.url)
     return refusal(400, 'Bad Request', 'invalid_url')
   }
   const url = new URL(request.url)
   if (!isOnWebApp(url)) {
-    logger.warn('api:fetch rejected — host not allowed: %s (allowed: %s)', url.host, webAppHost)
+    log.warn('api:fetch rejected — host not allowed: %s (allowed: %s)', url.host, webAppHost)
     return refusal(403, 'Forbidden', 'host_not_allowed')
   }
   const session = getSession()
@@ -30,7 +32,7 @@ export async function apiFetch(request: ApiFetchRequest): Promise<ApiFetchRespon
   try {
     return await send(request, session)
   } catch (error) {
-    logger.error('API fetch error:', error)
+    log.error('API fetch error:', error)
     return isNetworkError(error)
       ? { ...refusal(0, 'Network Error', 'network_error'), isNetworkError: true }
       : { ...refusal(500, 'Internal Error', messageOf(error, 'Request failed')), isNetworkError: false }

@@ -7,21 +7,23 @@ import { logger } from '../log/logger.ts'
 import { apiFetch } from './api-fetch.ts'
 import { isBrowserUrlAllowed, isExternalUrlAllowed } from './url-allow-lists.ts'
 
+const log = logger.child({ service: 'ShellHandlers' })
+
 /** Lets the page open links and speak to the backend, both within limits. */
 export function registerShellHandlers(): void {
-  answerMainWindow(IPC_CHANNELS.SHELL_OPEN_EXTERNAL, (url) => open(url, isExternalUrlAllowed, 'external'))
-  answerMainWindow(IPC_CHANNELS.SHELL_OPEN_IN_BROWSER, (url) => open(url, isBrowserUrlAllowed, 'browser'))
+  answerMainWindow(IPC_CHANNELS.SHELL_OPEN_EXTERNAL, (url) => open(url, isExternalUrlAllowed, 'Failed to open external URL:'))
+  answerMainWindow(IPC_CHANNELS.SHELL_OPEN_IN_BROWSER, (url) => open(url, isBrowserUrlAllowed, 'Failed to open browser URL:'))
   answerMainWindow(IPC_CHANNELS.API_FETCH, apiFetch)
-  logger.info('Shell IPC handlers registered')
+  log.info('Shell IPC handlers registered')
 }
 
-async function open(url: string, isAllowed: (url: string) => boolean, kind: 'external' | 'browser'): Promise<IpcResult> {
-  if (!isAllowed(url)) return { success: false, error: 'URL not allowed' }
+async function open(url: unknown, isAllowed: (url: string) => boolean, failure: string): Promise<IpcResult> {
+  if (typeof url !== 'string' || !isAllowed(url)) return { success: false, error: 'URL not allowed' }
   try {
     await openUrl(url)
     return { success: true }
   } catch (error) {
-    logger.error(`Failed to open ${kind} URL:`, error)
+    log.error(failure, error)
     return { success: false, error: messageOf(error, 'Failed to open URL') }
   }
 }

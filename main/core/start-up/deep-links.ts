@@ -3,7 +3,6 @@ import { app } from '#native/shell/app.ts'
 import { registerLinkScheme } from '#native/shell/link-scheme.ts'
 import { DEEP_LINK_PREFIX, IS_SOURCE_MODE, PROTOCOL_SCHEME } from '../identity/app-identity.ts'
 import { detach } from '../detach.ts'
-import { handleAuthCallback } from '../session/browser-sign-in.ts'
 
 /** Has the system hand the app's links to it. On macOS they reach the running app, elsewhere as an argument of a new start. */
 export function receiveDeepLinks(): void {
@@ -21,5 +20,8 @@ export function deepLinkFromArgv(argv: readonly string[]): string | undefined {
 
 /** The one link there is completes a sign-in that the browser began. */
 export function openDeepLink(url: string): void {
-  detach(handleAuthCallback(url), 'complete the sign-in')
+  detach(
+    import('../session/browser-sign-in.ts').then(({ handleAuthCallback }) => handleAuthCallback(url)),
+    'complete the sign-in'
+  )
 }

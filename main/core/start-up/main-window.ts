@@ -16,10 +16,11 @@ import { markStartup } from './startup-timing.ts'
 import { explainWindowFailure } from './window-failure.ts'
 import { routeWindowOpenToDefaultBrowser } from './window-open.ts'
 
-export const WINDOW_BACKGROUND_COLORS = { dark: '#171717', light: '#fafafa' }
+const WINDOW_BACKGROUND_COLORS = { dark: '#171717', light: '#fafafa' }
 
 const RENDERER_URL_SWITCH = '--kiroa-renderer-url='
 const PAGE_SAVE_LIMIT_MS = 2000
+const PAGE_SERVER_LIMIT_MS = 5000
 const RELOAD_LIMIT = 3
 const RELOAD_PERIOD_MS = 60_000
 
@@ -81,7 +82,6 @@ function createWindow(): AppWindow {
   })
   setCurrentMainWindow(window)
   window.once('ready-to-show', () => {
-    window.show()
     markStartup('first_window_shown')
     applyAppIcon()
   })
@@ -93,7 +93,10 @@ function createWindow(): AppWindow {
   window.on('leave-full-screen', () => sendToPage(window, IPC_CHANNELS.WINDOW_FULLSCREEN_CHANGED, false))
   routeWindowOpenToDefaultBrowser(window.page)
   bringPageBack(window)
-  loadMainPage(window).catch(explainWindowFailure)
+  loadMainPage(window).catch((error: unknown) => {
+    // Whoever quits while the page is loading knows why it does not come.
+    if (!isShuttingDown()) explainWindowFailure(error)
+  })
   return window
 }
 
@@ -104,8 +107,20 @@ function hideInstead(window: AppWindow, event: CancelableEvent): void {
   window.hide()
 }
 
-function loadMainPage(window: AppWindow): Promise<void> {
-  return window.page.load(developmentPage() ?? pageAddress('app'))
+async function loadMainPage(window: AppWindow): Promise<void> {
+  const developed = developmentPage()
+  await window.page.load(developed && (await isServed(developed)) ? developed : pageAddress('app'))
+}
+
+/** A development server that is not running must not keep the app from opening. */
+async function isServed(url: string): Promise<boolean> {
+  try {
+    await fetch(url, { method: 'HEAD', signal: AbortSignal.timeout(PAGE_SERVER_LIMIT_MS) })
+    return true
+  } catch {
+    logger.warn(`Ignoring renderer URL override that nobody answers: ${url}`)
+    return false
+  }
 }
 
 function developmentPage(): string | undefined {

@@ -37,9 +37,10 @@ const PAGE_POLICY = [
   "form-action 'none'"
 ].join('; ')
 
-/** Answers the pages' requests for the app's own files, which all lie in one folder. */
-export function servePageFiles(folder: string): void {
+/** Answers the pages' requests for the app's own files, which all lie in one folder, once the services are there for the pages to call. */
+export function servePageFiles(folder: string, services: Promise<unknown>): void {
   schemes.handle(SCHEME, async (request) => {
+    await services.catch(() => {})
     const { host, pathname } = new URL(request.url)
     const path = join(folder, normalize(decodeURIComponent(`/${host}${pathname}`)))
     if (!path.startsWith(folder + sep)) return new Response(null, { status: 404 })
@@ -60,28 +61,17 @@ function withSettings(page: string): string {
 }
 
 function pageSettings(): PageSettings {
-  const {
-    mode,
-    webappUrl,
-    realtimeHost,
-    errorReportingAddress,
-    monitoringToken,
-    monitoringApplicationId,
-    monitoringSite,
-    analyticsKey,
-    analyticsHost
-  } = buildSettings
   return {
     appVersion: app.version,
-    mode,
-    webappUrl,
-    realtimeHost,
-    errorReportingAddress,
-    monitoringToken,
-    monitoringApplicationId,
-    monitoringSite,
-    analyticsKey,
-    analyticsHost
+    mode: buildSettings.mode,
+    webappUrl: buildSettings.webappUrl,
+    realtimeHost: buildSettings.realtimeHost,
+    errorReportingAddress: buildSettings.errorReportingAddress,
+    monitoringToken: buildSettings.monitoringToken,
+    monitoringApplicationId: buildSettings.monitoringApplicationId,
+    monitoringSite: buildSettings.monitoringSite,
+    analyticsKey: buildSettings.analyticsKey,
+    analyticsHost: buildSettings.analyticsHost
   }
 }
 

@@ -1,5 +1,6 @@
 import { pageChannels } from '#native/shell/page-channels.ts'
 import type { AppWindow } from '#native/shell/app-window.ts'
+import { power } from '#native/shell/power.ts'
 import { schemes } from '#native/shell/schemes.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import {
@@ -9,8 +10,11 @@ import {
   setTranscriptPositionProbe
 } from '../../media/meeting-media.ts'
 import { registerMeetingVideoUploadHandlers } from '../../media/meeting-video-upload.ts'
-import { registerChatNotificationHandlers, registerNotificationAdapters, registerNotificationHandlers } from '../../recording/notices.ts'
-import { recordingService, registerRecordingHandlers } from '../../recording/recording-service.ts'
+import { registerChatNotificationHandlers } from '../../recording/notices/chat-notification-handlers.ts'
+import { registerNotificationHandlers } from '../../recording/notices/meeting-closed-notifier.ts'
+import { registerNotificationAdapters } from '../../recording/notices/notification-adapters.ts'
+import { registerRecordingHandlers } from '../../recording/recording-handlers.ts'
+import { recordingService } from '../../recording/recording-service.ts'
 import {
   registerSpeakerIdentificationHandlers,
   speakerIdentification,
@@ -38,7 +42,7 @@ import { registerNoteDraftHandlers } from '../note-drafts/note-draft-handlers.ts
 import { permissions } from '../permissions/permissions.ts'
 import { preferencesSync } from '../preferences/preferences-sync.ts'
 import { applyNotificationPreferences, registerSettingsHandlers } from '../preferences/settings-handlers.ts'
-import { AUTH_EVENTS, authEvents } from '../session/auth-events.ts'
+import { AUTH_EVENTS, authEmitter } from '../session/auth-events.ts'
 import { registerAuthHandlers } from '../session/auth-handlers.ts'
 import { endBeforeSignOut } from '../session/sign-out.ts'
 import { registerShellHandlers } from '../shell/shell-handlers.ts'
@@ -64,8 +68,8 @@ export async function initializeServices(window: AppWindow): Promise<void> {
   wireImessage()
   wirePreferencesSync()
   endBeforeSignOut('let the page save its notes', letMainPageSave)
-  authEvents.on(AUTH_EVENTS.LOGIN_SUCCESS, restartForNewUser)
-  authEvents.on(AUTH_EVENTS.LOGOUT, forgetUser)
+  authEmitter.on(AUTH_EVENTS.LOGIN_SUCCESS, restartForNewUser)
+  authEmitter.on(AUTH_EVENTS.LOGOUT, forgetUser)
   logger.info('All services initialized')
 }
 
@@ -110,6 +114,7 @@ function wirePreferencesSync(): void {
     applyNotificationPreferences(preferences)
     sendToPage(getMainWindow(), IPC_CHANNELS.PREFERENCES_NOTIFICATIONS_CHANGED, preferences)
   })
+  power.on('resume', () => detach(preferencesSync.pullNow(), 'refresh the preferences'))
 }
 
 function wireImessage(): void {
@@ -126,7 +131,6 @@ function restartForNewUser(): void {
   menuBarService.clear()
   notificationManager.stopAll()
   notificationManager.startAll()
-  detach(preferencesSync.followAccount(), "sync the new user's preferences")
 }
 
 function forgetUser(): void {

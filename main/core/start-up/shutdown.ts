@@ -25,25 +25,21 @@ export function isCleanupCompleted(): boolean {
 }
 
 /** Shuts every service down, once; every later call waits for the same end. */
-export function shutDownOnce(cleanupTasks: readonly CleanupTask[], flushLogs: () => Promise<void>): Promise<void> {
-  cleanup ??= shutDown(cleanupTasks, flushLogs)
+export function shutDownOnce(loadTasks: () => Promise<readonly CleanupTask[]>, flushLogs: () => Promise<void>): Promise<void> {
+  cleanup ??= shutDown(loadTasks, flushLogs)
   return cleanup
 }
 
-async function shutDown(cleanupTasks: readonly CleanupTask[], flushLogs: () => Promise<void>): Promise<void> {
+async function shutDown(loadTasks: () => Promise<readonly CleanupTask[]>, flushLogs: () => Promise<void>): Promise<void> {
   markShuttingDown()
   logger.info('Preparing services for app shutdown')
   try {
-    await completeShutdownCleanup({
-      cleanupTasks,
-      flushLogs,
-      onComplete: () => {
-        markCleanupCompleted()
-        logger.info('App shutdown cleanup complete')
-      }
-    })
+    const onComplete = (): void => logger.info('App shutdown cleanup complete')
+    await completeShutdownCleanup({ cleanupTasks: await loadTasks(), flushLogs, onComplete })
   } catch (error) {
     logger.error('Failed to finish shutdown cleanup', error)
+  } finally {
+    markCleanupCompleted()
   }
 }
 

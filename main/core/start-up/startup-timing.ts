@@ -1,8 +1,8 @@
 import { logger } from '../log/logger.ts'
 
 /** What is worth knowing of a start, in the order of the report. */
-export const STARTUP_MARKS = ['main_loaded', 'app_ready', 'first_window_shown', 'renderer_app_ready'] as const
-export type StartupMark = (typeof STARTUP_MARKS)[number]
+const STARTUP_MARKS = ['main_loaded', 'app_ready', 'first_window_shown', 'renderer_app_ready'] as const
+type StartupMark = (typeof STARTUP_MARKS)[number]
 
 const REPORT_TIMEOUT_MS = 60_000
 
@@ -26,7 +26,7 @@ function reportStartupTiming(): void {
   log.child({ startup: buildStartupTimingSummary(marks) }).info('Startup timing')
 }
 
-export function buildStartupTimingSummary(times: ReadonlyMap<StartupMark, number>): Record<string, number | boolean> {
+function buildStartupTimingSummary(times: ReadonlyMap<StartupMark, number>): Record<string, number | boolean> {
   const reached = STARTUP_MARKS.filter((mark) => times.has(mark))
   return {
     ...Object.fromEntries(reached.map((mark) => [`${mark}_ms`, times.get(mark)!])),

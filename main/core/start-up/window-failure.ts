@@ -1,9 +1,11 @@
 import { spawn } from 'node:child_process'
 import { app } from '#native/shell/app.ts'
 import { logger } from '../log/logger.ts'
+import { markShuttingDown } from './shutdown.ts'
 
 /** Without a window there is nobody to show a page to: say why in plain words, wherever the user may look, and end. */
 export function explainWindowFailure(error: unknown): void {
+  markShuttingDown()
   const reason = error instanceof Error ? error.message : String(error)
   logger.error('The main window could not be opened:', error)
   process.stderr.write(`${app.name} could not open its window. ${reason}\n`)

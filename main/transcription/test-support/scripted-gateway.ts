@@ -54,6 +54,7 @@ export class ScriptedGateway {
   onSessionRequest = (response: ServerResponse): void => {
     response.end(JSON.stringify({ success: true, session: 'sealed+/=', expiresAt: Date.now() + 60_000 }))
   }
+  onOpen = (_stream: ScriptedStream): void => {}
   onStart = (stream: ScriptedStream): void => stream.ready()
   onFinalize = (stream: ScriptedStream): void => stream.finalized()
 
@@ -94,6 +95,7 @@ export class ScriptedGateway {
   #admit(socket: WebSocket, url: URL): void {
     const stream = new ScriptedStream(socket, url)
     this.streams.push(stream)
+    this.onOpen(stream)
     socket.on('message', (data: Buffer, isBinary) => {
       if (isBinary) this.#takeAudio(stream, data)
       else this.#takeCommand(stream, data.toString())

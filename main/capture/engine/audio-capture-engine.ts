@@ -1,0 +1,227 @@
+import { EventEmitter } from 'node:events'
+import type { AudioCaptureDiagnostics } from '#shared/recording/recording-diagnostics.ts'
+import { captureException } from '../../core/errors/error-reporting.ts'
+import { isHeadphonesConnected } from '../audio-output.ts'
+import type { CaptureEventMap } from '../capture-events.ts'
+import type { CaptureMode, CaptureTopology } from '../capture-mode.ts'
+import { logCaptureRoute } from '../capture-route-log.ts'
+import { type GetSystemAudioPermissionDetail, selectInitialAudioMode } from '../capture-selection.ts'
+import { deviceDiagnostics } from '../describe-device.ts'
+import { supportsMidRecordingModeChange } from '../system-audio-method.ts'
+import { AudioRoute } from './audio-route.ts'
+import { CaptureOutput } from './capture-output.ts'
+import { EchoCancelledCapture, type EchoCancellationOptions, type EchoCancellerPhase } from './echo-cancelled-capture.ts'
+import { log } from './engine-log.ts'
+import { Interleaver } from './interleaver.ts'
+import { SILENT_LEVELS } from './level-meter.ts'
+import { Microphone } from './microphone.ts'
+import { NativeTeardowns } from './native-teardowns.ts'
+import { RouteWatch } from './route-watch.ts'
+import { SystemAudio } from './system-audio.ts'
+import { SystemAudioStatus } from './system-audio-status.ts'
+
+/**
+ * Captures what a recording hears: the microphone and, in two-channel mode, the computer's own sound beside it. A recording can
+ * take several runs, each from a `start` to the next `stopCapture`; `stop` ends it.
+ */
+export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
+  readonly #getSystemAudioPermission: GetSystemAudioPermissionDetail
+  readonly #routeWatch = new RouteWatch()
+  readonly #teardowns = new NativeTeardowns()
+  #mode: CaptureMode = 'mic-only'
+  #topology: CaptureTopology = 'standard'
+  /** Counts the runs. */
+  #epoch = 0
+
+  // Of the recording
+  #route = new AudioRoute()
+  #status: SystemAudioStatus
+  #echoCancelled: EchoCancelledCapture | undefined
+
+  // Of the run
+  #output: CaptureOutput | undefined
+  #microphone: Microphone | undefined
+  #interleaver: Interleaver | undefined
+  #systemAudio: SystemAudio | undefined
+  #modeRequest: NodeJS.Immediate | undefined
+
+  constructor(getSystemAudioPermission: GetSystemAudioPermissionDetail) {
+    super()
+    this.#getSystemAudioPermission = getSystemAudioPermission
+    this.#status = new SystemAudioStatus(this, getSystemAudioPermission)
+  }
+
+  /** Whether something is captured or about to be. */
+  isActive(): boolean {
+    return (
+      this.#microphone !== undefined ||
+      this.#echoCancelled?.isHeld === true ||
+      this.#teardowns.isStartWaiting ||
+      this.#systemAudio?.isHeld === true
+    )
+  }
+
+  /** Says for the next recording whether two-channel capture takes the echo out of the microphone. */
+  configureEchoCancellation(isEnabled: boolean, options: EchoCancellationOptions): void {
+    this.#echoCancelled = isEnabled
+      ? new EchoCancelledCapture(options, {
+          status: this.#status,
+          route: this.#route,
+          teardowns: this.#teardowns,
+          onAudio: (pcm) => this.#output?.send(pcm),
+          onFailure: (phase) => this.#replaceEchoCancelled(phase)
+        })
+      : undefined
+  }
+
+  start(mode: CaptureMode): void {
+    this.#mode = mode
+    this.#epoch++
+    if (mode === 'mic-only') {
+      const output = this.#openOutput('standard')
+      this.#openMicrophone((pcm) => output.send(pcm))
+    } else if (this.#echoCancelled && !this.#echoCancelled.hasFailed) {
+      this.#openOutput('native-aec')
+      this.#echoCancelled.start()
+    } else {
+      this.#startTwoSources()
+    }
+  }
+
+  /** Ends the run, and keeps what belongs to the recording. */
+  stopCapture(): void {
+    clearImmediate(this.#modeRequest)
+    this.#teardowns.forgetWaitingStart()
+    this.#echoCancelled?.stop()
+    this.#microphone?.stop()
+    this.#systemAudio?.stop()
+    this.#output?.end()
+    this.#microphone = undefined
+    this.#interleaver = undefined
+    this.#output = undefined
+    this.#status.state = 'off'
+    this.#status.isFlowing = false
+    this.emit('capture:audio-level', SILENT_LEVELS)
+  }
+
+  stop(): void {
+    this.#routeWatch.stop()
+    this.stopCapture()
+    this.#status = new SystemAudioStatus(this, this.#getSystemAudioPermission)
+    this.#route = new AudioRoute()
+  }
+
+  /** From now on a change of the sound devices is followed, whenever the function says that it may be. */
+  watchForModeChanges(isEligible: () => boolean): void {
+    if (!supportsMidRecordingModeChange()) return
+    this.#routeWatch.start(() => {
+      if (isEligible()) this.#followRoute()
+    })
+  }
+
+  speakerBacklogMs(): number {
+    return this.#interleaver?.backlogMs ?? 0
+  }
+
+  captureDiagnostics(): AudioCaptureDiagnostics {
+    const { lastLook } = this.#route
+    const isNative = this.#topology === 'native-aec'
+    const status = this.#status
+    return {
+      mode: this.#mode,
+      topology: this.#topology,
+      mic: {
+        source: isNative ? 'native-aec' : 'sox',
+        device: deviceDiagnostics(lastLook?.route?.input),
+        firstDataAfterMs: this.#microphone?.firstDataAfterMs ?? null
+      },
+      systemAudio: {
+        permission: status.permission ?? null,
+        processTapAttempts: status.processTapAttempts,
+        lastFailure: status.lastProcessTapFailure ?? null,
+        ...(this.#mode === 'mic-only'
+          ? { method: 'none', state: 'off', flowing: false, device: null }
+          : {
+              method: isNative ? 'native-aec' : status.method,
+              state: this.#systemAudioState(),
+              flowing: status.isFlowing,
+              device: deviceDiagnostics(lastLook?.route?.output)
+            })
+      },
+      routeObserved: lastLook ? { reason: lastLook.reason, atIso: lastLook.atIso } : null
+    }
+  }
+
+  /** The microphone and the computer's own sound, each from its own source. */
+  #startTwoSources(): void {
+    const output = this.#openOutput('standard')
+    const interleaver = new Interleaver()
+    this.#interleaver = interleaver
+    const microphone = this.#openMicrophone((pcm) =>
+      afterReading(() => {
+        if (this.#interleaver !== interleaver) return
+        output.send(interleaver.interleave(pcm))
+        this.#systemAudio?.readOn()
+      })
+    )
+    this.#systemAudio = new SystemAudio({
+      status: this.#status,
+      route: this.#route,
+      teardowns: this.#teardowns,
+      microphone,
+      onAudio: (pcm) => interleaver.addSystemAudio(pcm)
+    })
+    this.#systemAudio.start()
+  }
+
+  #openOutput(topology: CaptureTopology): CaptureOutput {
+    this.#topology = topology
+    this.#output = new CaptureOutput(this, { mode: this.#mode, topology }, this.#epoch)
+    return this.#output
+  }
+
+  #openMicrophone(onAudio: (pcm: Buffer) => void): Microphone {
+    const onError = (error: Error): void => {
+      captureException(error, { tags: { recording_phase: 'mic_stream', audio_mode: this.#mode } })
+      log.error('Mic stream error:', error)
+      this.#systemAudio?.endWait()
+      this.emit('capture:error', error)
+    }
+    this.#microphone = new Microphone(this.#route, { onAudio, onError })
+    return this.#microphone
+  }
+
+  /** Goes on with two sources where that changes nothing for the owner; otherwise the owner has to start capture again. */
+  #replaceEchoCancelled(phase: EchoCancellerPhase): void {
+    const mode = selectInitialAudioMode(this.#getSystemAudioPermission)
+    if (phase === 'start' && mode === this.#mode) return this.#startTwoSources()
+    this.#topology = 'standard'
+    // Not at once: the owner may be in the middle of starting this run.
+    this.#modeRequest = setImmediate(() => this.emit('capture:mode-change-requested', { mode }))
+  }
+
+  #followRoute(): void {
+    if (this.#topology === 'native-aec') return this.#echoCancelled?.followRoute()
+    const mode = isHeadphonesConnected() ? 'mic-and-speaker' : 'mic-only'
+    const route = this.#route.observe('route-settled')
+    log.info('Audio route settled (%s) — requesting capture restart from %s to %s', route, this.#mode, mode)
+    const getSystemAudioPermission = () => this.#status.readPermission()
+    logCaptureRoute('capture-route-changed', { mode, topology: 'standard', getSystemAudioPermission })
+    this.emit('capture:mode-change-requested', { mode })
+  }
+
+  #systemAudioState(): AudioCaptureDiagnostics['systemAudio']['state'] {
+    if (!this.isActive()) return 'off'
+    if (this.#topology === 'standard') return this.#status.state
+    return this.#echoCancelled?.isStarted ? 'active' : 'starting'
+  }
+}
+
+/**
+ * Runs a step when everything that has come by now is read. After a pause of this process that is a lot, and the other side would
+ * be missing only because the microphone is read first.
+ */
+function afterReading(step: () => void): void {
+  // Node reads once between the two.
+  setImmediate(() => setImmediate(step))
+}

@@ -1,0 +1,16 @@
+import type { AudioRouteSnapshot } from '#native/audio/audio-module.ts'
+import { getAudioRouteSnapshot } from '../audio-module.ts'
+import { describeAudioRoute } from '../describe-device.ts'
+
+/** The default sound devices as capture last saw them. */
+export class AudioRoute {
+  /** Undefined until the first look. */
+  lastLook: { route: AudioRouteSnapshot | undefined; reason: string; atIso: string } | undefined
+
+  /** Looks at the devices now and describes them for a log line. */
+  observe(reason: string): string {
+    const route = getAudioRouteSnapshot()
+    this.lastLook = { route, reason, atIso: new Date().toISOString() }
+    return describeAudioRoute(route)
+  }
+}

@@ -1,0 +1,84 @@
+import {
+  ECHO_CANCELLER_IDLE_SAMPLES_BEFORE_FALLBACK,
+  ECHO_CANCELLER_LOG_EVERY_SAMPLES,
+  ECHO_CANCELLER_MAX_ERLE_SAMPLES,
+  ECHO_CANCELLER_SAMPLE_INTERVAL_MS
+} from '../capture-limits.ts'
+import type { EchoCancelledCaptureSession } from '../echo-cancelled-capture-session.ts'
+import { type EchoCancellerStatsArgs, logEchoCancellerStats } from '../echo-canceller-log.ts'
+import type { EchoCancellerStats, LevelHistograms } from '../echo-canceller-stats.ts'
+import { echoCancellerLevels, levelHistogramsDelta } from '../level-histograms.ts'
+import { median, percentile } from '../medians.ts'
+
+/** What the log tells of a session beside its figures. */
+type SessionFacts = Pick<EchoCancellerStatsArgs, 'durationMs' | 'inputRestarts' | 'bypassReason' | 'aecConfig'>
+
+/** Watches a running echo-cancelled session: whether sound comes, and how well the echo is taken out. */
+export class EchoCancellerMonitor {
+  readonly #session: EchoCancelledCaptureSession
+  readonly #getFacts: () => SessionFacts
+  readonly #onSilence: () => void
+  readonly #timer = setInterval(() => this.#takeSample(), ECHO_CANCELLER_SAMPLE_INTERVAL_MS)
+  #samples = 0
+  #chunksSinceSample = 0
+  #framesAtLastSample = 0
+  #idleSamples = 0
+  readonly #erle: number[] = []
+  readonly #residualEcho: number[] = []
+  #loggedLevels: LevelHistograms = {}
+
+  constructor(session: EchoCancelledCaptureSession, getFacts: () => SessionFacts, onSilence: () => void) {
+    this.#session = session
+    this.#getFacts = getFacts
+    this.#onSilence = onSilence
+  }
+
+  noteChunk(): void {
+    this.#chunksSinceSample++
+  }
+
+  /** Ends the watch with a summary in the log. */
+  stop(routeChanges: number, end: 'stopped' | 'restarted' | 'failed'): void {
+    clearInterval(this.#timer)
+    const stats = this.#session.stats()
+    this.#log('echo-canceller-summary', stats, stats, {
+      routeChanges,
+      erleMedianDb: median(this.#erle),
+      erleSamples: this.#erle.length,
+      residualEchoLikelihoodMedian: median(this.#residualEcho),
+      residualEchoLikelihoodP90: percentile(this.#residualEcho, 0.9),
+      end
+    })
+  }
+
+  #takeSample(): void {
+    const stats = this.#session.stats()
+    const isIdle = this.#chunksSinceSample === 0 && stats.framesProcessed <= this.#framesAtLastSample
+    this.#chunksSinceSample = 0
+    this.#framesAtLastSample = stats.framesProcessed
+    this.#idleSamples = isIdle ? this.#idleSamples + 1 : 0
+    if (this.#idleSamples === ECHO_CANCELLER_IDLE_SAMPLES_BEFORE_FALLBACK) return this.#onSilence()
+
+    if (!stats.bypass) {
+      collect(this.#erle, stats.erleDb)
+      collect(this.#residualEcho, stats.residualEchoLikelihood)
+    }
+    if (++this.#samples % ECHO_CANCELLER_LOG_EVERY_SAMPLES > 0) return
+    this.#log('echo-canceller-stats', stats, levelHistogramsDelta(stats, this.#loggedLevels))
+    this.#loggedLevels = stats
+  }
+
+  #log(
+    event: Parameters<typeof logEchoCancellerStats>[0],
+    stats: EchoCancellerStats,
+    histograms: LevelHistograms,
+    summary?: EchoCancellerStatsArgs['summary']
+  ): void {
+    const levels = echoCancellerLevels(histograms)
+    logEchoCancellerStats(event, { stats, levels, ...this.#getFacts(), ...(summary && { summary }) })
+  }
+}
+
+function collect(values: number[], value: number | undefined): void {
+  if (value !== undefined && values.length < ECHO_CANCELLER_MAX_ERLE_SAMPLES) values.push(value)
+}

@@ -1,0 +1,58 @@
+import { HIGH_WATER_MARK } from '../capture-limits.ts'
+import { LinearPcm16Resampler } from '../linear-pcm16-resampler.ts'
+import { BYTES_PER_MS, BYTES_PER_SAMPLE, bytesOf, SAMPLE_RATE, samplesOf } from '../pcm16.ts'
+import { SampleQueue } from './sample-queue.ts'
+
+/** May always wait, since chunks come unevenly. */
+const RESERVE = 0.04 * SAMPLE_RATE
+/** Late sound goes faster by one part in this many until it has caught up: a voice is a semitone higher for a moment. */
+const CATCH_UP_PART = 16
+
+/**
+ * Joins the microphone and the computer's own sound to two channels. The microphone is the clock: with each of its chunks goes as
+ * much of the other sound as it is long, silence where that is missing.
+ */
+export class Interleaver {
+  readonly #systemAudio = new SampleQueue(HIGH_WATER_MARK / BYTES_PER_SAMPLE)
+  #hasBegun = false
+  /** How many samples waited all the time lately. Those that wait only for a moment are just early. */
+  #alwaysWaiting = 0
+
+  /** How much of the computer's own sound waits for the microphone. */
+  get backlogMs(): number {
+    return Math.round((this.#systemAudio.length * BYTES_PER_SAMPLE) / BYTES_PER_MS)
+  }
+
+  addSystemAudio(pcm: Buffer): void {
+    this.#systemAudio.add(samplesOf(pcm))
+  }
+
+  /** Answers both channels for a chunk of the microphone. */
+  interleave(microphone: Buffer): Buffer {
+    const samples = samplesOf(microphone.subarray(-HIGH_WATER_MARK))
+    const count = samples.length
+    // What was heard before the microphone was open would keep this side late for the whole recording.
+    if (!this.#hasBegun) this.#systemAudio.drop(this.#systemAudio.length - count)
+    this.#hasBegun = true
+
+    const systemAudio = this.#takeSystemAudio(count)
+    const frames = new Int16Array(2 * count)
+    for (let i = 0; i < count; i++) {
+      frames[2 * i] = samples[i]!
+      frames[2 * i + 1] = systemAudio[i] ?? 0
+    }
+    return bytesOf(frames)
+  }
+
+  /**
+   * As much as is wanted, if there is enough. The two sounds come by clocks of their own, which drift apart by seconds in a long
+   * meeting, so of late sound a little more is taken and squeezed into that time.
+   */
+  #takeSystemAudio(count: number): Int16Array {
+    const most = Math.ceil(count / CATCH_UP_PART)
+    const surplus = Math.max(0, Math.min(most, this.#alwaysWaiting - RESERVE))
+    const samples = this.#systemAudio.take(count + surplus)
+    this.#alwaysWaiting = Math.min(this.#systemAudio.length, this.#alwaysWaiting + most)
+    return surplus > 0 ? samplesOf(new LinearPcm16Resampler(count + surplus, count).process(bytesOf(samples))) : samples
+  }
+}

@@ -1,0 +1,39 @@
+import { type MeterLevels, pcm16AudioLevelVariants } from '../audio-levels.ts'
+import type { AudioLevelEvent } from '../capture-events.ts'
+import { AUDIO_LEVEL_INTERVAL_MS } from '../capture-limits.ts'
+
+/** How far a reading moves towards a louder and towards a quieter sound: it jumps up and sinks back. */
+const smoothing = {
+  rms: { attack: 0.65, release: 0.28 },
+  peak: { attack: 0.9, release: 0.18 },
+  db: { attack: 0.72, release: 0.24 }
+}
+
+export const SILENT_LEVELS: AudioLevelEvent = { level: 0, rmsLevel: 0, peakLevel: 0, dbLevel: 0 }
+
+/** Follows the microphone for the level meter of the page. */
+export class LevelMeter {
+  #levels: MeterLevels = { rms: 0, peak: 0, db: 0 }
+  #lastReadingAt = -Infinity
+
+  /** Takes a chunk in, and answers the readings when the last ones are old enough. */
+  read(pcm: Buffer, channels: 1 | 2): AudioLevelEvent | undefined {
+    const measured = pcm16AudioLevelVariants(pcm, channels)
+    this.#levels = {
+      rms: this.#smooth('rms', measured.rms),
+      peak: this.#smooth('peak', measured.peak),
+      db: this.#smooth('db', measured.db)
+    }
+    const now = performance.now()
+    if (now - this.#lastReadingAt < AUDIO_LEVEL_INTERVAL_MS) return undefined
+    this.#lastReadingAt = now
+    const { rms, peak, db } = this.#levels
+    return { level: rms, rmsLevel: rms, peakLevel: peak, dbLevel: db }
+  }
+
+  #smooth(reading: keyof MeterLevels, measured: number): number {
+    const level = this.#levels[reading]
+    const { attack, release } = smoothing[reading]
+    return level + (measured > level ? attack : release) * (measured - level)
+  }
+}

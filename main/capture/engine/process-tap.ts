@@ -1,0 +1,230 @@
+import { addRecordingBreadcrumb, captureMessage } from '../../core/errors/error-reporting.ts'
+import { AudioTapSession } from '../audio-tap-session.ts'
+import { PROCESS_TAP_START_TIMEOUT_MS } from '../capture-limits.ts'
+import { authorizesLegacyCaptureMethod, authorizesProcessTap } from '../capture-selection.ts'
+import { osStatusFourCC } from '../describe-device.ts'
+import { LinearPcm16Resampler } from '../linear-pcm16-resampler.ts'
+import { SAMPLE_RATE } from '../pcm16.ts'
+import type { AudioRoute } from './audio-route.ts'
+import { log } from './engine-log.ts'
+import type { Microphone } from './microphone.ts'
+import { nextProcessTapStep, type ProcessTapNextStep, type ProcessTapStartFailure } from './process-tap-retries.ts'
+import type { SystemAudioStatus } from './system-audio-status.ts'
+
+export interface ProcessTapTools {
+  status: SystemAudioStatus
+  route: AudioRoute
+  microphone: Microphone
+  onAudio: (pcm: Buffer) => void
+  /** The tap doesn't start, so the screen-capture helper should take over. */
+  onFallback: () => void
+}
+
+/**
+ * The computer's own sound through a process tap of macOS. Its device often isn't ready when a meeting begins, so a start that
+ * fails is tried again, at first quickly and then in the background.
+ */
+export class ProcessTap {
+  readonly #tools: ProcessTapTools
+  #session: AudioTapSession | undefined
+  #isStarting = false
+  #isStopped = false
+  #retryTimer: NodeJS.Timeout | undefined
+  #resampler: LinearPcm16Resampler | undefined
+
+  constructor(tools: ProcessTapTools) {
+    this.#tools = tools
+  }
+
+  /** Also after a stop, as long as the system has not answered to the start. */
+  get isHeld(): boolean {
+    return this.#session !== undefined
+  }
+
+  /** Resolves when the tap runs, when another way takes over, or when there is nothing more to try. */
+  async start(): Promise<void> {
+    let firstFailureAt: number | undefined
+    for (let attempt = 1; this.#isAllowed(); attempt++) {
+      const startedAt = performance.now()
+      this.#noteAttempt(attempt)
+      this.#isStarting = true
+      const failure = await this.#startSession()
+      this.#isStarting = false
+      if (this.#isStopped) return this.#endSession()
+      if (!failure) return this.#noteStart(attempt, startedAt, firstFailureAt)
+
+      firstFailureAt ??= performance.now()
+      const { status } = this.#tools
+      const next = nextProcessTapStep(attempt, failure.reason, () => authorizesLegacyCaptureMethod(status.readPermission()))
+      this.#report(failure, next.outcome, attempt, startedAt)
+      this.#endSession()
+      if (next.outcome === 'fallback') return this.#fallBack()
+      if (next.outcome !== 'retry') this.#tellNoFallback()
+      if (next.delayMs === undefined) return
+      status.state = 'retrying'
+      await this.#waitForRetry(next.delayMs, attempt)
+    }
+  }
+
+  /** A start under way can't be called off; it ends as soon as the system has answered. */
+  stop(): void {
+    this.#isStopped = true
+    clearTimeout(this.#retryTimer)
+    if (!this.#isStarting) this.#endSession()
+  }
+
+  #isAllowed(): boolean {
+    const { status } = this.#tools
+    const permission = status.readPermission()
+    if (authorizesProcessTap(permission)) return true
+    log.warn('Refusing to start Process Tap — system-audio permission not granted (%s)', permission)
+    status.state = 'unavailable'
+    const message = `System-audio permission not granted for Process Tap (${permission})`
+    status.tellLoss({ method: 'process-tap', permission, message })
+    return false
+  }
+
+  /** Answers why the tap did not start, or nothing if it did. */
+  #startSession(): Promise<ProcessTapStartFailure | undefined> {
+    const session = new AudioTapSession()
+    this.#session = session
+    this.#resampler = undefined
+    return new Promise((resolve) => {
+      const timer = setTimeout(() => {
+        log.warn('Process Tap start timed out after %dms — falling back', PROCESS_TAP_START_TIMEOUT_MS)
+        resolve({ reason: 'timeout', stage: 'start_timeout' })
+      }, PROCESS_TAP_START_TIMEOUT_MS)
+      const settle = (failure?: ProcessTapStartFailure): void => {
+        clearTimeout(timer)
+        resolve(failure)
+      }
+      const isScheduled = session.start(
+        { excludePIDs: [process.pid] },
+        (chunk, sampleRate) => {
+          if (this.#session === session && !this.#isStopped) this.#tools.onAudio(this.#resample(chunk, sampleRate))
+        },
+        (isStarted, status) => settle(isStarted ? undefined : { reason: 'async-native', stage: 'device_start', status })
+      )
+      if (!isScheduled) settle({ reason: 'sync-native', stage: 'unknown', ...session.lastStartError() })
+    })
+  }
+
+  #endSession(): void {
+    this.#session?.stop()
+    this.#session = undefined
+  }
+
+  /** The device keeps its own sample rate, whatever is asked for. */
+  #resample(chunk: Buffer, sampleRate: number): Buffer {
+    if (sampleRate === SAMPLE_RATE) return chunk
+    if (this.#resampler?.sourceRate !== sampleRate) {
+      const oldRate = this.#resampler?.sourceRate
+      if (oldRate) log.warn('Process Tap sample rate changed mid-stream (%d -> %d) — resetting resampler', oldRate, sampleRate)
+      this.#resampler = new LinearPcm16Resampler(sampleRate, SAMPLE_RATE)
+    }
+    return this.#resampler.process(chunk)
+  }
+
+  #noteAttempt(attempt: number): void {
+    const { status, route, microphone } = this.#tools
+    status.processTapAttempts++
+    status.method = 'process-tap'
+    status.state = attempt === 1 ? 'starting' : 'retrying'
+    log.info(
+      'Process Tap attempt %d starting (mic open %sms, mic flowing %s, route %s)',
+      attempt,
+      microphone.openForMs,
+      microphone.firstDataAfterMs !== undefined,
+      route.observe(`process-tap-attempt-${attempt}`)
+    )
+  }
+
+  #noteStart(attempt: number, startedAt: number, firstFailureAt: number | undefined): void {
+    const route = this.#tools.route.observe(`process-tap-started-${attempt}`)
+    log.info('Process Tap started on attempt %d after %dms (route %s)', attempt, msSince(startedAt), route)
+    if (firstFailureAt !== undefined) {
+      const extra = { attempt, msSinceFirstFailure: msSince(firstFailureAt) }
+      addRecordingBreadcrumb({ message: 'process_tap_start_recovered', data: extra })
+      captureMessage('Process Tap start recovered', {
+        level: 'info',
+        tags: { recording_phase: 'process_tap_start', process_tap_outcome: 'recovered' },
+        extra
+      })
+    }
+    this.#tools.status.tellRecovery({ method: 'process-tap', attempt })
+  }
+
+  #report(failure: ProcessTapStartFailure, outcome: ProcessTapNextStep['outcome'], attempt: number, startedAt: number): void {
+    const { reason, stage, status } = failure
+    const fourCC = osStatusFourCC(status)
+    const statusText = String(status ?? 'none')
+    const msSinceAttemptStart = msSince(startedAt)
+    const route = this.#tools.route.observe(`process-tap-failure-${attempt}`)
+    this.#tools.status.lastProcessTapFailure = {
+      stage,
+      reason,
+      osStatus: status ?? null,
+      fourCC: fourCC ?? null,
+      atIso: new Date().toISOString()
+    }
+    log.warn(
+      'Process Tap start failed at %s after %dms (OSStatus %s%s, reason %s, attempt %d, route %s) — %s',
+      stage,
+      msSinceAttemptStart,
+      statusText,
+      fourCC ? ` '${fourCC}'` : '',
+      reason,
+      attempt,
+      route,
+      outcome
+    )
+    // The background retries fail alike; one report of them is enough.
+    if (outcome === 'background-retry' && attempt > 3) return
+    captureMessage('Process Tap start failed', {
+      level: 'warning',
+      fingerprint: ['process-tap-start-failed', stage, statusText],
+      tags: {
+        recording_phase: 'process_tap_start',
+        process_tap_stage: stage,
+        process_tap_reason: reason,
+        process_tap_osstatus: statusText,
+        process_tap_osstatus_fourcc: fourCC ?? 'none',
+        process_tap_outcome: outcome
+      },
+      extra: { attempt, route, msSinceAttemptStart }
+    })
+  }
+
+  #fallBack(): void {
+    const permission = this.#tools.status.readPermission()
+    if (!authorizesLegacyCaptureMethod(permission)) {
+      log.warn(
+        'Process Tap failed to start — ScreenCaptureKit fallback needs Screen & System Audio Recording, which is not granted (%s)',
+        permission
+      )
+      return this.#tellNoFallback()
+    }
+    addRecordingBreadcrumb({ message: 'process_tap_fallback_to_screencapturekit' })
+    log.warn('Process Tap failed to start — falling back to ScreenCaptureKit binary')
+    this.#tools.onFallback()
+  }
+
+  #tellNoFallback(): void {
+    const { status } = this.#tools
+    const permission = status.readPermission()
+    status.state = 'unavailable'
+    const message = `ScreenCaptureKit fallback needs Screen & System Audio Recording (have ${permission})`
+    status.tellLoss({ method: 'screencapturekit', permission, message })
+  }
+
+  /** Never resolves when the tap is stopped meanwhile, which ends its start. */
+  #waitForRetry(delayMs: number, attempt: number): Promise<void> {
+    addRecordingBreadcrumb({ message: 'process_tap_start_retry', data: { attempt } })
+    log.warn('Process Tap failed to start — retrying in %dms (next attempt %d)', delayMs, attempt + 1)
+    return new Promise((resolve) => (this.#retryTimer = setTimeout(resolve, delayMs)))
+  }
+}
+
+function msSince(time: number): number {
+  return Math.round(performance.now() - time)
+}

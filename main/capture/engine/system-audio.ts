@@ -1,0 +1,93 @@
+import { detach } from '../../core/detach.ts'
+import { addRecordingBreadcrumb } from '../../core/errors/error-reporting.ts'
+import { SPEAKER_TIMEOUT_MS } from '../capture-limits.ts'
+import { getSystemAudioCaptureMethod } from '../system-audio-method.ts'
+import { AudioHelperProcess } from './audio-helper-process.ts'
+import type { AudioRoute } from './audio-route.ts'
+import { log } from './engine-log.ts'
+import type { Microphone } from './microphone.ts'
+import type { NativeTeardowns } from './native-teardowns.ts'
+import { ProcessTap } from './process-tap.ts'
+import type { SystemAudioStatus } from './system-audio-status.ts'
+
+export interface SystemAudioTools {
+  status: SystemAudioStatus
+  route: AudioRoute
+  teardowns: NativeTeardowns
+  microphone: Microphone
+  /** Whole samples of one channel. */
+  onAudio: (pcm: Buffer) => void
+}
+
+/** The computer's own sound in one run of capture, by whichever way this machine has. */
+export class SystemAudio {
+  readonly #tools: SystemAudioTools
+  readonly #silenceTimer: NodeJS.Timeout
+  #source: ProcessTap | AudioHelperProcess | undefined
+
+  constructor(tools: SystemAudioTools) {
+    this.#tools = tools
+    this.#silenceTimer = setTimeout(() => {
+      addRecordingBreadcrumb({ message: 'speaker_stream_silent_after_5s', level: 'warning' })
+      log.warn('Speaker stream produced no data after %dms — padding with silence', SPEAKER_TIMEOUT_MS)
+    }, SPEAKER_TIMEOUT_MS)
+  }
+
+  /** Also after a stop, as long as a start can't be called off. */
+  get isHeld(): boolean {
+    return this.#source?.isHeld ?? false
+  }
+
+  start(): void {
+    const method = getSystemAudioCaptureMethod()
+    const { status, teardowns } = this.#tools
+    status.method = method
+    status.state = method === 'none' ? 'unavailable' : 'starting'
+    if (method === 'none') log.warn('No system-audio capture method available; speaker channel disabled')
+    else if (method === 'process-tap') teardowns.whenFree(() => this.#startProcessTap())
+    else this.#startHelper(method)
+    log.info('Started dual capture: mic (Sox) + speaker (%s)', method)
+  }
+
+  stop(): void {
+    this.endWait()
+    this.#source?.stop()
+  }
+
+  /** The microphone has delivered a chunk, so there is room for more. */
+  readOn(): void {
+    if (this.#source instanceof AudioHelperProcess) this.#source.readOn()
+  }
+
+  /** Says no more that the sound is missing. */
+  endWait(): void {
+    clearTimeout(this.#silenceTimer)
+  }
+
+  #startProcessTap(): void {
+    const tap = new ProcessTap({
+      ...this.#tools,
+      onAudio: (pcm) => this.#hear(pcm),
+      onFallback: () => this.#startHelper('screencapturekit')
+    })
+    this.#source = tap
+    detach(tap.start(), 'start the process tap')
+  }
+
+  #startHelper(method: 'screencapturekit' | 'wasapi-loopback'): void {
+    const helper = new AudioHelperProcess(method, this.#tools.status, (pcm) => this.#hear(pcm))
+    this.#source = helper
+    helper.start()
+  }
+
+  #hear(pcm: Buffer): void {
+    const { status, onAudio } = this.#tools
+    if (!status.isFlowing) {
+      status.isFlowing = true
+      status.state = 'active'
+      this.endWait()
+      log.info('Speaker stream active — interleaving mic + speaker')
+    }
+    onAudio(pcm)
+  }
+}

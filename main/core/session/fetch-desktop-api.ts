@@ -1,0 +1,32 @@
+import { buildSettings } from '../build-settings.ts'
+import { instrumentedFetch } from '../errors/instrumented-fetch.ts'
+import { getSession } from './stored-session.ts'
+
+const TIMEOUT_MS = 15_000
+
+export interface DesktopApiRequest {
+  /** The area of the app that asks, for error reports. */
+  category: string
+  method: 'GET' | 'POST' | 'PATCH' | 'DELETE'
+  /** Sent as JSON. */
+  body?: object
+}
+
+/** Asks the backend in the name of the signed-in user, and fails when there is none. What a refusal means is for the caller to say. */
+export async function fetchDesktopApi(path: string, { category, method, body }: DesktopApiRequest): Promise<Response> {
+  const session = getSession()
+  if (!session) throw new Error('No auth session')
+  return await instrumentedFetch(`${buildSettings.webappUrl}/api/desktop-bff/api/v1/${path}`, {
+    category,
+    method,
+    headers: {
+      'Content-Type': 'application/json',
+      Authorization: `Bearer ${session.token}`,
+      'x-client-type': 'desktop',
+      'x-kiroa-user-id': session.userId,
+      'x-kiroa-org-id': session.orgId
+    },
+    body: body && JSON.stringify(body),
+    signal: AbortSignal.timeout(TIMEOUT_MS)
+  })
+}

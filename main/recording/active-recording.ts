@@ -1,0 +1,119 @@
+import { epochScopeKeyOf, type RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
+import type { NotificationPreferences } from '#shared/preferences/notification-preferences.ts'
+import type { RecordingReference } from '#shared/recording/recording-events.ts'
+import type { RecordingAutoStopReason, RecordingMode, RecordingState } from '#shared/recording/recording-state.ts'
+import { addRecordingBreadcrumb } from '../core/errors/error-reporting.ts'
+import { messageOf } from '../core/errors/message-of.ts'
+import { logger } from '../core/log/logger.ts'
+import type { RecordingChannel, RecordingPayload } from './page-delivery.ts'
+import { type MeetingDetection, RecordingWatch } from './recording-watch.ts'
+import type { RecordedSpeech } from './unsaved-speech.ts'
+
+const log = logger.child({ service: 'Recording' })
+
+export interface RecordingDetails extends RecordingReference {
+  windowId: string
+  recordingMode: RecordingMode
+  startedAt: number
+}
+
+export interface RecordingSurroundings {
+  detection: MeetingDetection
+  preferences: () => Pick<NotificationPreferences, 'quietRecordingWarning'>
+  tell: <C extends RecordingChannel>(channel: C, data: RecordingPayload<C>) => void
+  onAutoStop: (reason: RecordingAutoStopReason) => void
+}
+
+/** The recording that runs, or that is being ended. It warns of what may end it, and of silence. */
+export class ActiveRecording {
+  readonly details: RecordingDetails
+  readonly speech: RecordedSpeech
+  /** The page's local meeting session for it. */
+  sessionId: string | null
+  /** Why it is being stopped, when it was no wish of the user's. */
+  autoStopReason: RecordingAutoStopReason | undefined
+  /** Why it could not be stopped as it should. */
+  stopFailure: string | undefined
+  readonly #surroundings: RecordingSurroundings
+  readonly #watch: RecordingWatch
+  readonly #epochWatermarks: Record<string, number> = {}
+  #isTranscriptQuiet = false
+  #isClosed = false
+
+  constructor(details: RecordingDetails, speech: RecordedSpeech, surroundings: RecordingSurroundings) {
+    this.details = details
+    this.speech = speech
+    this.sessionId = speech.sessionId
+    this.#surroundings = surroundings
+    this.#watch = new RecordingWatch(surroundings.detection, {
+      onAutoStop: surroundings.onAutoStop,
+      onWarning: () => this.#warn('recording:max-duration-warning', 'Max-duration warning (meetingId=%s)', 'max_duration_warning'),
+      onQuietStateChanged: (isQuiet) => this.changeQuietState(isQuiet),
+      onQuietWarning: () => {
+        if (surroundings.preferences().quietRecordingWarning)
+          this.#warn('recording:quiet-warning', 'Quiet-period warning (meetingId=%s)', 'quiet_period_warning')
+      }
+    })
+  }
+
+  get reference(): RecordingReference & { windowId: string } {
+    const { windowId, meetingId, meetingTitle } = this.details
+    return { windowId, meetingId, meetingTitle }
+  }
+
+  get state(): RecordingState {
+    const { windowId, startedAt, meetingId, recordingMode } = this.details
+    return {
+      isRecording: true,
+      currentWindowId: windowId,
+      startedAt,
+      currentMeetingId: meetingId,
+      recordingMode,
+      sessionId: this.sessionId,
+      epochWatermarks: { ...this.#epochWatermarks },
+      isTranscriptQuiet: this.#isTranscriptQuiet
+    }
+  }
+
+  noteTranscript(event: RealtimeTranscriptEvent): void {
+    const scope = epochScopeKeyOf(event.window)
+    this.#epochWatermarks[scope] = Math.max(this.#epochWatermarks[scope] ?? 0, event.window.providerEpoch)
+    if (!this.#isClosed) this.#watch.noteTranscript(event)
+  }
+
+  noteAudioLevel(level: number): void {
+    this.#watch.noteAudioLevel(level)
+  }
+
+  /** Lets the recording end with the meeting's calendar event, when that is known. */
+  async followCalendar(scheduledEnd: Promise<number | undefined>): Promise<void> {
+    try {
+      const scheduledEndAt = await scheduledEnd
+      if (scheduledEndAt !== undefined && !this.#isClosed) this.#watch.setScheduledEnd(scheduledEndAt)
+    } catch (error) {
+      log.warn('Failed to resolve scheduled meeting end: %s', messageOf(error, String(error)))
+    }
+  }
+
+  changeQuietState(isQuiet: boolean): void {
+    if (isQuiet === this.#isTranscriptQuiet) return
+    if (isQuiet && !this.#surroundings.preferences().quietRecordingWarning) return
+    this.#isTranscriptQuiet = isQuiet
+    this.#surroundings.tell('recording:quiet-changed', { windowId: this.details.windowId, isQuiet })
+  }
+
+  /** Nothing of its own accord happens any more. */
+  close(): void {
+    if (this.#isClosed) return
+    this.#isClosed = true
+    this.#watch.stop()
+    this.changeQuietState(false)
+  }
+
+  #warn(channel: 'recording:max-duration-warning' | 'recording:quiet-warning', logText: string, breadcrumb: string): void {
+    const { windowId, meetingId } = this.details
+    log.info(logText, meetingId)
+    addRecordingBreadcrumb({ message: breadcrumb, data: { meeting_id: meetingId, window_id: windowId } })
+    this.#surroundings.tell(channel, this.reference)
+  }
+}

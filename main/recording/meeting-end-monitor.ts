@@ -1,0 +1,59 @@
+import { logger } from '../core/log/logger.ts'
+
+const log = logger.child({ service: 'MeetingEndMonitor' })
+
+const CHECK_INTERVAL_MS = 15_000
+const SILENCE_TIMEOUT_MS = 15 * 60_000
+const CALENDAR_END_QUIET_MS = 2 * 60_000
+
+export interface MeetingEndCallbacks {
+  onAutoStop: (reason: 'silence' | 'calendar_end') => void
+  /** While a meeting app holds the call, nothing ends the recording here. */
+  isCallLive: () => boolean
+}
+
+/** Ends a recording in a room where nobody is any more: after a long silence, or a short one once the calendar says it is over. */
+export class MeetingEndMonitor {
+  readonly #callbacks: MeetingEndCallbacks
+  readonly #checkTimer = setInterval(() => this.#check(), CHECK_INTERVAL_MS)
+  #lastActivityAt = Date.now()
+  #scheduledEndAt = Infinity
+
+  /** It runs at once. */
+  constructor(callbacks: MeetingEndCallbacks) {
+    this.#callbacks = callbacks
+  }
+
+  stop(): void {
+    clearInterval(this.#checkTimer)
+  }
+
+  noteActivity(): void {
+    this.#lastActivityAt = Date.now()
+  }
+
+  /** Takes the end of the meeting's calendar event, in milliseconds since the epoch. */
+  setScheduledEnd(scheduledEndAt: number): void {
+    this.#scheduledEndAt = scheduledEndAt
+    log.info('Scheduled end set to %s', new Date(scheduledEndAt).toISOString())
+  }
+
+  #check(): void {
+    if (this.#callbacks.isCallLive()) return
+    const now = Date.now()
+    const quietFor = now - this.#lastActivityAt
+    const pastEndBy = now - this.#scheduledEndAt
+    if (quietFor >= SILENCE_TIMEOUT_MS) {
+      log.warn('No audio for %dms — triggering auto-stop', quietFor)
+      this.#end('silence')
+    } else if (pastEndBy >= 0 && quietFor >= CALENDAR_END_QUIET_MS) {
+      log.info('Past scheduled end by %dms and quiet for %dms — triggering auto-stop', pastEndBy, quietFor)
+      this.#end('calendar_end')
+    }
+  }
+
+  #end(reason: 'silence' | 'calendar_end'): void {
+    this.stop()
+    this.#callbacks.onAutoStop(reason)
+  }
+}

@@ -1,0 +1,139 @@
+import type { NotificationRecord } from '#shared/windows/notification-record.ts'
+import { logger } from '../../core/log/logger.ts'
+import { getToken } from '../../core/session/stored-session.ts'
+import type { NotificationSource } from '../../windows/notification-manager.ts'
+import type { DetectedMeetingApp, EligibleEventSnapshot } from '../calendar/likely-meeting.ts'
+import type { DetectionUpdate } from '../detection/detection-update.ts'
+import { meetingDetectionService } from '../detection/meeting-detection-service.ts'
+import { ACTIVE_MEETING_ENTITY_ID, createMeetingDetectionNotification } from './meeting-detected-notice.ts'
+import { presentationFor, type MeetingPresentation } from './meeting-presentation.ts'
+import { resolveMeetingPromptStrategy } from './meeting-prompt-strategy.ts'
+
+/** An app can let go of the microphone for a moment, as when the user chooses another one. */
+const EMPTY_POLLS_BEFORE_DISMISS = 2
+const MEETING_LAUNCH_SUPPRESSION_MS = 2 * 60_000
+
+const log = logger.child({ service: 'MeetingDetectionAdapter' })
+
+export interface MeetingDetectionAdapterParts {
+  notify: (notice: NotificationRecord) => void
+  dismiss: (entityId: string, sourceId?: string) => void
+  /** Whether the user wants to hear of meetings. */
+  isEnabled: () => boolean
+  findLikelyMeeting: (atMs: number, app: DetectedMeetingApp) => EligibleEventSnapshot | undefined
+}
+
+/** Offers to take notes when a meeting app or a browser begins to use the microphone: once for each call. */
+export class MeetingDetectionAdapter implements NotificationSource {
+  readonly sourceId = 'meeting_detection'
+  readonly #parts: MeetingDetectionAdapterParts
+  #isRunning = false
+  #call: { app: DetectedMeetingApp; startedAt: number } | undefined
+  #emptyPolls = 0
+  #promptTimer: NodeJS.Timeout | undefined
+  /** The user has just gone into a meeting from its reminder; a call that begins until then is that one. */
+  #joiningUntil = 0
+  #joinedMeetingId: string | undefined
+
+  constructor(parts: MeetingDetectionAdapterParts) {
+    this.#parts = parts
+  }
+
+  start(): void {
+    if (this.#isRunning) return
+    this.#isRunning = true
+    meetingDetectionService.on('update', this.#noteUpdate)
+    meetingDetectionService.start()
+    log.info('Started active meeting detection')
+  }
+
+  stop(): void {
+    if (!this.#isRunning) return
+    this.#isRunning = false
+    meetingDetectionService.off('update', this.#noteUpdate)
+    meetingDetectionService.stop()
+    this.#endCall()
+    this.#joiningUntil = 0
+    this.#joinedMeetingId = undefined
+    log.info('Stopped active meeting detection')
+  }
+
+  isRunning(): boolean {
+    return this.#isRunning
+  }
+
+  /** Whether the call that goes on seems to be the one of this event. */
+  isInCallFor({ meetingId }: EligibleEventSnapshot): boolean {
+    return this.#call !== undefined && this.#parts.findLikelyMeeting(this.#call.startedAt, this.#call.app)?.meetingId === meetingId
+  }
+
+  /** Makes way for the reminder of the meeting in whose call the user is. */
+  yieldPromptTo(meetingId: string): void {
+    if (!this.#call) return
+    log.info('Yielding meeting-detected prompt to the reminder for meeting %s', meetingId)
+    this.#withdrawPrompt()
+  }
+
+  /** The user goes into a meeting from its reminder, and needs no second notice when its call begins. */
+  suppressNextPrompt(meetingId?: string): void {
+    this.#withdrawPrompt()
+    this.#joiningUntil = this.#call ? 0 : Date.now() + MEETING_LAUNCH_SUPPRESSION_MS
+    this.#joinedMeetingId = meetingId
+  }
+
+  readonly #noteUpdate = ({ isApiSupported, processes: [holder] }: DetectionUpdate): void => {
+    if (!isApiSupported) return
+    if (!this.#parts.isEnabled()) {
+      if (this.#call) this.#endCall()
+    } else if (holder) {
+      this.#emptyPolls = 0
+      if (!this.#call) this.#beginCall(presentationFor(holder.bundleId))
+    } else if (this.#call) {
+      this.#emptyPolls += 1
+      if (this.#emptyPolls >= EMPTY_POLLS_BEFORE_DISMISS) this.#endCall()
+    }
+  }
+
+  #beginCall(presentation: MeetingPresentation): void {
+    this.#call = { app: presentation.app, startedAt: Date.now() }
+    if (getToken() === undefined) return
+    const isJoining = Date.now() <= this.#joiningUntil
+    this.#joiningUntil = 0
+    if (isJoining) {
+      this.#joinedMeetingId = undefined
+      log.info('Suppressed meeting prompt for a conferencing app opened by Kiroa')
+      return
+    }
+    const { delayMs, detectedCompetitors } = resolveMeetingPromptStrategy()
+    log.info('Scheduling meeting prompt in %dms (competitors=%s)', delayMs, detectedCompetitors.join(','))
+    if (delayMs === 0) this.#prompt(presentation)
+    else this.#promptTimer = setTimeout(() => this.#prompt(presentation), delayMs)
+  }
+
+  #prompt(presentation: MeetingPresentation): void {
+    // The user may have signed out since the call began.
+    if (getToken() === undefined) return
+    const likelyMeeting = this.#parts.findLikelyMeeting(Date.now(), presentation.app)
+    if (likelyMeeting && likelyMeeting.meetingId === this.#joinedMeetingId) {
+      this.#joinedMeetingId = undefined
+      log.info('Suppressed meeting prompt for meeting %s joined from its reminder', likelyMeeting.meetingId)
+      return
+    }
+    if (likelyMeeting) {
+      log.info('Matched detected meeting to calendar event: %s', likelyMeeting.eventId)
+      this.#parts.dismiss(likelyMeeting.meetingId, 'meeting_poller')
+    }
+    this.#parts.notify(createMeetingDetectionNotification(presentation, { likelyMeeting }))
+  }
+
+  #endCall(): void {
+    this.#call = undefined
+    this.#emptyPolls = 0
+    this.#withdrawPrompt()
+  }
+
+  #withdrawPrompt(): void {
+    clearTimeout(this.#promptTimer)
+    this.#parts.dismiss(ACTIVE_MEETING_ENTITY_ID)
+  }
+}

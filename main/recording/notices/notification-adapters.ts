@@ -1,0 +1,34 @@
+import type { NotificationRecord } from '#shared/windows/notification-record.ts'
+import { preferencesService } from '../../core/preferences/preferences-service.ts'
+import { expireSession } from '../../core/session/sign-out.ts'
+import { notificationManager } from '../../windows/notification-manager.ts'
+import { recordingService } from '../recording-service.ts'
+import { MeetingDetectionAdapter } from './meeting-detection-adapter.ts'
+import { MeetingPollerAdapter } from './meeting-poller-adapter.ts'
+import { RecordingEventsAdapter } from './recording-events-adapter.ts'
+
+/** Makes the sources of notices about meetings and recordings known to the notification manager, which starts and stops them. */
+export function registerNotificationAdapters(): void {
+  const notify = (notice: NotificationRecord) => notificationManager.notify(notice)
+  const dismiss = (entityId: string, sourceId?: string) => notificationManager.dismissByEntityId(entityId, sourceId)
+
+  const prompts: MeetingDetectionAdapter = new MeetingDetectionAdapter({
+    notify,
+    dismiss,
+    isEnabled: () => preferencesService.getNotificationPreferences().meetingDetection,
+    findLikelyMeeting: (atMs, app) => reminders.findLikelyMeeting(atMs, app)
+  })
+  const reminders = new MeetingPollerAdapter({
+    notify,
+    dismiss,
+    recordingState: () => recordingService.getState(),
+    activeCall: prompts,
+    onAuthenticationFailure: () => expireSession()
+  })
+  const warnings = new RecordingEventsAdapter({
+    recording: recordingService,
+    notify,
+    dismissById: (notificationId) => notificationManager.dismissById(notificationId)
+  })
+  for (const source of [warnings, reminders, prompts]) notificationManager.registerAdapter(source)
+}

@@ -1,0 +1,62 @@
+import { EventEmitter } from 'node:events'
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { NotificationRecord } from '#shared/windows/notification-record.ts'
+import { RecordingEventsAdapter, type RecordingEventsAdapterParts } from './recording-events-adapter.ts'
+
+const call = { windowId: 'w1', meetingId: 'm1', meetingTitle: 'Demo' }
+const recording = new EventEmitter()
+const notify = vi.fn<(notice: NotificationRecord) => void>()
+const dismissById = vi.fn()
+const warnings = new RecordingEventsAdapter({
+  recording: recording as unknown as RecordingEventsAdapterParts['recording'],
+  notify,
+  dismissById
+})
+
+beforeEach(() => {
+  warnings.stop()
+  vi.clearAllMocks()
+  warnings.start()
+})
+
+it('tells of the limit and of interruptions, and no kind hides another', () => {
+  vi.useFakeTimers()
+  recording.emit('recording:max-duration-warning', call)
+  recording.emit('recording:reconnect-failed', call)
+  recording.emit('recording:auto-stopped', { ...call, reason: 'silence' })
+  recording.emit('recording:auto-stopped', { ...call, reason: 'max_duration' })
+  // The user has taken the meeting up again, and it breaks off once more.
+  vi.advanceTimersByTime(60_000)
+  recording.emit('recording:reconnect-failed', call)
+  vi.useRealTimers()
+  const notices = notify.mock.calls.map(([notice]) => notice)
+  expect(notices).toMatchObject([
+    { analyticsKind: 'max_limit_warning', actions: [] },
+    { analyticsKind: 'recording_interrupted', actions: [{ target: '/meetings/m1', params: { meetingId: 'm1', meetingTitle: 'Demo' } }] },
+    { analyticsKind: 'max_limit', actions: [{ id: 'view_meeting' }] },
+    { analyticsKind: 'recording_interrupted' }
+  ])
+  expect(new Set(notices.map(({ dedupKey }) => dedupKey)).size).toBe(3)
+})
+
+it('has no meeting to show where there is none', () => {
+  recording.emit('recording:auto-stopped', { windowId: 'w1', meetingId: null, meetingTitle: null, reason: 'max_duration' })
+  const [notice] = notify.mock.lastCall!
+  expect(notice).toMatchObject({ id: expect.stringMatching(/^recording-auto-stopped-unknown-\d+$/) as string, actions: [] })
+  expect(notice).not.toHaveProperty('entityId')
+})
+
+it('takes the warning of silence back once somebody speaks', () => {
+  recording.emit('recording:quiet-changed', { windowId: 'w1', isQuiet: false })
+  recording.emit('recording:quiet-changed', { windowId: 'w1', isQuiet: true })
+  recording.emit('recording:quiet-warning', call)
+  expect(dismissById).not.toHaveBeenCalled()
+  recording.emit('recording:quiet-changed', { windowId: 'w1', isQuiet: false })
+  recording.emit('recording:quiet-changed', { windowId: 'w1', isQuiet: false })
+  expect(dismissById.mock.calls).toEqual([[notify.mock.lastCall![0].id]])
+})
+
+it('hears nothing once it is stopped', () => {
+  warnings.stop()
+  expect(recording.eventNames()).toEqual([])
+})

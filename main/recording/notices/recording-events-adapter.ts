@@ -1,0 +1,140 @@
+import type { RecordingAutoStoppedEvent, RecordingReference } from '#shared/recording/recording-events.ts'
+import type { NotificationRecord } from '#shared/windows/notification-record.ts'
+import { logger } from '../../core/log/logger.ts'
+import type { NotificationSource } from '../../windows/notification-manager.ts'
+import type { RecordingService } from '../recording-service.ts'
+import { viewMeetingAction } from './view-meeting-action.ts'
+
+const log = logger.child({ service: 'RecordingEventsAdapter' })
+
+export interface RecordingEventsAdapterParts {
+  recording: Pick<RecordingService, 'on' | 'off'>
+  notify: (notice: NotificationRecord) => void
+  dismissById: (notificationId: string) => void
+}
+
+/** Warns when a recording breaks off or hears nobody, since the user is in a call and looks elsewhere. */
+export class RecordingEventsAdapter implements NotificationSource {
+  readonly sourceId = 'recording_events'
+  readonly #parts: RecordingEventsAdapterParts
+  #isRunning = false
+  /** The last warning of silence for each recording. */
+  readonly #quietWarnings = new Map<string, string>()
+
+  constructor(parts: RecordingEventsAdapterParts) {
+    this.#parts = parts
+  }
+
+  start(): void {
+    if (this.#isRunning) return
+    this.#isRunning = true
+    this.#parts.recording
+      .on('recording:auto-stopped', this.#noteAutoStop)
+      .on('recording:max-duration-warning', this.#noteLimitAhead)
+      .on('recording:reconnect-failed', this.#noteInterruption)
+      .on('recording:quiet-warning', this.#noteQuiet)
+      .on('recording:quiet-changed', this.#noteQuietChange)
+    log.info('Started')
+  }
+
+  stop(): void {
+    if (!this.#isRunning) return
+    this.#isRunning = false
+    this.#parts.recording
+      .off('recording:auto-stopped', this.#noteAutoStop)
+      .off('recording:max-duration-warning', this.#noteLimitAhead)
+      .off('recording:reconnect-failed', this.#noteInterruption)
+      .off('recording:quiet-warning', this.#noteQuiet)
+      .off('recording:quiet-changed', this.#noteQuietChange)
+    this.#quietWarnings.clear()
+    log.info('Stopped')
+  }
+
+  isRunning(): boolean {
+    return this.#isRunning
+  }
+
+  /** For the other reasons the page asks for a notice, once it is sure that the meeting is not taken up again. */
+  readonly #noteAutoStop = ({ reason, ...recording }: RecordingAutoStoppedEvent): void => {
+    if (reason !== 'max_duration') return
+    this.#notify('recording-auto-stopped', recording, {
+      title: 'Recording interrupted',
+      body: "You've reached the four-hour recording limit",
+      analyticsKind: 'max_limit',
+      actions: viewActions(recording)
+    })
+  }
+
+  readonly #noteLimitAhead = (recording: RecordingReference): void => {
+    this.#notify('recording-max-duration-warning', recording, {
+      title: 'Recording approaching max duration',
+      body: 'Your recording will stop in 15 minutes at the four-hour limit.',
+      analyticsKind: 'max_limit_warning',
+      actions: []
+    })
+  }
+
+  readonly #noteInterruption = (recording: RecordingReference): void => {
+    this.#notify('recording-reconnect-failed', recording, {
+      title: 'Recording interrupted',
+      body: 'Looks like your recording got interrupted',
+      analyticsKind: 'recording_interrupted',
+      actions: viewActions(recording)
+    })
+  }
+
+  readonly #noteQuiet = (recording: RecordingReference): void => {
+    const windowId = recording.windowId ?? 'unknown'
+    const id = this.#notify(
+      'recording-quiet-warning',
+      recording,
+      {
+        title: 'No speech detected for 60 seconds',
+        body: 'If people have joined and are talking, check your mic and system audio.',
+        analyticsKind: 'recording_quiet',
+        actions: []
+      },
+      windowId
+    )
+    this.#quietWarnings.set(windowId, id)
+  }
+
+  readonly #noteQuietChange = ({ windowId, isQuiet }: { windowId: string; isQuiet: boolean }): void => {
+    const warning = this.#quietWarnings.get(windowId)
+    if (isQuiet || !warning) return
+    this.#quietWarnings.delete(windowId)
+    this.#parts.dismissById(warning)
+  }
+
+  /**
+   * Answers with the notice's id. Each kind has a key of its own: with the meeting's alone, the warning of the limit would hide
+   * that the recording broke off.
+   */
+  #notify(
+    kind: string,
+    { meetingId }: RecordingReference,
+    notice: Pick<NotificationRecord, 'title' | 'body' | 'analyticsKind' | 'actions'>,
+    subject = meetingId ?? 'unknown'
+  ): string {
+    const createdAt = Date.now()
+    const id = `${kind}-${subject}-${createdAt}`
+    const key = `${kind}:${subject}`
+    this.#parts.notify({
+      id,
+      createdAt,
+      category: 'recording',
+      priority: 1,
+      entityType: 'meeting',
+      ...(meetingId && { entityId: meetingId }),
+      // Silence is worth a word each time.
+      dedupKey: kind === 'recording-quiet-warning' ? `${key}:${createdAt}` : key,
+      source: 'recording_events',
+      ...notice
+    })
+    return id
+  }
+}
+
+function viewActions({ meetingId, meetingTitle }: RecordingReference): NotificationRecord['actions'] {
+  return meetingId ? [viewMeetingAction({ meetingId, meetingTitle: meetingTitle ?? 'Untitled' })] : []
+}

@@ -1,0 +1,66 @@
+import { EventEmitter } from 'node:events'
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { AppWindow } from '#native/shell/app-window.ts'
+import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
+import { PageDelivery } from './page-delivery.ts'
+
+const send = vi.fn<(channel: string, data: object) => void>()
+let page: EventEmitter
+let delivery: PageDelivery
+
+beforeEach(() => {
+  send.mockReset()
+  page = Object.assign(new EventEmitter(), { send })
+  delivery = new PageDelivery(() => undefined)
+  delivery.adopt({ page, isDestroyed: false } as unknown as AppWindow)
+})
+
+const segment = { id: '', speaker: '', text: '', startTime: 0, endTime: 0, isHost: true, words: [] }
+const sentence = (windowSequence: number, isPartial = false): RealtimeTranscriptEvent => ({
+  segment,
+  isPartial,
+  window: { streamId: 's', providerEpoch: 0, track: 0, windowSequence }
+})
+const sent = () => send.mock.calls.map(([, data]) => data)
+
+it('drops what is half-said before anything else when it holds too much, and a finished sentence never', () => {
+  const sentences = Array.from({ length: 499 }, (_, index) => sentence(index))
+  const attempts = [1, 2, 3].map((attempt) => ({ attempt, maxAttempts: 3 }))
+  delivery.send('recording:reconnecting', attempts[0]!)
+  delivery.send('recording:realtime-transcript', sentence(1000, true))
+  for (const data of sentences) delivery.send('recording:realtime-transcript', data)
+  expect(delivery.diagnostics()).toMatchObject({ ipcPending: 500, ipcDropped: 1 })
+  delivery.send('recording:reconnecting', attempts[1]!)
+  delivery.send('recording:realtime-transcript', sentence(500))
+  delivery.send('recording:realtime-transcript', sentence(501))
+
+  delivery.markReady([])
+  expect(sent()).toEqual([...sentences, sentence(500), sentence(501)])
+  expect(delivery.diagnostics()).toMatchObject({ ipcPending: 0, ipcDropped: 3, ipcFlushes: 1 })
+})
+
+it('holds everything but the levels from the moment that a page goes until the next one listens', () => {
+  vi.useFakeTimers()
+  delivery.markReady([])
+  delivery.send('recording:ended', { windowId: '1' })
+  page.emit('process-gone')
+  delivery.send('recording:ended', { windowId: '2' })
+  vi.advanceTimersByTime(3000)
+  expect(delivery.sendIfReady('recording:audio-level', { level: 0, rmsLevel: 0, peakLevel: 0, dbLevel: 0 })).toBe(false)
+  delivery.send('recording:ended', { windowId: '3' })
+  page.emit('did-start-document')
+  expect(sent()).toEqual([{ windowId: '1' }])
+
+  delivery.markReady([])
+  delivery.send('recording:ended', { windowId: '4' })
+  expect(sent()).toEqual(['1', '2', '3', '4'].map((windowId) => ({ windowId })))
+  expect(delivery.diagnostics()).toMatchObject({ rendererReady: true, ipcOldestHeldMs: 3000 })
+  vi.useRealTimers()
+})
+
+it('ignores the page of a window that has been replaced', () => {
+  delivery.adopt({ page: Object.assign(new EventEmitter(), { send }), isDestroyed: false } as unknown as AppWindow)
+  delivery.markReady([])
+  page.emit('process-gone')
+  expect(delivery.diagnostics().rendererReady).toBe(true)
+})

@@ -1,0 +1,131 @@
+import type { AppWindow } from '#native/shell/app-window.ts'
+import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
+import type { EventChannel, EventPayload } from '#shared/channels/channel-contract.ts'
+import type { RecordingDiagnosticsSnapshot } from '#shared/recording/recording-diagnostics.ts'
+import { logger } from '../core/log/logger.ts'
+
+const log = logger.child({ service: 'Recording' })
+
+const MAX_PENDING_RENDERER_EVENTS = 500
+
+export type RecordingChannel = Extract<EventChannel, `recording:${string}`>
+export type RecordingPayload<C extends RecordingChannel> = EventPayload<C>[0]
+
+/** One of the events with what it says. */
+type RecordingEvent = { [C in RecordingChannel]: { channel: C; data: RecordingPayload<C> } }[RecordingChannel]
+
+type HeldEvent = RecordingEvent & { heldAtMs: number }
+
+export type DeliveryDiagnostics = Pick<
+  RecordingDiagnosticsSnapshot,
+  'ipcPending' | 'ipcDropped' | 'rendererReady' | 'ipcFlushes' | 'ipcOldestHeldMs'
+>
+
+/**
+ * Brings the recording events to the main window's page, in their order. While no page listens, because it is loading or has
+ * crashed, they are held for it.
+ */
+export class PageDelivery {
+  readonly #onPageGone: () => void
+  #window: AppWindow | undefined
+  #isReady = false
+  #held: HeldEvent[] = []
+  #dropped = 0
+  #flushes = 0
+  /** The longest wait that ended since the recording began. */
+  #longestWaitMs = 0
+
+  /** The callback hears of every document of the page that is replaced or lost. */
+  constructor(onPageGone: () => void) {
+    this.#onPageGone = onPageGone
+  }
+
+  /** Whether the page has still to hear of something. */
+  get isHolding(): boolean {
+    return this.#held.length > 0
+  }
+
+  /** Turns to another window. Its page has yet to say that it listens. */
+  adopt(window: AppWindow): void {
+    this.#window = window
+    this.#isReady = false
+    window.page.on('did-start-document', () => this.#pageGone(window, 'is navigating to a new document'))
+    window.page.on('process-gone', () => this.#pageGone(window, 'process gone'))
+  }
+
+  send<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): void {
+    if (this.sendIfReady(channel, data)) return
+    if (this.#held.length >= MAX_PENDING_RENDERER_EVENTS) this.#dropOne()
+    this.#held.push({ channel, data, heldAtMs: Date.now() } as HeldEvent)
+  }
+
+  /** Sends what is worth nothing later. Answers whether a page was there to hear it. */
+  sendIfReady<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): boolean {
+    if (!this.#isReady || !this.#window || this.#window.isDestroyed) return false
+    this.#window.page.send(channel, data)
+    return true
+  }
+
+  /**
+   * The page has begun to listen. First it gets the sentences that an earlier page got and did not save, then what was held. It
+   * may say so more than once, to get once more what it could not save.
+   */
+  markReady(unsavedSentences: readonly RealtimeTranscriptEvent[]): void {
+    const held = this.#held
+    this.#held = []
+    this.#isReady = true
+    const isHeld = new Set<unknown>(held.map(({ data }) => data))
+    for (const sentence of unsavedSentences) if (!isHeld.has(sentence)) this.send('recording:realtime-transcript', sentence)
+    if (held.length === 0) return
+    log.info('Flushing %d renderer events held while no window was available', held.length)
+    this.#longestWaitMs = Math.max(this.#longestWaitMs, waitOf(held))
+    this.#flushes++
+    for (const { channel, data } of held) this.send(channel, data)
+  }
+
+  /** The page saves what comes to the session of the running recording, so the sentences of an earlier one have to wait. */
+  beginRecording(): void {
+    this.#held = this.#held.filter((event) => !isSentence(event))
+    this.#longestWaitMs = 0
+  }
+
+  /** Nothing that is held for this user may reach the next one. */
+  forgetUser(): void {
+    this.#held = []
+  }
+
+  diagnostics(): DeliveryDiagnostics {
+    return {
+      ipcPending: this.#held.length,
+      ipcDropped: this.#dropped,
+      rendererReady: this.#isReady,
+      ipcFlushes: this.#flushes,
+      ipcOldestHeldMs: Math.max(this.#longestWaitMs, waitOf(this.#held))
+    }
+  }
+
+  #pageGone(window: AppWindow, what: string): void {
+    if (window !== this.#window) return
+    this.#onPageGone()
+    if (this.#isReady) log.info('Renderer %s; holding events until it signals ready again', what)
+    this.#isReady = false
+  }
+
+  /** Half-said sentences go first. A finished one never goes. */
+  #dropOne(): void {
+    const partial = this.#held.findIndex(({ channel, data }) => channel === 'recording:realtime-transcript' && data.isPartial)
+    const index = partial === -1 ? this.#held.findIndex((event) => !isSentence(event)) : partial
+    if (index === -1) return
+    this.#held.splice(index, 1)
+    this.#dropped++
+    log.warn('Renderer event queue full at %d; oldest dropped (%d total)', MAX_PENDING_RENDERER_EVENTS, this.#dropped)
+  }
+}
+
+function isSentence(event: RecordingEvent): boolean {
+  return event.channel === 'recording:realtime-transcript' && !event.data.isPartial
+}
+
+function waitOf([oldest]: readonly HeldEvent[]): number {
+  return oldest ? Math.max(0, Date.now() - oldest.heldAtMs) : 0
+}

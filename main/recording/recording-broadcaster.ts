@@ -1,0 +1,53 @@
+import { EventEmitter } from 'node:events'
+import type { AppWindow } from '#native/shell/app-window.ts'
+import { logger } from '../core/log/logger.ts'
+import { PageDelivery, type RecordingChannel, type RecordingPayload } from './page-delivery.ts'
+
+const log = logger.child({ service: 'Recording' })
+
+/** The events that the page gets, under the same names, and two for the main process alone. */
+export type RecordingServiceEvents = { [C in RecordingChannel]: [RecordingPayload<C>] } & {
+  'recording-service:main-window-changed': [AppWindow]
+  'recording-service:cleanup': []
+}
+
+/**
+ * Tells what happens in a recording: first the main window's page, which gets it later if it doesn't listen yet, then the
+ * listeners in the main process.
+ */
+export abstract class RecordingBroadcaster extends EventEmitter<RecordingServiceEvents> {
+  protected readonly delivery = new PageDelivery(() => this.pageGone())
+  #mainWindow: AppWindow | undefined
+
+  /** The document of the page is replaced or lost. */
+  protected abstract pageGone(): void
+
+  setMainWindow(window: AppWindow): void {
+    if (window === this.#mainWindow) return
+    this.#mainWindow = window
+    this.delivery.adopt(window)
+    this.emitToAll('recording-service:main-window-changed', window)
+  }
+
+  protected broadcast<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): void {
+    this.delivery.send(channel, data)
+    this.emitToAll(channel, data)
+  }
+
+  /** For what is worth nothing later, such as the level of the sound. */
+  protected broadcastEphemeral<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): void {
+    this.delivery.sendIfReady(channel, data)
+    this.emitToAll(channel, data)
+  }
+
+  /** A listener that fails keeps neither the others nor the recording from going on. */
+  protected emitToAll(event: keyof RecordingServiceEvents, ...payload: unknown[]): void {
+    for (const listener of this.rawListeners(event)) {
+      try {
+        Reflect.apply(listener, this, payload)
+      } catch (error) {
+        log.error('A listener of %s failed:', event, error)
+      }
+    }
+  }
+}

@@ -1,0 +1,135 @@
+import * as z from 'zod'
+import { boundVocabulary, isTranscriptionPath, normalizeLanguagePreference } from '#packages/transcription-protocol/index.ts'
+import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
+import type { IpcResult } from '#shared/channels/ipc-result.ts'
+import { setCaptureGain } from '../capture/capture-gain.ts'
+import { answerMainWindow, hearMainWindow } from '../core/channels/page-calls.ts'
+import { messageOf } from '../core/errors/message-of.ts'
+import { logger } from '../core/log/logger.ts'
+import { getMainWindow } from '../core/start-up/current-main-window.ts'
+import { handleSetSpeakerIdentificationConfig } from '../speakers/speaker-identification.ts'
+import type { EchoCancellationWishes } from '../transcription/gateway-recording.ts'
+import { recordingService } from './recording-service.ts'
+import { transcriptWindow } from './transcript-window.ts'
+
+const log = logger.child({ service: 'Recording' })
+
+const sessionId = z.string().min(1).max(128)
+
+const recordingStartSchema = z.object({
+  meetingId: z.string().nullable(),
+  mode: z.enum(['adhoc', 'calendar_event']),
+  keyterms: z.array(z.string()).transform(boundVocabulary).optional(),
+  meetingTitle: z.string().optional(),
+  sessionId: sessionId.optional()
+})
+const noteSessionIdSchema = z.object({ sessionId: sessionId.nullable() })
+const stopExpiredSessionSchema = z.object({ sessionId })
+const transcriptPersistedSchema = z.object({ window: transcriptWindow, endMs: z.int().min(0) })
+
+/** Lets the page start and stop recordings, and say how it wants them. */
+export async function registerRecordingHandlers(): Promise<void> {
+  answerMainWindow(IPC_CHANNELS.RECORDING_START, (payload) =>
+    withValid(recordingStartSchema, payload, 'Invalid recording start input:', async (request) => {
+      try {
+        await recordingService.startMeetingRecording(request)
+        return { success: true }
+      } catch (error) {
+        const { meetingId, mode } = request
+        log.error('Failed to start meeting recording:', { meetingId, mode, error: messageOf(error, String(error)) })
+        return { success: false, error: messageOf(error, 'Failed to start recording') }
+      }
+    })
+  )
+  answerMainWindow(IPC_CHANNELS.RECORDING_STOP, async () => {
+    await recordingService.stopRecording()
+    return { success: true }
+  })
+  answerMainWindow(IPC_CHANNELS.RECORDING_GET_STATE, () => recordingService.getState())
+  answerMainWindow(IPC_CHANNELS.RECORDING_GET_DIAGNOSTICS, () => recordingService.diagnosticsSnapshot())
+  registerWishes()
+
+  hearMainWindow(IPC_CHANNELS.RENDERER_READY, () => recordingService.markRendererReady())
+
+  answerMainWindow(IPC_CHANNELS.RECORDING_NOTE_SESSION_ID, (payload) =>
+    withValid(noteSessionIdSchema, payload, 'Invalid note-session-id payload:', (request) => {
+      try {
+        recordingService.noteLocalSessionId(request.sessionId)
+        return { success: true }
+      } catch (error) {
+        return { success: false, error: messageOf(error, 'Failed to set recording session identity') }
+      }
+    })
+  )
+  answerMainWindow(IPC_CHANNELS.RECORDING_STOP_EXPIRED_SESSION, (payload) =>
+    withValid(stopExpiredSessionSchema, payload, 'Invalid stop-expired-session payload:', async (request) => ({
+      success: true,
+      stopped: await recordingService.stopExpiredSession(request.sessionId)
+    }))
+  )
+  answerMainWindow(IPC_CHANNELS.RECORDING_TRANSCRIPT_PERSISTED, (payload) =>
+    withValid(transcriptPersistedSchema, payload, 'Invalid transcript-persisted payload:', (persisted) => {
+      recordingService.noteTranscriptPersisted(persisted)
+      return { success: true }
+    })
+  )
+  log.info('Recording IPC handlers registered')
+
+  // The page may say at any moment that it listens, and that counts only for a window that the service knows.
+  const window = getMainWindow()
+  if (window) recordingService.setMainWindow(window)
+  try {
+    await recordingService.initialize()
+  } catch (error) {
+    log.error('Recording provider initialization failed (IPC handlers still active):', error)
+  }
+}
+
+/** What the page wishes for its next recordings; the gain holds at once. */
+function registerWishes(): void {
+  answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_ENABLED, 'echoCancellation')
+  answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_SAME_DEVICE_BYPASS, 'echoCancellationSameDeviceBypass')
+  answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_STOCK_CONFIG, 'echoCancellationStockConfig')
+  answerMainWindow(IPC_CHANNELS.RECORDING_SET_SPEAKER_IDENTIFICATION_CONFIG, handleSetSpeakerIdentificationConfig)
+
+  answerMainWindow(IPC_CHANNELS.RECORDING_SET_TRANSCRIPTION_PATH, (path: unknown) => {
+    if (path !== null && !isTranscriptionPath(path)) return { success: false, error: 'Expected a known transcription path or null' }
+    recordingService.setTranscriptionPath(path)
+    return { success: true }
+  })
+  answerMainWindow(IPC_CHANNELS.RECORDING_SET_GATEWAY_LANGUAGE_PREFERENCE, (payload: unknown) => {
+    const preference = payload === null ? null : normalizeLanguagePreference(payload)
+    if (preference === undefined) return { success: false, error: 'Expected a well-formed language preference or null' }
+    recordingService.setGatewayLanguagePreference(preference)
+    return { success: true }
+  })
+  answerMainWindow(IPC_CHANNELS.RECORDING_SET_CAPTURE_GAIN, (gain: unknown) => {
+    if (gain !== null && !Number.isFinite(gain)) return { success: false, error: 'Expected a finite number or null' }
+    setCaptureGain((gain as number | null) ?? undefined)
+    return { success: true }
+  })
+}
+
+function answerEchoCancellationWish(
+  channel: Extract<(typeof IPC_CHANNELS)[keyof typeof IPC_CHANNELS], `recording:set-echo-cancellation-${string}`>,
+  wish: keyof EchoCancellationWishes
+): void {
+  answerMainWindow(channel, (isOn: unknown) => {
+    if (typeof isOn !== 'boolean') return { success: false, error: 'Expected boolean payload' }
+    recordingService.setEchoCancellation(wish, isOn)
+    return { success: true }
+  })
+}
+
+/** Answers a payload of the right form, and refuses any other. */
+function withValid<S extends z.ZodType, Data extends object>(
+  schema: S,
+  payload: unknown,
+  complaint: string,
+  answer: (request: z.output<S>) => IpcResult<Data> | Promise<IpcResult<Data>>
+): IpcResult<Data> | Promise<IpcResult<Data>> {
+  const { data, error } = schema.safeParse(payload)
+  if (!error) return answer(data as z.output<S>)
+  log.error(complaint, z.flattenError(error).fieldErrors)
+  return { success: false, error: `Invalid input: ${error.issues[0]?.message}` }
+}

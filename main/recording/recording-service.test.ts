@@ -1,0 +1,263 @@
+import { EventEmitter } from 'node:events'
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { AppWindow } from '#native/shell/app-window.ts'
+import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
+import type { RecordingStartRequest } from '#shared/recording/recording-state.ts'
+import type { ProviderEvents } from '../transcription/provider-events.ts'
+import { MeetingDetectionService } from './detection/meeting-detection-service.ts'
+import { type RecordingProvider, RecordingService } from './recording-service.ts'
+import { UnsavedSpeech } from './unsaved-speech.ts'
+
+/** Records at once, unless a test holds it up or makes it fail. */
+class ScriptedProvider extends EventEmitter<ProviderEvents> implements RecordingProvider {
+  readonly name = 'neutral-gateway'
+  /** The recording that has the microphone open. */
+  active: string | undefined
+  /** Every start and stop waits for this. */
+  hurdle: Promise<unknown> = Promise.resolve()
+  #count = 0
+
+  initialize = async () => undefined
+  isRecordingActive = () => this.active !== undefined
+  transcriptPositionMs = () => 1200
+  setTranscriptionPath = vi.fn()
+  setGatewayLanguagePreference = vi.fn()
+  notePersistedFinal = vi.fn()
+  diagnosticsSnapshot = vi.fn()
+
+  startRecording = vi.fn(async (_request: object, signal?: AbortSignal) => {
+    await this.hurdle
+    signal?.throwIfAborted()
+    if (this.active) throw new Error('Already recording')
+    this.active = `window-${++this.#count}`
+    return { windowId: this.active }
+  })
+
+  stopRecording = vi.fn(async ({ windowId }: { windowId: string }) => {
+    this.active = undefined
+    await this.hurdle
+    this.emit('provider:recording-ended', { windowId })
+  })
+
+  async cleanup(): Promise<void> {
+    this.active = undefined
+    this.removeAllListeners()
+  }
+
+  /** Somebody says something; a final unless it is half-said. */
+  say(text: string, isPartial = false): RealtimeTranscriptEvent {
+    const count = ++this.#count
+    const segment = { id: `s${count}`, speaker: 'Me', text, startTime: count, endTime: count + 1, isHost: true, words: [] }
+    const event = { segment, isPartial, window: { streamId: 'str-1', providerEpoch: 0, track: 0 as const, windowSequence: count } }
+    this.emit('provider:realtime-transcript', event)
+    return event
+  }
+}
+
+/** Detects nothing. */
+class FakeDetection extends MeetingDetectionService {
+  override start = vi.fn()
+  override stop = vi.fn()
+}
+
+/** The main window with a page that notes what it gets. */
+class FakeWindow {
+  readonly isDestroyed = false
+  readonly got: string[] = []
+  readonly page = Object.assign(new EventEmitter<{ 'did-start-document': []; 'process-gone': [] }>(), {
+    send: (channel: string, data: object) => void this.got.push(inShort(channel, data))
+  })
+}
+
+function inShort(channel: string, data: object): string {
+  const { segment, reason, message, windowId, sessionId } = data as Record<string, string> & { segment?: { text: string } }
+  const details = segment?.text ?? reason ?? message ?? sessionId ?? windowId
+  return [channel.replace('recording:', ''), details].filter(Boolean).join(' ')
+}
+
+const adhoc: RecordingStartRequest = { meetingId: null, mode: 'adhoc' }
+const call: RecordingStartRequest = { meetingId: 'm1', mode: 'calendar_event', meetingTitle: 'Demo', sessionId: 'session-1' }
+
+let provider: ScriptedProvider
+let detection: FakeDetection
+let window: FakeWindow
+let service: RecordingService
+let speechFolder: string
+let account: string
+
+function startApp(): void {
+  provider = new ScriptedProvider()
+  detection = new FakeDetection()
+  window = new FakeWindow()
+  service = new RecordingService({
+    provider,
+    detection,
+    unsavedSpeech: new UnsavedSpeech(() => speechFolder),
+    preferences: () => ({ identifySpeakersByName: true, quietRecordingWarning: true }),
+    account: () => account,
+    resolveScheduledEnd: async () => undefined
+  })
+  service.setMainWindow(window as unknown as AppWindow)
+  // As when its page begins to load.
+  window.page.emit('did-start-document')
+}
+
+beforeEach(() => {
+  speechFolder = mkdtempSync(join(tmpdir(), 'recording-service-'))
+  account = 'ann'
+  startApp()
+  service.markRendererReady()
+})
+
+it('records one meeting at a time, and tells the page', async () => {
+  const starts = [service.startMeetingRecording(adhoc), service.startMeetingRecording({ ...adhoc, sessionId: 'session-1' })]
+  await Promise.all([
+    ...starts,
+    expect(service.startMeetingRecording(call)).rejects.toThrow('Another recording is already starting'),
+    expect(service.startMeetingRecording({ ...adhoc, sessionId: 'session-2' })).rejects.toThrow('Another recording session is already')
+  ])
+  expect(service.getState()).toMatchObject({ isRecording: true, currentWindowId: 'window-1', sessionId: 'session-1' })
+
+  await service.startMeetingRecording({ ...adhoc, sessionId: 'session-1' })
+  await expect(service.startMeetingRecording(call)).rejects.toThrow('Another recording is already active')
+  await expect(service.startMeetingRecording({ ...adhoc, sessionId: 'session-2' })).rejects.toThrow('bound to a different session')
+  provider.say('Hello')
+  await Promise.all([service.stopRecording(), service.stopRecording(), service.handleAutoStop('silence')])
+  expect(window.got).toEqual(['started session-1', 'realtime-transcript Hello', 'ended window-1'])
+  expect(service.getState().isRecording).toBe(false)
+  expect(detection.stop).toHaveBeenCalledTimes(detection.start.mock.calls.length)
+})
+
+it('never opens the microphone after a stop, and says nothing of a failure', async () => {
+  let goOn!: (value?: unknown) => void
+  provider.hurdle = new Promise((resolve) => (goOn = resolve))
+  const start = service.startMeetingRecording(call)
+  const stop = service.stopRecording()
+  goOn()
+  await Promise.all([expect(start).rejects.toThrow('The recording was stopped before it had started'), stop])
+  expect(provider.active).toBeUndefined()
+  expect(window.got).toEqual(['ended'])
+})
+
+it('really records when it is asked to while it stops, in the session of the new request', async () => {
+  await service.startMeetingRecording(call)
+  const stop = service.stopRecording()
+  const start = service.startMeetingRecording({ ...call, sessionId: 'session-2' })
+  // What the page says when its own state ends.
+  service.noteLocalSessionId(null)
+  await Promise.all([stop, start])
+  service.noteLocalSessionId('session-2')
+  expect(provider.active).toBe('window-2')
+  expect(service.getState()).toMatchObject({ isRecording: true, sessionId: 'session-2' })
+  expect(window.got).toEqual(['started session-1', 'ended window-1', 'started session-2'])
+})
+
+it('names the reason when it stops by itself, also to whoever stops it meanwhile', async () => {
+  await service.startMeetingRecording(call)
+  expect(await service.stopExpiredSession('session-0')).toBe(false)
+  const stops = [service.stopExpiredSession('session-1'), service.stopRecording(), service.handleAutoStop('silence')]
+  expect(await Promise.all(stops)).toEqual([true, undefined, undefined])
+  expect(window.got.slice(1)).toEqual(['auto-stopped session_expired'])
+})
+
+it('leaves nothing on after a failure, and can record again', async () => {
+  detection.start.mockImplementationOnce(() => {
+    throw new Error('No detection')
+  })
+  await expect(service.startMeetingRecording(call)).rejects.toThrow('No detection')
+  expect(provider.active).toBeUndefined()
+
+  service.on('recording:started', () => {
+    throw new Error('A listener of another feature')
+  })
+  await service.startMeetingRecording(call)
+  provider.stopRecording.mockRejectedValueOnce(new Error('No answer'))
+  await service.stopRecording()
+  provider.active = undefined
+  await service.startMeetingRecording(call)
+  expect(window.got).toEqual(['ended window-1', 'error No detection', 'started session-1', 'error No answer', 'started session-1'])
+})
+
+it('waits for the last sentences of a recording that broke off before it records again', async () => {
+  await service.startMeetingRecording(call)
+  provider.active = undefined
+  const start = service.startMeetingRecording({ ...call, sessionId: 'session-2' })
+  provider.say('The last words')
+  await start
+  expect(window.got).toEqual(['started session-1', 'realtime-transcript The last words', 'ended window-1', 'started session-2'])
+
+  provider.emit('provider:recording-ended', { windowId: 'window-2' })
+  expect(service.getState().isRecording).toBe(false)
+})
+
+it('keeps apart the sessions of one recording and the next', async () => {
+  service.noteLocalSessionId('session-1')
+  await service.startMeetingRecording(adhoc)
+  expect(service.getState().sessionId).toBe('session-1')
+  expect(() => service.noteLocalSessionId('session-2')).toThrow('Cannot replace the session identity of an active recording')
+  service.noteLocalSessionId(null)
+  service.noteLocalSessionId('session-1')
+
+  const stop = service.stopRecording()
+  service.noteLocalSessionId('session-1')
+  await stop
+  service.noteLocalSessionId('session-1')
+  const start = service.startMeetingRecording({ ...adhoc, sessionId: 'session-2' })
+  expect(() => service.noteLocalSessionId('session-3')).toThrow('Cannot replace the session identity of a recording that is starting')
+  await start
+  expect(service.getState().sessionId).toBe('session-2')
+})
+
+it('gives a reloaded page every sentence that it has not saved, and what it missed', async () => {
+  await service.startMeetingRecording(call)
+  const [one] = [provider.say('One'), provider.say('Two'), provider.say('Thr', true)]
+  service.noteTranscriptPersisted({ window: one.window, endMs: 2 })
+  window.got.length = 0
+
+  window.page.emit('did-start-document')
+  provider.say('Three')
+  provider.emit('provider:audio-level', { level: 1, rmsLevel: 1, peakLevel: 1, dbLevel: 1 })
+  expect(window.got).toEqual([])
+  service.markRendererReady()
+  expect(window.got).toEqual(['realtime-transcript Two', 'realtime-transcript Three'])
+  expect(provider.notePersistedFinal).toHaveBeenCalledOnce()
+})
+
+it('names the session of a recording that ended unheard until the page knows of the end', async () => {
+  await service.startMeetingRecording(call)
+  window.page.emit('did-start-document')
+  await service.handleAutoStop('silence')
+  window.page.emit('did-start-document')
+  expect(service.getState()).toMatchObject({ isRecording: false, recordingMode: 'calendar_event', sessionId: 'session-1' })
+  service.markRendererReady()
+  expect(window.got.at(-1)).toBe('auto-stopped silence')
+  expect(service.getState().sessionId).toBeNull()
+})
+
+it('brings unsaved sentences back after the end of the app, to nobody but their user', async () => {
+  await service.startMeetingRecording(call)
+  const [one, two] = [provider.say('One'), provider.say('Two')]
+  service.noteTranscriptPersisted({ window: one.window, endMs: 2 })
+
+  // Nothing is written on the way out: the app may just be gone.
+  account = 'ben'
+  startApp()
+  service.markRendererReady()
+  expect(service.getState().sessionId).toBeNull()
+  expect(window.got).toEqual([])
+
+  account = 'ann'
+  startApp()
+  expect(service.getState()).toMatchObject({ isRecording: false, recordingMode: 'calendar_event', sessionId: 'session-1' })
+  service.noteLocalSessionId('session-1')
+  service.markRendererReady()
+  expect(window.got).toEqual(['realtime-transcript Two'])
+  service.noteTranscriptPersisted({ window: two.window, endMs: 3 })
+
+  startApp()
+  expect(service.getState().sessionId).toBeNull()
+  await service.startMeetingRecording({ ...call, sessionId: 'session-2' })
+})

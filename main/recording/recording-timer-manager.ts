@@ -1,0 +1,63 @@
+import { logger } from '../core/log/logger.ts'
+
+const log = logger.child({ service: 'RecordingTimerManager' })
+
+const MINUTE_MS = 60_000
+const MAX_DURATION_MS = 240 * MINUTE_MS
+const WARNING_LEAD_MS = 15 * MINUTE_MS
+const CHECK_INTERVAL_MS = MINUTE_MS
+const QUIET_PERIOD_MS = MINUTE_MS
+
+export interface RecordingTimerCallbacks {
+  onAutoStop: (reason: 'max_duration') => void
+  /** The limit is near. */
+  onWarning: () => void
+  onQuietStateChanged: (isQuiet: boolean) => void
+  /** Nobody has finished a sentence for a while. */
+  onQuietWarning: () => void
+}
+
+/** Ends a recording after four hours, and notices when nobody speaks. */
+export class RecordingTimerManager {
+  readonly #callbacks: RecordingTimerCallbacks
+  readonly #startedAt = Date.now()
+  readonly #checkTimer = setInterval(() => this.#check(), CHECK_INTERVAL_MS)
+  /** Started anew with every sentence. */
+  readonly #quietTimer = setTimeout(() => this.#noteQuiet(), QUIET_PERIOD_MS)
+  #hasWarned = false
+
+  /** It runs at once. */
+  constructor(callbacks: RecordingTimerCallbacks) {
+    this.#callbacks = callbacks
+    log.info('Started (max=%dmin)', MAX_DURATION_MS / MINUTE_MS)
+  }
+
+  stop(): void {
+    clearInterval(this.#checkTimer)
+    clearTimeout(this.#quietTimer)
+  }
+
+  /** Somebody has finished a sentence. */
+  noteSentence(): void {
+    this.#quietTimer.refresh()
+    this.#callbacks.onQuietStateChanged(false)
+  }
+
+  #noteQuiet(): void {
+    this.#callbacks.onQuietStateChanged(true)
+    this.#callbacks.onQuietWarning()
+  }
+
+  #check(): void {
+    const elapsed = Date.now() - this.#startedAt
+    if (elapsed >= MAX_DURATION_MS) {
+      log.warn('Max duration reached (%dmin) — triggering auto-stop', MAX_DURATION_MS / MINUTE_MS)
+      this.stop()
+      this.#callbacks.onAutoStop('max_duration')
+    } else if (!this.#hasWarned && elapsed >= MAX_DURATION_MS - WARNING_LEAD_MS) {
+      log.info('Approaching max duration (%dmin lead) — warning user', WARNING_LEAD_MS / MINUTE_MS)
+      this.#hasWarned = true
+      this.#callbacks.onWarning()
+    }
+  }
+}

@@ -1,0 +1,64 @@
+import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, it } from 'vitest'
+import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
+import { UnsavedSpeech } from './unsaved-speech.ts'
+
+const DAY = 24 * 60 * 60_000
+const recording = { account: 'ann', startedAt: Date.now(), recordingMode: 'adhoc', sessionId: 'session' } as const
+
+let folder: string
+let speech: UnsavedSpeech
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'unsaved-speech-'))
+  speech = new UnsavedSpeech(() => folder)
+})
+
+function sentence(streamId: string, startTime: number): RealtimeTranscriptEvent {
+  const word = { text: 'Hello', start_timestamp: startTime, end_timestamp: startTime + 1, confidence: 1 }
+  const segment = { id: '1', speaker: 'Me', text: 'Hello.', startTime, endTime: startTime + 1, isHost: true, words: [word] }
+  return { segment, isPartial: false, window: { streamId, providerEpoch: 0, track: null, windowSequence: startTime } }
+}
+
+it('brings back in their order the sentences that nobody has saved, under the session they belong to', () => {
+  const said = [2, 10, 1].map((startTime) => sentence('../a', startTime))
+  const current = speech.begin({ ...recording, sessionId: null })
+  for (const one of said) speech.add(current, one)
+  speech.bindSession(current, 'session')
+  speech.noteSaved(said[0]!.window)
+  speech.noteSaved(sentence('unknown', 1).window)
+  writeFileSync(join(folder, 'cut-off.json'), '{"recording":')
+
+  const later = new UnsavedSpeech(() => folder)
+  expect(later.latestOf('ben')).toBeUndefined()
+  expect(later.latestOf('ann')).toEqual({ ...recording, sentences: [said[2], said[1]] })
+  expect(readdirSync(folder)).toHaveLength(2)
+})
+
+it('tells of the latest recording first, and forgets them after a month', () => {
+  for (const days of [3, 31, 1]) {
+    const old = speech.begin({ ...recording, startedAt: Date.now() - days * DAY, sessionId: `${days} days` })
+    speech.add(old, sentence(`stream-${days}`, 1))
+  }
+  const later = new UnsavedSpeech(() => folder)
+  expect(later.latestOf('ann')?.sessionId).toBe('1 days')
+  later.noteSaved(sentence('stream-1', 1).window)
+  expect(later.latestOf('ann')?.sessionId).toBe('3 days')
+  expect(readdirSync(folder)).toHaveLength(1)
+})
+
+it('tells when all of a recording is saved', async () => {
+  const current = speech.begin(recording)
+  await speech.whenSaved(current)
+  const said = [1, 2].map((startTime) => sentence('a', startTime))
+  for (const one of said) speech.add(current, one)
+  let isSaved = false
+  const saved = speech.whenSaved(current).then(() => (isSaved = true))
+  speech.noteSaved(said[0]!.window)
+  await Promise.resolve()
+  expect(isSaved).toBe(false)
+  speech.noteSaved(said[1]!.window)
+  await saved
+})

@@ -1,0 +1,55 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { loudness } from '#native/audio/test-support/loudness.ts'
+import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { app } from '#native/shell/app.ts'
+import { buildSettings } from '../core/build-settings.ts'
+import { storeSession } from '../core/session/stored-session.ts'
+import { createRecordingProvider } from './create-recording-provider.ts'
+import { ScriptedGateway } from './test-support/scripted-gateway.ts'
+
+let sound: VirtualSound
+let gateway: ScriptedGateway
+
+beforeAll(async () => {
+  sound = await VirtualSound.start()
+  for (const [name, value] of Object.entries(sound.environment)) vi.stubEnv(name, value)
+  app.setPath('userData', mkdtempSync(join(tmpdir(), 'create-recording-provider-')))
+  storeSession({ token: 't1', userId: 'ann', orgId: 'acme', userEmail: '' })
+  gateway = await ScriptedGateway.open()
+  buildSettings.webappUrl = `http://${gateway.host}`
+  buildSettings.realtimeHost = gateway.host
+})
+afterAll(async () => {
+  gateway.close()
+  await sound.stop()
+})
+
+it('records both sides of a call, each on its track', { timeout: 40_000 }, async () => {
+  const provider = createRecordingProvider()
+  const recording = await provider.startRecording({
+    echoCancellation: false,
+    echoCancellationSameDeviceBypass: false,
+    echoCancellationStockConfig: false
+  })
+  /** How loud each side was since the last look. */
+  const listen = () => {
+    const heard = Buffer.concat(gateway.lastStream.audio.splice(0))
+    return [0, 1].map((channel) => loudness(heard, { channels: 2, channel }))
+  }
+  await vi.waitFor(() => expect(provider.diagnosticsSnapshot().audioCapture?.systemAudio.flowing).toBe(true), 15_000)
+
+  listen()
+  await sound.say('Good morning, this is my side of the call', 'room')
+  const [own, ownOnFarSide] = listen()
+  expect(own).toBeGreaterThan(-40)
+  expect(ownOnFarSide).toBeLessThan(-60)
+
+  await sound.say('And this is what the others say', 'speakers')
+  const [, far] = listen()
+  expect(far).toBeGreaterThan(-40)
+  await provider.stopRecording(recording)
+  await provider.cleanup()
+})

@@ -1,0 +1,34 @@
+import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
+import { refreshOutputType } from '../capture/audio-output.ts'
+import type { CaptureSelection } from '../capture/capture-mode.ts'
+import { logCaptureRoute } from '../capture/capture-route-log.ts'
+import { selectInitialCapture } from '../capture/capture-selection.ts'
+import { AudioCaptureEngine } from '../capture/engine/audio-capture-engine.ts'
+import { permissions } from '../core/permissions/permissions.ts'
+import { speakerIdentification } from '../speakers/speaker-identification.ts'
+import type { EchoCancellationWishes } from './gateway-recording.ts'
+import { GatewayRecordingProvider } from './gateway-recording-provider.ts'
+
+/** Makes the provider that records with the computer's own sound devices. */
+export function createRecordingProvider(): GatewayRecordingProvider {
+  /** As it was when the last recording began. */
+  let systemAudioPermission: SystemAudioPermissionDetail = 'unknown'
+  const getSystemAudioPermission = () => systemAudioPermission
+
+  /** Chooses what a recording hears, by the devices and permissions as they are now. */
+  async function selectCapture(wishes: EchoCancellationWishes): Promise<CaptureSelection> {
+    const [{ microphone, systemAudioDetail }] = await Promise.all([permissions.checkNativePermissions(), refreshOutputType()])
+    systemAudioPermission = systemAudioDetail
+    const selection = selectInitialCapture(getSystemAudioPermission, { echoCancellation: wishes.echoCancellation })
+    logCaptureRoute('capture-route-selected', {
+      ...selection,
+      getSystemAudioPermission,
+      getMicrophonePermission: () => microphone,
+      ...(selection.topology === 'native-aec' && { aecConfig: wishes.echoCancellationStockConfig ? 'stock' : 'tuned' })
+    })
+    return selection
+  }
+
+  const engine = new AudioCaptureEngine(getSystemAudioPermission)
+  return new GatewayRecordingProvider({ engine, selectCapture, speakerNaming: speakerIdentification })
+}
