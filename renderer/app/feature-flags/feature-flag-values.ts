@@ -1,0 +1,71 @@
+import type { JsonType, PostHog } from 'posthog-js'
+import { detach } from '../error-reporting/detach.ts'
+import { FeatureFlag } from './feature-flag.ts'
+
+const RETRY_DELAY_MS = 30_000
+
+interface FlagValue {
+  isEnabled: boolean
+  payload: JsonType | undefined
+}
+
+export type FlagValues = ReadonlyMap<FeatureFlag, FlagValue>
+
+/** The flags of whoever is signed in; undefined until they have come. */
+let values: FlagValues | undefined
+const listeners = new Set<() => void>()
+let latestLoad = 0
+let isLoading = true
+
+export function getFeatureFlagValues(): FlagValues | undefined {
+  return values
+}
+
+export function subscribeToFeatureFlags(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+export function setFeatureFlagValues(next: FlagValues | undefined): void {
+  values = next
+  for (const listener of listeners) listener()
+}
+
+/** Keeps the values up to date from now on. */
+export function followFeatureFlags(client: PostHog): void {
+  client.onFeatureFlags((_flags, _variants, context) => {
+    if (!isLoading && !context?.errorsLoading) setFeatureFlagValues(readValues(client))
+  })
+  requestFeatureFlags(client)
+}
+
+/**
+ * Asks for the flags of a new identity. Until they come there are no values at all: what the service still sends is for whoever
+ * was there before.
+ */
+export function requestFeatureFlags(client: PostHog): void {
+  detach(loadFeatureFlags(client), 'load the feature flags')
+}
+
+async function loadFeatureFlags(client: PostHog): Promise<void> {
+  const load = ++latestLoad
+  isLoading = true
+  if (values) setFeatureFlagValues(undefined)
+  const result = await client.featureFlags?.reloadFeatureFlagsAsync()
+  if (load !== latestLoad) return
+  if (result?.status === 'loaded') {
+    isLoading = false
+    setFeatureFlagValues(readValues(client))
+  } else {
+    setTimeout(() => load === latestLoad && requestFeatureFlags(client), RETRY_DELAY_MS)
+  }
+}
+
+function readValues(client: PostHog): FlagValues {
+  return new Map(
+    Object.values(FeatureFlag).map((flag) => {
+      const result = client.getFeatureFlagResult(flag, { send_event: false })
+      return [flag, { isEnabled: result?.enabled ?? false, payload: result?.payload }]
+    })
+  )
+}

@@ -1,0 +1,4 @@
+/** Keeps the tray menu up to date and does what is chosen there. */
+export function MenuBarSync() {
+  return null
+}

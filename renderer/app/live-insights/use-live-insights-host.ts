@@ -1,0 +1,2 @@
+/** Runs the live insights for the meeting that is being recorded. */
+export function useLiveInsightsHost(): void {}

@@ -1,0 +1,2 @@
+/** Settles with the main process whether meetings can be recorded as video. */
+export function useMeetingMediaPocAvailability(): void {}

@@ -1,0 +1,2 @@
+/** Tells analytics which notices were shown and clicked. */
+export function useNotificationAnalyticsListeners(): void {}

@@ -1,0 +1,78 @@
+import { Check, Info, type LucideIcon } from 'lucide-react'
+import { Button, Tooltip, TooltipContent, TooltipTrigger } from '#packages/ui/index.ts'
+import type { PermissionStatus } from '#shared/permissions/permissions-status.ts'
+
+export interface PermissionControlProps {
+  icon: LucideIcon
+  actionLabel: string
+  status: PermissionStatus
+  onEnable: () => void
+  isLoading?: boolean
+  disabled?: boolean
+  /** There is nothing to give here, only to know. */
+  informational?: boolean
+  informationalLabel?: string
+}
+
+interface PermissionSetupRowProps extends PermissionControlProps {
+  title: string
+  /** Why the permission is asked for, shown on demand. */
+  info?: { label: string; text: string }
+}
+
+/** One permission: what it is for, and the button that asks for it until it is given. */
+export function PermissionSetupRow({ title, info, ...control }: PermissionSetupRowProps) {
+  return (
+    <li className="flex min-h-14 flex-wrap items-center justify-between gap-x-4 gap-y-2 px-4 py-2">
+      <div className="flex items-center gap-1.5">
+        <span className="text-table-cell font-medium">{title}</span>
+        {info && (
+          <Tooltip>
+            <TooltipTrigger aria-label={info.label} className="rounded-full text-secondary hover:text-primary">
+              <Info aria-hidden className="size-3.5" />
+            </TooltipTrigger>
+            <TooltipContent>{info.text}</TooltipContent>
+          </Tooltip>
+        )}
+      </div>
+      <PermissionControl {...control} />
+    </li>
+  )
+}
+
+/** How a permission stands, or the button that asks for it. */
+export function PermissionControl({
+  icon: Icon,
+  actionLabel,
+  status,
+  onEnable,
+  isLoading = false,
+  disabled = false,
+  informational = false,
+  informationalLabel = 'Not available on this device'
+}: PermissionControlProps) {
+  if (status === 'granted') return <EnabledMark />
+  if (informational) return <span className="text-table-cell text-secondary">{informationalLabel}</span>
+  return (
+    <Button variant="outline" isLoading={isLoading} disabled={disabled} onClick={onEnable}>
+      {isLoading ? (
+        'Enabling…'
+      ) : (
+        <>
+          <Icon aria-hidden />
+          {actionLabel}
+        </>
+      )}
+    </Button>
+  )
+}
+
+/** Something that is on. */
+export function EnabledMark() {
+  return (
+    <span className="flex items-center gap-1.5 text-table-cell text-secondary animate-float">
+      <Check aria-hidden className="size-4 text-success" />
+      Enabled
+    </span>
+  )
+}

@@ -1,0 +1,14 @@
+import { useQuery } from '@tanstack/react-query'
+
+const POLL_MS = 2000
+
+/** What the system lets the app do. With polling, what the user changes in the system's settings shows by itself. */
+export function usePermissionsStatus({ enabled = true, pollingEnabled = false } = {}) {
+  return useQuery({
+    queryKey: ['desktop', 'permissions-status'],
+    queryFn: () => window.desktopBridge.settings.getPermissionsStatus(),
+    enabled,
+    staleTime: 0,
+    refetchInterval: pollingEnabled && POLL_MS
+  })
+}

@@ -1,0 +1,25 @@
+import { act, cleanup, renderHook } from '@testing-library/react'
+import { afterEach, expect, it } from 'vitest'
+import { isNativeCaptureActiveFor, useIsNativeCaptureActiveFor } from './native-capture.ts'
+import { useRecordingStore } from './recording-store.ts'
+
+afterEach(() => {
+  cleanup()
+  useRecordingStore.setState(useRecordingStore.getInitialState())
+})
+
+it('follows the recording of the one meeting, also while the stream is opened again', () => {
+  const { result } = renderHook(() => [
+    useIsNativeCaptureActiveFor('m1'),
+    useIsNativeCaptureActiveFor('m2'),
+    useIsNativeCaptureActiveFor(undefined)
+  ])
+  expect(result.current).toEqual([false, false, false])
+  act(() => useRecordingStore.setState({ status: 'synced', meetingId: 'm1' }))
+  expect(result.current).toEqual([true, false, false])
+  act(() => useRecordingStore.setState({ status: 'idle', isReconnecting: true }))
+  expect(result.current).toEqual([true, false, false])
+  expect(isNativeCaptureActiveFor('m1')).toBe(true)
+  act(() => useRecordingStore.setState({ status: 'processing', isReconnecting: false }))
+  expect(result.current).toEqual([false, false, false])
+})

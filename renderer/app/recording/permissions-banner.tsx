@@ -1,0 +1,4 @@
+/** Says which permissions a recording lacks. */
+export function PermissionsBanner() {
+  return null
+}

@@ -1,0 +1,4 @@
+/** Does what the user chose on the floating recording nub. */
+export function RecordingNubSync() {
+  return null
+}

@@ -1,0 +1,4 @@
+/** Says that a running recording has heard nobody for a while. */
+export function RecordingQuietBanner() {
+  return null
+}

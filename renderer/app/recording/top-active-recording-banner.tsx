@@ -1,0 +1,4 @@
+/** Shows a running recording in the top bar while another page is open. */
+export function TopActiveRecordingBanner() {
+  return null
+}

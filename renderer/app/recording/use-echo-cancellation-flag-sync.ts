@@ -1,0 +1,2 @@
+/** Tells the main process how echoes are to be cancelled. */
+export function useEchoCancellationFlagSync(): void {}

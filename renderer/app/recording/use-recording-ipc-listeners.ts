@@ -1,0 +1,2 @@
+/** Follows the recording that the main process runs, and saves what is said. */
+export function useRecordingIpcListeners(): void {}

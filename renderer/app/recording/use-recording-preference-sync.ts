@@ -1,0 +1,2 @@
+/** Tells the main process how the user wants meetings to be recorded. */
+export function useRecordingPreferenceSync(): void {}

@@ -1,0 +1,14 @@
+import { useEffect, useState } from 'react'
+
+const DEBOUNCE_MS = 300
+
+/** A search text with the one to ask the backend for, which follows when the typing pauses. */
+export function useDebouncedSearch(initial = '') {
+  const [search, setSearch] = useState(initial)
+  const [debouncedSearch, setDebouncedSearch] = useState(initial)
+  useEffect(() => {
+    const timer = setTimeout(() => setDebouncedSearch(search), DEBOUNCE_MS)
+    return () => clearTimeout(timer)
+  }, [search])
+  return { search, setSearch, debouncedSearch }
+}

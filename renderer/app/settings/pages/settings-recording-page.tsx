@@ -1,0 +1,5 @@
+import { SettingsOutline } from '../settings-outline.tsx'
+
+export function SettingsRecordingPage() {
+  return <SettingsOutline path="/settings/recording" />
+}

@@ -1,0 +1,5 @@
+import { SettingsOutline } from '../settings-outline.tsx'
+
+export function SettingsTranscriptionPage() {
+  return <SettingsOutline path="/settings/transcription" />
+}

@@ -1,0 +1,25 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { useEffect } from 'react'
+import { FeatureFlag } from '../feature-flags/feature-flag.ts'
+import { useFeatureFlag } from '../feature-flags/use-feature-flag.ts'
+import { NOTIFICATION_PREFERENCES_QUERY_KEY } from './notification-preferences-query-key.ts'
+
+/** Has the main process keep the preferences the same on all of the user's devices, and shows what it changes by itself. */
+export function usePreferencesSync(): void {
+  const queryClient = useQueryClient()
+  const isSyncEnabled = useFeatureFlag(FeatureFlag.PREFERENCES_SYNC_V_OCT2026)
+
+  useEffect(
+    () =>
+      window.desktopBridge.preferences.onNotificationPreferencesChanged((preferences) => {
+        queryClient.setQueryData(NOTIFICATION_PREFERENCES_QUERY_KEY, preferences)
+      }),
+    [queryClient]
+  )
+  useEffect(() => {
+    if (isSyncEnabled === undefined) return
+    window.desktopBridge.preferences
+      .setSyncEnabled(isSyncEnabled)
+      .catch((error: unknown) => console.warn('[FeatureFlag] Failed to push preferences-sync flag to main:', error))
+  }, [isSyncEnabled])
+}

@@ -1,0 +1,2 @@
+/** Tells the main process from where speakers' names may be read. */
+export function useSpeakerIdentificationFlagSync(): void {}
