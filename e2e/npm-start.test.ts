@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
+import { descendants, runningProcesses, type RunningProcess } from './support/processes.ts'
 import { eventually, newHome } from './support/running-app.ts'
 
 it('runs the app on a virtual display where there is none, is joined by later starts and leaves nothing behind', async () => {
@@ -19,16 +19,15 @@ it('runs the app on a virtual display where there is none, is joined by later st
       },
       stdio: ['ignore', 'pipe', 'inherit']
     })
-    const run = { output: '', exited: once(child, 'exit') }
+    const run = { pid: child.pid!, output: '', exited: once(child, 'exit') }
     child.stdout.on('data', (text) => (run.output += text))
     return run
   }
 
   const first = start()
   await eventually(() => first.output.includes('"complete":true'))
-  const display = /ffmpeg .+ -i :(\d+)/.exec(first.output)?.[1]
-  const socket = `/tmp/.X11-unix/X${display}`
-  expect(existsSync(socket)).toBe(true)
+  const companions = descendants(first.pid)
+  expect(companions.filter(({ command }) => /^(Xvfb|openbox) /.test(command))).toHaveLength(2)
 
   const second = start('--kiroa-task=quit')
   expect([await second.exited, await first.exited]).toEqual([
@@ -36,5 +35,6 @@ it('runs the app on a virtual display where there is none, is joined by later st
     [0, null]
   ])
   expect(second.output).toContain('running already')
-  expect(existsSync(socket)).toBe(false)
+  const isCompanion = (entry: RunningProcess) => companions.some(({ pid, command }) => pid === entry.pid && command === entry.command)
+  await eventually(() => !runningProcesses().some(isCompanion))
 })

@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { copyFileSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -6,16 +6,29 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocketServer } from 'ws'
 import { app } from '#native/shell/app.ts'
-import { AppWindow } from '#native/shell/app-window.ts'
+import { AppWindow, type WindowOptions } from '#native/shell/app-window.ts'
 import { pageChannels } from '#native/shell/page-channels.ts'
+import { showMessageBox } from '#native/shell/message-box.ts'
 import { schemes } from '#native/shell/schemes.ts'
+import { closeWindow, pressKeys, windowTitles } from './support/desktop.ts'
+import { descendants } from './support/processes.ts'
 
 /** The desktop shell by itself: a real browser window whose page is a few lines of script. */
 
 const address = schemes.pageAddress('test://page/index.html')
+const options: WindowOptions = {
+  title: 'Shell test',
+  width: 600,
+  height: 400,
+  backgroundColors: { light: '#ffffff', dark: '#000000' },
+  bridge: { name: 'test', mayUse: (channel) => channel.startsWith('test:') }
+}
 const heard: unknown[][] = []
 const problems = vi.fn()
 let window: AppWindow
+
+/** As soon as a slow machine gets there. A throttled timer would not make it in this time. */
+const soon = <T>(check: () => T | Promise<T>): Promise<T> => vi.waitFor(check, 10_000)
 
 /** Runs an expression in the page; `shell` is the page's way to the main process. */
 async function inPage(expression: string): Promise<unknown> {
@@ -38,6 +51,7 @@ beforeAll(async () => {
   app.setPath('resources', folder)
   app.on('problem', problems)
   schemes.handle('test', async (request) => {
+    if (request.url.includes('missing')) return new Response(null, { status: 404 })
     const script = `shell.on('test:run', async (code) => shell.send('test:done', await eval(code)))`
     const body = request.url.includes('frame')
       ? `<script>parent.postMessage(typeof shell + typeof __shellPost, '*')</script>`
@@ -45,13 +59,7 @@ beforeAll(async () => {
     return new Response(body, { headers: { 'content-type': 'text/html' } })
   })
   pageChannels.on('test:note', (_source, ...values: unknown[]) => heard.push(values))
-  window = new AppWindow({
-    title: 'Shell test',
-    width: 600,
-    height: 400,
-    backgroundColors: { light: '#ffffff', dark: '#000000' },
-    bridge: { name: 'test', mayUse: (channel) => channel.startsWith('test:') }
-  })
+  window = new AppWindow(options)
   await window.page.load(address)
 })
 
@@ -62,7 +70,7 @@ it('keeps messages in order, however large one of them is', async () => {
   await inPage(
     `shell.send('test:note', 'before'); shell.send('test:note', new Uint8Array(16 << 20).fill(7)); shell.send('test:note', 'after', undefined, null)`
   )
-  await vi.waitFor(() => expect(heard).toHaveLength(3))
+  await soon(() => expect(heard).toHaveLength(3))
   const bytes = heard[1]![0] as Uint8Array
   expect([heard[0], bytes.length, bytes[0], bytes.at(-1), heard[2]]).toEqual([['before'], 16 << 20, 7, 7, ['after', undefined, null]])
 })
@@ -91,7 +99,7 @@ it('opens nothing but its own channels, and those to no frame and no foreign pag
   const handler = vi.fn()
   pageChannels.handle('other:secret', handler)
   void inPage(`shell.invoke('other:secret')`)
-  await vi.waitFor(() => expect(problems).toHaveBeenCalledWith(expect.stringContaining('other:secret')))
+  await soon(() => expect(problems).toHaveBeenCalledWith(expect.stringContaining('other:secret')))
   expect(handler).not.toHaveBeenCalled()
 
   window.page.send(
@@ -106,9 +114,37 @@ it('never leaves the app for another page', async () => {
   const refused = vi.fn()
   window.page.on('window-open', refused)
   for (const way of [`location.href = 'https://example.com/a'`, `window.open('https://example.com/b')`]) await inPage(`${way}; 0`)
-  await vi.waitFor(() => expect(refused.mock.calls.flat()).toEqual(['https://example.com/a', 'https://example.com/b']))
+  await soon(() => expect(refused.mock.calls.flat()).toEqual(['https://example.com/a', 'https://example.com/b']))
   expect(await inPage('location.href')).toBe(address)
-  expect(execFileSync('wmctrl', ['-l'], { encoding: 'utf8' }).trim().split('\n')).toHaveLength(1)
+  expect(windowTitles()).toEqual(['Shell test'])
+})
+
+it('is not replaced by a file that is dropped where the page has no use for it', async () => {
+  const drop = `(target) => {
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(new File(['text'], 'notes.txt'))
+    return ['dragover', 'drop'].map((type) => target.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true })))
+  }`
+  expect(await inPage(`(${drop})(document.documentElement)`)).toEqual([false, false])
+})
+
+it('leaves every key to the page first, and opens no browser window for those it does not want', async () => {
+  await inPage(`{ globalThis.keys = []; onkeydown = ({ key, ctrlKey }) => ctrlKey && key !== 'Control' && keys.push(key); 0 }`)
+  const opened = vi.fn()
+  const watch = setInterval(() => opened(windowTitles().length), 20)
+  pressKeys('ctrl+n', 'ctrl+t', 'ctrl+h', 'ctrl+p')
+  await soon(async () => expect(await inPage('keys')).toEqual(['n', 't', 'h', 'p']))
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  clearInterval(watch)
+  expect(new Set(opened.mock.calls.flat())).toEqual(new Set([1]))
+})
+
+it('says when a page cannot be loaded, and ends a load that is overtaken as the later one ends', async () => {
+  const missing = schemes.pageAddress('test://page/missing.html')
+  await expect(window.page.load(missing)).rejects.toThrow('could not be loaded')
+  expect(window.page.isLoading).toBe(false)
+  await Promise.all([window.page.load(missing), window.page.load(address), window.page.load(address)])
+  expect(await inPage('location.href')).toBe(address)
 })
 
 it('reaches a socket on this machine', async () => {
@@ -128,17 +164,59 @@ it('keeps the page of a closed window alive, with its timers on time', async () 
     event.preventDefault()
     window.hide()
   })
-  await inPage(
-    `{ globalThis.gaps = []; let last = performance.now(); setInterval(() => { const now = performance.now(); gaps.push(now - last); last = now }, 100); 0 }`
-  )
-  execFileSync('wmctrl', ['-c', 'Shell test'])
-  await vi.waitFor(() => expect(execFileSync('wmctrl', ['-l'], { encoding: 'utf8' })).not.toContain('Shell test'))
-  await new Promise((resolve) => setTimeout(resolve, 2000))
-  const gaps = (await inPage('gaps')) as number[]
-  expect(gaps.length).toBeGreaterThan(15)
-  expect(Math.max(...gaps)).toBeLessThan(400)
+  // A step back in the page's own history once looked like a way out.
+  await inPage(`new Promise((resolve) => { location.hash = 'one'; onpopstate = () => resolve(0); history.back() })`)
+  await inPage(`{ globalThis.ticks = 0; setInterval(() => ticks++, 100); 0 }`)
+  closeWindow('Shell test')
+  await soon(() => expect(windowTitles()).toEqual([]))
+  // The browser lets the timers of a page that it holds back go off once a second.
+  await inPage('{ ticks = 0 }')
+  await soon(async () => expect(await inPage('ticks')).toBeGreaterThan(20))
   window.show()
-  await vi.waitFor(() => expect(execFileSync('wmctrl', ['-l'], { encoding: 'utf8' })).toContain('Shell test'))
+  await soon(() => expect(windowTitles()).toEqual(['Shell test']))
+})
+
+it('opens a window out of sight, and none that was closed meanwhile', async () => {
+  const hidden = new AppWindow({ ...options, title: 'Hidden', isHidden: true })
+  const closed = new AppWindow({ ...options, title: 'Closed' })
+  // In a process of its own, since looking at the windows would hold up the shell.
+  const watch = spawn('sh', ['-c', 'while wmctrl -l; do sleep 0.005; done'])
+  let seen = ''
+  watch.stdout.on('data', (titles: Buffer) => (seen += titles.toString()))
+  const closing = closed.page.load(address).then(() => 'loaded', String)
+  closed.destroy()
+  await hidden.page.load(address)
+  expect(await closing).toContain('closed')
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  watch.kill()
+  expect(seen).toContain('Shell test')
+  expect(seen).not.toContain('Hidden')
+  hidden.setBounds({ width: 500, height: 300 })
+  hidden.show()
+  await soon(() => expect(windowTitles().sort()).toEqual(['Shell test', 'Shell test']))
+  expect(await hidden.getBounds()).toMatchObject({ width: 500, height: 300 })
+  hidden.destroy()
+  await soon(() => expect(windowTitles()).toEqual(['Shell test']))
+})
+
+it.each<[way: string, act: () => void, button: number]>([
+  ['Enter', () => pressKeys('Return'), 1],
+  ['the arrows', () => pressKeys('Right', 'Return'), 2],
+  ['Escape', () => pressKeys('Escape'), 0],
+  ['the close button', () => closeWindow(app.name), 0]
+])('asks in a message box, which %s can answer', async (_way, act, button) => {
+  let chosen: number | undefined
+  const box = { type: 'warning', message: 'Go on?', buttons: ['Cancel', 'Yes', 'Always'], defaultButton: 1, cancelButton: 0 } as const
+  const closed = showMessageBox(box, window).then((index) => (chosen = index))
+  await soon(() => expect(windowTitles()).toContain(app.name))
+  // The keyboard comes to a new window a moment after it is there.
+  const answered = (): void => {
+    if (chosen === undefined) act()
+    expect(chosen).toBeDefined()
+  }
+  await vi.waitFor(answered, { timeout: 15_000, interval: 500 })
+  expect(await closed).toBe(button)
+  await soon(() => expect(windowTitles()).toEqual(['Shell test']))
 })
 
 it('says when a page or the whole browser is gone, and opens the window again', async () => {
@@ -151,12 +229,9 @@ it('says when a page or the whole browser is gone, and opens the window again', 
   }
 })
 
-function descendants(ancestor: number): { pid: number; command: string }[] {
-  const table = execFileSync('ps', ['-eo', 'pid=,ppid=,args='], { encoding: 'utf8' }).trim().split('\n')
-  const processes = table
-    .map((line) => /(\d+) +(\d+) (.*)/.exec(line)!)
-    .map(([, pid, parent, command]) => ({ pid: Number(pid), parent: Number(parent), command: command! }))
-  const below = (parent: number): typeof processes =>
-    processes.filter((entry) => entry.parent === parent).flatMap((entry) => [entry, ...below(entry.pid)])
-  return below(ancestor)
-}
+it('opens a window right after the last one was closed, with which the browser ends', async () => {
+  window.destroy()
+  window = new AppWindow(options)
+  await window.page.load(address)
+  expect(await inPage('1 + 1')).toBe(2)
+})

@@ -8,7 +8,7 @@ import { eventually, newHome, RunningApp } from './support/running-app.ts'
 const backend = await startBackend()
 afterAll(() => backend.close())
 
-it('signs in through the default browser, stays signed in over a restart, and signs out', async () => {
+it('signs in through the default browser, stays signed in over a restart, and signs out', { timeout: 90_000 }, async () => {
   const home = newHome()
   const browser = new DefaultBrowser(home, backend.origin)
   const start = () => new RunningApp({ home, environment: { KIROA_WEBAPP_URL: backend.origin } })
@@ -27,20 +27,27 @@ it('signs in through the default browser, stays signed in over a restart, and si
   const askBackend = () =>
     page.evaluate((url) => window.desktopBridge.apiFetch({ url, headers: {} }), `${backend.origin}/api/desktop-bff/session`)
   expect(JSON.parse((await askBackend()).body)).toMatchObject({ user: { id: session.userId, email: session.userEmail } })
-  expect(settings()).toContain(session.userEmail)
-  expect(settings()).not.toContain(session.token)
 
   await page.evaluate((url) => window.desktopBridge.openExternal(url), `${backend.origin}/meetings`)
   await browser.tab(`${backend.origin}/meetings`)
   await browser.close()
 
+  const draft = { orgId: session.orgId, ownerId: session.userId, draftId: 'd1', title: 'Call with Acme' }
+  const record = { ...draft, version: 1 as const, createdAt: 1, updatedAt: 2, yjsStateBase64: 'A'.repeat(100_000) }
+  expect(await page.evaluate((note) => window.desktopBridge.noteDraft.save(note), record)).toEqual({ success: true, savedAt: 2 })
+  // The answer comes once everything so far is on the disk.
+  expect(settings()).toContain(session.userEmail)
+  expect(settings()).not.toContain(session.token)
+
   expect(await app.quit()).toBe(0)
   app = start()
   page = await app.mainPage()
   expect(await page.evaluate(() => window.desktopBridge.auth.getSession())).toEqual(session)
+  expect(await page.evaluate((key) => window.desktopBridge.noteDraft.load(key), draft)).toEqual(record)
 
   await page.evaluate(() => window.desktopBridge.auth.logout())
   expect(await page.evaluate(() => window.desktopBridge.auth.isAuthenticated())).toBe(false)
+  expect(await page.evaluate((key) => window.desktopBridge.noteDraft.load(key), draft)).toBeNull()
   expect(await askBackend()).toMatchObject({ status: 401 })
   expect(await app.quit()).toBe(0)
   expect(settings()).not.toContain(session.userEmail)

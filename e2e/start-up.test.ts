@@ -7,7 +7,7 @@ import { eventually, newHome, RunningApp } from './support/running-app.ts'
 it('opens once, comes back after its window was closed, and quits cleanly', async () => {
   const app = new RunningApp()
   const page = await app.mainPage()
-  expect(await page.title()).toBe('Kiroa')
+  expect(await page.title()).toBe('Kiroa Desktop')
   expect(await page.evaluate(() => window.desktopBridge.platform)).toBe('win32')
   await app.says('"complete":true')
 
@@ -15,7 +15,7 @@ it('opens once, comes back after its window was closed, and quits cleanly', asyn
   await eventually(() => windowTitles().length === 0)
   const second = new RunningApp({ home: app.home })
   expect(await second.exited).toBe(0)
-  await eventually(() => windowTitles().includes('Kiroa'))
+  await eventually(() => windowTitles().includes('Kiroa Desktop'))
 
   const quit = new RunningApp({ home: app.home, args: ['--kiroa-task=quit'] })
   expect([await quit.exited, await app.exited]).toEqual([0, 0])
@@ -27,9 +27,9 @@ it('starts once, however quickly it is started twice', async () => {
   const home = newHome()
   const apps = [new RunningApp({ home }), new RunningApp({ home })]
   await Promise.race(apps.map((app) => app.exited))
-  await eventually(() => windowTitles().includes('Kiroa'))
+  await eventually(() => windowTitles().includes('Kiroa Desktop'))
   await new Promise((resolve) => setTimeout(resolve, 500))
-  expect(windowTitles()).toEqual(['Kiroa'])
+  expect(windowTitles()).toEqual(['Kiroa Desktop'])
   await Promise.all(apps.map((app) => app.quit()))
 })
 
@@ -39,14 +39,25 @@ it('goes on with a refused page address and without a log file', async () => {
   mkdirSync(userData, { recursive: true })
   writeFileSync(join(userData, 'logs'), 'no folder')
   const app = new RunningApp({ home, args: ['--kiroa-renderer-url=http://example.com/'] })
-  expect(await (await app.mainPage()).title()).toBe('Kiroa')
+  expect(await (await app.mainPage()).title()).toBe('Kiroa Desktop')
   expect(app.output).toContain('Ignoring non-loopback renderer URL override')
   expect(app.output).toMatch(/log/i)
   expect(await app.quit()).toBe(0)
 })
 
-it('says plainly that it has no browser to show its windows with', async () => {
-  const app = new RunningApp({ environment: { KIROA_BROWSER: '/nowhere/chromium', DISPLAY: '' } })
-  expect(await app.exited).toBe(1)
-  expect(app.output).toMatch(/could not open its window\. .+/)
+it('opens its own page when the server of the development page does not run', async () => {
+  const app = new RunningApp({ environment: { KIROA_RENDERER_URL: 'http://localhost:1/' } })
+  expect(await (await app.mainPage()).title()).toBe('Kiroa Desktop')
+  expect(app.output).toContain('Ignoring renderer URL override that nobody answers')
+  expect(await app.quit()).toBe(0)
+})
+
+it('says plainly why it cannot open a window', async () => {
+  const home = newHome()
+  writeFileSync(join(home, 'config'), 'no folder')
+  const withoutFolder = new RunningApp({ home, environment: { DISPLAY: '' } })
+  const withoutBrowser = new RunningApp({ environment: { KIROA_BROWSER: '/nowhere/chromium', DISPLAY: '' } })
+  expect([await withoutFolder.exited, await withoutBrowser.exited]).toEqual([1, 1])
+  expect(withoutFolder.output).toMatch(/could not open its window\. .+\/config/)
+  expect(withoutBrowser.output).toMatch(/could not open its window\. .+\/nowhere\/chromium/)
 })

@@ -10,3 +10,8 @@ export function windowTitles(): string[] {
 export function closeWindow(title: string): void {
   execFileSync('wmctrl', ['-c', title])
 }
+
+/** Presses keys in whichever window has the keyboard, such as "ctrl+n". */
+export function pressKeys(...keys: string[]): void {
+  execFileSync('xdotool', ['key', '--clearmodifiers', ...keys])
+}

@@ -37,6 +37,8 @@ export class RunningApp {
     })
     for (const stream of [this.#process.stdout!, this.#process.stderr!])
       stream.on('data', (text: Buffer) => (this.output += text.toString()))
+    // A test that failed has not ended it.
+    process.once('exit', () => this.#process.kill())
     this.exited = once(this.#process, 'exit').then(([code]) => code as number | null)
   }
 
@@ -60,6 +62,12 @@ export class RunningApp {
 
   async says(text: string): Promise<void> {
     await eventually(() => this.output.includes(text))
+  }
+
+  /** Ends it as a power cut does: nothing gets the time to clean up. */
+  async crash(): Promise<void> {
+    this.#process.kill('SIGKILL')
+    await this.exited
   }
 
   /** Quits the way a user's session does, and waits for the end. */

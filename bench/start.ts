@@ -1,0 +1,76 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { findBrowserProgram } from '#native/shell/browser-program.ts'
+import { X11Display } from '#native/shell/x11-display.ts'
+
+// The app's start beside that of a bare browser window on an empty page, in turn, so that whatever else the machine does
+// strikes both.
+
+const ROUNDS = 15
+
+const home = mkdtempSync(join(tmpdir(), 'bench-start-'))
+const environment = { ...process.env, HOME: home, XDG_CONFIG_HOME: join(home, 'config'), XDG_DATA_HOME: join(home, 'data') }
+const display = await X11Display.connect(() => {})
+
+/** Starts a program and answers the milliseconds until its first window is on the screen. */
+async function windowTime(windowClass: string, start: () => ChildProcess): Promise<{ program: ChildProcess; shown: number }> {
+  const appearance = display.appearance(windowClass, false)
+  const begin = performance.now()
+  const program = start()
+  await appearance
+  return { program, shown: performance.now() - begin }
+}
+
+const startApp = (): ChildProcess =>
+  spawn(process.execPath, ['dist/main/main.js'], { env: environment, stdio: ['ignore', 'pipe', 'ignore'] })
+
+function startBareWindow(): ChildProcess {
+  const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
+  const switches = ['--no-first-run', `--user-data-dir=${join(home, 'bare')}`, ...asRoot]
+  return spawn(findBrowserProgram(), [...switches, 'about:blank'], { env: environment, stdio: 'ignore' })
+}
+
+/** Milliseconds from the start of the app's process until its page has drawn, as the app logs it. */
+async function drawnTime(app: ChildProcess): Promise<number> {
+  for await (const output of app.stdout!) {
+    const time = /"first_window_shown_ms":(\d+)/.exec(String(output))?.[1]
+    if (time) return Number(time)
+  }
+  throw new Error('The app ended before its page had drawn.')
+}
+
+async function end(program: ChildProcess): Promise<void> {
+  const ended = once(program, 'exit')
+  program.kill()
+  await ended
+}
+
+function median(times: number[]): number {
+  return times.sort((one, other) => one - other)[times.length >> 1]!
+}
+
+const times = { shown: [] as number[], drawn: [] as number[], bare: [] as number[] }
+for (let round = 0; round <= ROUNDS; round++) {
+  const app = await windowTime('Kiroa', startApp)
+  const drawn = await drawnTime(app.program)
+  await end(app.program)
+  const bare = await windowTime('hromium', startBareWindow)
+  await wait(300)
+  await end(bare.program)
+  // The first round makes the profiles.
+  if (round === 0) continue
+  times.shown.push(app.shown)
+  times.drawn.push(drawn)
+  times.bare.push(bare.shown)
+}
+
+const [shown, drawn, bare] = [median(times.shown), median(times.drawn), median(times.bare)]
+console.log(`Start to the first window: ${shown.toFixed()} ms, ${(shown / bare).toFixed(2)} times a bare window (aim: at most 1.3)`)
+console.log(`Start to the page's first picture: ${drawn.toFixed()} ms`)
+
+display.close()
+rmSync(home, { recursive: true })

@@ -1,0 +1,140 @@
+import { execFileSync } from 'node:child_process'
+import type { Page } from 'playwright-core'
+import { afterAll, expect, it } from 'vitest'
+import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { startBackend } from '../backend/start-backend.ts'
+import { eventually, RunningApp } from './support/running-app.ts'
+import { signedInHome } from './support/signed-in-home.ts'
+import { reads } from './support/spoken-text.ts'
+
+const backend = await startBackend()
+const sound = await VirtualSound.start()
+afterAll(() => Promise.all([backend.close(), sound.stop()]))
+
+const home = signedInHome(backend)
+const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host, ...sound.environment }
+
+/** Whether any program records. The virtual microphone is listed too, under another driver. */
+function isHeard(): boolean {
+  const list = execFileSync('pactl', ['list', 'short', 'source-outputs'], { env: { ...process.env, ...environment } })
+  return list.includes('protocol-native')
+}
+
+/** What a page hears of its recordings. */
+class ListeningPage {
+  readonly finals: { text: string; isHost: boolean }[] = []
+  readonly events: string[] = []
+  readonly #page: Page
+
+  constructor(page: Page) {
+    this.#page = page
+  }
+
+  async listen(): Promise<void> {
+    await this.#page.exposeFunction('noteFinal', (final: ListeningPage['finals'][number]) => void this.finals.push(final))
+    await this.#page.exposeFunction('noteEvent', (event: string) => void this.events.push(event))
+    await this.#page.evaluate(() => {
+      const { recording, signalReady } = window.desktopBridge
+      const { noteFinal, noteEvent } = window as unknown as Record<string, (what: unknown) => void>
+      recording.onRealtimeTranscript(({ segment, isPartial }) => {
+        if (!isPartial) noteFinal!(segment)
+      })
+      recording.onRecordingStarted(({ sessionId }) => noteEvent!(`started ${sessionId}`))
+      recording.onRecordingReconnecting(() => noteEvent!('reconnecting'))
+      recording.onRecordingEnded(() => noteEvent!('ended'))
+      signalReady()
+    })
+  }
+
+  /** Answers when both sides of the call are heard. */
+  async record(sessionId: string): Promise<void> {
+    const answer = await this.#page.evaluate(
+      (id) => window.desktopBridge.recording.startRecording(null, 'adhoc', undefined, undefined, id),
+      sessionId
+    )
+    if (!answer.success) throw new Error(answer.error)
+    await this.hearsBothSides(1)
+  }
+
+  /** The stream is so many'th of the recording. */
+  async hearsBothSides(stream: number): Promise<void> {
+    await eventually(async () => {
+      const { openedStreamIds, audioCapture } = await this.#page.evaluate(() => window.desktopBridge.recording.getDiagnostics())
+      return openedStreamIds.length === stream && audioCapture?.systemAudio.flowing
+    })
+  }
+
+  async hasRead(spoken: string, isHost: boolean): Promise<void> {
+    await eventually(() => this.finals.some((final) => final.isHost === isHost && reads(final.text, spoken)))
+  }
+}
+
+it('writes down what both sides say, though the connection breaks, and keeps it when the app crashes', async () => {
+  const app = new RunningApp({ home, environment })
+  const page = await app.mainPage()
+  const call = new ListeningPage(page)
+  await call.listen()
+  await call.record('session-1')
+  await Promise.all([
+    sound.say('I will send you the contract on Monday morning.', 'room'),
+    sound.say('We would like to see the price for twenty people.', 'speakers', 'kal16')
+  ])
+  await call.hasRead('I will send you the contract on Monday morning.', true)
+  await call.hasRead('We would like to see the price for twenty people.', false)
+
+  backend.gateway.misbehave({ now: { kind: 'drop' } })
+  await call.hearsBothSides(2)
+  await sound.say('Can you tell me more about the security of your product?', 'speakers')
+  // It ends before the sentence is written down.
+  expect(await page.evaluate(() => window.desktopBridge.recording.stopRecording())).toEqual({ success: true })
+  await call.hasRead('Can you tell me more about the security of your product?', false)
+  await eventually(() => call.events.includes('ended'))
+  expect(call.events).toEqual(['started session-1', 'reconnecting', 'ended'])
+
+  const finalsBefore = call.finals.length
+  await call.record('session-2')
+  await sound.say('I think that is a very good question.', 'room')
+  await call.hasRead('I think that is a very good question.', true)
+  await app.crash()
+
+  const next = new RunningApp({ home, environment })
+  const nextPage = await next.mainPage()
+  const state = await nextPage.evaluate(() => window.desktopBridge.recording.getState())
+  expect(state).toMatchObject({ isRecording: false, sessionId: 'session-2' })
+  const later = new ListeningPage(nextPage)
+  await later.listen()
+  await later.hasRead('I think that is a very good question.', true)
+  expect(later.finals).toEqual(call.finals.slice(finalsBefore))
+
+  await later.record('session-3')
+  expect(await next.quit()).toBe(0)
+  await eventually(() => !isHeard())
+}, 120_000)
+
+it('lets go of the microphone when it is told to, whatever it is doing', async () => {
+  const app = new RunningApp({ home: signedInHome(backend), environment })
+  const page = await app.mainPage()
+
+  const withdrawn = await page.evaluate(async () => {
+    const { recording } = window.desktopBridge
+    return await Promise.all([recording.startRecording(null, 'adhoc'), recording.stopRecording()])
+  })
+  expect(withdrawn).toEqual([{ success: false, error: 'The recording was stopped before it had started' }, { success: true }])
+  expect(isHeard()).toBe(false)
+
+  const restarted = await page.evaluate(async () => {
+    const { recording } = window.desktopBridge
+    await recording.startRecording('m1', 'adhoc')
+    return await Promise.all([recording.stopRecording(), recording.startRecording('m1', 'adhoc')])
+  })
+  expect(restarted).toEqual([{ success: true }, { success: true }])
+  await eventually(isHeard)
+  await page.reload()
+  const isRecording = () => page.evaluate(async () => (await window.desktopBridge.recording.getState()).isRecording)
+  expect(await isRecording()).toBe(true)
+
+  await page.evaluate(() => window.desktopBridge.auth.logout())
+  expect(await isRecording()).toBe(false)
+  await eventually(() => !isHeard())
+  expect(await app.quit()).toBe(0)
+}, 60_000)

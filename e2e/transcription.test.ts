@@ -1,0 +1,84 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { buildSettings } from '#main/core/build-settings.ts'
+import { storeSession } from '#main/core/session/stored-session.ts'
+import { createRecordingProvider } from '#main/transcription/create-recording-provider.ts'
+import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { app } from '#native/shell/app.ts'
+import type { TranscriptSegment } from '#packages/transcription-protocol/index.ts'
+import { type Backend, startBackend } from '../backend/start-backend.ts'
+import { reads } from './support/spoken-text.ts'
+
+const OWN = ['I will send you the contract on Monday morning.', 'I think that is a very good question.'] as const
+const FAR = ['We would like to see the price for twenty people.', 'Can you tell me more about the security of your product?'] as const
+
+let sound: VirtualSound
+let backend: Backend
+
+beforeAll(async () => {
+  sound = await VirtualSound.start()
+  for (const [name, value] of Object.entries(sound.environment)) vi.stubEnv(name, value)
+  backend = await startBackend()
+  buildSettings.webappUrl = backend.origin
+  buildSettings.realtimeHost = new URL(backend.origin).host
+  app.setPath('userData', mkdtempSync(join(tmpdir(), 'transcription-')))
+  const user = backend.records.of('user').all()[0]!
+  const { token, organization_id: orgId } = backend.signIns.signIn(user.id)!
+  storeSession({ token, userId: user.id, orgId, userEmail: user.email })
+})
+afterAll(async () => {
+  await backend.close()
+  await sound.stop()
+})
+
+it('writes down both sides of a call, also when the connection breaks between two sentences', { timeout: 60_000 }, async () => {
+  const provider = createRecordingProvider()
+  const written = { own: [] as TranscriptSegment[], far: [] as TranscriptSegment[] }
+  provider.on('provider:realtime-transcript', ({ segment, isPartial }) => {
+    if (!isPartial) written[segment.isHost ? 'own' : 'far'].push(segment)
+  })
+  const sentencesWritten = (count: number) =>
+    vi.waitFor(() => expect([written.own.length, written.far.length]).toEqual([count, count]), { timeout: 15_000 })
+  const streamsHeard = (count: number) =>
+    vi.waitFor(
+      () => {
+        const { identities, audioCapture } = provider.diagnosticsSnapshot()
+        expect([identities.length, audioCapture?.systemAudio.flowing]).toEqual([count, true])
+      },
+      { timeout: 15_000 }
+    )
+
+  /** What was said a moment ago is still on its way through the devices. */
+  const allIsSent = () => {
+    const throughMs = provider.transcriptPositionMs() + 500
+    return vi.waitFor(() => expect(provider.transcriptPositionMs()).toBeGreaterThan(throughMs), { timeout: 5000 })
+  }
+
+  const recording = await provider.startRecording({
+    echoCancellation: false,
+    echoCancellationSameDeviceBypass: false,
+    echoCancellationStockConfig: false
+  })
+  await streamsHeard(1)
+  await Promise.all([sound.say(OWN[0], 'room'), sound.say(FAR[0], 'speakers', 'kal16')])
+  await allIsSent()
+  // What the gateway has yet to understand isn't lost with the connection.
+  backend.gateway.misbehave({ now: { kind: 'drop' } })
+  await streamsHeard(2)
+  await sentencesWritten(1)
+  await Promise.all([sound.say(OWN[1], 'room'), sound.say(FAR[1], 'speakers', 'kal16')])
+  await allIsSent()
+  await provider.stopRecording(recording)
+
+  await sentencesWritten(2)
+  for (const [side, spoken] of [
+    [written.own, OWN],
+    [written.far, FAR]
+  ] as const) {
+    for (const [index, { text }] of side.entries()) expect(text).toSatisfy((read: string) => reads(read, spoken[index]!), spoken[index])
+    expect(side[1]!.startTime).toBeGreaterThan(side[0]!.endTime)
+  }
+  await provider.cleanup()
+})
