@@ -19,19 +19,19 @@ import { ignoreStandardStreamErrors } from './core/log/standard-streams.ts'
 import { consumePrivacyPaneRelaunch, disarmPrivacyPaneRelaunch } from './core/permissions/privacy-pane-relaunch.ts'
 import { applyAppearancePreferences } from './core/preferences/appearance.ts'
 import { nameUserInLog } from './core/session/stored-session.ts'
-import { deepLinkFromArgv, openDeepLink, receiveDeepLinks } from './core/start-up/deep-links.ts'
-import { openFirstWindow, showMainWindow } from './core/start-up/main-window.ts'
-import { servePageFiles } from './core/start-up/page-files.ts'
-import { relaunchAfterQuit } from './core/start-up/relaunch.ts'
-import { isCleanupCompleted, shutDownOnce } from './core/start-up/shutdown.ts'
-import { markStartup } from './core/start-up/startup-timing.ts'
-import { explainWindowFailure } from './core/start-up/window-failure.ts'
+import { deepLinkFromArgv, openDeepLink, receiveDeepLinks } from './start-up/deep-links.ts'
+import { openFirstWindow, showMainWindow } from './core/main-window/main-window.ts'
+import { servePageFiles } from './core/main-window/page-files.ts'
+import { relaunchAfterQuit } from './start-up/relaunch.ts'
+import { isCleanupCompleted, shutDownOnce } from './core/lifecycle/shutdown.ts'
+import { markStartup } from './core/lifecycle/startup-timing.ts'
+import { explainWindowFailure } from './core/main-window/window-failure.ts'
 import { jumpListTaskFromArgv } from './windows/menus.ts'
 
 const installDialogs: InstallDialogs = { showMessageBox, openFixedWindow }
 
 function prepareForShutdown(): Promise<void> {
-  return shutDownOnce(async () => (await import('./core/start-up/cleanup-tasks.ts')).cleanupTasks, flush)
+  return shutDownOnce(async () => (await import('./start-up/cleanup-tasks.ts')).cleanupTasks, flush)
 }
 
 async function load(): Promise<void> {
@@ -73,7 +73,7 @@ async function start(): Promise<void> {
     stopHearing()
   })
   // Most of the code is in the services. It loads while the browser starts, and the page waits for it.
-  const services = import('./core/start-up/start-services.ts')
+  const services = import('./start-up/start-services.ts')
   servePageFiles(join(app.getPath('resources'), 'pages'), services)
   const window = openFirstWindow()
   announceInstallFromDiskImage(window, installDialogs)

@@ -10,6 +10,7 @@ import { installSystemPrograms } from './system-programs.mjs'
 const checks = {
   format: 'prettier --check --cache --log-level warn .',
   lint: 'oxlint',
+  floors: 'node scripts/check-floors.mjs',
   types: 'tsc -b',
   unused: 'knip --no-config-hints --no-progress',
   build: 'node scripts/build.mjs'

@@ -47,6 +47,7 @@ export function operationRoutes(parts: BackendParts): Hono<SignedInEnvironment> 
 
 function addRoute(routes: Hono<SignedInEnvironment>, { verb, path }: Operation, handler: AnyHandler | undefined): void {
   routes.on(verb, path.replaceAll(/\{(\w+)\}/g, ':$1'), async (context) => {
+    /** @unbuilt The operations of the chat, agent sessions, files, feedback and custom objects have no handler. */
     if (!handler) throw new Problem(501, `The development backend does not answer ${verb} ${path} yet`)
     const body = handler.body && (await readBody(context, handler.body))
     const request = { user: context.get('user'), path: context.req.param(), query: context.req.query(), body }

@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
-import { testLoopbackCapture } from './audio-helper.ts'
+import { testLoopbackCapture } from '../core/sound/audio-helper.ts'
 import { refreshOutputType, resolveOutputDetails } from './audio-output.ts'
 import { noteWindowsCaptureApps, wasapiFollowArgs } from './followed-app.ts'
-import { replaceHelper } from './test-support/replace-helper.ts'
+import { replaceHelper } from '../core/sound/test-support/replace-helper.ts'
 
 // Real sound takes its time, and a busy machine takes more.
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })

@@ -1,4 +1,4 @@
-import { BYTES_PER_SAMPLE, INT16_MIN, samplesOf } from './pcm16.ts'
+import { BYTES_PER_SAMPLE, INT16_MIN, samplesOf } from '../core/sound/pcm16.ts'
 
 const AUDIO_NOISE_FLOOR = 0.002
 const AUDIO_SPEECH_RANGE = 0.035

@@ -15,7 +15,7 @@ async function startWith(members?: Partial<AudioModule>) {
     return members as AudioModule
   })
   return {
-    ...(await import('./audio-module.ts')),
+    ...(await import('../core/sound/audio-module.ts')),
     ...(await import('./audio-output.ts')),
     ...(await import('./audio-tap-session.ts')),
     ...(await import('./echo-cancelled-capture-session.ts'))

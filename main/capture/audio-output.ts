@@ -2,9 +2,9 @@ import * as z from 'zod'
 import { AUDIO_OUTPUT_TYPES, type AudioOutputType } from '#native/audio/audio-module.ts'
 import { hostPlatform } from '#native/host/host-platform.ts'
 import { logger } from '../core/log/logger.ts'
-import { isAudioHelperInstalled, queryAudioHelper } from './audio-helper.ts'
-import { getAudioOutputDetails, getAudioOutputType, getDefaultInputDeviceId, getDefaultOutputDeviceId } from './audio-module.ts'
-import { UNKNOWN_AUDIO_OUTPUT_DETAILS, type AudioOutputDetails } from './audio-output-details.ts'
+import { isAudioHelperInstalled, queryAudioHelper } from '../core/sound/audio-helper.ts'
+import { getAudioOutputDetails, getAudioOutputType, getDefaultInputDeviceId, getDefaultOutputDeviceId } from '../core/sound/audio-module.ts'
+import { UNKNOWN_AUDIO_OUTPUT_DETAILS, type AudioOutputDetails } from '../core/sound/audio-output-details.ts'
 import { wasapiFollowArgs } from './followed-app.ts'
 
 /** Why the echo canceller lets everything through: one device, such as a headset, is microphone and output. */

@@ -1,7 +1,7 @@
 import type { AudioTap, AudioTapConfig, AudioTapStartError } from '#native/audio/audio-module.ts'
 import { logger } from '../core/log/logger.ts'
-import { loadModule } from './audio-module.ts'
-import { SAMPLE_RATE } from './pcm16.ts'
+import { loadModule } from '../core/sound/audio-module.ts'
+import { SAMPLE_RATE } from '../core/sound/pcm16.ts'
 
 const log = logger.child({ service: 'AudioTap' })
 

@@ -1,4 +1,4 @@
-import { BYTES_PER_SAMPLE, samplesOf, toSample } from './pcm16.ts'
+import { BYTES_PER_SAMPLE, samplesOf, toSample } from '../core/sound/pcm16.ts'
 
 const DEFAULT_CAPTURE_GAIN = 2
 const MIN_CAPTURE_GAIN = 0.5

@@ -8,7 +8,7 @@ import { echoCancellerLevels } from './level-histograms.ts'
 
 vi.mock('../core/log/main-log.ts')
 vi.mock('./audio-output.ts')
-vi.mock('./system-audio-method.ts', () => ({ getSystemAudioCaptureMethod: () => 'wasapi-loopback' }))
+vi.mock('../core/sound/system-audio-method.ts', () => ({ getSystemAudioCaptureMethod: () => 'wasapi-loopback' }))
 
 const output = { outputType: 'headphones', transport: 'usb', matchedBy: 'default' }
 beforeEach(() => {

@@ -12,9 +12,6 @@ export interface CaptureSelection {
   topology: CaptureTopology
 }
 
-/** How the computer's own sound is captured. */
-export type SystemAudioMethod = 'none' | 'process-tap' | 'screencapturekit' | 'wasapi-loopback'
-
 export function channelsForMode(mode: CaptureMode): 1 | 2 {
   return mode === 'mic-and-speaker' ? 2 : 1
 }

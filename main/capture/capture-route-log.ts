@@ -2,12 +2,12 @@ import { hostPlatform } from '#native/host/host-platform.ts'
 import type { PermissionStatus } from '#shared/permissions/permissions-status.ts'
 import { logger } from '../core/log/logger.ts'
 import { resolveOutputDetails, type EchoCancellationBypassReason } from './audio-output.ts'
-import type { AudioOutputDetails } from './audio-output-details.ts'
+import type { AudioOutputDetails } from '../core/sound/audio-output-details.ts'
 import type { CaptureSelection } from './capture-mode.ts'
 import type { GetSystemAudioPermissionDetail } from './capture-selection.ts'
 import type { EchoCancellerConfigName } from './echo-canceller-log.ts'
 import { logStructured } from './structured-log.ts'
-import { getSystemAudioCaptureMethod } from './system-audio-method.ts'
+import { getSystemAudioCaptureMethod } from '../core/sound/system-audio-method.ts'
 
 export interface CaptureRouteArgs extends CaptureSelection {
   getSystemAudioPermission: GetSystemAudioPermissionDetail

@@ -4,14 +4,14 @@ import { loadAudioModule } from '#native/audio/load-audio-module.ts'
 import { hostPlatform, type HostPlatform } from '#native/host/host-platform.ts'
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
 import { isSystemAudioEnabled } from '../core/permissions/permission-flags.ts'
-import { isAudioHelperInstalled } from './audio-helper.ts'
+import { isAudioHelperInstalled } from '../core/sound/audio-helper.ts'
 import { selectInitialCapture } from './capture-selection.ts'
-import { getSystemAudioCaptureMethod, supportsMidRecordingModeChange } from './system-audio-method.ts'
+import { getSystemAudioCaptureMethod, supportsMidRecordingModeChange } from '../core/sound/system-audio-method.ts'
 
 vi.mock('#native/host/host-platform.ts')
 vi.mock('#native/audio/load-audio-module.ts')
 vi.mock('../core/permissions/permission-flags.ts')
-vi.mock('./audio-helper.ts')
+vi.mock('../core/sound/audio-helper.ts')
 
 interface Machine {
   platform: HostPlatform

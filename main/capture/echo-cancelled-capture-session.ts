@@ -1,5 +1,5 @@
 import type { EchoCancelledCapture, EchoCancelledCaptureConfig } from '#native/audio/audio-module.ts'
-import { ask } from './audio-module.ts'
+import { ask } from '../core/sound/audio-module.ts'
 import { normalizeEchoCancellerStats, type EchoCancellerStats } from './echo-canceller-stats.ts'
 
 export interface EchoCancelledCaptureCallbacks {

@@ -1,4 +1,4 @@
-import { BYTES_PER_SAMPLE, bytesOf, samplesOf, toSample } from './pcm16.ts'
+import { BYTES_PER_SAMPLE, bytesOf, samplesOf, toSample } from '../core/sound/pcm16.ts'
 
 /** Brings one mono stream to another sample rate, chunk by chunk, by drawing straight lines between its samples. */
 export class LinearPcm16Resampler {

@@ -1,4 +1,4 @@
-import { SAMPLE_RATE } from './pcm16.ts'
+import { SAMPLE_RATE } from '../core/sound/pcm16.ts'
 
 /** Longer chunks are not passed on. */
 const MAX_AUDIO_CHUNK_BYTES = 1024 * 1024

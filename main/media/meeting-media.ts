@@ -1,3 +1,5 @@
+/** @unbuilt Only holds the place of meeting video. */
+
 import { refuseCalls } from '../core/channels/refuse-calls.ts'
 
 export function registerMeetingMediaPocHandlers(): void {

@@ -1,3 +1,5 @@
+/** @unbuilt Only holds the place of the upload of meeting video. */
+
 import { refuseCalls } from '../core/channels/refuse-calls.ts'
 
 export function registerMeetingVideoUploadHandlers(): void {

@@ -7,7 +7,7 @@ import { app } from '#native/shell/app.ts'
 import { pageChannels } from '#native/shell/page-channels.ts'
 import type { Page } from '#native/shell/page.ts'
 import { getCaptureGain } from '../capture/capture-gain.ts'
-import { setCurrentMainWindow } from '../core/start-up/current-main-window.ts'
+import { setCurrentMainWindow } from '../core/main-window/current-main-window.ts'
 import { registerRecordingHandlers } from './recording-handlers.ts'
 import { recordingService } from './recording-service.ts'
 

@@ -1,3 +1,5 @@
+/** @unbuilt Only holds the place of speaker names. */
+
 import type { IpcResult } from '#shared/channels/ipc-result.ts'
 import type { CaptureMode } from '#shared/recording/recording-diagnostics.ts'
 import { refuseCalls } from '../core/channels/refuse-calls.ts'

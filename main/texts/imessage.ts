@@ -1,3 +1,5 @@
+/** @unbuilt Only holds the place of text sync. */
+
 import { refuseCalls } from '../core/channels/refuse-calls.ts'
 
 export function registerImessageHandlers(): void {

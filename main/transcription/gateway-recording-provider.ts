@@ -7,7 +7,7 @@ import {
   type TranscriptionPath,
   type TranscriptPersisted
 } from '#packages/transcription-protocol/index.ts'
-import { logAudioDeviceStatus } from '../capture/system-audio-method.ts'
+import { logAudioDeviceStatus } from '../core/sound/system-audio-method.ts'
 import { logger } from '../core/log/logger.ts'
 import { permissions } from '../core/permissions/permissions.ts'
 import { resolveGatewayUrl } from './gateway-address.ts'

@@ -1,3 +1,5 @@
+/** @unbuilt Only holds the place of the tray. */
+
 import type { AppWindow } from '#native/shell/app-window.ts'
 
 /** The tray menu. There is none yet. */

@@ -1,3 +1,5 @@
+/** @unbuilt Only holds the place of the menus. */
+
 import type { AppWindow } from '#native/shell/app-window.ts'
 
 export type JumpListTask = 'open' | 'quit'

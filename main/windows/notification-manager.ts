@@ -1,3 +1,5 @@
+/** @unbuilt Only holds the place of notices on the screen. */
+
 import type { AppWindow } from '#native/shell/app-window.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { logger } from '../core/log/logger.ts'

@@ -1,3 +1,5 @@
+/** @unbuilt Only holds the place of the recording nub. */
+
 import type { AppWindow } from '#native/shell/app-window.ts'
 
 /** The small recording window that floats over other programs. There is none yet. */

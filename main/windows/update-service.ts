@@ -1,3 +1,5 @@
+/** @unbuilt Only holds the place of updates. */
+
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { answerMainWindow } from '../core/channels/page-calls.ts'
 import { APP_ID } from '../core/identity/app-identity.ts'

@@ -1,3 +1,5 @@
+/** @unbuilt Only holds the place of floating windows, menus, capture and updates. */
+
 import type { AppWindow, WindowOptions } from './app-window.ts'
 import type { Point, Rectangle, Size } from './geometry.ts'
 import type { Page } from './page.ts'

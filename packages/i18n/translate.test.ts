@@ -10,7 +10,7 @@ describe('texts by key', () => {
 
   it('chooses the form by the count', () => {
     const forms = { one: '{{count}} file, {{size}} MB', other: '{{count}} files, {{size}} MB' }
-    expect([0, 1, 2].map((count) => translatePlural('pkg-tiptap:maxFiles', count, forms, { size: 1.5 }))).toEqual([
+    expect([0, 1, 2].map((count) => translatePlural('pkg-editor:maxFiles', count, forms, { size: 1.5 }))).toEqual([
       '0 files, 1.5 MB',
       '1 file, 1.5 MB',
       '2 files, 1.5 MB'

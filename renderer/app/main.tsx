@@ -2,12 +2,12 @@ import { createRoot } from 'react-dom/client'
 import { reportEvent } from '#packages/openapi-client/index.ts'
 import '#packages/ui/styles/kit.css'
 import { initializeDocumentTheme } from '#packages/ui/index.ts'
-import { initPostHog } from './analytics/analytics.ts'
-import { detach } from './error-reporting/detach.ts'
-import { initSentry } from './error-reporting/error-reporting.ts'
-import { flushAllLocalNoteDraftSaves } from './notes/local-note-drafts.ts'
-import './start-up/app.css'
-import { App } from './start-up/app.tsx'
+import { initPostHog } from './base/analytics/analytics.ts'
+import { detach } from './base/error-reporting/detach.ts'
+import { initSentry } from './base/error-reporting/error-reporting.ts'
+import { flushAllLocalNoteDraftSaves } from './features/notes/local-note-drafts.ts'
+import './window/start-up/app.css'
+import { App } from './window/start-up/app.tsx'
 
 initializeDocumentTheme()
 initSentry()

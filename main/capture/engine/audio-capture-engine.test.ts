@@ -10,8 +10,8 @@ import { app } from '#native/shell/app.ts'
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
 import { setSystemAudioEnabled } from '../../core/permissions/permission-flags.ts'
 import { setCaptureGain } from '../capture-gain.ts'
-import { samplesOf } from '../pcm16.ts'
-import { replaceHelper } from '../test-support/replace-helper.ts'
+import { samplesOf } from '../../core/sound/pcm16.ts'
+import { replaceHelper } from '../../core/sound/test-support/replace-helper.ts'
 import { AudioCaptureEngine } from './audio-capture-engine.ts'
 
 // Real sound takes its time, and a busy machine takes more.

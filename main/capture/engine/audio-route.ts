@@ -1,5 +1,5 @@
 import type { AudioRouteSnapshot } from '#native/audio/audio-module.ts'
-import { getAudioRouteSnapshot } from '../audio-module.ts'
+import { getAudioRouteSnapshot } from '../../core/sound/audio-module.ts'
 import { describeAudioRoute } from '../describe-device.ts'
 
 /** The default sound devices as capture last saw them. */

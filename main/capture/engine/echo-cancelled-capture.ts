@@ -1,5 +1,5 @@
 import { addRecordingBreadcrumb } from '../../core/errors/error-reporting.ts'
-import { getDefaultInputDeviceId } from '../audio-module.ts'
+import { getDefaultInputDeviceId } from '../../core/sound/audio-module.ts'
 import { echoCancellationBypassReason, type EchoCancellationBypassReason, echoCancellerSupportsOutput } from '../audio-output.ts'
 import { PROCESS_TAP_START_TIMEOUT_MS } from '../capture-limits.ts'
 import { logCaptureRoute } from '../capture-route-log.ts'

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { samplesOf } from '../pcm16.ts'
+import { samplesOf } from '../../core/sound/pcm16.ts'
 import { pcm } from '../test-support/tone.ts'
 import { Interleaver } from './interleaver.ts'
 

@@ -1,6 +1,6 @@
 import { HIGH_WATER_MARK } from '../capture-limits.ts'
 import { LinearPcm16Resampler } from '../linear-pcm16-resampler.ts'
-import { BYTES_PER_MS, BYTES_PER_SAMPLE, bytesOf, SAMPLE_RATE, samplesOf } from '../pcm16.ts'
+import { BYTES_PER_MS, BYTES_PER_SAMPLE, bytesOf, SAMPLE_RATE, samplesOf } from '../../core/sound/pcm16.ts'
 import { SampleQueue } from './sample-queue.ts'
 
 /** May always wait, since chunks come unevenly. */

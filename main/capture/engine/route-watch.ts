@@ -1,4 +1,4 @@
-import { onHeadphoneChange, removeHeadphoneChangeListener } from '../audio-module.ts'
+import { onHeadphoneChange, removeHeadphoneChangeListener } from '../../core/sound/audio-module.ts'
 import { AUDIO_ROUTE_SETTLE_MS } from '../capture-limits.ts'
 import { log } from './engine-log.ts'
 

@@ -2,7 +2,7 @@ import type { EventEmitter } from 'node:events'
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
 import type { AudioCaptureDiagnostics, ProcessTapFailure } from '#shared/recording/recording-diagnostics.ts'
 import type { CaptureEventMap, SpeakerRecoveredEvent, SpeakerUnavailableEvent } from '../capture-events.ts'
-import type { SystemAudioMethod } from '../capture-mode.ts'
+import type { SystemAudioMethod } from '../../core/sound/system-audio-method.ts'
 import type { GetSystemAudioPermissionDetail } from '../capture-selection.ts'
 
 /** How the computer's own sound fares in one recording, over all runs of capture. */

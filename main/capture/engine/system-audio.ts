@@ -1,7 +1,7 @@
 import { detach } from '../../core/detach.ts'
 import { addRecordingBreadcrumb } from '../../core/errors/error-reporting.ts'
 import { SPEAKER_TIMEOUT_MS } from '../capture-limits.ts'
-import { getSystemAudioCaptureMethod } from '../system-audio-method.ts'
+import { getSystemAudioCaptureMethod } from '../../core/sound/system-audio-method.ts'
 import { AudioHelperProcess } from './audio-helper-process.ts'
 import type { AudioRoute } from './audio-route.ts'
 import { log } from './engine-log.ts'

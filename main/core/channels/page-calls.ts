@@ -1,6 +1,6 @@
 import { pageChannels, type MessageSource } from '#native/shell/page-channels.ts'
 import type { InvokeAnswer, InvokeArguments, InvokeChannel, SendArguments, SendChannel } from '#shared/channels/channel-contract.ts'
-import { getMainWindow } from '../start-up/current-main-window.ts'
+import { getMainWindow } from '../main-window/current-main-window.ts'
 
 /** Answers a call of the main window's page; a call from any other page fails. */
 export function answerMainWindow<C extends InvokeChannel>(

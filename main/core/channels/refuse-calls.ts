@@ -1,3 +1,5 @@
+/** @unbuilt Only holds the place of the services that are missing. */
+
 import { pageChannels } from '#native/shell/page-channels.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 

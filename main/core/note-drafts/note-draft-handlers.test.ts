@@ -7,7 +7,7 @@ import { app } from '#native/shell/app.ts'
 import { pageChannels } from '#native/shell/page-channels.ts'
 import type { Page } from '#native/shell/page.ts'
 import { clearStoredSession, storeSession } from '../session/stored-session.ts'
-import { setCurrentMainWindow } from '../start-up/current-main-window.ts'
+import { setCurrentMainWindow } from '../main-window/current-main-window.ts'
 import { registerNoteDraftHandlers } from './note-draft-handlers.ts'
 
 app.setPath('userData', mkdtempSync(join(tmpdir(), 'note-draft-handlers-')))

@@ -1,5 +1,5 @@
-import { isAudioHelperInstalled, testLoopbackCapture } from '../../capture/audio-helper.ts'
-import { readSoundSystem } from './sound-system.ts'
+import { isAudioHelperInstalled, testLoopbackCapture } from '../sound/audio-helper.ts'
+import { readSoundSystem } from '../sound/sound-system.ts'
 import type { WindowsSystem } from './windows-permissions.ts'
 
 /** Linux in the place of Windows: what is there may be used, and nobody has to be asked. */

@@ -1,8 +1,8 @@
 import type { PermissionsStatus } from '#shared/permissions/permissions-status.ts'
-import { getAudioCapturePermissionStatus, requestAudioCapturePermission } from '../../capture/audio-module.ts'
-import { isSystemAudioCaptureAvailable } from '../../capture/system-audio-method.ts'
+import { getAudioCapturePermissionStatus, requestAudioCapturePermission } from '../sound/audio-module.ts'
+import { isSystemAudioCaptureAvailable } from '../sound/system-audio-method.ts'
 import type { MacSystem } from './mac-permissions.ts'
-import { readSoundSystem } from './sound-system.ts'
+import { readSoundSystem } from '../sound/sound-system.ts'
 
 /**
  * Plays macOS on another system, so that what exists only there runs too. It has what the machine has, unless a test run begins

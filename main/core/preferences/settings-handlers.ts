@@ -1,20 +1,24 @@
 import { hostPlatform } from '#native/host/host-platform.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import type { NotificationPreferences } from '#shared/preferences/notification-preferences.ts'
-import { recordingService } from '../../recording/recording-service.ts'
-import { notificationManager } from '../../windows/notification-manager.ts'
-import { menuBarService } from '../../windows/menu-bar-service.ts'
-import { recordingNubService } from '../../windows/recording-nub-service.ts'
 import { answerMainWindow } from '../channels/page-calls.ts'
 import { detach } from '../detach.ts'
 import { permissions } from '../permissions/permissions.ts'
-import { getMainWindow } from '../start-up/current-main-window.ts'
-import { showMainWindow } from '../start-up/main-window.ts'
+import { getMainWindow } from '../main-window/current-main-window.ts'
+import { showMainWindow } from '../main-window/main-window.ts'
 import { getAppearancePreferences, setAppearancePreferences } from './appearance.ts'
 import { launchAtLogin } from './launch-at-login.ts'
 import { DEFAULT_NOTIFICATION_PREFERENCES } from './notification-defaults.ts'
 import { preferencesService } from './preferences-service.ts'
 import { preferencesSync } from './preferences-sync.ts'
+
+const switchListeners = new Set<(preferences: NotificationPreferences) => void>()
+
+/** Tells of the switches whenever the page has set some. */
+export function onNotificationPreferencesSet(listener: (preferences: NotificationPreferences) => void): () => void {
+  switchListeners.add(listener)
+  return () => switchListeners.delete(listener)
+}
 
 /** Lets the page see and ask for permissions, and read and change the user's preferences. */
 export function registerSettingsHandlers(): void {
@@ -53,7 +57,7 @@ function registerPreferenceHandlers(): void {
 
   answerMainWindow(IPC_CHANNELS.PREFERENCES_SET_NOTIFICATIONS, (request) => {
     const preferences = preferencesService.setNotificationPreferences(parseNotificationPreferencesPatch(request))
-    applyNotificationPreferences(preferences)
+    for (const listener of switchListeners) listener(preferences)
     detach(preferencesSync.push(), 'send the preferences')
     return preferences
   })
@@ -77,12 +81,4 @@ function parseNotificationPreferencesPatch(request: unknown): Partial<Notificati
   const values = Object(request) as Record<string, unknown>
   const keys = Object.keys(DEFAULT_NOTIFICATION_PREFERENCES).filter((key) => typeof values[key] === 'boolean')
   return Object.fromEntries(keys.map((key) => [key, values[key]]))
-}
-
-/** Lets the services that are already running follow the switches. */
-export function applyNotificationPreferences(preferences: NotificationPreferences): void {
-  if (!preferences.meetingDetection) notificationManager.dismissByEntityId('active-meeting-app')
-  menuBarService.setVisible(preferences.menuBarVisible)
-  recordingNubService.setAlwaysVisible(preferences.floatingWidgetVisible)
-  if (!preferences.quietRecordingWarning) recordingService.clearQuietWarning()
 }

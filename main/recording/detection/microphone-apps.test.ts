@@ -6,10 +6,10 @@ import { promisify } from 'node:util'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { app } from '#native/shell/app.ts'
-import { queryAudioHelper } from '../../capture/audio-helper.ts'
+import { queryAudioHelper } from '../../core/sound/audio-helper.ts'
 import { MicrophoneApps } from './microphone-apps.ts'
 
-vi.mock('../../capture/audio-helper.ts', { spy: true })
+vi.mock('../../core/sound/audio-helper.ts', { spy: true })
 app.setPath('userData', mkdtempSync(join(tmpdir(), 'microphone-apps-')))
 const run = promisify(execFile)
 

@@ -1,5 +1,5 @@
 import { hearSoundEvents } from '#native/audio/sound-events.ts'
-import { isAudioHelperInstalled, queryAudioHelper } from '../../capture/audio-helper.ts'
+import { isAudioHelperInstalled, queryAudioHelper } from '../../core/sound/audio-helper.ts'
 import { logger } from '../../core/log/logger.ts'
 
 const log = logger.child({ service: 'WinMeetingDetector' })

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import type { AppWindow } from '#native/shell/app-window.ts'
 import { pageChannels } from '#native/shell/page-channels.ts'
 import type { Page } from '#native/shell/page.ts'
-import { setCurrentMainWindow } from '../../core/start-up/current-main-window.ts'
+import { setCurrentMainWindow } from '../../core/main-window/current-main-window.ts'
 import { ChatCompletionAdapter } from './chat-completion-adapter.ts'
 import { registerChatNotificationHandlers } from './chat-notification-handlers.ts'
 

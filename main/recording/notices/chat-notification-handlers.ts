@@ -3,7 +3,7 @@ import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { answerMainWindow } from '../../core/channels/page-calls.ts'
 import { sendToPage } from '../../core/channels/send-to-page.ts'
 import { logger } from '../../core/log/logger.ts'
-import { getMainWindow } from '../../core/start-up/current-main-window.ts'
+import { getMainWindow } from '../../core/main-window/current-main-window.ts'
 import { notificationManager } from '../../windows/notification-manager.ts'
 import { ChatCompletionAdapter, isChatCompletionId, parseChatIdFromNotificationId } from './chat-completion-adapter.ts'
 

@@ -1,0 +1,29 @@
+import { finalizeMeetingMediaCapture } from '../media/meeting-media.ts'
+import { meetingClosedNotifier } from '../recording/notices/meeting-closed-notifier.ts'
+import { recordingService } from '../recording/recording-service.ts'
+import {
+  disposeConnectionLifecycle,
+  disposeHistoryImportSession,
+  disposePhotonReadiness,
+  stopLiveIngestWatcher
+} from '../texts/imessage.ts'
+import { menuBarService } from '../windows/menu-bar-service.ts'
+import { notificationManager } from '../windows/notification-manager.ts'
+import { updateService } from '../windows/update-service.ts'
+import { letMainPageSave } from '../core/main-window/main-window.ts'
+import type { CleanupTask } from '../core/lifecycle/shutdown.ts'
+
+/** What the app ends before it quits; all at once, in this order. */
+export const cleanupTasks: readonly CleanupTask[] = [
+  letMainPageSave,
+  finalizeMeetingMediaCapture,
+  () => recordingService.cleanup(),
+  () => notificationManager.cleanup(),
+  () => meetingClosedNotifier.cleanup(),
+  () => updateService.cleanup(),
+  () => menuBarService.cleanup(),
+  disposePhotonReadiness,
+  disposeConnectionLifecycle,
+  disposeHistoryImportSession,
+  stopLiveIngestWatcher
+]

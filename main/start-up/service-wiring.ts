@@ -1,0 +1,145 @@
+import { pageChannels } from '#native/shell/page-channels.ts'
+import type { AppWindow } from '#native/shell/app-window.ts'
+import { power } from '#native/shell/power.ts'
+import { schemes } from '#native/shell/schemes.ts'
+import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
+import {
+  createMeetingMediaPreviewResponse,
+  listMeetingMediaSourcesForPicker,
+  registerMeetingMediaPocHandlers,
+  setTranscriptPositionProbe
+} from '../media/meeting-media.ts'
+import { registerMeetingVideoUploadHandlers } from '../media/meeting-video-upload.ts'
+import { registerChatNotificationHandlers } from '../recording/notices/chat-notification-handlers.ts'
+import { registerNotificationHandlers } from '../recording/notices/meeting-closed-notifier.ts'
+import { registerNotificationAdapters } from '../recording/notices/notification-adapters.ts'
+import { registerRecordingHandlers } from '../recording/recording-handlers.ts'
+import { recordingService } from '../recording/recording-service.ts'
+import {
+  registerSpeakerIdentificationHandlers,
+  speakerIdentification,
+  wireSpeakerIdentification
+} from '../speakers/speaker-identification.ts'
+import {
+  registerImessageHandlers,
+  resumeImessageConnection,
+  startLiveIngestWatcher,
+  wireConnectionLifecycleHooks,
+  wireHistoryImportQueue,
+  wireLiveIngestWatcherAuthHooks,
+  wirePendingPrompts
+} from '../texts/imessage.ts'
+import { menuBarService, registerMenuBarHandlers } from '../windows/menu-bar-service.ts'
+import { notificationManager } from '../windows/notification-manager.ts'
+import { recordingNubService } from '../windows/recording-nub-service.ts'
+import { registerUpdateHandlers } from '../windows/update-service.ts'
+import { answerMainWindow } from '../core/channels/page-calls.ts'
+import { sendToPage } from '../core/channels/send-to-page.ts'
+import { detach } from '../core/detach.ts'
+import { installIpcErrorReporting } from '../core/errors/handler-errors.ts'
+import { logger } from '../core/log/logger.ts'
+import { registerNoteDraftHandlers } from '../core/note-drafts/note-draft-handlers.ts'
+import { permissions } from '../core/permissions/permissions.ts'
+import { preferencesSync } from '../core/preferences/preferences-sync.ts'
+import { onNotificationPreferencesSet, registerSettingsHandlers } from '../core/preferences/settings-handlers.ts'
+import { AUTH_EVENTS, authEmitter } from '../core/session/auth-events.ts'
+import { registerAuthHandlers } from '../core/session/auth-handlers.ts'
+import { endBeforeSignOut } from '../core/session/sign-out.ts'
+import { registerShellHandlers } from '../core/shell/shell-handlers.ts'
+import { getMainWindow } from '../core/main-window/current-main-window.ts'
+import { createAndInitializeWindow, letMainPageSave, setWindowInitializer } from '../core/main-window/main-window.ts'
+import { applyNotificationPreferences } from './apply-notification-preferences.ts'
+
+/** Joins every service to the main window, to signing in and out, and to what goes on in the system. The order matters. */
+export async function initializeServices(window: AppWindow): Promise<void> {
+  await registerAllIpcHandlers()
+  schemes.handle('meeting-media', createMeetingMediaPreviewResponse)
+  setWindowInitializer(updateServiceReferences)
+  updateServiceReferences(window)
+  recordingService.on('recording:started', ({ meetingId }) => {
+    notificationManager.broadcastRecordingState(true)
+    notificationManager.dismissByEntityId('active-meeting-app')
+    if (meetingId) notificationManager.dismissByEntityId(meetingId)
+  })
+  recordingService.on('recording:ended', () => notificationManager.broadcastRecordingState(false))
+  recordingService.on('recording:auto-stopped', () => notificationManager.broadcastRecordingState(false))
+  registerNotificationAdapters()
+  notificationManager.startAll()
+  wireSpeakerIdentification()
+  wireImessage()
+  wirePreferencesSync()
+  endBeforeSignOut('let the page save its notes', letMainPageSave)
+  authEmitter.on(AUTH_EVENTS.LOGIN_SUCCESS, restartForNewUser)
+  authEmitter.on(AUTH_EVENTS.LOGOUT, forgetUser)
+  logger.info('All services initialized')
+}
+
+/** Each group answers its own channels; the wrapper that reports their errors has to come first. */
+async function registerAllIpcHandlers(): Promise<void> {
+  installIpcErrorReporting(pageChannels)
+  answerMainWindow(IPC_CHANNELS.WINDOW_IS_FULLSCREEN, () => getMainWindow()?.isFullScreen ?? false)
+  registerAuthHandlers()
+  registerShellHandlers()
+  registerSettingsHandlers()
+  onNotificationPreferencesSet(applyNotificationPreferences)
+  registerMeetingMediaPocHandlers()
+  recordingNubService.setCaptureSourceProvider({
+    list: listMeetingMediaSourcesForPicker,
+    requestPermission: () => permissions.requestScreenCapturePermission()
+  })
+  registerMeetingVideoUploadHandlers()
+  registerImessageHandlers()
+  registerUpdateHandlers()
+  registerNotificationHandlers()
+  registerChatNotificationHandlers()
+  registerNoteDraftHandlers()
+  registerMenuBarHandlers()
+  registerSpeakerIdentificationHandlers()
+  await registerRecordingHandlers()
+  logger.info('All IPC handlers registered')
+}
+
+/** Every main window, the first and each one that takes its place, is made known to the services that speak to it. */
+function updateServiceReferences(window: AppWindow): void {
+  notificationManager.setMainWindow(window, createAndInitializeWindow)
+  notificationManager.setRecordingStateGetter(() => recordingService.getState().isRecording)
+  notificationManager.setRecordingExtender(() => recordingService.extendRecording())
+  recordingService.setMainWindow(window)
+  setTranscriptPositionProbe((meetingId) => recordingService.transcriptPositionMsForMeeting(meetingId))
+  window.on('focus', () => detach(preferencesSync.pullIfStale(), 'refresh the preferences'))
+  window.once('closed', () => notificationManager.setMainWindow(undefined))
+}
+
+/** What another device has changed takes effect in the running services and in the page. */
+function wirePreferencesSync(): void {
+  preferencesSync.setChangeHandler((preferences) => {
+    applyNotificationPreferences(preferences)
+    sendToPage(getMainWindow(), IPC_CHANNELS.PREFERENCES_NOTIFICATIONS_CHANGED, preferences)
+  })
+  power.on('resume', () => detach(preferencesSync.pullNow(), 'refresh the preferences'))
+}
+
+function wireImessage(): void {
+  wireConnectionLifecycleHooks()
+  wireHistoryImportQueue()
+  detach(resumeImessageConnection(), 'resume the text connection')
+  wireLiveIngestWatcherAuthHooks()
+  wirePendingPrompts()
+  startLiveIngestWatcher()
+}
+
+function restartForNewUser(): void {
+  logger.info('auth:login_success — restarting all adapters')
+  menuBarService.clear()
+  notificationManager.stopAll()
+  notificationManager.startAll()
+}
+
+function forgetUser(): void {
+  logger.info('auth:logout — stopping all adapters')
+  menuBarService.clear()
+  notificationManager.stopAll()
+  recordingService.resetEchoCancellationForSession()
+  speakerIdentification.resetConfigForSession()
+  preferencesSync.resetForSession()
+}

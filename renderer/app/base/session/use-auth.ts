@@ -1,0 +1,95 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import type { AuthSession } from '#shared/session/auth-session.ts'
+import { detach } from '../error-reporting/detach.ts'
+import { performAuthReset, type AuthResetReason, type FeatureResetSteps } from './auth-reset.ts'
+import { checkSignIn, shouldApplyStartupAuthResult } from './startup-auth-check.ts'
+import { tellFailedSignOut } from './tell-failed-sign-out.ts'
+import { dismissUnsentEditsNotice, showUnsentEditsNotice } from './unsent-edits-notice.ts'
+
+/** With `atOnce` nothing is waited for: the session is of no use any more. */
+export type SignOut = (options?: { atOnce?: boolean }) => Promise<void>
+
+export interface Auth {
+  isAuthenticated: boolean
+  /** True until the check at the start has ended. */
+  isLoading: boolean
+  session: AuthSession | null
+  logout: SignOut
+}
+
+/** What the features have to do when a user leaves. */
+export interface LeavingSteps {
+  /** Runs while the session still stands. False when something that the user wrote would be lost. */
+  finishWork(): Promise<boolean>
+  featureResetSteps: FeatureResetSteps
+}
+
+/** Follows who is signed in. The main process knows; the page only mirrors it. */
+export function useAuth({ finishWork, featureResetSteps }: LeavingSteps): Auth {
+  const [isAuthenticated, setIsAuthenticated] = useState(false)
+  const [session, setSession] = useState<AuthSession | null>(null)
+  const [isLoading, setIsLoading] = useState(true)
+  /** How often somebody has come or gone. What was begun before that concerns nobody any more. */
+  const changes = useRef(0)
+
+  const reset = useCallback(
+    (reason: AuthResetReason) => {
+      changes.current++
+      dismissUnsentEditsNotice()
+      performAuthReset(reason, { ...featureResetSteps, setIsAuthenticated, setSession })
+    },
+    [featureResetSteps]
+  )
+
+  const logout = useCallback<SignOut>(
+    async function logout({ atOnce } = {}) {
+      const changesBefore = changes.current
+      const isOver = () => changes.current !== changesBefore
+      if (!atOnce) {
+        const isWorkSaved = await finishWork()
+        if (isOver()) return
+        if (!isWorkSaved) return showUnsentEditsNotice(() => void logout({ atOnce: true }).catch(tellFailedSignOut))
+      }
+      await window.desktopBridge.auth.logout()
+      if (!isOver()) reset('logout')
+    },
+    [finishWork, reset]
+  )
+
+  useEffect(() => {
+    const { auth } = window.desktopBridge
+    const ending = new AbortController()
+    let isLiveLoginApplied = false
+
+    const applyLiveLogin = async () => {
+      const change = ++changes.current
+      const liveSession = await auth.getSession()
+      if (ending.signal.aborted || change !== changes.current) return
+      isLiveLoginApplied = true
+      setSession(liveSession)
+      setIsAuthenticated(true)
+    }
+
+    const applyStartupCheck = async () => {
+      const found = await checkSignIn(ending.signal)
+      if (ending.signal.aborted) return
+      if (shouldApplyStartupAuthResult({ authenticated: found.isAuthenticated, liveLoginApplied: isLiveLoginApplied })) {
+        setSession(found.session)
+        setIsAuthenticated(found.isAuthenticated)
+      }
+      setIsLoading(false)
+    }
+
+    const subscriptions = [
+      auth.onAuthSuccess(() => detach(applyLiveLogin(), 'read the new session')),
+      auth.onSessionExpired(() => reset('session_expired'))
+    ]
+    detach(applyStartupCheck(), 'check who is signed in')
+    return () => {
+      ending.abort()
+      for (const unsubscribe of subscriptions) unsubscribe()
+    }
+  }, [reset])
+
+  return { isAuthenticated, isLoading, session, logout }
+}

@@ -1,0 +1,87 @@
+import { useNavigate } from '@tanstack/react-router'
+import { useEffect, useState } from 'react'
+import { queryClient, reportEvent } from '#packages/openapi-client/index.ts'
+import { detach } from '../error-reporting/detach.ts'
+import type { SignOut } from './use-auth.ts'
+import type { DesktopSession } from './desktop-session.ts'
+import type { AttemptCounter } from './fetch-session.ts'
+import { forgetCachedAnswers } from './forget-cached-answers.ts'
+import { loadSession } from './load-session.ts'
+
+interface SessionLoad {
+  session: DesktopSession | null
+  loading: boolean
+  error: Error | null
+}
+
+/** Loads the signed-in user's record, and leads back to the sign-in page when it cannot be had. */
+export function useInitializeSession(logout: SignOut): SessionLoad {
+  const navigate = useNavigate()
+  const [state, setState] = useState<SessionLoad>({ session: null, loading: true, error: null })
+
+  useEffect(() => {
+    const { auth } = window.desktopBridge
+    let latestLoad = 0
+    let loaded: DesktopSession | null = null
+
+    const load = async () => {
+      const number = ++latestLoad
+      const isNewest = () => number === latestLoad
+      const startedAt = performance.now()
+      const attempts: AttemptCounter = { count: 0 }
+      loaded = null
+      setState({ session: null, loading: true, error: null })
+      try {
+        const session = await loadSession(attempts, isNewest)
+        if (!isNewest()) return
+        reportSessionReady({ startedAt, now: performance.now(), outcome: 'fresh', attemptCount: attempts.count })
+        forgetCachedAnswers(queryClient)
+        loaded = session
+        setState({ session, loading: false, error: null })
+      } catch (thrown) {
+        if (!isNewest()) return
+        const error = thrown instanceof Error ? thrown : new Error('Unknown error')
+        reportSessionReady({ startedAt, now: performance.now(), outcome: 'failed', attemptCount: attempts.count })
+        setState({ session: null, loading: true, error })
+        await signOut(isNewest)
+        if (isNewest()) setState({ session: null, loading: false, error })
+      }
+    }
+
+    const signOut = async (isCurrent: () => boolean) => {
+      try {
+        await logout({ atOnce: true })
+      } catch (error) {
+        console.error('Failed to sign out:', error)
+      }
+      if (isCurrent()) await navigate({ to: '/login' })
+    }
+
+    const expire = async () => {
+      const loadBefore = latestLoad
+      loaded = null
+      setState((current) => ({ ...current, session: null }))
+      await signOut(() => latestLoad === loadBefore)
+    }
+
+    const subscriptions = [
+      // The ids on the page have to fit the token that its requests carry. The same user may sign in again in mid-recording, and keeps the page.
+      auth.onAuthSuccess(({ userId, orgId }) => {
+        if (loaded?.user.id !== userId || loaded.organization_id !== orgId) detach(load(), 'load the new session')
+      }),
+      auth.onSessionExpired(() => detach(expire(), 'leave after the session has expired'))
+    ]
+    detach(load(), 'load the session')
+    return () => {
+      latestLoad++
+      for (const unsubscribe of subscriptions) unsubscribe()
+    }
+  }, [logout, navigate])
+
+  return state
+}
+
+function reportSessionReady(load: { startedAt: number; now: number; outcome: 'fresh' | 'failed'; attemptCount: number }): void {
+  const { startedAt, now, outcome, attemptCount } = load
+  reportEvent('session', 'ready', { duration_ms: Math.round(now - startedAt), outcome, attempt_count: attemptCount })
+}

@@ -1,9 +1,0 @@
-import { create } from 'zustand'
-
-interface ChatInstanceState {
-  /** Shows a chat; false when too many others are busy. */
-  openChatInInstance(chatId: string): boolean
-}
-
-/** The chats that are open side by side. */
-export const useChatInstanceStore = create<ChatInstanceState>(() => ({ openChatInInstance: () => true }))

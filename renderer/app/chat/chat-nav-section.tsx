@@ -1,8 +1,0 @@
-interface ChatNavSectionProps {
-  onNavigate?: (() => void) | undefined
-}
-
-/** The latest chats, in the sidebar. */
-export function ChatNavSection(_props: ChatNavSectionProps) {
-  return null
-}

@@ -1,2 +1,0 @@
-/** Closes the quick questions about meetings and forgets them. */
-export function clearFastMeetingQAChatState(): void {}

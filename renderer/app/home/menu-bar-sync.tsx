@@ -1,4 +1,0 @@
-/** Keeps the tray menu up to date and does what is chosen there. */
-export function MenuBarSync() {
-  return null
-}

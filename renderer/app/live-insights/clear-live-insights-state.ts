@@ -1,4 +1,0 @@
-import type { QueryClient } from '@tanstack/react-query'
-
-/** Stops the live insights and forgets them. */
-export function clearLiveInsightsState(_queryClient: QueryClient): void {}

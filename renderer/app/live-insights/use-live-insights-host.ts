@@ -1,2 +1,0 @@
-/** Runs the live insights for the meeting that is being recorded. */
-export function useLiveInsightsHost(): void {}

@@ -1,2 +1,0 @@
-/** Settles with the main process whether meetings can be recorded as video. */
-export function useMeetingMediaPocAvailability(): void {}

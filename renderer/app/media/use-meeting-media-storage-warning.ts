@@ -1,2 +1,0 @@
-/** Warns when the stored meeting videos near their limit. */
-export function useMeetingMediaStorageWarning(): void {}

@@ -1,6 +1,0 @@
-import { Navigate } from '@tanstack/react-router'
-
-/** The page of a note. Until there is one, nothing leads here but an old address. */
-export function NoteDetailRoute() {
-  return <Navigate to="/events" replace />
-}

@@ -1,2 +1,0 @@
-/** Tells analytics which notices were shown and clicked. */
-export function useNotificationAnalyticsListeners(): void {}

@@ -1,8 +1,0 @@
-import { useEffect, useEffectEvent } from 'react'
-
-/** The step that connects text messages. It has nothing to offer yet and leads on. */
-export function PhotonReadinessOnboardingModal({ onComplete }: { onComplete: () => void }) {
-  const leadOn = useEffectEvent(onComplete)
-  useEffect(() => leadOn(), [])
-  return null
-}

@@ -1,2 +1,0 @@
-/** Ends a running or starting recording the normal way. Settles when all that was said is saved. */
-export async function finishRecording(): Promise<void> {}

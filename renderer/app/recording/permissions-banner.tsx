@@ -1,4 +1,0 @@
-/** Says which permissions a recording lacks. */
-export function PermissionsBanner() {
-  return null
-}

@@ -1,4 +1,0 @@
-/** Says that a running recording has heard nobody for a while. */
-export function RecordingQuietBanner() {
-  return null
-}

@@ -1,4 +1,0 @@
-/** Shows a running recording in the top bar while another page is open. */
-export function TopActiveRecordingBanner() {
-  return null
-}

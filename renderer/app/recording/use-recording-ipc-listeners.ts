@@ -1,2 +1,0 @@
-/** Follows the recording that the main process runs, and saves what is said. */
-export function useRecordingIpcListeners(): void {}

@@ -1,2 +1,0 @@
-/** Tells the main process how the user wants meetings to be recorded. */
-export function useRecordingPreferenceSync(): void {}

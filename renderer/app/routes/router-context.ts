@@ -1,9 +1,0 @@
-import type { AuthSession } from '#shared/session/auth-session.ts'
-import type { SignOut } from '../sign-in/use-auth.ts'
-
-/** What every route's guard and component can ask. */
-export interface RouterContext {
-  isAuthenticated: boolean
-  session: AuthSession | null
-  logout: SignOut
-}

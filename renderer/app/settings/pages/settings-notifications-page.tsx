@@ -1,5 +1,0 @@
-import { SettingsOutline } from '../settings-outline.tsx'
-
-export function SettingsNotificationsPage() {
-  return <SettingsOutline path="/settings/notifications" />
-}

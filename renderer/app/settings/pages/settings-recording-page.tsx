@@ -1,5 +1,0 @@
-import { SettingsOutline } from '../settings-outline.tsx'
-
-export function SettingsRecordingPage() {
-  return <SettingsOutline path="/settings/recording" />
-}

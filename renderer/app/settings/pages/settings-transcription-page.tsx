@@ -1,5 +1,0 @@
-import { SettingsOutline } from '../settings-outline.tsx'
-
-export function SettingsTranscriptionPage() {
-  return <SettingsOutline path="/settings/transcription" />
-}

@@ -1,2 +1,0 @@
-/** Tells the main process from where speakers' names may be read. */
-export function useSpeakerIdentificationFlagSync(): void {}

@@ -1,4 +1,0 @@
-/** Whether the settings of the text sync show, and whether that is settled. */
-export function useImessageSettingsVisibility(): { isVisible: boolean; isResolved: boolean } {
-  return { isVisible: false, isResolved: true }
-}

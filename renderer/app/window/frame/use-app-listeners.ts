@@ -1,0 +1,28 @@
+import { useLiveInsightsHost } from '../../features/live-insights/use-live-insights-host.ts'
+import { useMeetingMediaPocAvailability } from '../../features/media/use-meeting-media-poc-availability.ts'
+import { useMeetingMediaStorageWarning } from '../../features/media/use-meeting-media-storage-warning.ts'
+import { useNotificationAnalyticsListeners } from '../../features/recording/notices/use-notification-analytics-listeners.ts'
+import { useNotificationIpcListeners } from '../../features/recording/notices/use-notification-ipc-listeners.ts'
+import { useEchoCancellationFlagSync } from '../../features/recording/use-echo-cancellation-flag-sync.ts'
+import { useRecordingIpcListeners } from '../../features/recording/use-recording-ipc-listeners.ts'
+import { useRecordingPreferenceSync } from '../../features/recording/use-recording-preference-sync.ts'
+import { usePreferencesSync } from '../../base/preferences/use-preferences-sync.ts'
+import { useRecentlyViewedMeetingsIdentity } from '../../features/meeting-records/recently-viewed/use-recently-viewed-meetings-identity.ts'
+import { useSpeakerIdentificationFlagSync } from '../../features/speakers/use-speaker-identification-flag-sync.ts'
+import { useSpeakerNamesPrompt } from '../../features/speakers/use-speaker-names-prompt.ts'
+
+/** What listens for as long as a user is signed in, whichever page is open. */
+export function useAppListeners(): void {
+  useNotificationIpcListeners()
+  useNotificationAnalyticsListeners()
+  useRecordingIpcListeners()
+  useLiveInsightsHost()
+  useMeetingMediaPocAvailability()
+  useMeetingMediaStorageWarning()
+  useEchoCancellationFlagSync()
+  useSpeakerIdentificationFlagSync()
+  usePreferencesSync()
+  useSpeakerNamesPrompt()
+  useRecordingPreferenceSync()
+  useRecentlyViewedMeetingsIdentity()
+}

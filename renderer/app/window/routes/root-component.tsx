@@ -1,0 +1,16 @@
+import { Outlet } from '@tanstack/react-router'
+import { SyncChatPromptToasts } from '../../features/texts/sync-chat-prompt-toasts.tsx'
+import { UpdateListener } from '../../features/updates/update-listener.tsx'
+import { useRouteInteractiveMark } from './use-route-interactive-mark.ts'
+
+/** What every page has around it, signed in or not. */
+export function RootComponent() {
+  useRouteInteractiveMark()
+  return (
+    <>
+      <Outlet />
+      <UpdateListener />
+      <SyncChatPromptToasts />
+    </>
+  )
+}

@@ -1,0 +1,35 @@
+import { createHashHistory, createRouter } from '@tanstack/react-router'
+import { setAnalyticsRouteResolver } from '#packages/openapi-client/index.ts'
+import { initDatadogRum } from '../../base/monitoring/monitoring.ts'
+import { findRoutePattern } from './route-pattern.ts'
+import { routeTree } from './route-tree.tsx'
+
+/** The window's one router. Its location stands in the hash of the page's address. */
+export const router = createRouter({
+  routeTree,
+  history: createHashHistory(),
+  scrollRestoration: true,
+  // What opens begins at its top: the frame's part for the page, and the page's own, where it scrolls by itself.
+  scrollToTopSelectors: ['main', 'main .overflow-y-auto'],
+  // Until the sign-in state is known; `AppWithRouter` hands over the live values.
+  context: { isAuthenticated: false, session: null, logout: () => Promise.resolve() },
+  // The page has its own boundaries, which also report what they catch.
+  disableGlobalCatchBoundary: true
+})
+
+declare module '@tanstack/react-router' {
+  interface Register {
+    router: typeof router
+  }
+}
+
+export function routePatternFor(path: string): string {
+  return findRoutePattern(router, path)
+}
+
+setAnalyticsRouteResolver(routePatternFor)
+initDatadogRum({
+  initialPathname: router.latestLocation.pathname,
+  getViewName: routePatternFor,
+  subscribeToNavigation: (callback) => router.subscribe('onResolved', ({ toLocation }) => callback(toLocation.pathname))
+})

@@ -1,0 +1,30 @@
+import { handOverUnsentEdits } from '../../features/notes/collaborative-documents.ts'
+import { flushAllLocalNoteDraftSaves } from '../../features/notes/local-note-drafts.ts'
+import { finishRecording } from '../../features/recording/finish-recording.ts'
+import { withTimeout } from '../../base/time/with-timeout.ts'
+
+/** A recording may take 15 seconds to end, and its last words have to be saved after that. */
+const RECORDING_LIMIT_MS = 20_000
+const NOTES_LIMIT_MS = 5000
+
+/**
+ * Brings what the user has under way to its end while the session still stands: the recording, then the notes. False when
+ * there are note edits that cannot be saved now, and would be lost.
+ */
+export async function finishWork(): Promise<boolean> {
+  await attempt('end the recording', finishRecording(), RECORDING_LIMIT_MS)
+  const [, areEditsSaved] = await Promise.all([
+    attempt('save the note drafts', flushAllLocalNoteDraftSaves(), NOTES_LIMIT_MS),
+    attempt('save the open notes', handOverUnsentEdits(), NOTES_LIMIT_MS)
+  ])
+  return areEditsSaved === true
+}
+
+async function attempt<Result>(label: string, step: Promise<Result>, limitMs: number): Promise<Result | undefined> {
+  try {
+    return await withTimeout(step, limitMs)
+  } catch (error) {
+    console.error(`Failed to ${label} before signing out:`, error)
+    return undefined
+  }
+}
