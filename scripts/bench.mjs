@@ -28,7 +28,7 @@ await esbuild.build({
 const display = await startVirtualDisplay()
 for (const file of benchmarks) {
   const script = `dist/bench/${file.replace(/ts$/, 'js')}`
-  const { status } = spawnSync(process.execPath, [script], { stdio: 'inherit', env: { ...process.env, DISPLAY: display.name } })
+  const { status } = spawnSync(process.execPath, [script], { stdio: 'inherit', env: { ...process.env, ...display.environment } })
   if (status !== 0) process.exitCode = 1
 }
 await display.stop()

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { installNpmPackages } from './npm-packages.mjs'
 import { answerLaterStarts, environmentOfRunningStart } from './running-start.mjs'
 import { installSystemPrograms, isThere } from './system-programs.mjs'
+import { tethered } from './tethered.mjs'
 import { startVirtualDisplay } from './virtual-display.mjs'
 import { hasSoundServer, startVirtualSound } from './virtual-sound.mjs'
 
@@ -65,7 +66,7 @@ function runApp(environment) {
   if (askedToEndAt) return Promise.resolve(1)
   return new Promise((resolve, reject) => {
     // In a group of its own the app hears of Ctrl+C only from here.
-    app = spawn(process.execPath, ['dist/main/main.js', ...process.argv.slice(2)], {
+    app = spawn(...tethered(process.execPath, ['dist/main/main.js', ...process.argv.slice(2)]), {
       env: { ...process.env, ...environment },
       detached: true,
       stdio: 'inherit'
@@ -88,17 +89,19 @@ function passOnSignals() {
 
 /** @returns {Promise<Companion>} */
 async function virtualDisplay() {
-  const { name, stop } = await startVirtualDisplay()
+  const { environment, stop } = await startVirtualDisplay()
+  const { DISPLAY: name, XAUTHORITY: authority } = environment
   console.log(`There is no display here, so the app runs on a virtual one, ${name}. To look at it, take a picture:`)
-  console.log(`  ffmpeg -loglevel error -y -f x11grab -i ${name} -frames:v 1 kiroa.png`)
-  if (isThere('x11vnc')) console.log(`or watch it with a VNC viewer, after:\n  x11vnc -display ${name} -localhost -quiet`)
-  return { environment: { DISPLAY: name }, stop }
+  console.log(`  XAUTHORITY=${authority} ffmpeg -loglevel error -y -f x11grab -i ${name} -frames:v 1 kiroa.png`)
+  if (isThere('x11vnc'))
+    console.log(`or watch it with a VNC viewer, after:\n  x11vnc -display ${name} -auth ${authority} -usepw -localhost -quiet`)
+  return { environment, stop }
 }
 
 /** @returns {Promise<Companion>} */
 async function virtualSound() {
   if (hasSoundServer()) return { environment: {}, stop: async () => {} }
-  const { environment, stop } = await startVirtualSound({ maxIdleSeconds: -1 })
+  const { environment, stop } = await startVirtualSound()
   console.log('There is no sound here either, so a virtual microphone and speakers stand in. To speak into the microphone:')
   console.log(`  PULSE_SERVER=${environment.PULSE_SERVER} paplay --device=room speech.wav`)
   return { environment, stop }

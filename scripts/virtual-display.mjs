@@ -1,9 +1,14 @@
 import { spawn } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { tethered } from './tethered.mjs'
 
 /**
  * A display without a screen, with a window manager on it.
  * @typedef {object} VirtualDisplay
- * @property {string} name for the environment variable DISPLAY
+ * @property {{ DISPLAY: string, XAUTHORITY: string }} environment lets a program use it; no other user can
  * @property {() => Promise<void>} stop
  */
 
@@ -12,23 +17,36 @@ import { spawn } from 'node:child_process'
  * @returns {Promise<VirtualDisplay>}
  */
 export async function startVirtualDisplay({ width = 1440, height = 900 } = {}) {
-  // The server picks the number itself and writes it out once it takes connections.
-  const server = start('Xvfb', ['-displayfd', '1', '-screen', '0', `${width}x${height}x24`, '-nolisten', 'tcp'], process.env)
-  const name = `:${await server.firstLine}`
-  const windowManager = start('openbox', ['--sm-disable', '--startup', 'echo ready'], { ...process.env, DISPLAY: name })
+  const folder = mkdtempSync(join(tmpdir(), 'kiroa-display-'))
+  const authority = join(folder, 'authority')
+  writeFileSync(authority, newAuthority(), { mode: 0o600 })
+  /** @type {ReturnType<typeof start>[]} */
+  const programs = []
+  const stop = async () => {
+    for (const program of programs.toReversed()) await program.stop()
+    rmSync(folder, { recursive: true, force: true })
+  }
   try {
+    // The server picks the number itself and writes it out once it takes connections.
+    const options = ['-displayfd', '1', '-screen', '0', `${width}x${height}x24`, '-nolisten', 'tcp', '-auth', authority]
+    const server = start('Xvfb', options, process.env)
+    programs.push(server)
+    const environment = { DISPLAY: `:${await server.firstLine}`, XAUTHORITY: authority }
+    const windowManager = start('openbox', ['--sm-disable', '--startup', 'echo ready'], { ...process.env, ...environment })
+    programs.push(windowManager)
     await windowManager.firstLine
+    return { environment, stop }
   } catch (error) {
-    await server.stop()
+    await stop()
     throw error
   }
-  return {
-    name,
-    async stop() {
-      await windowManager.stop()
-      await server.stop()
-    }
-  }
+}
+
+/** An authority file with one new secret. It names no host and no display, so it holds for whichever number the server picks. */
+function newAuthority() {
+  const anyHost = Buffer.from([0xff, 0xff])
+  const fields = ['', '', 'MIT-MAGIC-COOKIE-1', randomBytes(16)].map((field) => Buffer.from(field))
+  return Buffer.concat([anyHost, ...fields.flatMap((field) => [Buffer.from([0, field.length]), field])])
 }
 
 /**
@@ -39,8 +57,7 @@ export async function startVirtualDisplay({ width = 1440, height = 900 } = {}) {
  */
 function start(program, args, env) {
   // A group of its own keeps Ctrl+C in the terminal from ending the display before the app.
-  const child = spawn(program, args, { env, detached: true, stdio: ['ignore', 'pipe', 'ignore'] })
-  process.once('exit', () => child.kill())
+  const child = spawn(...tethered(program, args), { env, detached: true, stdio: ['ignore', 'pipe', 'ignore'] })
   const ended = new Promise((resolve) => child.once('exit', resolve))
   /** @type {Promise<string>} */
   const firstLine = new Promise((resolve, reject) => {

@@ -4,6 +4,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
+import { tethered } from './tethered.mjs'
 
 const START_LIMIT_MS = 30_000
 
@@ -35,10 +36,9 @@ export function hasSoundServer() {
 
 /**
  * Starts a sound server with virtual speakers, headphones and microphone.
- * @param {{ maxIdleSeconds?: number }} options Without programs for so long it ends by itself, should whoever started it be killed.
  * @returns {Promise<VirtualSoundServer>}
  */
-export async function startVirtualSound({ maxIdleSeconds = 300 } = {}) {
+export async function startVirtualSound() {
   const folder = await mkdtemp(join(tmpdir(), 'kiroa-sound-'))
   const socket = join(folder, 'socket')
   const script = join(folder, 'devices.pa')
@@ -46,14 +46,13 @@ export async function startVirtualSound({ maxIdleSeconds = 300 } = {}) {
   await writeFile(script, `${devices}load-module module-native-protocol-unix auth-anonymous=1 socket=${socket}\n`)
   const environment = { PULSE_SERVER: `unix:${socket}`, PULSE_RUNTIME_PATH: folder, PULSE_COOKIE: join(folder, 'cookie') }
 
-  const options = ['--use-pid-file=no', `--exit-idle-time=${maxIdleSeconds}`, '--disable-shm=yes', '--realtime=no', '--high-priority=no']
-  const server = spawn('pulseaudio', ['--daemonize=no', ...options, '-n', '-F', script], {
+  const options = ['--use-pid-file=no', '--exit-idle-time=-1', '--disable-shm=yes', '--realtime=no', '--high-priority=no']
+  const server = spawn(...tethered('pulseaudio', ['--daemonize=no', ...options, '-n', '-F', script]), {
     env: { ...process.env, ...environment, DBUS_SESSION_BUS_ADDRESS: 'disabled:' },
     // A group of its own keeps Ctrl+C in the terminal from ending it before the app.
     detached: true,
     stdio: ['ignore', 'ignore', 'pipe']
   })
-  process.once('exit', () => server.kill())
   let complaints = ''
   let isRunning = true
   server.stderr.on('data', (text) => (complaints += text))

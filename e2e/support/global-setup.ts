@@ -5,6 +5,6 @@ import { startVirtualDisplay } from '../../scripts/virtual-display.mjs'
 export default async function setUp(): Promise<() => Promise<void>> {
   await build()
   const display = await startVirtualDisplay()
-  process.env.DISPLAY = display.name
+  Object.assign(process.env, display.environment)
   return display.stop
 }
