@@ -1,0 +1,91 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import type { RelatedObjectField } from '#packages/list-filter/index.ts'
+import { apiClient } from '#packages/openapi-client/index.ts'
+import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
+import {
+  FRESH_MEETING_MAX_WAIT_MS,
+  FRESH_MEETING_POLL_INTERVAL_MS,
+  isFreshMeetingReady,
+  isMeetingPropagationNotFound,
+  retainFreshMeetingRecord
+} from './fresh-meeting.ts'
+import { DEFAULT_MEETING_RELATIONSHIP_FIELDS } from './meeting-relationship-fields.ts'
+import { isLookupableMeetingId } from './meeting-route-id.ts'
+
+const STATUS_POLL_INTERVAL_MS = 3000
+
+interface MeetingOptions {
+  /** This app has just created the meeting: it counts as loading until it is there with its note, for a few seconds at most. */
+  freshlyCreated?: boolean
+  /** Asks again and again, for a caller that waits for a change of status. */
+  pollingEnabled?: boolean
+  relationships?: RelatedObjectField[]
+}
+
+/** One meeting with its related records. */
+export function useMeeting(
+  meetingId: string | null | undefined,
+  { freshlyCreated = false, pollingEnabled = false, relationships = DEFAULT_MEETING_RELATIONSHIP_FIELDS }: MeetingOptions = {}
+) {
+  const isLookupable = isLookupableMeetingId(meetingId)
+  const { hasExpired, restart } = usePropagationWindow(freshlyCreated ? meetingId : null)
+  const isPropagating = freshlyCreated && !hasExpired
+
+  const query = apiClient.MeetingService.useListMeetingsV2({
+    requestOptions: { body: { use_corvath_db: true, record_id: meetingId ?? '', ordered_object_fields: relationships } },
+    queryOptions: {
+      enabled: isLookupable,
+      ...(freshlyCreated && { retry: false, refetchOnWindowFocus: false, staleTime: 0 }),
+      refetchInterval({ state }) {
+        if (pollingEnabled) return STATUS_POLL_INTERVAL_MS
+        return isPropagating && !isFreshMeetingReady(state.data?.list_data[0]) && FRESH_MEETING_POLL_INTERVAL_MS
+      }
+    }
+  })
+
+  const record = useRetainedRecord(query.data?.list_data[0], meetingId, isPropagating)
+  const error = freshlyCreated && isMeetingPropagationNotFound(query.error) ? null : query.error
+  const isWaiting = isPropagating && !error && !isFreshMeetingReady(record)
+
+  const refetchQuery = query.refetch
+  const refetch = useCallback(
+    async ({ restartPropagationWindow = true } = {}) => {
+      if (!isLookupable) return undefined
+      if (restartPropagationWindow) restart()
+      return refetchQuery()
+    },
+    [isLookupable, restart, refetchQuery]
+  )
+
+  return { meeting: record?.data, record, isLoading: query.isLoading || isWaiting, error, refetch }
+}
+
+/** The time that a fresh meeting is given to appear. */
+function usePropagationWindow(meetingId: string | null | undefined) {
+  const [expiredFor, setExpiredFor] = useState<string | null>(null)
+  const [restarts, setRestarts] = useState(0)
+  useEffect(() => {
+    setExpiredFor(null)
+    if (!meetingId) return undefined
+    const timer = setTimeout(() => setExpiredFor(meetingId), FRESH_MEETING_MAX_WAIT_MS)
+    return () => clearTimeout(timer)
+  }, [meetingId, restarts])
+  const restart = useCallback(() => {
+    setExpiredFor(null)
+    setRestarts((count) => count + 1)
+  }, [])
+  return { hasExpired: expiredFor !== null && expiredFor === meetingId, restart }
+}
+
+/** While a meeting propagates, an answer may know less than the one before it. */
+function useRetainedRecord(queried: MeetingEntry | undefined, meetingId: string | null | undefined, isPropagating: boolean) {
+  const retained = useRef<{ meetingId: string; record: MeetingEntry }>(null)
+  const record = useMemo(() => {
+    const previous = retained.current?.meetingId === meetingId ? retained.current?.record : undefined
+    return isPropagating ? retainFreshMeetingRecord(queried, previous) : queried
+  }, [queried, meetingId, isPropagating])
+  useEffect(() => {
+    if (meetingId && record) retained.current = { meetingId, record }
+  }, [meetingId, record])
+  return record
+}
