@@ -1,0 +1,28 @@
+import { MarkdownManager } from '@tiptap/markdown'
+import { noteSchemaExtensions } from './note-schema.ts'
+import type { NoteContent } from './shared-note.ts'
+
+let manager: MarkdownManager | undefined
+const markdown = () => (manager ??= new MarkdownManager({ extensions: noteSchemaExtensions }))
+
+function withCitations(node: NoteContent): NoteContent[] {
+  if (node.type === 'codeBlock' || node.marks?.some(({ type }) => type === 'code')) return [node]
+  if (node.text === undefined) return [node.content ? { ...node, content: node.content.flatMap(withCitations) } : node]
+
+  return node.text.split(/\[(\d+)\]/).flatMap((piece, index): NoteContent[] => {
+    const isNumber = index % 2 === 1
+    if (isNumber) return [{ type: 'citationRef', attrs: { citationNumber: Number(piece) } }]
+    return piece ? [{ ...node, text: piece }] : []
+  })
+}
+
+/** Reads Markdown as a note. Outside code, `[3]` becomes a reference to citation 3. */
+export function noteContentFromMarkdown(text: string): NoteContent {
+  const blocks = markdown().parse(text).content ?? []
+  return { type: 'doc', content: blocks.length > 0 ? blocks.flatMap(withCitations) : [{ type: 'paragraph' }] }
+}
+
+/** A note as Markdown, as the editor exports it. */
+export function noteContentToMarkdown(content: NoteContent): string {
+  return markdown().serialize(content).trim()
+}

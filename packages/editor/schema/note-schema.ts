@@ -1,0 +1,55 @@
+import type { Extensions } from '@tiptap/core'
+import { isChangeOrigin } from '@tiptap/extension-collaboration'
+import { Highlight } from '@tiptap/extension-highlight'
+import { TaskItem, TaskList } from '@tiptap/extension-list'
+import { Subscript } from '@tiptap/extension-subscript'
+import { Superscript } from '@tiptap/extension-superscript'
+import { TableKit } from '@tiptap/extension-table'
+import { TextAlign } from '@tiptap/extension-text-align'
+import { Color, TextStyle } from '@tiptap/extension-text-style'
+import { UniqueID } from '@tiptap/extension-unique-id'
+import { StarterKit } from '@tiptap/starter-kit'
+import { nodeBackground } from './node-background.ts'
+import { citationRef } from './nodes/citation-ref.ts'
+import { emoji } from './nodes/emoji.ts'
+import { horizontalRule } from './nodes/horizontal-rule.ts'
+import { htmlBlock } from './nodes/html-block.ts'
+import { IMAGE_UPLOAD_SIZE_LIMIT, imageUpload } from './nodes/image-upload.ts'
+import { image } from './nodes/image.ts'
+import { blockMath, inlineMath } from './nodes/math.ts'
+import { meetingBlock } from './nodes/meeting-block.ts'
+
+/** The upload block with the limits that it has in notes. */
+export const noteImageUpload = imageUpload.configure({ accept: 'image/*', maxSize: IMAGE_UPLOAD_SIZE_LIMIT, limit: 3 })
+
+/** Only whoever makes a block names it. Left alone, the extension would also write to every note as soon as it has synced. */
+const uniqueIds = UniqueID.extend({ onCreate() {} }).configure({
+  types: ['paragraph', 'bulletList', 'orderedList', 'taskList', 'heading', 'blockquote', 'codeBlock'],
+  filterTransaction: (transaction) => !isChangeOrigin(transaction)
+})
+
+/** Every node, mark and attribute that a note can hold. The names are a stored format, which all clients of a note share. */
+export const noteSchemaExtensions: Extensions = [
+  // Undo comes from the shared document, so that it takes back only the user's own changes.
+  StarterKit.configure({ undoRedo: false, horizontalRule: false, dropcursor: { width: 2 }, link: { openOnClick: false } }),
+  horizontalRule,
+  TextAlign.configure({ types: ['heading', 'paragraph'] }),
+  emoji,
+  TableKit,
+  nodeBackground.configure({ types: ['tableCell', 'tableHeader'] }),
+  blockMath,
+  inlineMath,
+  Superscript,
+  Subscript,
+  Color,
+  TextStyle,
+  TaskList,
+  TaskItem.configure({ nested: true }),
+  Highlight.configure({ multicolor: true }),
+  image,
+  noteImageUpload,
+  uniqueIds,
+  citationRef,
+  meetingBlock,
+  htmlBlock
+]

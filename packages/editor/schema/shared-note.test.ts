@@ -1,0 +1,53 @@
+// @vitest-environment node
+import { describe, expect, it } from 'vitest'
+import * as Y from 'yjs'
+import {
+  NOTE_FRAGMENT,
+  noteContentFromMarkdown,
+  noteContentToMarkdown,
+  noteContentToText,
+  readNoteContent,
+  writeNoteContent
+} from './index.ts'
+
+const summary = `## Next steps
+
+- Ada sends the **quote** for $5 or $6 a seat [1][12]
+- Read \`rows[0]\`
+
+- [x] Book the demo [2]`
+
+describe('a shared note, without a page', () => {
+  it('takes a summary with citations and gives it back', () => {
+    const ydoc = new Y.Doc()
+    writeNoteContent(ydoc, noteContentFromMarkdown('An earlier summary'))
+    writeNoteContent(ydoc, noteContentFromMarkdown(summary))
+
+    const stored = ydoc.getXmlFragment(NOTE_FRAGMENT).toJSON()
+    expect(Array.from(stored.matchAll(/citationNumber="(\d+)"/g), (match) => match[1])).toEqual(['1', '12', '2'])
+    const content = readNoteContent(ydoc)
+    expect(content.content?.[0]?.attrs).toEqual({ level: 2, id: expect.any(String) })
+    expect(noteContentToMarkdown(content)).toBe(summary)
+    expect(noteContentToText(content)).toBe('Next steps\nAda sends the quote for $5 or $6 a seat \nRead rows[0]\nBook the demo')
+  })
+
+  it('refuses content that an editor would delete', () => {
+    const ydoc = new Y.Doc()
+    expect(() => writeNoteContent(ydoc, { type: 'doc', content: [{ type: 'callout' }] })).toThrow('callout')
+    expect(() => writeNoteContent(ydoc, { type: 'doc', content: [{ type: 'text', text: 'loose' }] })).toThrow('Invalid content')
+    expect(noteContentToText(readNoteContent(ydoc))).toBe('')
+  })
+
+  it('reads the text of another schema and changes nothing', () => {
+    const ydoc = new Y.Doc()
+    const callout = new Y.XmlElement('callout')
+    const text = new Y.XmlText()
+    text.insert(0, 'Budget is approved', { inlineThread: { id: 't' }, bold: {} })
+    callout.insert(0, [text, new Y.XmlElement('variable')])
+    ydoc.getXmlFragment(NOTE_FRAGMENT).insert(0, [callout])
+    const before = Y.encodeStateAsUpdate(ydoc)
+
+    expect(noteContentToMarkdown(readNoteContent(ydoc))).toBe('**Budget is approved**')
+    expect(Y.encodeStateAsUpdate(ydoc)).toEqual(before)
+  })
+})
