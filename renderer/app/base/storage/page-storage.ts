@@ -15,3 +15,17 @@ export function storeText(storage: Storage, key: string, text: string): void {
     // Everything stored here can be done without.
   }
 }
+
+/** What is stored as JSON, unchecked. Undefined when there is nothing that can be read. */
+export function readStoredJson(storage: Storage, key: string): unknown {
+  try {
+    return JSON.parse(readStoredText(storage, key) ?? '')
+  } catch {
+    return undefined
+  }
+}
+
+/** The members of a stored object. Anything else, a list too, has none. */
+export function membersOf(stored: unknown): Record<string, unknown> {
+  return typeof stored === 'object' && stored !== null && !Array.isArray(stored) ? (stored as Record<string, unknown>) : {}
+}

@@ -1,7 +1,7 @@
 import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { dismissToast, Toaster } from '#packages/ui/index.ts'
-import { useRecordingStore } from '../recording/recording-store.ts'
+import { useRecordingStore } from '../recording/state/recording-store.ts'
 import { fakeDesktopBridge } from '../../base/testing/fake-desktop-bridge.ts'
 import { UpdateListener } from './update-listener.tsx'
 

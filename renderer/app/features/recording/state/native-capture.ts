@@ -1,4 +1,4 @@
-import { useRecordingStore, type RecordingStoreState } from './recording-store.ts'
+import { isRecordingLive, useRecordingStore, type RecordingStoreState } from './recording-store.ts'
 
 /** Whether this device is recording the meeting at this moment. */
 export function isNativeCaptureActiveFor(meetingId: string): boolean {
@@ -10,7 +10,11 @@ export function useIsNativeCaptureActiveFor(meetingId: string | undefined): bool
   return useRecordingStore((recording) => meetingId !== undefined && isCapturing(recording, meetingId))
 }
 
+/** Whether it is recording any meeting. */
+export function isNativeCaptureActive(recording: RecordingStoreState): boolean {
+  return isRecordingLive(recording) || recording.isReconnecting
+}
+
 function isCapturing(recording: RecordingStoreState, meetingId: string): boolean {
-  const { status, isReconnecting } = recording
-  return recording.meetingId === meetingId && (status === 'recording' || status === 'synced' || isReconnecting)
+  return recording.meetingId === meetingId && isNativeCaptureActive(recording)
 }

@@ -1,0 +1,58 @@
+import { create } from 'zustand'
+
+export interface ActiveRecording {
+  status: 'none' | 'starting' | 'recording'
+  meetingId: string | null
+  title: string | null
+  /** Milliseconds since the epoch. */
+  startedAt: number | null
+  /** What the user pressed, while it is starting. */
+  startingAction: 'start' | 'resume' | null
+}
+
+interface RecordedMeeting {
+  meetingId: string
+  title?: string | null
+  startedAt: number
+}
+
+interface ActiveRecordingActions {
+  setStarting(start: RecordedMeeting & { action: 'start' | 'resume' }): void
+  /** This and `clearStarting` count only while that very meeting is starting. */
+  confirmStarting(meeting: RecordedMeeting): void
+  clearStarting(meetingId: string): void
+  setRecording(meeting: RecordedMeeting): void
+  updateTitle(title: string): void
+  clearRecording(): void
+  reset(): void
+}
+
+const NONE: ActiveRecording = { status: 'none', meetingId: null, title: null, startedAt: null, startingAction: null }
+
+/** The meeting that the user sees as being recorded, from the press of the button on. */
+export const useActiveRecordingStore = create<ActiveRecording & ActiveRecordingActions>((set, get) => {
+  const isStarting = (meetingId: string) => get().status === 'starting' && get().meetingId === meetingId
+  const clear = () => set((active) => (active.status === 'none' ? active : NONE))
+  return {
+    ...NONE,
+    setStarting: ({ meetingId, title = null, startedAt, action }) =>
+      set({ status: 'starting', meetingId, title, startedAt, startingAction: action }),
+    confirmStarting(meeting) {
+      if (isStarting(meeting.meetingId)) get().setRecording({ ...meeting, title: meeting.title ?? get().title })
+    },
+    clearStarting(meetingId) {
+      if (isStarting(meetingId)) clear()
+    },
+    setRecording: ({ meetingId, title = null, startedAt }) =>
+      set({ status: 'recording', meetingId, title, startedAt, startingAction: null }),
+    updateTitle: (title) => set((active) => (active.status === 'none' || active.title === title ? active : { title })),
+    clearRecording: clear,
+    reset: clear
+  }
+})
+
+/** Sound or speech has come, so what was starting records by now. */
+export function confirmActiveRecordingFromLiveSignal(): void {
+  const { meetingId, title, startedAt, confirmStarting } = useActiveRecordingStore.getState()
+  if (meetingId !== null && startedAt !== null) confirmStarting({ meetingId, title, startedAt })
+}

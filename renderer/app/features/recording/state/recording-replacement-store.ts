@@ -1,0 +1,48 @@
+import { create } from 'zustand'
+import { reportEvent } from '#packages/openapi-client/index.ts'
+import { isRecordingLive, useRecordingStore } from './recording-store.ts'
+
+export interface RecordingStartRequest {
+  /** Null for a new note. */
+  targetMeetingId: string | null
+  targetTitle: string
+  lifecycleToken?: string
+  /** Tells the user of its own failure. */
+  start(): Promise<unknown>
+}
+
+/** A start that waits for the running recording to be stopped. */
+export interface PendingReplacement extends RecordingStartRequest {
+  activeMeetingId: string | null
+  activeTitle: string
+}
+
+interface Replacement {
+  pending: PendingReplacement | null
+  /** Starts at once, or as soon as the recording of another meeting has been stopped. There is room for one request to wait. */
+  requestStart(request: RecordingStartRequest): void
+  /** The user doesn't want the waiting start any more. */
+  cancel(): void
+  clear(): void
+}
+
+/** Every start of a recording goes through here, so that two never run at once. */
+export const useRecordingReplacementStore = create<Replacement>((set, get) => ({
+  pending: null,
+
+  requestStart(request) {
+    if (get().pending) return
+    const recording = useRecordingStore.getState()
+    if (!isRecordingLive(recording)) return void request.start().catch(() => undefined)
+    if (request.targetMeetingId !== null && request.targetMeetingId === recording.meetingId) return
+    set({ pending: { ...request, activeMeetingId: recording.meetingId, activeTitle: recording.meetingTitle ?? 'Untitled meeting' } })
+  },
+
+  cancel() {
+    const token = get().pending?.lifecycleToken
+    if (token) reportEvent('recording_activation', 'cancelled', { lifecycle_token: token, stage: 'pre_start' })
+    get().clear()
+  },
+
+  clear: () => set((replacement) => (replacement.pending ? { pending: null } : replacement))
+}))
