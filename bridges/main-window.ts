@@ -29,6 +29,7 @@ export default function createDesktopBridge({ hostPlatform, invoke, send, on }: 
 
     noteDraft: {
       load: (key) => invoke(IPC_CHANNELS.NOTE_DRAFT_LOAD, key),
+      listUnsent: () => invoke(IPC_CHANNELS.NOTE_DRAFT_LIST_UNSENT),
       save: (record) => invoke(IPC_CHANNELS.NOTE_DRAFT_SAVE, record),
       delete: (key) => invoke(IPC_CHANNELS.NOTE_DRAFT_DELETE, key)
     },

@@ -5,7 +5,7 @@ import { initializeDocumentTheme } from '#packages/ui/index.ts'
 import { initPostHog } from './base/analytics/analytics.ts'
 import { detach } from './base/error-reporting/detach.ts'
 import { initSentry } from './base/error-reporting/error-reporting.ts'
-import { flushAllLocalNoteDraftSaves } from './features/notes/local-note-drafts.ts'
+import { flushAllLocalNoteDraftSaves } from './features/notes/drafts/draft-registry.ts'
 import './window/start-up/app.css'
 import { App } from './window/start-up/app.tsx'
 

@@ -78,6 +78,7 @@ export interface InvokeChannels {
   'api:fetch': (options: ApiFetchRequest) => ApiFetchResponse
 
   'note-draft:load': (key: LocalNoteDraftKey) => LocalNoteDraftRecord | null
+  'note-draft:list-unsent': () => LocalNoteDraftRecord[]
   'note-draft:save': (record: LocalNoteDraftRecord) => IpcResult<{ savedAt: number }>
   'note-draft:delete': (key: LocalNoteDraftKey) => void
 

@@ -43,6 +43,7 @@ export interface DesktopBridge {
 
   noteDraft: {
     load: Invoke<'note-draft:load'>
+    listUnsent: Invoke<'note-draft:list-unsent'>
     save: Invoke<'note-draft:save'>
     delete: Invoke<'note-draft:delete'>
   }

@@ -16,6 +16,7 @@ export const IPC_CHANNELS = {
   DIAGNOSTICS_GET_RECENT_REQUESTS: 'diagnostics:get-recent-requests',
 
   NOTE_DRAFT_LOAD: 'note-draft:load',
+  NOTE_DRAFT_LIST_UNSENT: 'note-draft:list-unsent',
   NOTE_DRAFT_SAVE: 'note-draft:save',
   NOTE_DRAFT_DELETE: 'note-draft:delete',
 

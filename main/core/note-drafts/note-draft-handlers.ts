@@ -9,6 +9,8 @@ import { getNoteDraftRepository } from './note-draft-repository.ts'
 export function registerNoteDraftHandlers(): void {
   answerMainWindow(IPC_CHANNELS.NOTE_DRAFT_LOAD, (key) => (isOwn(key) ? (getNoteDraftRepository().load(key) ?? null) : null))
 
+  answerMainWindow(IPC_CHANNELS.NOTE_DRAFT_LIST_UNSENT, () => getNoteDraftRepository().listUnsent(isOwn))
+
   answerMainWindow(IPC_CHANNELS.NOTE_DRAFT_SAVE, async (draft) => {
     if (!isOwn(draft)) return { success: false, error: 'Local note draft scope does not match the session' }
     try {

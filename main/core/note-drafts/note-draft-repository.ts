@@ -22,6 +22,14 @@ export class NoteDraftRepository {
     return draft
   }
 
+  /** The readable drafts whose text or title the backend has not confirmed. */
+  listUnsent(isWanted: (key: LocalNoteDraftKey) => boolean): LocalNoteDraftRecord[] {
+    const isUnsent = ({ syncedAt, title, syncedTitle = title }: LocalNoteDraftRecord) => syncedAt === undefined || title !== syncedTitle
+    const drafts = this.#store.getPart(STORE_KEY, (stored) => listOf(stored).filter(isLocalNoteDraftRecord).filter(isWanted).filter(isUnsent))
+    // Reading a long text from its own file can still fail.
+    return listOf(drafts).filter(isLocalNoteDraftRecord)
+  }
+
   /** Settles when the draft is on the disk. What is damaged stays as it is, so that no write of the app makes it worse. */
   async save(draft: LocalNoteDraftRecord): Promise<void> {
     if (!isLocalNoteDraftRecord(draft)) throw new Error('Invalid local note draft')

@@ -4,7 +4,7 @@ import { clearFastMeetingQAChatState } from '../../features/chat/clear-fast-meet
 import { clearLiveInsightsState } from '../../features/live-insights/clear-live-insights-state.ts'
 import { clearDatadogRumUser } from '../../base/monitoring/monitoring.ts'
 import { evictAllCollaborativeDocumentSessions } from '../../features/notes/collaborative-documents.ts'
-import { evictAllLocalNoteDrafts } from '../../features/notes/local-note-drafts.ts'
+import { evictAllLocalNoteDrafts } from '../../features/notes/drafts/draft-registry.ts'
 import { FORCE_ONBOARDING_KEY, ONBOARDING_COMPLETED_KEY, PERMISSIONS_SKIPPED_KEY } from '../../features/onboarding/onboarding-flags.ts'
 import { NOTIFICATION_PREFERENCES_QUERY_KEY } from '../../base/preferences/notification-preferences-query-key.ts'
 import { useRecentlyViewedMeetingsStore } from '../../features/meeting-records/recently-viewed/recently-viewed-meetings-store.ts'

@@ -1,5 +1,5 @@
 import { handOverUnsentEdits } from '../../features/notes/collaborative-documents.ts'
-import { flushAllLocalNoteDraftSaves } from '../../features/notes/local-note-drafts.ts'
+import { flushAllLocalNoteDraftSaves } from '../../features/notes/drafts/draft-registry.ts'
 import { finishRecording } from '../../features/recording/finish-recording.ts'
 import { withTimeout } from '../../base/time/with-timeout.ts'
 
@@ -13,11 +13,12 @@ const NOTES_LIMIT_MS = 5000
  */
 export async function finishWork(): Promise<boolean> {
   await attempt('end the recording', finishRecording(), RECORDING_LIMIT_MS)
-  const [, areEditsSaved] = await Promise.all([
+  const [areDraftsSaved, areEditsSaved] = await Promise.all([
     attempt('save the note drafts', flushAllLocalNoteDraftSaves(), NOTES_LIMIT_MS),
     attempt('save the open notes', handOverUnsentEdits(), NOTES_LIMIT_MS)
   ])
-  return areEditsSaved === true
+  // A draft whose write is only slow is with the main process already.
+  return areDraftsSaved !== false && areEditsSaved === true
 }
 
 async function attempt<Result>(label: string, step: Promise<Result>, limitMs: number): Promise<Result | undefined> {

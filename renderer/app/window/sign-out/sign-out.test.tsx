@@ -2,7 +2,7 @@ import { act, cleanup, render, renderHook, screen } from '@testing-library/react
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Toaster } from '#packages/ui/index.ts'
 import { handOverUnsentEdits } from '../../features/notes/collaborative-documents.ts'
-import { flushAllLocalNoteDraftSaves } from '../../features/notes/local-note-drafts.ts'
+import { flushAllLocalNoteDraftSaves } from '../../features/notes/drafts/draft-registry.ts'
 import { finishRecording } from '../../features/recording/finish-recording.ts'
 import { ann, fakeDesktopBridge } from '../../base/testing/fake-desktop-bridge.ts'
 import { useAuth } from '../../base/session/use-auth.ts'
@@ -10,7 +10,7 @@ import { featureResetSteps } from './auth-reset-steps.ts'
 import { finishWork } from './finish-work.ts'
 
 vi.mock('../../features/recording/finish-recording.ts', () => ({ finishRecording: vi.fn() }))
-vi.mock('../../features/notes/local-note-drafts.ts', () => ({ flushAllLocalNoteDraftSaves: vi.fn(), evictAllLocalNoteDrafts: vi.fn() }))
+vi.mock('../../features/notes/drafts/draft-registry.ts', () => ({ flushAllLocalNoteDraftSaves: vi.fn(), evictAllLocalNoteDrafts: vi.fn() }))
 vi.mock('../../features/notes/collaborative-documents.ts', () => ({
   handOverUnsentEdits: vi.fn(),
   evictAllCollaborativeDocumentSessions: vi.fn(() => {
@@ -29,7 +29,7 @@ beforeEach(() => {
   events.length = 0
   window.__kiroaAnalyticsSink = { capture: (name, { reason }) => events.push([name, reason]) }
   vi.mocked(finishRecording).mockReset().mockResolvedValue()
-  vi.mocked(flushAllLocalNoteDraftSaves).mockReset().mockResolvedValue()
+  vi.mocked(flushAllLocalNoteDraftSaves).mockReset().mockResolvedValue(true)
   vi.mocked(handOverUnsentEdits).mockReset().mockResolvedValue(true)
 })
 afterEach(() => {
@@ -86,7 +86,7 @@ it('ends what is under way before it signs out, and forgets the user whatever fa
     await new Promise((resolve) => setTimeout(resolve, 10_000))
     order.push('recording')
   })
-  vi.mocked(flushAllLocalNoteDraftSaves).mockImplementation(async () => void order.push('drafts'))
+  vi.mocked(flushAllLocalNoteDraftSaves).mockImplementation(async () => order.push('drafts') > 0)
   vi.mocked(handOverUnsentEdits).mockImplementation(async () => order.push('notes') > 0)
   main.auth.logout.mockImplementation(async () => void order.push('session'))
 

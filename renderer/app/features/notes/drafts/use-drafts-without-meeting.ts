@@ -1,0 +1,34 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import type { LocalNoteDraftKey } from '#shared/notes/local-note-draft-record.ts'
+import { DEFAULT_LOCAL_NOTE_TITLE } from './draft-title.ts'
+import { unsentDraftsQuery } from './unsent-drafts.ts'
+
+/** A note that only this device has. Its page is `meetingRouteIdForLocalDraft(draftId)`. */
+export interface DraftWithoutMeeting extends LocalNoteDraftKey {
+  title: string
+  /** Its first words. */
+  preview: string
+  createdAt: number
+}
+
+/** The user's notes that never got a meeting, newest first, offline too. Those with neither text nor title are left out. */
+export function useDraftsWithoutMeeting(): DraftWithoutMeeting[] {
+  const queryClient = useQueryClient()
+  const { data } = useQuery({
+    queryKey: ['note-drafts', 'without-meeting'],
+    gcTime: 0,
+    async queryFn(): Promise<DraftWithoutMeeting[]> {
+      const unsent = await queryClient.fetchQuery({ ...unsentDraftsQuery, staleTime: 0 })
+      const records = unsent.filter(({ meetingId, noteId }) => !meetingId && !noteId)
+      if (records.length === 0) return []
+      const { previewOf } = await import('./draft-preview.ts')
+      return records
+        .map(({ orgId, ownerId, draftId, title, createdAt, yjsStateBase64 }) => {
+          return { orgId, ownerId, draftId, title, createdAt, preview: previewOf(yjsStateBase64) }
+        })
+        .filter(({ title, preview }) => preview !== '' || title !== DEFAULT_LOCAL_NOTE_TITLE)
+        .toSorted((a, b) => b.createdAt - a.createdAt)
+    }
+  })
+  return data ?? []
+}
