@@ -13,7 +13,13 @@ export interface Note {
   deleted_at?: string | null
 }
 
-export type NoteEntry = RecordEntry<Note>
+/** What a note can be about, as far as it takes to name it. */
+type NoteSubject = RecordEntry<{ id: string; display_name?: string | null; title?: string | null; primary_email?: string | null }>
+
+export type NoteEntry = RecordEntry<
+  Note,
+  { [Type in 'account' | 'contact' | 'pipeline' | 'meeting' as `note__to__${Type}`]?: NoteSubject[] }
+>
 
 export interface CreateNoteBody {
   title: string
@@ -51,10 +57,12 @@ export interface Citation {
   id: string
   source_id?: string | null
   metadata?: {
-    type?: KnownText<'meeting_summary'> | null
+    type?: KnownText<'meeting_summary' | 'meeting_chat' | 'email_chat' | 'web_chat' | 'pre_meeting_prep'> | null
     citation_number?: number | null
     meeting_title?: string | null
     source_text?: QuotedSentence[] | string | null
+    /** Each type of source has fields of its own. */
+    [field: string]: unknown
   } | null
 }
 

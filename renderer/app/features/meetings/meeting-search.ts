@@ -1,7 +1,11 @@
 import type { SearchSchemaInput } from '@tanstack/react-router'
 
-export const MEETING_TABS = ['summary', 'notes', 'meeting-prep'] as const
+const MEETING_TABS = ['summary', 'notes', 'meeting-prep'] as const
 export type MeetingTab = (typeof MEETING_TABS)[number]
+
+export function isMeetingTab(value: unknown): value is MeetingTab {
+  return MEETING_TABS.some((tab) => tab === value)
+}
 
 const MAX_DRAFT_ID_LENGTH = 200
 
@@ -18,7 +22,7 @@ export interface MeetingSearch {
 
 /** Takes what is valid in an address, which may come from outside, and drops the rest. */
 export function validateMeetingSearch(raw: { [Key in keyof MeetingSearch]?: unknown } & SearchSchemaInput): MeetingSearch {
-  const tab = MEETING_TABS.find((name) => name === raw.tab)
+  const tab = isMeetingTab(raw.tab) ? raw.tab : undefined
   const draft = typeof raw.draft === 'string' && raw.draft.length <= MAX_DRAFT_ID_LENGTH ? raw.draft : undefined
   return {
     freshlyCreated: isTrue(raw.freshlyCreated),

@@ -125,14 +125,14 @@ const meetingPrepRoute = createRoute({
   getParentRoute: () => authenticatedRoute,
   path: '/meetings/$meetingId/prep',
   beforeLoad: ({ params }) => requireId(params.meetingId),
-  component: lazyRouteComponent(() => import('../../features/meetings/meeting-prep-route.tsx'), 'MeetingPrepRoute')
+  component: lazyRouteComponent(() => import('../../features/meetings/note-page/meeting-prep-route.tsx'), 'MeetingPrepRoute')
 })
 
 const noteRoute = createRoute({
   getParentRoute: () => authenticatedRoute,
   path: '/notes/$noteId',
   beforeLoad: ({ params }) => requireId(params.noteId),
-  component: lazyRouteComponent(() => import('../../features/notes/note-detail-route.tsx'), 'NoteDetailRoute')
+  component: lazyRouteComponent(() => import('../../features/meetings/note-page/note-detail-route.tsx'), 'NoteDetailRoute')
 })
 
 function requireId(id: string): void {

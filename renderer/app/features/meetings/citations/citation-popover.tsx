@@ -1,0 +1,82 @@
+import { useLayoutEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
+import { createPortal } from 'react-dom'
+import { translate } from '#packages/i18n/index.ts'
+import { cn, PORTALLED_OVERLAY_LAYER_CLASS } from '#packages/ui/index.ts'
+import type { CitationRefData } from './citation-map.ts'
+import { getPopoverPosition, type PlacementRule, type PopoverPosition } from './popover-position.ts'
+
+/** What a document tells the popover that it puts around a reference. */
+export interface CitationReference {
+  citationNumber: number
+  citations: CitationRefData[]
+  /** The reference's own text. */
+  children: ReactNode
+}
+
+interface CitationPopoverProps extends Omit<CitationReference, 'citations'> {
+  rule: PlacementRule
+  /** One block for each source. */
+  renderSources: (close: () => void) => ReactNode
+}
+
+/** Shows the sources of a reference while the pointer rests on the reference or on them. */
+export function CitationPopover({ citationNumber, rule, renderSources, children }: CitationPopoverProps) {
+  const trigger = useRef<HTMLSpanElement>(null)
+  const [isOpen, setIsOpen] = useState(false)
+  const position = usePosition(trigger, isOpen, rule)
+
+  return (
+    // The popover is a child of this for the pointer, wherever it is drawn.
+    <span
+      ref={trigger}
+      className="relative cursor-pointer text-link before:absolute before:-inset-x-1 before:-top-2 before:bottom-0"
+      onMouseEnter={() => setIsOpen(true)}
+      onMouseLeave={() => setIsOpen(false)}
+    >
+      {children}
+      {position &&
+        createPortal(
+          <div
+            role="presentation"
+            className={cn(
+              'fixed flex -translate-x-1/2 flex-col',
+              position.placement === 'above' ? '-translate-y-full pb-1' : 'pt-1',
+              PORTALLED_OVERLAY_LAYER_CLASS
+            )}
+            style={{ top: position.top, left: position.left, width: position.width, maxHeight: position.maxHeight }}
+            // Selecting a quotation is no press on the note around the reference.
+            onMouseDown={(event) => event.stopPropagation()}
+          >
+            <div className="flex min-h-0 flex-col overflow-hidden rounded-container border bg-primary text-table-cell text-primary shadow-lg">
+              <div className="border-b px-3 py-2 text-x-small font-medium text-secondary">
+                {translate('desktop:citations.source', 'Source {{number}}', { number: citationNumber })}
+              </div>
+              <section
+                tabIndex={0}
+                aria-label={translate('desktop:citations.sources', 'Citation {{number}} sources', { number: citationNumber })}
+                className="min-h-0 divide-y divide-(--border-default) overflow-y-auto px-3 wrap-anywhere outline-none select-text *:py-2.5"
+              >
+                {renderSources(() => setIsOpen(false))}
+              </section>
+            </div>
+          </div>,
+          document.body
+        )}
+    </span>
+  )
+}
+
+/** Follows the trigger while the popover is open. */
+function usePosition(trigger: RefObject<HTMLElement | null>, isOpen: boolean, rule: PlacementRule): PopoverPosition | undefined {
+  const [position, setPosition] = useState<PopoverPosition>()
+  useLayoutEffect(() => {
+    const element = trigger.current
+    if (!isOpen || !element) return
+    const place = () => setPosition(getPopoverPosition(element.getBoundingClientRect(), window, rule))
+    place()
+    const closing = new AbortController()
+    for (const event of ['resize', 'scroll']) window.addEventListener(event, place, { capture: true, signal: closing.signal })
+    return () => closing.abort()
+  }, [trigger, isOpen, rule])
+  return isOpen ? position : undefined
+}

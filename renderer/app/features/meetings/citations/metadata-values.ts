@@ -1,0 +1,31 @@
+// What stands behind a citation is written by a language model, so none of its values is taken on trust.
+
+const CITATION_TYPES = ['pre_meeting_prep', 'meeting_chat', 'email_chat', 'web_chat'] as const
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null
+}
+
+export function getString(value: unknown): string | undefined {
+  return typeof value === 'string' ? value : undefined
+}
+
+/** A text that says something. */
+export function asString(value: unknown): string | undefined {
+  return getString(value) || undefined
+}
+
+export function getNumber(value: unknown): number | undefined {
+  return typeof value === 'number' && Number.isFinite(value) ? value : undefined
+}
+
+/** What kind of source a preparation cites. */
+export function getCitationType(metadata: unknown): (typeof CITATION_TYPES)[number] | undefined {
+  return isRecord(metadata) ? CITATION_TYPES.find((type) => type === metadata.type) : undefined
+}
+
+/** A time in a meeting as minutes and seconds: 62:05. */
+export function formatCitationTimestamp(milliseconds: number): string {
+  const seconds = Math.max(0, Math.floor(milliseconds / 1000))
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
+}

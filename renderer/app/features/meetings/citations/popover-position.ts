@@ -1,0 +1,41 @@
+const POPOVER_WIDTH = 384
+const POPOVER_MAX_HEIGHT = 384
+const VIEWPORT_PADDING = 12
+
+type Placement = 'above' | 'below'
+
+export interface PlacementRule {
+  /** Counts against the room on either side. */
+  gap: number
+  /** The side where both have the same room. */
+  onTie: Placement
+}
+
+export interface PopoverPosition {
+  /** Where the popover touches its trigger. */
+  top: number
+  /** The popover's middle. */
+  left: number
+  width: number
+  maxHeight: number
+  placement: Placement
+}
+
+/** Puts a popover on the roomier side of its trigger, and keeps it inside the window. */
+export function getPopoverPosition(
+  trigger: Pick<DOMRect, 'top' | 'bottom' | 'left' | 'width'>,
+  { innerWidth, innerHeight }: Pick<Window, 'innerWidth' | 'innerHeight'>,
+  { gap, onTie }: PlacementRule
+): PopoverPosition {
+  const room = { above: trigger.top - VIEWPORT_PADDING - gap, below: innerHeight - trigger.bottom - VIEWPORT_PADDING - gap }
+  const placement = room.above === room.below ? onTie : room.above > room.below ? 'above' : 'below'
+  const width = Math.min(POPOVER_WIDTH, innerWidth - 2 * VIEWPORT_PADDING)
+  const margin = VIEWPORT_PADDING + width / 2
+  return {
+    top: placement === 'above' ? trigger.top : trigger.bottom,
+    left: Math.max(margin, Math.min(trigger.left + trigger.width / 2, innerWidth - margin)),
+    width,
+    maxHeight: Math.max(0, Math.min(POPOVER_MAX_HEIGHT, room[placement])),
+    placement
+  }
+}

@@ -1,0 +1,29 @@
+import { CitationPopover, type CitationReference } from './citation-popover.tsx'
+import { formatCitationTimestamp } from './metadata-values.ts'
+import type { PlacementRule } from './popover-position.ts'
+
+const RULE: PlacementRule = { gap: 4, onTie: 'above' }
+
+/** Shows the place in the transcript that a point of the summary comes from. */
+export function SummaryCitationPopover({ citationNumber, citations, children }: CitationReference) {
+  const sources = citations.flatMap((citation) => citation.sources)
+  if (sources.length === 0) return children
+
+  const renderSources = () =>
+    sources.map(({ content, speaker, startTimestampMs }, index) => (
+      <div key={index}>
+        <p>{content}</p>
+        {(startTimestampMs > 0 || speaker) && (
+          <p className="mt-1.5 flex gap-2 text-x-small text-secondary">
+            <span className="tabular-nums">{formatCitationTimestamp(startTimestampMs)}</span>
+            {speaker}
+          </p>
+        )}
+      </div>
+    ))
+  return (
+    <CitationPopover citationNumber={citationNumber} rule={RULE} renderSources={renderSources}>
+      {children}
+    </CitationPopover>
+  )
+}
