@@ -1,0 +1,56 @@
+import type { ComponentProps } from 'react'
+import {
+  AlertDialog,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+  Button
+} from '#packages/ui/index.ts'
+
+interface ConfirmationDialogProps {
+  open: boolean
+  title: string
+  description: string
+  cancelLabel: string
+  confirmLabel: string
+  /** Takes the place of `confirmLabel` while the action runs. */
+  runningLabel: string
+  isRunning: boolean
+  canConfirm?: boolean
+  variant?: ComponentProps<typeof Button>['variant']
+  testId?: string
+  onConfirm: () => void
+  onCancel: () => void
+}
+
+/** Asks before an action and stays while it runs; its owner closes it. */
+export function ConfirmationDialog({
+  open,
+  isRunning,
+  canConfirm = true,
+  variant,
+  testId,
+  onConfirm,
+  onCancel,
+  ...texts
+}: ConfirmationDialogProps) {
+  return (
+    <AlertDialog open={open} onOpenChange={() => isRunning || onCancel()}>
+      <AlertDialogContent data-testid={testId} className="max-w-md">
+        <AlertDialogHeader>
+          <AlertDialogTitle>{texts.title}</AlertDialogTitle>
+          <AlertDialogDescription className="wrap-anywhere">{texts.description}</AlertDialogDescription>
+        </AlertDialogHeader>
+        <AlertDialogFooter>
+          <AlertDialogCancel disabled={isRunning}>{texts.cancelLabel}</AlertDialogCancel>
+          <Button variant={variant} isLoading={isRunning} disabled={!canConfirm} onClick={() => open && onConfirm()}>
+            {isRunning ? texts.runningLabel : texts.confirmLabel}
+          </Button>
+        </AlertDialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  )
+}
