@@ -1,16 +1,13 @@
+import { DEFAULT_CAPTURE_GAIN, normalizeCaptureGain } from '#shared/recording/capture-gain.ts'
 import { BYTES_PER_SAMPLE, samplesOf, toSample } from '../core/sound/pcm16.ts'
 
-const DEFAULT_CAPTURE_GAIN = 2
-const MIN_CAPTURE_GAIN = 0.5
-const MAX_CAPTURE_GAIN = 3
 const UNITY_CAPTURE_GAIN = 1
 
 let captureGain = DEFAULT_CAPTURE_GAIN
 
 /** Sets how much louder everything is recorded, from the next chunk on. Without a sensible value it is the default again. */
 export function setCaptureGain(value?: number): void {
-  captureGain =
-    value === undefined || !Number.isFinite(value) ? DEFAULT_CAPTURE_GAIN : Math.max(MIN_CAPTURE_GAIN, Math.min(MAX_CAPTURE_GAIN, value))
+  captureGain = normalizeCaptureGain(value) ?? DEFAULT_CAPTURE_GAIN
 }
 
 export function getCaptureGain(): number {

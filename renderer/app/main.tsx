@@ -5,13 +5,16 @@ import { initializeDocumentTheme } from '#packages/ui/index.ts'
 import { initPostHog } from './base/analytics/analytics.ts'
 import { detach } from './base/error-reporting/detach.ts'
 import { initSentry } from './base/error-reporting/error-reporting.ts'
+import { setRecordedMeetingCheck } from './features/chat-state/meeting-chat-agent.ts'
 import { flushAllLocalNoteDraftSaves } from './features/notes/drafts/draft-registry.ts'
+import { isNativeCaptureActiveFor } from './features/recording/state/native-capture.ts'
 import './window/start-up/app.css'
 import { App } from './window/start-up/app.tsx'
 
 initializeDocumentTheme()
 initSentry()
 initPostHog()
+setRecordedMeetingCheck(isNativeCaptureActiveFor)
 addEventListener('beforeunload', () => detach(flushAllLocalNoteDraftSaves(), 'save the note drafts'))
 
 createRoot(document.getElementById('root')!).render(<App />)

@@ -25,7 +25,8 @@ export interface NotificationRecord {
   displayOverride?: NotificationDisplay[]
   silent?: boolean
   autoDismissMs?: number
-  analyticsKind?: 'scheduled_meeting' | 'meeting_close' | 'max_limit' | 'max_limit_warning' | 'recording_interrupted' | 'recording_quiet'
+  analyticsKind?:
+    'scheduled_meeting' | 'meeting_close' | 'silence_stop' | 'max_limit' | 'max_limit_warning' | 'recording_interrupted' | 'recording_quiet'
 }
 
 export type NotificationDisplay = 'custom' | 'sound' | 'badge'

@@ -1,3 +1,5 @@
+import { isRecord, parseJson } from './json.ts'
+
 /** A stored text. A storage that fails holds nothing: it must never cost the user a page. */
 export function readStoredText(storage: Storage, key: string): string | undefined {
   try {
@@ -16,16 +18,21 @@ export function storeText(storage: Storage, key: string, text: string): void {
   }
 }
 
+/** Removes a stored text where that is possible. */
+export function removeStoredText(storage: Storage, key: string): void {
+  try {
+    storage.removeItem(key)
+  } catch {
+    // A storage that fails holds nothing.
+  }
+}
+
 /** What is stored as JSON, unchecked. Undefined when there is nothing that can be read. */
 export function readStoredJson(storage: Storage, key: string): unknown {
-  try {
-    return JSON.parse(readStoredText(storage, key) ?? '')
-  } catch {
-    return undefined
-  }
+  return parseJson(readStoredText(storage, key))
 }
 
 /** The members of a stored object. Anything else, a list too, has none. */
 export function membersOf(stored: unknown): Record<string, unknown> {
-  return typeof stored === 'object' && stored !== null && !Array.isArray(stored) ? (stored as Record<string, unknown>) : {}
+  return isRecord(stored) ? stored : {}
 }

@@ -3,7 +3,7 @@ import { ArrowLeft, PanelLeftClose, PanelLeftOpen, type LucideIcon } from 'lucid
 import type { ComponentProps } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { IconButton, Tooltip, TooltipContent, TooltipTrigger } from '#packages/ui/index.ts'
-import { useAskKiroaPanelStore } from '../../features/chat/ask-kiroa-panel-store.ts'
+import { useAskKiroaPanelStore } from '../../features/chat-state/ask-kiroa-panel-store.ts'
 import { detach } from '../../base/error-reporting/detach.ts'
 
 interface SidebarToggleProps extends Pick<ComponentProps<'button'>, 'ref'> {

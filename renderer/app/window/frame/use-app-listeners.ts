@@ -1,11 +1,12 @@
 import { useLiveInsightsHost } from '../../features/live-insights/use-live-insights-host.ts'
 import { useMeetingMediaPocAvailability } from '../../features/media/use-meeting-media-poc-availability.ts'
 import { useMeetingMediaStorageWarning } from '../../features/media/use-meeting-media-storage-warning.ts'
+import { useMeetingVideoRecordingCache } from '../../features/media/use-meeting-video-recording-cache.ts'
 import { useNotificationAnalyticsListeners } from '../../features/recording/notices/use-notification-analytics-listeners.ts'
 import { useNotificationIpcListeners } from '../../features/recording/notices/use-notification-ipc-listeners.ts'
-import { useEchoCancellationFlagSync } from '../../features/recording/use-echo-cancellation-flag-sync.ts'
+import { useEchoCancellationFlagSync } from '../../features/recording/preferences/use-echo-cancellation-flag-sync.ts'
 import { useRecordingIpcListeners } from '../../features/recording/use-recording-ipc-listeners.ts'
-import { useRecordingPreferenceSync } from '../../features/recording/use-recording-preference-sync.ts'
+import { useRecordingPreferenceSync } from '../../features/recording/preferences/use-recording-preference-sync.ts'
 import { usePreferencesSync } from '../../base/preferences/use-preferences-sync.ts'
 import { useRecentlyViewedMeetingsIdentity } from '../../features/meeting-records/recently-viewed/use-recently-viewed-meetings-identity.ts'
 import { useSpeakerIdentificationFlagSync } from '../../features/speakers/use-speaker-identification-flag-sync.ts'
@@ -21,7 +22,7 @@ export function useAppListeners(): void {
   useMeetingMediaStorageWarning()
   useEchoCancellationFlagSync()
   useSpeakerIdentificationFlagSync()
-  usePreferencesSync()
+  useMeetingVideoRecordingCache(usePreferencesSync())
   useSpeakerNamesPrompt()
   useRecordingPreferenceSync()
   useRecentlyViewedMeetingsIdentity()

@@ -2,8 +2,8 @@ import { useNavigate } from '@tanstack/react-router'
 import { useEffect } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { toast } from '#packages/ui/index.ts'
-import { useAskKiroaPanelStore } from '../../features/chat/ask-kiroa-panel-store.ts'
-import { useChatInstanceStore } from '../../features/chat/chat-instance-store.ts'
+import { useAskKiroaPanelStore } from '../../features/chat-state/ask-kiroa-panel-store.ts'
+import { useChatInstanceStore } from '../../features/chat-state/chat-instance-store.ts'
 import { detach } from '../../base/error-reporting/detach.ts'
 
 /** Opens what the user has chosen outside the window: the settings from a menu, a chat from its notice. */

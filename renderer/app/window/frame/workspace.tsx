@@ -2,8 +2,8 @@ import { useState, type CSSProperties, type ReactNode } from 'react'
 import { DESKTOP_DOCK_LAYER_CLASS, cn } from '#packages/ui/index.ts'
 import { Dock } from '../../features/dock/dock.tsx'
 import { ErrorBoundary } from '../../base/error-reporting/error-boundary.tsx'
-import { PermissionsBanner } from '../../features/recording/permissions-banner.tsx'
-import { RecordingQuietBanner } from '../../features/recording/recording-quiet-banner.tsx'
+import { PermissionsBanner } from '../../features/recording/permissions/permissions-banner.tsx'
+import { RecordingQuietBanner } from '../../features/recording/permissions/recording-quiet-banner.tsx'
 
 interface WorkspaceProps {
   path: string

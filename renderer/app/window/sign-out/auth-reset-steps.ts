@@ -1,6 +1,6 @@
 import { queryClient, reportEvent } from '#packages/openapi-client/index.ts'
 import { resetPostHog } from '../../base/analytics/analytics.ts'
-import { clearFastMeetingQAChatState } from '../../features/chat/clear-fast-meeting-qa-chat-state.ts'
+import { clearFastMeetingQAChatState } from '../../features/chat-state/clear-fast-meeting-qa-chat-state.ts'
 import { clearLiveInsightsState } from '../../features/live-insights/clear-live-insights-state.ts'
 import { clearDatadogRumUser } from '../../base/monitoring/monitoring.ts'
 import { evictAllCollaborativeDocumentSessions } from '../../features/notes/collaborative-documents.ts'

@@ -1,0 +1,43 @@
+/** What the canvas does with a script from outside: it has its own stylesheet and chart library, and blocks all else. */
+export type ScriptDisposition = 'tailwind-precompiled' | 'chart-runtime' | 'unsupported'
+
+const TAILWIND_SCRIPT_HOST = 'cdn.tailwindcss.com'
+const PROVIDED_CHART_MAJOR = 4
+
+/** A script element with its attributes and its body. Without an end tag it is the start tag alone. */
+export const SCRIPT_ELEMENT = /<script\b((?:[^>"']|"[^"]*"|'[^']*')*?)(?:\/>|>([\s\S]*?)<\/script\s*>|>)/gi
+
+const SRC_LIKE_ATTR = /(?:^|[\s/])(?:xlink:href|href|src)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]*))/gi
+
+/** The character references that could hide an address. @public */
+export const NAMED_ENTITIES: ReadonlyMap<string, string> = new Map(
+  Object.entries({ tab: '\t', newline: '\n', colon: ':', sol: '/', amp: '&', quot: '"', apos: "'", lt: '<', gt: '>' })
+)
+
+/** Every address among an element's attributes, as it is written. */
+export function srcLikeAttributeValues(attributes: string): string[] {
+  return [...attributes.matchAll(SRC_LIKE_ATTR)].map(([, doubleQuoted, singleQuoted, bare]) => doubleQuoted ?? singleQuoted ?? bare ?? '')
+}
+
+/** Whether a decoded address names a host or a scheme. */
+export function isExternalSrc(value: string): boolean {
+  return /^(?:\/\/|[a-z][a-z\d+.-]*:)/i.test(value)
+}
+
+export function parseUrl(value: string): URL | undefined {
+  const absolute = value.startsWith('//') ? `https:${value}` : value
+  return URL.canParse(absolute) ? new URL(absolute) : undefined
+}
+
+export function classify(url: URL): ScriptDisposition {
+  if (url.hostname === TAILWIND_SCRIPT_HOST) return 'tailwind-precompiled'
+  const chart = matchChartJs(url)
+  return chart && (chart.major ?? PROVIDED_CHART_MAJOR) === PROVIDED_CHART_MAJOR ? 'chart-runtime' : 'unsupported'
+}
+
+function matchChartJs({ pathname }: URL): { major: number | undefined } | undefined {
+  const match = /(?:^|\/)chart\.js(?:@([^/]+))?(?:\/|$)/i.exec(pathname)
+  if (!match) return undefined
+  const digits = /\d+/.exec(match[1] ?? '')
+  return { major: digits ? Number(digits[0]) : undefined }
+}

@@ -1,0 +1,167 @@
+import { create } from 'zustand'
+import { isLookupableMeetingId } from '../meeting-records/meeting-route-id.ts'
+import {
+  findEvictable,
+  findInstance,
+  findLatestActive,
+  isRunning,
+  selectActiveInstance,
+  withChangedInstance,
+  withNotifyStatus,
+  withoutChatEntries,
+  withoutInstances,
+  type ChatInstanceRecord,
+  type ChatInstances
+} from './chat-instances.ts'
+import { chatProgressActions, markRead, notifyStatusAtRest, type ChatProgressActions } from './chat-progress.ts'
+import { resolveMeetingChatAgent } from './meeting-chat-agent.ts'
+import { findFastMeetingQAChatThread, useMeetingChatIndexStore } from './meeting-chat-index-store.ts'
+import { PREVIOUS_CHAT_TITLE, type ThreadDescriptor } from './stored-meeting-chat-index.ts'
+
+const MAX_INSTANCES = 15
+const NEW_CHAT_TITLE = 'New chat'
+
+/** Those that open a chat answer null or false when too many others are answering. */
+interface ChatInstanceActions {
+  createInstance(chatId?: string | null, options?: Partial<Pick<ChatInstanceRecord, 'meetingId' | 'title' | 'agent'>>): string | null
+  closeInstance(instanceId: string): void
+  switchToInstance(instanceId: string): void
+  /** A new conversation has become a chat of the backend's. */
+  setInstanceChatId(instanceId: string, chatId: string): void
+  setInstanceTitle(instanceId: string, title: string): void
+  openChatInInstance(chatId: string, title?: string, options?: { meetingId?: string | null }): boolean
+  /** Shows the meeting's last chat, or a new one. */
+  openMeetingChat(meetingId: string): boolean
+  startNewMeetingChat(meetingId: string): boolean
+  openGlobalChat(): boolean
+  /** Forgets a chat that the backend no longer has. */
+  cleanupInstancesForChat(chatId: string): void
+}
+
+/** The chats that are open side by side. One is shown; the others go on answering. */
+export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions & ChatProgressActions>((set, get) => {
+  const switchTo = (instance: ChatInstanceRecord | undefined): boolean => {
+    if (instance) get().switchToInstance(instance.instanceId)
+    return instance !== undefined
+  }
+
+  return {
+    chatInstances: [],
+    activeInstanceId: null,
+    instanceStatus: {},
+    lastActiveAt: {},
+    chatNotifyStatus: {},
+    chatApprovalsPending: {},
+    ...chatProgressActions(set, get),
+
+    createInstance(chatId = null, { meetingId = null, title = chatId === null ? NEW_CHAT_TITLE : undefined, agent } = {}) {
+      if (get().chatInstances.length >= MAX_INSTANCES) {
+        const evictable = findEvictable(get())
+        if (!evictable) return null
+        get().closeInstance(evictable.instanceId)
+      }
+      const state = get()
+      const instance = { instanceId: newInstanceId(), chatId, meetingId, title, agent }
+      const shown = state.chatNotifyStatus[chatId ?? '']
+      if (shown === 'unread') markRead(instance)
+      set({
+        chatInstances: [...state.chatInstances, instance],
+        ...withActive(state, instance),
+        ...withNotifyStatus(state, chatId, shown === undefined || shown === 'unread' ? 'read' : shown)
+      })
+      return instance.instanceId
+    },
+
+    closeInstance(instanceId) {
+      const state = get()
+      const place = state.chatInstances.findIndex((instance) => instance.instanceId === instanceId)
+      if (place < 0) return
+      const neighbour = state.chatInstances[place - 1] ?? state.chatInstances[place + 1]
+      const activeInstanceId = state.activeInstanceId === instanceId ? (neighbour?.instanceId ?? null) : state.activeInstanceId
+      set({ ...withoutInstances(state, [instanceId]), activeInstanceId })
+    },
+
+    switchToInstance(instanceId) {
+      const state = get()
+      const instance = findInstance(state, instanceId)
+      if (!instance) return
+      const isUnread = state.chatNotifyStatus[instance.chatId ?? ''] === 'unread'
+      if (isUnread) markRead(instance)
+      set({ ...withActive(state, instance), ...(isUnread && withNotifyStatus(state, instance.chatId, 'read')) })
+    },
+
+    setInstanceChatId(instanceId, chatId) {
+      const state = get()
+      const instance = findInstance(state, instanceId)
+      if (!instance) return
+      const atRest = state.chatNotifyStatus[chatId] ?? notifyStatusAtRest(state, instanceId)
+      set({
+        ...withChangedInstance(state, instanceId, { chatId }),
+        ...withNotifyStatus(state, chatId, isRunning(state.instanceStatus[instanceId]) ? 'streaming' : atRest)
+      })
+      const { meetingId, title, agent } = instance
+      if (isLookupableMeetingId(meetingId)) rememberThread(meetingId, { chatId, title: title?.trim() || NEW_CHAT_TITLE, agent })
+    },
+
+    setInstanceTitle(instanceId, title) {
+      const chatId = findInstance(get(), instanceId)?.chatId
+      set(withChangedInstance(get(), instanceId, { title }))
+      if (chatId) useMeetingChatIndexStore.getState().updateThreadTitle(chatId, title)
+    },
+
+    openChatInInstance(chatId, title, { meetingId } = {}) {
+      const open = get().chatInstances.find((instance) => instance.chatId === chatId)
+      if (open?.meetingId === null && meetingId) {
+        set(withChangedInstance(get(), open.instanceId, { meetingId }))
+        rememberThread(meetingId, { chatId, title: title?.trim() || open.title?.trim() || PREVIOUS_CHAT_TITLE })
+      }
+      if (switchTo(open)) return true
+
+      const thread = findFastMeetingQAChatThread(chatId)
+      const options = { title: title ?? thread?.title, meetingId: thread?.meetingId ?? meetingId, agent: thread?.agent }
+      if (get().createInstance(chatId, options)) return true
+      switchTo(findLatestActive(get(), ({ instanceId }) => instanceId !== get().activeInstanceId))
+      return false
+    },
+
+    openMeetingChat(meetingId) {
+      const agent = resolveMeetingChatAgent(meetingId)
+      const fits = (instance: ChatInstanceRecord | null) => instance?.meetingId === meetingId && instance.agent === agent
+      if (fits(selectActiveInstance(get())) || switchTo(findLatestActive(get(), fits))) return true
+      const remembered = useMeetingChatIndexStore.getState().meetings[meetingId]?.threads.find((thread) => thread.agent === agent)
+      if (remembered) return get().openChatInInstance(remembered.chatId, undefined, { meetingId })
+      return get().createInstance(null, { meetingId, agent }) !== null
+    },
+
+    startNewMeetingChat(meetingId) {
+      const agent = resolveMeetingChatAgent(meetingId)
+      // Without an id of their own, quick questions would go on with the meeting's present session.
+      return get().createInstance(agent ? crypto.randomUUID() : null, { meetingId, agent }) !== null
+    },
+
+    openGlobalChat: () => switchTo(findLatestActive(get(), ({ meetingId }) => meetingId === null)) || get().createInstance() !== null,
+
+    cleanupInstancesForChat(chatId) {
+      const state = get()
+      const showing = state.chatInstances.filter((instance) => instance.chatId === chatId).map(({ instanceId }) => instanceId)
+      const rest = withoutInstances(state, showing)
+      const wasActive = showing.includes(state.activeInstanceId ?? '')
+      const activeInstanceId = wasActive ? (rest.chatInstances.at(-1)?.instanceId ?? null) : state.activeInstanceId
+      set({ ...rest, ...withoutChatEntries(state, chatId), activeInstanceId })
+      useMeetingChatIndexStore.getState().removeChat(chatId)
+      if (showing.length > 0 && rest.chatInstances.length === 0) get().createInstance()
+    }
+  }
+})
+
+function withActive({ lastActiveAt }: ChatInstances, { instanceId }: ChatInstanceRecord) {
+  return { activeInstanceId: instanceId, lastActiveAt: { ...lastActiveAt, [instanceId]: Date.now() } }
+}
+
+function rememberThread(meetingId: string, thread: Omit<ThreadDescriptor, 'lastMessagedAt'>): void {
+  useMeetingChatIndexStore.getState().upsertThread(meetingId, { ...thread, lastMessagedAt: new Date().toISOString() })
+}
+
+function newInstanceId(): string {
+  return `instance-${Date.now()}-${Math.random().toString(36).slice(2, 7)}`
+}
