@@ -10,6 +10,7 @@ type ReportClient = typeof import('./report-client.ts')
 export interface ReportContext {
   tags?: Record<string, string>
   contexts?: Record<string, Record<string, unknown>>
+  extra?: Record<string, unknown>
 }
 
 const ENV = 'production'
