@@ -5,6 +5,7 @@ import { misbehaviourRoute } from './gateway/misbehaviour-route.ts'
 import { answerFailure, notFound, Problem } from './http/problem.ts'
 import { webPage } from './http/web-page.ts'
 import { quickIntelRoutes } from './meetings/quick-intel-routes.ts'
+import { noteRoomTroubleRoute } from './notes/note-room-trouble-route.ts'
 import { operationRoutes } from './operations/operation-routes.ts'
 import { preferenceRoutes } from './people/preference-routes.ts'
 import { sessionRoutes } from './people/session-routes.ts'
@@ -37,6 +38,7 @@ export function createApp(parts: BackendParts): Hono {
     .route('/', signInRoutes(parts))
     .route('/', sinkRoutes(parts))
     .route('/', misbehaviourRoute(parts))
+    .route('/', noteRoomTroubleRoute(parts))
     .route('/api/desktop-bff', desktop)
 }
 

@@ -1,5 +1,6 @@
 import type { TranscriptionGateway } from './gateway/transcription-gateway.ts'
 import type { MeetingAnalysis } from './meetings/meeting-analysis.ts'
+import type { NoteRooms } from './notes/note-rooms.ts'
 import type { FeatureFlags } from './sinks/feature-flags.ts'
 import type { Received } from './sinks/received.ts'
 import type { Secrets } from './sign-in/secrets.ts'
@@ -16,6 +17,7 @@ export interface BackendParts {
   gateway: TranscriptionGateway
   /** Each admits a person's pages to the realtime rooms until it expires. */
   realtimeSessions: Secrets<{ userId: string }>
+  noteRooms: NoteRooms
   analysis: MeetingAnalysis
   featureFlags: FeatureFlags
   received: Received

@@ -7,6 +7,8 @@ import { createApp } from './app.ts'
 import type { BackendParts } from './backend-parts.ts'
 import { TranscriptionGateway } from './gateway/transcription-gateway.ts'
 import { MeetingAnalysis } from './meetings/meeting-analysis.ts'
+import { NoteRooms } from './notes/note-rooms.ts'
+import { renderAllViews } from './notes/view-content.ts'
 import { answerUpgrades } from './realtime/answer-upgrades.ts'
 import { Secrets } from './sign-in/secrets.ts'
 import { SignIns } from './sign-in/sign-ins.ts'
@@ -47,6 +49,7 @@ export async function startBackend({ port = 0, ...options }: BackendOptions = {}
     const close = async () => {
       parts.analysis.stop()
       closeRooms()
+      renderAllViews(parts.records)
       await parts.gateway.close()
       await stopListening(server)
       await parts.records.saved()
@@ -64,12 +67,14 @@ async function openParts({ dataFolder, reset = false, analysisStageMs = 500 }: B
   seedTeam(records)
   await records.saved()
   const transcriptionSessions = new Secrets<{ userId: string }>(ROOM_PASS_LIFETIME_MS)
+  const realtimeSessions = new Secrets<{ userId: string }>(ROOM_PASS_LIFETIME_MS)
   return {
     records,
     signIns: new SignIns(records),
     transcriptionSessions,
     gateway: new TranscriptionGateway(transcriptionSessions),
-    realtimeSessions: new Secrets(ROOM_PASS_LIFETIME_MS),
+    realtimeSessions,
+    noteRooms: new NoteRooms(records, realtimeSessions),
     analysis: new MeetingAnalysis(records, analysisStageMs),
     featureFlags: new FeatureFlags(records),
     received: new Received()

@@ -1,3 +1,4 @@
+import { deleteView } from '../notes/view-content.ts'
 import type { MeetingRecord, ObjectName } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 
@@ -26,7 +27,7 @@ function deleteNote(records: Records, noteId: string): void {
   const views = records.of('note_view').all()
   for (const { id } of views.filter(({ note_id }) => note_id === noteId)) {
     for (const citation of records.of('citation').all()) if (citation.for_object_id === id) records.of('citation').delete(citation.id)
-    records.of('note_view').delete(id)
+    deleteView(records, id)
   }
   records.of('note').delete(noteId)
 }

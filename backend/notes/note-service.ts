@@ -6,6 +6,7 @@ import { ListRequestSchema } from '../lists/list-request-schema.ts'
 import { findMeeting } from '../meetings/find-meeting.ts'
 import { addNote } from '../meetings/new-meeting.ts'
 import type { ServiceHandlers } from '../operations/handlers.ts'
+import { renderAllViews } from './view-content.ts'
 
 const Ids = z.array(z.string()).optional()
 
@@ -16,6 +17,7 @@ export function noteService(parts: BackendParts): ServiceHandlers<'NoteService'>
       body: z.strictObject({ render_content: z.boolean() }),
       answer: ({ user, path: { note_id }, body }) => {
         if (!findObject(parts, user, 'note', note_id)) throw notFound('No note found')
+        if (body.render_content) renderAllViews(records)
         const views = records.of('note_view').all()
         return views.filter((view) => view.note_id === note_id).map((view) => (body.render_content ? view : { ...view, content: null }))
       }

@@ -16,8 +16,8 @@ export interface RoomRequest {
 export type RoomService = (request: RoomRequest) => void
 
 /** The realtime services by the name that stands in their rooms' addresses, `/parties/<name>/<room>`. */
-function roomServices({ gateway }: BackendParts): Record<string, RoomService> {
-  return { transcription: (room) => gateway.connect(room) }
+function roomServices({ gateway, noteRooms }: BackendParts): Record<string, RoomService> {
+  return { transcription: (room) => gateway.connect(room), notes: (room) => noteRooms.connect(room) }
 }
 
 /** Hands each WebSocket request to the service whose room it asks for. The answer cuts all of them off. */

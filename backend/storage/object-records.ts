@@ -177,6 +177,8 @@ export interface ObjectRecords {
   transcript_sentence: TranscriptSentenceRecord
   note: NoteRecord
   note_view: NoteViewRecord
+  /** A change of a note view's shared document: a Yjs update in base64. */
+  note_update: { id: string; view_id: string; update: string }
   citation: CitationRecord
   pre_meeting_prep: PreMeetingPrepRecord
   meeting_share: MeetingShareRecord

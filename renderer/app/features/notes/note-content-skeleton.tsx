@@ -12,7 +12,7 @@ interface NoteContentSkeletonProps {
 export function NoteContentSkeleton({ className, label, showLabel = false }: NoteContentSkeletonProps) {
   return (
     <div role="status" aria-live="polite" aria-busy className={cn('flex flex-col gap-3 py-1', className)}>
-      <p className={showLabel ? 'text-sm text-muted-foreground' : 'sr-only'}>{label ?? translate('desktop:notes.loading', 'Loading note')}</p>
+      <p className={showLabel ? 'text-small text-secondary' : 'sr-only'}>{label ?? translate('desktop:notes.loading', 'Loading note')}</p>
       <Skeleton className="h-4 w-full" />
       <Skeleton className="h-4 w-11/12" />
       <Skeleton className="h-4 w-3/4" />

@@ -1,0 +1,127 @@
+import { once } from 'node:events'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import YPartyKitProvider from 'y-partykit/provider'
+import * as Y from 'yjs'
+import { noteContentFromMarkdown, noteContentToText, readNoteContent, writeNoteContent } from '#packages/editor/schema/index.ts'
+import { deleteMeeting } from '../meetings/delete-meeting.ts'
+import { addMeeting, noteOfMeeting } from '../meetings/new-meeting.ts'
+import { startBackend, type Backend } from '../start-backend.ts'
+import type { MeetingRecord } from '../storage/object-records.ts'
+import { stableId } from '../team/stable-id.ts'
+import { readViewContent, writeViewContent } from './view-content.ts'
+
+let dataFolder: string
+let backend: Backend
+let meeting: MeetingRecord
+let viewId: string
+let roomName: string
+
+beforeEach(async () => {
+  dataFolder = await mkdtemp(join(tmpdir(), 'kiroa-notes-'))
+  backend = await startBackend({ dataFolder })
+  meeting = addMeeting(backend.records, stableId('mara'), { title: 'Call' })
+  const noteId = noteOfMeeting(backend.records, meeting.id)!.id
+  viewId = backend.records.of('note_view').find(({ note_id }) => note_id === noteId)!.id
+  roomName = `note-${noteId}-view-${viewId}`
+})
+
+afterEach(async () => {
+  await backend.close()
+  await rm(dataFolder, { recursive: true })
+})
+
+const cookieOf = (name: string) => backend.realtimeSessions.issue({ userId: stableId(name) }).secret
+const eventually = (check: () => void) => vi.waitFor(check, 10_000)
+
+async function visit(name: string) {
+  const doc = new Y.Doc()
+  const options = { party: 'notes', params: { session: cookieOf(name) }, WebSocketPolyfill: WebSocket as never }
+  const provider = new YPartyKitProvider(new URL(backend.origin).host, roomName, doc, options)
+  onTestFinished(() => {
+    provider.destroy()
+    doc.destroy()
+  })
+  await eventually(() => expect(provider.synced).toBe(true))
+  return {
+    provider,
+    text: () => noteContentToText(readNoteContent(doc)),
+    write: (markdown: string) => writeNoteContent(doc, noteContentFromMarkdown(markdown))
+  }
+}
+
+async function knock(session: string, room = roomName) {
+  const socket = new WebSocket(`ws://${new URL(backend.origin).host}/parties/notes/${room}?session=${session}`)
+  const closeCode = once(socket, 'close').then(([code]) => code as number)
+  await once(socket, 'open')
+  return { socket, closeCode }
+}
+
+it('keeps two people and the view’s content in step, and shows who is there', async () => {
+  const [mara, tomas] = [await visit('mara'), await visit('tomas')]
+  mara.write('Ask about **pricing**')
+  mara.provider.awareness.setLocalStateField('user', { name: 'Mara' })
+  const present = () => [...tomas.provider.awareness.getStates().values()]
+  await eventually(() => expect(present()).toContainEqual({ user: { name: 'Mara' } }))
+  expect([tomas.text(), readViewContent(backend.records, viewId)]).toEqual(['Ask about pricing', 'Ask about **pricing**'])
+
+  writeViewContent(backend.records, viewId, '## Summary')
+  await eventually(() => expect([mara.text(), tomas.text()]).toEqual(['Summary', 'Summary']))
+
+  mara.provider.shouldConnect = false
+  ;(mara.provider.ws as unknown as WebSocket).terminate()
+  await eventually(() => expect(present()).not.toContainEqual({ user: { name: 'Mara' } }))
+})
+
+it('makes the first document from the content once, and has it after a restart', async () => {
+  writeViewContent(backend.records, viewId, 'First words')
+  const mara = await visit('mara')
+  expect(mara.text()).toBe('First words')
+  mara.write('First words, and more')
+  await eventually(() => expect(readViewContent(backend.records, viewId)).toBe('First words, and more'))
+
+  await backend.close()
+  backend = await startBackend({ dataFolder })
+  const tomas = await visit('tomas')
+  expect(tomas.text()).toBe('First words, and more')
+  Y.applyUpdate(tomas.provider.doc, Y.encodeStateAsUpdate(mara.provider.doc))
+  expect(tomas.text()).toBe('First words, and more')
+})
+
+it('takes a change that comes in pieces', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const [mara, tomas] = [await visit('mara'), await visit('tomas')]
+  mara.provider.doc.getText('large').insert(0, 'x'.repeat(2_500_000))
+  await eventually(() => expect(tomas.provider.doc.getText('large').length).toBe(2_500_000))
+})
+
+it('refuses a bad cookie, a note that is not the visitor’s to see, and nonsense', async () => {
+  backend.records.of('meeting').change(meeting.id, { is_private: true })
+  const otherView = backend.records.of('note_view').find(({ id }) => id !== viewId)!
+  expect(await (await knock('made-up%25')).closeCode).toBe(4401)
+  expect(await (await knock(cookieOf('tomas'))).closeCode).toBe(4403)
+  expect(await (await knock(cookieOf('tomas'), `note-${otherView.note_id}-view-${viewId}`)).closeCode).toBe(4403)
+
+  const { socket, closeCode } = await knock(cookieOf('mara'))
+  socket.send(Uint8Array.of(0, 2, 3, 255, 255, 255))
+  expect(await closeCode).toBe(1007)
+})
+
+it('takes nothing more for a note that was deleted', async () => {
+  const mara = await visit('mara')
+  const closed = new Promise((resolve) => mara.provider.once('connection-close', ({ code }: { code: number }) => resolve(code)))
+  deleteMeeting(backend.records, meeting)
+  mara.write('Too late')
+  expect(await closed).toBe(4403)
+  expect(backend.records.of('note_update').all()).toEqual([])
+})
+
+it.each([4401, 4403] as const)('closes with %i when it is told to', async (code) => {
+  const { closeCode } = await knock(cookieOf('mara'))
+  const body = JSON.stringify({ now: code, always: code })
+  await fetch(`${backend.origin}/development/note-rooms`, { method: 'POST', headers: { 'content-type': 'application/json' }, body })
+  expect([await closeCode, await (await knock(cookieOf('mara'))).closeCode]).toEqual([code, code])
+})

@@ -1,0 +1,42 @@
+import type { Records } from '../storage/records.ts'
+import { reviseView, storedUpdates, ViewDocument } from './view-document.ts'
+
+const openDocuments = new WeakMap<Records, Map<string, ViewDocument>>()
+
+function documentsOf(records: Records): Map<string, ViewDocument> {
+  const documents = openDocuments.get(records) ?? new Map<string, ViewDocument>()
+  openDocuments.set(records, documents)
+  return documents
+}
+
+/** The one document of a view, which its room and the backend share. */
+export function openViewDocument(records: Records, viewId: string): ViewDocument {
+  const document = documentsOf(records).get(viewId) ?? new ViewDocument(records, viewId)
+  documentsOf(records).set(viewId, document)
+  return document
+}
+
+/** The text of a view as Markdown, with the very last key that reached its room. */
+export function readViewContent(records: Records, viewId: string): string {
+  documentsOf(records).get(viewId)?.render()
+  return records.of('note_view').get(viewId)?.content ?? ''
+}
+
+/** Replaces the text of a view, as a new revision: in its `content`, in its document and on every screen that shows it. */
+export function writeViewContent(records: Records, viewId: string, markdown: string): void {
+  // A view that nobody has opened has no document yet, and will make it from its content.
+  if (storedUpdates(records, viewId).length > 0) openViewDocument(records, viewId).write(markdown)
+  reviseView(records, viewId, markdown)
+}
+
+/** Deletes a view with its document. */
+export function deleteView(records: Records, viewId: string): void {
+  documentsOf(records).delete(viewId)
+  for (const { id } of storedUpdates(records, viewId)) records.of('note_update').delete(id)
+  records.of('note_view').delete(viewId)
+}
+
+/** Brings the `content` of every view up to date. */
+export function renderAllViews(records: Records): void {
+  for (const document of documentsOf(records).values()) document.render()
+}

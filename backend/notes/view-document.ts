@@ -1,0 +1,76 @@
+import * as Y from 'yjs'
+import { noteContentFromMarkdown, noteContentToMarkdown, readNoteContent, writeNoteContent } from '#packages/editor/schema/index.ts'
+import type { Records } from '../storage/records.ts'
+
+/** Rendering takes the whole document, so a burst of typing shares one. */
+const RENDER_DELAY_MS = 300
+
+/** The shared document of one note view. Each of its changes is stored, and the view's `content` follows it. */
+export class ViewDocument {
+  readonly doc = new Y.Doc()
+  readonly #records: Records
+  readonly #viewId: string
+  #rendered: string
+  #renderTimer: NodeJS.Timeout | undefined
+
+  /** A view that was never opened begins with its `content`. */
+  constructor(records: Records, viewId: string) {
+    this.#records = records
+    this.#viewId = viewId
+    const stored = storedUpdates(records, viewId)
+    const content = records.of('note_view').get(viewId)?.content
+    for (const { update } of stored) Y.applyUpdate(this.doc, Buffer.from(update, 'base64'))
+    if (stored.length === 0 && content) writeNoteContent(this.doc, noteContentFromMarkdown(content))
+
+    // One record takes the place of the many that typing left.
+    this.#store(Y.encodeStateAsUpdate(this.doc))
+    for (const { id } of stored) records.of('note_update').delete(id)
+
+    this.#rendered = this.#toMarkdown()
+    this.doc.on('update', (update) => {
+      this.#store(update)
+      this.#renderTimer ??= setTimeout(() => this.render(), RENDER_DELAY_MS).unref()
+    })
+  }
+
+  /** Replaces the text, for everybody who has it open too. */
+  write(markdown: string): void {
+    writeNoteContent(this.doc, noteContentFromMarkdown(markdown))
+    this.#rendered = this.#toMarkdown()
+  }
+
+  /** Brings the view's `content` up to date. A change that leaves the text as it was makes no new revision. */
+  render(): void {
+    if (!this.#renderTimer) return
+    clearTimeout(this.#renderTimer)
+    this.#renderTimer = undefined
+    const markdown = this.#toMarkdown()
+    if (markdown === this.#rendered) return
+    this.#rendered = markdown
+    if (this.#records.of('note_view').get(this.#viewId)) reviseView(this.#records, this.#viewId, markdown)
+  }
+
+  #toMarkdown(): string {
+    try {
+      return noteContentToMarkdown(readNoteContent(this.doc)).trim()
+    } catch (error) {
+      // Whatever a client has put into the document, the room goes on.
+      console.error(`The note view ${this.#viewId} cannot be rendered:`, error)
+      return this.#rendered
+    }
+  }
+
+  #store(update: Uint8Array): void {
+    this.#records.of('note_update').put({ id: crypto.randomUUID(), view_id: this.#viewId, update: Buffer.from(update).toString('base64') })
+  }
+}
+
+export function storedUpdates(records: Records, viewId: string) {
+  const updates = records.of('note_update').all()
+  return updates.filter(({ view_id }) => view_id === viewId)
+}
+
+export function reviseView(records: Records, viewId: string, content: string): void {
+  const now = new Date().toISOString()
+  records.of('note_view').change(viewId, { content, content_updated_at: now, updated_at: now, current_history_id: crypto.randomUUID() })
+}
