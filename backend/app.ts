@@ -12,6 +12,7 @@ import { sessionRoutes } from './people/session-routes.ts'
 import { signInRoutes } from './sign-in/sign-in-page.ts'
 import { signedIn, transcriptionSession } from './sign-in/signed-in.ts'
 import { sinkRoutes } from './sinks/sink-routes.ts'
+import { webAppRoutes } from './web-app/web-app-routes.ts'
 
 const LOCAL_NAMES = new Set(['localhost', '127.0.0.1', '[::1]'])
 
@@ -36,16 +37,17 @@ export function createApp(parts: BackendParts): Hono {
       await parts.records.saved()
     })
     .route('/', signInRoutes(parts))
+    .route('/', webAppRoutes(parts))
     .route('/', sinkRoutes(parts))
     .route('/', misbehaviourRoute(parts))
     .route('/', noteRoomTroubleRoute(parts))
     .route('/api/desktop-bff', desktop)
 }
 
-/** The app opens pages of the web app, which this backend can only name. */
+/** The other pages of the web app this backend can only name. */
 function answerUnknownAddress(context: Context): Response | Promise<Response> {
   const { method, path } = context.req
   if (!context.req.header('accept')?.includes('text/html')) return answerFailure(notFound(`There is no ${method} ${path}`), context)
-  const content = html`<p>The web app would show <strong>${path}</strong> here. The development backend has no web app.</p>`
+  const content = html`<p>The web app would show <strong>${path}</strong> here. The development backend has no such page.</p>`
   return context.html(webPage('Kiroa', content), 404)
 }

@@ -1,3 +1,4 @@
+import { suggestFromAttendees } from '../crm/suggestions.ts'
 import { addMeeting } from '../meetings/new-meeting.ts'
 import type { CalendarEventRecord, MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
@@ -9,6 +10,7 @@ export function meetingOfEvent(records: Records, event: CalendarEventRecord): Me
 
   const { title, description, starts_at, ends_at } = event
   const meeting = addMeeting(records, hostOf(event), { title, description, starts_at, ends_at, ...detailsOf(records, event) })
+  suggestFromAttendees(records, meeting)
   setMeeting(records, event, meeting.id)
   return meeting
 }
@@ -21,7 +23,7 @@ export function linkToEvent(records: Records, meeting: MeetingRecord, event: Cal
   const withKnown = (field: 'invitee_user_id_list' | 'invitee_contact_id_list' | 'account_id_list' | 'pipeline_id_list') => [
     ...new Set([...meeting[field], ...details[field]])
   ]
-  records.of('meeting').change(meeting.id, {
+  const linked = records.of('meeting').change(meeting.id, {
     ...details,
     invitee_user_id_list: withKnown('invitee_user_id_list'),
     invitee_contact_id_list: withKnown('invitee_contact_id_list'),
@@ -31,6 +33,7 @@ export function linkToEvent(records: Records, meeting: MeetingRecord, event: Cal
     meeting_url: meeting.meeting_url ?? details.meeting_url,
     updated_at: new Date().toISOString()
   })
+  suggestFromAttendees(records, linked)
   setMeeting(records, event, meeting.id)
 }
 

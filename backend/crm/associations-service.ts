@@ -5,6 +5,7 @@ import { findObject } from '../lists/list-objects.ts'
 import { findEditableMeeting } from '../meetings/find-meeting.ts'
 import type { ServiceHandlers } from '../operations/handlers.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
+import { rejectSuggestion } from './suggestions.ts'
 
 type LinkedType = 'account' | 'contact' | 'pipeline'
 
@@ -50,13 +51,19 @@ export function associationsService(parts: BackendParts): ServiceHandlers<'Domai
     deleteDomainCrmAssociation: {
       answer: ({ user, path }) => {
         const meeting = findEditableMeeting(parts, user, path.from_object_id)
-        if (path.rel_type === 'dca__meeting__to__organizer_contact' && meeting.organizer_contact_id === path.to_object_id) {
-          change(meeting.id, { organizer_contact_id: null })
-          return
+        const id = path.to_object_id
+        const isOrganizer = meeting.organizer_contact_id === id
+        const without = (ids: string[]) => ids.filter((other) => other !== id)
+        if (!isOrganizer || path.rel_type !== 'dca__meeting__to__organizer_contact') {
+          const { type, field } = findLink(path)
+          if (!meeting[field].includes(id)) throw notFound(`This ${type} is not linked to the meeting`)
         }
-        const { type, field } = findLink(path)
-        if (!meeting[field].includes(path.to_object_id)) throw notFound(`This ${type} is not linked to the meeting`)
-        change(meeting.id, { [field]: meeting[field].filter((id) => id !== path.to_object_id) })
+        // A contact leaves in all of their roles: whoever was invited and came would be back at once.
+        change(meeting.id, {
+          ...Object.fromEntries(Object.values(LINKS).map(([, field]) => [field, without(meeting[field])])),
+          ...(isOrganizer && { organizer_contact_id: null })
+        })
+        rejectSuggestion(parts.records, meeting.id, id)
       }
     }
   }

@@ -1,9 +1,9 @@
 import { html } from 'hono/html'
 
-type Html = ReturnType<typeof html>
+export type Html = ReturnType<typeof html>
 
-/** A small page for a person in a browser. */
-export function webPage(title: string, content: Html): Html {
+/** A small page for a person in a browser: a short notice or question, or a record to read. */
+export function webPage(title: string, content: Html, { isRecord = false } = {}): Html {
   return html`<!doctype html>
     <html lang="en">
       <head>
@@ -36,7 +36,15 @@ export function webPage(title: string, content: Html): Html {
           small {
             opacity: 0.7;
           }
-          a {
+          .record {
+            display: block;
+            max-width: 42rem;
+            margin-block: 3rem;
+          }
+          li > p {
+            margin: 0.25rem 0;
+          }
+          main:not(.record) a {
             padding: 0.7rem;
             border-radius: 0.6rem;
             background: #4f46e5;
@@ -47,7 +55,7 @@ export function webPage(title: string, content: Html): Html {
         </style>
       </head>
       <body>
-        <main>
+        <main class="${isRecord ? 'record' : ''}">
           <h1>${title}</h1>
           ${content}
         </main>

@@ -33,17 +33,21 @@ export function meetingService(parts: BackendParts): ServiceHandlers<'MeetingSer
     },
 
     createAdhocMeeting: {
-      body: z.strictObject({ title: z.string(), origin_platform: z.literal('DESKTOP'), meeting_url: z.url().optional() }),
+      body: z.strictObject({
+        title: z.string(),
+        origin_platform: z.literal('DESKTOP'),
+        meeting_url: z.url({ protocol: /^https?$/ }).optional()
+      }),
       answer: ({ user, body: { title, origin_platform, meeting_url = null } }) => {
         const { provider, label } = resolveConferencingProvider(null, meeting_url)
-        const bot = { is_bot_enabled: true, has_active_bot: true, meeting_bot_status: 'in_call_recording' }
+        const bot = { is_bot_enabled: true, has_active_bot: true, meeting_bot_status: 'joining_call' }
         const meeting = addMeeting(records, user.id, {
           title: title || UNTITLED,
           origin_platform,
           starts_at: new Date().toISOString(),
           meeting_url,
           meeting_platform: provider === 'generic' ? null : label,
-          // With a link the notetaker goes there at once.
+          // With a link the notetaker sets out at once. This backend has none that could get into a call, so it never records.
           ...(meeting_url !== null && bot)
         })
         return { meeting_id: meeting.id }
@@ -167,7 +171,7 @@ export function meetingService(parts: BackendParts): ServiceHandlers<'MeetingSer
         expires_at: z.iso.datetime({ offset: true }).nullable(),
         notify_recipient: z.boolean()
       }),
-      answer: ({ user, body: { meeting_id, access_type, authorized_emails, expires_at } }) => {
+      answer: ({ user, body: { meeting_id, access_type, authorized_emails, include_ai_content, expires_at } }) => {
         findMeeting(parts, user, meeting_id)
         const share = {
           id: crypto.randomUUID(),
@@ -175,6 +179,7 @@ export function meetingService(parts: BackendParts): ServiceHandlers<'MeetingSer
           meeting_id,
           access_type,
           authorized_emails,
+          include_ai_content,
           expires_at
         }
         return records.of('meeting_share').put(share)

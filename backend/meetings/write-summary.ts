@@ -7,7 +7,7 @@ import { spokenIn } from './transcript.ts'
 export const UNTITLED = 'Untitled meeting'
 
 /** By this template the app finds the summary among the documents of a note. */
-const SUMMARY_TEMPLATE_ID = 'aaaaaaaa-aaaa-aaaa-aaaa-aaaaaaaaaaaa'
+export const SUMMARY_TEMPLATE_ID = 'aaaaaaaa-aaaa-aaaa-aaaa-aaaaaaaaaaaa'
 
 /** Writes a meeting's summary into its note, gives it a title if it has none, and keeps what stands behind each point. */
 export function writeSummary(records: Records, meeting: MeetingRecord): void {

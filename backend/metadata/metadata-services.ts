@@ -12,19 +12,6 @@ export const metadataServices: Handlers = {
       answer: () => meetingViewSchema
     }
   },
-  ObjectMetadataService: {
-    listAiRecsByRecords: {
-      body: z.strictObject({
-        filter: z.strictObject({
-          record_ids_by_identifier: z.record(z.string(), z.array(z.string())),
-          statuses: z.array(z.string()),
-          operations: z.array(z.string())
-        })
-      }),
-      // Nothing here makes suggestions.
-      answer: () => ({ records: [] })
-    }
-  },
   PipelineStageService: {
     listPipelineStageSelectListSummaries: {
       answer: () => ({ list_data: [{ id: STAGE_LIST_ID, display_name: 'New business', status: 'ACTIVE' }] })

@@ -5,6 +5,7 @@ import type { BackendParts, SignedInEnvironment } from '../backend-parts.ts'
 import { calendarService } from '../calendar/calendar-service.ts'
 import { associationsService } from '../crm/associations-service.ts'
 import { crmListServices } from '../crm/crm-list-services.ts'
+import { suggestionService } from '../crm/suggestions.ts'
 import { Problem } from '../http/problem.ts'
 import { readBody } from '../http/read-body.ts'
 import { conversationService } from '../meetings/conversation-service.ts'
@@ -29,6 +30,7 @@ export function operationRoutes(parts: BackendParts): Hono<SignedInEnvironment> 
     LocalMeetingSessionService: localMeetingSessionService(parts),
     MeetingService: meetingService(parts),
     NoteService: noteService(parts),
+    ObjectMetadataService: suggestionService(parts),
     OrganizationService: organizationService(parts),
     QuotaService: quotaService(),
     TrackerService: trackerService(parts),

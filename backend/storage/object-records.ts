@@ -132,6 +132,17 @@ export interface PreMeetingPrepRecord extends Full<PreMeetingPrep> {
 
 export interface MeetingShareRecord extends MeetingShare {
   meeting_id: string
+  /** Its page shows the summary too. */
+  include_ai_content: boolean
+}
+
+/** The advice to link a meeting to a record. Its id is made of theirs. */
+export interface SuggestionRecord {
+  id: string
+  meeting_id: string
+  object_name: 'account' | 'contact'
+  record_id: string
+  status: 'PENDING' | 'ACCEPTED' | 'REJECTED'
 }
 
 export interface AccountRecord extends Full<Account> {
@@ -182,6 +193,7 @@ export interface ObjectRecords {
   citation: CitationRecord
   pre_meeting_prep: PreMeetingPrepRecord
   meeting_share: MeetingShareRecord
+  suggestion: SuggestionRecord
   account: AccountRecord
   contact: ContactRecord
   pipeline: PipelineRecord

@@ -1,0 +1,57 @@
+import { html } from 'hono/html'
+import { webPage, type Html } from '../http/web-page.ts'
+import { noteOfMeeting } from '../meetings/new-meeting.ts'
+import { spokenIn } from '../meetings/transcript.ts'
+import { SUMMARY_TEMPLATE_ID } from '../meetings/write-summary.ts'
+import type { MeetingRecord, NoteViewRecord } from '../storage/object-records.ts'
+import type { Records } from '../storage/records.ts'
+import { documentSection, facts, link, section } from './page-parts.ts'
+
+/** A meeting as the team sees it. */
+export function meetingPage(records: Records, meeting: MeetingRecord): Html {
+  const linksTo = (name: 'contact' | 'account' | 'pipeline', path: string, ids: string[]) =>
+    ids.flatMap((id) => records.of(name).get(id) ?? []).map(({ id, display_name }) => link(`${path}/${id}`, display_name))
+  return webPage(
+    meeting.title,
+    html`${factsOf(meeting)} ${summaryOf(records, meeting)}
+    ${documentSection(
+      'Notes',
+      contentOf(records, meeting, ({ is_default }) => is_default === true)
+    )}
+    ${section('Contacts', linksTo('contact', '/contacts', meeting.invitee_contact_id_list))}
+    ${section('Accounts', linksTo('account', '/accounts', meeting.account_id_list))}
+    ${section('Opportunities', linksTo('pipeline', '/opportunities', meeting.pipeline_id_list))} ${transcriptSection(records, meeting)}`,
+    { isRecord: true }
+  )
+}
+
+/** A meeting as anybody with its link sees it: what was said, without the team's own notes and records. */
+export function sharedMeetingPage(records: Records, meeting: MeetingRecord, { withSummary }: { withSummary: boolean }): Html {
+  const content = html`${factsOf(meeting)} ${withSummary ? summaryOf(records, meeting) : ''} ${transcriptSection(records, meeting)}`
+  return webPage(meeting.title, content, { isRecord: true })
+}
+
+export function startOf({ started_at, starts_at, created_at }: MeetingRecord): string {
+  return new Date(started_at ?? starts_at ?? created_at).toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' })
+}
+
+function factsOf(meeting: MeetingRecord): Html {
+  return facts(startOf(meeting), meeting.meeting_participants.flatMap(({ name }) => name ?? []).join(', '))
+}
+
+function summaryOf(records: Records, meeting: MeetingRecord): Html | string {
+  return documentSection(
+    'Summary',
+    contentOf(records, meeting, ({ template_id }) => template_id === SUMMARY_TEMPLATE_ID)
+  )
+}
+
+function contentOf(records: Records, meeting: MeetingRecord, isMeant: (view: NoteViewRecord) => boolean): string | undefined {
+  const note = noteOfMeeting(records, meeting.id)
+  return records.of('note_view').find((view) => view.note_id === note?.id && isMeant(view))?.content
+}
+
+function transcriptSection(records: Records, meeting: MeetingRecord): Html | string {
+  const lines = spokenIn(records, meeting).map(({ speaker, text }) => (speaker ? html`<strong>${speaker}:</strong> ${text}` : text))
+  return section('Transcript', lines)
+}

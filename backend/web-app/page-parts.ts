@@ -1,0 +1,41 @@
+import { html } from 'hono/html'
+import { noteContentFromMarkdown, type NoteContent } from '#packages/editor/schema/index.ts'
+import type { Html } from '../http/web-page.ts'
+
+/** A list under its heading; nothing when it is empty. */
+export function section(heading: string, items: (Html | string)[]): Html | string {
+  if (items.length === 0) return ''
+  return html`<h2>${heading}</h2>
+    <ul>
+      ${items.map((item) => html`<li>${item}</li>`)}
+    </ul>`
+}
+
+/** The line under a title. */
+export function facts(...texts: (string | null | undefined)[]): Html {
+  return html`<p><small>${texts.filter(Boolean).join(' · ')}</small></p>`
+}
+
+export function link(path: string, text: string): Html {
+  return html`<a href="${path}">${text}</a>`
+}
+
+/** A document of a note under its heading, with its paragraphs, lists and bold words. */
+export function documentSection(heading: string, markdown: string | undefined): Html | string {
+  return markdown?.trim()
+    ? html`<h2>${heading}</h2>
+        ${draw(noteContentFromMarkdown(markdown))}`
+    : ''
+}
+
+function draw({ type, text = '', marks = [], content = [] }: NoteContent): Html {
+  const inner = content.map(draw)
+  if (type === 'text') return marks.some((mark) => mark.type === 'bold') ? html`<strong>${text}</strong>` : html`${text}`
+  if (type === 'heading') return html`<h3>${inner}</h3>`
+  if (type === 'paragraph' || type === 'codeBlock') return html`<p>${inner}</p>`
+  if (type?.endsWith('List'))
+    return html`<ul>
+      ${inner}
+    </ul>`
+  return type?.endsWith('Item') ? html`<li>${inner}</li>` : html`${inner}`
+}
