@@ -1,63 +1,24 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { copyFileSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocketServer } from 'ws'
 import { app } from '#native/shell/app.ts'
-import { AppWindow, type WindowOptions } from '#native/shell/app-window.ts'
+import { AppWindow } from '#native/shell/app-window.ts'
 import { pageChannels } from '#native/shell/page-channels.ts'
 import { showMessageBox } from '#native/shell/message-box.ts'
 import { schemes } from '#native/shell/schemes.ts'
 import { closeWindow, pressKeys, windowTitles } from './support/desktop.ts'
 import { descendants } from './support/processes.ts'
+import { address, options, prepareShell, runIn, soon } from './support/shell-alone.ts'
 
-/** The desktop shell by itself: a real browser window whose page is a few lines of script. */
-
-const address = schemes.pageAddress('test://page/index.html')
-const options: WindowOptions = {
-  title: 'Shell test',
-  width: 600,
-  height: 400,
-  backgroundColors: { light: '#ffffff', dark: '#000000' },
-  bridge: { name: 'test', mayUse: (channel) => channel.startsWith('test:') }
-}
 const heard: unknown[][] = []
 const problems = vi.fn()
 let window: AppWindow
-
-/** As soon as a slow machine gets there. A throttled timer would not make it in this time. */
-const soon = <T>(check: () => T | Promise<T>): Promise<T> => vi.waitFor(check, 10_000)
-
-/** Runs an expression in the page; `shell` is the page's way to the main process. */
-async function inPage(expression: string): Promise<unknown> {
-  const answered = new Promise<unknown>((resolve) => {
-    const stop = pageChannels.on('test:done', (_source, value: unknown) => {
-      stop()
-      resolve(value)
-    })
-  })
-  window.page.send('test:run', expression)
-  return await answered
-}
+const inPage = (expression: string) => runIn(window, expression)
 
 beforeAll(async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'kiroa-shell-'))
-  for (const part of ['shell', 'bridges']) mkdirSync(join(folder, part))
-  copyFileSync('dist/shell/page-runtime.js', join(folder, 'shell/page-runtime.js'))
-  writeFileSync(join(folder, 'bridges/test.js'), `var bridge = { exposedAs: 'shell', default: (shell) => shell }`)
-  app.setPath('userData', folder)
-  app.setPath('resources', folder)
+  prepareShell()
   app.on('problem', problems)
-  schemes.handle('test', async (request) => {
-    if (request.url.includes('missing')) return new Response(null, { status: 404 })
-    const script = `shell.on('test:run', async (code) => shell.send('test:done', await eval(code)))`
-    const body = request.url.includes('frame')
-      ? `<script>parent.postMessage(typeof shell + typeof __shellPost, '*')</script>`
-      : `<title>Shell test</title><script>${script}</script>`
-    return new Response(body, { headers: { 'content-type': 'text/html' } })
-  })
   pageChannels.on('test:note', (_source, ...values: unknown[]) => heard.push(values))
   window = new AppWindow(options)
   await window.page.load(address)
@@ -86,6 +47,12 @@ it('delivers an event before the answer that was sent after it', async () => {
     shell.invoke('test:ask').then((answer) => (stop(), [...order, answer]))
   }`)
   expect(order).toEqual([1, 2, 3, 'answer'])
+})
+
+it('passes on values that look like its own marks', async () => {
+  pageChannels.handle('test:echo', (_source, value: unknown) => value)
+  const echoed = await inPage(`shell.invoke('test:echo', [{ '\\0': 5 }, { '\\0': '-', more: { '\\0': [] } }])`)
+  expect(echoed).toEqual([{ '\0': 5 }, { '\0': '-', more: { '\0': [] } }])
 })
 
 it('tells the page why a call failed', async () => {

@@ -7,15 +7,14 @@ import { startVirtualDisplay } from './virtual-display.mjs'
 // Runs the benchmarks in `bench/` that are named, else all, against a fresh build and on a display of their own.
 const wanted = process.argv.slice(2)
 installNpmPackages()
-const missing = installSystemPrograms(['app', 'virtual display'])
+const isWanted = (/** @type {string} */ name) => wanted.length === 0 || wanted.includes(name)
+const missing = installSystemPrograms(isWanted('speech') ? ['app', 'virtual display', 'speech benchmark'] : ['app', 'virtual display'])
 if (missing) throw new Error(missing)
 
 const { build } = await import('./build.mjs')
 const esbuild = await import('esbuild')
 await build()
-const benchmarks = readdirSync('bench').filter(
-  (file) => file.endsWith('.ts') && (wanted.length === 0 || wanted.includes(file.replace('.ts', '')))
-)
+const benchmarks = readdirSync('bench').filter((file) => file.endsWith('.ts') && isWanted(file.replace('.ts', '')))
 await esbuild.build({
   entryPoints: benchmarks.map((file) => `bench/${file}`),
   outdir: 'dist/bench',

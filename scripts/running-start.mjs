@@ -17,7 +17,7 @@ export function environmentOfRunningStart() {
     let answer = ''
     connect(address)
       .on('data', (text) => (answer += text))
-      .on('end', () => resolve(JSON.parse(answer)))
+      .on('end', () => resolve(answer ? JSON.parse(answer) : undefined))
       .on('error', () => resolve(undefined))
   })
 }
@@ -29,6 +29,9 @@ export function environmentOfRunningStart() {
  */
 export function answerLaterStarts(environment) {
   rmSync(address, { force: true })
-  const server = createServer((socket) => socket.end(JSON.stringify(environment))).listen(address)
+  const server = createServer((socket) => {
+    // Whoever hangs up early has no use for the answer.
+    socket.on('error', () => socket.destroy()).end(JSON.stringify(environment))
+  }).listen(address)
   return () => server.close()
 }

@@ -3,7 +3,7 @@ import { accessSync, constants, existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
 /**
- * @typedef {'app' | 'virtual display' | 'tests'} Purpose what a program is needed for
+ * @typedef {'app' | 'virtual display' | 'tests' | 'speech benchmark'} Purpose what a program is needed for
  *
  * @typedef {object} SystemProgram
  * @property {Purpose} neededBy
@@ -12,21 +12,23 @@ import { delimiter, join } from 'node:path'
  * @property {string[]} anyOf names or paths, one of which has to be there
  */
 
+const otherBrowsers = [
+  ...(process.env.KIROA_BROWSER ? [process.env.KIROA_BROWSER] : []),
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'microsoft-edge',
+  'microsoft-edge-stable'
+]
+
 /** @type {SystemProgram[]} */
 const programs = [
+  { neededBy: 'app', use: 'shows the windows', debianPackage: 'chromium', anyOf: ['chromium', ...otherBrowsers] },
   {
     neededBy: 'app',
-    use: 'shows the windows',
-    debianPackage: 'chromium',
-    anyOf: [
-      process.env.KIROA_BROWSER || 'chromium',
-      'chromium',
-      'chromium-browser',
-      'google-chrome',
-      'google-chrome-stable',
-      'microsoft-edge',
-      'microsoft-edge-stable'
-    ]
+    use: 'lets it start where users have no namespaces of their own',
+    debianPackage: 'chromium-sandbox',
+    anyOf: ['/usr/lib/chromium/chrome-sandbox', '/snap/bin/chromium', ...otherBrowsers]
   },
   { neededBy: 'app', use: 'records the microphone', debianPackage: 'sox', anyOf: ['sox'] },
   { neededBy: 'app', use: 'writes the videos', debianPackage: 'ffmpeg', anyOf: ['ffmpeg'] },
@@ -43,10 +45,21 @@ const programs = [
   { neededBy: 'virtual display', use: 'is a display without a screen', debianPackage: 'xvfb', anyOf: ['Xvfb'] },
   { neededBy: 'virtual display', use: 'manages the windows on it', debianPackage: 'openbox', anyOf: ['openbox'] },
   { neededBy: 'tests', use: 'finds and closes windows', debianPackage: 'wmctrl', anyOf: ['wmctrl'] },
+  { neededBy: 'tests', use: 'says where a window is', debianPackage: 'x11-utils', anyOf: ['xwininfo'] },
   { neededBy: 'tests', use: 'presses keys', debianPackage: 'xdotool', anyOf: ['xdotool'] },
   { neededBy: 'tests', use: 'lists processes', debianPackage: 'procps', anyOf: ['ps'] },
   { neededBy: 'virtual display', use: 'is a sound card where there is none', debianPackage: 'pulseaudio', anyOf: ['pulseaudio'] },
-  { neededBy: 'tests', use: 'speaks in a played call', debianPackage: 'flite', anyOf: ['flite'] }
+  { neededBy: 'tests', use: 'speaks in a played call', debianPackage: 'flite', anyOf: ['flite'] },
+  ...Object.entries({
+    'pocketsphinx-testdata': '/usr/share/pocketsphinx/test/data/librivox',
+    'asterisk-core-sounds-en': '/usr/share/doc/asterisk-core-sounds-en/core-sounds-en.txt.gz',
+    'asterisk-core-sounds-en-g722': '/usr/share/asterisk/sounds/en_US_f_Allison/added.g722'
+  }).map(([debianPackage, path]) => ({
+    neededBy: /** @type {const} */ ('speech benchmark'),
+    use: 'holds human speech, or its text',
+    debianPackage,
+    anyOf: [path]
+  }))
 ]
 
 /**

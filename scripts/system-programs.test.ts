@@ -11,6 +11,10 @@ describe('the system programs', () => {
     expect(packagesMissing(['app', 'virtual display'], [...forTheApp, 'xdg-open'])).toEqual(['xvfb', 'openbox', 'pulseaudio'])
   })
 
+  it("include the sandbox of Debian's Chromium, which comes apart from it", () => {
+    expect(packagesMissing(['app'], ['chromium'])).toContain('chromium-sandbox')
+  })
+
   it('are named with their use and the command that installs them', () => {
     const missing = missingPrograms(['virtual display'], () => false)
     expect(describeMissing(missing, installCommand(missing, { isRoot: false }))).toBe(

@@ -12,13 +12,13 @@ const ARGUMENTS = [
   `-hmm ${MODEL}/en-us -lm ${MODEL}/en-us.lm.bin -dict ${MODEL}/cmudict-en-us.dict`,
   '-adcin yes -cepdir . -cepext .raw -ctl /dev/stdin -hypseg /dev/stdout -logfn /dev/null',
   // Cut out silence would move the times of the words behind it.
-  '-remove_silence no -remove_noise no'
+  '-remove_silence no -remove_noise yes'
 ]
 
 const EFFORTS = {
   careful: '-topn 8 -maxhmmpf 3000 -maxwpf 10',
-  /** Takes a third of the time and mistakes every sixth word or so. */
-  quick: '-topn 2 -maxhmmpf 3000 -maxwpf 5 -ds 2 -fwdflat no -bestpath no'
+  /** Goes through the sound once instead of three times, and mistakes more words. */
+  quick: '-topn 2 -maxhmmpf 3000 -maxwpf 5 -fwdflat no -bestpath no'
 }
 
 interface Program {

@@ -27,17 +27,28 @@ it('hears no speech in silence, clicks and a fan', () => {
   expect(utterances.at(-1)).toEqual([60_800, 62_240])
 })
 
+it('hears somebody who is far from the microphone in a quiet room, but not the breath of somebody near it', () => {
+  expect(cut([1000, 8], [1000, 100], [1000, 8])).toEqual([[800, 2240]])
+  expect(cut([1000, 8], [1000, 9000], [1000, 8], [500, 100], [1000, 8])).toEqual([[800, 2240]])
+})
+
+it('does not take the noise of a room for speech when the track begins', () => {
+  expect(cut([3000, 400], [1000, 5000], [1000, 400])).toEqual([[2800, 4240]])
+})
+
 it('cuts a long speech at a short pause, or at last without one', () => {
-  const [first, second] = cut([9000, 5000], [120, 0], [7000, 5000], [120, 0], [5000, 5000], [1000, 0])
+  const speech = (ms: number) =>
+    Array.from({ length: ms / 200 }, (): Piece[] => [
+      [80, 5000],
+      [20, 0],
+      [100, 5000]
+    ]).flat()
+  const [first, second] = cut(...speech(9000), [120, 0], ...speech(7000), [120, 0], ...speech(5000), [1000, 0])
   expect([first, second]).toEqual([
     [0, 16_160],
     [16_160, 21_480]
   ])
-  const syllable: Piece[] = [
-    [180, 5000],
-    [20, 0]
-  ]
-  const lengths = cut(...Array.from({ length: 300 }, () => syllable).flat()).map(([start, end]) => end - start)
+  const lengths = cut(...speech(60_000)).map(([start, end]) => end - start)
   expect(Math.max(...lengths)).toBeLessThan(25_000)
   expect(lengths.reduce((sum, length) => sum + length)).toBe(60_000)
 })

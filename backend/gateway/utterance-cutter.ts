@@ -3,11 +3,14 @@ import { AUDIO_SAMPLE_RATE_HZ } from '#packages/transcription-protocol/index.ts'
 const FRAME_MS = 20
 const FRAME_LENGTH = (AUDIO_SAMPLE_RATE_HZ / 1000) * FRAME_MS
 
+/** The room is judged by so much of its latest sound. Nobody speaks this long without a dip, so a fan soon counts as silence. */
+const ROOM_MEMORY_MS = 5000
 /** Speech is this many times as loud as the quietest sound of late. */
 const SPEECH_TO_NOISE = 3
-const LEAST_NOISE = 50
-/** Within some ten seconds a noise that stays, such as a fan's, counts as silence. */
-const NOISE_RISE = 1.004
+/** What is this many times softer than the loudest sound of late is a breath or an echo. */
+const PEAK_TO_SPEECH = 60
+/** In perfect silence, anything below this is the last bits of a sample flickering. */
+const SOFTEST_SPEECH = 10
 
 /** Shorter sounds are clicks. */
 const SHORTEST_SPEECH_MS = 60
@@ -34,7 +37,8 @@ export class UtteranceCutter {
   #isSpeaking = false
   /** For how long there has been sound in the silence, or silence in the utterance. */
   #changeMs = 0
-  #noise = LEAST_NOISE
+  /** How loud the latest frames were. */
+  readonly #room: number[] = []
 
   /** All times count from the one at which the track begins. */
   constructor(startMs: number) {
@@ -107,8 +111,8 @@ export class UtteranceCutter {
     let energy = 0
     for (const sample of frame) energy += sample * sample
     const loudness = Math.sqrt(energy / frame.length)
-    this.#noise = Math.max(LEAST_NOISE, Math.min(loudness, this.#noise * NOISE_RISE))
-    return loudness > this.#noise * SPEECH_TO_NOISE
+    if (this.#room.push(loudness) > ROOM_MEMORY_MS / FRAME_MS) this.#room.shift()
+    return loudness > Math.max(Math.min(...this.#room) * SPEECH_TO_NOISE, Math.max(...this.#room) / PEAK_TO_SPEECH, SOFTEST_SPEECH)
   }
 
   #isOver(): boolean {

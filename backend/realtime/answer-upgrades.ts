@@ -27,12 +27,17 @@ export function answerUpgrades(server: Server, parts: BackendParts): () => void 
   server.on('upgrade', (request, socket, head) => {
     sockets.add(socket)
     socket.on('close', () => sockets.delete(socket)).on('error', () => socket.destroy())
-    // Joined as text, since an address such as "//[" can't be resolved against another.
-    const { pathname, searchParams } = new URL(`http://localhost${request.url}`)
-    const [, party = '', room = ''] = pathname.match(/^\/parties\/([^/]+)\/([^/]+)$/) ?? []
-    const service = services.get(party)
-    if (service) service({ request, socket, head, room, query: searchParams })
-    else socket.end('HTTP/1.1 404 Not Found\r\n\r\n')
+    try {
+      // Joined as text, since an address such as "//[" can't be resolved against another.
+      const { pathname, searchParams } = new URL(`http://localhost${request.url}`)
+      const [, party = '', room = ''] = pathname.match(/^\/parties\/([^/]+)\/([^/]+)$/) ?? []
+      const service = services.get(party)
+      if (service) service({ request, socket, head, room, query: searchParams })
+      else socket.end('HTTP/1.1 404 Not Found\r\n\r\n')
+    } catch {
+      // Whatever can't be read of one request must not end the backend, and `npm start` with it.
+      socket.end('HTTP/1.1 400 Bad Request\r\n\r\n')
+    }
   })
   return () => {
     for (const socket of sockets) socket.destroy()

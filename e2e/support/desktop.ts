@@ -15,3 +15,29 @@ export function closeWindow(title: string): void {
 export function pressKeys(...keys: string[]): void {
   execFileSync('xdotool', ['key', '--clearmodifiers', ...keys])
 }
+
+const BUTTONS: Record<string, string> = { left: '1', middle: '2', right: '3' }
+
+/** Moves the pointer into a window and clicks there, with a key held if one is named, as in "ctrl+left". "hover" only moves it. */
+export function useMouse(title: string, how: string, at = { x: 100, y: 100 }): void {
+  const [button = '', key] = how.split('+').reverse()
+  const click = button in BUTTONS ? ['click', BUTTONS[button]!] : []
+  const moves = [1, 0].flatMap((off) => ['mousemove', '--window', windowId(title), String(at.x + off), String(at.y)])
+  execFileSync('xdotool', [...moves, ...(key ? ['keydown', key, ...click, 'keyup', key] : click)])
+}
+
+/** The colours that a person sees where a window is, whatever lies over it there, such as "ffffff". */
+export function screenColors(title: string): string[] {
+  const place = execFileSync('xwininfo', ['-id', windowId(title)], { encoding: 'utf8' })
+  const [x, y, width, height] = ['Absolute upper-left X', 'Absolute upper-left Y', 'Width', 'Height'].map(
+    (name) => new RegExp(`${name}: +(\\d+)`).exec(place)?.[1]
+  )
+  const grab = `-loglevel error -f x11grab -draw_mouse 0 -video_size ${width}x${height} -i ${process.env.DISPLAY}+${x},${y}`
+  const pixels = execFileSync('ffmpeg', `${grab} -frames:v 1 -pix_fmt rgb24 -f rawvideo -`.split(' '), { maxBuffer: Infinity })
+  return [...new Set(pixels.toString('hex').match(/.{6}/g))]
+}
+
+function windowId(title: string): string {
+  const windows = execFileSync('wmctrl', ['-l'], { encoding: 'utf8' }).split('\n')
+  return windows.find((line) => line.includes(title))!.split(' ')[0]!
+}

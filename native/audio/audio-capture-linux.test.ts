@@ -56,6 +56,17 @@ describe('capturing', () => {
     })
   })
 
+  it('stays with the speakers when the only microphone is unplugged and comes back', async () => {
+    const { heard } = await capture()
+    const plugIn = await sound.unplugMicrophone()
+    await plugIn()
+    await eventually(async () => {
+      heard()
+      await sound.say('The other party.', 'speakers')
+      expect(loudness(heard())).toBeGreaterThan(SPEECH)
+    })
+  })
+
   it('listens to the output on which the followed app plays, and to the default one before that', async () => {
     const follow = ['--follow-process', 'zoom.exe']
     const { heard } = await capture(...follow)

@@ -70,19 +70,15 @@ describe('a real recorder', () => {
     await record(onError)
     // The sound server lets the speakers' sound stand in for the microphone.
     const unplug = async () => {
-      pactl('unload-module', 'module-remap-source')
+      const plugIn = await sound.unplugMicrophone()
       await eventually(async () => expect(loudness(await hear('speakers'))).toBe(-Infinity))
+      return plugIn
     }
-    const plugIn = () => {
-      pactl('load-module', 'module-remap-source', 'source_name=microphone', 'master=room.monitor')
-      pactl('set-default-source', 'microphone')
-    }
-    await unplug()
-    plugIn()
+    const plugIn = await unplug()
+    await plugIn()
     await eventually(async () => expect(loudness(await hear('room'))).toBeGreaterThan(-30))
 
-    await unplug()
-    onTestFinished(plugIn)
+    onTestFinished(await unplug())
     vi.advanceTimersByTime(6000)
     await hear('speakers')
     expect(onError).not.toHaveBeenCalled()

@@ -9,7 +9,11 @@ type SoundEventSubject = 'server' | 'source-output'
  * that no more will come, also when there is no server.
  */
 export function hearSoundEvents(subject: SoundEventSubject, onEvent: () => void, onEnd?: () => void): () => void {
-  const events = spawn('pactl', ['subscribe'], { stdio: ['ignore', 'pipe', 'ignore'], env: { ...process.env, LC_ALL: 'C' } })
+  // While there is no news it would never notice that the app was killed, so the kernel is to end it.
+  const events = spawn('setpriv', ['--pdeathsig', 'TERM', 'pactl', 'subscribe'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+    env: { ...process.env, LC_ALL: 'C' }
+  })
   createInterface(events.stdout).on('line', (event) => event.includes(` on ${subject} #`) && onEvent())
   // The program may be missing; the end is told of all the same.
   events.on('error', () => undefined)

@@ -3,6 +3,7 @@ export type PageMessage =
   | { kind: 'invoke'; id: number; channel: string; values: unknown[] }
   | { kind: 'send'; channel: string; values: unknown[] }
   | { kind: 'window'; state: WindowSignal }
+  | { kind: 'link'; url: string }
 
 export type MainMessage =
   | { kind: 'event'; channel: string; values: unknown[] }
@@ -18,28 +19,35 @@ export interface BytesText {
   fromText(text: string): Uint8Array
 }
 
-// No record of the app has a key that begins with this character, so a marked value is never mistaken for data.
+// The key of what JSON cannot hold. A record that has this key itself crosses as the list of its entries.
 const MARK = '\u0000'
+// No bytes are written like this.
+const NONE = '-'
 
 /** Writes a message as text. Bytes pass as bytes, and a missing list entry stays missing instead of becoming null. */
 export function encodeMessage(message: PageMessage | MainMessage, bytes: BytesText): string {
   return JSON.stringify(message, function (this: Record<string, unknown>, key, json: unknown) {
     // Node's buffers turn themselves into lists of numbers before they get here.
     const value = this[key] instanceof Uint8Array ? this[key] : json
-    if (value === undefined) return Array.isArray(this) || key === 'value' ? { [MARK]: 'none' } : undefined
+    if (value === undefined) return Array.isArray(this) || key === 'value' ? { [MARK]: NONE } : undefined
     if (value instanceof Uint8Array) return { [MARK]: bytes.toText(value) }
     if (value instanceof ArrayBuffer) return { [MARK]: bytes.toText(new Uint8Array(value)) }
-    return value
+    return isMarked(value) ? { [MARK]: Object.entries(value) } : value
   })
 }
 
 export function decodeMessage(text: string, bytes: BytesText): PageMessage | MainMessage {
-  const isMarked = text.includes('"\\u0000"')
-  return JSON.parse(text, isMarked ? (_key, value: unknown) => restore(value, bytes) : undefined) as PageMessage | MainMessage
+  const hasMarks = text.includes('"\\u0000"')
+  return JSON.parse(text, hasMarks ? (_key, value: unknown) => restore(value, bytes) : undefined) as PageMessage | MainMessage
 }
 
 function restore(value: unknown, bytes: BytesText): unknown {
-  if (typeof value !== 'object' || value === null || !(MARK in value)) return value
-  const marked = (value as { [MARK]: string })[MARK]
-  return marked === 'none' ? undefined : bytes.fromText(marked)
+  if (!isMarked(value)) return value
+  const marked = value[MARK] as string | [string, unknown][]
+  if (Array.isArray(marked)) return Object.fromEntries(marked)
+  return marked === NONE ? undefined : bytes.fromText(marked)
+}
+
+function isMarked(value: unknown): value is { [MARK]: unknown } {
+  return typeof value === 'object' && value !== null && MARK in value
 }

@@ -1,3 +1,5 @@
+import { followLinks } from './follow-links.ts'
+import { keepBrowserOut } from './keep-browser-out.ts'
 import { decodeMessage, encodeMessage, type BytesText, type MainMessage, type PageMessage, type WindowSignal } from './message-codec.ts'
 
 type Listener = (...values: unknown[]) => void
@@ -12,26 +14,6 @@ export interface PageShell {
 
 // Long messages cross much faster in slices; the last one ends the message.
 const SLICE = 64 * 1024
-
-/** A browser's shortcuts that would open a window of its own over the app, save the page as a file or hold it up to print it. */
-const BROWSER_SHORTCUTS = new Set([
-  'Ctrl+N',
-  'Ctrl+Shift+N',
-  'Ctrl+T',
-  'Ctrl+Shift+T',
-  'Ctrl+H',
-  'Ctrl+J',
-  'Ctrl+P',
-  'Ctrl+Shift+P',
-  'Ctrl+S',
-  'Ctrl+U',
-  'Ctrl+Shift+O',
-  'Ctrl+Shift+Delete',
-  'Shift+Escape',
-  'Alt+Home',
-  'F1',
-  'F7'
-])
 
 const base64: BytesText = {
   toText: (bytes) => bytes.toBase64(),
@@ -67,9 +49,8 @@ export function connectPage(post: (text: string) => void, receiver: string, host
   reportWindow((state) => postMessage({ kind: 'window', state }))
   // The shell answers the question that this raises before anybody sees it, and so decides what closes or leaves the page.
   addEventListener('beforeunload', (event) => event.preventDefault())
-  keepDroppedFilesOut()
-  keepBrowserShortcutsOut()
-  keepBrowserMenuOut()
+  keepBrowserOut()
+  followLinks((url) => postMessage({ kind: 'link', url }))
 
   return {
     hostPlatform,
@@ -107,38 +88,4 @@ function reportWindow(report: (state: WindowSignal) => void): void {
   const dark = matchMedia('(prefers-color-scheme: dark)')
   dark.addEventListener('change', () => report({ dark: dark.matches }))
   report({ dark: dark.matches })
-}
-
-/** A file dropped where no part of the page takes it would replace the app by its contents. */
-function keepDroppedFilesOut(): void {
-  const refuse = (event: DragEvent): void => {
-    if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return
-    event.preventDefault()
-    event.dataTransfer.dropEffect = 'none'
-  }
-  addEventListener('dragover', refuse)
-  addEventListener('drop', refuse)
-}
-
-function keepBrowserShortcutsOut(): void {
-  const refuse = (event: KeyboardEvent): void => {
-    const key = event.key.length === 1 ? event.key.toUpperCase() : event.key
-    const keys = [(event.ctrlKey || event.metaKey) && 'Ctrl', event.altKey && 'Alt', event.shiftKey && 'Shift', key]
-    if (BROWSER_SHORTCUTS.has(keys.filter(Boolean).join('+'))) event.preventDefault()
-  }
-  // The page has the first say on every key: added anew each time, this listener comes after all of the page's own.
-  const comeLast = (): void => {
-    removeEventListener('keydown', refuse)
-    addEventListener('keydown', refuse)
-  }
-  addEventListener('keydown', comeLast, { capture: true })
-}
-
-/** The browser's own menu is of use only to copy and paste; the rest of it belongs to web sites. */
-function keepBrowserMenuOut(): void {
-  addEventListener('contextmenu', (event) => {
-    const { target } = event
-    const isEditable = target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
-    if (!isEditable && getSelection()?.isCollapsed !== false) event.preventDefault()
-  })
 }

@@ -228,7 +228,7 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     this.#opening = undefined
     this.#frame = undefined
     if (this.#isDestroyed) return
-    if (browser.isRunning) this.close()
+    if (!browser.hasFailed) this.close()
     if (!this.#isDestroyed) this.page.emit('process-gone')
   }
 }

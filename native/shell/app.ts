@@ -40,6 +40,7 @@ export class DesktopApp extends EventEmitter<AppEvents> {
   name = 'Kiroa'
   readonly #lastTasks: (() => Promise<void>)[] = []
   #relaunchArguments: readonly string[] | undefined
+  #isQuitting = false
   #isEnding = false
   readonly #paths = new Map<AppPath, string>()
 
@@ -60,11 +61,16 @@ export class DesktopApp extends EventEmitter<AppEvents> {
 
   /** Answers whether this process is the only one on the user-data folder; if not, the other one has been told of this start. */
   async requestSingleInstanceLock(): Promise<boolean> {
-    return await becomeSingleInstance(this.getPath('userData'), process.argv, (argv) => this.emit('second-instance', argv))
+    return await becomeSingleInstance(this.getPath('userData'), process.argv, (argv) => {
+      if (this.#isQuitting) return false
+      this.emit('second-instance', argv)
+      return true
+    })
   }
 
   /** Asks the app to quit. A listener of `before-quit` can hold this up; then nothing happens until the next request. */
   quit(): void {
+    this.#isQuitting = true
     const event = new CancelableEvent()
     this.emit('before-quit', event)
     if (!event.defaultPrevented) void this.#end(0)
@@ -104,7 +110,7 @@ export class DesktopApp extends EventEmitter<AppEvents> {
 
   async #end(code: number): Promise<void> {
     if (this.#isEnding) return
-    this.#isEnding = true
+    this.#isQuitting = this.#isEnding = true
     await this.release()
     if (this.#relaunchArguments) spawn(process.execPath, this.#relaunchArguments, { detached: true, stdio: 'ignore' }).unref()
     process.exit(code)

@@ -1,34 +1,18 @@
 import { spawn, type ChildProcess } from 'node:child_process'
-import { mkdirSync, readFileSync, readlinkSync, statfsSync } from 'node:fs'
+import { readFileSync, readlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import type { Protocol } from 'devtools-protocol'
 import { app } from './app.ts'
+import { prepareProfile } from './browser-profile.ts'
 import { findBrowserProgram } from './browser-program.ts'
+import { APP_SWITCHES, startSwitches } from './browser-switches.ts'
 import { DevtoolsConnection, type DevtoolsSession } from './devtools-connection.ts'
+import { spawnWatched } from './spawn-watched.ts'
+import { StrayWindows } from './stray-windows.ts'
 
 const START_TIMEOUT_MS = 30_000
 const END_TIMEOUT_MS = 3000
-const ENOUGH_SHARED_MEMORY = 1 << 30
-
-const SWITCHES = [
-  '--remote-debugging-pipe',
-  '--no-first-run',
-  '--no-default-browser-check',
-  '--disable-background-networking',
-  '--disable-component-update',
-  '--disable-default-apps',
-  '--disable-sync',
-  '--disable-extensions',
-  // Without it, the desktop may ask for the password of its keyring. The pages keep no secrets in the browser.
-  '--password-store=basic',
-  '--disable-features=Translate,MediaRouter',
-  '--hide-crash-restore-bubble',
-  // A hidden window goes on working: its page saves what is said in a meeting.
-  '--disable-background-timer-throttling',
-  '--disable-renderer-backgrounding',
-  '--disable-backgrounding-occluded-windows'
-]
 
 export interface WindowRequest {
   /** A word that stands nowhere else, by which the new window is recognised. */
@@ -66,6 +50,7 @@ export class Browser {
   /** Settles when the browser has ended that was closed last. */
   #ending: Promise<void> | undefined
   #isClosed = false
+  #hasFailed = false
 
   constructor(profile: () => string, extraSwitches: readonly string[]) {
     this.#profile = profile
@@ -74,6 +59,11 @@ export class Browser {
 
   get isRunning(): boolean {
     return this.#running !== undefined
+  }
+
+  /** True from an end that nobody asked for until the next start. */
+  get hasFailed(): boolean {
+    return this.#hasFailed
   }
 
   /** Opens a window without browser controls and gives its page. */
@@ -118,13 +108,9 @@ export class Browser {
   }
 
   #arguments(request: WindowRequest): string[] {
-    // Root cannot have the sandbox; without the second switch every window would carry a banner about that.
-    const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
-    const onLinux = process.platform === 'linux' ? ['--ozone-platform=x11', `--class=${app.name}`, ...sharedMemorySwitches()] : []
     return [
-      `--user-data-dir=${this.#profile()}`,
-      ...asRoot,
-      ...onLinux,
+      ...startSwitches(this.#profile()),
+      ...(process.platform === 'linux' ? [`--class=${app.name}`] : []),
       ...this.#extraSwitches,
       ...request.switches,
       `--app=${request.firstPage}`
@@ -135,18 +121,20 @@ export class Browser {
     const program = findBrowserProgram()
     if (process.platform === 'linux' && !process.env.DISPLAY)
       throw new Error('There is no display to open a window on: DISPLAY is not set.')
-    mkdirSync(this.#profile(), { recursive: true })
     endLeftoverBrowser(this.#profile())
-    const child = spawn(program, [...SWITCHES, ...this.#arguments(request)], { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] })
+    prepareProfile(this.#profile())
+    const args = ['--remote-debugging-pipe', ...APP_SWITCHES, ...this.#arguments(request)]
+    const { child, ended } = spawnWatched(program, args, { pipes: ['pipe', 'pipe'] })
     const connection = new DevtoolsConnection(child.stdio[3] as Writable, child.stdio[4] as Readable)
     const running = (this.#running = { process: child, connection })
-    child.once('error', (error) => this.#ended(running, error.message))
-    child.once('exit', (code, signal) => this.#ended(running, signal ? `it was ended by ${signal}` : `exit code ${code}`))
-    connection.browser.on('Target.attachedToTarget', (event) => this.#attached(connection, event))
+    const strays = new StrayWindows(connection.browser)
+    this.#hasFailed = false
+    void ended.then((failure) => this.#ended(running, failure ?? 'it ended at once'))
+    connection.browser.on('Target.attachedToTarget', (event) => this.#attached(connection, strays, event))
     connection.browser.on('Target.detachedFromTarget', ({ sessionId }) => {
-      const session = connection.session(sessionId)
+      // In this order: a window that is opened again at once must not be asked of a browser that ends with this one.
+      this.#pageClosed(connection.session(sessionId))
       connection.endSession(sessionId)
-      this.#pageClosed(session)
     })
     connection.browser.post('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
   }
@@ -157,14 +145,14 @@ export class Browser {
     child.once('error', (error) => this.#fail(request.token, error.message))
   }
 
-  #attached(connection: DevtoolsConnection, { sessionId, targetInfo, waitingForDebugger }: Protocol.Target.AttachedToTargetEvent): void {
+  #attached(
+    connection: DevtoolsConnection,
+    strays: StrayWindows,
+    { sessionId, targetInfo, waitingForDebugger }: Protocol.Target.AttachedToTargetEvent
+  ): void {
     const session = connection.session(sessionId)
     const awaited = [...this.#awaited].find(({ token }) => targetInfo.url.includes(token))
-    // Only the shell opens windows. Whatever a page or a shortcut opens ends before it runs anything.
-    if (targetInfo.type === 'page' && !awaited) {
-      connection.browser.post('Target.closeTarget', { targetId: targetInfo.targetId })
-      return
-    }
+    if (targetInfo.type === 'page' && !awaited) return strays.close(session, targetInfo.targetId)
     if (waitingForDebugger) session.post('Runtime.runIfWaitingForDebugger')
     if (!awaited) return
     this.#openPages.add(session)
@@ -186,9 +174,9 @@ export class Browser {
   #ended(running: RunningBrowser, reason: string): void {
     if (this.#running !== running) return
     this.#running = undefined
+    this.#hasFailed = true
     this.#openPages.clear()
-    const message = `The browser could not start (${reason}). Run ${running.process.spawnfile} by hand to see what it says.`
-    for (const awaited of [...this.#awaited]) awaited.reject(new Error(message))
+    for (const awaited of [...this.#awaited]) awaited.reject(new Error(`The browser could not start (${reason}).`))
     running.connection.endAllSessions()
   }
 
@@ -204,16 +192,6 @@ async function end({ process, connection }: RunningBrowser): Promise<void> {
   const killer = setTimeout(() => process.kill('SIGKILL'), END_TIMEOUT_MS)
   await ended
   clearTimeout(killer)
-}
-
-/** The browser crashes when its shared memory is full, and a container often has next to none. */
-function sharedMemorySwitches(): string[] {
-  try {
-    const { bavail, bsize } = statfsSync('/dev/shm')
-    return bavail * bsize < ENOUGH_SHARED_MEMORY ? ['--disable-dev-shm-usage'] : []
-  } catch {
-    return ['--disable-dev-shm-usage']
-  }
 }
 
 /**

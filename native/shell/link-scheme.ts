@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { app } from './app.ts'
 
@@ -29,24 +29,37 @@ async function registerInRegistry({ scheme, executable, args }: LinkHandler): Pr
 }
 
 async function registerDesktopEntry(handler: LinkHandler): Promise<void> {
-  const folder = join(process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'applications')
+  const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share')
   const name = `${handler.scheme}-links.desktop`
-  const entry = desktopEntry(handler)
-  if ((await readFile(join(folder, name), 'utf8').catch(() => '')) === entry) return
-  // The entry comes last: once it is there, later starts take all of this as done.
+  const launcher = join(data, handler.scheme, 'open-link')
+  const files = [
+    { path: launcher, text: launcherScript(handler), mode: 0o755 },
+    { path: join(data, 'applications', name), text: desktopEntry(handler, launcher), mode: 0o644 }
+  ]
+  const written = await Promise.all(files.map(({ path }) => readFile(path, 'utf8').catch(() => '')))
+  if (files.every(({ text }, index) => text === written[index])) return
+  // The files come last: once they are there, later starts take all of this as done.
   await run('xdg-mime', ['default', name, `x-scheme-handler/${handler.scheme}`])
-  await mkdir(folder, { recursive: true })
-  await writeFile(join(folder, name), entry)
+  for (const { path, text, mode } of files) {
+    await mkdir(dirname(path), { recursive: true })
+    await writeFile(path, text, { mode })
+  }
+}
+
+/** Without a desktop environment, `xdg-open` cuts an entry's command at every space, in quotes or not. So a script holds it. */
+function launcherScript({ executable, args }: LinkHandler): string {
+  const command = [executable, ...args].map((part) => `'${part.replaceAll("'", `'\\''`)}'`)
+  return `#!/bin/sh\nexec ${command.join(' ')} "$@"\n`
 }
 
 /** The taskbar also takes the picture of the app's windows from here. */
-export function desktopEntry({ scheme, appName, executable, args }: LinkHandler): string {
+function desktopEntry({ scheme, appName }: LinkHandler, launcher: string): string {
   return `[Desktop Entry]
 Type=Application
 Name=${appName}
 Icon=${app.icon}
 StartupWMClass=${appName}
-Exec=${[executable, ...args].map(quote).join(' ')} %u
+Exec=${quote(launcher)} %u
 MimeType=x-scheme-handler/${scheme};
 NoDisplay=true
 Terminal=false

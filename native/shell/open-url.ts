@@ -1,29 +1,45 @@
-import { spawn } from 'node:child_process'
+import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import { app } from './app.ts'
+import { findBrowserProgram } from './browser-program.ts'
+import { startSwitches } from './browser-switches.ts'
+import { spawnWatched } from './spawn-watched.ts'
 
 // A browser that was not running yet may keep the opener waiting for as long as it runs.
 const ACCEPTED_AFTER_MS = 2000
+// What fails later than this had shown the address.
+const STARTED_AFTER_MS = 20_000
 
-/** Hands an address to the program that the system opens such addresses with. The caller has checked the address. */
-export function openUrl(url: string): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const [program, ...args] = opener(new URL(url).href)
-    const child = spawn(program, args, { detached: true, stdio: 'ignore' })
-    child.unref()
-    const accepted = setTimeout(resolve, ACCEPTED_AFTER_MS)
-    child.once('error', (error) => {
-      clearTimeout(accepted)
-      reject(error)
-    })
-    child.once('exit', (code) => {
-      clearTimeout(accepted)
-      if (code === 0) resolve()
-      else reject(new Error(`${program} could not open the address (exit code ${code})`))
-    })
-  })
+/**
+ * Hands an address to the program that the system opens such addresses with; where that fails, a web address opens in the browser
+ * that the app has. The caller has checked the address.
+ */
+export async function openUrl(address: string): Promise<void> {
+  const opened = open(new URL(address))
+  if (await Promise.race([opened.then(() => true), delay(ACCEPTED_AFTER_MS, false)])) return
+  opened.catch((error: unknown) => app.emit('problem', 'An address could not be opened', error))
 }
 
-function opener(url: string): [string, ...string[]] {
-  if (process.platform === 'darwin') return ['/usr/bin/open', url]
-  if (process.platform === 'win32') return ['rundll32', 'url.dll,FileProtocolHandler', url]
-  return ['xdg-open', url]
+async function open({ href, protocol }: URL): Promise<void> {
+  try {
+    await start(...systemOpener(href))
+  } catch (error) {
+    if (protocol !== 'http:' && protocol !== 'https:') throw error
+    app.emit('problem', "The system's browser did not open, so the installed one takes its place", error)
+    // An ordinary window, on a profile that knows nothing of the app's pages.
+    await start(findBrowserProgram(), [...startSwitches(join(app.getPath('userData'), 'browser-for-links')), href])
+  }
+}
+
+async function start(program: string, args: string[]): Promise<void> {
+  const { child, ended } = spawnWatched(program, args, { detached: true })
+  child.unref()
+  const failure = await Promise.race([ended, delay(STARTED_AFTER_MS, undefined, { ref: false })])
+  if (failure) throw new Error(`${program} could not open the address (${failure})`)
+}
+
+function systemOpener(url: string): [program: string, args: string[]] {
+  if (process.platform === 'darwin') return ['/usr/bin/open', [url]]
+  if (process.platform === 'win32') return ['rundll32', ['url.dll,FileProtocolHandler', url]]
+  return ['xdg-open', [url]]
 }

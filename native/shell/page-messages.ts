@@ -20,6 +20,8 @@ export interface PageMessagesOptions {
   source: MessageSource
   bridge: BridgeScript | undefined
   onSignal: (signal: WindowSignal) => void
+  /** A link was followed that leads out of the page. */
+  onLink: (url: string) => void
 }
 
 /** The messages between a page's documents and the main process. */
@@ -72,6 +74,7 @@ export class PageMessages {
 
   #dispatch(document: number, message: PageMessage): void {
     if (message.kind === 'window') this.#options.onSignal(message.state)
+    else if (message.kind === 'link') this.#options.onLink(message.url)
     else if (this.#options.bridge?.mayUse(message.channel) !== true)
       app.emit('problem', `A page used ${message.channel}, which is not a channel of its window`)
     else if (message.kind === 'invoke') void this.#answer(document, message)

@@ -50,7 +50,7 @@ export class Page extends EventEmitter<PageEvents> {
   #session: DevtoolsSession | undefined
   #closeWindow: (() => void) | undefined
   #frameId = ''
-  /** The address that was loaded last; only its origin counts as the app. */
+  /** The address that was loaded last; no other document may stand in the window. */
   #home = ''
   #load: { url: string; done: Promise<void> } | undefined
   #awaitedDocument: AwaitedDocument | undefined
@@ -65,7 +65,12 @@ export class Page extends EventEmitter<PageEvents> {
     super()
     this.#bridge = bridge
     this.#open = open
-    this.#messages = new PageMessages({ source: { page: this }, bridge, onSignal: (state) => this.emit('signal', state) })
+    this.#messages = new PageMessages({
+      source: { page: this },
+      bridge,
+      onSignal: (state) => this.emit('signal', state),
+      onLink: (url) => this.#refuse(url)
+    })
     theme.on('updated', this.#applyTheme)
   }
 
@@ -191,7 +196,10 @@ export class Page extends EventEmitter<PageEvents> {
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => this.#messages.removeDocument(executionContextId))
     session.on('Runtime.executionContextsCleared', () => this.#messages.removeAllDocuments())
     session.on('Runtime.bindingCalled', ({ executionContextId, payload }) => this.#messages.receive(executionContextId, payload))
-    session.on('Page.frameRequestedNavigation', ({ frameId, url }) => this.#navigationStarted(frameId, url))
+    session.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
+      if (disposition === 'currentTab') this.#navigationStarted(frameId, url)
+      else if (disposition !== 'download') this.#refuse(url)
+    })
     session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
       if (!/samedocument/i.test(navigationType)) this.#navigationStarted(frameId, url)
     })
@@ -203,7 +211,7 @@ export class Page extends EventEmitter<PageEvents> {
       if (name === 'firstPaint') this.#painted()
       if (name === 'load') this.#loaded(session, loaderId)
     })
-    session.on('Page.windowOpen', ({ url }) => this.emit('window-open', url))
+    session.on('Page.windowOpen', ({ url }) => this.#refuse(url))
     session.on('Fetch.requestPaused', (request) => void this.#answerRequest(session, request))
     session.on('Inspector.targetCrashed', () => this.#processGone())
     session.on('Target.detachedFromTarget', () => {
@@ -235,12 +243,23 @@ export class Page extends EventEmitter<PageEvents> {
     this.#session?.post('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value }] })
   }
 
-  #isOwn(url: string): boolean {
+  #isOnOwnOrigin(url: string): boolean {
     return URL.canParse(url) && URL.canParse(this.#home) && new URL(url).origin === new URL(this.#home).origin
   }
 
+  /** The app's origin has more than its page: pictures, what a link without a scheme is taken to mean, and whatever a script makes. */
+  #isOwnPage(url: string): boolean {
+    return this.#isOnOwnOrigin(url) && new URL(url).pathname === new URL(this.#home).pathname
+  }
+
+  /** An address on the app's origin means nothing to any other program. */
+  #refuse(url: string): void {
+    if (this.#isOnOwnOrigin(url)) app.emit('problem', 'A link that leads nowhere was not followed')
+    else this.emit('window-open', url)
+  }
+
   #contextCreated(session: DevtoolsSession, { id, origin, auxData }: Protocol.Runtime.ExecutionContextDescription): void {
-    if (auxData?.isDefault !== true || auxData.frameId !== this.#frameId || !this.#isOwn(origin)) return
+    if (auxData?.isDefault !== true || auxData.frameId !== this.#frameId || !this.#isOnOwnOrigin(origin)) return
     this.#messages.addDocument(session, id)
     this.#awaitsFirstPaint = true
     this.#isLoading = true
@@ -251,21 +270,21 @@ export class Page extends EventEmitter<PageEvents> {
     if (frameId === this.#frameId) this.#destination = url
   }
 
-  /** Every unload asks first: a way to another page of the app is free, any other is refused, and the rest is a wish to close the window. */
+  /** Every unload asks first: the way to the app's page is free, any other is refused, and the rest is a wish to close the window. */
   #answerUnload(session: DevtoolsSession): void {
     const destination = this.#destination
     this.#destination = undefined
-    const accept = destination !== undefined && this.#isOwn(destination)
+    const accept = destination !== undefined && this.#isOwnPage(destination)
     session.post('Page.handleJavaScriptDialog', { accept })
     if (accept) return
     if (destination === undefined) this.emit('close-request')
-    else this.emit('window-open', destination)
+    else this.#refuse(destination)
   }
 
   #documentChanged(session: DevtoolsSession, { url, unreachableUrl }: Protocol.Page.Frame): void {
     this.#destination = undefined
     // The window's first, empty page is not one of ours either, and is left at once. An error page stands for one of ours.
-    if (this.#isOwn(url) || url.startsWith('data:') || unreachableUrl) return
+    if (this.#isOwnPage(url) || url.startsWith('data:') || unreachableUrl) return
     app.emit('problem', 'A foreign page took the place of the app and was sent away')
     session.post('Page.navigate', { url: this.#home })
   }
@@ -292,9 +311,9 @@ export class Page extends EventEmitter<PageEvents> {
 
   async #answerRequest(session: DevtoolsSession, paused: Protocol.Fetch.RequestPausedEvent): Promise<void> {
     const { requestId, request, resourceType, frameId } = paused
-    if (resourceType === 'Document' && frameId === this.#frameId && !this.#isOwn(request.url)) {
+    if (resourceType === 'Document' && frameId === this.#frameId && !this.#isOwnPage(request.url)) {
       session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-      this.emit('window-open', request.url)
+      this.#refuse(request.url)
       return
     }
     try {

@@ -1,5 +1,6 @@
 import { classifyTransientNetworkError } from './classify-network-error.ts'
 import { addBreadcrumb, captureException, captureMessage } from './error-reporting.ts'
+import { fetchWithinOrigin } from './fetch-within-origin.ts'
 import { redactUrl } from './redact-url.ts'
 import { recordSuppressedErrorReport } from './suppressed-reports.ts'
 
@@ -18,7 +19,7 @@ export async function instrumentedFetch(url: string, { category, ...options }: I
   const duration = () => ({ duration_ms: Math.round(performance.now() - startedAt) })
   let reply: Response
   try {
-    reply = await fetch(url, options)
+    reply = await fetchWithinOrigin(url, options)
   } catch (error) {
     noteFailure(category, { ...request, ...duration() }, error)
     throw error

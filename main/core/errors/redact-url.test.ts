@@ -8,6 +8,7 @@ it.each([
   ],
   ['https://kiroa.test:8443/rooms/mtgAbCdEfGhIjKlMn', 'https://kiroa.test:8443/rooms/<redacted>'],
   ['https://kiroa.test/transcription-session/user_preference//', 'https://kiroa.test/transcription-session/user_preference//'],
+  ['https://ann:pass/word@kiroa.test/a', 'https://<redacted>@kiroa.test/a'],
   ['not a url', 'not a url']
 ])('%s', (url, redacted) => {
   expect(redactUrl(url)).toBe(redacted)

@@ -1,6 +1,6 @@
 /** The form of a URL that may leave the machine: without ids in its path, values in its query, or fragment. */
 export function redactUrl(url: string): string {
-  if (!URL.canParse(url)) return url
+  if (!URL.canParse(url)) return redactCredentials(url)
   const { origin, pathname, searchParams } = new URL(url)
   const path = pathname
     .split('/')
@@ -8,6 +8,11 @@ export function redactUrl(url: string): string {
     .join('/')
   const names = new URLSearchParams([...searchParams.keys()].map((name): [string, string] => [name, '']))
   return origin + path + (names.size > 0 ? `?${names.toString()}` : '')
+}
+
+/** A text without the user names and passwords of its addresses, even those that break an address, as a "/" in them does. */
+export function redactCredentials(text: string): string {
+  return text.replace(/:\/\/\S{1,512}@/g, '://<redacted>@')
 }
 
 /** Whether a path segment looks like an id rather than a name. */

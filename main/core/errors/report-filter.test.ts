@@ -60,3 +60,14 @@ it('logs the counts every ten minutes, each error object once', async () => {
     '[ErrorReportNoise] error_reports_suppressed {"suppressed_counts":{"network_connection":1,"http_404":2},"suppressed_total":3}'
   )
 })
+
+it.each(['https://ann:hunter2@kiroa.test/a', 'https://ann:hunter/2@kiroa.test/a'])(
+  'sends no password of a failed request to %s',
+  async (url) => {
+    const { name, message } = (await fetch(url).catch((error: unknown) => error)) as Error
+    expect(message).toContain('hunter')
+    const sent = JSON.stringify(filterErrorReport({ message, ...thrown(name, message) }, {}))
+    expect(sent).toContain('https://<redacted>@kiroa.test/a')
+    expect(sent).not.toContain('hunter')
+  }
+)

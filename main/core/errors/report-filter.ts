@@ -1,5 +1,6 @@
 import { classifyTransientNetworkEvent, type ReportedFailure } from '#shared/errors/transient-network-error.ts'
 import { classifyTransientNetworkError } from './classify-network-error.ts'
+import { redactCredentials } from './redact-url.ts'
 import { recordSuppressedErrorReport } from './suppressed-reports.ts'
 
 /** A rejected session is answered by signing out. */
@@ -20,7 +21,7 @@ const DROP_PATTERNS = [
 export function filterErrorReport<Event extends ReportedFailure>(event: Event, hint: { originalException?: unknown }): Event | null {
   if (eventMatchesDropList(event)) return null
   const category = classifyTransientNetworkError(hint.originalException) ?? classifyTransientNetworkEvent(event)
-  if (!category) return event
+  if (!category) return withoutCredentials(event)
   recordSuppressedErrorReport(`network_${category}`, hint.originalException)
   return null
 }
@@ -30,4 +31,11 @@ export function eventMatchesDropList({ message = '', exception }: ReportedFailur
   if (DROP_MESSAGE_EXACT.includes(message)) return true
   const texts = [message, ...(exception?.values ?? []).map(({ type = '', value = '' }) => `${type} ${value}`)]
   return DROP_PATTERNS.some((pattern) => texts.some((text) => text.includes(pattern)))
+}
+
+/** The error of a request that could not be made quotes the whole address. */
+function withoutCredentials<Event extends ReportedFailure>(event: Event): Event {
+  event.message &&= redactCredentials(event.message)
+  for (const thrown of event.exception?.values ?? []) thrown.value &&= redactCredentials(thrown.value)
+  return event
 }

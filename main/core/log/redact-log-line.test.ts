@@ -28,10 +28,16 @@ describe('redactLogLine', () => {
     expect(redactLogLine(redacted)).toBe(redacted)
   })
 
-  it('costs no more than the length of a long text', () => {
-    const startedAt = performance.now()
-    expect(redactLogLine(`${'a'.repeat(500_000)} b@`)).toHaveLength(500_003)
-    expect(performance.now() - startedAt).toBeLessThan(1000)
+  // Gone through again from each of its parts, any of these would outlast the test by far.
+  it.each([
+    ['', 'a', ' b@'],
+    ['', 'a.', ' ://'],
+    ['', 'eyJ-', ''],
+    ['https://', 'a.', ''],
+    ['a@', '1.', '']
+  ])('costs no more than the length of a long text: %s%s…%s', (start, part, end) => {
+    const text = start + part.repeat(500_000) + end
+    expect(redactLogLine(text)).toHaveLength(text.length)
   })
 })
 

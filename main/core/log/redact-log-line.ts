@@ -3,8 +3,8 @@ import { isConferencingHost } from '#packages/conferencing/index.ts'
 
 const HOME_DIR = homedir()
 
-/** A URL in running text: scheme, host part, path, and the query or fragment that may follow. */
-const URL_PATTERN = /\b([a-z][a-z0-9+.-]*:\/\/)([^/?#\s"'<>]*)([^?#\s"'<>]*)(?:([?#])[^\s"'<>]*)?/gi
+/** A URL in running text, from the end of its scheme: host part, path, and the query or fragment that may follow. */
+const URL_PATTERN = /(?<=[a-z0-9+.-]):\/\/([^/?#\s"'<>]*)([^?#\s"'<>]*)(?:([?#])[^\s"'<>]*)?/gi
 
 /** Names of values that are secret wherever they stand in a JSON object. */
 const SECRET_KEYS = 'access_?token|refresh_?token|id_?token|token|password|secret|api_?key|authorization|cookie'
@@ -15,7 +15,7 @@ const REDACTIONS: ((text: string) => string)[] = [
   (text) => (HOME_DIR.length > 1 ? text.replaceAll(HOME_DIR, '~') : text),
   redactUrls,
   replacing(/\bBearer\s+[\w.~+/-]+=*/gi, 'Bearer [redacted]'),
-  replacing(/\beyJ[\w-]{8,}\.[\w-]{8,}\.[\w-]+/g, '[jwt]'),
+  redactTokens,
   replacing(
     /([?&#](?:access_token|refresh_token|id_token|token|code|state|password|secret|api_key|api-key|apikey|dd-api-key|sig|signature)=)[^&#\s"']+/gi,
     '$1[redacted]'
@@ -51,12 +51,17 @@ function replacing(pattern: RegExp, replacement: string): (text: string) => stri
 
 function redactUrls(text: string): string {
   if (!text.includes('://')) return text
-  return text.replace(URL_PATTERN, (_url, scheme: string, authority: string, path: string, mark: string | undefined) => {
+  return text.replace(URL_PATTERN, (_url, authority: string, path: string, mark: string | undefined) => {
     const host = authority.slice(authority.lastIndexOf('@') + 1)
-    const site = scheme + (host === authority ? '' : '[redacted]@') + host
+    const site = '://' + (host === authority ? '' : '[redacted]@') + host
     if (isConferencingHost(host)) return `${site}/[redacted]`
     return site + path + (mark ? `${mark}[redacted]` : '')
   })
+}
+
+/** A beginning that turns out to be no token is taken whole, so that it is not gone through again from each of its dashes. */
+function redactTokens(text: string): string {
+  return text.replace(/\beyJ[\w-]{8,}(\.[\w-]{8,}\.[\w-]+)?/g, (run, rest: string | undefined) => (rest ? '[jwt]' : run))
 }
 
 /** Each run of address characters is looked at once, with the domain that may follow, so long texts cost no more than their length. */

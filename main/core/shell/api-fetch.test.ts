@@ -25,6 +25,7 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
   received.push({ method, headers, body: (await request.toArray()).join('') })
   beforeAnswer()
   if (url === '/broken') response.writeHead(200, { 'content-length': 100 }).write('half', () => response.destroy())
+  else if (url.includes('?')) response.writeHead(Number(url.slice(1, 4)), { location: url.slice(5) }).end()
   else response.writeHead(Number(url.slice(1)), { 'X-Page': '2' }).end('{"id":1}')
 }
 await once(server.listen(0, '127.0.0.1'), 'listening')
@@ -81,12 +82,21 @@ it('leaves out an empty address, and a body where none can be', async () => {
 
 it.each([
   ['/api/v1/meetings', 400, 'Bad Request', 'invalid_url'],
+  [`http://ann:secret@127.0.0.1:${port}/200`, 400, 'Bad Request', 'invalid_url'],
   ['https://example.com/', 403, 'Forbidden', 'host_not_allowed'],
   [`http://127.0.0.1:${port + 1}/200`, 403, 'Forbidden', 'host_not_allowed'],
   [`https://127.0.0.1:${port}/200`, 403, 'Forbidden', 'host_not_allowed']
 ])('sends nothing to %s', async (url, status, statusText, error) => {
   expect(await apiFetch({ url, headers: {} })).toEqual({ ...refusal, status, statusText, body: JSON.stringify({ error }) })
   expect(received).toEqual([])
+})
+
+it('follows a redirect within the backend, and none that leads away from it', async () => {
+  const post = (path: string) => apiFetch({ url: origin + path, method: 'POST', headers: {}, body: 'x' })
+  expect(await post('/307?/303?/200')).toMatchObject({ status: 200 })
+  expect(received.splice(0).map(({ method, body }) => method + body)).toEqual(['POSTx', 'POSTx', 'GET'])
+  expect(await post(`/307?http://localhost:${port}/200`)).toMatchObject({ ok: false, status: 307 })
+  expect(received).toHaveLength(1)
 })
 
 it('ends the session when its token is refused, but not a newer one', async () => {

@@ -6,7 +6,7 @@ import { logger } from '../log/logger.ts'
 import { expireSession } from '../session/sign-out.ts'
 import { getSession } from '../session/stored-session.ts'
 import { isNetworkError } from './is-network-error.ts'
-import { isOnWebApp, webAppHost } from './url-allow-lists.ts'
+import { hasCredentials, isOnWebApp, webAppHost } from './url-allow-lists.ts'
 
 const log = logger.child({ service: 'ApiFetch' })
 
@@ -15,7 +15,7 @@ const log = logger.child({ service: 'ApiFetch' })
  * place. It always answers; a token that the backend refuses ends the session.
  */
 export async function apiFetch(request: ApiFetchRequest): Promise<ApiFetchResponse> {
-  if (!URL.canParse(request.url)) {
+  if (!URL.canParse(request.url) || hasCredentials(request.url)) {
     log.warn('api:fetch rejected — invalid URL: %s', request.url)
     return refusal(400, 'Bad Request', 'invalid_url')
   }

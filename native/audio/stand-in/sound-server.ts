@@ -1,5 +1,6 @@
 import { execFile, execFileSync, spawn, type ExecFileSyncOptionsWithStringEncoding } from 'node:child_process'
 import { promisify } from 'node:util'
+import { hearSoundEvents } from '../sound-events.ts'
 
 /** What the sound server tells of an output ("sink") or an input ("source"), as far as it is used here. */
 export interface SoundDevice {
@@ -14,6 +15,7 @@ export interface SoundDevice {
 
 /** What a program records. */
 interface RecordingStream {
+  index: number
   /** The index of the input. */
   source: number
   /** Whether it stands still. */
@@ -63,6 +65,8 @@ export function recordDevice(
   const format = ['--raw', '--format=s16le', `--rate=${sampleRate}`, `--channels=${channels}`, '--latency-msec=20']
   const recorder = spawn('parec', [...format, `--device=${device}`], { stdio: ['ignore', 'pipe', 'ignore'] })
   let isStopped = false
+  const letGo = device.endsWith('.monitor') ? hearSoundEvents('source-output', () => bringBack(recorder.pid, device)) : undefined
+  recorder.on('close', () => letGo?.())
   recorder.on('error', () => undefined)
   recorder.on('close', () => !isStopped && onEnd())
   recorder.stdout.on('data', (chunk: Buffer) => !isStopped && onAudio(chunk))
@@ -71,6 +75,17 @@ export function recordDevice(
       isStopped = true
       recorder.kill()
     }
+  }
+}
+
+/** While the last microphone is unplugged an output stands in for it, and the server moves its listeners to the next microphone. */
+function bringBack(recorder: number | undefined, device: string): void {
+  try {
+    const stream = listRecordingStreams().find(({ properties }) => properties['application.process.id'] === String(recorder))
+    const source = stream && listSources().find(({ index }) => index === stream.source)
+    if (source && !source.name.endsWith('.monitor')) execFile('pactl', ['move-source-output', String(stream.index), device])
+  } catch {
+    // Without a server the recorder ends too.
   }
 }
 

@@ -56,6 +56,15 @@ export class VirtualSound {
     await this.#run('pactl', 'set-default-sink', place)
   }
 
+  /** Pulls out the only microphone. The answered function plugs it in again. */
+  async unplugMicrophone(): Promise<() => Promise<void>> {
+    await this.#run('pactl', 'unload-module', 'module-remap-source')
+    return async () => {
+      await this.#run('pactl', 'load-module', 'module-remap-source', 'source_name=microphone', 'master=room.monitor')
+      await this.#run('pactl', 'set-default-source', 'microphone')
+    }
+  }
+
   /**
    * Runs a program of this name, such as "zoom", that holds a device until the answered function is called. What it plays is
    * silence. It is no child of the test, so that the tested app doesn't take it for its own.

@@ -1,0 +1,52 @@
+import { copyFileSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { vi } from 'vitest'
+import { app } from '#native/shell/app.ts'
+import type { AppWindow, WindowOptions } from '#native/shell/app-window.ts'
+import { pageChannels } from '#native/shell/page-channels.ts'
+import { schemes } from '#native/shell/schemes.ts'
+
+// The desktop shell by itself, in the test's own process: real browser windows whose page is a few lines of script.
+
+export const address = schemes.pageAddress('test://page/index.html')
+export const options: WindowOptions = {
+  title: 'Shell test',
+  width: 600,
+  height: 400,
+  backgroundColors: { light: '#ffffff', dark: '#000000' },
+  bridge: { name: 'test', mayUse: (channel) => channel.startsWith('test:') }
+}
+
+/** As soon as a slow machine gets there. A throttled timer would not make it in this time. */
+export const soon = <T>(check: () => T | Promise<T>): Promise<T> => vi.waitFor(check, 10_000)
+
+/** Gives the shell a folder of its own, and the page. */
+export function prepareShell(): void {
+  const folder = mkdtempSync(join(tmpdir(), 'kiroa-shell-'))
+  for (const part of ['shell', 'bridges']) mkdirSync(join(folder, part))
+  copyFileSync('dist/shell/page-runtime.js', join(folder, 'shell/page-runtime.js'))
+  writeFileSync(join(folder, 'bridges/test.js'), `var bridge = { exposedAs: 'shell', default: (shell) => shell }`)
+  app.setPath('userData', folder)
+  app.setPath('resources', folder)
+  schemes.handle('test', async (request) => {
+    if (request.url.includes('missing')) return new Response(null, { status: 404 })
+    const script = `shell.on('test:run', async (code) => shell.send('test:done', await eval(code)))`
+    const body = request.url.includes('frame')
+      ? `<script>parent.postMessage(typeof shell + typeof __shellPost, '*')</script>`
+      : `<title>Shell test</title><script>${script}</script>`
+    return new Response(body, { headers: { 'content-type': 'text/html' } })
+  })
+}
+
+/** Runs an expression in a window's page; `shell` is the page's way to the main process. */
+export async function runIn(window: AppWindow, expression: string): Promise<unknown> {
+  const answered = new Promise<unknown>((resolve) => {
+    const stop = pageChannels.on('test:done', (_source, value: unknown) => {
+      stop()
+      resolve(value)
+    })
+  })
+  window.page.send('test:run', expression)
+  return await answered
+}

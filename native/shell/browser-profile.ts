@@ -1,0 +1,37 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+const NEVER = 2
+
+/** What the browser would offer or fetch by itself, and has a preference for but no switch. */
+const PREFERENCES = {
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  credentials_enable_service: false,
+  // Its dictionaries come from its maker.
+  browser: { enable_spellchecking: false },
+  spellcheck: { dictionaries: [], dictionary: '' },
+  net: { network_prediction_options: NEVER },
+  safebrowsing: { enabled: false },
+  signin: { allowed: false, allowed_on_next_startup: false },
+  alternate_error_pages: { enabled: false },
+  search: { suggest_enabled: false }
+}
+
+/** Makes the profile on which the app's browser is about to start, or sets its preferences again. What else it has kept stays. */
+export function prepareProfile(profile: string): void {
+  const file = join(profile, 'Default', 'Preferences')
+  const preferences = readPreferences(file)
+  for (const [name, value] of Object.entries(PREFERENCES)) {
+    preferences[name] = typeof value === 'object' ? { ...(preferences[name] as object), ...value } : value
+  }
+  mkdirSync(join(profile, 'Default'), { recursive: true })
+  writeFileSync(file, JSON.stringify(preferences))
+}
+
+function readPreferences(file: string): Record<string, unknown> {
+  try {
+    return { ...(JSON.parse(readFileSync(file, 'utf8')) as object) }
+  } catch {
+    return {}
+  }
+}
