@@ -4,7 +4,7 @@ import type { AuthSession, SignedInUser } from '#shared/session/auth-session.ts'
 import type { UpdateChannel, UpdateStatus } from '#shared/updates/update-status.ts'
 
 /** A signal of the main process that a test can give. */
-function signal<Values extends unknown[]>() {
+export function signal<Values extends unknown[]>() {
   const listeners = new Set<(...values: Values) => void>()
   return {
     subscribe: (listener: (...values: Values) => void) => {

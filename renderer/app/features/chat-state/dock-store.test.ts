@@ -1,0 +1,20 @@
+import { expect, it } from 'vitest'
+import { useAskKiroaPanelStore } from './ask-kiroa-panel-store.ts'
+import { getDockMode, GLOBAL_DOCK_SCOPE, useDockStore, type DockScope } from './dock-store.ts'
+
+it('keeps a mode for each page, and opens the chat on the one that is shown', () => {
+  const meeting: DockScope = { kind: 'meeting', meetingId: 'global' }
+  const [dock, panel] = [useDockStore.getState(), useAskKiroaPanelStore.getState()]
+  const modes = () => [GLOBAL_DOCK_SCOPE, meeting].map((scope) => getDockMode(useDockStore.getState(), scope))
+
+  dock.setExpanded('global', true)
+  panel.open({ originPath: '/events', scope: meeting })
+  expect(modes()).toEqual(['chat', 'recording'])
+  dock.maximizeChat(meeting)
+  panel.close()
+  expect(modes()).toEqual(['chat', 'none'])
+
+  panel.setHistoryOpen(true)
+  panel.open()
+  expect(useAskKiroaPanelStore.getState()).toMatchObject({ originPath: '/events', historyScope: meeting, isHistoryOpen: false })
+})
