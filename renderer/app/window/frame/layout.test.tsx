@@ -29,7 +29,7 @@ beforeEach(() => {
   const bridge = {
     platform: 'win32',
     apiFetch: async ({ url }: ApiFetchRequest) => answer(200, url.endsWith('/meetings/_list') ? listMeetings() : {}),
-    settings: { onOpen: (callback: typeof openSettings) => ((openSettings = callback), () => {}) },
+    settings: { onOpen: (callback: typeof openSettings) => ((openSettings = callback), () => {}), getPermissionsStatus: async () => ({}) },
     chat: { onFocusAndOpenPanel: (callback: typeof openChat) => ((openChat = callback), () => {}) }
   }
   vi.stubGlobal('desktopBridge', silentBeyond(bridge))
