@@ -3,6 +3,7 @@ import { webPage, type Html } from '../http/web-page.ts'
 import { noteOfMeeting } from '../meetings/new-meeting.ts'
 import { spokenIn } from '../meetings/transcript.ts'
 import { SUMMARY_TEMPLATE_ID } from '../meetings/write-summary.ts'
+import { readViewContent } from '../notes/view-content.ts'
 import type { MeetingRecord, NoteViewRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 import { documentSection, facts, link, section } from './page-parts.ts'
@@ -48,7 +49,8 @@ function summaryOf(records: Records, meeting: MeetingRecord): Html | string {
 
 function contentOf(records: Records, meeting: MeetingRecord, isMeant: (view: NoteViewRecord) => boolean): string | undefined {
   const note = noteOfMeeting(records, meeting.id)
-  return records.of('note_view').find((view) => view.note_id === note?.id && isMeant(view))?.content
+  const view = records.of('note_view').find((one) => one.note_id === note?.id && isMeant(one))
+  return view && readViewContent(records, view.id)
 }
 
 function transcriptSection(records: Records, meeting: MeetingRecord): Html | string {

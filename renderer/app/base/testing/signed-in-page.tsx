@@ -1,0 +1,47 @@
+import { QueryClientProvider } from '@tanstack/react-query'
+import { cleanup, render } from '@testing-library/react'
+import type { ReactNode } from 'react'
+import { toast } from 'sonner'
+import { onTestFinished, vi } from 'vitest'
+import { queryClient } from '#packages/openapi-client/index.ts'
+import { Toaster, TooltipProvider } from '#packages/ui/index.ts'
+import type { ApiFetchRequest, ApiFetchResponse } from '#shared/session/api-fetch.ts'
+import { SessionProvider } from '../session/session-provider.tsx'
+import { answer } from './fake-desktop-bridge.ts'
+
+const session = { user: { id: 'ann' }, organization_id: 'acme' }
+
+/** Draws a piece of the page for the user "ann", with its toasts, until the test ends. */
+export function renderSignedIn(piece: ReactNode) {
+  onTestFinished(() => {
+    toast.dismiss()
+    cleanup()
+    queryClient.clear()
+  })
+  return render(piece, {
+    wrapper: ({ children }) => (
+      <QueryClientProvider client={queryClient}>
+        <SessionProvider session={session}>
+          <TooltipProvider delayDuration={0}>{children}</TooltipProvider>
+        </SessionProvider>
+        <Toaster />
+      </QueryClientProvider>
+    )
+  })
+}
+
+type Reply = (body: any) => ApiFetchResponse | Promise<ApiFetchResponse>
+
+/** Puts a backend behind the page's bridge that answers by the end of the address, and 404 where there is no reply. */
+export function fakeReplies(replies: Record<string, Reply>, bridge: object = {}) {
+  const requests: { url: string; body: unknown }[] = []
+  async function apiFetch({ url, body: text }: ApiFetchRequest): Promise<ApiFetchResponse> {
+    const body: unknown = text && JSON.parse(text)
+    requests.push({ url, body })
+    const reply = Object.entries(replies).find(([ending]) => url.endsWith(ending))?.[1]
+    return reply ? reply(body) : answer(404, {})
+  }
+  vi.stubGlobal('desktopBridge', { apiFetch, ...bridge })
+  /** The bodies that were sent to the addresses with this ending. */
+  return (ending: string) => requests.filter(({ url }) => url.endsWith(ending)).map(({ body }) => body)
+}

@@ -1,0 +1,83 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { EditableInlineText } from './editable-inline-text.tsx'
+
+let saves: { title: string; resolve(): void; reject(): void }[]
+const onSave = (title: string) => new Promise<void>((resolve, reject) => saves.push({ title, resolve, reject }))
+const sent = () => saves.map(({ title }) => title)
+const field = () => screen.getByRole<HTMLInputElement>('textbox', { name: 'Meeting title' })
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
+
+function type(text: string): void {
+  field().focus()
+  fireEvent.change(field(), { target: { value: text } })
+}
+
+async function enter(text: string): Promise<void> {
+  type(text)
+  fireEvent.keyDown(field(), { key: 'Enter' })
+  await pass(0)
+}
+
+beforeEach(() => {
+  saves = []
+  vi.useFakeTimers()
+})
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+
+it('saves once after a pause, trimmed, and never an empty or unchanged title', async () => {
+  render(<EditableInlineText value="Old" onSave={onSave} />)
+  await enter('Old  ')
+  await enter(' ')
+  expect(field().value).toBe('Old')
+
+  type('New ')
+  await pass(499)
+  expect(sent()).toEqual([])
+  await pass(1)
+  saves[0]!.resolve()
+  await enter('New  ')
+  expect([sent(), field().value]).toEqual([['New'], 'New'])
+})
+
+it('saves one title after the other, each to the meeting that it was typed for', async () => {
+  const { rerender } = render(<EditableInlineText value="Old" onSave={onSave} />)
+  await enter('One')
+  await enter('Two')
+  expect(sent()).toEqual(['One'])
+  const saveOther = vi.fn()
+  rerender(<EditableInlineText value="Other" onSave={saveOther} />)
+  saves[0]!.reject()
+  await pass(0)
+  expect(sent()).toEqual(['One', 'Two'])
+  expect(saveOther).not.toHaveBeenCalled()
+})
+
+it('falls back after a failure unless the user has typed on, and sends a failed title again', async () => {
+  render(<EditableInlineText value="Old" onSave={onSave} />)
+  await enter('New')
+  saves[0]!.reject()
+  await pass(0)
+  expect(field().value).toBe('Old')
+
+  await enter('New')
+  type('Newer')
+  saves[1]!.reject()
+  await pass(0)
+  expect(field().value).toBe('Newer')
+  await enter('New')
+  expect(sent()).toEqual(['New', 'New', 'New'])
+})
+
+it('takes a title from the page only while nobody is typing', async () => {
+  const { rerender } = render(<EditableInlineText value="Old" onSave={onSave} />)
+  rerender(<EditableInlineText value="Renamed" onSave={onSave} />)
+  expect(field().value).toBe('Renamed')
+  type('Mine')
+  rerender(<EditableInlineText value="Theirs" onSave={onSave} />)
+  await pass(500)
+  expect([sent(), field().value]).toEqual([['Mine'], 'Mine'])
+})
