@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { appendFileSync, mkdtempSync } from 'node:fs'
 import { get, type IncomingMessage } from 'node:http'
+import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
@@ -133,6 +134,14 @@ it('takes up after a kill in the middle of a write and of a summary', async () =
   const again = await start({ dataFolder, analysisStageMs: 0 })
   expect(again.records.of('meeting').all()).toHaveLength(first.records.of('meeting').all().length)
   await expect.poll(() => again.records.of('meeting').get(meeting!.id)?.meeting_status).toBe('completed')
+})
+
+it.each(['*:a', '//[', '/parties/transcription/%', '/parties/notes/%'])('outlives a request for a WebSocket at %s', async (path) => {
+  const { origin } = await start()
+  const socket = connect(Number(new URL(origin).port), '127.0.0.1')
+  socket.write(`GET ${path} HTTP/1.1\r\nHost: localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n`)
+  expect(String(await once(socket, 'data'))).toMatch(/^HTTP\/1.1 4/)
+  socket.destroy()
 })
 
 it('serves nobody who calls this machine by another name', async () => {

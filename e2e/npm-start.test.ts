@@ -1,40 +1,74 @@
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
+import { readdirSync, statSync } from 'node:fs'
+import { connect } from 'node:net'
 import { join } from 'node:path'
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished } from 'vitest'
 import { descendants, runningProcesses, type RunningProcess } from './support/processes.ts'
 import { eventually, newHome } from './support/running-app.ts'
 
-it('runs the app on a virtual display where there is none, is joined by later starts and leaves nothing behind', async () => {
+/** Runs `npm start` on a machine without display and sound. */
+function start(home: string, ...args: string[]) {
+  const child = spawn(process.execPath, ['scripts/start.mjs', ...args], {
+    env: {
+      ...process.env,
+      DISPLAY: '',
+      PULSE_SERVER: 'unix:/nowhere',
+      HOME: home,
+      XDG_CONFIG_HOME: home,
+      KIROA_BACKEND_PORT: '0',
+      KIROA_BACKEND_DATA: join(home, 'backend')
+    },
+    stdio: ['ignore', 'pipe', 'inherit']
+  })
+  onTestFinished(() => void child.kill())
+  const run = { child, output: '', exited: once(child, 'exit'), isUp: () => eventually(() => run.output.includes('"complete":true')) }
+  child.stdout.on('data', (text) => (run.output += text))
+  return run
+}
+
+async function allEnded(processes: RunningProcess[]): Promise<void> {
+  const isOneOfThem = (entry: RunningProcess) => processes.some(({ pid, command }) => pid === entry.pid && command === entry.command)
+  await expect.poll(() => runningProcesses().filter(isOneOfThem), { timeout: 20_000 }).toEqual([])
+}
+
+it('runs the app on a private virtual display where there is none, is joined by later starts and leaves nothing behind', async () => {
   const home = newHome()
-  const start = (...args: string[]) => {
-    const child = spawn(process.execPath, ['scripts/start.mjs', ...args], {
-      env: {
-        ...process.env,
-        DISPLAY: '',
-        HOME: home,
-        XDG_CONFIG_HOME: home,
-        KIROA_BACKEND_PORT: '0',
-        KIROA_BACKEND_DATA: join(home, 'backend')
-      },
-      stdio: ['ignore', 'pipe', 'inherit']
-    })
-    const run = { pid: child.pid!, output: '', exited: once(child, 'exit') }
-    child.stdout.on('data', (text) => (run.output += text))
-    return run
-  }
+  const earlier = readdirSync('dist')
+  const first = start(home)
+  await first.isUp()
+  const companions = descendants(first.child.pid!)
+  expect(companions.filter(({ command }) => /^(Xvfb|openbox|pulseaudio) /.test(command))).toHaveLength(3)
 
-  const first = start()
-  await eventually(() => first.output.includes('"complete":true'))
-  const companions = descendants(first.pid)
-  expect(companions.filter(({ command }) => /^(Xvfb|openbox) /.test(command))).toHaveLength(2)
+  const [takePicture, authority] = /XAUTHORITY=(\S+) ffmpeg .*/.exec(first.output)!
+  const run = (command: string) => spawnSync(command, { shell: true, cwd: home }).status
+  expect(run(takePicture)).toBe(0)
+  expect(run(takePicture.replace(authority!, '/dev/null'))).not.toBe(0)
+  expect(statSync(authority!).mode & 0o077).toBe(0)
 
-  const second = start('--kiroa-task=quit')
+  const handOver = readdirSync('dist').find((name) => name.endsWith('.sock') && !earlier.includes(name))!
+  for (let count = 0; count < 20; count++) connect(join('dist', handOver)).destroy()
+
+  const second = start(home, '--kiroa-task=quit')
   expect([await second.exited, await first.exited]).toEqual([
     [0, null],
     [0, null]
   ])
   expect(second.output).toContain('running already')
-  const isCompanion = (entry: RunningProcess) => companions.some(({ pid, command }) => pid === entry.pid && command === entry.command)
-  await eventually(() => !runningProcesses().some(isCompanion))
+  await allEnded(companions)
+})
+
+it('takes everything along when it is killed, and can be started again at once', { timeout: 60_000 }, async () => {
+  const home = newHome()
+  const first = start(home)
+  await first.isUp()
+  const companions = descendants(first.child.pid!)
+  first.child.kill('SIGKILL')
+  await first.exited
+
+  const next = start(home)
+  await next.isUp()
+  await allEnded(companions)
+  next.child.kill()
+  expect(await next.exited).toEqual([0, null])
 })

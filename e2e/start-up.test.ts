@@ -33,6 +33,19 @@ it('starts once, however quickly it is started twice', async () => {
   await Promise.all(apps.map((app) => app.quit()))
 })
 
+it('loads its page again when the browser closes it unasked', async () => {
+  const app = new RunningApp()
+  const page = await app.mainPage()
+  await app.says('"complete":true')
+  await page.close()
+  await app.says('loaded again')
+  // The browser ends with its last window.
+  await eventually(() => !page.context().browser()!.isConnected())
+  const again = await app.mainPage()
+  await again.getByRole('button', { name: 'Sign in via browser' }).waitFor()
+  expect(await app.quit()).toBe(0)
+})
+
 it('goes on with a refused page address and without a log file', async () => {
   const home = newHome()
   const userData = join(home, 'config', 'Kiroa Desktop Dev')
@@ -60,4 +73,13 @@ it('says plainly why it cannot open a window', async () => {
   expect([await withoutFolder.exited, await withoutBrowser.exited]).toEqual([1, 1])
   expect(withoutFolder.output).toMatch(/could not open its window\. .+\/config/)
   expect(withoutBrowser.output).toMatch(/could not open its window\. .+\/nowhere\/chromium/)
+})
+
+it('passes on what the browser says when it cannot start', async () => {
+  const home = newHome()
+  const browser = join(home, 'chromium')
+  writeFileSync(browser, `#!/bin/sh\necho '[1:1:0101/120000:FATAL:zygote.cc:128] No usable sandbox!' >&2\nexit 1\n`, { mode: 0o755 })
+  const app = new RunningApp({ home, environment: { KIROA_BROWSER: browser, DISPLAY: ':none' } })
+  expect(await app.exited).toBe(1)
+  expect(app.output).toContain('could not open its window. The browser could not start (exit code 1: No usable sandbox!)')
 })

@@ -10,6 +10,8 @@ const START_TIMEOUT_MS = 20_000
 export interface AppOptions {
   /** Folder that stands for the user's home; a new one unless the test starts the app again on the same data. */
   home?: string
+  /** Where the built app lies. */
+  folder?: string
   args?: readonly string[]
   environment?: NodeJS.ProcessEnv
 }
@@ -22,9 +24,9 @@ export class RunningApp {
   readonly #process: ChildProcess
   #browser: Browser | undefined
 
-  constructor({ home = newHome(), args = [], environment = {} }: AppOptions = {}) {
+  constructor({ home = newHome(), folder = 'dist', args = [], environment = {} }: AppOptions = {}) {
     this.home = home
-    this.#process = spawn(process.execPath, ['dist/main/main.js', ...args], {
+    this.#process = spawn(process.execPath, [join(folder, 'main/main.js'), ...args], {
       env: {
         ...process.env,
         HOME: home,
@@ -38,7 +40,9 @@ export class RunningApp {
     for (const stream of [this.#process.stdout!, this.#process.stderr!])
       stream.on('data', (text: Buffer) => (this.output += text.toString()))
     // A test that failed has not ended it.
-    process.once('exit', () => this.#process.kill())
+    const end = (): void => void this.#process.kill()
+    process.once('exit', end)
+    this.#process.once('exit', () => process.off('exit', end))
     this.exited = once(this.#process, 'exit').then(([code]) => code as number | null)
   }
 
@@ -52,7 +56,7 @@ export class RunningApp {
 
   /** The main window's page, once it is loaded. */
   async mainPage(): Promise<Page> {
-    this.#browser ??= await connectToBrowser(join(this.userData, 'browser'))
+    if (!this.#browser?.isConnected()) this.#browser = await connectToBrowser(join(this.userData, 'browser'))
     return await eventually(() =>
       this.#browser!.contexts()
         .flatMap((context) => context.pages())

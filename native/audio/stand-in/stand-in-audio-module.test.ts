@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
-import { afterAll, expect, it, vi } from 'vitest'
+import { afterAll, expect, it, onTestFinished, vi } from 'vitest'
 import { eventually } from '../test-support/eventually.ts'
 import { loudness } from '../test-support/loudness.ts'
 import { VirtualSound } from '../test-support/virtual-sound.ts'
@@ -37,6 +37,22 @@ it('taps what the computer plays, at the rate of its output', async () => {
   expect(heard.length / 96 / (performance.now() - start)).toBeCloseTo(1, 0)
   tap.stop()
   expect(tap.isRunning()).toBe(false)
+})
+
+it('keeps tapping the speakers when the only microphone is unplugged and comes back', async () => {
+  const chunks: Buffer[] = []
+  const tap = module.createAudioTap()
+  onTestFinished(() => tap.stop())
+  await new Promise((started) =>
+    tap.start({ excludePIDs: [], mute: false, sampleRate: 16_000, channels: 1 }, (chunk) => void chunks.push(chunk), started)
+  )
+  const plugIn = await sound.unplugMicrophone()
+  await plugIn()
+  await eventually(async () => {
+    chunks.length = 0
+    await sound.say('The other party.', 'speakers')
+    expect(loudness(Buffer.concat(chunks))).toBeGreaterThan(SPEECH)
+  })
 })
 
 it('tells the default devices and each change of them', async () => {
