@@ -1,0 +1,71 @@
+import { Extension, getSchema, type Extensions } from '@tiptap/core'
+import { Plugin } from '@tiptap/pm/state'
+import { Editor } from '@tiptap/react'
+import { ySyncPluginKey } from '@tiptap/y-tiptap'
+import type { Doc, Transaction } from 'yjs'
+import { hasForeignContent } from '../../schema/foreign-content.ts'
+import { NOTE_FRAGMENT, readNoteContent } from '../../schema/shared-note.ts'
+
+export interface OpenNote {
+  editor: Editor
+  /** The note holds content of another schema, so the editor shows only a copy that cannot be edited. */
+  isForeign: boolean
+}
+
+const editorProps = {
+  // The three attributes keep the Grammarly browser extension out of the document.
+  attributes: { class: 'note-canvas-editor', 'data-gramm': 'false', 'data-gramm_editor': 'false', 'data-enable-grammarly': 'false' }
+}
+
+/** Holds also against a caller's `setEditable(true)`. */
+const neverEditable = Extension.create({
+  name: 'neverEditable',
+  addProseMirrorPlugins: () => [new Plugin({ props: { editable: () => false } })]
+})
+
+const BINDING_EXTENSIONS = ['collaboration', 'collaborationCaret']
+
+/**
+ * Makes the editor of a shared note and answers how to close it.
+ * The binding deletes, for everybody, whatever its schema lacks. So a note with such content is never bound, and when such
+ * content arrives later, `onOpen` is called again with a read-only editor in place of the first.
+ */
+export function openSharedNote(ydoc: Doc, extensions: Extensions, onOpen: (note: OpenNote) => void): () => void {
+  const schema = getSchema(extensions)
+  const isForeign = () => hasForeignContent(ydoc.getXmlFragment(NOTE_FRAGMENT), schema)
+  let editor: Editor
+
+  function bind() {
+    editor = new Editor({ extensions, editorProps })
+    // This event comes before the binding hears of a change.
+    ydoc.on('beforeObserverCalls', inspectChange)
+    onOpen({ editor, isForeign: false })
+  }
+
+  function inspectChange({ origin, changed }: Transaction) {
+    if (origin === ySyncPluginKey || changed.size === 0 || !isForeign()) return
+    close()
+    showCopy()
+  }
+
+  function showCopy() {
+    const unbound = extensions.filter(({ name }) => !BINDING_EXTENSIONS.includes(name))
+    editor = new Editor({ extensions: [...unbound, neverEditable], editorProps, content: readNoteContent(ydoc, schema) })
+    ydoc.on('update', refreshCopy)
+    onOpen({ editor, isForeign: true })
+  }
+
+  function refreshCopy() {
+    editor.commands.setContent(readNoteContent(ydoc, schema))
+  }
+
+  function close() {
+    ydoc.off('beforeObserverCalls', inspectChange)
+    ydoc.off('update', refreshCopy)
+    editor.destroy()
+  }
+
+  if (isForeign()) showCopy()
+  else bind()
+  return close
+}

@@ -1,0 +1,46 @@
+import { InputRule, type NodeViewRenderer } from '@tiptap/core'
+import { blockMath, inlineMath } from '../../schema/nodes/math.ts'
+
+/** Shows the formula as it was written until the typesetter has loaded. */
+const formulaView: NodeViewRenderer = ({ node }) => {
+  const latex = String(node.attrs.latex ?? '')
+  const dom = document.createElement(node.isBlock ? 'div' : 'span')
+  Object.assign(dom.dataset, { type: node.isBlock ? 'block-math' : 'inline-math', latex })
+  dom.textContent = latex
+  import('./typeset-formula.ts')
+    .then(({ typesetFormula }) => typesetFormula(latex, dom, node.isBlock))
+    .catch((error: unknown) => console.error('Failed to typeset a formula:', error))
+  return { dom }
+}
+
+/** Typing `$$x^2$$` makes one. */
+export const inlineMathWithView = inlineMath.extend({
+  addNodeView: () => formulaView,
+  addInputRules() {
+    return [
+      new InputRule({
+        find: /(?<!\$)\$\$([^$\n]+)\$\$$/,
+        handler: ({ state, range, match: [, latex] }) => void state.tr.replaceWith(range.from, range.to, this.type.create({ latex }))
+      })
+    ]
+  }
+})
+
+/** Typing `$$$x^2$$$` at the start of a line makes one. */
+export const blockMathWithView = blockMath.extend({
+  addNodeView: () => formulaView,
+  addInputRules() {
+    return [
+      new InputRule({
+        find: /^\$\$\$([^$]+)\$\$\$$/,
+        handler: ({ range, match: [, latex], chain }) => {
+          // The rest of the line stays below the formula and keeps the caret.
+          chain()
+            .deleteRange(range)
+            .command(({ tr }) => Boolean(tr.replaceRangeWith(range.from, range.from, this.type.create({ latex }))))
+            .run()
+        }
+      })
+    ]
+  }
+})

@@ -1,0 +1,116 @@
+import type { Editor } from '@tiptap/core'
+import { NodeViewWrapper, ReactNodeViewRenderer, type ReactNodeViewProps } from '@tiptap/react'
+import { ImageOffIcon } from 'lucide-react'
+import { useEffect, useEffectEvent, useRef, useState, type MouseEvent as ReactMouseEvent } from 'react'
+import { image } from '../../schema/nodes/image.ts'
+import { isShowableImageSource } from './image-source.ts'
+
+const SIDES = ['left', 'right'] as const
+
+interface Resize {
+  side: (typeof SIDES)[number]
+  startWidth: number
+  startX: number
+  width?: number
+}
+
+interface ResizableImageViewProps {
+  src: unknown
+  alt?: string
+  editor: Editor
+  minWidth?: number
+  maxWidth?: number
+  align?: string
+  /** The stored width. A resize overrides it only while it lasts. */
+  initialWidth?: number
+  onImageResize: (width: number) => void
+}
+
+function ResizableImageView({ src, alt = '', editor, minWidth = 96, maxWidth = 800, align = 'left', ...props }: ResizableImageViewProps) {
+  const container = useRef<HTMLDivElement>(null)
+  const [isHovered, setIsHovered] = useState(false)
+  const [resize, setResize] = useState<Resize>()
+  const isResizing = resize !== undefined
+  const width = resize?.width ?? props.initialWidth
+
+  function startResize(side: Resize['side'], event: ReactMouseEvent) {
+    event.preventDefault()
+    setResize({ side, startWidth: container.current?.clientWidth || Number.MAX_VALUE, startX: event.clientX })
+  }
+
+  const widthAt = useEffectEvent(({ clientX }: MouseEvent) => {
+    if (!resize || clientX === resize.startX) return undefined
+    // Both edges of a centred image move.
+    const growth = (clientX - resize.startX) * (resize.side === 'right' ? 1 : -1) * (align === 'center' ? 2 : 1)
+    const widest = editor.view.dom.firstElementChild?.clientWidth || maxWidth
+    return Math.round(Math.min(Math.max(resize.startWidth + growth, minWidth), widest))
+  })
+
+  const endResize = useEffectEvent((lastWidth: number | undefined) => {
+    if (lastWidth !== undefined && editor.isEditable) props.onImageResize(lastWidth)
+    setResize(undefined)
+  })
+
+  useEffect(() => {
+    if (!isResizing) return
+    const listening = new AbortController()
+    const follow = (event: MouseEvent) => {
+      const width = widthAt(event)
+      setResize((current) => current && { ...current, width })
+    }
+    window.addEventListener('mousemove', follow, listening)
+    window.addEventListener('mouseup', (event) => endResize(widthAt(event)), listening)
+    return () => listening.abort()
+  }, [isResizing])
+
+  return (
+    <NodeViewWrapper
+      className="editor-image"
+      data-align={align}
+      data-width={width}
+      contentEditable={false}
+      onMouseEnter={() => setIsHovered(true)}
+      onMouseLeave={() => setIsHovered(false)}
+    >
+      <div ref={container} className="editor-image-container" style={{ width }}>
+        <div className="editor-image-content">
+          {isShowableImageSource(src) ? (
+            <img className="editor-image-img" src={src} alt={alt} contentEditable={false} draggable={false} />
+          ) : (
+            <div className="editor-image-withheld" role="img" aria-label={alt}>
+              <ImageOffIcon />
+              {alt}
+            </div>
+          )}
+          {(isHovered || isResizing) &&
+            editor.isEditable &&
+            SIDES.map((side) => (
+              <div
+                key={side}
+                className={`editor-image-handle editor-image-handle-${side}`}
+                onMouseDown={(event) => startResize(side, event)}
+              />
+            ))}
+        </div>
+      </div>
+    </NodeViewWrapper>
+  )
+}
+
+function ImageNodeView({ node: { attrs }, editor, updateAttributes }: ReactNodeViewProps) {
+  return (
+    <ResizableImageView
+      src={attrs.src}
+      alt={String(attrs.alt ?? '')}
+      editor={editor}
+      align={attrs['data-align'] ?? undefined}
+      initialWidth={Number(attrs.width) || undefined}
+      onImageResize={(width) => updateAttributes({ width })}
+    />
+  )
+}
+
+/** The editor selects, drags and drops the image; every other event is the view's own. */
+const isViewsOwn = ({ event }: { event: Event }) => !/^(mousedown|drag|drop)/.test(event.type)
+
+export const imageWithView = image.extend({ addNodeView: () => ReactNodeViewRenderer(ImageNodeView, { stopEvent: isViewsOwn }) })

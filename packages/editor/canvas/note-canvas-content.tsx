@@ -1,0 +1,34 @@
+import { EditorContent } from '@tiptap/react'
+import { EmojiDropdownMenu } from '../menus/emoji/emoji-dropdown-menu.tsx'
+import { SlashDropdownMenu } from '../menus/slash/slash-dropdown-menu.tsx'
+import { useContextEditor } from '../ui/use-editor-instance.ts'
+import { DragContextMenu, FloatingFormattingToolbar, LinkHoverPopover, MobileToolbar, TableControls } from './later-controls.ts'
+import { useUiState } from './ui-state.ts'
+import { useScrollToHashNode } from './use-scroll-to-hash-node.ts'
+
+/** The document of a note, with every menu and toolbar that belongs to it. */
+export function NoteCanvasContent({ hideDragHandle = false }: { hideDragHandle?: boolean }) {
+  const editor = useContextEditor()
+  const { isDragging } = useUiState(editor)
+  useScrollToHashNode()
+  if (!editor) return null
+
+  return (
+    <>
+      <EditorContent
+        editor={editor}
+        role="presentation"
+        className="note-canvas-editor-content"
+        style={{ cursor: isDragging ? 'grabbing' : 'auto' }}
+      >
+        {!hideDragHandle && <DragContextMenu />}
+        <EmojiDropdownMenu />
+        <SlashDropdownMenu />
+        <FloatingFormattingToolbar />
+        <LinkHoverPopover />
+        <TableControls />
+      </EditorContent>
+      <MobileToolbar />
+    </>
+  )
+}

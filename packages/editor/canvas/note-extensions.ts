@@ -1,0 +1,51 @@
+import type { Extensions } from '@tiptap/core'
+import { Collaboration } from '@tiptap/extension-collaboration'
+import { CollaborationCaret } from '@tiptap/extension-collaboration-caret'
+import { Typography } from '@tiptap/extension-typography'
+import { Placeholder, Selection } from '@tiptap/extensions'
+import type { Doc } from 'yjs'
+import { translate } from '#packages/i18n/index.ts'
+import { noteSchemaExtensions } from '../schema/note-schema.ts'
+import { NOTE_FRAGMENT } from '../schema/shared-note.ts'
+import { tableKit } from '../tables/table-kit.ts'
+import type { CollabUser } from './collaboration/collab-user.tsx'
+import type { CollaborationProvider } from './collaboration/collaboration-provider.ts'
+import { disableRtlShortcut } from './disable-rtl-shortcut.ts'
+import { citationRefWithView } from './nodes/citation-ref-view.tsx'
+import { emojiWithView } from './nodes/emoji-view.ts'
+import { blockMathWithView, inlineMathWithView } from './nodes/math-view.ts'
+import { imageWithView } from './nodes/resizable-image-view.tsx'
+import { uiState } from './ui-state.ts'
+
+/** These take the place of the schema's extensions of the same name. They add views and keys, and store nothing more. */
+const withViews: Extensions = [
+  emojiWithView,
+  tableKit.configure({ table: { resizable: true } }),
+  blockMathWithView,
+  inlineMathWithView,
+  imageWithView,
+  citationRefWithView
+]
+
+interface NoteExtensionOptions {
+  ydoc: Doc
+  provider: CollaborationProvider
+  user: CollabUser
+  placeholder?: string
+}
+
+/** All that the editor of a note is made of. */
+export function noteExtensions({ ydoc, provider, user: { id, name, color }, placeholder }: NoteExtensionOptions): Extensions {
+  return [
+    ...noteSchemaExtensions.map((stored) => withViews.find((shown) => shown.name === stored.name) ?? stored),
+    Collaboration.configure({ document: ydoc, field: NOTE_FRAGMENT }),
+    CollaborationCaret.configure({ provider, user: { id, name, color } }),
+    Placeholder.configure({
+      placeholder: placeholder || translate('pkg-editor:noteCanvasEditor.placeholder', "Write, or type '/' for commands…")
+    }),
+    Selection,
+    Typography,
+    uiState,
+    disableRtlShortcut
+  ]
+}

@@ -1,0 +1,10 @@
+// The schema is a project of its own, whose declarations do not bring along the commands that its extensions add.
+import '@tiptap/extension-highlight'
+import '@tiptap/extension-list'
+import '@tiptap/extension-subscript'
+import '@tiptap/extension-superscript'
+import '@tiptap/extension-text-align'
+import '@tiptap/extension-text-style'
+import '@tiptap/starter-kit'
+import '../schema/node-background.ts'
+import '../schema/nodes/html-block.ts'

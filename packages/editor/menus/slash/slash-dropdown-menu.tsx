@@ -1,0 +1,55 @@
+import { Fragment } from 'react'
+import { translate } from '#packages/i18n/index.ts'
+import { ButtonGroup } from '../../ui/primitives/button.tsx'
+import { CardGroupLabel, CardItemGroup } from '../../ui/primitives/card.tsx'
+import { Separator } from '../../ui/primitives/separator.tsx'
+import { rankSuggestionItems, type SuggestionListProps } from '../suggestion/suggestion-item.ts'
+import { SuggestionCard, SuggestionEntry } from '../suggestion/suggestion-list.tsx'
+import { SuggestionMenu, type SuggestionMenuProps } from '../suggestion/suggestion-menu.tsx'
+import { getSlashMenuItems, groupSlashMenuItems, type SlashDropdownMenuConfig } from './slash-menu-items.ts'
+
+/** The menu of block types and inserts that "/" opens. */
+export function SlashDropdownMenu({
+  config,
+  ...props
+}: Omit<SuggestionMenuProps, 'children' | 'portal'> & { config?: SlashDropdownMenuConfig }) {
+  return (
+    <SuggestionMenu
+      char="/"
+      pluginKey="slashDropdownMenu"
+      decorationClass="editor-slash-decoration"
+      decorationContent={translate('pkg-editor:slashDropdownMenu.filterPlaceholder', 'Filter...')}
+      selector="editor-slash-dropdown-menu"
+      items={({ query, editor }) => rankSuggestionItems(getSlashMenuItems(editor, config), query)}
+      {...props}
+      portal
+    >
+      {(list) => <SlashMenuList {...list} />}
+    </SuggestionMenu>
+  )
+}
+
+function SlashMenuList({ items, selectedIndex = -1, onSelect }: SuggestionListProps) {
+  if (items.length === 0) return null
+
+  return (
+    <SuggestionCard className="editor-slash-card">
+      {groupSlashMenuItems(items).map(([group, members], index) => (
+        <Fragment key={group}>
+          {index > 0 && <Separator orientation="horizontal" />}
+          <CardItemGroup>
+            {group && <CardGroupLabel>{group}</CardGroupLabel>}
+            <ButtonGroup aria-label={group || undefined}>
+              {members.map((item) => (
+                <SuggestionEntry key={item.title} isSelected={item === items[selectedIndex]} onSelect={() => onSelect(item)}>
+                  {item.badge && <item.badge className="editor-button-icon" />}
+                  <span className="editor-button-text">{item.title}</span>
+                </SuggestionEntry>
+              ))}
+            </ButtonGroup>
+          </CardItemGroup>
+        </Fragment>
+      ))}
+    </SuggestionCard>
+  )
+}

@@ -1,0 +1,45 @@
+import { useEffect, useRef, type ReactNode } from 'react'
+import { Button } from '../../ui/primitives/button.tsx'
+import { Card, CardBody } from '../../ui/primitives/card.tsx'
+
+/** The card of a suggestion menu, as tall as the popup has room for. */
+export function SuggestionCard({ className, children }: { className: string; children: ReactNode }) {
+  return (
+    <Card className={className} style={{ maxHeight: 'var(--suggestion-menu-max-height)' }}>
+      <CardBody className={`${className}-body`}>{children}</CardBody>
+    </Card>
+  )
+}
+
+/** Scrolls the list alone: a scroll of the page would end the suggestion. */
+function reveal(entry: HTMLElement): void {
+  const list = entry.closest('.editor-card-body')
+  if (!list) return
+  const inset = Number.parseFloat(getComputedStyle(list).paddingTop) || 0
+  const above = list.getBoundingClientRect().top + inset - entry.getBoundingClientRect().top
+  const below = entry.getBoundingClientRect().bottom + inset - list.getBoundingClientRect().bottom
+  if (above > 0 && below <= 0) list.scrollTop -= above
+  else if (below > 0 && above <= 0) list.scrollTop += below
+}
+
+/** One entry, which brings itself into view when the keys reach it. */
+export function SuggestionEntry({ isSelected, onSelect, children }: { isSelected: boolean; onSelect: () => void; children: ReactNode }) {
+  const button = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    if (isSelected && button.current) reveal(button.current)
+  }, [isSelected])
+
+  return (
+    <Button
+      ref={button}
+      role="option"
+      aria-selected={isSelected}
+      tabIndex={-1}
+      data-style="ghost"
+      data-active-state={isSelected ? 'on' : 'off'}
+      onClick={onSelect}
+    >
+      {children}
+    </Button>
+  )
+}

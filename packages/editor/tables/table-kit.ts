@@ -1,0 +1,61 @@
+import { Extension, type Editor } from '@tiptap/core'
+import { Table, TableCell, TableHeader, TableRow, type TableKitOptions } from '@tiptap/extension-table'
+import { TextSelection } from '@tiptap/pm/state'
+import { cellAround, columnResizing, tableEditing } from '@tiptap/pm/tables'
+import { TableBlockView } from './table-block-view.ts'
+
+/** The least width of a column that nobody has resized. */
+const DEFAULT_COLUMN_WIDTH = 120
+/** The least width to which a column can be dragged. */
+const NARROWEST_COLUMN_WIDTH = 35
+
+const table = Table.extend({
+  addNodeView() {
+    const cellMinWidth = Math.max(this.options.cellMinWidth, DEFAULT_COLUMN_WIDTH)
+    return ({ node, HTMLAttributes }) => new TableBlockView(node, cellMinWidth, HTMLAttributes)
+  },
+
+  addProseMirrorPlugins() {
+    const { resizable, handleWidth, cellMinWidth, lastColumnResizable, allowTableNodeSelection } = this.options
+    const editing = tableEditing({ allowTableNodeSelection })
+    if (!resizable || !this.editor.isEditable) return [editing]
+
+    const defaultCellMinWidth = Math.max(cellMinWidth, DEFAULT_COLUMN_WIDTH)
+    return [
+      columnResizing({ handleWidth, cellMinWidth: NARROWEST_COLUMN_WIDTH, defaultCellMinWidth, View: null, lastColumnResizable }),
+      editing
+    ]
+  }
+})
+
+function selectCellContent({ state, view }: Editor): boolean {
+  const $cell = cellAround(state.selection.$anchor)
+  const cell = $cell?.nodeAfter
+  if (!$cell || !cell?.textContent) return false
+
+  const content = TextSelection.between(state.doc.resolve($cell.pos + 1), state.doc.resolve($cell.pos + cell.nodeSize - 1))
+  if (!content.eq(state.selection)) view.dispatch(state.tr.setSelection(content))
+  return true
+}
+
+const tableCell = TableCell.extend({
+  addKeyboardShortcuts() {
+    return { ...this.parent?.(), 'Mod-a': () => selectCellContent(this.editor) }
+  }
+})
+
+/** The four nodes of a table. An option that is `false` leaves its node out. */
+export const tableKit = Extension.create<Partial<TableKitOptions>>({
+  name: 'tableKit',
+  addOptions: () => ({}),
+
+  addExtensions() {
+    const { options } = this
+    return [
+      options.table !== false && table.configure(options.table),
+      options.tableCell !== false && tableCell.configure(options.tableCell),
+      options.tableHeader !== false && TableHeader.configure(options.tableHeader),
+      options.tableRow !== false && TableRow.configure(options.tableRow)
+    ].filter((node) => node !== false)
+  }
+})
