@@ -34,6 +34,8 @@ export class ActiveRecording {
   autoStopReason: RecordingAutoStopReason | undefined
   /** Why it could not be stopped as it should. */
   stopFailure: string | undefined
+  /** It has ended though nobody stopped it. */
+  isInterrupted = false
   readonly #surroundings: RecordingSurroundings
   readonly #watch: RecordingWatch
   readonly #epochWatermarks: Record<string, number> = {}

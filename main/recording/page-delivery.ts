@@ -1,7 +1,7 @@
 import type { AppWindow } from '#native/shell/app-window.ts'
-import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
 import type { EventChannel, EventPayload } from '#shared/channels/channel-contract.ts'
 import type { RecordingDiagnosticsSnapshot } from '#shared/recording/recording-diagnostics.ts'
+import type { RecordingTranscriptEvent } from '#shared/recording/recording-events.ts'
 import { logger } from '../core/log/logger.ts'
 
 const log = logger.child({ service: 'Recording' })
@@ -70,12 +70,12 @@ export class PageDelivery {
    * The page has begun to listen. First it gets the sentences that an earlier page got and did not save, then what was held. It
    * may say so more than once, to get once more what it could not save.
    */
-  markReady(unsavedSentences: readonly RealtimeTranscriptEvent[]): void {
+  markReady(unsavedSentences: readonly RecordingTranscriptEvent[]): void {
     const held = this.#held
     this.#held = []
     this.#isReady = true
-    const isHeld = new Set<unknown>(held.map(({ data }) => data))
-    for (const sentence of unsavedSentences) if (!isHeld.has(sentence)) this.send('recording:realtime-transcript', sentence)
+    const isHeld = new Set(held.map(({ channel, data }) => channel === 'recording:realtime-transcript' && data.segment))
+    for (const sentence of unsavedSentences) if (!isHeld.has(sentence.segment)) this.send('recording:realtime-transcript', sentence)
     if (held.length === 0) return
     log.info('Flushing %d renderer events held while no window was available', held.length)
     this.#longestWaitMs = Math.max(this.#longestWaitMs, waitOf(held))
@@ -83,9 +83,8 @@ export class PageDelivery {
     for (const { channel, data } of held) this.send(channel, data)
   }
 
-  /** The page saves what comes to the session of the running recording, so the sentences of an earlier one have to wait. */
+  /** The waits are counted anew. */
   beginRecording(): void {
-    this.#held = this.#held.filter((event) => !isSentence(event))
     this.#longestWaitMs = 0
   }
 

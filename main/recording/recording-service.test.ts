@@ -226,6 +226,23 @@ it('gives a reloaded page every sentence that it has not saved, and what it miss
   expect(provider.notePersistedFinal).toHaveBeenCalledOnce()
 })
 
+it('offers what earlier recordings have left while the next one runs, without a reload', async () => {
+  for (const sessionId of ['session-1', 'session-2']) {
+    await service.startMeetingRecording({ ...call, sessionId })
+    provider.say(`In ${sessionId}`)
+    await service.stopRecording()
+  }
+  await service.startMeetingRecording({ ...call, sessionId: 'session-3' })
+  const send = vi.spyOn(window.page, 'send')
+  service.markRendererReady()
+  expect(send.mock.calls.map(([, data]) => data)).toMatchObject(
+    ['session-1', 'session-2'].map((sessionId) => ({ segment: { text: `In ${sessionId}` }, origin: { sessionId, isAbandoned: false } }))
+  )
+
+  provider.emit('provider:recording-ended', { windowId: 'window-5' })
+  expect(send).toHaveBeenLastCalledWith('recording:ended', { windowId: 'window-5', isInterrupted: true })
+})
+
 it('names the session of a recording that ended unheard until the page knows of the end', async () => {
   await service.startMeetingRecording(call)
   window.page.emit('did-start-document')

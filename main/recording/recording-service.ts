@@ -89,7 +89,7 @@ export class RecordingService extends RecordingBroadcaster {
   #nextSessionId: string | null = null
   /** The session of the last recording. The page may name it once more, but never means the next recording. */
   #retiredSessionId: string | null = null
-  /** An earlier recording whose unsaved sentences a newly loaded page gets once more, and with them their session. */
+  /** An earlier recording whose session a newly loaded page is told. */
   #earlierSpeech: RecordedSpeech | undefined
   #echoCancellation = NO_ECHO_CANCELLATION
 
@@ -226,9 +226,9 @@ export class RecordingService extends RecordingBroadcaster {
   /** Notices offer to extend a recording, though none needs it. */
   extendRecording(): void {}
 
-  /** The page hears recording events from now on. */
+  /** The page hears recording events from now on, and gets whatever its user's recordings have left unsaved. */
   markRendererReady(): void {
-    this.delivery.markReady(this.#speechToSave?.sentences ?? [])
+    this.delivery.markReady(this.#parts.unsavedSpeech.allOf(this.#parts.account()))
   }
 
   diagnosticsSnapshot(): RecordingDiagnosticsSnapshot {
@@ -274,9 +274,9 @@ export class RecordingService extends RecordingBroadcaster {
 
   #open(windowId: string, { meetingId, mode, meetingTitle, sessionId }: RecordingStartRequest): ActiveRecording {
     const { detection, unsavedSpeech, preferences, account } = this.#parts
-    const recording = { recordingMode: mode, startedAt: Date.now() }
+    const recording = { windowId, meetingId, recordingMode: mode, startedAt: Date.now() }
     const speech = unsavedSpeech.begin({ ...recording, account: account(), sessionId: sessionId ?? null })
-    return new ActiveRecording({ ...recording, windowId, meetingId, meetingTitle: meetingTitle ?? null }, speech, {
+    return new ActiveRecording({ ...recording, meetingTitle: meetingTitle ?? null }, speech, {
       detection,
       preferences,
       tell: (channel, data) => this.broadcast(channel, data),
@@ -311,7 +311,7 @@ export class RecordingService extends RecordingBroadcaster {
   }
 
   #ended(recording: ActiveRecording): void {
-    const { autoStopReason, stopFailure, reference, speech } = recording
+    const { autoStopReason, stopFailure, isInterrupted, reference, speech } = recording
     const { windowId } = reference
     recording.close()
     speakerIdentification.endRecording()
@@ -319,7 +319,7 @@ export class RecordingService extends RecordingBroadcaster {
     this.#earlierSpeech = speech
     if (autoStopReason) this.broadcast('recording:auto-stopped', { reason: autoStopReason, ...reference })
     else if (stopFailure) this.broadcast('recording:error', { type: 'recording-stop-failed', message: stopFailure, windowId })
-    else this.broadcast('recording:ended', { windowId })
+    else this.broadcast('recording:ended', { windowId, ...(isInterrupted && { isInterrupted }) })
   }
 
   /** The last sentences are saved while their user is still signed in. */
@@ -362,9 +362,11 @@ export class RecordingService extends RecordingBroadcaster {
     provider.on('provider:permissions-granted', () => this.broadcast('recording:permissions-granted', {}))
     provider.on('provider:permissions-missing', () => this.broadcast('recording:permissions-missing', {}))
     provider.on('provider:recording-ended', (event) => {
+      const { running, recording } = this.#turns
+      if (running) running.isInterrupted = true
+      this.#turns.endedByItself()
       // It may end before its start was done, too.
-      if (this.#turns.running) this.#turns.endedByItself()
-      else if (!this.#turns.recording) this.broadcast('recording:ended', event)
+      if (!recording) this.broadcast('recording:ended', event)
     })
     provider.on('provider:realtime-transcript', (event) => this.#noteTranscript(event))
     provider.on('provider:audio-level', (levels) => {
@@ -389,9 +391,9 @@ export class RecordingService extends RecordingBroadcaster {
 
   #noteTranscript(event: RealtimeTranscriptEvent): void {
     const { recording } = this.#turns
-    if (recording && !event.isPartial) this.#parts.unsavedSpeech.add(recording.speech, event)
+    const kept = recording && !event.isPartial && this.#parts.unsavedSpeech.add(recording.speech, event)
     recording?.noteTranscript(event)
-    if (!recording || this.#speechToSave) this.broadcast('recording:realtime-transcript', event)
+    if (!recording || this.#speechToSave) this.broadcast('recording:realtime-transcript', kept || event)
   }
 }
 

@@ -1,3 +1,5 @@
+import { START_WITHDRAWN_MESSAGE } from '#shared/recording/recording-state.ts'
+
 /** What has to be done when a recording begins and ends. */
 export interface RecordingWork<Request, Recording> {
   /** Resolves when it records. Once the signal aborts it gives up. After a failure nothing of it is left running. */
@@ -123,7 +125,7 @@ export class RecordingTurns<Request, Recording> {
       this.#phase = { name: 'recording', recording }
       this.#work.began(recording)
     } catch (error) {
-      if (signal.aborted) throw new Error('The recording was stopped before it had started', { cause: error })
+      if (signal.aborted) throw new Error(START_WITHDRAWN_MESSAGE, { cause: error })
       this.#phase = { name: 'idle' }
       throw error
     }

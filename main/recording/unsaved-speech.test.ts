@@ -6,7 +6,7 @@ import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/i
 import { UnsavedSpeech } from './unsaved-speech.ts'
 
 const DAY = 24 * 60 * 60_000
-const recording = { account: 'ann', startedAt: Date.now(), recordingMode: 'adhoc', sessionId: 'session' } as const
+const recording = { account: 'ann', windowId: 'window', meetingId: 'meeting', startedAt: Date.now(), recordingMode: 'adhoc', sessionId: 'session' } as const
 
 let folder: string
 let speech: UnsavedSpeech
@@ -22,7 +22,7 @@ function sentence(streamId: string, startTime: number): RealtimeTranscriptEvent 
   return { segment, isPartial: false, window: { streamId, providerEpoch: 0, track: null, windowSequence: startTime } }
 }
 
-it('brings back in their order the sentences that nobody has saved, under the session they belong to', () => {
+it('brings back in their order and with their numbers the sentences that nobody has saved, under the session they belong to', () => {
   const said = [2, 10, 1].map((startTime) => sentence('../a', startTime))
   const current = speech.begin({ ...recording, sessionId: null })
   for (const one of said) speech.add(current, one)
@@ -33,20 +33,23 @@ it('brings back in their order the sentences that nobody has saved, under the se
 
   const later = new UnsavedSpeech(() => folder)
   expect(later.latestOf('ben')).toBeUndefined()
-  expect(later.latestOf('ann')).toEqual({ ...recording, sentences: [said[2], said[1]] })
+  expect(later.allOf('ben')).toEqual([])
+  const origin = { windowId: 'window', meetingId: 'meeting', sessionId: 'session', isAbandoned: true }
+  expect(later.allOf('ann')).toEqual([1, 2].map((index) => ({ ...said[index], origin: { ...origin, position: index + 1 } })))
   expect(readdirSync(folder)).toHaveLength(2)
 })
 
-it('tells of the latest recording first, and forgets them after a month', () => {
-  for (const days of [3, 31, 1]) {
-    const old = speech.begin({ ...recording, startedAt: Date.now() - days * DAY, sessionId: `${days} days` })
+it('offers the rest of every recording at once, with a session or without, and forgets them after a month', () => {
+  for (const days of [3, 31, 1, 2]) {
+    const old = speech.begin({ ...recording, windowId: `${days}`, startedAt: Date.now() - days * DAY, sessionId: days === 2 ? null : `${days} days` })
     speech.add(old, sentence(`stream-${days}`, 1))
   }
   const later = new UnsavedSpeech(() => folder)
+  expect(later.allOf('ann').map(({ origin }) => origin?.sessionId)).toEqual(['3 days', null, '1 days'])
   expect(later.latestOf('ann')?.sessionId).toBe('1 days')
   later.noteSaved(sentence('stream-1', 1).window)
   expect(later.latestOf('ann')?.sessionId).toBe('3 days')
-  expect(readdirSync(folder)).toHaveLength(1)
+  expect(readdirSync(folder)).toHaveLength(2)
 })
 
 it('tells when all of a recording is saved', async () => {

@@ -2,17 +2,20 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { join } from 'node:path'
 import * as z from 'zod'
 import { type RealtimeTranscriptEvent, type TranscriptWindowIdentity, windowKeyOf } from '#packages/transcription-protocol/index.ts'
+import type { RecordingTranscriptEvent } from '#shared/recording/recording-events.ts'
 import { logger } from '../core/log/logger.ts'
 import { transcriptWindow } from './transcript-window.ts'
 
 const log = logger.child({ service: 'Recording' })
 
-/** Only a newly loaded page gets them, and the app may run for weeks before there is one. */
+/** Their user may stay signed out, or offline, for weeks. */
 const KEPT_FOR_MS = 30 * 24 * 60 * 60_000
 
 const recording = z.object({
   /** Whose recording it is; nobody else's page may get it. */
   account: z.string(),
+  windowId: z.string(),
+  meetingId: z.string().nullable(),
   startedAt: z.number(),
   recordingMode: z.enum(['adhoc', 'calendar_event']),
   /** The page's local meeting session, to which the sentences are saved. */
@@ -28,11 +31,16 @@ const segment = z.object({
   isHost: z.boolean(),
   words: z.array(word)
 })
-const keptSentence = z.object({ recording, sentence: z.object({ segment, isPartial: z.boolean(), window: transcriptWindow }) })
+const numberedSentence = z.object({ segment, window: transcriptWindow, position: z.number() })
+const keptSentence = z.object({ recording, sentence: numberedSentence })
+
+type Sentence = z.infer<typeof numberedSentence>
 
 /** The finished sentences of one recording that the backend doesn't have yet. */
 export interface RecordedSpeech extends z.infer<typeof recording> {
-  readonly sentences: RealtimeTranscriptEvent[]
+  readonly sentences: Sentence[]
+  /** How many it has had, the saved ones too. Undefined when an earlier run of the app has left it. */
+  count?: number
 }
 
 /**
@@ -51,14 +59,18 @@ export class UnsavedSpeech {
 
   /** Makes room for what a new recording will hear. */
   begin(details: z.infer<typeof recording>): RecordedSpeech {
-    const speech = { ...details, sentences: [] }
+    const speech = { ...details, sentences: [], count: 0 }
     this.#all.push(speech)
     return speech
   }
 
-  add(speech: RecordedSpeech, sentence: RealtimeTranscriptEvent): void {
+  /** Answers with the sentence as a page gets it. */
+  add(speech: RecordedSpeech, { segment, window }: RealtimeTranscriptEvent): RecordingTranscriptEvent {
+    speech.count = (speech.count ?? 0) + 1
+    const sentence = { segment, window, position: speech.count }
     speech.sentences.push(sentence)
     this.#write(speech, sentence)
+    return eventOf(speech, sentence)
   }
 
   bindSession(speech: RecordedSpeech, sessionId: string): void {
@@ -87,7 +99,13 @@ export class UnsavedSpeech {
     this.#waiting.delete(speech)
   }
 
-  /** What an account's page is to save when nothing is being recorded: that of one recording, since it knows but one session. */
+  /** All that an account's page has still to save, the oldest first. */
+  allOf(account: string): RecordingTranscriptEvent[] {
+    const own = this.#all.filter((speech) => speech.account === account)
+    return own.flatMap((speech) => speech.sentences.map((sentence) => eventOf(speech, sentence)))
+  }
+
+  /** An account's last recording that has a session and is not wholly saved. */
   latestOf(account: string): RecordedSpeech | undefined {
     return this.#all.findLast((speech) => speech.account === account && speech.sessionId !== null && speech.sentences.length > 0)
   }
@@ -98,7 +116,7 @@ export class UnsavedSpeech {
   }
 
   #load(): RecordedSpeech[] {
-    const recordings = new Map<number, RecordedSpeech>()
+    const recordings = new Map<string, RecordedSpeech>()
     for (const name of openFolder(this.#folder())) {
       const file = join(this.#folder(), name)
       const kept = readKeptSentence(file)
@@ -106,18 +124,18 @@ export class UnsavedSpeech {
         remove(file)
         continue
       }
-      const { startedAt } = kept.recording
-      const speech = recordings.get(startedAt) ?? { ...kept.recording, sentences: [] }
+      const { windowId } = kept.recording
+      const speech = recordings.get(windowId) ?? { ...kept.recording, sentences: [] }
       speech.sentences.push(kept.sentence)
-      recordings.set(startedAt, speech)
+      recordings.set(windowId, speech)
     }
-    for (const { sentences } of recordings.values()) sentences.sort((a, b) => a.segment.startTime - b.segment.startTime)
+    for (const { sentences } of recordings.values()) sentences.sort((a, b) => a.position - b.position)
     return [...recordings.values()].sort((a, b) => a.startedAt - b.startedAt)
   }
 
   /** At once, since the app may be gone the next moment. */
-  #write(speech: RecordedSpeech, sentence: RealtimeTranscriptEvent): void {
-    const kept = { recording: { ...speech, sentences: undefined }, sentence }
+  #write(speech: RecordedSpeech, sentence: Sentence): void {
+    const kept = { recording: { ...speech, sentences: undefined, count: undefined }, sentence }
     try {
       writeFileSync(this.#fileOf(sentence.window), JSON.stringify(kept), { mode: 0o600 })
     } catch (error) {
@@ -128,6 +146,10 @@ export class UnsavedSpeech {
   #fileOf(window: TranscriptWindowIdentity): string {
     return join(this.#folder(), `${encodeURIComponent(windowKeyOf(window))}.json`)
   }
+}
+
+function eventOf({ windowId, meetingId, sessionId, count }: RecordedSpeech, { segment, window, position }: Sentence): RecordingTranscriptEvent {
+  return { segment, isPartial: false, window, origin: { windowId, meetingId, sessionId, position, isAbandoned: count === undefined } }
 }
 
 /** Answers with the files in it. Without a folder the app still records. */

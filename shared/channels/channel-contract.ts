@@ -1,6 +1,5 @@
 import type {
   GatewayLanguagePreference,
-  RealtimeTranscriptEvent,
   TranscriptionPath,
   TranscriptPersisted
 } from '#packages/transcription-protocol/index.ts'
@@ -26,9 +25,11 @@ import type { RecordingDiagnosticsSnapshot } from '../recording/recording-diagno
 import type {
   AudioLevels,
   RecordingAutoStoppedEvent,
+  RecordingEndedEvent,
   RecordingErrorEvent,
   RecordingReference,
-  RecordingStartedEvent
+  RecordingStartedEvent,
+  RecordingTranscriptEvent
 } from '../recording/recording-events.ts'
 import type { RecordingStartRequest, RecordingState } from '../recording/recording-state.ts'
 import type { ApiFetchRequest, ApiFetchResponse } from '../session/api-fetch.ts'
@@ -249,8 +250,8 @@ export interface EventChannels {
   'recording:permissions-missing': (event: Record<string, never>) => void
   'recording:started': (event: RecordingStartedEvent) => void
   /** The window is null when nothing was being recorded. */
-  'recording:ended': (event: { windowId: string | null }) => void
-  'recording:realtime-transcript': (event: RealtimeTranscriptEvent) => void
+  'recording:ended': (event: RecordingEndedEvent) => void
+  'recording:realtime-transcript': (event: RecordingTranscriptEvent) => void
   'recording:audio-level': (levels: AudioLevels) => void
   'recording:error': (event: RecordingErrorEvent) => void
   'recording:speaker-unavailable': (event: { message: string; windowId?: string | null }) => void

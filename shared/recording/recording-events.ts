@@ -1,3 +1,4 @@
+import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
 import type { RecordingAutoStopReason, RecordingMode } from './recording-state.ts'
 
 /** Which recording an event is about. */
@@ -13,6 +14,29 @@ export interface RecordingStartedEvent extends RecordingReference {
   startedAt: number
   recordingMode: RecordingMode
   sessionId: string | null
+}
+
+export interface RecordingEndedEvent {
+  windowId: string | null
+  /** Nobody has asked for this end. */
+  isInterrupted?: boolean
+}
+
+/** Where a finished sentence belongs. With this the page can save it whenever it gets it, whatever is being recorded by then. */
+export interface SpeechOrigin {
+  windowId: string
+  meetingId: string | null
+  /** Null when the page never named one. */
+  sessionId: string | null
+  /** It is the so many'th sentence of its recording, from 1. */
+  position: number
+  /** The app ended before the recording's speech was saved, so nobody else will end its session. */
+  isAbandoned: boolean
+}
+
+export interface RecordingTranscriptEvent extends RealtimeTranscriptEvent {
+  /** Every final of a recording has one. */
+  origin?: SpeechOrigin
 }
 
 export interface RecordingAutoStoppedEvent extends RecordingReference {

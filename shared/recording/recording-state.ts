@@ -2,6 +2,9 @@ export type RecordingMode = 'adhoc' | 'calendar_event'
 
 export type RecordingAutoStopReason = 'max_duration' | 'silence' | 'calendar_end' | 'meeting_closed' | 'session_expired'
 
+/** How a start fails that the user has withdrawn. */
+export const START_WITHDRAWN_MESSAGE = 'The recording was stopped before it had started'
+
 export interface RecordingStartRequest {
   /** Null while the backend does not know the meeting yet. */
   meetingId: string | null

@@ -30,7 +30,8 @@ function isMeetingCacheQuery(query: CachedQuery): boolean {
   return query.queryKey[0] === 'meeting' || isMeetingListQuery(query) || hasMeetingQueryId(query)
 }
 
-function hasQueryId(query: CachedQuery, id: string): boolean {
+/** Whether a query asks for the operation of this name. */
+export function hasQueryId(query: CachedQuery, id: string): boolean {
   return operationIdsOf(query).includes(id)
 }
 

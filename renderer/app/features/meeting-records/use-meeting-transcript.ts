@@ -1,5 +1,7 @@
-import { apiClient } from '#packages/openapi-client/index.ts'
+import { apiClient, queryClient } from '#packages/openapi-client/index.ts'
 import type { TranscriptSentence } from '#packages/openapi-client/operations/index.ts'
+import { detach } from '../../base/error-reporting/detach.ts'
+import { hasQueryId } from './meeting-caches.ts'
 
 const NO_SENTENCES: TranscriptSentence[] = []
 
@@ -10,4 +12,9 @@ export function useMeetingTranscript(meetingId: string | null | undefined) {
     queryOptions: { enabled: Boolean(meetingId) }
   })
   return { transcript: data, sentences: data?.transcript_sentences ?? NO_SENTENCES, isLoading, isError, refetch }
+}
+
+/** Has the transcripts read anew, when a recording has added to one. */
+export function refreshMeetingTranscripts(): void {
+  detach(queryClient.invalidateQueries({ predicate: (query) => hasQueryId(query, 'getTranscripts') }), 'read the transcript anew')
 }

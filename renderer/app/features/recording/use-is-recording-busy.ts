@@ -1,11 +1,17 @@
-/** @unbuilt Only holds the place of the recording. */
-
+import { useActiveRecordingStore } from './state/active-recording-store.ts'
+import { isNativeCaptureActive } from './state/native-capture.ts'
+import { useRecordingReplacementStore } from './state/recording-replacement-store.ts'
 import { useRecordingStore } from './state/recording-store.ts'
+import { useRecordingWorkStore } from './state/recording-work-store.ts'
 
 /**
  * Whether the app must not be restarted now: a recording is being started, is running, or has not yet saved and finished all
  * that it heard.
  */
 export function useIsRecordingBusy(): boolean {
-  return useRecordingStore(({ status, isReconnecting }) => status === 'recording' || status === 'synced' || isReconnecting)
+  const isWaiting = useRecordingReplacementStore(({ pending }) => pending !== null)
+  const isStarting = useActiveRecordingStore(({ status }) => status === 'starting')
+  const isRunning = useRecordingStore(isNativeCaptureActive)
+  const isFinishing = useRecordingWorkStore(({ endingCount, unsavedFinals }) => endingCount > 0 || unsavedFinals.size > 0)
+  return isWaiting || isStarting || isRunning || isFinishing
 }

@@ -5,7 +5,7 @@ import { useMeetingVideoRecordingCache } from '../../features/media/use-meeting-
 import { useNotificationAnalyticsListeners } from '../../features/recording/notices/use-notification-analytics-listeners.ts'
 import { useNotificationIpcListeners } from '../../features/recording/notices/use-notification-ipc-listeners.ts'
 import { useEchoCancellationFlagSync } from '../../features/recording/preferences/use-echo-cancellation-flag-sync.ts'
-import { useRecordingIpcListeners } from '../../features/recording/use-recording-ipc-listeners.ts'
+import { useRecordingIpcListeners } from '../../features/recording/listening/use-recording-ipc-listeners.ts'
 import { useRecordingPreferenceSync } from '../../features/recording/preferences/use-recording-preference-sync.ts'
 import { usePreferencesSync } from '../../base/preferences/use-preferences-sync.ts'
 import { useRecentlyViewedMeetingsIdentity } from '../../features/meeting-records/recently-viewed/use-recently-viewed-meetings-identity.ts'

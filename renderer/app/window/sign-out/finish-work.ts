@@ -1,6 +1,6 @@
 import { handOverUnsentEdits } from '../../features/notes/collaborative-documents.ts'
 import { flushAllLocalNoteDraftSaves } from '../../features/notes/drafts/draft-registry.ts'
-import { finishRecording } from '../../features/recording/finish-recording.ts'
+import { finishRecording } from '../../features/recording/ending/finish-recording.ts'
 import { withTimeout } from '../../base/time/with-timeout.ts'
 
 /** A recording may take 15 seconds to end, and its last words have to be saved after that. */

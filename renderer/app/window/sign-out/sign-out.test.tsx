@@ -3,13 +3,13 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Toaster } from '#packages/ui/index.ts'
 import { handOverUnsentEdits } from '../../features/notes/collaborative-documents.ts'
 import { flushAllLocalNoteDraftSaves } from '../../features/notes/drafts/draft-registry.ts'
-import { finishRecording } from '../../features/recording/finish-recording.ts'
+import { finishRecording } from '../../features/recording/ending/finish-recording.ts'
 import { ann, fakeDesktopBridge } from '../../base/testing/fake-desktop-bridge.ts'
 import { useAuth } from '../../base/session/use-auth.ts'
 import { featureResetSteps } from './auth-reset-steps.ts'
 import { finishWork } from './finish-work.ts'
 
-vi.mock('../../features/recording/finish-recording.ts', () => ({ finishRecording: vi.fn() }))
+vi.mock('../../features/recording/ending/finish-recording.ts', () => ({ finishRecording: vi.fn() }))
 vi.mock('../../features/notes/drafts/draft-registry.ts', () => ({ flushAllLocalNoteDraftSaves: vi.fn(), evictAllLocalNoteDrafts: vi.fn() }))
 vi.mock('../../features/notes/collaborative-documents.ts', () => ({
   handOverUnsentEdits: vi.fn(),

@@ -1,13 +1,10 @@
 import type { RecordingMode } from '#shared/recording/recording-state.ts'
-import { reportEvent } from '#packages/openapi-client/index.ts'
-
-/** Where the user asked for a recording. */
-export type RecordingEntryPoint = 'notification' | 'upcoming_list' | 'dock'
+import { trackRecordingActivationAttempted, type RecordingEntryPoint } from '../analytics/recording-events.ts'
 
 /** Reports that the user wants to record. Answers with the token that ties the events of this attempt together. */
 export function beginRecordingActivationAttempt(mode: RecordingMode, entryPoint: RecordingEntryPoint): string {
   const token = generateRecordingActivationToken()
-  reportEvent('recording_activation', 'attempted', { lifecycle_token: token, mode, entry_point: entryPoint })
+  trackRecordingActivationAttempted({ lifecycle_token: token, mode, entry_point: entryPoint })
   return token
 }
 

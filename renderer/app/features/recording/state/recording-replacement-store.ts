@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { reportEvent } from '#packages/openapi-client/index.ts'
+import { trackRecordingActivationCancelled } from '../analytics/recording-events.ts'
 import { isRecordingLive, useRecordingStore } from './recording-store.ts'
 
 export interface RecordingStartRequest {
@@ -40,7 +40,7 @@ export const useRecordingReplacementStore = create<Replacement>((set, get) => ({
 
   cancel() {
     const token = get().pending?.lifecycleToken
-    if (token) reportEvent('recording_activation', 'cancelled', { lifecycle_token: token, stage: 'pre_start' })
+    if (token) trackRecordingActivationCancelled({ lifecycle_token: token, stage: 'pre_start' })
     get().clear()
   },
 

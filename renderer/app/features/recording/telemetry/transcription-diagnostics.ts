@@ -1,5 +1,7 @@
 /** @unbuilt Only holds the place of capture telemetry and the transcription diagnostics. */
 
+import type { RecordingDiagnosticsSnapshot } from '#shared/recording/recording-diagnostics.ts'
+
 /** Names one capture, so that a late report cannot end the telemetry of the next. */
 export interface CaptureTelemetryHandle {
   readonly generation: number
@@ -13,6 +15,28 @@ export interface CaptureFailure {
 
 /** Collects what happens to the running capture. It follows none yet. */
 class TranscriptionDiagnostics {
+  isCapturing(): boolean {
+    return false
+  }
+
+  prepareCapture(_meetingId: string | null, _windowId: string): void {}
+
+  beginFinalize(): void {}
+
+  endCapture(): void {}
+
+  recordIngest(_ingest: { streamId: string; sequence: number; isFinal: boolean; kind: 'interim_updated' | 'final_accepted'; delayed: boolean }): void {}
+
+  recordInterimPresented(): void {}
+
+  recordRetry(): void {}
+
+  recordError(_error: { code: string; retryable: boolean }): void {}
+
+  observePersistence(_saves: { enqueued: number; attached: number; backlog: number }): void {}
+
+  observeAttachQueue(_queue: { depth: number; retrying: boolean }): void {}
+
   captureHandleForMeeting(_meetingId: string | null | undefined): CaptureTelemetryHandle | undefined {
     return undefined
   }
@@ -29,3 +53,10 @@ class TranscriptionDiagnostics {
 }
 
 export const transcriptionDiagnostics = new TranscriptionDiagnostics()
+
+/** Numbers a request for the main process's diagnostics, so that only the newest answer counts. */
+export function nextDiagnosticsApplyGeneration(): number {
+  return 0
+}
+
+export function applyRecordingDiagnosticsSnapshot(_snapshot: RecordingDiagnosticsSnapshot, _generation: number): void {}

@@ -1,0 +1,40 @@
+import type { StoreApi } from 'zustand'
+import { stopNativeRecording } from '../native-recording.ts'
+import { saveRemainingSpeech } from '../saving/save-remaining-speech.ts'
+import { useActiveRecordingStore } from '../state/active-recording-store.ts'
+import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
+import { useRecordingStore } from '../state/recording-store.ts'
+import { useRecordingWorkStore } from '../state/recording-work-store.ts'
+import { endLiveState } from './end-live-state.ts'
+import { runAdhocStopFlow } from './run-adhoc-stop-flow.ts'
+
+/** Ends a running or starting recording the normal way. Settles when all that was said is saved, as far as that is possible now. */
+export async function finishRecording(): Promise<void> {
+  useRecordingReplacementStore.getState().cancel()
+  // A stop that is under way may be the first half of a switch to another meeting.
+  if (useRecordingStore.getState().currentWindowId === null) await endingsOver()
+  if (useActiveRecordingStore.getState().status === 'starting') {
+    await stopNativeRecording()
+    await until(useActiveRecordingStore, ({ status }) => status !== 'starting')
+  }
+
+  const { currentWindowId, meetingId, sessionId, activationSequence } = useRecordingStore.getState()
+  if (currentWindowId === null) await saveRemainingSpeech()
+  else await runAdhocStopFlow({ meetingId, sessionId, onStopped: () => endLiveState(activationSequence) })
+  await endingsOver()
+}
+
+function endingsOver(): Promise<void> {
+  return until(useRecordingWorkStore, ({ endingCount }) => endingCount === 0)
+}
+
+function until<State>(store: StoreApi<State>, holds: (state: State) => boolean): Promise<void> {
+  return new Promise((resolve) => {
+    if (holds(store.getState())) return resolve()
+    const unsubscribe = store.subscribe((state) => {
+      if (!holds(state)) return
+      unsubscribe()
+      resolve()
+    })
+  })
+}

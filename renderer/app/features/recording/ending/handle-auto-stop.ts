@@ -1,0 +1,76 @@
+import type { RecordingAutoStoppedEvent } from '#shared/recording/recording-events.ts'
+import type { RecordingAutoStopReason } from '#shared/recording/recording-state.ts'
+import { refreshMeetingTranscripts } from '../../meeting-records/use-meeting-transcript.ts'
+import { captureRecordingTelemetryHandleForWindow, durationSecOf, trackRecordingAutoStopped } from '../analytics/recording-events.ts'
+import { useFinalizationStore } from '../state/finalization-store.ts'
+import { useRecordingStore } from '../state/recording-store.ts'
+import { useSummaryGenerationStore } from '../summaries/summary-generation-store.ts'
+import { endLiveState } from './end-live-state.ts'
+import { runFinalizationFlow } from './run-finalization-flow.ts'
+
+const MEETING_CLOSED_NOTIFICATION_DELAY_MS = 0
+
+interface AutoStopHandling {
+  keepsResumeAffordance: boolean
+  /** The page asks for the notice. */
+  announcesSummary: boolean
+  /** There is no session left to end, and no summary to ask for. */
+  isEndedByBackend: boolean
+}
+
+const MEETING_IS_OVER: AutoStopHandling = { keepsResumeAffordance: true, announcesSummary: true, isEndedByBackend: false }
+
+const AUTO_STOP_HANDLING: Record<RecordingAutoStopReason, AutoStopHandling> = {
+  max_duration: { keepsResumeAffordance: false, announcesSummary: false, isEndedByBackend: false },
+  meeting_closed: MEETING_IS_OVER,
+  silence: MEETING_IS_OVER,
+  calendar_end: MEETING_IS_OVER,
+  session_expired: { ...MEETING_IS_OVER, isEndedByBackend: true }
+}
+
+/** Finishes the meeting whose recording the main process has stopped by itself. */
+export async function handleAutoStop({ reason, meetingId, meetingTitle, windowId }: RecordingAutoStoppedEvent): Promise<void> {
+  const { keepsResumeAffordance, announcesSummary, isEndedByBackend } = AUTO_STOP_HANDLING[reason]
+  const captureTelemetryHandle = captureRecordingTelemetryHandleForWindow(windowId)
+  const recording = useRecordingStore.getState()
+  const { recordingMode: mode, activationSequence } = recording
+  // The page may have gone on to the next recording, whose session and state are not this one's to end.
+  const isShown = recording.currentWindowId === null || recording.currentWindowId === windowId
+  const sessionId = isShown ? recording.sessionId : null
+  const duration_sec = durationSecOf(recording.startedAt)
+  trackRecordingAutoStopped({ reason, mode, meeting_id: meetingId, duration_sec, transcript_segments: recording.transcriptSegments.length })
+  console.log('[AutoStop] Received auto-stop event:', { reason, meetingId, meetingTitle, sessionId, mode })
+
+  // Before the live state ends, or the summary that is there would be marked as stale.
+  const requestedAt = meetingId && !isEndedByBackend ? useSummaryGenerationStore.getState().markRequested(meetingId) : undefined
+  if (isShown) endLiveState()
+  if (!meetingId) return recording.clearPausedMeeting()
+  if (announcesSummary) announce({ meetingId, meetingTitle: meetingTitle ?? '', delayMs: MEETING_CLOSED_NOTIFICATION_DELAY_MS, reason })
+  refreshMeetingTranscripts()
+
+  const withdrawRequest = () => requestedAt !== undefined && useSummaryGenerationStore.getState().clearRequested(meetingId, requestedAt)
+  useFinalizationStore.getState().beginFinalizing(meetingId)
+  try {
+    const { hasTranscript } = await runFinalizationFlow({
+      meetingId,
+      meeting: { origin_platform: mode === 'adhoc' ? 'DESKTOP' : null, title: meetingTitle ?? '' },
+      activeSessionId: sessionId,
+      isSessionEndedByBackend: isEndedByBackend,
+      captureTelemetryHandle
+    })
+    if (hasTranscript === false) withdrawRequest()
+  } catch (error) {
+    console.warn('[AutoStop] Finalization flow failed:', error)
+    withdrawRequest()
+  } finally {
+    useFinalizationStore.getState().endFinalizing(meetingId)
+  }
+  const isStillLast = isShown && useRecordingStore.getState().activationSequence === activationSequence
+  if (isStillLast && !keepsResumeAffordance) recording.clearPausedMeeting()
+}
+
+function announce(notice: Parameters<typeof window.desktopBridge.notification.scheduleMeetingClosed>[0]): void {
+  window.desktopBridge.notification
+    .scheduleMeetingClosed(notice)
+    .catch((error: unknown) => console.warn('[AutoStop] Failed to raise meeting-closed notification:', error))
+}

@@ -1,0 +1,27 @@
+import { liveInsightAgentCapture } from '../capture-reports/live-insight-agent-capture.ts'
+import { apiErrorTypeOf, endLocalSession } from '../local-sessions.ts'
+import { stopNativeRecording } from '../native-recording.ts'
+import { saveRemainingSpeech } from '../saving/save-remaining-speech.ts'
+import { runAsEnding } from '../state/recording-work-store.ts'
+
+interface StopFlow {
+  meetingId: string | null
+  sessionId: string | null
+  onStopped(): void
+  onSessionNotFound?(error: unknown): void
+}
+
+/** Stops the recording, saves its last words and ends its session. The meeting can be resumed. It fails only when the recording goes on. */
+export function runAdhocStopFlow({ meetingId, sessionId, onStopped, onSessionNotFound }: StopFlow): Promise<void> {
+  return runAsEnding(async () => {
+    await stopNativeRecording()
+    await saveRemainingSpeech(meetingId)
+    if (meetingId && sessionId) liveInsightAgentCapture.pause({ meetingId, sessionId })
+    try {
+      if (sessionId) await endLocalSession(sessionId)
+    } catch (error) {
+      if (apiErrorTypeOf(error) === 'NOT_FOUND') onSessionNotFound?.(error)
+    }
+    onStopped()
+  })
+}

@@ -1,0 +1,105 @@
+import { MeetingService } from '#packages/openapi-client/index.ts'
+import { withTimeout } from '../../../base/time/with-timeout.ts'
+import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
+import { getLoadedLocalNoteDraftTitleForMeeting } from '../../notes/drafts/draft-registry.ts'
+import { DEFAULT_LOCAL_NOTE_TITLE } from '../../notes/drafts/draft-title.ts'
+import { trackRecordingCompleted } from '../analytics/recording-events.ts'
+import { liveInsightAgentCapture } from '../capture-reports/live-insight-agent-capture.ts'
+import { endLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
+import { stopNativeRecording } from '../native-recording.ts'
+import { saveRemainingSpeech } from '../saving/save-remaining-speech.ts'
+import { isNativeCaptureActiveFor } from '../state/native-capture.ts'
+import { useRecordingStore } from '../state/recording-store.ts'
+import { runAsEnding } from '../state/recording-work-store.ts'
+import type { CaptureTelemetryHandle } from '../telemetry/transcription-diagnostics.ts'
+import { fetchMeetingQuickIntel } from './fetch-meeting-quick-intel.ts'
+
+const REQUEST_LIMIT_MS = 60_000
+
+interface Finalization {
+  meetingId: string
+  /** One with an origin platform is ad hoc. */
+  meeting: { origin_platform?: string | null; title?: string | null } | null | undefined
+  /** The user's open session as the backend last named it. That of a recording which this page holds goes before it. */
+  activeSessionId: string | null | undefined
+  /** It fails unless all speech is saved and the session has ended. */
+  requireCleanupSuccess?: boolean
+  isSessionEndedByBackend?: boolean
+  captureTelemetryHandle?: CaptureTelemetryHandle
+  /** For a caller with a stricter idea of a stop. */
+  stopNativeRecording?(): Promise<unknown>
+  onQuickIntelStored?(): void
+}
+
+/**
+ * Turns a recorded meeting into a finished one: stops its recording, saves the last words, ends the session, asks for the summary,
+ * and names a meeting that has no title. When the summary is refused it does the rest and then fails.
+ */
+export function runFinalizationFlow(finalization: Finalization): Promise<{ hasTranscript: boolean | null }> {
+  return runAsEnding(() => finalize(finalization))
+}
+
+async function finalize(finalization: Finalization): Promise<{ hasTranscript: boolean | null }> {
+  const { meetingId, meeting, requireCleanupSuccess: isStrict, isSessionEndedByBackend } = finalization
+  const before = useRecordingStore.getState()
+  const sessionId = (before.meetingId === meetingId && before.sessionId) || finalization.activeSessionId
+  const sessionToEnd = isSessionEndedByBackend ? null : sessionId
+
+  if (isNativeCaptureActiveFor(meetingId)) await (finalization.stopNativeRecording ?? stopNativeRecording)()
+  const saving = await saveRemainingSpeech(meetingId)
+  if (isStrict && saving !== 'drained') throw new Error('Recording is still saving. Please try again.')
+  liveInsightAgentCapture.finish({ meetingId })
+
+  if (sessionToEnd && isStrict) await endLocalSession(sessionToEnd)
+  const quickIntel = fetchMeetingQuickIntel(meetingId)
+  if (sessionToEnd && !isStrict) await tryToEndLocalSession(sessionToEnd)
+  const [completion] = isSessionEndedByBackend ? [] : await Promise.allSettled([processMeetingCompletion(meetingId)])
+
+  const { title, summary, hasTranscript } = await quickIntel
+  useRecordingStore.getState().setQuickIntel(meetingId, title, summary)
+  finalization.onQuickIntelStored?.()
+  const isAdhoc = Boolean(meeting?.origin_platform)
+  if (title && isAdhoc && isUntitled(meetingId, meeting?.title)) await nameMeeting(meetingId, title)
+  invalidateMeetingCaches()
+  clearFinishedTranscript(meetingId, before.activationSequence)
+
+  const hasFailed = completion?.status === 'rejected'
+  const outcome = title || summary ? 'success' : 'partial'
+  trackRecordingCompleted(
+    { mode: isAdhoc ? 'adhoc' : 'calendar_event', meeting_id: meetingId, finalization_outcome: hasFailed ? 'failed' : outcome },
+    finalization.captureTelemetryHandle
+  )
+  if (hasFailed) throw completion.reason
+  return { hasTranscript }
+}
+
+async function processMeetingCompletion(meetingId: string): Promise<void> {
+  const body = { meeting_id: meetingId }
+const request = MeetingService.processMeetingCompletionApiV1MeetingsProcessMeetingCompletionPost({ body, throwOnError: true })
+await withTimeout(request, REQUEST_LIMIT_MS)
+}
+
+/** The user may have typed a title that the backend doesn't know yet. */
+function isUntitled(meetingId: string, title: string | null | undefined): boolean {
+  const localTitle = getLoadedLocalNoteDraftTitleForMeeting(meetingId) ?? DEFAULT_LOCAL_NOTE_TITLE
+  return title === DEFAULT_LOCAL_NOTE_TITLE && localTitle === DEFAULT_LOCAL_NOTE_TITLE
+}
+
+async function nameMeeting(meetingId: string, title: string): Promise<void> {
+  try {
+    const body = { title, expected_current_title: DEFAULT_LOCAL_NOTE_TITLE }
+    const patch = MeetingService.patchMeetingApiV1MeetingsMeetingIdPatch({ path: { meeting_id: meetingId }, body, throwOnError: true })
+const { data } = await withTimeout(patch, REQUEST_LIMIT_MS)
+    const recording = useRecordingStore.getState()
+    if (recording.meetingId === meetingId) recording.setMeetingTitle(data.title ?? title)
+  } catch {
+    // The meeting keeps its title.
+  }
+}
+
+/** A recording that has started meanwhile keeps its own. */
+function clearFinishedTranscript(meetingId: string, activation: number): void {
+  const recording = useRecordingStore.getState()
+  const isHeld = recording.meetingId === meetingId || recording.pausedMeetingId === meetingId
+  if (isHeld && recording.activationSequence === activation) recording.clearTranscripts()
+}

@@ -1,0 +1,214 @@
+import { translate } from '#packages/i18n/index.ts'
+import { laneKeyOf } from '#packages/transcription-protocol/index.ts'
+import type { RecordingEndedEvent, RecordingErrorEvent, RecordingStartedEvent, RecordingTranscriptEvent } from '#shared/recording/recording-events.ts'
+import { detach } from '../../../base/error-reporting/detach.ts'
+import { refreshMeetingLists } from '../../meeting-records/meeting-caches.ts'
+import { refreshMeetingTranscripts } from '../../meeting-records/use-meeting-transcript.ts'
+import {
+  captureRecordingTelemetryHandleForWindow,
+  durationSecOf,
+  trackRecordingFailed,
+  trackRecordingPermissionsMissingSurfaced,
+  trackRecordingReconnecting,
+  trackRecordingStarted,
+  trackRecordingStopped,
+  type RecordingFailureStage
+} from '../analytics/recording-events.ts'
+import { endLiveState } from '../ending/end-live-state.ts'
+import { handleAutoStop } from '../ending/handle-auto-stop.ts'
+import { findOwnLocalSession } from '../local-sessions.ts'
+import { SpeechSaver } from '../saving/speech-saver.ts'
+import { confirmActiveRecordingFromLiveSignal, useActiveRecordingStore } from '../state/active-recording-store.ts'
+import { isDelayedFinal } from '../state/live-transcript.ts'
+import { useRecordingStore } from '../state/recording-store.ts'
+import { applyRecordingDiagnosticsSnapshot, nextDiagnosticsApplyGeneration, transcriptionDiagnostics } from '../telemetry/transcription-diagnostics.ts'
+import { tellFailure } from '../tell-failure.ts'
+import { dismissInterruption, showRecordingInterrupted, showTranscriptGap } from './interruption-notices.ts'
+import { restoreRecordingState, signalReadyWhenRestored, startSessionIdentityMirror } from './restore-recording.ts'
+
+const DIAGNOSTICS_INTERVAL_MS = 1000
+
+const FAILURE_STAGES: Record<RecordingErrorEvent['type'], RecordingFailureStage> = {
+  'recording-start-failed': 'start',
+  'recording-stop-failed': 'stop',
+  'gateway-stream-failed': 'transcription',
+  'gateway-finalize-failed': 'transcription'
+}
+
+const store = useRecordingStore.getState
+
+/** Turns what the main process says of the recording into the page's state, and has the speech saved, until it is stopped. */
+export class RecordingListener {
+  readonly #userId: string
+  readonly #openMeeting: (meetingId: string) => void
+  readonly #saver: SpeechSaver
+  readonly #leaving = new AbortController()
+  readonly #cleanUps: (() => void)[]
+  #hasDiagnosticsFailed = false
+
+  constructor(userId: string, openMeeting: (meetingId: string) => void) {
+    this.#userId = userId
+    this.#openMeeting = openMeeting
+    this.#saver = new SpeechSaver(userId)
+    this.#cleanUps = [...this.#subscribe(), this.#pollDiagnostics()]
+    detach(signalReadyWhenRestored(this.#restore(), this.#leaving.signal), 'tell the main process that the page listens')
+  }
+
+  /** The user has left, and the main process ends their recording unheard. */
+  stop(): void {
+    this.#leaving.abort()
+    for (const cleanUp of this.#cleanUps) cleanUp()
+    this.#saver.stop()
+    endLiveState()
+    dismissInterruption()
+  }
+
+  #subscribe(): (() => void)[] {
+    const { recording } = window.desktopBridge
+    return [
+      recording.onPermissionsGranted(() => store().setPermissionsGranted()),
+      recording.onPermissionsMissing(() => {
+        store().setPermissionsMissing()
+        trackRecordingPermissionsMissingSurfaced()
+      }),
+      recording.onRecordingStarted((event) => this.#started(event)),
+      recording.onRecordingEnded((event) => this.#ended(event)),
+      recording.onRecordingQuietChanged(({ windowId, isQuiet }) => store().setTranscriptQuiet(windowId, isQuiet)),
+      recording.onAudioLevel((levels) => {
+        confirmActiveRecordingFromLiveSignal()
+        store().setAudioLevelReadings(levels)
+      }),
+      recording.onRealtimeTranscript((event) => this.#heard(event)),
+      recording.onError(failed),
+      recording.onSpeakerUnavailable(({ message, windowId }) => {
+        if (isOfAnotherRecording(windowId)) return
+        console.warn('Speaker capture unavailable:', message)
+        store().setSpeakerUnavailable(message)
+      }),
+      recording.onRecordingReconnecting(reconnecting),
+      recording.onAutoStopped((event) => detach(handleAutoStop(event), 'finish the meeting'))
+    ]
+  }
+
+  async #restore(): Promise<void> {
+    await restoreRecordingState(this.#leaving.signal)
+    if (this.#leaving.signal.aborted) return
+    this.#cleanUps.push(startSessionIdentityMirror())
+    detach(this.#recoverSession(), 'find the session of the recording')
+  }
+
+  #started({ windowId, startedAt, meetingId, recordingMode, meetingTitle, sessionId }: RecordingStartedEvent): void {
+    this.#saver.beginRecording()
+    dismissInterruption()
+    transcriptionDiagnostics.endCapture()
+    transcriptionDiagnostics.prepareCapture(meetingId, windowId)
+    this.#refreshDiagnostics()
+    trackRecordingStarted({ mode: recordingMode, meeting_id: meetingId, window_id: windowId, has_meeting_title: Boolean(meetingTitle) })
+    if (meetingId) useActiveRecordingStore.getState().confirmStarting({ meetingId, title: meetingTitle, startedAt })
+    store().setRecordingStarted(windowId, startedAt, meetingId, recordingMode, meetingTitle)
+    if (sessionId) store().setSessionSynced(sessionId)
+    else detach(this.#recoverSession(), 'find the session of the recording')
+  }
+
+  /** A reload in the midst of a start can leave a recording without the session that was opened for it. */
+  async #recoverSession(): Promise<void> {
+    const { currentWindowId, meetingId, sessionId: known } = store()
+    if (!meetingId || known) return
+    const sessionId = await findOwnLocalSession(meetingId, this.#userId).catch(() => null)
+    if (this.#leaving.signal.aborted || store().currentWindowId !== currentWindowId || store().sessionId) return
+    if (sessionId) {
+      store().setSessionSynced(sessionId)
+      return this.#saver.askAgain()
+    }
+    const message = translate('desktop:recording.noSession.description', 'It is kept on this computer and will be saved after the recording.')
+    store().setFailed(message, 'session_sync')
+    tellFailure(translate('desktop:recording.noSession.title', 'The transcript is not being saved yet'), undefined, message)
+  }
+
+  #ended({ isInterrupted }: RecordingEndedEvent): void {
+    transcriptionDiagnostics.beginFinalize()
+    transcriptionDiagnostics.endCapture()
+    this.#refreshDiagnostics()
+    const { recordingMode: mode, meetingId, startedAt, transcriptSegments, sessionId } = store()
+    if (mode) {
+      const counts = { duration_sec: durationSecOf(startedAt), transcript_segments: transcriptSegments.length }
+      trackRecordingStopped({ mode, meeting_id: meetingId, ...counts, had_session_sync: sessionId !== null })
+    }
+    endLiveState()
+    if (isInterrupted) showRecordingInterrupted(meetingId ? () => this.#openMeeting(meetingId) : undefined)
+    this.#saver.askAgain()
+    refreshMeetingTranscripts()
+    detach(refreshMeetingLists(), 'read the meetings anew')
+  }
+
+  #heard(event: RecordingTranscriptEvent): void {
+    const { origin } = event
+    // What an earlier recording has left is saved, but is no part of the running one.
+    if (!origin || origin.windowId === store().currentWindowId) {
+      mergeIntoLiveTranscript(event)
+      this.#refreshDiagnostics()
+    }
+    if (origin) this.#saver.save({ ...event, origin })
+  }
+
+  #pollDiagnostics(): () => void {
+    this.#refreshDiagnostics()
+    const timer = setInterval(() => {
+      if (!transcriptionDiagnostics.isCapturing()) return
+      this.#refreshDiagnostics()
+      this.#saver.publish()
+    }, DIAGNOSTICS_INTERVAL_MS)
+    return () => clearInterval(timer)
+  }
+
+  #refreshDiagnostics(): void {
+    const generation = nextDiagnosticsApplyGeneration()
+    window.desktopBridge.recording
+      .getDiagnostics()
+      .then((snapshot) => applyRecordingDiagnosticsSnapshot(snapshot, generation))
+      .catch((error: unknown) => {
+        if (!this.#hasDiagnosticsFailed) console.warn('[diagnostics] getDiagnostics failed:', error)
+        this.#hasDiagnosticsFailed = true
+      })
+  }
+}
+
+function mergeIntoLiveTranscript({ segment, isPartial, window }: RecordingTranscriptEvent): void {
+  confirmActiveRecordingFromLiveSignal()
+  const heldInterim = store().liveInterims[laneKeyOf(window)]
+  const isAccepted = store().addTranscriptSegment(segment, isPartial, window)
+  // A final that comes once more says nothing about the stream.
+  if (isPartial || isAccepted) store().setReconnecting(false)
+  if (isPartial && isAccepted) transcriptionDiagnostics.recordInterimPresented()
+  transcriptionDiagnostics.recordIngest({
+    streamId: window.streamId,
+    sequence: window.windowSequence,
+    isFinal: !isPartial,
+    kind: isPartial ? 'interim_updated' : 'final_accepted',
+    delayed: !isPartial && isDelayedFinal(heldInterim, window)
+  })
+}
+
+function reconnecting({ attempt, maxAttempts }: { attempt: number; maxAttempts: number }): void {
+  const { recordingMode: mode, meetingId, setReconnecting } = store()
+  transcriptionDiagnostics.recordRetry()
+  setReconnecting(true)
+  trackRecordingReconnecting({ mode, meeting_id: meetingId, attempt, max_attempts: maxAttempts })
+  if (attempt === 1) showTranscriptGap()
+}
+
+function failed({ type, message, windowId }: RecordingErrorEvent): void {
+  if (isOfAnotherRecording(windowId)) return
+  console.error('Recording IPC error:', message)
+  transcriptionDiagnostics.recordError({ code: type, retryable: false })
+  const { recordingMode: mode, meetingId, setFailed } = store()
+  setFailed(message, 'ipc')
+  const failure = { stage: FAILURE_STAGES[type], mode, meeting_id: meetingId, error_message: message }
+  trackRecordingFailed(failure, captureRecordingTelemetryHandleForWindow(windowId))
+  tellFailure(translate('desktop:recording.transcriptFailed', 'Failing to get transcript'), undefined, message)
+}
+
+function isOfAnotherRecording(windowId: string | null | undefined): boolean {
+  const { currentWindowId } = store()
+  return Boolean(windowId && currentWindowId && windowId !== currentWindowId)
+}

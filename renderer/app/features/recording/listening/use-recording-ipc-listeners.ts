@@ -1,0 +1,36 @@
+import { useRouter } from '@tanstack/react-router'
+import { useLayoutEffect } from 'react'
+import { detach } from '../../../base/error-reporting/detach.ts'
+import { useCurrentUser } from '../../../base/session/session-provider.tsx'
+import { clearLiveEntries } from '../live-entries/live-entry-cache.ts'
+import { useActiveRecordingStore } from '../state/active-recording-store.ts'
+import { useFinalizationStore } from '../state/finalization-store.ts'
+import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
+import { useRecordingStore } from '../state/recording-store.ts'
+import { RecordingListener } from './recording-listener.ts'
+
+let lastUserId: string | undefined
+
+/** Follows the recording that the main process runs, and saves what is said. */
+export function useRecordingIpcListeners(): void {
+  const { id: userId } = useCurrentUser()
+  const router = useRouter()
+
+  // Before any other listener of the transcript, which finds each event merged already.
+  useLayoutEffect(() => {
+    if (lastUserId !== undefined && lastUserId !== userId) forgetRecordings()
+    lastUserId = userId
+    const openMeeting = (meetingId: string) => detach(router.navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open the meeting')
+    const listener = new RecordingListener(userId, openMeeting)
+    return () => listener.stop()
+  }, [router, userId])
+}
+
+/** Nothing that one user recorded is shown to the next. */
+function forgetRecordings(): void {
+  useRecordingStore.getState().reset()
+  useActiveRecordingStore.getState().reset()
+  useRecordingReplacementStore.getState().clear()
+  useFinalizationStore.setState({ finalizingMeetingIds: {} })
+  clearLiveEntries()
+}

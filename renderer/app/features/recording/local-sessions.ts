@@ -1,0 +1,43 @@
+import { LocalMeetingSessionService, MeetingService, type ShapedApiError } from '#packages/openapi-client/index.ts'
+import { withTimeout } from '../../base/time/with-timeout.ts'
+
+/** A request has no time limit of its own, and one that never answers would block every later start. */
+const SESSION_CALL_LIMIT_MS = 30_000
+
+const endings = new Map<string, Promise<unknown>>()
+
+/** Opens the backend's record of a recording on this device. Answers with the session's id. */
+export async function startLocalSession(meetingId: string): Promise<string> {
+  const start = LocalMeetingSessionService.startLocalMeetingSessionApiV1LocalMeetingSessionsStartPost({ body: { meeting_id: meetingId }, throwOnError: true })
+  return (await withTimeout(start, SESSION_CALL_LIMIT_MS)).data.session_id
+}
+
+/** Ends a session. Flows that cross share one request, since the backend would refuse the second. */
+export async function endLocalSession(sessionId: string): Promise<void> {
+  const send = () => LocalMeetingSessionService.endLocalMeetingSessionApiV1LocalMeetingSessionsEndPost({ body: { session_id: sessionId }, throwOnError: true })
+  const ending = endings.get(sessionId) ?? withTimeout(send(), SESSION_CALL_LIMIT_MS)
+  endings.set(sessionId, ending)
+  try {
+    await ending
+  } catch (error) {
+    endings.delete(sessionId)
+    throw error
+  }
+}
+
+/** The same where nothing depends on it: the meeting's next start ends a session that was left open. */
+export async function tryToEndLocalSession(sessionId: string): Promise<void> {
+  await endLocalSession(sessionId).catch((error: unknown) => console.warn('[Recording] Failed to end a local session:', error))
+}
+
+/** The session that this user has open on a meeting. A colleague's is none of this device's business. */
+export async function findOwnLocalSession(meetingId: string, userId: string): Promise<string | null> {
+  const read = MeetingService.getActiveLocalMeetingSessionApiV1MeetingsMeetingIdActiveLocalSessionGet({ path: { meeting_id: meetingId }, throwOnError: true })
+  const { data: session } = await withTimeout(read, SESSION_CALL_LIMIT_MS)
+  return session?.user_id === userId ? session.session_id : null
+}
+
+/** The kind of the backend's refusal, such as "CONFLICT" or "NOT_FOUND". */
+export function apiErrorTypeOf(error: unknown): string | undefined {
+  return (error as ShapedApiError | null | undefined)?.body?.error_response_type
+}

@@ -1,0 +1,103 @@
+import { translate } from '#packages/i18n/index.ts'
+import type { RecordingMode } from '#shared/recording/recording-state.ts'
+import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
+import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
+import { apiErrorTypeOf, findOwnLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
+import { nextStopSignal, startNativeRecording } from '../native-recording.ts'
+import { useActiveRecordingStore } from '../state/active-recording-store.ts'
+import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
+import { tellFailure } from '../tell-failure.ts'
+import { openFreshSession } from './open-fresh-session.ts'
+
+interface MeetingStart {
+  meetingId: string
+  userId: string
+  title: string | undefined
+  keyterms: KeytermResolution
+}
+
+/** Records the meeting of a calendar event, and tells the user when it cannot. */
+export function startCalendarEventRecording(start: MeetingStart): Promise<void> {
+  const { meetingId, userId } = start
+  return whileStarting(start, 'start', async (stop) => {
+    try {
+      const sessionId = await openFreshSession(meetingId, await findOwnLocalSession(meetingId, userId))
+      return await recordInSession(sessionId, stop, () => startShownAtOnce(start, sessionId))
+    } catch (error) {
+      tellStartFailure(error)
+      return false
+    }
+  })
+}
+
+/** Records a meeting from its own control, for the first time or again, and tells the user when it cannot. */
+export function startAdhocRecording(start: MeetingStart, mode: RecordingMode): Promise<void> {
+  const { meetingId, userId, title, keyterms } = start
+  return whileStarting(start, 'resume', async (stop) => {
+    const staleSessionId = await findOwnLocalSession(meetingId, userId).catch(() => null)
+    const sessionId = await openFreshSession(meetingId, staleSessionId).catch(tellSessionFailure)
+    if (!sessionId) return false
+    try {
+      const record = () => startNativeRecording({ meetingId, mode, keyterms: keyterms.snapshot(), meetingTitle: title, sessionId })
+      const isStarted = await recordInSession(sessionId, stop, record)
+      if (isStarted) useActiveRecordingStore.getState().confirmStarting({ meetingId, title, startedAt: Date.now() })
+      return isStarted
+    } catch (error) {
+      tellStartFailure(error, translate('desktop:recording.captureFailed', 'Microphone or audio capture failed.'))
+      return false
+    }
+  })
+}
+
+/** Shows the meeting as starting while the flow runs. The flow answers whether it records. */
+async function whileStarting({ meetingId, title }: MeetingStart, action: 'start' | 'resume', flow: (stop: AbortSignal) => Promise<boolean>): Promise<void> {
+  const active = useActiveRecordingStore.getState()
+  // A second start would take the session of the first for a stale one.
+  if (active.status === 'starting' && active.meetingId === meetingId) return
+  active.setStarting({ meetingId, title, startedAt: Date.now(), action })
+  if (!(await flow(nextStopSignal()))) active.clearStarting(meetingId)
+  // The meeting's status and its active session have changed.
+  invalidateMeetingCaches()
+}
+
+/** A session in which nothing comes to be recorded is ended again. */
+async function recordInSession(sessionId: string, stop: AbortSignal, record: () => Promise<'started' | 'stopped'>): Promise<boolean> {
+  let isStarted = false
+  try {
+    isStarted = !stop.aborted && (await record()) === 'started'
+    return isStarted
+  } finally {
+    if (!isStarted) await tryToEndLocalSession(sessionId)
+  }
+}
+
+/** The store has the recording before the main process does, which learns the session from the store's mirror. */
+async function startShownAtOnce({ meetingId, title, keyterms }: MeetingStart, sessionId: string): Promise<'started' | 'stopped'> {
+  const recording = useRecordingStore.getState()
+  // Another start was quicker, and the store is its now.
+  if (isRecordingLive(recording)) throw new Error('Another recording is already active')
+  recording.setRecordingStarted(`deepgram-calendar-${Date.now()}`, Date.now(), meetingId, 'calendar_event', title)
+  recording.setSessionSynced(sessionId)
+  const { activationSequence } = useRecordingStore.getState()
+
+  let outcome: 'started' | 'stopped' | undefined
+  try {
+    return (outcome = await startNativeRecording({ meetingId, mode: 'calendar_event', keyterms: keyterms.snapshot(), meetingTitle: title }))
+  } finally {
+    // Nothing was recorded, so there is nothing to resume.
+    if (outcome !== 'started' && recording.setRecordingEnded(activationSequence)) recording.clearPausedMeeting()
+  }
+}
+
+function tellStartFailure(error?: unknown, fallback?: string): void {
+  tellFailure(translate('desktop:recording.startFailed', 'Failed to start recording'), error, fallback)
+}
+
+function tellSessionFailure(error: unknown): void {
+  if (apiErrorTypeOf(error) !== 'CONFLICT') return tellStartFailure()
+  tellFailure(
+    translate('desktop:recording.sessionExists.title', 'Active session exists'),
+    undefined,
+    translate('desktop:recording.sessionExists.description', "There's already an active session for this meeting. End current session and try again.")
+  )
+}

@@ -1,0 +1,75 @@
+import { translate } from '#packages/i18n/index.ts'
+import { apiClient } from '#packages/openapi-client/index.ts'
+import type { RecordingMode } from '#shared/recording/recording-state.ts'
+import { useCurrentUser } from '../../../base/session/session-provider.tsx'
+import { useRunning } from '../../../base/time/use-running.ts'
+import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
+import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
+import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
+import { endLiveState } from '../ending/end-live-state.ts'
+import { runAdhocStopFlow } from '../ending/run-adhoc-stop-flow.ts'
+import { useResolveTranscriptionKeyterms } from '../keyterms/use-resolve-transcription-keyterms.ts'
+import { useIsNativeCaptureActiveFor } from '../state/native-capture.ts'
+import { beginRecordingActivationAttempt } from '../state/recording-activation.ts'
+import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
+import { useRecordingStore } from '../state/recording-store.ts'
+import { tellFailure } from '../tell-failure.ts'
+import { startAdhocRecording } from './start-flows.ts'
+
+/** "interrupted": the backend has a session open that this window is not recording. */
+type AdhocRecordingState = 'off' | 'loading' | 'recording' | 'interrupted'
+
+/** The control of one meeting's recording. Its start and its stop tell the user of their own failures, and never fail. */
+export function useAdhocRecordingState(meetingId: string, mode: RecordingMode = 'adhoc', meetingTitle?: string | null) {
+  const { id: userId } = useCurrentUser()
+  const resolveKeyterms = useResolveTranscriptionKeyterms()
+  const [isStarting, runStart] = useRunning()
+  const [isStopping, runStop] = useRunning()
+  const isRecording = useIsNativeCaptureActiveFor(meetingId)
+  const { data: activeSession, isLoading } = apiClient.MeetingService.useGetActiveLocalMeetingSession({
+    requestOptions: { path: { meeting_id: meetingId } },
+    queryOptions: { enabled: isLookupableMeetingId(meetingId) }
+  })
+  const openSessionId = activeSession?.user_id === userId ? activeSession.session_id : null
+  // The backend's answer may be from before the start.
+  const sessionId = useRecordingStore((recording) => (recording.meetingId === meetingId && recording.sessionId) || openSessionId)
+
+  function currentState(): AdhocRecordingState {
+    if (isStopping) return 'off'
+    if (isStarting || isLoading) return 'loading'
+    if (isRecording) return 'recording'
+    return openSessionId ? 'interrupted' : 'off'
+  }
+
+  async function startRecording(): Promise<void> {
+    const title = meetingTitle ?? undefined
+    useRecordingReplacementStore.getState().requestStart({
+      targetMeetingId: meetingId,
+      targetTitle: titleOrFallback(title),
+      lifecycleToken: beginRecordingActivationAttempt(mode, 'dock'),
+      start: () => runStart(() => startAdhocRecording({ meetingId, userId, title, keyterms: resolveKeyterms(meetingId) }, mode))
+    })
+  }
+
+  const stopRecording = () => runStop(() => stopAdhocRecording(meetingId, sessionId))
+
+  return { state: currentState(), sessionId, startRecording, stopRecording }
+}
+
+async function stopAdhocRecording(meetingId: string, sessionId: string | null): Promise<void> {
+  const { activationSequence } = useRecordingStore.getState()
+  try {
+    await runAdhocStopFlow({ meetingId, sessionId, onStopped: () => endLiveState(activationSequence), onSessionNotFound: tellSessionNotFound })
+    invalidateMeetingCaches()
+  } catch (error) {
+    tellFailure(translate('desktop:recording.stopFailed', 'Failed to stop recording'), error)
+  }
+}
+
+function tellSessionNotFound(): void {
+  tellFailure(
+    translate('desktop:recording.sessionNotFound.title', 'Session not found'),
+    undefined,
+    translate('desktop:recording.sessionNotFound.description', 'The recording session could not be found. It may have already ended.')
+  )
+}

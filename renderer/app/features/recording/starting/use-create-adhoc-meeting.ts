@@ -1,0 +1,70 @@
+import { useNavigate } from '@tanstack/react-router'
+import { useCallback } from 'react'
+import { translate } from '#packages/i18n/index.ts'
+import { apiClient } from '#packages/openapi-client/index.ts'
+import { toast } from '#packages/ui/index.ts'
+import { detach } from '../../../base/error-reporting/detach.ts'
+import { useCurrentUser } from '../../../base/session/session-provider.tsx'
+import { useRunning } from '../../../base/time/use-running.ts'
+import { withTimeout } from '../../../base/time/with-timeout.ts'
+import { meetingRouteIdForLocalDraft } from '../../notes/drafts/draft-route.ts'
+import { DEFAULT_LOCAL_NOTE_TITLE } from '../../notes/drafts/draft-title.ts'
+import { errorKindOf, safeUrlHost, trackAdhocBotUrlFailed, trackAdhocBotUrlSucceeded } from '../analytics/bot-events.ts'
+import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
+import { tellFailure } from '../tell-failure.ts'
+
+const CREATE_LIMIT_MS = 30_000
+
+/** Opens a new note, whose page starts the recording; or, given a meeting's link, a new meeting that a bot records. It never fails. */
+export function useCreateAdhocMeeting() {
+  const navigate = useNavigate()
+  const { id: userId, organization_id: orgId } = useCurrentUser()
+  const { mutateAsync: createMeeting } = apiClient.MeetingService.useCreateAdhocMeeting()
+  const [isCreating, runCreation] = useRunning()
+  const [, runOpening] = useRunning()
+
+  const openNewNote = useCallback(async () => {
+    try {
+      // A draft brings the library of its document along.
+      const { createLocalNoteDraft } = await import('../../notes/drafts/open-draft.ts')
+      const draft = createLocalNoteDraft(orgId, userId)
+      const { provisioningBlocked, provisioningError } = draft.getSnapshot()
+      if (provisioningBlocked) throw new Error(provisioningError ?? '')
+      await navigate({ to: '/meetings/$meetingId', params: { meetingId: meetingRouteIdForLocalDraft(draft.draftId) }, search: { tab: 'notes' } })
+    } catch (error) {
+      tellFailure(translate('desktop:recording.transcriptionFailed', 'Failed to start transcription'), error)
+    }
+  }, [navigate, orgId, userId])
+
+  const sendBot = useCallback(
+    async (meetingUrl: string) => {
+      const url_host = safeUrlHost(meetingUrl)
+      try {
+        const creation = createMeeting({ body: { title: DEFAULT_LOCAL_NOTE_TITLE, origin_platform: 'DESKTOP', meeting_url: meetingUrl } })
+        const { meeting_id } = await withTimeout(creation, CREATE_LIMIT_MS)
+        detach(navigate({ to: '/meetings/$meetingId', params: { meetingId: meeting_id }, search: { freshlyCreated: true } }), 'open the meeting')
+        toast({
+          title: translate('desktop:recording.botScheduled.title', 'Bot scheduled to join meeting'),
+          description: translate('desktop:recording.botScheduled.description', 'Please give up to 2 minutes for the bot to join the meeting.')
+        })
+        trackAdhocBotUrlSucceeded({ url_host, meeting_id })
+      } catch (error) {
+        tellFailure(translate('desktop:recording.botFailed', 'Failed to add bot'), error)
+        trackAdhocBotUrlFailed({ url_host, error_kind: errorKindOf(error) })
+      }
+    },
+    [createMeeting, navigate]
+  )
+
+  const createAndNavigate = useCallback(
+    async ({ meetingUrl }: { meetingUrl?: string } = {}) => {
+      if (isCreating) return
+      if (meetingUrl) return await runCreation(() => sendBot(meetingUrl))
+      const start = () => runOpening(openNewNote)
+      useRecordingReplacementStore.getState().requestStart({ targetMeetingId: null, targetTitle: 'a new untitled meeting', start })
+    },
+    [isCreating, openNewNote, runCreation, runOpening, sendBot]
+  )
+
+  return { createAndNavigate, isCreating }
+}
