@@ -1,0 +1,38 @@
+import { act, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, expect, it, vi } from 'vitest'
+import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
+import { TopBarMeetingAction } from './top-bar-meeting-action.tsx'
+
+const createAndNavigate = vi.hoisted(() => vi.fn(async () => {}))
+vi.mock('../../recording/starting/use-create-adhoc-meeting.ts', () => ({ useCreateAdhocMeeting: () => ({ createAndNavigate }) }))
+afterEach(() => vi.restoreAllMocks())
+
+const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name })
+
+function renderWithoutMicrophone(): void {
+  fakeReplies({}, { settings: { getPermissionsStatus: async () => ({ microphone: 'denied' }) } })
+  renderSignedIn(<TopBarMeetingAction />)
+}
+
+it('tells the keyboard, too, why there can be no new note', async () => {
+  renderWithoutMicrophone()
+  await userEvent.tab()
+  expect((await screen.findByRole('tooltip')).textContent).toBe('Allow microphone access to start a new note.')
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  act(() => void dispatchEvent(new Event('offline')))
+  expect(screen.getByRole('tooltip').textContent).toBe('Connect to the internet to start a new note.')
+  expect([button('New note').disabled, button('Record with bot').disabled]).toEqual([true, true])
+})
+
+it('sends the bot to a web link and to nothing else, also without a microphone', async () => {
+  renderWithoutMicrophone()
+  await userEvent.click(button('Record with bot'))
+  await userEvent.keyboard('ftp://zoom.us/j/1{Enter}{Escape}')
+  expect(createAndNavigate).not.toHaveBeenCalled()
+
+  await userEvent.click(button('Record with bot'))
+  await userEvent.keyboard(' https://zoom.us/j/1 {Enter}')
+  expect(createAndNavigate).toHaveBeenCalledExactlyOnceWith({ meetingUrl: 'https://zoom.us/j/1' })
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
