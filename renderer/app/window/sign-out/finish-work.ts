@@ -1,4 +1,4 @@
-import { handOverUnsentEdits } from '../../features/notes/collaborative-documents.ts'
+import { handOverUnsentEdits } from '../../features/notes/room/open-connections.ts'
 import { flushAllLocalNoteDraftSaves } from '../../features/notes/drafts/draft-registry.ts'
 import { finishRecording } from '../../features/recording/ending/finish-recording.ts'
 import { withTimeout } from '../../base/time/with-timeout.ts'

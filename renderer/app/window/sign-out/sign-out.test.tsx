@@ -1,7 +1,7 @@
 import { act, cleanup, render, renderHook, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Toaster } from '#packages/ui/index.ts'
-import { handOverUnsentEdits } from '../../features/notes/collaborative-documents.ts'
+import { handOverUnsentEdits } from '../../features/notes/room/open-connections.ts'
 import { flushAllLocalNoteDraftSaves } from '../../features/notes/drafts/draft-registry.ts'
 import { finishRecording } from '../../features/recording/ending/finish-recording.ts'
 import { ann, fakeDesktopBridge } from '../../base/testing/fake-desktop-bridge.ts'
@@ -11,8 +11,8 @@ import { finishWork } from './finish-work.ts'
 
 vi.mock('../../features/recording/ending/finish-recording.ts', () => ({ finishRecording: vi.fn() }))
 vi.mock('../../features/notes/drafts/draft-registry.ts', () => ({ flushAllLocalNoteDraftSaves: vi.fn(), evictAllLocalNoteDrafts: vi.fn() }))
-vi.mock('../../features/notes/collaborative-documents.ts', () => ({
-  handOverUnsentEdits: vi.fn(),
+vi.mock('../../features/notes/room/open-connections.ts', () => ({ handOverUnsentEdits: vi.fn() }))
+vi.mock('../../features/notes/documents/document-sessions.ts', () => ({
   evictAllCollaborativeDocumentSessions: vi.fn(() => {
     throw new Error('closed already')
   })

@@ -18,6 +18,8 @@ export interface LocalNoteDraftSnapshot extends DraftIdentity {
   title: string
   /** The backend has not confirmed this title. */
   titleSyncPending: boolean
+  /** The backend has the user's latest change. */
+  isAcknowledged: boolean
   provisioningAttempt: number
   /** Provisioning failed in a way that must not be tried again. */
   provisioningBlocked: boolean

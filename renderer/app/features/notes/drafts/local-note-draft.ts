@@ -362,6 +362,7 @@ export class LocalNoteDraft implements LocalNoteDraftKey {
       title: this.#title.text,
       titleSyncPending: this.#title.isUnsynced,
       ...this.#identity,
+      isAcknowledged: this.isAcknowledged,
       provisioningAttempt: this.#provisioning.attempt,
       provisioningBlocked: this.#provisioning.isBlocked,
       provisioningError: this.#remoteError,

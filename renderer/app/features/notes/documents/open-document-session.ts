@@ -1,0 +1,13 @@
+import { CollaborativeDocumentSession } from './collaborative-document-session.ts'
+import { sessionsByKey } from './document-sessions.ts'
+import type { NoteViewKey } from './note-view-key.ts'
+
+/** The one session of a note view. A new one opens nothing before its `connect`. */
+export function getOrCreateCollaborativeDocumentSession(view: NoteViewKey): CollaborativeDocumentSession {
+  const key = [view.orgId, view.ownerId, view.noteId, view.viewId].join(':')
+  const session = sessionsByKey.get(key) ?? new CollaborativeDocumentSession(view)
+  sessionsByKey.set(key, session)
+  // Whoever asks is about to hold it.
+  session.cancelScheduledEviction()
+  return session
+}

@@ -1,0 +1,61 @@
+import * as Y from 'yjs'
+import { translate } from '#packages/i18n/index.ts'
+import { useNoteProvidersStore } from '../room/note-providers-store.ts'
+import { RoomConnection } from '../room/room-connection.ts'
+import type { RoomState } from '../room/room-state.ts'
+import type { LocalNoteDraft } from './local-note-draft.ts'
+
+const FROM_DRAFT = Symbol('from the draft')
+const FROM_ROOM = Symbol('from the room')
+
+export interface DraftRelay {
+  retry(): void
+  stop(): void
+}
+
+/**
+ * Keeps a draft in step with the room of its meeting's note, through a document of its own: the editor never has the network in its
+ * way. There is no relay when it cannot be opened or the draft belongs to another note; the draft then knows why.
+ */
+export function relayDraft(draft: LocalNoteDraft, noteId: string, viewId: string, sessionCookie: string): DraftRelay | undefined {
+  if (!draft.setNoteIdentity(noteId, viewId)) return undefined
+  draft.markSyncing()
+
+  const doc = new Y.Doc()
+  Y.applyUpdate(doc, Y.encodeStateAsUpdate(draft.doc), FROM_DRAFT)
+  let connection: RoomConnection
+  try {
+    connection = new RoomConnection({ noteId, viewId, doc, sessionCookie, edits: draft, onChange: (state) => tellDraft(draft, state) })
+  } catch (error) {
+    doc.destroy()
+    draft.markRemoteFailure(error)
+    return undefined
+  }
+
+  doc.on('update', (update, origin) => origin !== FROM_DRAFT && draft.applyRemoteUpdate(update, FROM_ROOM))
+  const unsubscribe = draft.subscribeLocalUpdates((update) => {
+    Y.applyUpdate(doc, update, FROM_DRAFT)
+    connection.confirmEdits()
+  })
+  useNoteProvidersStore.getState().registerProvider(noteId, viewId, connection.provider)
+
+  return {
+    retry: () => connection.retry(),
+    stop() {
+      unsubscribe()
+      useNoteProvidersStore.getState().unregisterProvider(noteId, viewId)
+      connection.destroy()
+      doc.destroy()
+      draft.markDisconnected()
+    }
+  }
+}
+
+/** That the draft is synced is told by the room's receipt. */
+function tellDraft(draft: LocalNoteDraft, { error, isRetryable }: RoomState): void {
+  if (!error) return draft.markSyncing()
+  const reason = isRetryable
+    ? translate('desktop:notes.syncInterrupted', 'Realtime sync was interrupted.')
+    : translate('desktop:notes.createdNoteDenied', 'You do not have access to the created note.')
+  draft.markRemoteFailure(new Error(reason))
+}

@@ -1,0 +1,46 @@
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { translate } from '#packages/i18n/index.ts'
+import type { LocalNoteDraft } from '../drafts/local-note-draft.ts'
+import { NoteAlert } from './note-alert.tsx'
+
+/** A failure that the next receipt of the room ends is not worth moving the text for. */
+const SYNC_ALERT_DELAY_MS = 1000
+
+/** Tells the user when a draft's latest words are not on the device, or cannot get to the backend. Otherwise there is nothing to see. */
+export function DraftSaveAlert({ draft, onRetrySync }: { draft: LocalNoteDraft; onRetrySync?: () => void }) {
+  const { localError, provisioningError, isAcknowledged } = useSyncExternalStore(draft.subscribe, draft.getSnapshot)
+  const isStuck = useHasLasted(provisioningError !== null && !isAcknowledged, SYNC_ALERT_DELAY_MS)
+
+  if (localError) {
+    return (
+      <NoteAlert
+        variant="destructive"
+        title={translate('desktop:notes.notOnDevice.title', 'This note is not saved on this device')}
+        description={localError}
+        onRetry={() => draft.retryLocalSave()}
+      />
+    )
+  }
+  if (!isStuck) return null
+  return (
+    <NoteAlert
+      variant="warning"
+      title={translate('desktop:notes.notSynced.title', 'This note is not saved to Kiroa yet, only on this device')}
+      description={provisioningError ?? undefined}
+      onRetry={onRetrySync}
+    />
+  )
+}
+
+function useHasLasted(condition: boolean, durationMs: number): boolean {
+  const [hasLasted, setHasLasted] = useState(false)
+  useEffect(() => {
+    if (!condition) return
+    const timer = setTimeout(() => setHasLasted(true), durationMs)
+    return () => {
+      clearTimeout(timer)
+      setHasLasted(false)
+    }
+  }, [condition, durationMs])
+  return condition && hasLasted
+}

@@ -1,0 +1,54 @@
+// These show nothing. They stand inside the canvas, where the editor can be reached.
+
+import { useCurrentEditor } from '@tiptap/react'
+import { useEffect, useEffectEvent, useLayoutEffect } from 'react'
+
+const FOCUS_ATTEMPTS = 6
+const FOCUS_RETRY_MS = 120
+
+export function EditorWithEditableControl({ editable }: { editable: boolean }): null {
+  const { editor } = useCurrentEditor()
+  useLayoutEffect(() => {
+    if (editor && editor.isEditable !== editable) editor.setEditable(editable, false)
+  }, [editor, editable])
+  return null
+}
+
+/** Puts the cursor into an empty note. A page that is still settling refuses the focus at first. */
+export function RetryFocusOnEmpty({ enabled }: { enabled: boolean }): null {
+  const { editor } = useCurrentEditor()
+  useEffect(() => {
+    if (!enabled || !editor) return
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const attempt = (count: number) => {
+      if (editor.isDestroyed || editor.isFocused || isTypingElsewhere()) return
+      if (editor.isEditable && editor.isEmpty) editor.commands.focus('end')
+      if (count < FOCUS_ATTEMPTS) timer = setTimeout(() => attempt(count + 1), FOCUS_RETRY_MS)
+    }
+    const frame = requestAnimationFrame(() => attempt(1))
+    return () => {
+      cancelAnimationFrame(frame)
+      clearTimeout(timer)
+    }
+  }, [editor, enabled])
+  return null
+}
+
+/** The rest of a title or a search must not land in a shared note. */
+function isTypingElsewhere(): boolean {
+  return document.activeElement?.matches('input, textarea, [contenteditable]:not([contenteditable="false"])') ?? false
+}
+
+/** Reports, at once and after every change, that the editor is not empty. */
+export function ContentPresenceProbe({ onContentPresent }: { onContentPresent: () => void }): null {
+  const { editor } = useCurrentEditor()
+  const report = useEffectEvent(onContentPresent)
+  useEffect(() => {
+    if (!editor) return
+    const probe = () => void (editor.isEmpty || report())
+    probe()
+    editor.on('update', probe)
+    return () => void editor.off('update', probe)
+  }, [editor])
+  return null
+}

@@ -1,0 +1,37 @@
+import { CollabDocumentProvider, NoteCanvasEditor } from '#packages/editor/index.ts'
+import type { LocalNoteDraft } from '../drafts/local-note-draft.ts'
+import { useDraftRelay } from '../drafts/use-draft-relay.ts'
+import { DraftSaveAlert } from './draft-save-alert.tsx'
+import { NotesUserProvider } from './notes-user-provider.tsx'
+
+interface LocalFirstNoteEditorProps {
+  /** Must be restored already. */
+  draft: LocalNoteDraft
+  /** The note of the draft's meeting, once the backend has it. */
+  noteId?: string | null
+  /** Whether the notes are on screen; only then does an empty draft take the focus. */
+  isActive?: boolean
+}
+
+/** The editor of a draft. The user writes in the draft's own document, which joins its meeting's note as soon as there is one. */
+export function LocalFirstNoteEditor({ draft, noteId, isActive = true }: LocalFirstNoteEditorProps) {
+  const retrySync = useDraftRelay(draft, noteId)
+  return (
+    <div>
+      <DraftSaveAlert draft={draft} onRetrySync={noteId ? retrySync : undefined} />
+      <NotesUserProvider>
+        <CollabDocumentProvider provider={draft.editorProvider} ydoc={draft.doc}>
+          <NoteCanvasEditor
+            provider={draft.editorProvider}
+            ydoc={draft.doc}
+            autoFocusOnEmpty={isActive}
+            hideDragHandle
+            normalizeLeadingEmptyParagraphs
+            initializingFallback={null}
+            className="min-h-[calc(100vh-11rem)] cursor-text"
+          />
+        </CollabDocumentProvider>
+      </NotesUserProvider>
+    </div>
+  )
+}
