@@ -1,0 +1,93 @@
+import { renderHook } from '@testing-library/react'
+import { expect, it } from 'vitest'
+import { paragraphsOf, pass, setUpNotesWorld, type } from '../testing/notes-world.ts'
+import { SignedIn } from '../testing/signed-in.tsx'
+import { bindLocalDraftToMeeting, evictAllLocalNoteDrafts, getLoadedLocalNoteDraftTitleForMeeting } from './draft-registry.ts'
+import { meetingRouteIdForLocalDraft } from './draft-route.ts'
+import type { LocalNoteDraft } from './local-note-draft.ts'
+import { continueInNewLocalNoteDraft, createLocalNoteDraft, getLocalNoteDraftForMeetingRoute } from './open-draft.ts'
+import { useDraftsWithoutMeeting } from './use-drafts-without-meeting.ts'
+import { useLocalNoteDraftLifecycle } from './use-local-note-draft-lifecycle.ts'
+import { useMeetingRouteDraft } from './use-meeting-route-draft.ts'
+
+const world = setUpNotesWorld()
+
+function draftSaying(text: string, meetingId?: string): LocalNoteDraft {
+  const draft = createLocalNoteDraft('acme', 'ann')
+  type(draft.doc, text)
+  if (meetingId) bindLocalDraftToMeeting(draft, meetingId)
+  return draft
+}
+
+async function showAndLeave(draft: LocalNoteDraft): Promise<void> {
+  renderHook(() => useLocalNoteDraftLifecycle(draft)).unmount()
+  await pass(21_000)
+}
+
+async function openMeeting(meetingId: string, draftId?: string) {
+  const { result } = renderHook(() => useMeetingRouteDraft(meetingId, draftId), { wrapper: SignedIn })
+  await pass(200)
+  return result
+}
+
+it('finds a draft by both of its addresses, for its owner only', () => {
+  const draft = draftSaying('Hello', 'meeting')
+  bindLocalDraftToMeeting(draft, 'another')
+  expect(getLocalNoteDraftForMeetingRoute('acme', 'ann', meetingRouteIdForLocalDraft(draft.draftId))).toBe(draft)
+  expect(getLocalNoteDraftForMeetingRoute('acme', 'ann', 'meeting')).toBe(draft)
+  expect(getLocalNoteDraftForMeetingRoute('acme', 'ann', 'another')).toBeNull()
+  expect(getLocalNoteDraftForMeetingRoute('acme', 'bob', 'meeting')).toBeNull()
+})
+
+it('lets a draft go only when the backend has all of it and it records nothing', async () => {
+  const draft = draftSaying('Hello', 'meeting')
+  const isLoaded = () => getLoadedLocalNoteDraftTitleForMeeting('meeting') !== null
+  await showAndLeave(draft)
+  expect(isLoaded()).toBe(true)
+  draft.markSynced()
+  draft.setSessionId('session')
+  await showAndLeave(draft)
+  expect(isLoaded()).toBe(true)
+  draft.clearSessionAfterConfirmedEnd('session')
+  await showAndLeave(draft)
+  expect(isLoaded()).toBe(false)
+  expect((await openMeeting('meeting')).current.state).toBe('found')
+})
+
+it('opens a meeting without its draft once the device has pruned that', async () => {
+  const draft = draftSaying('Hello', 'meeting')
+  draft.markSynced()
+  await showAndLeave(draft)
+  world.store.records.clear()
+  expect([(await openMeeting('meeting')).current.state, world.store.records.size]).toEqual(['none', 0])
+})
+
+it('leads back to words that never reached the backend, after a restart and from any address', async () => {
+  const { draftId } = draftSaying('Typed offline', 'meeting')
+  draftSaying('Sent', 'synced meeting').markSynced()
+  evictAllLocalNoteDrafts()
+  expect((await openMeeting('synced meeting')).current.state).toBe('none')
+  expect((await openMeeting('other meeting', draftId)).current.state).toBe('none')
+
+  world.store.load.mockRejectedValueOnce(new Error('Stored local note draft is corrupted'))
+  const route = await openMeeting('meeting')
+  expect(route.current.state).toBe('failed')
+  if (route.current.state === 'failed') route.current.retry()
+  await pass(200)
+  expect(route.current.state === 'found' && paragraphsOf(route.current.draft.doc)).toEqual(['Typed offline'])
+})
+
+it('lists the notes that have words but no meeting, and one that starts over only once', async () => {
+  await import('./draft-preview.ts')
+  createLocalNoteDraft('acme', 'ann')
+  draftSaying('Has a meeting', 'meeting')
+  const stuck = draftSaying('Call Bob back')
+  stuck.setTitle('Renewal')
+  stuck.markMeetingCreateAttempted()
+  const fresh = continueInNewLocalNoteDraft(stuck)
+  await pass(500)
+
+  const { result } = renderHook(useDraftsWithoutMeeting, { wrapper: SignedIn })
+  await expect.poll(() => pass(10).then(() => result.current)).toMatchObject([{ draftId: fresh.draftId, title: 'Renewal', preview: 'Call Bob back' }])
+  expect(fresh.getSnapshot().meetingCreateAttempted).toBe(false)
+})
