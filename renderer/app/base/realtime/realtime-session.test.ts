@@ -1,8 +1,12 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { queryClient } from '#packages/openapi-client/index.ts'
 import { answer, fakeDesktopBridge } from '../testing/fake-desktop-bridge.ts'
 import { renewRealtimeSessionCookie } from './realtime-session.ts'
 
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  queryClient.clear()
+  vi.useRealTimers()
+})
 
 const issued = answer(200, { success: true, realtimeSessionCookie: 'cookie' })
 const offline = answer(0, { error: 'network_error' }, true)
