@@ -9,11 +9,12 @@ import { eventually, newHome } from './support/running-app.ts'
 
 /** Runs `npm start` on a machine without display and sound. */
 function start(home: string, ...args: string[]) {
-  const child = spawn(process.execPath, ['scripts/start.mjs', ...args], {
+  const child = spawn('npm', ['start', '--', ...args], {
     env: {
       ...process.env,
       DISPLAY: '',
       PULSE_SERVER: 'unix:/nowhere',
+      npm_config_update_notifier: 'false',
       HOME: home,
       XDG_CONFIG_HOME: home,
       KIROA_BACKEND_PORT: '0',
@@ -58,17 +59,18 @@ it('runs the app on a private virtual display where there is none, is joined by 
   await allEnded(companions)
 })
 
-it('takes everything along when it is killed, and can be started again at once', { timeout: 60_000 }, async () => {
+it('takes everything along when its script or npm itself is killed, and can be started again at once', { timeout: 60_000 }, async () => {
   const home = newHome()
   const first = start(home)
   await first.isUp()
   const companions = descendants(first.child.pid!)
-  first.child.kill('SIGKILL')
+  process.kill(companions.find(({ command }) => command.startsWith('node scripts/start.mjs'))!.pid, 'SIGKILL')
   await first.exited
 
   const next = start(home)
   await next.isUp()
   await allEnded(companions)
-  next.child.kill()
-  expect(await next.exited).toEqual([0, null])
+  const belowNpm = descendants(next.child.pid!)
+  next.child.kill('SIGKILL')
+  await allEnded(belowNpm)
 })

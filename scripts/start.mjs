@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { installNpmPackages } from './npm-packages.mjs'
 import { answerLaterStarts, environmentOfRunningStart } from './running-start.mjs'
 import { installSystemPrograms, isThere } from './system-programs.mjs'
-import { tethered } from './tethered.mjs'
+import { tethered, watchNpm } from './tethered.mjs'
 import { startVirtualDisplay } from './virtual-display.mjs'
 import { hasSoundServer, startVirtualSound } from './virtual-sound.mjs'
 
@@ -30,6 +30,7 @@ try {
 }
 
 async function start() {
+  watchNpm(() => process.kill(process.pid, 'SIGTERM'))
   installNpmPackages()
   const missing = installSystemPrograms(hasDisplay ? ['app'] : ['app', 'virtual display'])
   if (missing) console.warn(missing)

@@ -11,6 +11,8 @@ const FEATURES_OFF = ['Translate', 'MediaRouter', 'AutofillServerCommunication',
 export const APP_SWITCHES = [
   // No address under a hovered link, and no command of the browser but those for editing, zoom and history.
   '--force-app-mode',
+  // No banner over the page, as there would be about some of these switches.
+  '--test-type',
   '--disable-default-apps',
   '--disable-extensions',
   '--hide-crash-restore-bubble',
