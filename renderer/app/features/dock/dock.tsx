@@ -1,11 +1,22 @@
-/** @unbuilt Only holds the place of the dock. */
+import { lazy, Suspense } from 'react'
+import { pageShown } from '../../base/time/page-shown.ts'
 
-interface DockProps {
+export interface DockProps {
   /** Told how many pixels the dock covers at the bottom of the workspace. */
-  onBottomInsetChange(height: number): void
+  onBottomInsetChange: (height: number) => void
 }
 
+// The first page is not to wait for the dock's script.
+const DockContent = lazy(async () => {
+  await pageShown()
+  return { default: (await import('./dock-content.tsx')).DockContent }
+})
+
 /** The recording's controls and the chat, over the bottom of every page. */
-export function Dock(_props: DockProps) {
-  return null
+export function Dock(props: DockProps) {
+  return (
+    <Suspense>
+      <DockContent {...props} />
+    </Suspense>
+  )
 }

@@ -1,4 +1,6 @@
 /** @unbuilt Only holds the place of meeting video. */
 
-/** Settles with the main process whether meetings can be recorded as video. */
-export function useMeetingMediaPocAvailability(): void {}
+/** Whether meetings can be recorded as video, as settled with the main process. */
+export function useMeetingMediaPocAvailability(): boolean {
+  return false
+}

@@ -1,0 +1,10 @@
+/* The dock's measures, which the chat lines up with. */
+
+export const DOCK_PANEL_HEIGHT = 340
+export const DOCK_FOOTER_GAP_PX = 12
+/** How far the panel's content slides as the panel opens. */
+export const DOCK_PANEL_COLLAPSE_Y_PX = 24
+export const DOCK_MAX_WIDTH_CLASS = 'max-w-3xl'
+export const DOCK_CONTROL_HEIGHT_CLASS = 'h-12'
+export const DOCK_CONTROL_MIN_HEIGHT_CLASS = 'min-h-12'
+export const DOCK_CONTROL_RADIUS_CLASS = 'rounded-3xl'

@@ -1,0 +1,34 @@
+import { useEffect } from 'react'
+import { toast } from '#packages/ui/index.ts'
+import { detach } from '../../../base/error-reporting/detach.ts'
+import { runAdhocStopFlow } from '../../recording/ending/run-adhoc-stop-flow.ts'
+import { useRecordingReplacementStore, type PendingReplacement } from '../../recording/state/recording-replacement-store.ts'
+import { useRecordingStore } from '../../recording/state/recording-store.ts'
+
+/** The frame may be mounted anew while a request is being carried out. */
+let inFlight: PendingReplacement | null = null
+
+/** Carries out a start that has to wait for the running recording to be stopped. It asks nothing and draws nothing. */
+export function RecordingReplacementDialog() {
+  const pending = useRecordingReplacementStore((replacement) => replacement.pending)
+  useEffect(() => {
+    if (pending && !inFlight) detach(replaceRecording(pending), 'switch to another recording')
+  }, [pending])
+  return null
+}
+
+async function replaceRecording(request: PendingReplacement): Promise<void> {
+  inFlight = request
+  const { meetingId, sessionId, activationSequence, setRecordingEnded } = useRecordingStore.getState()
+  try {
+    await runAdhocStopFlow({ meetingId, sessionId, onStopped: () => setRecordingEnded(activationSequence) })
+    // A start tells the user of its own failure.
+    await request.start().catch(() => undefined)
+  } catch (error) {
+    const description = error instanceof Error ? error.message : 'The active recording could not be switched.'
+    toast({ variant: 'destructive', title: 'Could not switch notes', description })
+  } finally {
+    inFlight = null
+    useRecordingReplacementStore.getState().clear()
+  }
+}

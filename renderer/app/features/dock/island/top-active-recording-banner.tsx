@@ -1,0 +1,47 @@
+import { useNavigate } from '@tanstack/react-router'
+import { useState } from 'react'
+import { detach } from '../../../base/error-reporting/detach.ts'
+import { TopBarCenter } from '../../../base/top-bar/top-bar-slots.tsx'
+import { useCurrentRouteMeetingId } from '../../meeting-records/meeting-route-id.ts'
+import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
+import { useMeeting } from '../../meeting-records/use-meeting.ts'
+import { getLoadedLocalNoteDraftMeetingIdForRoute } from '../../notes/drafts/draft-registry.ts'
+import { useAdhocRecordingState } from '../../recording/starting/use-adhoc-recording-state.ts'
+import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
+import { ActiveRecordingIsland } from './active-recording-island.tsx'
+import { runIslandStopFlow } from './run-island-stop-flow.ts'
+
+/** Shows a running recording in the top bar while another page is open. */
+export function TopActiveRecordingBanner() {
+  const { status, meetingId, title } = useActiveRecordingStore()
+  const routeId = useCurrentRouteMeetingId()
+  const { meeting } = useMeeting(title ? null : meetingId)
+  if (status === 'none' || !meetingId) return null
+  if (routeId && (routeId === meetingId || getLoadedLocalNoteDraftMeetingIdForRoute(routeId) === meetingId)) return null
+  return (
+    <TopBarCenter>
+      <ActiveRecordingIslandController meetingId={meetingId} title={titleOrFallback(title || meeting?.title || null)} status={status} />
+    </TopBarCenter>
+  )
+}
+
+interface ActiveRecordingIslandControllerProps {
+  meetingId: string
+  title: string
+  status: 'starting' | 'recording'
+}
+
+function ActiveRecordingIslandController({ meetingId, title, status }: ActiveRecordingIslandControllerProps) {
+  const navigate = useNavigate()
+  const { stopRecording } = useAdhocRecordingState(meetingId, 'adhoc', title)
+  const [isStopping, setIsStopping] = useState(false)
+  return (
+    <ActiveRecordingIsland
+      title={title}
+      status={status}
+      isStopping={isStopping}
+      onOpen={() => detach(navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open the recording')}
+      onStop={() => detach(runIslandStopFlow({ stopRecording, setDismissing: setIsStopping }), 'stop the recording')}
+    />
+  )
+}

@@ -1,0 +1,46 @@
+import { Sparkles } from 'lucide-react'
+import { m } from 'motion/react'
+import { useEffect, useEffectEvent } from 'react'
+import { Button, cn, dismissToast, generateToastId, toast } from '#packages/ui/index.ts'
+import { DOCK_CONTROL_RADIUS_CLASS } from '../../chat-state/dock-layout.ts'
+import { useMeetingSummaryPrompt, type PromptedMeeting } from './use-meeting-summary-prompt.ts'
+
+/** Offers to write a meeting's notes: as a button above the dock, or as a toast when it has notes that are out of date. */
+export function DockSummaryPrompt(meeting: PromptedMeeting) {
+  const { meetingId } = meeting
+  const { kind, generate, dismiss } = useMeetingSummaryPrompt(meeting)
+  const regenerate = useEffectEvent(generate)
+  const decline = useEffectEvent(dismiss)
+
+  useEffect(() => {
+    if (kind !== 'regenerate') return undefined
+    const id = generateToastId('meeting-summary-regenerate', meetingId)
+    let isOffered = true
+    toast({
+      id,
+      title: 'New transcript since your notes',
+      description: 'Regenerate them to cover what you just recorded.',
+      duration: Infinity,
+      action: { label: 'Regenerate', onClick: () => regenerate() },
+      // The toast also closes when it is taken back below, and that is no answer of the user's.
+      onOpenChange: () => isOffered && decline()
+    })
+    return () => {
+      isOffered = false
+      dismissToast(id)
+    }
+  }, [kind, meetingId])
+
+  return kind === 'generate' && <SummaryPromptButton onGenerate={generate} />
+}
+
+function SummaryPromptButton({ onGenerate }: { onGenerate: () => void }) {
+  return (
+    <m.div initial={{ opacity: 0, y: 8 }} animate={{ opacity: 1, y: 0 }} transition={{ duration: 0.2, ease: 'easeOut' }}>
+      <Button size="lg" onClick={onGenerate} className={cn(DOCK_CONTROL_RADIUS_CLASS, 'shadow-lg')}>
+        <Sparkles aria-hidden />
+        Generate notes
+      </Button>
+    </m.div>
+  )
+}

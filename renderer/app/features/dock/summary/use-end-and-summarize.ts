@@ -1,0 +1,53 @@
+import type { Meeting } from '#packages/openapi-client/operations/index.ts'
+import { useCurrentUser } from '../../../base/session/session-provider.tsx'
+import { useActiveLocalSession } from '../../meeting-records/use-active-local-session.ts'
+import { captureRecordingTelemetryHandle } from '../../recording/analytics/recording-events.ts'
+import { runFinalizationFlow } from '../../recording/ending/run-finalization-flow.ts'
+import { useFinalizationStore } from '../../recording/state/finalization-store.ts'
+import { isSummaryGenerationRequested, useSummaryGenerationStore } from '../../recording/summaries/summary-generation-store.ts'
+
+interface EndAndSummarizeOptions {
+  meetingId: string | null | undefined
+  meeting: Meeting | undefined
+  onStart?: () => void
+  onSettled?: () => void
+  onQuickIntelStored?: () => void
+}
+
+/** "Generate notes": ends what is still open of a meeting's recording and asks the backend for its summary. */
+export function useEndAndSummarize({ meetingId, meeting, onStart, onSettled, onQuickIntelStored }: EndAndSummarizeOptions) {
+  const userId = useCurrentUser().id
+  const session = useActiveLocalSession(meetingId).data
+  const isPending = useSummaryGenerationStore((requests) => !!meetingId && isSummaryGenerationRequested(requests, meetingId))
+
+  /** Never fails. When no summary is going to come, the request is withdrawn, so that the user can ask again. */
+  async function endAndSummarize(): Promise<void> {
+    const requests = useSummaryGenerationStore.getState()
+    if (!meetingId || isSummaryGenerationRequested(requests, meetingId)) return
+    const captureTelemetryHandle = captureRecordingTelemetryHandle(meetingId)
+    const requestedAt = requests.markRequested(meetingId)
+    // No resuming meanwhile: the meeting would be completed under the new recording.
+    useFinalizationStore.getState().beginFinalizing(meetingId)
+    try {
+      onStart?.()
+      // A colleague who is still recording needs their session to save what is said.
+      const activeSessionId = session?.user_id === userId ? session.session_id : null
+      const { hasTranscript } = await runFinalizationFlow({
+        meetingId,
+        meeting,
+        activeSessionId,
+        onQuickIntelStored,
+        captureTelemetryHandle
+      })
+      if (hasTranscript === false) requests.clearRequested(meetingId, requestedAt)
+    } catch (error) {
+      console.error('[EndAndSummarize] Failed to ask for the summary:', error)
+      requests.clearRequested(meetingId, requestedAt)
+    } finally {
+      useFinalizationStore.getState().endFinalizing(meetingId)
+      onSettled?.()
+    }
+  }
+
+  return { endAndSummarize, isPending }
+}

@@ -1,0 +1,81 @@
+import { useLocation } from '@tanstack/react-router'
+import { MessageCircle } from 'lucide-react'
+import { useEffect, useMemo, useRef } from 'react'
+import { Button, cn } from '#packages/ui/index.ts'
+import { DOCK_CONTROL_MIN_HEIGHT_CLASS } from '../../chat-state/dock-layout.ts'
+import { useDockSlot } from '../../chat-state/dock-slot-context.ts'
+import { getDockMode, GLOBAL_DOCK_SCOPE, useDockStore, type DockScope } from '../../chat-state/dock-store.ts'
+import { isChatAvailable } from '../../chat/is-chat-available.ts'
+import { isLookupableMeetingId, useCurrentRouteMeetingId } from '../../meeting-records/meeting-route-id.ts'
+import { DockSummaryPrompt } from '../summary/dock-summary-prompt.tsx'
+import type { RecordingWidgetState } from '../widget/widget-state.ts'
+import { DockChatArea } from './dock-chat-area.tsx'
+import { isDockChatExpanded, resolveDockPresentationMode } from './dock-presentation-mode.ts'
+import { DockShell } from './dock-shell.tsx'
+import { useCloseOnOutsidePress } from './use-close-on-outside-press.ts'
+import { useDockChat } from './use-dock-chat.ts'
+
+const HIDDEN_PREFIXES = ['/settings', '/onboarding']
+const FULL_PAGE_CHAT_PATH = '/conversations'
+
+interface DockSurfaceProps {
+  widgetKind: RecordingWidgetState['kind']
+  onBottomInsetChange: (pixels: number) => void
+}
+
+/** Decides what the dock shows on the open page, and lends its places to the widget and the chat. */
+export function DockSurface({ widgetKind, onBottomInsetChange }: DockSurfaceProps) {
+  const path = useLocation({ select: ({ pathname }) => pathname })
+  const meetingId = useCurrentRouteMeetingId()
+  const scope = useMemo((): DockScope => (meetingId ? { kind: 'meeting', meetingId } : GLOBAL_DOCK_SCOPE), [meetingId])
+  const { hasRecording, panelHeight, registerFooterNode, registerPanelNode, registerComposerNode } = useDockSlot()
+  const storedMode = useDockStore((dock) => getDockMode(dock, scope))
+  // A panel with nothing in it stays shut, as while the meeting is loading.
+  const canShowStoredMode = storedMode === 'recording' ? hasRecording : isChatAvailable()
+  const mode = resolveDockPresentationMode(path === FULL_PAGE_CHAT_PATH, canShowStoredMode ? storedMode : 'none')
+  const isRecordingOpen = mode === 'recording'
+  const shell = useRef<HTMLDivElement>(null)
+
+  useEffect(() => useDockStore.getState().setActiveScope(scope), [scope])
+  const openChatForTyping = useDockChat({ mode, scope, widgetKind })
+  useCloseOnOutsidePress(mode === 'chat' || isRecordingOpen, scope, shell)
+
+  if (HIDDEN_PREFIXES.some((prefix) => path.startsWith(prefix))) return null
+  const chatSlot = isRecordingOpen ? (
+    <TranscriptChatButton onClick={openChatForTyping} />
+  ) : (
+    <div ref={registerComposerNode} className={DOCK_CONTROL_MIN_HEIGHT_CLASS} />
+  )
+  return (
+    <DockShell
+      mode={mode}
+      shellRef={shell}
+      onBottomInsetChange={onBottomInsetChange}
+      panelHeight={isRecordingOpen ? panelHeight : undefined}
+      promptSlot={
+        isLookupableMeetingId(meetingId) && (
+          <DockSummaryPrompt key={meetingId} meetingId={meetingId} isCaptureLive={widgetKind === 'live'} />
+        )
+      }
+      recordingSlot={hasRecording && !isDockChatExpanded(mode) && <div ref={registerFooterNode} />}
+      chatSlot={isChatAvailable() && chatSlot}
+      panel={
+        <>
+          <div ref={registerPanelNode} hidden={!isRecordingOpen} className="h-full" />
+          <DockChatArea mode={mode} routeScope={scope} />
+        </>
+      }
+    />
+  )
+}
+
+function TranscriptChatButton({ onClick }: { onClick: () => void }) {
+  return (
+    <div className={cn('flex items-center justify-end pr-2', DOCK_CONTROL_MIN_HEIGHT_CLASS)}>
+      <Button variant="outline" size="sm" onClick={onClick} className="rounded-full">
+        <MessageCircle aria-hidden />
+        Ask Kiroa
+      </Button>
+    </div>
+  )
+}

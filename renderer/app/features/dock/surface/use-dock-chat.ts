@@ -1,0 +1,105 @@
+import { useEffect, useRef } from 'react'
+import { useSession } from '../../../base/session/session-provider.tsx'
+import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts'
+import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
+import { selectActiveInstance } from '../../chat-state/chat-instances.ts'
+import { useDockSlot } from '../../chat-state/dock-slot-context.ts'
+import { useDockStore, type DockScope } from '../../chat-state/dock-store.ts'
+import { useMeetingChatIndexStore } from '../../chat-state/meeting-chat-index-store.ts'
+import { isChatAvailable } from '../../chat/is-chat-available.ts'
+import type { RecordingWidgetState } from '../widget/widget-state.ts'
+import { activateChatOf, resolveAskKiroaActivationScope } from './chat-scopes.ts'
+import { resolveComposerShortcut } from './composer-shortcut.ts'
+import { isDockChatExpanded, type DockPresentationMode } from './dock-presentation-mode.ts'
+import { openDockChat } from './open-dock-chat.ts'
+
+interface DockPlace {
+  mode: DockPresentationMode
+  scope: DockScope
+  widgetKind: RecordingWidgetState['kind']
+}
+
+/** Has the dock's chat follow the page, and open and close at the user's word. Answers with what opens it ready for typing. */
+export function useDockChat({ mode, scope, widgetKind }: DockPlace): () => void {
+  const { composerNode, setChatExpanded, setComposerShortcut } = useDockSlot()
+  const isExpanded = isDockChatExpanded(mode)
+  const isFullPageRoute = mode === 'chat-full'
+
+  useChatOfPage(scope, isFullPageRoute)
+  useChatKeys(mode, scope)
+  const focusComposerOnOpen = useComposerFocus(isExpanded, composerNode)
+  useEffect(() => setChatExpanded(isExpanded), [isExpanded, setChatExpanded])
+  useEffect(() => {
+    setComposerShortcut(isFullPageRoute ? null : resolveComposerShortcut(widgetKind))
+  }, [isFullPageRoute, widgetKind, setComposerShortcut])
+
+  // The composer is drawn into its slot from elsewhere in the tree, so React would not bring its events here.
+  useEffect(() => {
+    if (isExpanded || !composerNode) return undefined
+    const ending = new AbortController()
+    for (const event of ['pointerdown', 'keydown']) {
+      composerNode.addEventListener(event, () => openDockChat(scope, 'dock'), { signal: ending.signal })
+    }
+    return () => ending.abort()
+  }, [isExpanded, composerNode, scope])
+
+  return () => {
+    focusComposerOnOpen()
+    openDockChat(scope, 'dock')
+  }
+}
+
+function useChatOfPage(routeScope: DockScope, isFullPageRoute: boolean): void {
+  const { user, organization_id } = useSession().session
+  const identity = `${organization_id}:${user.id}`
+  useEffect(() => useMeetingChatIndexStore.getState().initializeIdentity(identity), [identity])
+
+  const storedScope = useAskKiroaPanelStore((panel) => panel.historyScope)
+  const hasActiveInstance = useChatInstanceStore((chats) => Boolean(selectActiveInstance(chats)))
+  const scope = resolveAskKiroaActivationScope({ isFullPageRoute, hasActiveInstance, storedScope, routeScope })
+  useEffect(() => {
+    if (scope) activateChatOf(scope)
+  }, [scope])
+}
+
+/** Command+. or Control+. opens and closes the chat, and Escape closes it. */
+function useChatKeys(mode: DockPresentationMode, scope: DockScope): void {
+  useEffect(() => {
+    if (!isChatAvailable()) return undefined
+    const close = () => useDockStore.getState().setMode(scope, 'none')
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key === '.' && (event.metaKey || event.ctrlKey)) {
+        event.preventDefault()
+        if (isDockChatExpanded(mode)) close()
+        else openDockChat(scope, 'shortcut')
+      } else if (event.key === 'Escape' && mode === 'chat' && !event.defaultPrevented && !useAskKiroaPanelStore.getState().isHistoryOpen) {
+        // Or the same key would also leave the meeting's page.
+        event.preventDefault()
+        close()
+      }
+    }
+    addEventListener('keydown', onKeyDown)
+    return () => removeEventListener('keydown', onKeyDown)
+  }, [mode, scope])
+}
+
+/** Answers with what asks for the focus. The composer's text area may come, or become usable, only after the chat has opened. */
+function useComposerFocus(isExpanded: boolean, composerNode: HTMLElement | null): () => void {
+  const isWanted = useRef(false)
+  useEffect(() => {
+    if (!isExpanded) isWanted.current = false
+    if (!isWanted.current || !composerNode) return undefined
+    const focus = () => {
+      const textArea = composerNode.querySelector<HTMLElement>('textarea:not(:disabled)')
+      if (!textArea) return
+      textArea.focus({ preventScroll: true })
+      isWanted.current = false
+      changes.disconnect()
+    }
+    const changes = new MutationObserver(focus)
+    changes.observe(composerNode, { subtree: true, childList: true, attributes: true, attributeFilter: ['disabled'] })
+    focus()
+    return () => changes.disconnect()
+  }, [isExpanded, composerNode])
+  return () => void (isWanted.current = true)
+}

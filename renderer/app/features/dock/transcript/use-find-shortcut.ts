@@ -1,0 +1,21 @@
+import { useEffect, useEffectEvent } from 'react'
+
+/** Takes Command+F or Control+F over, unless it is meant for a dialog. */
+export function useFindShortcut(isEnabled: boolean, onFind: () => void): void {
+  const find = useEffectEvent(onFind)
+  useEffect(() => {
+    if (!isEnabled) return undefined
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (!isFindShortcut(event)) return
+      event.preventDefault()
+      find()
+    }
+    addEventListener('keydown', onKeyDown)
+    return () => removeEventListener('keydown', onKeyDown)
+  }, [isEnabled])
+}
+
+function isFindShortcut({ key, metaKey, ctrlKey, shiftKey, altKey, defaultPrevented, isComposing, target }: KeyboardEvent): boolean {
+  if (!(metaKey || ctrlKey) || shiftKey || altKey || key.toLowerCase() !== 'f' || defaultPrevented || isComposing) return false
+  return !(target instanceof Element && target.closest('[role="dialog"], [role="alertdialog"]'))
+}

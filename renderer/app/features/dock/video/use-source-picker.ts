@@ -1,0 +1,79 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import type { SourcePickerEvent } from '#shared/windows/source-picker.ts'
+import { detach } from '../../../base/error-reporting/detach.ts'
+import type { VideoCaptureBinding } from '../../media/use-meeting-media-capture-controller.ts'
+import { isRecordingLive, useRecordingStore } from '../../recording/state/recording-store.ts'
+
+interface SourcePickerInputs {
+  meetingId: string
+  video: VideoCaptureBinding
+  /** Video is available, and the user wants it. */
+  isWanted: boolean
+  hasLocalVideo: boolean
+}
+
+/** Whether this window asks what to film. The nub has a picker of its own, and the two take turns. */
+export function useSourcePicker({ meetingId, video, isWanted, hasLocalVideo }: SourcePickerInputs) {
+  const { controller, windowPickerRequested, clearWindowPickerRequest, settleSourcePrompt } = video
+  const [isOpen, setIsOpen] = useState(false)
+
+  const followNub = useEffectEvent((event: SourcePickerEvent, view: AbortSignal) => {
+    const isBusy = ['starting', 'recording', 'stopping'].includes(controller.getState().status)
+    const canTakeChoice = isWanted && !hasLocalVideo && !isBusy
+    if (event.type === 'opened' || event.type === 'hidden') setIsOpen(event.type === 'hidden' && canTakeChoice)
+    else if (event.type === 'chosen' && canTakeChoice) detach(startChosenSource(event.sourceId, view), 'record the chosen source')
+    else settleSourcePrompt()
+  })
+
+  /** Listing the sources takes a while, in which the recording may stop or another begin. */
+  async function startChosenSource(sourceId: string, view: AbortSignal): Promise<void> {
+    const { activationSequence } = useRecordingStore.getState()
+    const isStillWanted = () => {
+      const recording = useRecordingStore.getState()
+      const isSameRecording = recording.activationSequence === activationSequence && recording.meetingId === meetingId
+      return !view.aborted && isSameRecording && isRecordingLive(recording)
+    }
+    try {
+      await controller.refreshWindows()
+      if (!isStillWanted()) return
+      if (!controller.getState().windows.some(({ id }) => id === sourceId)) return setIsOpen(true)
+      settleSourcePrompt()
+      await controller.start(sourceId, meetingId)
+    } catch {
+      if (isStillWanted()) setIsOpen(true)
+    }
+  }
+
+  useEffect(() => {
+    const view = new AbortController()
+    const unsubscribe = window.desktopBridge.recording.onNubSourcePickerEvent((event) => {
+      if (event.meetingId === meetingId) followNub(event, view.signal)
+    })
+    return () => {
+      view.abort()
+      unsubscribe()
+    }
+  }, [meetingId])
+
+  useEffect(() => {
+    if (!windowPickerRequested) return
+    clearWindowPickerRequest()
+    if (isWanted && controller.getState().status !== 'error') setIsOpen(true)
+    else settleSourcePrompt()
+  }, [windowPickerRequested, isWanted, controller, clearWindowPickerRequest, settleSourcePrompt])
+
+  useEffect(() => {
+    if (isWanted) return
+    setIsOpen(false)
+    settleSourcePrompt()
+  }, [isWanted, settleSourcePrompt])
+
+  useEffect(() => () => settleSourcePrompt(), [settleSourcePrompt])
+
+  function onOpenChange(open: boolean): void {
+    setIsOpen(open)
+    if (!open) settleSourcePrompt()
+  }
+
+  return { isOpen, onOpenChange }
+}

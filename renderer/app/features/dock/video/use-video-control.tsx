@@ -1,0 +1,23 @@
+import { useSyncExternalStore } from 'react'
+import { useMeetingMediaCaptureEnabled } from '../../media/meeting-media-capture-enabled.ts'
+import { useMeetingHasLocalVideo } from '../../media/use-meeting-has-local-video.ts'
+import type { VideoCaptureBinding } from '../../media/use-meeting-media-capture-controller.ts'
+import { useMeetingMediaPocAvailability } from '../../media/use-meeting-media-poc-availability.ts'
+import { WindowCapturePickerDialog } from '../../media/window-capture-picker-dialog.tsx'
+import { useSourcePicker } from './use-source-picker.ts'
+import { resolveVideoAction } from './video-action.tsx'
+
+/** What a live recording shows of its video: a control and the dialog that it opens. Nothing where video is not available. */
+export function useVideoControl(meetingId: string, video: VideoCaptureBinding) {
+  const { controller } = video
+  const capture = useSyncExternalStore(controller.subscribe, controller.getState)
+  const isAvailable = useMeetingMediaPocAvailability()
+  const isEnabled = useMeetingMediaCaptureEnabled()
+  const hasLocalVideo = useMeetingHasLocalVideo(meetingId) === true
+  const { isOpen, onOpenChange } = useSourcePicker({ meetingId, video, isWanted: isAvailable && isEnabled, hasLocalVideo })
+  if (!isAvailable) return {}
+  return {
+    action: resolveVideoAction({ capture, hasLocalVideo, isEnabled, openPicker: () => onOpenChange(true) }),
+    picker: <WindowCapturePickerDialog meetingId={meetingId} controller={controller} open={isOpen} onOpenChange={onOpenChange} />
+  }
+}

@@ -1,0 +1,60 @@
+import { useLayoutEffect, type ReactNode } from 'react'
+import { createPortal } from 'react-dom'
+import { useDockSlot } from '../../chat-state/dock-slot-context.ts'
+import type { RecordingMarkState } from '../controls/recording-mark.tsx'
+import { UnifiedCompactControls, type CompactControlAction } from '../controls/unified-compact-controls.tsx'
+
+interface DockedRecordingWidgetSurfaceProps {
+  expanded: boolean
+  onExpandedChange: (expanded: boolean) => void
+  markState: RecordingMarkState
+  compactAction?: CompactControlAction
+  secondaryAction?: CompactControlAction
+  showTranscriptLabel?: boolean
+  /** What is happening, in a word or two. The open dock has room for it beside the controls. */
+  statusLabel?: string
+  /** Null fits the content; without it the dock has its own height. */
+  panelHeight?: number | null
+  /** The panel. */
+  children: ReactNode
+}
+
+/** Puts a state of the widget into the dock: its controls into the footer and, while it is expanded, its panel above them. */
+export function DockedRecordingWidgetSurface({
+  expanded,
+  onExpandedChange,
+  compactAction,
+  statusLabel,
+  panelHeight,
+  children,
+  ...controls
+}: DockedRecordingWidgetSurfaceProps) {
+  const { footerNode, panelNode, setHasRecording, setPanelHeight } = useDockSlot()
+
+  useLayoutEffect(() => {
+    setHasRecording(true)
+    return () => setHasRecording(false)
+  }, [setHasRecording])
+
+  useLayoutEffect(() => {
+    setPanelHeight(panelHeight)
+    return () => setPanelHeight(undefined)
+  }, [panelHeight, setPanelHeight])
+
+  const footer = (
+    <div className="flex items-center gap-2">
+      <UnifiedCompactControls {...controls} action={compactAction} expanded={expanded} onExpand={() => onExpandedChange(!expanded)} />
+      {expanded && statusLabel && (
+        <p role="status" className="text-sm whitespace-nowrap text-secondary">
+          {statusLabel}
+        </p>
+      )}
+    </div>
+  )
+  return (
+    <>
+      {footerNode && createPortal(footer, footerNode)}
+      {expanded && panelNode && createPortal(children, panelNode)}
+    </>
+  )
+}

@@ -1,0 +1,84 @@
+import { Play, Square } from 'lucide-react'
+import { translate } from '#packages/i18n/index.ts'
+import { SpeakerNamesPromptBanner } from '#packages/transcript-view/index.ts'
+import { detach } from '../../../base/error-reporting/detach.ts'
+import type { VideoCaptureBinding } from '../../media/use-meeting-media-capture-controller.ts'
+import { useLiveTranscriptEntries } from '../../recording/live-entries/use-live-transcript-entries.ts'
+import { useAdhocRecordingState } from '../../recording/starting/use-adhoc-recording-state.ts'
+import { useRecordingStore } from '../../recording/state/recording-store.ts'
+import {
+  allowSpeakerNamesAccess,
+  dismissSpeakerNamesPrompt,
+  useSpeakerNamesPromptStore
+} from '../../speakers/speaker-names-prompt-store.ts'
+import type { CompactControlAction } from '../controls/unified-compact-controls.tsx'
+import { useVideoControl } from '../video/use-video-control.tsx'
+import { DockedRecordingWidgetSurface } from './docked-recording-widget-surface.tsx'
+import { MeetingTranscriptPanel } from './meeting-transcript-panel.tsx'
+import { useWidgetExpansion } from './use-widget-expansion.ts'
+import { resolveWidgetPresentation } from './widget-presentation.ts'
+import type { WidgetStateOf } from './widget-state.ts'
+
+interface LiveStateProps {
+  state: WidgetStateOf<'live'>
+  video: VideoCaptureBinding
+}
+
+/** The meeting is being recorded, or is about to be. */
+export function LiveState({ state, video }: LiveStateProps) {
+  const { meetingId, title, isStarting } = state
+  const { markState, compactAction, actionPending } = resolveWidgetPresentation(state)
+  const { collapse, ...expansion } = useWidgetExpansion(meetingId)
+  const { stopRecording } = useAdhocRecordingState(meetingId, 'adhoc', title)
+  const { entries } = useLiveTranscriptEntries(meetingId)
+  const videoControl = useVideoControl(meetingId, video)
+  const isReconnecting = useRecordingStore((recording) => recording.isReconnecting)
+  const asksForSpeakerNames = useSpeakerNamesPromptStore((prompt) => prompt.visible)
+
+  function stop(): void {
+    video.cancelPendingCapture()
+    detach(video.controller.stop('user'), 'stop the video')
+    detach(stopRecording(), 'stop the recording')
+    collapse()
+  }
+
+  const action: CompactControlAction = actionPending
+    ? {
+        label: compactAction === 'start-recording' ? 'Start recording' : 'Resume',
+        icon: Play,
+        showLabel: true,
+        disabled: true,
+        loading: true
+      }
+    : { label: 'Stop', icon: Square, filled: true, onClick: stop }
+  const statusLabel = isReconnecting
+    ? translate('desktop:liveState.reconnecting', 'Reconnecting…')
+    : translate('desktop:liveState.recording', 'Recording')
+
+  return (
+    <>
+      <DockedRecordingWidgetSurface
+        {...expansion}
+        markState={markState}
+        compactAction={action}
+        secondaryAction={videoControl.action}
+        statusLabel={isStarting ? undefined : statusLabel}
+      >
+        <MeetingTranscriptPanel
+          meetingId={meetingId}
+          liveEntries={entries}
+          emptyLabel={
+            isStarting
+              ? translate('desktop:liveState.starting', 'Starting recording…')
+              : translate('desktop:liveState.listening', 'Listening…')
+          }
+          banner={
+            asksForSpeakerNames && <SpeakerNamesPromptBanner onAllow={allowSpeakerNamesAccess} onDismiss={dismissSpeakerNamesPrompt} />
+          }
+          onMinimize={collapse}
+        />
+      </DockedRecordingWidgetSurface>
+      {videoControl.picker}
+    </>
+  )
+}

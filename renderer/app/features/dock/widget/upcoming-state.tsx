@@ -1,0 +1,80 @@
+import dayjs from 'dayjs'
+import { Minus, Play } from 'lucide-react'
+import { detach } from '../../../base/error-reporting/detach.ts'
+import { useOnlineStatus } from '../../../base/network/use-online-status.ts'
+import { usePermissionsStatus } from '../../../base/permissions/use-permissions-status.ts'
+import { useStartCalendarEventRecording } from '../../recording/starting/use-start-calendar-event-recording.ts'
+import { PanelButton } from '../controls/panel-button.tsx'
+import { DockedRecordingWidgetSurface } from './docked-recording-widget-surface.tsx'
+import { useWidgetExpansion } from './use-widget-expansion.ts'
+import { resolveWidgetPresentation } from './widget-presentation.ts'
+import type { WidgetStateOf } from './widget-state.ts'
+
+/** The meeting is still to come or has just begun, and nothing records it yet. */
+export function UpcomingState({ state }: { state: WidgetStateOf<'upcoming'> }) {
+  const { meetingId, title } = state
+  const { markState, compactAction } = resolveWidgetPresentation(state)
+  const { collapse, ...expansion } = useWidgetExpansion(meetingId)
+  const { startRecordingAndNavigate, isStarting } = useStartCalendarEventRecording()
+  const disabledReason = useWhyRecordingCannotStart()
+  const action = {
+    label: compactAction === 'start-early' ? 'Start early' : 'Start recording',
+    icon: Play,
+    showLabel: true,
+    disabled: isStarting || disabledReason !== undefined,
+    disabledReason,
+    onClick: () => detach(startRecordingAndNavigate(meetingId, title, 'dock'), 'start the recording')
+  }
+  return (
+    <DockedRecordingWidgetSurface
+      {...expansion}
+      markState={markState}
+      compactAction={action}
+      statusLabel={disabledReason}
+      panelHeight={null}
+    >
+      <UpcomingWidgetPanel
+        title={title}
+        startsLabel={`Starts at ${dayjs(state.startsAtIso).format('h:mm A')}`}
+        metaLabel={formatDayAndLength(state)}
+        onMinimize={collapse}
+      />
+    </DockedRecordingWidgetSurface>
+  )
+}
+
+function useWhyRecordingCannotStart(): string | undefined {
+  const isOnline = useOnlineStatus()
+  const microphone = usePermissionsStatus().data?.microphone
+  if (microphone !== 'granted') return 'Microphone permission is required to record. Enable it in settings.'
+  return isOnline ? undefined : 'You need an internet connection to record'
+}
+
+function formatDayAndLength({ startsAtIso, endsAtIso }: WidgetStateOf<'upcoming'>): string {
+  const start = dayjs(startsAtIso)
+  const day = start.isSame(dayjs(), 'day') ? 'Today' : start.format('ddd, MMM D')
+  const minutes = dayjs(endsAtIso).diff(start, 'minute')
+  return minutes > 0 ? `${day} · ${minutes} min` : day
+}
+
+interface UpcomingWidgetPanelProps {
+  title: string
+  startsLabel: string
+  metaLabel: string
+  onMinimize: () => void
+}
+
+function UpcomingWidgetPanel({ title, startsLabel, metaLabel, onMinimize }: UpcomingWidgetPanelProps) {
+  return (
+    <div>
+      <div className="flex min-h-11 items-center gap-2 border-b border-light pr-3 pl-4">
+        <p className="min-w-0 flex-1 truncate text-sm font-medium">{title}</p>
+        <PanelButton icon={Minus} label="Minimize recording widget" onClick={onMinimize} />
+      </div>
+      <div className="space-y-0.5 px-4 py-3">
+        <p className="text-small font-medium">{startsLabel}</p>
+        <p className="text-x-small text-secondary">{metaLabel}</p>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,43 @@
+import { useSearch } from '@tanstack/react-router'
+import { useMemo } from 'react'
+import { useShallow } from 'zustand/react/shallow'
+import { useCurrentUser } from '../../../base/session/session-provider.tsx'
+import { useRelativeTime } from '../../../base/time/use-relative-time.ts'
+import { MEETING_NOTE_RELATIONSHIP_FIELDS } from '../../meeting-records/meeting-relationship-fields.ts'
+import { useCurrentRouteMeetingId } from '../../meeting-records/meeting-route-id.ts'
+import { useActiveLocalSession } from '../../meeting-records/use-active-local-session.ts'
+import { useMeeting } from '../../meeting-records/use-meeting.ts'
+import { useActiveRecordingStore, type ActiveRecording } from '../../recording/state/active-recording-store.ts'
+import { isNativeCaptureActive } from '../../recording/state/native-capture.ts'
+import { useRecordingStore } from '../../recording/state/recording-store.ts'
+import { resolveWidgetState, type RecordingWidgetState } from './widget-state.ts'
+
+/** What the widget shows for the meeting of the open page, as a live value. */
+export function useRecordingWidgetState(): RecordingWidgetState {
+  const currentUserId = useCurrentUser().id
+  const routeMeetingId = useCurrentRouteMeetingId()
+  const nowMs = useRelativeTime()
+  const activeRecording = useActiveRecording()
+  const pausedMeetingId = useRecordingStore((recording) => recording.pausedMeetingId)
+  const freshlyCreated = useSearch({ strict: false, select: (search) => search.freshlyCreated === true })
+  const { record: routeMeeting } = useMeeting(routeMeetingId, { freshlyCreated, relationships: MEETING_NOTE_RELATIONSHIP_FIELDS })
+  const activeLocalSession = useActiveLocalSession(routeMeetingId).data
+  return useMemo(
+    () => resolveWidgetState({ routeMeetingId, routeMeeting, nowMs, activeRecording, pausedMeetingId, activeLocalSession, currentUserId }),
+    [routeMeetingId, routeMeeting, nowMs, activeRecording, pausedMeetingId, activeLocalSession, currentUserId]
+  )
+}
+
+/** What the main process captures counts before what the user has asked for. */
+function useActiveRecording(): ActiveRecording {
+  const asked = useActiveRecordingStore()
+  const captured = useRecordingStore(
+    useShallow((recording): ActiveRecording | null => {
+      const { meetingId, meetingTitle: title, startedAt } = recording
+      return meetingId && isNativeCaptureActive(recording)
+        ? { status: 'recording', meetingId, title, startedAt, startingAction: null }
+        : null
+    })
+  )
+  return captured ?? asked
+}
