@@ -17,7 +17,7 @@ export interface HeldInterim {
 
 /** What has been heard in a recording, with each sentence once, however often and in whatever order it came. */
 export interface LiveTranscript {
-  /** The finals, in the order of their arrival. */
+  /** The finals, in the order of their arrival. It grows in place; views draw the live entries. */
   transcriptSegments: TranscriptSegment[]
   /** The interim that is shown below them. */
   partialSegment: TranscriptSegment | null
@@ -83,6 +83,7 @@ function mergeFinal(transcript: LiveTranscript, segment: TranscriptSegment, wind
   const [lane, key, range] = [laneKeyOf(window), windowKeyOf(window), rangeOf(window, segment)]
   const isAccepted = !acceptedFinalWindows[key] && !acceptedFinalRanges.findCrossStreamDuplicate(range)
   if (isAccepted) {
+    transcriptSegments.push(segment)
     acceptedFinalWindows[key] = true
     acceptedFinalRanges.add(range)
   }
@@ -93,7 +94,6 @@ function mergeFinal(transcript: LiveTranscript, segment: TranscriptSegment, wind
   return {
     isAccepted,
     changes: {
-      transcriptSegments: isAccepted ? transcriptSegments.concat(segment) : transcriptSegments,
       liveInterims,
       partialSegment: newestInterimSegment(liveInterims),
       highestEpochSeen: raise(transcript.highestEpochSeen, epochScopeKeyOf(window), window.providerEpoch),
