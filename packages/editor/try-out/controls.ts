@@ -1,0 +1,61 @@
+import { applyUpdate, encodeStateAsUpdate } from 'yjs'
+import { createStore } from 'zustand'
+import { writeNoteContent } from '../schema/index.ts'
+import { twoCollaborators, type Collaborator } from './collaborators.ts'
+import { sampleNote } from './sample-note.ts'
+
+export interface TryOutSettings {
+  /** Which note shows. Any name but "sample" is an empty one at first. */
+  note: string
+  /** A second person has the note open. */
+  withBen: boolean
+  readOnly: boolean
+  showCitations: boolean
+  /** A toolbar of a few actions, built from the package's parts. */
+  withToolbar: boolean
+  autoFocusOnEmpty: boolean
+  normalizeLeadingEmptyParagraphs: boolean
+  /** The framework alone in place of the note editor, for comparing speed. */
+  bare: boolean
+}
+
+const DEFAULT_SETTINGS: TryOutSettings = {
+  note: 'sample',
+  withBen: false,
+  readOnly: false,
+  showCitations: true,
+  withToolbar: false,
+  autoFocusOnEmpty: false,
+  normalizeLeadingEmptyParagraphs: false,
+  bare: false
+}
+
+export const settingsStore = createStore<TryOutSettings>(() => ({
+  ...DEFAULT_SETTINGS,
+  note: new URLSearchParams(location.search).get('note') ?? 'sample'
+}))
+
+const notes = new Map<string, [Collaborator, Collaborator]>()
+
+/** Ada's and Ben's copy of a note. They last as long as the page. */
+export function collaboratorsOn(note: string): [Collaborator, Collaborator] {
+  const known = notes.get(note)
+  if (known) return known
+  const made = twoCollaborators()
+  if (note === 'sample') writeNoteContent(made[0].ydoc, sampleNote())
+  notes.set(note, made)
+  return made
+}
+
+/** Lets a test set the page up, and play the room of its notes. Updates are lists of bytes. */
+export const tryOutControls = {
+  change: (settings: Partial<TryOutSettings>) => settingsStore.setState(settings),
+  deliver: (note: string, update: number[]) => applyUpdate(collaboratorsOn(note)[0].ydoc, Uint8Array.from(update), 'room'),
+  stored: (note: string) => Array.from(encodeStateAsUpdate(collaboratorsOn(note)[0].ydoc))
+}
+
+declare global {
+  interface Window {
+    tryOut: typeof tryOutControls
+  }
+}
