@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { Hono, type Context } from 'hono'
 import { html } from 'hono/html'
 import type { BackendParts, SignedInEnvironment } from './backend-parts.ts'
@@ -19,6 +20,10 @@ const LOCAL_NAMES = new Set(['localhost', '127.0.0.1', '[::1]'])
 /** Everything that the backend answers over HTTP. */
 export function createApp(parts: BackendParts): Hono {
   const desktop = new Hono<SignedInEnvironment>()
+    .use(async (_context, next) => {
+      if (parts.latency.ms > 0) await wait(parts.latency.ms)
+      await next()
+    })
     .post('/transcription-session', transcriptionSession(parts))
     .use(signedIn(parts))
     .route('/', sessionRoutes(parts))

@@ -21,6 +21,8 @@ export interface BackendParts {
   analysis: MeetingAnalysis
   featureFlags: FeatureFlags
   received: Received
+  /** Plays a slow network: every request of the app waits this long for its turn. */
+  latency: { ms: number }
 }
 
 /** What a request handler finds in its context. */

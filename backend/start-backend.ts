@@ -77,6 +77,7 @@ async function openParts({ dataFolder, reset = false, analysisStageMs = 500 }: B
     noteRooms: new NoteRooms(records, realtimeSessions),
     analysis: new MeetingAnalysis(records, analysisStageMs),
     featureFlags: new FeatureFlags(records),
+    latency: { ms: 0 },
     received: new Received()
   }
 }

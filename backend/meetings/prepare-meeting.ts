@@ -1,37 +1,36 @@
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
-import { summarise } from '../summary/summarise.ts'
-import { addNoteView, noteOfMeeting } from './new-meeting.ts'
+import { summarise, type Said } from '../summary/summarise.ts'
+import { plain, point, quoted, section, writeCitedView, type Source } from './cited-view.ts'
+import { noteOfMeeting } from './new-meeting.ts'
 import { spokenIn } from './transcript.ts'
 
 /** The app finds the preparation among the documents of a note by this name. */
 const PREP_VIEW_NAME = 'Pre-Meeting Prep'
 
-/** Writes what the team knows before a meeting: who comes, the deals, and what was agreed the last time. */
+/** Writes what the team knows before a meeting: who comes, the deals, and what was said and agreed the last time. */
 export function prepare(records: Records, meeting: MeetingRecord): void {
-  const content = [...peopleSection(records, meeting), ...dealSection(records, meeting), ...lastTimeSection(records, meeting)].join('\n\n')
-  if (!content) {
+  const lastTime = lastTimeOf(records, meeting)
+  const markdown = [...peopleSection(records, meeting), ...dealSection(records, meeting), ...lastTime.sections].join('\n\n')
+  if (!markdown) {
     const error_message = 'Nobody from outside the company is invited, so there is nothing to prepare.'
     records.of('pre_meeting_prep').put({ id: meeting.id, status: 'SKIPPED', content: null, error_message })
     return
   }
+  // Outside the note, a reference is an element of its own.
+  const content = markdown.replaceAll(/\[(\d+)\]/g, '<span data-type="citation-ref" data-citation-number="$1">$&</span>')
   records.of('pre_meeting_prep').put({ id: meeting.id, status: 'COMPLETED', content, error_message: null })
   const note = noteOfMeeting(records, meeting.id)
-  if (!note) return
-  const views = records.of('note_view')
-  const old = views.find(({ note_id, view_name }) => note_id === note.id && view_name === PREP_VIEW_NAME)
-  const view = old ?? addNoteView(records, { note_id: note.id, view_name: PREP_VIEW_NAME })
-  const now = new Date().toISOString()
-  views.change(view.id, { content, content_updated_at: now, updated_at: now, current_history_id: crypto.randomUUID() })
+  if (note) writeCitedView(records, { note_id: note.id, view_name: PREP_VIEW_NAME }, markdown, lastTime.sources)
 }
 
 function peopleSection(records: Records, meeting: MeetingRecord): string[] {
   const contacts = meeting.invitee_contact_id_list.flatMap((id) => records.of('contact').get(id) ?? [])
-  const lines = contacts.map(({ display_name, job_title, account_id }) => {
+  const people = contacts.map(({ display_name, job_title, account_id }) => {
     const account = account_id === null ? undefined : records.of('account').get(account_id)
-    return `- **${display_name}**${job_title ? `, ${job_title}` : ''}${account ? ` at ${account.display_name}` : ''}`
+    return `**${plain(display_name)}**${plain(`${job_title ? `, ${job_title}` : ''}${account ? ` at ${account.display_name}` : ''}`)}`
   })
-  return lines.length > 0 ? ['## Who you are meeting', lines.join('\n')] : []
+  return section('Who you are meeting', people)
 }
 
 function dealSection(records: Records, meeting: MeetingRecord): string[] {
@@ -39,18 +38,39 @@ function dealSection(records: Records, meeting: MeetingRecord): string[] {
   const open = deals.filter(({ id, account_id }) => meeting.pipeline_id_list.includes(id) || meeting.account_id_list.includes(account_id))
   const lines = open.map(({ display_name, amount, expected_close_date }) => {
     const day = new Date(`${expected_close_date}T00:00`).toLocaleDateString('en', { month: 'long', day: 'numeric' })
-    return `- **${display_name}**: €${amount.toLocaleString('en')}, expected to close on ${day}`
+    return `**${plain(display_name)}**: €${amount.toLocaleString('en')}, expected to close on ${day}`
   })
-  return lines.length > 0 ? ['## Open deals', lines.join('\n')] : []
+  return section('Open deals', lines)
 }
 
-function lastTimeSection(records: Records, meeting: MeetingRecord): string[] {
-  const meetings = records.of('meeting').all()
+/** The latest earlier meeting with the same customer. A private one is nobody else's to quote. */
+function lastTimeOf(records: Records, meeting: MeetingRecord): { sections: string[]; sources: Source[] } {
   const isEarlier = (one: MeetingRecord) =>
-    one.id !== meeting.id && one.has_transcript && one.account_id_list.some((id) => meeting.account_id_list.includes(id))
-  const [last] = meetings.filter(isEarlier).sort((one, other) => (other.started_at ?? '').localeCompare(one.started_at ?? ''))
-  if (!last) return []
-  const { gist, nextSteps } = summarise(spokenIn(records, last))
-  const steps = nextSteps.map(({ speaker, text }) => `- ${speaker ? `**${speaker}:** ` : ''}${text}`)
-  return [`## Last time: ${last.title}`, gist, ...(steps.length > 0 ? [steps.join('\n')] : [])]
+    one.has_transcript &&
+    !one.is_private &&
+    Date.parse(one.started_at ?? '') < Date.parse(meeting.started_at ?? meeting.starts_at ?? '') &&
+    one.account_id_list.some((id) => meeting.account_id_list.includes(id))
+  const earlier = records.of('meeting').all().filter(isEarlier)
+  const [last] = earlier.sort((one, other) => (other.started_at ?? '').localeCompare(one.started_at ?? ''))
+  if (!last) return { sections: [], sources: [] }
+
+  const transcript = spokenIn(records, last)
+  const { gist, keyPoints, nextSteps } = summarise(transcript)
+  const cited = [...keyPoints, ...nextSteps]
+  const points = (said: Said[]) => said.map((one) => `${point(one)} [${cited.indexOf(one) + 1}]`)
+  return {
+    sections: [
+      `## Last time: ${plain(last.title)}`,
+      plain(gist),
+      ...section('What was said', points(keyPoints)),
+      ...section('To follow up', points(nextSteps))
+    ],
+    sources: cited.map((said) => {
+      const line = transcript.findIndex(({ startMs }) => startMs === said.startMs)
+      return {
+        source_id: last.id,
+        metadata: { type: 'meeting_chat', meeting_id: last.id, meeting_title: last.title, source_text: [{ ...quoted(said), line }] }
+      }
+    })
+  }
 }

@@ -100,6 +100,6 @@ function withNextStep(gist: string, [nextStep]: Said[]): string {
   return nextStep ? `${gist} Next step${nextStep.speaker ? `, from ${nextStep.speaker}` : ''}: ${nextStep.text}` : gist
 }
 
-export function joinNames(names: string[]): string {
+function joinNames(names: string[]): string {
   return names.length > 1 ? `${names.slice(0, -1).join(', ')} and ${names.at(-1)}` : (names[0] ?? '')
 }

@@ -1,5 +1,6 @@
 import { meetingOfEvent } from '../calendar/meeting-of-event.ts'
 import { noteOfMeeting } from '../meetings/new-meeting.ts'
+import { prepare } from '../meetings/prepare-meeting.ts'
 import { writeSummary } from '../meetings/write-summary.ts'
 import type { ObjectName, ObjectRecords } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
@@ -68,6 +69,7 @@ function addPastMeeting(records: Records, past: PastMeeting): void {
     spoken += line.length
   }
 
+  prepare(records, meeting)
   writeSummary(records, meeting)
   const note = noteOfMeeting(records, meeting.id)
   const view = records.of('note_view').find(({ note_id, is_default }) => note_id === note?.id && is_default === true)

@@ -118,7 +118,7 @@ const meetingRoute = createRoute({
   path: '/meetings/$meetingId',
   validateSearch: validateMeetingSearch,
   beforeLoad: ({ params }) => requireId(params.meetingId),
-  component: lazyRouteComponent(() => import('../../features/meetings/meeting-detail-route.tsx'), 'MeetingDetailRoute')
+  component: lazyRouteComponent(() => import('../../features/meetings/page/meeting-detail-route.tsx'), 'MeetingDetailRoute')
 })
 
 const meetingPrepRoute = createRoute({

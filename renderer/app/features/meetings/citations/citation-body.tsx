@@ -1,8 +1,9 @@
 import { ArrowUpRight, Mail } from 'lucide-react'
 import { translate } from '#packages/i18n/index.ts'
 import { WEBAPP_URL } from '#packages/openapi-client/index.ts'
+import { isRecord } from '../../../base/storage/json.ts'
 import type { CitationRefData } from './citation-map.ts'
-import { asString, isRecord } from './metadata-values.ts'
+import { asString } from './metadata-values.ts'
 import { QuotedSentence } from './quoted-sentence.tsx'
 import { isValidUrl, openInBrowser } from './web-address.ts'
 

@@ -1,5 +1,6 @@
 import type { Citation } from '#packages/openapi-client/operations/index.ts'
-import { getCitationType, getNumber, getString, isRecord } from './metadata-values.ts'
+import { isRecord } from '../../../base/storage/json.ts'
+import { getCitationType, getNumber, getString } from './metadata-values.ts'
 
 /** A sentence of a transcript. */
 export interface CitationSource {

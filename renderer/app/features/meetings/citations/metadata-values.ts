@@ -1,10 +1,8 @@
+import { isRecord } from '../../../base/storage/json.ts'
+
 // What stands behind a citation is written by a language model, so none of its values is taken on trust.
 
 const CITATION_TYPES = ['pre_meeting_prep', 'meeting_chat', 'email_chat', 'web_chat'] as const
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null
-}
 
 export function getString(value: unknown): string | undefined {
   return typeof value === 'string' ? value : undefined

@@ -18,7 +18,7 @@ function useCitations(type: ListCitationsBody['for_object_type'], view: NoteView
   const { data } = apiClient.CitationService.useListCitationsByForObject({
     // A text that is written anew has other sentences behind the same numbers.
     requestOptions: { body: { for_object_id: view?.id ?? '', for_object_type: type }, id: view?.current_history_id ?? undefined },
-    queryOptions: { enabled: Boolean(view?.id) && isReady, placeholderData: (before) => before }
+    queryOptions: { enabled: Boolean(view?.id) && isReady }
   })
   return { citations: useMemo(() => toCitationMap(data?.list_data ?? [], TRANSFORMS[type]), [data, type]) }
 }

@@ -1,7 +1,7 @@
 import { useCallback } from 'react'
 import { create } from 'zustand'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
-import { readStoredText, storeText } from '../../../base/storage/page-storage.ts'
+import { membersOf, readStoredJson, storeText } from '../../../base/storage/page-storage.ts'
 import { isMeetingTab, type MeetingTab } from '../meeting-search.ts'
 
 const MEETING_TAB_PREFERENCE_STORAGE_KEY = 'kiroa-desktop.meeting-tab-preferences'
@@ -13,7 +13,7 @@ interface MeetingTabPreferences {
 
 /** The tab that each user chose last, on whichever meeting. */
 export const useMeetingTabPreferenceStore = create<MeetingTabPreferences>((set, get) => ({
-  tabByIdentity: readPreferences(),
+  tabByIdentity: sanitizeMeetingTabPreferences(readStoredJson(localStorage, MEETING_TAB_PREFERENCE_STORAGE_KEY)),
   rememberTab(identityKey, tab) {
     if (!identityKey || get().tabByIdentity[identityKey] === tab) return
     const tabByIdentity = { ...get().tabByIdentity, [identityKey]: tab }
@@ -32,15 +32,7 @@ export function useRememberedTab(): [MeetingTab | undefined, (tab: MeetingTab) =
   ]
 }
 
-function readPreferences(): Record<string, MeetingTab> {
-  try {
-    return sanitizeMeetingTabPreferences(JSON.parse(readStoredText(localStorage, MEETING_TAB_PREFERENCE_STORAGE_KEY) ?? '{}'))
-  } catch {
-    return {}
-  }
-}
-
 export function sanitizeMeetingTabPreferences(stored: unknown): Record<string, MeetingTab> {
-  if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return {}
-  return Object.fromEntries(Object.entries(stored).filter(([identityKey, tab]) => identityKey && isMeetingTab(tab)))
+  const entries = Object.entries(membersOf(stored))
+  return Object.fromEntries(entries.filter((entry): entry is [string, MeetingTab] => entry[0] !== '' && isMeetingTab(entry[1])))
 }

@@ -6,11 +6,12 @@ interface NoteAlertProps {
   variant: 'destructive' | 'warning'
   title: string
   description?: string
+  retryLabel?: string
   onRetry?: () => void
 }
 
 /** Says what is wrong with a note. It stays in sight, however far down the user is typing. */
-export function NoteAlert({ variant, title, description, onRetry }: NoteAlertProps) {
+export function NoteAlert({ variant, title, description, retryLabel, onRetry }: NoteAlertProps) {
   return (
     <div className="sticky top-2 z-10 mb-4 rounded-card bg-primary">
       <Alert variant={variant} className="has-[>svg]:grid-cols-[1rem_1fr_auto]">
@@ -26,7 +27,7 @@ export function NoteAlert({ variant, title, description, onRetry }: NoteAlertPro
             onMouseDown={(event) => event.preventDefault()}
             onClick={onRetry}
           >
-            {translate('desktop:notes.retry', 'Retry')}
+            {retryLabel ?? translate('desktop:notes.retry', 'Retry')}
           </Button>
         )}
       </Alert>

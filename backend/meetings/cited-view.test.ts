@@ -1,0 +1,84 @@
+import { beforeEach, expect, it } from 'vitest'
+import { noteContentToText, readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
+import { openViewDocument } from '../notes/view-content.ts'
+import type { MeetingRecord } from '../storage/object-records.ts'
+import { Records } from '../storage/records.ts'
+import { seedTeam } from '../team/seed-team.ts'
+import { addMeeting, noteOfMeeting } from './new-meeting.ts'
+import { prepare } from './prepare-meeting.ts'
+import { transcriptOf } from './transcript.ts'
+import { writeSummary } from './write-summary.ts'
+
+let records: Records
+let past: MeetingRecord
+beforeEach(async () => {
+  records = await Records.open()
+  seedTeam(records)
+  past = records.of('meeting').find(({ title }) => title === 'Pellworth Bakeries: pricing')!
+})
+
+const nodesOf = (node: NoteContent): NoteContent[] => [node, ...(node.content ?? []).flatMap(nodesOf)]
+
+/** A document as an editor gets it from its room, and the citations that the backend lists for it. */
+function open(meeting: MeetingRecord, name: string) {
+  const noteId = noteOfMeeting(records, meeting.id)?.id
+  const view = records.of('note_view').find(({ note_id, view_name }) => note_id === noteId && view_name === name)!
+  const content = readNoteContent(openViewDocument(records, view.id).doc)
+  const citations = records
+    .of('citation')
+    .all()
+    .filter(({ for_object_id }) => for_object_id === view.id)
+  return {
+    nodes: nodesOf(content),
+    text: noteContentToText(content),
+    references: nodesOf(content).flatMap(({ type, attrs }) => (type === 'citationRef' ? [attrs?.citationNumber] : [])),
+    citations: citations.map(({ metadata }) => metadata!)
+  }
+}
+
+function meetingAt(starts_at: string): MeetingRecord {
+  const { account_id_list, invitee_contact_id_list } = past
+  return addMeeting(records, past.organizer_user_id!, { title: 'Next', starts_at, account_id_list, invitee_contact_id_list })
+}
+
+it('backs every reference of a past summary with a sentence of its transcript', () => {
+  const { references, citations } = open(past, 'Summary')
+  expect(references.length).toBeGreaterThan(3)
+  expect(citations.map(({ citation_number }) => citation_number)).toEqual(references)
+  const said = transcriptOf(records, past.id).map(({ text }) => text)
+  for (const { source_text } of citations) expect(said.join('\n')).toContain((source_text![0] as { text: string }).text)
+  expect(open(past, 'Pre-Meeting Prep').text).toContain('Who you are meeting')
+})
+
+it('replaces a summary that is open, and takes nothing that was said for markup', () => {
+  open(past, 'Summary')
+  const sentences = records.of('transcript_sentence')
+  const [first, ...others] = transcriptOf(records, past.id)
+  for (const { id } of others) sentences.delete(id)
+  sentences.change(first!.id, { text: 'Offer [7] is *not* <b>final</b> at [this](https://a.test) price.' })
+  writeSummary(records, past)
+
+  const { text, references, citations, nodes } = open(past, 'Summary')
+  expect(text).toContain('Offer (7) is *not* <b>final</b> at [this](')
+  expect(text).not.toContain('training')
+  expect([references, citations.length]).toEqual([[1], 1])
+  expect(nodes.flatMap(({ marks = [] }) => marks.map(({ type }) => type))).not.toContain('italic')
+})
+
+it('prepares from the last meeting with the customer, and cites it', () => {
+  const next = meetingAt(new Date().toISOString())
+  prepare(records, next)
+  const { references, citations } = open(next, 'Pre-Meeting Prep')
+  expect(citations[0]).toMatchObject({ type: 'meeting_chat', meeting_id: past.id, citation_number: 1 })
+  expect(references).toHaveLength(citations.length)
+  expect(records.of('pre_meeting_prep').get(next.id)?.content).toContain('<span data-type="citation-ref" data-citation-number="1">')
+})
+
+it('quotes neither a later meeting nor a private one', () => {
+  const before = meetingAt('2020-01-01T10:00:00Z')
+  prepare(records, before)
+  records.of('meeting').change(past.id, { is_private: true })
+  const after = meetingAt(new Date().toISOString())
+  prepare(records, after)
+  for (const meeting of [before, after]) expect(open(meeting, 'Pre-Meeting Prep').text).not.toContain('Last time')
+})

@@ -1,0 +1,26 @@
+import { translate } from '#packages/i18n/index.ts'
+import { NoteAlert } from '../../../notes/editing/note-alert.tsx'
+import type { Provisioning } from './use-provisioning.ts'
+
+/** Says why a new note has neither a meeting nor a recording, for as long as that is so. */
+export function NoMeetingNotice({ isWaitingForNetwork, hasFailed, retry }: Provisioning) {
+  if (isWaitingForNetwork) {
+    return (
+      <NoteAlert
+        variant="warning"
+        title={translate('desktop:meeting.waitingForNetwork', 'You’re offline, so nothing is being recorded yet')}
+        description={translate('desktop:meeting.waitingForNetworkDetail', 'Your note stays on this device until the meeting can start.')}
+      />
+    )
+  }
+  if (!hasFailed) return null
+  return (
+    <NoteAlert
+      variant="warning"
+      title={translate('desktop:meeting.noMeeting', 'Nothing is being recorded')}
+      description={translate('desktop:meeting.noMeetingDetail', 'This note has no meeting yet, and is only on this device.')}
+      retryLabel={translate('desktop:meeting.startFromNote', 'Start meeting')}
+      onRetry={retry}
+    />
+  )
+}

@@ -1,0 +1,115 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { queryClient } from '#packages/openapi-client/index.ts'
+import type { ApiFetchRequest, ApiFetchResponse } from '#shared/session/api-fetch.ts'
+import { answer } from '../../../../base/testing/fake-desktop-bridge.ts'
+import { evictAllLocalNoteDrafts } from '../../../notes/drafts/draft-registry.ts'
+import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
+import { createLocalNoteDraft, getOrRestoreLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
+import { stopNativeRecording } from '../../../recording/native-recording.ts'
+import { useActiveRecordingStore } from '../../../recording/state/active-recording-store.ts'
+import { provisionDraft } from './provision-draft.ts'
+
+const NO_ANSWER = answer(0, {}, true)
+const UNCONFIRMED = 'Kiroa could not confirm whether this note already created a meeting.'
+
+let answers: Record<string, () => ApiFetchResponse | Promise<ApiFetchResponse>>
+let requests: string[]
+const recording = { getState: vi.fn(), startRecording: vi.fn(), stopRecording: vi.fn() }
+const noteDraft = { load: vi.fn(), save: vi.fn() }
+
+beforeEach(() => {
+  requests = []
+  answers = {
+    _create_adhoc: () => answer(200, { meeting_id: 'm' }),
+    m: () => answer(200, { id: 'm' }),
+    start: () => answer(200, { session_id: crypto.randomUUID(), status: 'RECORDING' }),
+    end: () => answer(200, { session_status: 'COMPLETED' }),
+    active_local_session: () => answer(200, null)
+  }
+  recording.getState.mockResolvedValue({ isRecording: false })
+  for (const call of [recording.startRecording, recording.stopRecording, noteDraft.save]) call.mockResolvedValue({ success: true })
+  const apiFetch = async ({ url }: ApiFetchRequest) => {
+    const name = url.split('/').at(-1)!
+    if (answers[name]) requests.push(name)
+    return answers[name]?.() ?? answer(404, {})
+  }
+  vi.stubGlobal('desktopBridge', { apiFetch, recording, noteDraft })
+})
+afterEach(() => {
+  evictAllLocalNoteDrafts()
+  useActiveRecordingStore.getState().reset()
+  queryClient.clear()
+  vi.resetAllMocks()
+  vi.unstubAllGlobals()
+})
+
+const newDraft = () => createLocalNoteDraft('acme', 'ann')
+const run = (draft: LocalNoteDraft) => draft.beginProvisioning(() => provisionDraft(draft))
+const status = () => useActiveRecordingStore.getState().status
+
+it('notes its attempt on the device, makes the meeting, and records under the title typed meanwhile', async () => {
+  const draft = newDraft()
+  answers._create_adhoc = () => {
+    expect(noteDraft.save.mock.lastCall?.[0]).toMatchObject({ meetingCreateAttempted: true })
+    draft.setTitle('Demo')
+    return answer(200, { meeting_id: 'm' })
+  }
+  await Promise.all([run(draft), run(draft)])
+  expect(requests.toSorted()).toEqual(['_create_adhoc', 'm', 'start'])
+  expect(recording.startRecording).toHaveBeenCalledExactlyOnceWith('m', 'adhoc', expect.any(Array), 'Demo', draft.getSnapshot().sessionId)
+  expect(status()).toBe('recording')
+})
+
+it.each([
+  ['refused', answer(422, { detail: 'No' }), 2],
+  ['failed', answer(503, {}), 1],
+  ['never answered', NO_ANSWER, 1]
+])('asks again for a meeting only when it knows that none was made: the backend %s', async (_, failure, creations) => {
+  const draft = newDraft()
+  answers._create_adhoc = () => failure
+  await expect(run(draft)).rejects.toBeDefined()
+  draft.markProvisioningRetryable()
+  await expect(run(draft)).rejects.toBeDefined()
+  expect(requests).toHaveLength(creations)
+})
+
+it('neither makes a meeting nor records for a restored draft, but sends its title', async () => {
+  const stored = { title: 'Renamed', syncedTitle: 'Old', createdAt: 1, yjsStateBase64: '' }
+  noteDraft.load.mockResolvedValueOnce(stored).mockResolvedValueOnce({ ...stored, meetingId: 'm' })
+  await expect(run(getOrRestoreLocalNoteDraft('acme', 'ann', 'one'))).rejects.toThrow(UNCONFIRMED)
+  await run(getOrRestoreLocalNoteDraft('acme', 'ann', 'other'))
+  await vi.waitFor(() => expect(requests).toEqual(['m']))
+  expect(recording.startRecording).not.toHaveBeenCalled()
+})
+
+it('gives way to a recording that began while its session was opened, and starts over with a new session', async () => {
+  const draft = newDraft()
+  recording.getState.mockResolvedValueOnce({ isRecording: false }).mockResolvedValueOnce({ isRecording: true, currentMeetingId: 'other' })
+  await expect(run(draft)).rejects.toThrow('Another recording is already active.')
+  expect([status(), draft.getSnapshot().sessionId]).toEqual(['none', null])
+  await run(draft)
+  expect(requests).toEqual(['_create_adhoc', 'start', 'end', 'start'])
+})
+
+it('records in the session whose answer was lost, once the user asks for it', async () => {
+  const draft = newDraft()
+  answers.start = () => NO_ANSWER
+  await expect(run(draft)).rejects.toThrow('Failed to fetch')
+  await expect(run(draft)).rejects.toThrow('Failed to fetch')
+
+  answers.active_local_session = () => answer(200, { session_id: 'lost', user_id: 'ann' })
+  draft.markProvisioningRetryable()
+  await run(draft)
+  expect(requests).toEqual(['_create_adhoc', 'start', 'active_local_session'])
+  expect(recording.startRecording.mock.lastCall?.[4]).toBe('lost')
+})
+
+it('never opens the microphone after a stop that came while it was starting', async () => {
+  const draft = newDraft()
+  const { start } = answers
+  answers.start = () => stopNativeRecording().then(start)
+  await run(draft)
+  await run(draft)
+  expect(requests).toEqual(['_create_adhoc', 'start', 'end'])
+  expect([status(), recording.startRecording.mock.calls]).toEqual(['none', []])
+})

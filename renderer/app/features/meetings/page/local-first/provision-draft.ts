@@ -1,0 +1,106 @@
+import { MeetingService } from '#packages/openapi-client/index.ts'
+import { invalidateMeetingCaches } from '../../../meeting-records/meeting-caches.ts'
+import { bindLocalDraftToMeeting } from '../../../notes/drafts/draft-registry.ts'
+import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
+import { resolveTranscriptionKeyterms } from '../../../recording/keyterms/use-resolve-transcription-keyterms.ts'
+import { endLocalSession, findOwnLocalSession, startLocalSession } from '../../../recording/local-sessions.ts'
+import { nextStopSignal, startNativeRecording } from '../../../recording/native-recording.ts'
+import { useActiveRecordingStore } from '../../../recording/state/active-recording-store.ts'
+import { isRecordingLive, useRecordingStore } from '../../../recording/state/recording-store.ts'
+import { pushTitleQuietly } from './use-draft-title.ts'
+
+/** Gives a draft its meeting and, if the user has only just begun it, a recording. Whatever an earlier run has made is used again. */
+export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
+  const meetingId = draft.getSnapshot().meetingId ?? (await createMeeting(draft))
+  bindLocalDraftToMeeting(draft, meetingId)
+  pushTitleQuietly(draft)
+  if (!draft.createdLocallyThisSession) return
+
+  // The user may have started it from the dock since a run that failed.
+  const recording = useRecordingStore.getState()
+  if (recording.pausedMeetingId === meetingId || (recording.meetingId === meetingId && isRecordingLive(recording))) return
+  try {
+    if (await isBeingRecorded(meetingId)) return
+  } catch (error) {
+    draft.markProvisioningRetryable()
+    throw error
+  }
+  await record(draft, meetingId)
+}
+
+/** A request that may have arrived is never sent again: it would make a second meeting. */
+async function createMeeting(draft: LocalNoteDraft): Promise<string> {
+  const { title, meetingCreateAttempted } = draft.getSnapshot()
+  if (!draft.createdLocallyThisSession || meetingCreateAttempted) {
+    throw new Error('Kiroa could not confirm whether this note already created a meeting.')
+  }
+  draft.markMeetingCreateAttempted()
+  await draft.flushPendingSave()
+
+  const { data, error, response } = await MeetingService.createAdhocMeetingApiV1MeetingsCreateAdhocPost({
+    body: { title, origin_platform: 'DESKTOP' }
+  })
+  if (!data) {
+    if (response && response.status >= 400 && response.status < 500) draft.markMeetingCreateRefused()
+    throw error
+  }
+  draft.markTitleSynced(title, null)
+  return data.meeting_id
+}
+
+async function record(draft: LocalNoteDraft, meetingId: string): Promise<void> {
+  const keyterms = resolveTranscriptionKeyterms(meetingId, draft.orgId)
+  const stop = nextStopSignal()
+  const active = useActiveRecordingStore.getState()
+  active.setStarting({ meetingId, title: draft.getSnapshot().title, startedAt: Date.now(), action: 'start' })
+
+  let sessionId: string | undefined
+  try {
+    sessionId = await openSession(draft, meetingId)
+    // Another recording may have begun while the backend was asked.
+    await isBeingRecorded(meetingId)
+    const { title } = draft.getSnapshot()
+    const start = { meetingId, mode: 'adhoc' as const, keyterms: keyterms.snapshot(), meetingTitle: title, sessionId }
+    if (!stop.aborted && (await startNativeRecording(start)) === 'started') {
+      return active.confirmStarting({ meetingId, title, startedAt: Date.now() })
+    }
+    active.clearStarting(meetingId)
+    await giveUpSession(draft, sessionId)
+  } catch (error) {
+    active.clearStarting(meetingId)
+    if (sessionId && (await giveUpSession(draft, sessionId))) draft.markProvisioningRetryable()
+    throw error
+  } finally {
+    // The meeting's status and its active session have changed.
+    invalidateMeetingCaches()
+  }
+}
+
+/** Where an earlier request may have opened a session, the backend says whether it did. */
+async function openSession(draft: LocalNoteDraft, meetingId: string): Promise<string> {
+  const openSessionId = draft.getSnapshot().sessionCreateAttempted ? await findOwnLocalSession(meetingId, draft.ownerId) : null
+  draft.markSessionCreateAttempted()
+  await draft.flushPendingSave()
+  const sessionId = openSessionId ?? (await startLocalSession(meetingId))
+  draft.setSessionId(sessionId)
+  return sessionId
+}
+
+/** Ends a session in which nothing came to be recorded. False when the backend does not confirm that. */
+async function giveUpSession(draft: LocalNoteDraft, sessionId: string): Promise<boolean> {
+  try {
+    await endLocalSession(sessionId)
+    draft.clearSessionAfterConfirmedEnd(sessionId)
+    return true
+  } catch (error) {
+    console.warn('The session of a recording that did not start was not ended:', error)
+    return false
+  }
+}
+
+/** Whether the main process records this meeting. Fails when it records another. */
+async function isBeingRecorded(meetingId: string): Promise<boolean> {
+  const { isRecording, currentMeetingId } = await window.desktopBridge.recording.getState()
+  if (isRecording && currentMeetingId !== meetingId) throw new Error('Another recording is already active.')
+  return isRecording
+}

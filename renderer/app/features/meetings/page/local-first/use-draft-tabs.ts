@@ -1,0 +1,47 @@
+import { useLayoutEffect } from 'react'
+import { useLiveInsightsTabAnalytics } from '../../../live-insights/use-live-insights-tab-analytics.ts'
+import { useIsLiveMeetingWorkspaceEnabled, useMeetingAssist } from '../../../live-insights/use-meeting-assist.ts'
+import { useRecordingContentTab } from '../../../live-insights/use-recording-content-tab.ts'
+import type { LocalNoteDraftSnapshot } from '../../../notes/drafts/draft-snapshot.ts'
+import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
+import { useRememberedTab } from '../../tabs/meeting-tab-preferences.ts'
+import { getAvailableMeetingTabs, getPreferredMeetingTab } from '../../tabs/meeting-tabs.ts'
+import { useCaptureState } from '../use-capture-state.ts'
+
+/** The tabs of a note that began on this device, and the one that shows. */
+export function useDraftTabs(
+  draft: LocalNoteDraft,
+  { meetingId, sessionId }: LocalNoteDraftSnapshot,
+  summary: { hasGeneratedSummary: boolean; isRequested: boolean }
+) {
+  const hasSummaryTab = summary.hasGeneratedSummary || summary.isRequested
+  const ownTabs = getAvailableMeetingTabs('before-during', hasSummaryTab, { includeMeetingPrep: false })
+  const [rememberedTab, rememberTab] = useRememberedTab()
+  // For as long as a summary is awaited, every other choice leads back to it.
+  useLayoutEffect(() => {
+    if (summary.isRequested && rememberedTab !== 'summary') rememberTab('summary')
+  }, [summary.isRequested, rememberedTab, rememberTab])
+
+  // A new note has the tabs of a recording from its first moment, so that they don't push in while the user types.
+  const { isRecording, isStarting } = useCaptureState(meetingId)
+  const isWorkspaceEnabled = useIsLiveMeetingWorkspaceEnabled()
+  const reservesRecordingTabs = isWorkspaceEnabled && draft.createdLocallyThisSession && (!sessionId || isStarting)
+  const assist = useMeetingAssist(meetingId)
+  const isOffered = assist !== null || reservesRecordingTabs
+  const recordingContent = useRecordingContentTab(draft.draftId, isRecording ? [] : ownTabs)
+  const reportSelection = useLiveInsightsTabAnalytics({
+    pageKey: draft.draftId,
+    meetingId,
+    isOffered,
+    isRecording: isRecording || reservesRecordingTabs
+  })
+
+  const value = isOffered ? recordingContent.value : getPreferredMeetingTab(ownTabs, undefined, rememberedTab)
+  function choose(tab: typeof value): void {
+    reportSelection(tab, value)
+    if (isOffered || tab === 'live-insights') recordingContent.onChange(tab)
+    else rememberTab(tab)
+  }
+
+  return { assist, tabs: isOffered ? recordingContent.tabs : ownTabs, hasSummaryTab, value, choose }
+}

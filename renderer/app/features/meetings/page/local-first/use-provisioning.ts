@@ -1,0 +1,73 @@
+import { useNavigate } from '@tanstack/react-router'
+import { useEffect, useEffectEvent } from 'react'
+import { translate } from '#packages/i18n/index.ts'
+import { toast, dismissToast, generateToastId } from '#packages/ui/index.ts'
+import { detach } from '../../../../base/error-reporting/detach.ts'
+import { useOnlineStatus } from '../../../../base/network/use-online-status.ts'
+import { meetingRouteIdForLocalDraft } from '../../../notes/drafts/draft-route.ts'
+import type { LocalNoteDraftSnapshot } from '../../../notes/drafts/draft-snapshot.ts'
+import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
+import { continueInNewLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
+import { failureText } from '../../../notes/failure-text.ts'
+import { provisionDraft } from './provision-draft.ts'
+
+const failureToastAttemptByDraft = new WeakMap<LocalNoteDraft, number>()
+
+export interface Provisioning {
+  /** Nothing has been sent, and nothing is until the network is back. */
+  isWaitingForNetwork: boolean
+  hasFailed: boolean
+  retry(): void
+}
+
+/** Provisions the draft that a page shows. The run belongs to the draft, and goes on when the page is left. */
+export function useProvisioning(draft: LocalNoteDraft, snapshot: LocalNoteDraftSnapshot): Provisioning {
+  const { meetingId, meetingCreateAttempted, isHydrated, hydrationFailed, provisioningAttempt, provisioningBlocked } = snapshot
+  const navigate = useNavigate()
+  const isWaitingForNetwork = !useOnlineStatus() && !meetingId && !meetingCreateAttempted
+  const mayRun = isHydrated && !hydrationFailed && !isWaitingForNetwork
+
+  function retry(): void {
+    if (meetingId || (draft.createdLocallyThisSession && !meetingCreateAttempted)) {
+      draft.markProvisioningRetryable()
+      return draft.requestProvisioningRetry()
+    }
+    // A draft that may have made a meeting never asks for another, so its text goes on in a new one.
+    dismissToast(failureToastId(draft, provisioningAttempt))
+    const params = { meetingId: meetingRouteIdForLocalDraft(continueInNewLocalNoteDraft(draft).draftId) }
+    detach(navigate({ to: '/meetings/$meetingId', params, replace: true }), 'open a new note')
+  }
+
+  const retryFromToast = useEffectEvent(retry)
+  useEffect(() => {
+    if (!mayRun) return
+    // Only the page can try again, so the offer goes with it.
+    let isShown = true
+    draft
+      .beginProvisioning(() => provisionDraft(draft))
+      .catch((error: unknown) => tellFailure(draft, provisioningAttempt, error, isShown ? () => retryFromToast() : undefined))
+    return () => {
+      isShown = false
+      dismissToast(failureToastId(draft, provisioningAttempt))
+    }
+  }, [draft, mayRun, provisioningAttempt])
+
+  return { isWaitingForNetwork, hasFailed: provisioningBlocked, retry }
+}
+
+function failureToastId(draft: LocalNoteDraft, attempt: number): string {
+  return generateToastId('provisioning-failed', `${draft.draftId}:${attempt}`)
+}
+
+/** Once for each attempt, however many pages have joined it. */
+function tellFailure(draft: LocalNoteDraft, attempt: number, error: unknown, onRetry: (() => void) | undefined): void {
+  if (failureToastAttemptByDraft.get(draft) === attempt) return
+  failureToastAttemptByDraft.set(draft, attempt)
+  toast({
+    id: failureToastId(draft, attempt),
+    variant: 'destructive',
+    title: translate('desktop:meeting.provisioningFailed', 'Failed to start transcription'),
+    description: failureText(error, translate('desktop:meeting.provisioningFailedDetail', 'Something went wrong. Please try again.')),
+    action: onRetry && { label: translate('shared:tryAgain', 'Try again'), onClick: onRetry }
+  })
+}

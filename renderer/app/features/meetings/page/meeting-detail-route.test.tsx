@@ -1,0 +1,173 @@
+import { QueryClientProvider } from '@tanstack/react-query'
+import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { queryClient } from '#packages/openapi-client/index.ts'
+import type { Meeting, NoteView } from '#packages/openapi-client/operations/index.ts'
+import type { ApiFetchRequest, ApiFetchResponse } from '#shared/session/api-fetch.ts'
+import type { DesktopSession } from '../../../base/session/desktop-session.ts'
+import { SessionProvider } from '../../../base/session/session-provider.tsx'
+import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
+import { DEFAULT_SUMMARY_TEMPLATE_ID } from '../../meeting-records/summary-view.ts'
+import { evictAllLocalNoteDrafts } from '../../notes/drafts/draft-registry.ts'
+import { createLocalNoteDraft } from '../../notes/drafts/open-draft.ts'
+import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
+import { useRecordingStore } from '../../recording/state/recording-store.ts'
+import { useSummaryGenerationStore } from '../../recording/summaries/summary-generation-store.ts'
+import { validateMeetingSearch } from '../meeting-search.ts'
+import { useMeetingTabPreferenceStore } from '../tabs/meeting-tab-preferences.ts'
+import { MeetingDetailRoute } from './meeting-detail-route.tsx'
+
+vi.mock('../../notes/editing/collaborative-note-editor.tsx', () => ({
+  CollaborativeNoteEditor: ({ noteId, viewId = 'notes' }: { noteId: string; viewId?: string }) => <p>{`${viewId} of ${noteId}`}</p>
+}))
+vi.mock('../../notes/editing/local-first-note-editor.tsx', () => ({
+  LocalFirstNoteEditor: ({ draft }: { draft: { doc: { getText(): { toJSON(): string } } } }) => <p>draft: {draft.doc.getText().toJSON()}</p>
+}))
+
+vi.mock('../header/speaker-names-extension-banner.tsx', () => ({ SpeakerNamesExtensionBanner: () => null }))
+
+const PAST = { starts_at: '2020-01-01T10:00:00Z', ended_at: '2020-01-01T11:00:00Z', is_recorded: true }
+const UPCOMING = { starts_at: '2999-01-01T10:00:00Z' }
+const NO_ANSWER = answer(0, {}, true)
+
+let meeting: Partial<Meeting>
+let views: NoteView[]
+let answers: Record<string, () => ApiFetchResponse | Promise<ApiFetchResponse>>
+const noteDraft = { save: vi.fn(), delete: vi.fn(), listUnsent: async () => [] }
+
+beforeEach(() => {
+  meeting = PAST
+  views = []
+  noteDraft.save.mockResolvedValue({ success: true })
+  answers = {
+    'views/_list': () => answer(200, views),
+    '/pre_meeting_prep': () => answer(404, { detail: 'Pre-meeting preparation not found' }),
+    _create_adhoc: vi.fn(() => answer(200, { meeting_id: 'made' })),
+    start: () => answer(200, { session_id: 's', status: 'RECORDING' })
+  }
+  async function apiFetch({ url, body = '{}' }: ApiFetchRequest) {
+    const [, respond] = Object.entries(answers).find(([end]) => url.endsWith(end)) ?? []
+    const { record_id: id } = JSON.parse(body) as { record_id?: string }
+    const record = { data: { id, title: id, ...meeting }, related_records: { dca__note__to__meeting: [{ data: { id } }] } }
+    return respond?.() ?? answer(200, { list_data: id ? [record] : [] })
+  }
+  const recording = { getState: async () => ({ isRecording: false }), startRecording: async () => ({ success: true }) }
+  vi.stubGlobal('desktopBridge', { apiFetch, noteDraft, recording })
+})
+afterEach(() => {
+  cleanup()
+  evictAllLocalNoteDrafts()
+  queryClient.clear()
+  useMeetingTabPreferenceStore.setState({ tabByIdentity: {} })
+  useActiveRecordingStore.getState().reset()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+function open(meetingId: string) {
+  const root = createRootRoute()
+  const signedIn = createRoute({ getParentRoute: () => root, id: '_authenticated' })
+  const getParentRoute = () => signedIn
+  const page = createRoute({
+    getParentRoute,
+    path: '/meetings/$meetingId',
+    validateSearch: validateMeetingSearch,
+    component: MeetingDetailRoute
+  })
+  const history = createMemoryHistory({ initialEntries: [`/meetings/${meetingId}`] })
+  const routeTree = root.addChildren([signedIn.addChildren([page, createRoute({ getParentRoute, path: '/events' })])])
+  render(
+    <QueryClientProvider client={queryClient}>
+      <SessionProvider session={{ user: { id: 'ann' }, organization_id: 'acme' } as DesktopSession}>
+        <RouterProvider router={createRouter({ routeTree, history })} />
+      </SessionProvider>
+    </QueryClientProvider>
+  )
+  return { history, go: (path: string) => act(async () => history.push(path)) }
+}
+
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+const refetchAll = () => act(() => queryClient.refetchQueries())
+
+function newNote(): string {
+  const draft = createLocalNoteDraft('acme', 'ann')
+  draft.doc.getText().insert(0, 'my words')
+  return `new-note-${draft.draftId}`
+}
+
+it('goes from the notes to the quick take and on to the summary when one is asked for', async () => {
+  useMeetingTabPreferenceStore.getState().rememberTab('acme:ann', 'notes')
+  open('a')
+  await screen.findByText('notes of a')
+  act(() => {
+    useSummaryGenerationStore.getState().markRequested('a')
+    useRecordingStore.getState().setQuickIntel('other', null, 'Not ours')
+  })
+  await screen.findByText('Preparing summary…')
+  act(() => useRecordingStore.getState().setQuickIntel('a', null, 'They want a pilot.'))
+  await screen.findByText('They want a pilot.')
+
+  views = [{ id: 'summary', template_id: DEFAULT_SUMMARY_TEMPLATE_ID, content: 'Text', current_history_id: '1' }]
+  await refetchAll()
+  await screen.findByText('summary of a')
+  expect(useSummaryGenerationStore.getState().requestedAtByMeetingId).toEqual({})
+})
+
+it('keeps an open note through an outage, but not once the meeting is gone', async () => {
+  open('a')
+  const note = await screen.findByText('notes of a')
+  for (const failure of [NO_ANSWER, answer(503, {})]) {
+    answers['meetings/_list'] = () => failure
+    await refetchAll()
+    await expect(waitFor(() => expect(note.isConnected).toBe(false), { timeout: 50 })).rejects.toThrow()
+  }
+  answers['meetings/_list'] = () => answer(404, {})
+  await refetchAll()
+  await screen.findByText('Meeting not found')
+})
+
+it('does not show one meeting’s preparation as running on the next', async () => {
+  meeting = UPCOMING
+  answers._generate_pre_meeting_prep = () => new Promise(() => {})
+  const { go } = open('b')
+  await press('Meeting prep')
+  await go('/meetings/a')
+  await screen.findByRole('heading', { name: 'a' })
+  await press('Generate prep')
+  await screen.findByText('Generating meeting prep…')
+  await go('/meetings/b')
+  await screen.findByText('Get ready for the meeting')
+})
+
+it('leaves a user who has gone elsewhere there, and hands over on the way back, though the device refuses the draft', async () => {
+  let created!: (response: ApiFetchResponse) => void
+  answers._create_adhoc = () => new Promise((resolve) => (created = resolve))
+  noteDraft.save.mockResolvedValue({ success: false, error: 'Disk full' })
+  const { history, go } = open(newNote())
+  await screen.findByText('draft: my words')
+  await go('/events')
+  created(answer(200, { meeting_id: 'made' }))
+  await waitFor(() => expect(useActiveRecordingStore.getState().status).toBe('recording'))
+  expect(history.location.pathname).toBe('/events')
+
+  act(() => history.back())
+  await waitFor(() => expect(history.location.pathname).toBe('/meetings/made'))
+})
+
+it('sends nothing while offline, and after a lost answer goes on in a new note only when asked', async () => {
+  const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  const create = vi.mocked(answers._create_adhoc!).mockReturnValueOnce(NO_ANSWER)
+  const { history } = open(newNote())
+  await screen.findByText(/You’re offline/)
+  expect(create).not.toHaveBeenCalled()
+
+  isOnline.mockReturnValue(true)
+  act(() => void window.dispatchEvent(new Event('online')))
+  await screen.findByText(/Nothing is being recorded/)
+  expect(create).toHaveBeenCalledTimes(1)
+  await press('Start meeting')
+  await waitFor(() => expect(history.location.pathname).toBe('/meetings/made'))
+  await screen.findByText('draft: my words')
+})

@@ -1,0 +1,55 @@
+import { useNavigate } from '@tanstack/react-router'
+import { translate } from '#packages/i18n/index.ts'
+import type { ApiFailure } from '#packages/openapi-client/index.ts'
+import { OfflineErrorState } from '#packages/ui/index.ts'
+import { detach } from '../../../../base/error-reporting/detach.ts'
+import { isNetworkError } from '../../../../base/session/is-network-error.ts'
+import type { MeetingTab } from '../../meeting-search.ts'
+import { MeetingDetailLoadingState } from '../meeting-detail-loading-state.tsx'
+import { MEETING_TITLE_CLASS_NAME, MeetingDetailShell } from '../meeting-detail-shell.tsx'
+import { PageNotice } from '../page-notice.tsx'
+import { LoadedMeetingPage } from './loaded-meeting-page.tsx'
+import { usePersistedMeeting } from './use-persisted-meeting.ts'
+
+interface PersistedMeetingDetailPageProps {
+  meetingId: string
+  freshlyCreated: boolean
+  processing: boolean
+  initialTab: MeetingTab | undefined
+}
+
+/** The page of a meeting that the backend has, or why it cannot be shown. It serves one meeting: another gets a new page. */
+export function PersistedMeetingDetailPage({ meetingId, freshlyCreated, processing, initialTab }: PersistedMeetingDetailPageProps) {
+  const navigate = useNavigate()
+  const { record, isLoading, error, refetch, ...related } = usePersistedMeeting(meetingId, { freshlyCreated, processing })
+
+  // An outage takes nobody's open note away; only the backend's word that the meeting is gone does.
+  if (record && !isLoading && !isRefusal(error))
+    return <LoadedMeetingPage {...related} record={record} refetch={refetch} initialTab={initialTab} />
+  if (isNetworkError(error)) return <OfflineErrorState onRetry={refetch} />
+  if (isLoading) return <MeetingDetailLoadingState wide={false} />
+  if (freshlyCreated && !error) {
+    return (
+      <MeetingDetailShell
+        title={<h1 className={MEETING_TITLE_CLASS_NAME}>{translate('desktop:meeting.preparing', 'Preparing your meeting')}</h1>}
+      >
+        <PageNotice
+          text={translate('desktop:meeting.preparingDetail', 'Your meeting was created, but its details aren’t available yet.')}
+          onAction={refetch}
+        />
+      </MeetingDetailShell>
+    )
+  }
+  return (
+    <PageNotice
+      className="h-full"
+      heading={translate('desktop:meeting.notFound', 'Meeting not found')}
+      actionLabel={translate('desktop:meeting.backToHome', 'Back to home')}
+      onAction={() => detach(navigate({ to: '/events' }), 'open the home page')}
+    />
+  )
+}
+
+function isRefusal(error: ApiFailure | null): boolean {
+  return error !== null && 'status' in error && [403, 404, 410].includes(error.status)
+}

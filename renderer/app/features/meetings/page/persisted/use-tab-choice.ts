@@ -1,0 +1,57 @@
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { useLiveInsightsTabAnalytics } from '../../../live-insights/use-live-insights-tab-analytics.ts'
+import { useMeetingAssist } from '../../../live-insights/use-meeting-assist.ts'
+import { useRecordingContentTab } from '../../../live-insights/use-recording-content-tab.ts'
+import type { MeetingTab } from '../../meeting-search.ts'
+import { useRememberedTab } from '../../tabs/meeting-tab-preferences.ts'
+import { getPreferredMeetingTab } from '../../tabs/meeting-tabs.ts'
+import { useCaptureState } from '../use-capture-state.ts'
+import type { MeetingContent } from './use-meeting-content.ts'
+
+/** The tab that a meeting shows. Every choice is remembered, and what is remembered is preferred, so the choice needs no state here. */
+export function useTabChoice(meetingId: string, { tabs, isPending, summary }: MeetingContent, requestedTab: MeetingTab | undefined) {
+  const [rememberedTab, rememberTab] = useRememberedTab()
+  const selectedTab = getPreferredMeetingTab(tabs, requestedTab, rememberedTab)
+  useEffect(() => {
+    if (!rememberedTab && !isPending && selectedTab === requestedTab) rememberTab(selectedTab)
+  }, [rememberedTab, isPending, selectedTab, requestedTab, rememberTab])
+
+  const { isRecording, isStarting } = useCaptureState(meetingId)
+  const isCapturing = isRecording || isStarting
+  const assist = useMeetingAssist(meetingId)
+  const recordingContent = useRecordingContentTab(meetingId, isCapturing ? [] : tabs, {
+    defaultTab: isCapturing ? 'notes' : selectedTab,
+    preserveDefault: assist !== null && isCapturing,
+    requestedTab
+  })
+  const reportSelection = useLiveInsightsTabAnalytics({
+    pageKey: meetingId,
+    meetingId,
+    isOffered: assist !== null,
+    isRecording: isCapturing
+  })
+  const value = assist ? recordingContent.value : selectedTab
+
+  function choose(tab: typeof value): void {
+    reportSelection(tab, value)
+    recordingContent.onChange(tab)
+    if (tab !== 'live-insights') rememberTab(tab)
+  }
+
+  // Whoever asks for the summary while the meeting is open sees it come, also when the dock did the asking.
+  const wasSummaryRequested = useRef(summary.isRequested)
+  const showSummary = useEffectEvent(() => choose('summary'))
+  useEffect(() => {
+    if (summary.isRequested && !wasSummaryRequested.current) showSummary()
+    wasSummaryRequested.current = summary.isRequested
+  }, [summary.isRequested])
+
+  return {
+    assist,
+    tabs: assist ? recordingContent.tabs : tabs,
+    value,
+    choose,
+    /** Live insights don't wait for the rest in the middle of a call. */
+    isPending: isPending && !(assist && isCapturing)
+  }
+}

@@ -1,0 +1,36 @@
+import { useCurrentEditor } from '@tiptap/react'
+import { useEffect } from 'react'
+import type { SummaryCopySource } from './summary-copy-source.ts'
+
+interface SummaryCopySourceReporterProps {
+  meetingId: string
+  onChange: (source: SummaryCopySource | null) => void
+}
+
+/** Sits inside the summary's editor and tells the page whether there is anything to copy, and how. */
+export function SummaryCopySourceReporter({ meetingId, onChange }: SummaryCopySourceReporterProps) {
+  const { editor } = useCurrentEditor()
+  useEffect(() => {
+    if (!editor) return
+    const getMarkdown = () =>
+      editor.isEmpty
+        ? null
+        : editor
+            .getMarkdown()
+            .replaceAll(/^&nbsp;$/gm, '')
+            .trim() || null
+    let hadContent: boolean | undefined
+    const report = () => {
+      const hasContent = getMarkdown() !== null
+      if (hasContent !== hadContent) onChange({ meetingId, hasContent, getMarkdown })
+      hadContent = hasContent
+    }
+    report()
+    editor.on('update', report)
+    return () => {
+      editor.off('update', report)
+      onChange(null)
+    }
+  }, [editor, meetingId, onChange])
+  return null
+}
