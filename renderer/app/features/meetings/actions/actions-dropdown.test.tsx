@@ -1,0 +1,77 @@
+import { act, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import type { ComponentProps } from 'react'
+import { afterEach, expect, it, vi } from 'vitest'
+import type { ApiFetchResponse } from '#shared/session/api-fetch.ts'
+import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
+import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
+import { useRecordingStore } from '../../recording/state/recording-store.ts'
+import { ActionsDropdown } from './actions-dropdown.tsx'
+
+const router = vi.hoisted(() => ({ state: { location: { pathname: '/meetings/a' } }, navigate: vi.fn() }))
+vi.mock('@tanstack/react-router', () => ({ useRouter: () => router }))
+
+afterEach(() => {
+  useRecordingStore.getState().reset()
+  router.navigate.mockClear()
+  router.state.location.pathname = '/meetings/a'
+})
+
+const menu = (id: string, props: Partial<ComponentProps<typeof ActionsDropdown>> = {}) => (
+  <ActionsDropdown meetingId={id} meeting={{ id, organizer_user_id: 'ann' }} isPastMeeting {...props} />
+)
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+const noSession = { active_local_session: () => answer(200, null) }
+
+async function choose(name: string): Promise<void> {
+  await press('More meeting actions')
+  await userEvent.click(screen.getByRole('menuitem', { name }))
+}
+
+it('offers what fits the meeting and the user', async () => {
+  fakeReplies(noSession)
+  const offered = () =>
+    screen.getAllByRole('menuitem').map((item) => `${item.textContent}${item.getAttribute('aria-disabled') ? ' (off)' : ''}`)
+  const { rerender } = renderSignedIn(menu('a', { meeting: { id: 'a', starts_at: '2030-01-01T10:00' }, isPastMeeting: false }))
+  await press('More meeting actions')
+  expect(offered()).toEqual(['Generate meeting prep', 'Open in browser', 'Delete meeting (off)'])
+
+  const summaryCopySource = { meetingId: 'b', hasContent: true, getMarkdown: () => 'Of another meeting' }
+  rerender(menu('a', { hasGeneratedSummary: true, isSummaryActive: true, summaryCopySource }))
+  act(() => useRecordingStore.setState({ meetingId: 'a', status: 'synced' }))
+  expect(offered()).toEqual(['Regenerate summary (off)', 'Copy summary (off)', 'Open in browser', 'Delete meeting'])
+})
+
+it('never asks about one meeting over the next, nor leaves the next when the first is deleted', async () => {
+  let finish!: (response: ApiFetchResponse) => void
+  const sentTo = fakeReplies({ ...noSession, '/b/_delete': () => new Promise((resolve) => (finish = resolve)) })
+  const { rerender } = renderSignedIn(menu('a'))
+  await choose('Delete meeting')
+  rerender(menu('b'))
+  expect(screen.queryByRole('alertdialog')).toBeNull()
+
+  await choose('Delete meeting')
+  await press('Delete')
+  await waitFor(() => expect(sentTo('_delete')).toHaveLength(1))
+  rerender(menu('a'))
+  useRecordingStore.setState({ pausedMeetingId: 'b' })
+  finish(answer(200, { success: true }))
+  await waitFor(() => expect(useRecordingStore.getState().pausedMeetingId).toBeNull())
+  expect(router.navigate).not.toHaveBeenCalled()
+})
+
+it('keeps a meeting whose recording did not stop, and its question for another try', async () => {
+  let report!: (error: object) => void
+  const recording = {
+    onError: (listener: typeof report) => ((report = listener), () => {}),
+    stopRecording: async () => (report({ type: 'recording-stop-failed' }), { success: true })
+  }
+  const sentTo = fakeReplies({ active_local_session: () => answer(200, { session_id: 's', user_id: 'ann' }) }, { recording })
+  useRecordingStore.setState({ meetingId: 'a', status: 'synced' })
+  renderSignedIn(menu('a'))
+  await choose('Delete meeting')
+  await press('Stop and delete')
+  await screen.findByText('Meeting was not deleted')
+  expect([...sentTo('_delete'), ...sentTo('/end')]).toEqual([])
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Stop and delete' }).disabled).toBe(false)
+})

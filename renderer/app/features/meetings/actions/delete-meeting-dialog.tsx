@@ -1,0 +1,49 @@
+import { useRouter } from '@tanstack/react-router'
+import type { Meeting } from '#packages/openapi-client/operations/index.ts'
+import { detach } from '../../../base/error-reporting/detach.ts'
+import { useCurrentUser } from '../../../base/session/session-provider.tsx'
+import { parseMeetingIdFromPathname } from '../../meeting-records/meeting-route-id.ts'
+import { getLoadedLocalNoteDraftMeetingIdForRoute } from '../../notes/drafts/draft-registry.ts'
+import { ConfirmationDialog } from '../confirmation-dialog.tsx'
+import { getMeetingDeleteConfirmation } from './delete-confirmation.ts'
+import type { useDeleteMeeting } from './use-delete-meeting.ts'
+
+interface DeleteMeetingDialogProps {
+  open: boolean
+  meeting: Meeting
+  hasActiveRecording: boolean
+  canDelete: boolean
+  deletion: ReturnType<typeof useDeleteMeeting>
+  onClose: () => void
+}
+
+/** Asks whether to delete a meeting, deletes it, and leaves its page. After a failure it stays open for another try. */
+export function DeleteMeetingDialog({ open, meeting, hasActiveRecording, canDelete, deletion, onClose }: DeleteMeetingDialogProps) {
+  const router = useRouter()
+  const { title, description } = getMeetingDeleteConfirmation(meeting, useCurrentUser().id, hasActiveRecording)
+
+  async function deleteAndLeave(): Promise<void> {
+    if (!(await deletion.deleteMeeting(meeting))) return
+    onClose()
+    // A notice or the nub may have led to another page meanwhile.
+    const shown = parseMeetingIdFromPathname(router.state.location.pathname) ?? ''
+    if ((getLoadedLocalNoteDraftMeetingIdForRoute(shown) ?? shown) === meeting.id) await router.navigate({ to: '/' })
+  }
+
+  return (
+    <ConfirmationDialog
+      open={open}
+      testId="meeting-delete-confirmation"
+      variant="destructive"
+      title={title}
+      description={hasActiveRecording ? description : `Any active recording will stop. ${description}`}
+      cancelLabel="Cancel"
+      confirmLabel={hasActiveRecording ? 'Stop and delete' : 'Delete'}
+      runningLabel="Deleting…"
+      isRunning={deletion.isPending}
+      canConfirm={canDelete}
+      onConfirm={() => detach(deleteAndLeave(), 'delete the meeting')}
+      onCancel={onClose}
+    />
+  )
+}

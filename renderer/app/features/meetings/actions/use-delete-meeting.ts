@@ -1,0 +1,93 @@
+import { useRef, useState } from 'react'
+import { apiClient, MeetingService } from '#packages/openapi-client/index.ts'
+import type { Meeting } from '#packages/openapi-client/operations/index.ts'
+import { toast } from '#packages/ui/index.ts'
+import { reportError } from '../../../base/error-reporting/error-reporting.ts'
+import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
+import { useRecentlyViewedMeetingsStore } from '../../meeting-records/recently-viewed/recently-viewed-meetings-store.ts'
+import { captureRecordingTelemetryHandle } from '../../recording/analytics/recording-events.ts'
+import { runFinalizationFlow } from '../../recording/ending/run-finalization-flow.ts'
+import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
+import { isNativeCaptureActiveFor } from '../../recording/state/native-capture.ts'
+import { useRecordingStore } from '../../recording/state/recording-store.ts'
+import { useSummaryGenerationStore } from '../../recording/summaries/summary-generation-store.ts'
+import { runMeetingDeleteFlow, type MeetingDeleteOperations } from './run-meeting-delete-flow.ts'
+import { stopRecordingForDeletion } from './stop-recording-for-deletion.ts'
+
+/** Deletes one meeting at a time. `deleteMeeting` answers whether it is gone, and tells the user of a failure. */
+export function useDeleteMeeting() {
+  const deletion = apiClient.MeetingService.useDeleteMeeting({ mutationOptions: { errorNotification: false } })
+  const isRunning = useRef(false)
+  const [isPending, setIsPending] = useState(false)
+
+  async function deleteMeeting(meeting: Meeting): Promise<boolean> {
+    if (isRunning.current) return false
+    isRunning.current = true
+    setIsPending(true)
+    try {
+      await runMeetingDeleteFlow({
+        ...recordingOperationsOf(meeting),
+        deleteMeeting: () =>
+          deletion.mutateAsync({ path: { meeting_id: meeting.id } }).catch((cause: unknown) => {
+            throw new Error('Meeting deletion did not succeed.', { cause })
+          })
+      })
+      forgetMeeting(meeting.id)
+      return true
+    } catch (error) {
+      reportError(error)
+      toast({
+        variant: 'destructive',
+        title: 'Meeting was not deleted',
+        description: 'We could not finish recording cleanup or deletion. Please try again.'
+      })
+      return false
+    } finally {
+      isRunning.current = false
+      setIsPending(false)
+    }
+  }
+
+  return { deleteMeeting, isPending }
+}
+
+function recordingOperationsOf(meeting: Meeting): Omit<MeetingDeleteOperations, 'deleteMeeting'> {
+  const meetingId = meeting.id
+  const captureTelemetryHandle = captureRecordingTelemetryHandle(meetingId)
+  return {
+    async getActiveSessionId() {
+      const { data } = await MeetingService.getActiveLocalMeetingSessionApiV1MeetingsMeetingIdActiveLocalSessionGet({
+        path: { meeting_id: meetingId },
+        throwOnError: true
+      })
+      return data?.session_id
+    },
+    hasUnfinishedRecording: () =>
+      useRecordingStore.getState().pausedMeetingId === meetingId || Boolean(meeting.active_local_meeting_session_id),
+    isRecordingStarting() {
+      const active = useActiveRecordingStore.getState()
+      return active.status === 'starting' && active.meetingId === meetingId
+    },
+    isNativeRecordingActive: () => isNativeCaptureActiveFor(meetingId),
+    finalizeRecording: (activeSessionId) =>
+      runFinalizationFlow({
+        meetingId,
+        meeting,
+        activeSessionId,
+        requireCleanupSuccess: true,
+        captureTelemetryHandle,
+        stopNativeRecording: () => stopRecordingForDeletion(window.desktopBridge.recording)
+      })
+  }
+}
+
+/** Takes a deleted meeting out of every store that still names it. */
+function forgetMeeting(meetingId: string): void {
+  const recording = useRecordingStore.getState()
+  if ((recording.meetingId ?? recording.pausedMeetingId) === meetingId) recording.reset()
+  const active = useActiveRecordingStore.getState()
+  if (active.meetingId === meetingId) active.reset()
+  useRecentlyViewedMeetingsStore.getState().removeMeeting(meetingId)
+  useSummaryGenerationStore.getState().clearRequested(meetingId)
+  invalidateMeetingCaches()
+}
