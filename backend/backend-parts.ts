@@ -1,4 +1,5 @@
 import type { TranscriptionGateway } from './gateway/transcription-gateway.ts'
+import type { AttachTrouble } from './meetings/attach-trouble.ts'
 import type { MeetingAnalysis } from './meetings/meeting-analysis.ts'
 import type { NoteRooms } from './notes/note-rooms.ts'
 import type { FeatureFlags } from './sinks/feature-flags.ts'
@@ -18,6 +19,7 @@ export interface BackendParts {
   /** Each admits a person's pages to the realtime rooms until it expires. */
   realtimeSessions: Secrets<{ userId: string }>
   noteRooms: NoteRooms
+  attachTrouble: AttachTrouble
   analysis: MeetingAnalysis
   featureFlags: FeatureFlags
   received: Received

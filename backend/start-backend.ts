@@ -6,6 +6,7 @@ import { getRequestListener } from '@hono/node-server'
 import { createApp } from './app.ts'
 import type { BackendParts } from './backend-parts.ts'
 import { TranscriptionGateway } from './gateway/transcription-gateway.ts'
+import { AttachTrouble } from './meetings/attach-trouble.ts'
 import { MeetingAnalysis } from './meetings/meeting-analysis.ts'
 import { NoteRooms } from './notes/note-rooms.ts'
 import { renderAllViews } from './notes/view-content.ts'
@@ -75,6 +76,7 @@ async function openParts({ dataFolder, reset = false, analysisStageMs = 500 }: B
     gateway: new TranscriptionGateway(transcriptionSessions),
     realtimeSessions,
     noteRooms: new NoteRooms(records, realtimeSessions),
+    attachTrouble: new AttachTrouble(),
     analysis: new MeetingAnalysis(records, analysisStageMs),
     featureFlags: new FeatureFlags(records),
     latency: { ms: 0 },

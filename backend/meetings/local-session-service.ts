@@ -43,15 +43,27 @@ export function localMeetingSessionService(parts: BackendParts): ServiceHandlers
         if (session?.user_id !== user.id || session.status !== 'RECORDING') throw notFound('No active session found')
         const now = new Date().toISOString()
         sessions.change(session_id, { status: 'COMPLETED', ended_at: now })
-        records.of('meeting').change(session.meeting_id, { meeting_status: 'ended', ended_at: now, updated_at: now })
+        leaveMeeting(parts, session.meeting_id, now)
         return { session_id, session_status: 'COMPLETED' }
       }
     }
   }
 }
 
+/** A meeting ends with its last session. A scheduled one in which nothing was recorded, as after a failed start, is still to come. */
+function leaveMeeting({ records }: BackendParts, meetingId: string, now: string): void {
+  const meeting = records.of('meeting').get(meetingId)
+  const isRecordedOn = records.of('local_session').find(({ meeting_id, status }) => meeting_id === meetingId && status === 'RECORDING')
+  if (meeting?.meeting_status !== 'active' || isRecordedOn) return
+  const isUntouched = meeting.origin_platform === null && !meeting.has_transcript
+  const fields = isUntouched
+    ? ({ meeting_status: 'scheduled', is_recorded: false, started_at: null } as const)
+    : ({ meeting_status: 'ended', ended_at: now } as const)
+  records.of('meeting').change(meetingId, { ...fields, updated_at: now })
+}
+
 /** The finished sentences of a running recording, one at a time. */
-export function transcriptService({ records }: BackendParts): ServiceHandlers<'TranscriptService'> {
+export function transcriptService({ records, attachTrouble }: BackendParts): ServiceHandlers<'TranscriptService'> {
   return {
     attachTextToTranscript: {
       body: z.strictObject({
@@ -68,7 +80,8 @@ export function transcriptService({ records }: BackendParts): ServiceHandlers<'T
           seq: z.int().min(0)
         })
       }),
-      answer: ({ user, body: { reference_id, text, speaker, live_metadata: live } }) => {
+      answer: async ({ user, body: { reference_id, text, speaker, live_metadata: live } }) => {
+        await attachTrouble.befall()
         // What a recording heard may arrive after its end, when the network was away.
         const session = records.of('local_session').get(reference_id)
         if (session?.user_id !== user.id) throw notFound('No local session found')
@@ -78,8 +91,8 @@ export function transcriptService({ records }: BackendParts): ServiceHandlers<'T
         if (sentences.get(id)) return
         const start_timestamp = new Date(Date.parse(session.started_at) + live.start_ms).toISOString()
         const speaker_user_id = live.speaker_role === 'seller' ? user.id : null
-        sentences.put({ id, meeting_id: session.meeting_id, text, speaker, speaker_user_id, start_timestamp })
-        records.of('meeting').change(session.meeting_id, { has_transcript: true })
+        sentences.put({ id, meeting_id: session.meeting_id, text, speaker, speaker_user_id, start_timestamp, seq: live.seq })
+        records.of('meeting').change(session.meeting_id, { has_transcript: true, is_recorded: true })
       }
     }
   }

@@ -109,6 +109,8 @@ export interface TranscriptSentenceRecord {
   /** The colleague who said it, where that is known. */
   speaker_user_id: string | null
   start_timestamp: string
+  /** Its number in the session of the device that recorded it. */
+  seq?: number
 }
 
 export interface NoteRecord extends Full<Note> {

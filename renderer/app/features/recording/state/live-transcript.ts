@@ -15,7 +15,10 @@ export interface HeldInterim {
   window: TranscriptWindowIdentity
 }
 
-/** What has been heard in a recording, with each sentence once, however often and in whatever order it came. */
+/**
+ * What has been heard in a recording, with each sentence once, however often and in whatever order it came. The three collections of
+ * finals grow in place, as copying them would make each sentence dearer than the last: select a length or an entry, not one of them.
+ */
 export interface LiveTranscript {
   /** The finals, in the order of their arrival. It grows in place; views draw the live entries. */
   transcriptSegments: TranscriptSegment[]
@@ -27,14 +30,14 @@ export interface LiveTranscript {
   highestEpochSeen: Record<string, number>
   /** By lane key. */
   highestFinalWindowSeen: Record<string, number>
-  /** By window key. This and the ranges grow in place, as copying them for every sentence is dear: look things up, don't render from them. */
+  /** By window key. */
   acceptedFinalWindows: Record<string, true>
   acceptedFinalRanges: FinalRanges
 }
 
 interface Merge {
   isAccepted: boolean
-  changes?: Partial<LiveTranscript>
+  changes: Partial<LiveTranscript>
 }
 
 /** No sentences. What tells late interims from new ones is no part of it. */
@@ -56,17 +59,15 @@ export function mergeSegment(
   window?: TranscriptWindowIdentity | null
 ): Merge {
   if (window) return isPartial ? mergeInterim(transcript, segment, window) : mergeFinal(transcript, segment, window)
-  const changes = isPartial
-    ? { partialSegment: segment }
-    : { partialSegment: null, transcriptSegments: transcript.transcriptSegments.concat(segment) }
-  return { isAccepted: true, changes }
+  if (!isPartial) transcript.transcriptSegments.push(segment)
+  return { isAccepted: true, changes: { partialSegment: isPartial ? segment : null } }
 }
 
 function mergeInterim(transcript: LiveTranscript, segment: TranscriptSegment, window: TranscriptWindowIdentity): Merge {
   const { liveInterims, highestEpochSeen, highestFinalWindowSeen } = transcript
   const lane = laneKeyOf(window)
   const isFinished = (highestFinalWindowSeen[lane] ?? -1) >= window.windowSequence
-  if (isFinished || isSupersededEpoch(highestEpochSeen, window)) return { isAccepted: false }
+  if (isFinished || isSupersededEpoch(highestEpochSeen, window)) return { isAccepted: false, changes: {} }
   return {
     isAccepted: true,
     changes: {

@@ -161,7 +161,8 @@ export const useRecordingStore = create<RecordingStoreState & RecordingActions>(
 
     addTranscriptSegment(segment, isPartial, window) {
       const { isAccepted, changes } = mergeSegment(get(), segment, isPartial, window)
-      if (changes) change(changes)
+      if (isAccepted) set(changes)
+      else change(changes)
       return isAccepted
     },
 

@@ -1,0 +1,75 @@
+import { fireEvent, screen } from '@testing-library/react'
+import { beforeEach, expect, it } from 'vitest'
+import { useRecordingStore } from '../state/recording-store.ts'
+import { FakeRecorder, pass } from '../testing/fake-recorder.tsx'
+
+let app: FakeRecorder
+beforeEach(() => void (app = new FakeRecorder()))
+
+const store = useRecordingStore.getState
+
+it('takes over a running recording after a reload, though the first question fails, and hears of its errors', async () => {
+  const sessionId = app.record()
+  app.state = { ...app.state, epochWatermarks: { 's|0': 2 }, isTranscriptQuiet: true }
+  app.main.getState.mockRejectedValueOnce(new Error('Not now'))
+  await app.openPage()
+  expect(app.signalReady).not.toHaveBeenCalled()
+  await pass(600)
+  expect(store()).toMatchObject({ status: 'synced', meetingId: 'm1', sessionId, highestEpochSeen: { 's|0': 2 }, isTranscriptQuiet: true })
+  expect(app.main.noteLocalSessionId.mock.calls).toEqual([[sessionId]])
+  expect(app.signalReady).toHaveBeenCalledOnce()
+
+  app.send('onError', { type: 'gateway-finalize-failed', message: 'Of an earlier one', windowId: 'earlier' })
+  expect(store().status).toBe('synced')
+  app.send('onError', { type: 'gateway-stream-failed', message: 'It broke', windowId: app.state.currentWindowId })
+  await pass(1)
+  expect(store().status).toBe('failed')
+  expect(screen.queryByText('It broke')).not.toBeNull()
+})
+
+it('listens after five seconds without an answer, and lets a late one wipe no recording', async () => {
+  const before = app.state
+  app.main.getState.mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, 8000, before)))
+  await app.openPage()
+  await pass(5000)
+  expect(app.signalReady).toHaveBeenCalledOnce()
+  app.record()
+  await pass(4000)
+  expect(store().status).toBe('synced')
+})
+
+it('finds the session of a recording that began without one, and saves what was said meanwhile', async () => {
+  await app.openPage()
+  app.openSession = { session_id: 'open', user_id: 'ann' }
+  app.begin('m1', null)
+  app.say('Early')
+  await pass(1)
+  expect(app.attached).toMatchObject([{ reference_id: 'open', text: 'Early' }])
+  expect(app.main.noteLocalSessionId).toHaveBeenLastCalledWith('open')
+})
+
+it('says when a recording has no session at all, and saves it after its end', async () => {
+  await app.openPage()
+  app.begin('m1', null)
+  app.say('Early')
+  await pass(10)
+  expect(store()).toMatchObject({ status: 'recording', error: { type: 'session_sync' } })
+  expect(screen.queryByText('The transcript is not being saved yet')).not.toBeNull()
+  app.end('onRecordingEnded')
+  await pass(1)
+  expect(app.done).toEqual(['start', 'save Early', 'end'])
+})
+
+it('tells of a gap in the transcript and of an end that nobody asked for, and leads to where it is resumed', async () => {
+  const { router } = await app.openPage()
+  app.record()
+  app.send('onRecordingReconnecting', { attempt: 1, maxAttempts: 3 })
+  await pass(60_000)
+  expect(screen.queryByText('Transcription lost its connection')).not.toBeNull()
+  app.end('onRecordingEnded', { isInterrupted: true })
+  await pass(60_000)
+  expect(store()).toMatchObject({ status: 'idle', isReconnecting: false, pausedMeetingId: 'm1' })
+  fireEvent.click(screen.getByRole('button', { name: 'View meeting' }))
+  await pass(1)
+  expect(router.state.location.pathname).toBe('/meetings/m1')
+})

@@ -1,0 +1,142 @@
+import { screen } from '@testing-library/react'
+import { beforeEach, expect, it } from 'vitest'
+import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
+import { useRecordingStore } from '../state/recording-store.ts'
+import { FakeRecorder, never, pass } from '../testing/fake-recorder.tsx'
+import { useIsRecordingBusy } from '../use-is-recording-busy.ts'
+import { saveRemainingSpeech } from './save-remaining-speech.ts'
+
+const NOT_SAVED_YET = 'Part of the transcript is not saved yet'
+
+let app: FakeRecorder
+beforeEach(() => void (app = new FakeRecorder()))
+
+const saved = () => app.attached.map(({ text, live_metadata }) => `${live_metadata.seq} ${text}`)
+function failNext(count: number, status = 503) {
+  for (let each = 0; each < count; each++) app.backend.attach.mockReturnValueOnce(answer(status, {}))
+}
+
+it('saves finals in their order, through a failure and a request that never answers, and acknowledges them', async () => {
+  await app.openPage()
+  const session = app.record()
+  failNext(1)
+  app.backend.attach.mockImplementationOnce(never)
+  app.say('One')
+  app.say('Two')
+  await pass(13_900)
+  expect(saved()).toEqual([])
+  await pass(200)
+  expect(saved()).toEqual(['1 One', '2 Two'])
+  expect(app.attached[0]).toEqual({
+    reference_id: session,
+    reference_id_type: 'local',
+    text: 'One',
+    speaker: 'Speaker 2',
+    language: 'en',
+    live_metadata: { segment_id: '1:1000.4:1500.6', speaker_role: 'customer', start_ms: 1000, end_ms: 1501, seq: 1 }
+  })
+  expect(app.main.notifyTranscriptPersisted.mock.calls.map(([{ endMs }]) => endMs)).toEqual([1501, 2501])
+})
+
+it.each([
+  ['after a minute', () => pass(60_000)],
+  ['when it comes online', () => dispatchEvent(new Event('online'))],
+  ['before a session ends', () => void saveRemainingSpeech('m1')]
+])('asks %s for what it gave up, which keeps its number', async (_, occasion) => {
+  await app.openPage()
+  app.record()
+  failNext(4)
+  app.say('One')
+  app.say('Two')
+  await pass(6100)
+  expect(saved()).toEqual(['2 Two'])
+  expect(screen.queryByText(NOT_SAVED_YET)).not.toBeNull()
+
+  await occasion()
+  await pass(1)
+  expect(saved()).toEqual(['2 Two', '1 One'])
+  expect(app.outbox).toEqual([])
+  expect(useRecordingStore.getState().transcriptSegments).toHaveLength(2)
+})
+
+it('saves speech that two streams bring once, by the second when the first cannot be saved', async () => {
+  await app.openPage()
+  app.record()
+  app.say('First', { streamId: 'a', startTime: 0 })
+  app.say('Its copy', { streamId: 'b', startTime: 100 })
+  await pass(1)
+  failNext(4)
+  app.say('Second', { streamId: 'a', startTime: 5000 })
+  app.say('Its other copy', { streamId: 'b', startTime: 5100 })
+  await pass(70_000)
+  expect(app.done).toEqual(['save First', 'save Its other copy'])
+  expect(app.outbox).toEqual([])
+})
+
+it('lets go of what the backend refuses for good, and says so', async () => {
+  await app.openPage()
+  app.record()
+  failNext(2, 404)
+  failNext(1, 429)
+  for (const text of ['One', 'Two', 'Three']) app.say(text)
+  await pass(2100)
+  expect(app.done).toEqual(['save Three'])
+  expect(app.outbox).toEqual([])
+  expect(screen.getAllByText('Part of a transcript could not be saved')).toHaveLength(1)
+})
+
+it('brings what a crash left to its own session beside a running recording, goes on with its numbers, and ends that session', async () => {
+  app.openSession = { session_id: 'crashed', user_id: 'ann' }
+  app.say('Left', { windowId: 'earlier', meetingId: 'm0', sessionId: 'crashed', position: 12, isAbandoned: true })
+  app.begin('m1', 'running')
+  app.say('New')
+  await app.openPage()
+  expect(app.attached.map(({ reference_id }) => reference_id)).toEqual(['crashed', 'running'])
+  expect(saved()).toEqual(['12 Left', '1 New'])
+  expect(app.backend.end.mock.calls).toEqual([[{ session_id: 'crashed' }]])
+  expect(useRecordingStore.getState().transcriptSegments).toMatchObject([{ text: 'New' }])
+})
+
+it.each([
+  ['the one that is still open', { session_id: 'open', user_id: 'ann' }, []],
+  ['a new one rather than a colleague’s', { session_id: 'ben’s', user_id: 'ben' }, ['start']]
+])('saves the rest of a recording without a session to %s', async (_, openSession, before) => {
+  app.openSession = openSession
+  for (const text of ['One', 'Two']) app.say(text, { windowId: 'earlier', meetingId: 'm1', isAbandoned: true })
+  await app.openPage()
+  expect(app.done).toEqual([...before, 'save One', 'save Two', 'end'])
+})
+
+it('sends nothing once its user has left, and the rest when they are back', async () => {
+  const page = await app.openPage()
+  app.record()
+  failNext(1, 401)
+  app.say('One')
+  app.say('Two')
+  await pass(100)
+  page.unmount()
+  await pass(120_000)
+  expect(app.backend.attach).toHaveBeenCalledOnce()
+  await app.openPage()
+  expect(saved()).toEqual(['1 One', '2 Two'])
+})
+
+it('counts as busy until all is saved, and keeps nobody waiting for a backend that takes nothing', async () => {
+  const { hook } = await app.openPage(useIsRecordingBusy)
+  app.record()
+  await app.backend.attach.withImplementation(
+    () => answer(500, {}),
+    async () => {
+      for (let count = 0; count < 20; count++) app.say(`Sentence ${count}`)
+      app.end('onRecordingEnded')
+      const outcomes: string[] = []
+      for (const meetingId of ['m1', 'm2']) void saveRemainingSpeech(meetingId).then((outcome) => outcomes.push(`${meetingId} ${outcome}`))
+      await pass(16_100)
+      expect(outcomes).toEqual(['m2 drained', 'm1 timed_out'])
+      expect(hook.current).toBe(true)
+    }
+  )
+  await pass(70_000)
+  expect(app.attached).toHaveLength(20)
+  expect(hook.current).toBe(false)
+})
