@@ -56,9 +56,7 @@ function leaveMeeting({ records }: BackendParts, meetingId: string, now: string)
   const isRecordedOn = records.of('local_session').find(({ meeting_id, status }) => meeting_id === meetingId && status === 'RECORDING')
   if (meeting?.meeting_status !== 'active' || isRecordedOn) return
   const isUntouched = meeting.origin_platform === null && !meeting.has_transcript
-  const fields = isUntouched
-    ? ({ meeting_status: 'scheduled', is_recorded: false, started_at: null } as const)
-    : ({ meeting_status: 'ended', ended_at: now } as const)
+  const fields = isUntouched ? { is_recorded: false, started_at: null } : ({ meeting_status: 'ended', ended_at: now } as const)
   records.of('meeting').change(meetingId, { ...fields, updated_at: now })
 }
 
