@@ -35,8 +35,13 @@ export function point({ speaker, text }: Said): string {
   return speaker ? `**${plain(speaker)}:** ${plain(text)}` : plain(text)
 }
 
-export function quoted({ speaker, text, startMs }: Said): QuotedSentence {
-  return { speaker, text, start_timestamp: startMs }
+/** The place in a transcript where something was said: that turn in full, after the one that led to it. */
+export function placeOf(said: Said, transcript: Said[]): (QuotedSentence & { line: number })[] {
+  const place = transcript.findIndex(({ startMs, text }) => startMs === said.startMs && text.includes(said.text))
+  const first = Math.max(0, place - 1)
+  return transcript
+    .slice(first, place + 1)
+    .map(({ speaker, text, startMs }, index) => ({ speaker, text, start_timestamp: startMs, line: first + index }))
 }
 
 /** People's own words as Markdown that shows just those: no emphasis, link, tag or reference comes of them. */

@@ -1,7 +1,7 @@
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 import { summarise, type Said } from '../summary/summarise.ts'
-import { plain, point, quoted, section, writeCitedView, type Source } from './cited-view.ts'
+import { placeOf, plain, point, section, writeCitedView, type Source } from './cited-view.ts'
 import { noteOfMeeting } from './new-meeting.ts'
 import { spokenIn } from './transcript.ts'
 
@@ -65,12 +65,9 @@ function lastTimeOf(records: Records, meeting: MeetingRecord): { sections: strin
       ...section('What was said', points(keyPoints)),
       ...section('To follow up', points(nextSteps))
     ],
-    sources: cited.map((said) => {
-      const line = transcript.findIndex(({ startMs }) => startMs === said.startMs)
-      return {
-        source_id: last.id,
-        metadata: { type: 'meeting_chat', meeting_id: last.id, meeting_title: last.title, source_text: [{ ...quoted(said), line }] }
-      }
-    })
+    sources: cited.map((said) => ({
+      source_id: last.id,
+      metadata: { type: 'meeting_chat', meeting_id: last.id, meeting_title: last.title, source_text: placeOf(said, transcript) }
+    }))
   }
 }

@@ -1,7 +1,7 @@
 import { summarise, type Said, type Summary } from '../summary/summarise.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
-import { plain, point, quoted, section, writeCitedView } from './cited-view.ts'
+import { placeOf, plain, point, section, writeCitedView } from './cited-view.ts'
 import { noteOfMeeting } from './new-meeting.ts'
 import { spokenIn } from './transcript.ts'
 
@@ -14,14 +14,15 @@ export const SUMMARY_TEMPLATE_ID = 'aaaaaaaa-aaaa-aaaa-aaaa-aaaaaaaaaaaa'
 export function writeSummary(records: Records, meeting: MeetingRecord): void {
   const note = noteOfMeeting(records, meeting.id)
   if (!note) return
-  const summary = summarise(spokenIn(records, meeting))
+  const transcript = spokenIn(records, meeting)
+  const summary = summarise(transcript)
   const title = meeting.title === UNTITLED && summary.title ? summary.title : meeting.title
   records.of('meeting').change(meeting.id, { title, updated_at: new Date().toISOString() })
 
   const sources = [...summary.keyPoints, ...summary.nextSteps]
   const citations = sources.map((said) => ({
     source_id: meeting.id,
-    metadata: { type: 'meeting_summary', meeting_title: title, source_text: [quoted(said)] }
+    metadata: { type: 'meeting_summary', meeting_title: title, source_text: placeOf(said, transcript) }
   }))
   const view = { note_id: note.id, view_name: 'Summary', template_id: SUMMARY_TEMPLATE_ID }
   writeCitedView(records, view, toMarkdown(summary, sources), citations)

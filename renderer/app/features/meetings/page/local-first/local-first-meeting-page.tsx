@@ -10,6 +10,7 @@ import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { useLocalNoteDraftLifecycle } from '../../../notes/drafts/use-local-note-draft-lifecycle.ts'
 import { LocalFirstNoteEditor } from '../../../notes/editing/local-first-note-editor.tsx'
 import { hasCompletedSummaryGeneration } from '../../../recording/summaries/summary-progress.ts'
+import { ActionsDropdown } from '../../actions/actions-dropdown.tsx'
 import { EditableMeetingAssociationsList } from '../../context/editable-meeting-associations-list.tsx'
 import { EditableInlineText } from '../../header/editable-inline-text.tsx'
 import type { SummaryCopySource } from '../../summary/summary-copy-source.ts'
@@ -61,7 +62,7 @@ export function LocalFirstMeetingPage({ draft }: { draft: LocalNoteDraft }) {
     pollingIntervalMs: (noteViews) =>
       request !== undefined && !hasCompletedSummaryGeneration(noteViews, request) && SUMMARY_POLL_INTERVAL_MS
   })
-  const [, setSummaryCopySource] = useState<SummaryCopySource | null>(null)
+  const [summaryCopySource, setSummaryCopySource] = useState<SummaryCopySource | null>(null)
   const tab = useDraftTabs(draft, snapshot, summary)
   const showsLiveInsights = tab.value === 'live-insights'
   const { isRecording } = useCaptureState(meetingId)
@@ -70,6 +71,19 @@ export function LocalFirstMeetingPage({ draft }: { draft: LocalNoteDraft }) {
     <MeetingDetailShell
       wide={showsLiveInsights}
       fillContent={showsLiveInsights}
+      topBarActions={
+        meeting && (
+          <ActionsDropdown
+            meetingId={meeting.id}
+            meeting={meeting}
+            isPastMeeting={false}
+            allowMeetingPrep={false}
+            hasGeneratedSummary={summary.hasGeneratedSummary}
+            isSummaryActive={tab.value === 'summary' && !summary.isBeingWritten}
+            summaryCopySource={summaryCopySource}
+          />
+        )
+      }
       groupedControls={
         record && !isRecording && <GroupedPrivacyToggle record={record} onUpdate={() => detach(refetch(), 'load the meeting')} />
       }

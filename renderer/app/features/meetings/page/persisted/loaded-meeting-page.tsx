@@ -10,6 +10,7 @@ import { useRecentlyViewedMeetingsStore } from '../../../meeting-records/recentl
 import { titleOrFallback } from '../../../meeting-records/title-or-fallback.ts'
 import { useMeetingNoteCollaborationLifecycle } from '../../../notes/documents/use-meeting-note-collaboration-lifecycle.ts'
 import { NoteContentSkeleton } from '../../../notes/note-content-skeleton.tsx'
+import { ActionsDropdown } from '../../actions/actions-dropdown.tsx'
 import { calendarGroupKeyOf, useCalendarEventByGroupKey } from '../../context/calendar/use-calendar-event-by-group-key.ts'
 import { EditableMeetingAssociationsList } from '../../context/editable-meeting-associations-list.tsx'
 import { EditableInlineText } from '../../header/editable-inline-text.tsx'
@@ -53,7 +54,7 @@ export function LoadedMeetingPage({ record, relatedRecords, areRelationshipsLoad
   const { summary, prep } = content
   const tab = useTabChoice(meeting.id, content, initialTab)
   const showsLiveInsights = tab.value === 'live-insights'
-  const [, setSummaryCopySource] = useState<SummaryCopySource | null>(null)
+  const [summaryCopySource, setSummaryCopySource] = useState<SummaryCopySource | null>(null)
   const { isRecording } = useCaptureState(meeting.id)
 
   const calendarEvent = useCalendarEventByGroupKey(calendarGroupKeyOf(meeting), { refetchOnMount: false })
@@ -100,6 +101,24 @@ export function LoadedMeetingPage({ record, relatedRecords, areRelationshipsLoad
     <MeetingDetailShell
       wide={showsLiveInsights}
       fillContent={showsLiveInsights}
+      topBarActions={
+        <ActionsDropdown
+          meetingId={meeting.id}
+          meeting={meeting}
+          isPastMeeting={content.isPastMeeting}
+          allowMeetingPrep={prep.isAllowed}
+          hasGeneratedSummary={summary.hasGeneratedSummary}
+          isSummaryActive={tab.value === 'summary' && !summary.isBeingWritten}
+          summaryCopySource={summaryCopySource}
+          isPrepGenerating={prep.isGenerating}
+          preMeetingPrepQuery={prep.query}
+          onPrepGeneratingChange={(isGenerating) => {
+            prep.setIsGenerating(isGenerating)
+            if (isGenerating) tab.choose('meeting-prep')
+          }}
+          onSummaryGenerating={() => tab.choose('summary')}
+        />
+      }
       groupedControls={
         (!isRecording || meeting.is_recorded) && (
           <>

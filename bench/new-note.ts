@@ -1,0 +1,68 @@
+import { rmSync } from 'node:fs'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { startBackend } from '../backend/start-backend.ts'
+import { openHomePage } from '../e2e/support/open-home-page.ts'
+import { eventually, RunningApp } from '../e2e/support/running-app.ts'
+import { signedInHome } from '../e2e/support/signed-in-home.ts'
+
+// From the press of "New note" to the first key on the screen, for somebody who types at once and whose backend takes two seconds
+// for every answer: the first time after the app's start, and later.
+
+const STARTS = 3
+const LATER_NOTES = 2
+const LATENCY_MS = 2_000
+/** What a person needs to find the button. */
+const LOOKING_MS = 1_500
+
+/** Runs in the page: the time from the next press to the frame that shows a letter in a note. */
+const STOPWATCH = `new Promise((resolve) => addEventListener('pointerdown', ({ timeStamp }) => {
+  const look = () => document.querySelector('.ProseMirror')?.textContent
+    ? setTimeout(() => resolve(performance.now() - timeStamp))
+    : requestAnimationFrame(look)
+  requestAnimationFrame(look)
+}, { once: true, capture: true }))`
+
+async function timeNewNote(page: Page): Promise<number> {
+  const button = page.getByRole('button', { name: 'New note' })
+  await button.hover()
+  let time: number | undefined
+  const timing = page.evaluate<number>(STOPWATCH).then((milliseconds) => (time = milliseconds))
+  await page.mouse.down()
+  await page.mouse.up()
+  while (time === undefined) await page.keyboard.press('x')
+  return await timing
+}
+
+function median(times: number[]): number {
+  return times.sort((one, other) => one - other)[times.length >> 1]!
+}
+
+const sound = await VirtualSound.start()
+const times = { first: [] as number[], later: [] as number[] }
+for (let start = 0; start < STARTS; start++) {
+  const backend = await startBackend()
+  const app = new RunningApp({
+    home: signedInHome(backend),
+    environment: { ...sound.environment, KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host }
+  })
+  const page = await app.mainPage()
+  for (let note = 0; note <= LATER_NOTES; note++) {
+    await openHomePage(page)
+    await wait(LOOKING_MS)
+    backend.latency.ms = LATENCY_MS
+    times[note === 0 ? 'first' : 'later'].push(await timeNewNote(page))
+    backend.latency.ms = 0
+    // The next note would have to wait for the end of this one's recording.
+    await page.getByRole('button', { name: 'Stop', exact: true }).click()
+    await eventually(() => !backend.records.of('local_session').find(({ status }) => status === 'RECORDING'))
+  }
+  await app.quit()
+  await backend.close()
+  rmSync(app.home, { recursive: true })
+}
+await sound.stop()
+
+console.log(`"New note" to the first key on the screen, the first time: ${median(times.first).toFixed()} ms (aim: 400)`)
+console.log(`"New note" to the first key on the screen, later: ${median(times.later).toFixed()} ms (aim: 100)`)

@@ -1,0 +1,125 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { noteOfMeeting } from '../backend/meetings/new-meeting.ts'
+import { transcriptOf } from '../backend/meetings/transcript.ts'
+import { readViewContent } from '../backend/notes/view-content.ts'
+import { startBackend } from '../backend/start-backend.ts'
+import { openHomePage } from './support/open-home-page.ts'
+import { eventually, RunningApp } from './support/running-app.ts'
+import { signedInHome } from './support/signed-in-home.ts'
+import { reads } from './support/spoken-text.ts'
+
+const PROMISE = 'I will send you the contract on Monday morning.'
+
+const sound = await VirtualSound.start()
+const backend = await startBackend({ analysisStageMs: 100 })
+const { records } = backend
+const app = new RunningApp({
+  home: signedInHome(backend),
+  environment: { ...sound.environment, KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host }
+})
+let page: Page
+
+beforeAll(async () => {
+  page = await app.mainPage()
+  await openHomePage(page)
+})
+afterAll(async () => {
+  await app.quit()
+  await backend.close()
+  await sound.stop()
+})
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const note = () => page.locator('.ProseMirror:visible')
+const titled = (start: string) => records.of('meeting').find(({ title }) => title.startsWith(start))!
+const ownMeetings = () =>
+  records
+    .of('meeting')
+    .all()
+    .filter(({ origin_platform }) => origin_platform === 'DESKTOP')
+const open = (path: string) => page.evaluate((hash) => void (location.hash = hash), path)
+
+function notesOf(meetingId: string): string {
+  const noteId = noteOfMeeting(records, meetingId)?.id
+  return readViewContent(records, records.of('note_view').find(({ note_id, is_default }) => note_id === noteId && is_default === true)!.id)
+}
+
+async function sourceOfFirstReference(): Promise<string> {
+  const sources = page.getByRole('region', { name: 'Citation 1 sources' })
+  // A reference has its popover once the citations are loaded.
+  await eventually(async () => {
+    await page.mouse.move(0, 0)
+    await page.getByRole('main').getByText('[1]', { exact: true }).hover({ force: true })
+    return await sources.isVisible()
+  })
+  return await sources.innerText()
+}
+
+it('makes a meeting and its recording behind the typing, and ends in a summary that cites what was said', { timeout: 90_000 }, async () => {
+  backend.latency.ms = 300
+  await button('New note').click()
+  await page.locator('.ProseMirror:focus').waitFor()
+  const editor = await note().elementHandle()
+  let typed = ''
+  for (let word = 1; !(await button('Stop').isVisible()); word++) {
+    await page.keyboard.type(`w${word} `, { delay: 20 })
+    typed += `w${word} `
+  }
+  backend.latency.ms = 0
+  await page.keyboard.type('end')
+
+  const [meeting, ...others] = ownMeetings()
+  expect(others).toEqual([])
+  expect(page.url()).toContain(`/meetings/${meeting!.id}?`)
+  expect(await editor!.evaluate((element) => element === document.activeElement)).toBe(true)
+  await vi.waitFor(() => expect(notesOf(meeting!.id)).toBe(`${typed}end`), { timeout: 15_000 })
+
+  await sound.say(PROMISE, 'room')
+  await eventually(() => transcriptOf(records, meeting!.id).length > 0)
+  await button('Stop').click()
+  await button('Generate notes').click()
+  await note().getByRole('heading').first().waitFor()
+  expect((await sourceOfFirstReference()).split('\n')[0]).toSatisfy((quoted: string) => reads(quoted, PROMISE))
+  await expect
+    .poll(() => page.getByRole('textbox', { name: 'Meeting title' }).inputValue(), { timeout: 10_000 })
+    .not.toBe('Untitled meeting')
+
+  await button('Notes').click()
+  expect(await note().innerText()).toBe(`${typed}end`)
+})
+
+it('carries nothing from one meeting to the next', async () => {
+  const [review, own] = [titled('Pipeline review'), ownMeetings()[0]!]
+  const pricing = records.of('meeting').change(titled('Pellworth Bakeries: pricing').id, { origin_platform: 'MOBILE' })
+  const title = page.getByRole('textbox', { name: 'Meeting title' })
+  await open(`/meetings/${pricing.id}`)
+  await note().getByText('Only ~300 people at night').waitFor()
+  await open(`/meetings/${review.id}`)
+  await button('More meeting actions').click()
+  await page.getByRole('menuitem', { name: 'Delete meeting' }).click()
+  await page.getByRole('alertdialog').waitFor()
+
+  await open(`/meetings/${pricing.id}`)
+  await title.fill('Typed for another meeting')
+  expect(await page.getByRole('alertdialog').count()).toBe(0)
+  await open(`/meetings/${own.id}`)
+  await note().getByText('w1').waitFor()
+  expect(await title.inputValue()).toBe(own.title)
+  expect(records.of('meeting').get(own.id)?.title).toBe(own.title)
+})
+
+it('prepares a meeting from the last one with the customer, and shows that on the note’s page too', async () => {
+  const { account_id_list, invitee_contact_id_list } = titled('Northmoor Clinics: quarterly')
+  const { id } = records.of('meeting').change(titled('Haldane Plastics: getting').id, { account_id_list, invitee_contact_id_list })
+  await open(`/meetings/${id}`)
+  await button('Meeting prep').click()
+  await button('Generate prep').click()
+  await note().getByRole('heading', { name: 'Who you are meeting' }).waitFor()
+  expect(await sourceOfFirstReference()).toContain('Northmoor Clinics: quarterly review')
+
+  await open(`/meetings/${id}/prep`)
+  await page.waitForURL(/#\/notes\//)
+  expect(await sourceOfFirstReference()).toContain('Northmoor Clinics: quarterly review')
+})
