@@ -185,7 +185,8 @@ function ContextTrigger({ text, people, ...props }: ButtonProps & { text: string
       {people.length > 0 && (
         <>
           <span aria-hidden className="mx-0.5 h-3.5 border-l" />
-          <span className="isolate">
+          {/* The gap takes back most of the overlap, which would cut initials of this size in half. */}
+          <span className="isolate *:gap-1.5">
             <AvatarList type="person" size="xs" persons={people.map(({ displayName, email }) => ({ display_name: displayName, email }))} />
           </span>
         </>

@@ -152,5 +152,5 @@ function keepFromRow(event: SyntheticEvent): void {
 
 /** The window's shortcuts still have to arrive. */
 function keepKeyFromRow(event: KeyboardEvent): void {
-  if (!event.ctrlKey && !event.metaKey) keepFromRow(event)
+  if (!event.ctrlKey && !event.metaKey && event.key !== 'Escape') keepFromRow(event)
 }
