@@ -31,7 +31,10 @@ it('signs in where the default browser refuses to start, from a folder with a sp
   const page = await app.mainPage()
   await page.getByRole('button', { name: 'Sign in via browser' }).click()
   const browser = await connectToBrowser(profile)
-  onTestFinished(async () => void (await (await browser.newBrowserCDPSession()).send('Browser.close')))
+  onTestFinished(async () => {
+    const session = await browser.newBrowserCDPSession()
+    await session.send('Browser.close')
+  })
   const signInPage = await eventually(() =>
     browser
       .contexts()[0]

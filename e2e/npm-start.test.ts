@@ -28,7 +28,7 @@ function start(home: string, ...args: string[]) {
   return run
 }
 
-async function allEnded(processes: RunningProcess[]): Promise<void> {
+async function expectAllEnded(processes: RunningProcess[]): Promise<void> {
   const isOneOfThem = (entry: RunningProcess) => processes.some(({ pid, command }) => pid === entry.pid && command === entry.command)
   await expect.poll(() => runningProcesses().filter(isOneOfThem), { timeout: 20_000 }).toEqual([])
 }
@@ -56,7 +56,7 @@ it('runs the app on a private virtual display where there is none, is joined by 
     [0, null]
   ])
   expect(second.output).toContain('running already')
-  await allEnded(companions)
+  await expectAllEnded(companions)
 })
 
 it('takes everything along when its script or npm itself is killed, and can be started again at once', { timeout: 60_000 }, async () => {
@@ -69,8 +69,9 @@ it('takes everything along when its script or npm itself is killed, and can be s
 
   const next = start(home)
   await next.isUp()
-  await allEnded(companions)
+  await expectAllEnded(companions)
+  expect(next.output).not.toContain('running already')
   const belowNpm = descendants(next.child.pid!)
   next.child.kill('SIGKILL')
-  await allEnded(belowNpm)
+  await expectAllEnded(belowNpm)
 })

@@ -34,7 +34,12 @@ export async function openLoginInBrowser(): Promise<void> {
   const state = randomUUID()
   settings().set(PENDING_STATE, state)
   const query = new URLSearchParams({ state, client: AUTH_CLIENT })
-  await openUrl(`${buildSettings.webappUrl}/desktop-auth?${query.toString()}`)
+  try {
+    await openUrl(`${buildSettings.webappUrl}/desktop-auth?${query.toString()}`)
+  } catch (error) {
+    log.error('Failed to open the sign-in page:', error)
+    throw error
+  }
 }
 
 /** Takes the link with which the browser hands back a sign-in. Answers whether it was one that this app had begun. */
