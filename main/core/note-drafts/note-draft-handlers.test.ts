@@ -45,3 +45,15 @@ it('keeps them from everybody else', async () => {
   storeSession({ token: 't1', userId: 'ann', orgId: 'acme', userEmail: '' })
   expect(await call('note-draft:load', key)).toEqual(draft)
 })
+
+it('lists the user’s own drafts whose text or title the backend lacks, long ones whole', async () => {
+  storeSession({ token: 't2', userId: 'ben', orgId: 'acme', userEmail: '' })
+  await call('note-draft:save', { ...draft, ownerId: 'ben', draftId: 'ben’s' })
+  storeSession({ token: 't3', userId: 'cleo', orgId: 'acme', userEmail: '' })
+  const own = { ...draft, ownerId: 'cleo' }
+  const unsent = { ...own, draftId: 'unsent', yjsStateBase64: 'A'.repeat(100_000) }
+  const renamed = { ...own, draftId: 'renamed', syncedAt: Date.now(), syncedTitle: 'Before' }
+  const synced = { ...own, draftId: 'synced', syncedAt: Date.now(), syncedTitle: 'Call' }
+  for (const record of [unsent, renamed, synced]) await call('note-draft:save', record)
+  expect(await call('note-draft:list-unsent', undefined)).toEqual([unsent, renamed])
+})

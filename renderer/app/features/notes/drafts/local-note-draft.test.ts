@@ -27,10 +27,10 @@ describe('on the device', () => {
     expect([world.store.save.mock.calls.length, storedText(draft), draft.getSnapshot().status]).toEqual([2, 'one two three', 'saved-locally'])
   })
 
-  it.each([flushAllLocalNoteDraftSaves, evictAllLocalNoteDrafts])('does not wait for the write under way in %o', (leave) => {
+  it.each([['unload', () => void flushAllLocalNoteDraftSaves()], ['sign-out', evictAllLocalNoteDrafts]])('does not wait for the write under way at %s', (_occasion, leave) => {
     const draft = newDraft()
     type(draft.doc, 'last words')
-    void leave()
+    leave()
     expect(storedText(draft)).toBe('last words')
   })
 

@@ -43,11 +43,13 @@ export class LocalNoteDraft implements LocalNoteDraftKey {
   readonly #title = new DraftTitle(() => this.#queueSave())
   readonly #provisioning = new DraftProvisioning()
   readonly #saves = new SaveLoop(
-    () => this.#persistence.save(this.#toRecord()),
+    () => this.#persistCurrentState(),
     () => this.#emit()
   )
   readonly #listeners = new Set<() => void>()
   readonly #localUpdateListeners = new Set<(update: Uint8Array) => void>()
+  readonly #durableStateListeners = new Set<(state: Uint8Array) => void>()
+  #durableStateBase64 = ''
   #snapshot: LocalNoteDraftSnapshot | undefined
   #createdAt: number
   #identity = identityFromRecord({})
@@ -123,6 +125,16 @@ export class LocalNoteDraft implements LocalNoteDraftKey {
   /** Writes at once what the device does not have yet; false when that fails. */
   flushPendingSave(): Promise<boolean> {
     return this.#saves.flush()
+  }
+
+  /** The document as the device is known to have it. */
+  getDurableStateUpdate(): Uint8Array {
+    return fromBase64(this.#durableStateBase64)
+  }
+
+  subscribeDurableState(listener: (state: Uint8Array) => void): () => void {
+    this.#durableStateListeners.add(listener)
+    return () => void this.#durableStateListeners.delete(listener)
   }
 
   // The text
@@ -293,6 +305,7 @@ export class LocalNoteDraft implements LocalNoteDraftKey {
     this.#saves.stop()
     this.#listeners.clear()
     this.#localUpdateListeners.clear()
+    this.#durableStateListeners.clear()
     this.editorProvider.destroy()
     this.doc.destroy()
   }
@@ -307,11 +320,19 @@ export class LocalNoteDraft implements LocalNoteDraftKey {
       this.#syncedAt = record.syncedAt ?? null
       this.#localVersion = this.#acknowledgedVersion = 0
       if (record.yjsStateBase64) Y.applyUpdate(this.doc, fromBase64(record.yjsStateBase64), HYDRATION_ORIGIN)
+      this.#durableStateBase64 = record.yjsStateBase64
     } catch (error) {
       this.#hydrationError = failureText(error, 'Could not restore the note saved on this device.')
     }
     this.#isHydrated = true
     this.#emit()
+  }
+
+  async #persistCurrentState(): Promise<void> {
+    const record = this.#toRecord()
+    await this.#persistence.save(record)
+    this.#durableStateBase64 = record.yjsStateBase64
+    for (const listener of this.#durableStateListeners) listener(this.getDurableStateUpdate())
   }
 
   #toRecord(): LocalNoteDraftRecord {

@@ -45,7 +45,9 @@ export function ContentPresenceProbe({ onContentPresent }: { onContentPresent: (
   const report = useEffectEvent(onContentPresent)
   useEffect(() => {
     if (!editor) return
-    const probe = () => void (editor.isEmpty || report())
+    const probe = () => {
+      if (!editor.isEmpty) report()
+    }
     probe()
     editor.on('update', probe)
     return () => void editor.off('update', probe)

@@ -1,4 +1,4 @@
-import { act } from '@testing-library/react'
+import { act, cleanup } from '@testing-library/react'
 import { afterEach, beforeEach, vi } from 'vitest'
 import * as Y from 'yjs'
 import { queryClient } from '#packages/openapi-client/index.ts'
@@ -25,6 +25,7 @@ export function setUpNotesWorld() {
     Object.assign(world, { store: fakeDraftStore(), isBackendDown: false, views: [{ id: 'view', is_default: true }] })
   })
   afterEach(async () => {
+    cleanup()
     evictAllCollaborativeDocumentSessions()
     evictAllLocalNoteDrafts()
     queryClient.clear()

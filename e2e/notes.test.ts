@@ -1,0 +1,163 @@
+import type { Page } from 'playwright-core'
+import { afterAll, expect, it, onTestFinished } from 'vitest'
+import { noteOfMeeting } from '../backend/meetings/new-meeting.ts'
+import { readViewContent } from '../backend/notes/view-content.ts'
+import { startBackend } from '../backend/start-backend.ts'
+import { DefaultBrowser } from './support/default-browser.ts'
+import { openHomePage } from './support/open-home-page.ts'
+import { eventually, RunningApp } from './support/running-app.ts'
+import { signedInHome } from './support/signed-in-home.ts'
+
+const PATIENCE = { timeout: 20_000 }
+const backend = await startBackend()
+afterAll(() => backend.close())
+
+async function start(home: string): Promise<{ app: RunningApp; page: Page }> {
+  const environment = {
+    KIROA_WEBAPP_URL: backend.origin,
+    KIROA_REALTIME_HOST: new URL(backend.origin).host,
+    // A new note starts a recording, which must not listen to whoever runs the tests.
+    PULSE_SERVER: 'unix:/nonexistent'
+  }
+  const app = new RunningApp({ home, environment })
+  onTestFinished(async () => void (await app.quit()))
+  const page = await app.mainPage()
+  await openHomePage(page)
+  return { app, page }
+}
+
+const editorOn = (page: Page) => page.locator('.ProseMirror:visible')
+const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean)
+
+/** Without the names on other people's carets. */
+async function wordsOn(page: Page): Promise<string[]> {
+  const text = await editorOn(page).evaluate((editor) => {
+    const copy = editor.cloneNode(true) as Element
+    for (const caret of copy.querySelectorAll('.ProseMirror-widget')) caret.remove()
+    return [...copy.children].map(({ textContent }) => textContent).join(' ')
+  })
+  return wordsOf(text)
+}
+
+function wordsAtBackend(meetingId: string): string[] {
+  const noteId = noteOfMeeting(backend.records, meetingId)?.id
+  const view = backend.records.of('note_view').find(({ note_id, is_default }) => note_id === noteId && is_default === true)!
+  return wordsOf(readViewContent(backend.records, view.id))
+}
+
+async function beginNote(page: Page, firstWords: string): Promise<string> {
+  await page.getByRole('button', { name: 'New note' }).click()
+  await page.locator('.ProseMirror:focus').waitFor()
+  await page.keyboard.type(firstWords)
+  return await eventually(() => /\/meetings\/([\da-f-]{36})/.exec(page.url())?.[1])
+}
+
+/** As from a list: the address names no draft. */
+async function openMeeting(page: Page, meetingId: string): Promise<void> {
+  await page.evaluate((id) => void (location.hash = `/meetings/${id}?tab=notes`), meetingId)
+  await editorOn(page).waitFor()
+}
+
+async function append(page: Page, word: string): Promise<void> {
+  await editorOn(page).focus()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(` ${word}`)
+}
+
+/** Kills the app once the disk has caught up: with the write that was under way at the last key, and the one that follows it. */
+async function crashOnceWritten(app: RunningApp, page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    const { auth, noteDraft } = window.desktopBridge
+    const { orgId, userId } = (await auth.getSession())!
+    // This changes nothing, and is answered when all that came before is written.
+    for (let write = 0; write < 2; write++) await noteDraft.delete({ orgId, ownerId: userId, draftId: 'none' })
+  })
+  await app.crash()
+}
+
+it('finds every word again, once, whatever happens while it is typed', { timeout: 180_000 }, async () => {
+  const home = signedInHome(backend)
+  const browser = new DefaultBrowser(home, backend.origin)
+  onTestFinished(() => browser.close())
+  let { app, page } = await start(home)
+  const words = ['first']
+  const meetingId = await beginNote(page, 'first')
+  const write = async (word: string) => {
+    words.push(word)
+    await append(page, word)
+  }
+  const expectAllOnScreen = () => expect.poll(() => wordsOn(page), PATIENCE).toEqual(words)
+  const expectAllAtBackend = () => expect.poll(() => wordsAtBackend(meetingId), PATIENCE).toEqual(words)
+  await expectAllAtBackend()
+
+  backend.noteRooms.misbehave({ now: 4401 })
+  await write('renewed')
+  await expectAllAtBackend()
+
+  backend.noteRooms.misbehave({ now: 'drop', always: 'drop' })
+  await write('dropped')
+  await page.getByText('This note is not saved to Kiroa yet').waitFor()
+  await write('reloaded')
+  await page.reload()
+  await expectAllOnScreen()
+
+  await write('signed')
+  await page.getByRole('button', { name: 'Open account menu' }).click()
+  await page.getByRole('menuitem', { name: 'Log out' }).click()
+  await page.getByRole('button', { name: 'Log out anyway' }).click()
+  await page.getByRole('button', { name: 'Sign in via browser' }).click()
+  const signInPage = await browser.tab(`${backend.origin}/desktop-auth`)
+  await signInPage.getByRole('radio').first().check()
+  await signInPage.getByRole('link', { name: 'Open Kiroa' }).click()
+  await eventually(() => page.evaluate(() => window.desktopBridge.auth.isAuthenticated()))
+  await openHomePage(page)
+  await openMeeting(page, meetingId)
+  await expectAllOnScreen()
+
+  await write('killed')
+  await crashOnceWritten(app, page)
+  ;({ app, page } = await start(home))
+  await openMeeting(page, meetingId)
+  await expectAllOnScreen()
+  expect(wordsAtBackend(meetingId)).toEqual(['first', 'renewed'])
+
+  backend.noteRooms.misbehave()
+  await write('last')
+  await expectAllAtBackend()
+  await expectAllOnScreen()
+  await page.getByText('This note is not saved').waitFor({ state: 'detached' })
+})
+
+it('lets two people type into one note, and keeps what one of them types offline', { timeout: 180_000 }, async () => {
+  const tomasHome = signedInHome(backend, 1)
+  const { page: mara } = await start(signedInHome(backend))
+  const meetingId = await beginNote(mara, 'Mara:\nTomas:')
+  await expect.poll(() => wordsAtBackend(meetingId), PATIENCE).toEqual(['Mara:', 'Tomas:'])
+  let { app, page: tomas } = await start(tomasHome)
+  await openMeeting(tomas, meetingId)
+  const expectEverywhere = async (text: string) => {
+    const everywhere = async () => [await wordsOn(mara), await wordsOn(tomas), wordsAtBackend(meetingId)]
+    await expect.poll(everywhere, PATIENCE).toEqual(Array(3).fill(wordsOf(text)))
+  }
+
+  await mara.keyboard.press('ArrowUp')
+  await mara.keyboard.press('End')
+  await Promise.all([mara.keyboard.type(' pricing comes first', { delay: 20 }), append(tomas, 'legal needs a week')])
+  await expectEverywhere('Mara: pricing comes first Tomas: legal needs a week')
+
+  // The cursor stays where it is while the cookie is renewed.
+  backend.noteRooms.misbehave({ now: 4401 })
+  await tomas.keyboard.type(' or')
+  await expectEverywhere('Mara: pricing comes first Tomas: legal needs a week or')
+  await tomas.keyboard.type(' two')
+  await expectEverywhere('Mara: pricing comes first Tomas: legal needs a week or two')
+
+  backend.noteRooms.misbehave({ now: 'drop', always: 'drop' })
+  await Promise.all([mara.keyboard.type(' today'), tomas.keyboard.type(' more')])
+  await tomas.getByText('Your latest edits are not saved to Kiroa yet').waitFor()
+  await crashOnceWritten(app, tomas)
+  backend.noteRooms.misbehave()
+  ;({ app, page: tomas } = await start(tomasHome))
+  await openMeeting(tomas, meetingId)
+  await expectEverywhere('Mara: pricing comes first today Tomas: legal needs a week or two more')
+})

@@ -1,0 +1,75 @@
+import { render, screen } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
+import { room } from '../testing/fake-notes-room.ts'
+import { sessionsByKey } from '../documents/document-sessions.ts'
+import { createLocalNoteDraft } from '../drafts/open-draft.ts'
+import { pass, setUpNotesWorld, type } from '../testing/notes-world.ts'
+import { SignedIn } from '../testing/signed-in.tsx'
+import { CollaborativeNoteEditor } from './collaborative-note-editor.tsx'
+import { LocalFirstNoteEditor } from './local-first-note-editor.tsx'
+
+const world = setUpNotesWorld()
+const editor = () => document.querySelector('.ProseMirror')
+const alertText = () => screen.queryByRole('alert')?.textContent
+const sharedDoc = () => [...sessionsByKey.values()][0]!.getSnapshot().yjsDoc!
+
+async function show(element: React.ReactElement): Promise<void> {
+  render(element, { wrapper: SignedIn })
+  await pass(500)
+}
+
+it('keeps the text on the screen through an outage and a refusal, and says that it is not saved', async () => {
+  type(room.doc, 'Theirs')
+  const onEdit = vi.fn()
+  await show(<CollaborativeNoteEditor noteId="note" onEdit={onEdit} />)
+  const shown = editor()
+  onEdit.mockClear()
+  room.turn('unreachable')
+  type(sharedDoc(), 'Mine')
+  await pass(500)
+  expect(alertText()).toMatch(/^WebSocket connection failed.*not saved to Kiroa yet.*Retry$/)
+  expect(onEdit).toHaveBeenCalledOnce()
+
+  room.turn(4403)
+  await pass(10_000)
+  expect(alertText()).toMatch(/^You do not have access to this note.*only on this device\.$/)
+  expect([editor() === shown, shown?.getAttribute('contenteditable')]).toEqual([true, 'false'])
+})
+
+it('is not troubled by a cookie refresh that fails', async () => {
+  await show(<CollaborativeNoteEditor noteId="note" />)
+  world.isBackendDown = true
+  await pass(16 * 60_000)
+  expect([alertText(), editor() !== null, room.sockets.length]).toEqual([undefined, true, 1])
+})
+
+it('finds the cookie and the view that were missing at first', async () => {
+  Object.assign(world, { isBackendDown: true, views: [] })
+  await show(<CollaborativeNoteEditor noteId="note" />)
+  await pass(4000)
+  expect(alertText()).toContain('No valid view ID found for note')
+  Object.assign(world, { isBackendDown: false, views: [{ id: 'view' }] })
+  await pass(10_000)
+  expect([alertText(), editor() !== null]).toEqual([undefined, true])
+})
+
+it('lets nothing be typed into a summary that is still awaited', async () => {
+  await show(<CollaborativeNoteEditor noteId="note" viewId="summary" waitForContent autoFocusOnEmpty contentFallback="Writing…" />)
+  const state = () => [screen.queryByText('Writing…') !== null, editor()?.getAttribute('contenteditable')]
+  expect(state()).toEqual([true, 'false'])
+  type(room.doc, 'Key points')
+  await pass(500)
+  expect(state()).toEqual([false, 'true'])
+})
+
+it('says that a draft is not saved while the disk is full, with its text still there', async () => {
+  const draft = createLocalNoteDraft('acme', 'ann')
+  world.store.disk.isFull = true
+  type(draft.doc, 'Precious')
+  await show(<LocalFirstNoteEditor draft={draft} />)
+  expect([alertText(), editor()?.textContent]).toEqual(['This note is not saved on this deviceNo space left on deviceRetry', 'Precious'])
+  world.store.disk.isFull = false
+  screen.getByText('Retry').click()
+  await pass(200)
+  expect(alertText()).toBeUndefined()
+})
