@@ -1,23 +1,27 @@
 import type { Page } from 'playwright-core'
-import { afterAll, expect, it, onTestFinished } from 'vitest'
+import { afterAll, afterEach, expect, it, onTestFinished } from 'vitest'
+import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { noteOfMeeting } from '../backend/meetings/new-meeting.ts'
 import { readViewContent } from '../backend/notes/view-content.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { DefaultBrowser } from './support/default-browser.ts'
 import { openHomePage } from './support/open-home-page.ts'
+import { openMeeting } from './support/planned-meeting.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 
 const PATIENCE = { timeout: 20_000 }
 const backend = await startBackend()
-afterAll(() => backend.close())
+// A new note starts a recording.
+const sound = await VirtualSound.start()
+afterAll(() => Promise.all([backend.close(), sound.stop()]))
+afterEach(() => backend.noteRooms.misbehave())
 
 async function start(home: string): Promise<{ app: RunningApp; page: Page }> {
   const environment = {
     KIROA_WEBAPP_URL: backend.origin,
     KIROA_REALTIME_HOST: new URL(backend.origin).host,
-    // A new note starts a recording, which must not listen to whoever runs the tests.
-    PULSE_SERVER: 'unix:/nonexistent'
+    ...sound.environment
   }
   const app = new RunningApp({ home, environment })
   onTestFinished(async () => void (await app.quit()))
@@ -53,8 +57,8 @@ async function beginNote(page: Page, firstWords: string): Promise<string> {
 }
 
 /** As from a list: the address names no draft. */
-async function openMeeting(page: Page, meetingId: string): Promise<void> {
-  await page.evaluate((id) => void (location.hash = `/meetings/${id}?tab=notes`), meetingId)
+async function openNotes(page: Page, meetingId: string): Promise<void> {
+  await openMeeting(page, meetingId)
   await editorOn(page).waitFor()
 }
 
@@ -102,6 +106,7 @@ it('finds every word again, once, whatever happens while it is typed', { timeout
   await expectAllOnScreen()
 
   await write('signed')
+  await page.getByRole('button', { name: 'Show sidebar' }).click()
   await page.getByRole('button', { name: 'Open account menu' }).click()
   await page.getByRole('menuitem', { name: 'Log out' }).click()
   await page.getByRole('button', { name: 'Log out anyway' }).click()
@@ -111,13 +116,13 @@ it('finds every word again, once, whatever happens while it is typed', { timeout
   await signInPage.getByRole('link', { name: 'Open Kiroa' }).click()
   await eventually(() => page.evaluate(() => window.desktopBridge.auth.isAuthenticated()))
   await openHomePage(page)
-  await openMeeting(page, meetingId)
+  await openNotes(page, meetingId)
   await expectAllOnScreen()
 
   await write('killed')
   await crashOnceWritten(app, page)
   ;({ app, page } = await start(home))
-  await openMeeting(page, meetingId)
+  await openNotes(page, meetingId)
   await expectAllOnScreen()
   expect(wordsAtBackend(meetingId)).toEqual(['first', 'renewed'])
 
@@ -134,7 +139,7 @@ it('lets two people type into one note, and keeps what one of them types offline
   const meetingId = await beginNote(mara, 'Mara:\nTomas:')
   await expect.poll(() => wordsAtBackend(meetingId), PATIENCE).toEqual(['Mara:', 'Tomas:'])
   let { app, page: tomas } = await start(tomasHome)
-  await openMeeting(tomas, meetingId)
+  await openNotes(tomas, meetingId)
   const expectEverywhere = async (text: string) => {
     const everywhere = async () => [await wordsOn(mara), await wordsOn(tomas), wordsAtBackend(meetingId)]
     await expect.poll(everywhere, PATIENCE).toEqual(Array(3).fill(wordsOf(text)))
@@ -158,6 +163,6 @@ it('lets two people type into one note, and keeps what one of them types offline
   await crashOnceWritten(app, tomas)
   backend.noteRooms.misbehave()
   ;({ app, page: tomas } = await start(tomasHome))
-  await openMeeting(tomas, meetingId)
+  await openNotes(tomas, meetingId)
   await expectEverywhere('Mara: pricing comes first today Tomas: legal needs a week or two more')
 })

@@ -17,7 +17,11 @@ export function DraftSaveAlert({ draft, onRetrySync }: { draft: LocalNoteDraft; 
       <NoteAlert
         variant="destructive"
         title={translate('desktop:notes.notOnDevice.title', 'This note is not saved on this device')}
-        description={localError}
+        description={translate(
+          'desktop:notes.notOnDevice.description',
+          'Kiroa keeps trying. Leave it open, or copy your text. ({{reason}})',
+          { reason: localError }
+        )}
         onRetry={() => draft.retryLocalSave()}
       />
     )

@@ -17,7 +17,7 @@ export function NoteAlert({ variant, title, description, retryLabel, onRetry }: 
       <Alert variant={variant} className="has-[>svg]:grid-cols-[1rem_1fr_auto]">
         <CircleAlert />
         <AlertTitle className="line-clamp-none">{title}</AlertTitle>
-        {description && <AlertDescription>{description}</AlertDescription>}
+        {description && <AlertDescription className="wrap-anywhere">{description}</AlertDescription>}
         {onRetry && (
           <Button
             variant="outline"

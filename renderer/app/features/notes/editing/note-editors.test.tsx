@@ -67,7 +67,8 @@ it('says that a draft is not saved while the disk is full, with its text still t
   world.store.disk.isFull = true
   type(draft.doc, 'Precious')
   await show(<LocalFirstNoteEditor draft={draft} />)
-  expect([alertText(), editor()?.textContent]).toEqual(['This note is not saved on this deviceNo space left on deviceRetry', 'Precious'])
+  expect(alertText()).toMatch(/^This note is not saved on this device.*No space left on device/)
+  expect(editor()?.textContent).toBe('Precious')
   world.store.disk.isFull = false
   screen.getByText('Retry').click()
   await pass(200)
