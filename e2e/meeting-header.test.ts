@@ -6,6 +6,7 @@ import { startBackend } from '../backend/start-backend.ts'
 import { stableId } from '../backend/team/stable-id.ts'
 import { DefaultBrowser } from './support/default-browser.ts'
 import { openHomePage } from './support/open-home-page.ts'
+import { openMeeting } from './support/planned-meeting.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 
@@ -30,7 +31,7 @@ afterAll(async () => {
 })
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
-const show = (meetingId: string) => page.evaluate((id) => void (location.hash = `/meetings/${id}`), meetingId)
+const show = (meetingId: string) => openMeeting(page, meetingId)
 const addAdhocMeeting = (title: string) =>
   addMeeting(backend.records, stableId('mara'), { title, origin_platform: 'DESKTOP', starts_at: new Date().toISOString() })
 

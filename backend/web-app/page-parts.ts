@@ -30,7 +30,8 @@ export function documentSection(heading: string, markdown: string | undefined): 
 
 function draw({ type, text = '', marks = [], content = [] }: NoteContent): Html {
   const inner = content.map(draw)
-  if (type === 'text') return marks.some((mark) => mark.type === 'bold') ? html`<strong>${text}</strong>` : html`${text}`
+  const lines = text.split('\n').map((line, index) => (index > 0 ? html`<br />${line}` : line))
+  if (type === 'text') return marks.some((mark) => mark.type === 'bold') ? html`<strong>${lines}</strong>` : html`${lines}`
   if (type === 'hardBreak') return html`<br />`
   if (type === 'heading') return html`<h3>${inner}</h3>`
   if (type === 'paragraph' || type === 'codeBlock') return html`<p>${inner}</p>`

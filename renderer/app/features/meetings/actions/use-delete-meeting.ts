@@ -1,8 +1,8 @@
-import { useRef, useState } from 'react'
 import { apiClient, MeetingService } from '#packages/openapi-client/index.ts'
 import type { Meeting } from '#packages/openapi-client/operations/index.ts'
 import { toast } from '#packages/ui/index.ts'
 import { reportError } from '../../../base/error-reporting/error-reporting.ts'
+import { useRunning } from '../../../base/time/use-running.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import { useRecentlyViewedMeetingsStore } from '../../meeting-records/recently-viewed/recently-viewed-meetings-store.ts'
 import { captureRecordingTelemetryHandle } from '../../recording/analytics/recording-events.ts'
@@ -17,38 +17,36 @@ import { stopRecordingForDeletion } from './stop-recording-for-deletion.ts'
 /** Deletes one meeting at a time. `deleteMeeting` answers whether it is gone, and tells the user of a failure. */
 export function useDeleteMeeting() {
   const deletion = apiClient.MeetingService.useDeleteMeeting({ mutationOptions: { errorNotification: false } })
-  const isRunning = useRef(false)
-  const [isPending, setIsPending] = useState(false)
+  const [isPending, run] = useRunning()
 
-  async function deleteMeeting(meeting: Meeting): Promise<boolean> {
-    if (isRunning.current) return false
-    isRunning.current = true
-    setIsPending(true)
+  async function deleteRecord({ id }: Meeting): Promise<void> {
     try {
-      await runMeetingDeleteFlow({
-        ...recordingOperationsOf(meeting),
-        deleteMeeting: () =>
-          deletion.mutateAsync({ path: { meeting_id: meeting.id } }).catch((cause: unknown) => {
-            throw new Error('Meeting deletion did not succeed.', { cause })
-          })
-      })
-      forgetMeeting(meeting.id)
-      return true
-    } catch (error) {
-      reportError(error)
-      toast({
-        variant: 'destructive',
-        title: 'Meeting was not deleted',
-        description: 'We could not finish recording cleanup or deletion. Please try again.'
-      })
-      return false
-    } finally {
-      isRunning.current = false
-      setIsPending(false)
+      await deletion.mutateAsync({ path: { meeting_id: id } })
+    } catch (cause) {
+      throw new Error('Meeting deletion did not succeed.', { cause })
     }
   }
 
+  async function deleteMeeting(meeting: Meeting): Promise<boolean> {
+    let isDeleted = false
+    await run(async () => {
+      await runMeetingDeleteFlow({ ...recordingOperationsOf(meeting), deleteMeeting: () => deleteRecord(meeting) })
+      isDeleted = true
+      forgetMeeting(meeting.id)
+    }).catch(tellFailure)
+    return isDeleted
+  }
+
   return { deleteMeeting, isPending }
+}
+
+function tellFailure(error: unknown): void {
+  reportError(error)
+  toast({
+    variant: 'destructive',
+    title: 'Meeting was not deleted',
+    description: 'We could not finish recording cleanup or deletion. Please try again.'
+  })
 }
 
 function recordingOperationsOf(meeting: Meeting): Omit<MeetingDeleteOperations, 'deleteMeeting'> {

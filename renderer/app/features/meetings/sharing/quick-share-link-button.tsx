@@ -1,7 +1,8 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { Meeting } from '#packages/openapi-client/operations/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { getBillingUrl } from '../../../base/navigation/billing-url.ts'
+import { useRunning } from '../../../base/time/use-running.ts'
 import { ShareButtonWithTooltip } from './share-button-with-tooltip.tsx'
 import { useResourceUsageBlockingIssues } from './use-resource-usage-blocking-issues.ts'
 import { useShareLinks } from './use-share-links.ts'
@@ -23,7 +24,7 @@ function QuickShare({ meeting, isMeetingRecorded, grouped }: QuickShareLinkButto
   const { publicShare, isLoading, isCreating, handleCopyLink, handleCreatePublicLink } = useShareLinks(meeting.id)
   const { hasBlockingIssues } = useResourceUsageBlockingIssues('MEETING_RECORD_SHARING')
   const [isCopied, setIsCopied] = useState(false)
-  const isPressed = useRef(false)
+  const [, runAlone] = useRunning()
 
   useEffect(() => {
     if (!isCopied) return undefined
@@ -32,11 +33,8 @@ function QuickShare({ meeting, isMeetingRecorded, grouped }: QuickShareLinkButto
   }, [isCopied])
 
   async function copyPublicLink(): Promise<void> {
-    if (isPressed.current) return
-    isPressed.current = true
     const share = publicShare ?? (await handleCreatePublicLink())
     if (share && (await handleCopyLink(share))) setIsCopied(true)
-    isPressed.current = false
   }
 
   return (
@@ -48,7 +46,7 @@ function QuickShare({ meeting, isMeetingRecorded, grouped }: QuickShareLinkButto
       isCopied={isCopied}
       grouped={grouped}
       isLoading={isLoading || isCreating}
-      onClick={() => detach(copyPublicLink(), 'share the meeting')}
+      onClick={() => detach(runAlone(copyPublicLink), 'share the meeting')}
     />
   )
 }
