@@ -1,4 +1,6 @@
 import { execFileSync } from 'node:child_process'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
@@ -91,6 +93,9 @@ it('writes down what both sides say, though the connection breaks, and keeps it 
   await eventually(() => call.events.includes('ended'))
   expect(call.events).toEqual(['started session-1', 'reconnecting', 'ended'])
 
+  // The backend knows none of these sessions. It has refused the sentences so far, and must not refuse the next.
+  await eventually(() => readdirSync(join(app.userData, 'unsaved-speech')).length === 0)
+  backend.attachTrouble.misbehave('stall')
   const finalsBefore = call.finals.length
   await call.record('session-2')
   await sound.say('I think that is a very good question.', 'room')
@@ -104,7 +109,8 @@ it('writes down what both sides say, though the connection breaks, and keeps it 
   const later = new ListeningPage(nextPage)
   await later.listen()
   await later.hasRead('I think that is a very good question.', true)
-  expect(later.finals).toEqual(call.finals.slice(finalsBefore))
+  // The app's own page has asked for them too.
+  expect(call.finals.slice(finalsBefore)).toEqual(expect.arrayContaining(later.finals))
 
   await later.record('session-3')
   expect(await next.quit()).toBe(0)

@@ -178,6 +178,15 @@ describe('a recorded meeting', () => {
     expect(linked()).toBe(planned)
   })
 
+  it('leaves a scheduled meeting unrecorded after a session in which nothing was said', async () => {
+    const event = addEvent(backend.records, new Date(), { title: 'Failed start', time: '23:58', people: ['mara'] })
+    const path = { calendar_event_id: event.id }
+    const { meeting_id } = (await mara.call('CalendarService', 'createMeetingFromCalendarEvent', { path })).body
+    const { session_id } = (await mara.call('LocalMeetingSessionService', 'startLocalMeetingSession', { body: { meeting_id } })).body
+    await mara.call('LocalMeetingSessionService', 'endLocalMeetingSession', { body: { session_id } })
+    expect((await readMeeting(meeting_id))?.data).toMatchObject({ is_recorded: false, started_at: null, ended_at: null })
+  })
+
   it('gives a quick title and summary from lines of text', async () => {
     const meetingId = await createMeeting()
     const transcript =

@@ -1,0 +1,110 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, expect, it, vi } from 'vitest'
+import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { Connection } from '../backend/gateway/connection.ts'
+import { transcriptOf } from '../backend/meetings/transcript.ts'
+import { startBackend } from '../backend/start-backend.ts'
+import { openHomePage } from './support/open-home-page.ts'
+import { eventually, RunningApp } from './support/running-app.ts'
+import { signedInHome } from './support/signed-in-home.ts'
+
+const backend = await startBackend()
+const sound = await VirtualSound.start()
+afterAll(() => Promise.all([backend.close(), sound.stop()]))
+
+const home = signedInHome(backend)
+const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host, ...sound.environment }
+const gatewayFrames = vi.spyOn(Connection.prototype, 'send')
+
+/** The finals that the gateway has given the app. */
+const given = () => gatewayFrames.mock.calls.flatMap(([frame]) => (frame.type === 'segment' && frame.is_final && frame.text ? [frame.text] : []))
+const sessions = () => backend.records.of('local_session').all()
+const meetingId = () => sessions()[0]!.meeting_id
+const saved = () => transcriptOf(backend.records, meetingId())
+
+let app: RunningApp
+let page: Page
+
+async function startApp(): Promise<void> {
+  app = new RunningApp({ home, environment })
+  page = await app.mainPage()
+  await openHomePage(page)
+}
+
+/** Answers when the microphone is heard. */
+async function press(button: 'New note' | 'Resume'): Promise<void> {
+  if (button === 'Resume') await page.evaluate((id) => void (location.hash = `/meetings/${id}`), meetingId())
+  await page.getByRole('button', { name: button, exact: true }).click()
+  await eventually(() => page.evaluate(async () => (await window.desktopBridge.recording.getDiagnostics()).audioCapture?.systemAudio.flowing))
+}
+
+/** Says a sentence whose saving meets trouble. Once the app has tried, something else happens to it; then the backend is well again. */
+async function sayInTrouble(sentence: string, trouble: 'fail' | 'stall', mishap?: () => Promise<unknown>): Promise<void> {
+  backend.attachTrouble.misbehave(trouble)
+  await sound.say(sentence, 'room')
+  await eventually(() => backend.attachTrouble.count > 0)
+  await mishap?.()
+  backend.attachTrouble.misbehave()
+}
+
+async function allIsSaved(): Promise<void> {
+  await eventually(() => saved().length >= given().length)
+}
+
+async function sessionsHaveEnded(): Promise<void> {
+  await eventually(() => sessions().every(({ status }) => status === 'COMPLETED'))
+}
+
+it('saves every sentence once and in order, whatever breaks meanwhile', { timeout: 180_000 }, async () => {
+  await startApp()
+  await press('New note')
+
+  await sayInTrouble('I will send you the contract.', 'fail')
+  await allIsSaved()
+
+  await sayInTrouble('That is a very good question.', 'stall')
+  await sound.say('We would like to see the price.', 'speakers')
+  await eventually(() => given().length >= 3)
+  await allIsSaved()
+
+  await sayInTrouble('Can you tell me more?', 'stall', () => page.reload())
+  await allIsSaved()
+
+  await sayInTrouble('We have twenty people.', 'stall', async () => {
+    const tools = await page.context().newCDPSession(page)
+    // It never answers.
+    tools.send('Page.crash').catch(() => undefined)
+    await app.says('The main window page ended unexpectedly')
+  })
+  await allIsSaved()
+
+  await sayInTrouble('Please call me on Monday.', 'stall', () => app.crash())
+  await startApp()
+  await allIsSaved()
+  await sessionsHaveEnded()
+
+  await press('Resume')
+  await sayInTrouble('Security is very important.', 'fail', async () => expect(await app.quit()).toBe(0))
+  await startApp()
+  await allIsSaved()
+  await sessionsHaveEnded()
+
+  await press('Resume')
+  await sayInTrouble('Thank you for your time.', 'fail', async () => {
+    await page.getByRole('button', { name: 'Open account menu' }).click()
+    await page.getByRole('menuitem', { name: 'Log out' }).click()
+  })
+  await eventually(() => page.url().includes('/login'))
+
+  expect(given().length).toBeGreaterThanOrEqual(8)
+  expect(saved().map(({ text }) => text)).toEqual(given())
+  expect(sessions().map(({ status }) => status)).toEqual(['COMPLETED', 'COMPLETED', 'COMPLETED'])
+  for (const session of sessions()) {
+    const numbers = saved().flatMap(({ id, seq }) => (id.startsWith(session.id) ? [seq] : []))
+    expect(numbers).toEqual(numbers.map((_, index) => index + 1))
+  }
+  expect(readdirSync(join(app.userData, 'unsaved-speech'))).toEqual([])
+  expect(await app.quit()).toBe(0)
+})
