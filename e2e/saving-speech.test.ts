@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, expect, it, vi } from 'vitest'
+import { afterAll, expect, it, onTestFailed, vi } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { Connection } from '../backend/gateway/connection.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
@@ -58,6 +58,7 @@ async function sessionsHaveEnded(): Promise<void> {
 }
 
 it('saves every sentence once and in order, whatever breaks meanwhile', { timeout: 180_000 }, async () => {
+  onTestFailed(() => app.crash())
   await startApp()
   await press('New note')
 
@@ -92,6 +93,7 @@ it('saves every sentence once and in order, whatever breaks meanwhile', { timeou
   await sessionsHaveEnded()
 
   await press('Resume')
+  await openHomePage(page)
   await sayInTrouble('Thank you for your time.', 'fail', async () => {
     await page.getByRole('button', { name: 'Open account menu' }).click()
     await page.getByRole('menuitem', { name: 'Log out' }).click()

@@ -20,7 +20,7 @@ export interface HeldInterim {
  * finals grow in place, as copying them would make each sentence dearer than the last: select a length or an entry, not one of them.
  */
 export interface LiveTranscript {
-  /** The finals, in the order of their arrival. It grows in place; views draw the live entries. */
+  /** The finals, in the order of their arrival. */
   transcriptSegments: TranscriptSegment[]
   /** The interim that is shown below them. */
   partialSegment: TranscriptSegment | null
