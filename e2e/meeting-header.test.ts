@@ -55,6 +55,13 @@ it('links a meeting to its calendar event, which brings its title, people and ac
   await button('View Tidewell: two warehouses opportunity').click()
   await (await browser.tab(`${backend.origin}/opportunities/`)).getByRole('heading', { name: 'Tidewell: two warehouses' }).waitFor()
 
+  await button('Add to contacts').first().click()
+  await button('Create new contact').click()
+  await page.getByText('Contact created').waitFor()
+  await button('Change linked event').click()
+  await button('Unlink').click()
+  await button('Link event').waitFor()
+
   await button('Remove Haldane Plastics account from meeting').click()
   await button('Remove').click()
   await page.getByRole('alertdialog').waitFor({ state: 'detached' })
@@ -76,6 +83,23 @@ it('hands out a link that shows the meeting to anybody, and opens the meeting in
   await show(recorded.id)
   await choose('Open in browser')
   await (await browser.tab(`${backend.origin}/meetings/`)).getByRole('heading', { name: 'Transcript' }).waitFor()
+})
+
+it('copies the summary, and has it written anew', async () => {
+  await show(recorded.id)
+  const revisions = () =>
+    backend.records
+      .of('note_view')
+      .all()
+      .map(({ current_history_id }) => current_history_id)
+      .join()
+  const before = revisions()
+  await choose('Copy summary')
+  await page.getByText('Summary copied').waitFor()
+  await choose('Regenerate summary')
+  await eventually(() => revisions() !== before)
+  await button('More meeting actions').click({ trial: true })
+  expect(meetings.get(recorded.id)?.title).toBe(recorded.title)
 })
 
 it('takes no question along to the next meeting', async () => {
@@ -109,6 +133,7 @@ it('stops and deletes a new note in the middle of its recording', async () => {
   await button('New note').click()
   const getState = () => page.evaluate(() => window.desktopBridge.recording.getState())
   const meetingId = await eventually(async () => (await getState()).currentMeetingId)
+  await button('Stop').click({ trial: true })
   await page.getByTestId('meeting-privacy-flyout-trigger').waitFor({ state: 'detached' })
   await choose('Delete meeting')
   await button('Stop and delete').click()

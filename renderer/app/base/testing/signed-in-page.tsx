@@ -30,6 +30,7 @@ export function renderSignedIn(piece: ReactNode) {
   })
 }
 
+// oxlint-disable-next-line typescript/no-explicit-any -- each reply knows the body of its own operation
 type Reply = (body: any) => ApiFetchResponse | Promise<ApiFetchResponse>
 
 /** Puts a backend behind the page's bridge that answers by the end of the address, and 404 where there is no reply. */

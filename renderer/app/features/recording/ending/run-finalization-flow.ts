@@ -50,7 +50,11 @@ async function finalize(finalization: Finalization): Promise<{ hasTranscript: bo
   if (isStrict && saving !== 'drained') throw new Error('Recording is still saving. Please try again.')
   liveInsightAgentCapture.finish({ meetingId })
 
-  if (sessionToEnd && isStrict) await endLocalSession(sessionToEnd)
+  if (sessionToEnd && isStrict) {
+    await endLocalSession(sessionToEnd).catch((cause: unknown) => {
+      throw new Error('Recording session did not finish.', { cause })
+    })
+  }
   const quickIntel = fetchMeetingQuickIntel(meetingId)
   if (sessionToEnd && !isStrict) await tryToEndLocalSession(sessionToEnd)
   const [completion] = isSessionEndedByBackend ? [] : await Promise.allSettled([processMeetingCompletion(meetingId)])
@@ -69,14 +73,14 @@ async function finalize(finalization: Finalization): Promise<{ hasTranscript: bo
     { mode: isAdhoc ? 'adhoc' : 'calendar_event', meeting_id: meetingId, finalization_outcome: hasFailed ? 'failed' : outcome },
     finalization.captureTelemetryHandle
   )
-  if (hasFailed) throw completion.reason
+  if (hasFailed) throw isStrict ? new Error('Recording finalization did not finish.', { cause: completion.reason }) : completion.reason
   return { hasTranscript }
 }
 
 async function processMeetingCompletion(meetingId: string): Promise<void> {
   const body = { meeting_id: meetingId }
-const request = MeetingService.processMeetingCompletionApiV1MeetingsProcessMeetingCompletionPost({ body, throwOnError: true })
-await withTimeout(request, REQUEST_LIMIT_MS)
+  const request = MeetingService.processMeetingCompletionApiV1MeetingsProcessMeetingCompletionPost({ body, throwOnError: true })
+  await withTimeout(request, REQUEST_LIMIT_MS)
 }
 
 /** The user may have typed a title that the backend doesn't know yet. */
@@ -89,7 +93,7 @@ async function nameMeeting(meetingId: string, title: string): Promise<void> {
   try {
     const body = { title, expected_current_title: DEFAULT_LOCAL_NOTE_TITLE }
     const patch = MeetingService.patchMeetingApiV1MeetingsMeetingIdPatch({ path: { meeting_id: meetingId }, body, throwOnError: true })
-const { data } = await withTimeout(patch, REQUEST_LIMIT_MS)
+    const { data } = await withTimeout(patch, REQUEST_LIMIT_MS)
     const recording = useRecordingStore.getState()
     if (recording.meetingId === meetingId) recording.setMeetingTitle(data.title ?? title)
   } catch {
