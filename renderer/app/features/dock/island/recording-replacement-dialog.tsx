@@ -22,6 +22,8 @@ async function replaceRecording(request: PendingReplacement): Promise<void> {
   const { meetingId, sessionId, activationSequence, setRecordingEnded } = useRecordingStore.getState()
   try {
     await runAdhocStopFlow({ meetingId, sessionId, onStopped: () => setRecordingEnded(activationSequence) })
+    // A sign-out takes the request back.
+    if (useRecordingReplacementStore.getState().pending !== request) return
     // A start tells the user of its own failure.
     await request.start().catch(() => undefined)
   } catch (error) {

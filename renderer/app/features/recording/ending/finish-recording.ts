@@ -11,8 +11,6 @@ import { runAdhocStopFlow } from './run-adhoc-stop-flow.ts'
 /** Ends a running or starting recording the normal way. Settles when all that was said is saved, as far as that is possible now. */
 export async function finishRecording(): Promise<void> {
   useRecordingReplacementStore.getState().cancel()
-  // A stop that is under way may be the first half of a switch to another meeting.
-  if (useRecordingStore.getState().currentWindowId === null) await endingsOver()
   if (useActiveRecordingStore.getState().status === 'starting') {
     await stopNativeRecording()
     await until(useActiveRecordingStore, ({ status }) => status !== 'starting')
@@ -21,11 +19,7 @@ export async function finishRecording(): Promise<void> {
   const { currentWindowId, meetingId, sessionId, activationSequence } = useRecordingStore.getState()
   if (currentWindowId === null) await saveRemainingSpeech()
   else await runAdhocStopFlow({ meetingId, sessionId, onStopped: () => endLiveState(activationSequence) })
-  await endingsOver()
-}
-
-function endingsOver(): Promise<void> {
-  return until(useRecordingWorkStore, ({ endingCount }) => endingCount === 0)
+  await until(useRecordingWorkStore, ({ endingCount }) => endingCount === 0)
 }
 
 function until<State>(store: StoreApi<State>, holds: (state: State) => boolean): Promise<void> {

@@ -28,9 +28,13 @@ const AUTO_STOP_HANDLING: Record<RecordingAutoStopReason, AutoStopHandling> = {
   session_expired: { ...MEETING_IS_OVER, isEndedByBackend: true }
 }
 
+function resolveAutoStopHandling(reason: RecordingAutoStopReason): AutoStopHandling {
+  return AUTO_STOP_HANDLING[reason]
+}
+
 /** Finishes the meeting whose recording the main process has stopped by itself. */
 export async function handleAutoStop({ reason, meetingId, meetingTitle, windowId }: RecordingAutoStoppedEvent): Promise<void> {
-  const { keepsResumeAffordance, announcesSummary, isEndedByBackend } = AUTO_STOP_HANDLING[reason]
+  const { keepsResumeAffordance, announcesSummary, isEndedByBackend } = resolveAutoStopHandling(reason)
   const captureTelemetryHandle = captureRecordingTelemetryHandleForWindow(windowId)
   const recording = useRecordingStore.getState()
   const { recordingMode: mode, activationSequence } = recording

@@ -73,3 +73,17 @@ it('tells of a gap in the transcript and of an end that nobody asked for, and le
   await pass(1)
   expect(router.state.location.pathname).toBe('/meetings/m1')
 })
+
+it('keeps a paused meeting for its user’s return, and shows the next user nothing of it', async () => {
+  const first = await app.openPage()
+  app.record()
+  app.say('Confidential')
+  first.unmount()
+  app.end('onRecordingEnded')
+  app.outbox = []
+  const again = await app.openPage()
+  expect(store()).toMatchObject({ status: 'idle', pausedMeetingId: 'm1' })
+  again.unmount()
+  await app.openPage(undefined, 'ben')
+  expect(store()).toMatchObject({ pausedMeetingId: null, transcriptSegments: [] })
+})

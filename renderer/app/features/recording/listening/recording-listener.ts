@@ -102,7 +102,7 @@ export class RecordingListener {
     dismissInterruption()
     transcriptionDiagnostics.endCapture()
     transcriptionDiagnostics.prepareCapture(meetingId, windowId)
-    this.#refreshDiagnostics()
+    this.#refreshMainDiagnostics()
     trackRecordingStarted({ mode: recordingMode, meeting_id: meetingId, window_id: windowId, has_meeting_title: Boolean(meetingTitle) })
     if (meetingId) useActiveRecordingStore.getState().confirmStarting({ meetingId, title: meetingTitle, startedAt })
     store().setRecordingStarted(windowId, startedAt, meetingId, recordingMode, meetingTitle)
@@ -128,7 +128,7 @@ export class RecordingListener {
   #ended({ isInterrupted }: RecordingEndedEvent): void {
     transcriptionDiagnostics.beginFinalize()
     transcriptionDiagnostics.endCapture()
-    this.#refreshDiagnostics()
+    this.#refreshMainDiagnostics()
     const { recordingMode: mode, meetingId, startedAt, transcriptSegments, sessionId } = store()
     if (mode) {
       const counts = { duration_sec: durationSecOf(startedAt), transcript_segments: transcriptSegments.length }
@@ -146,22 +146,22 @@ export class RecordingListener {
     // What an earlier recording has left is saved, but is no part of the running one.
     if (!origin || origin.windowId === store().currentWindowId) {
       mergeIntoLiveTranscript(event)
-      this.#refreshDiagnostics()
+      this.#refreshMainDiagnostics()
     }
     if (origin) this.#saver.save({ ...event, origin })
   }
 
   #pollDiagnostics(): () => void {
-    this.#refreshDiagnostics()
+    this.#refreshMainDiagnostics()
     const timer = setInterval(() => {
       if (!transcriptionDiagnostics.isCapturing()) return
-      this.#refreshDiagnostics()
-      this.#saver.publish()
+      this.#refreshMainDiagnostics()
+      this.#saver.publishAttachAndPersistence()
     }, DIAGNOSTICS_INTERVAL_MS)
     return () => clearInterval(timer)
   }
 
-  #refreshDiagnostics(): void {
+  #refreshMainDiagnostics(): void {
     const generation = nextDiagnosticsApplyGeneration()
     window.desktopBridge.recording
       .getDiagnostics()

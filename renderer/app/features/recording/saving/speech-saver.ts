@@ -80,7 +80,7 @@ export class SpeechSaver {
   }
 
   /** Tells the diagnostics how the saving stands. */
-  publish(): void {
+  publishAttachAndPersistence(): void {
     const { enqueued, attached } = this.#counts
     transcriptionDiagnostics.observePersistence({ enqueued, attached, backlog: Math.max(0, enqueued - attached) })
     transcriptionDiagnostics.observeAttachQueue({ depth: this.#queue.depth, retrying: this.#isRetrying })
@@ -107,13 +107,13 @@ export class SpeechSaver {
       signal,
       onRetryLadder: (isRetrying) => {
         this.#isRetrying = isRetrying
-        this.publish()
+        this.publishAttachAndPersistence()
       },
       onSettled: (outcome) => {
         if (!signal.aborted) this.#settled(final, recording, sessionId, outcome)
       }
     })
-    this.publish()
+    this.publishAttachAndPersistence()
   }
 
   /** The session that was opened for it is most likely still open. If not, the meeting gets one for the purpose. */
@@ -135,7 +135,7 @@ export class SpeechSaver {
       recording.hasToldOfRefusal = true
       showSpeechRefused()
     }
-    this.publish()
+    this.publishAttachAndPersistence()
 
     const key = windowKeyOf(window)
     const isLast = recording.unsaved.delete(key) && recording.unsaved.size === 0

@@ -30,7 +30,8 @@ it.each<[string, boolean, Heard, boolean]>([
   expect(hear('Second', isPartial, heard)).toBe(isAccepted)
   unsubscribe()
   expect(store().transcriptSegments).toHaveLength(isAccepted && !isPartial ? 2 : 1)
-  if (isAccepted) expect(changed).toHaveBeenCalledOnce()
+  // A duplicate of another stream still moves that stream's watermarks.
+  expect(changed).toHaveBeenCalledTimes(isAccepted || heard.streamId ? 1 : 0)
 })
 
 it('holds one interim a lane, drops those of older epochs, and shows the furthest after a final', () => {

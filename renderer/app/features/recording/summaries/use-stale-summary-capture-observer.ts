@@ -49,9 +49,3 @@ async function detectStaleSummaryAfterCapture({ meetingId, sentenceCount, summar
   const { data } = await MeetingService.getTranscriptsApiV1MeetingsMeetingIdTranscriptsGet({ path: { meeting_id: meetingId } })
   if ((data?.transcript_sentences?.length ?? 0) > sentenceCount) useStaleSummaryStore.getState().markStale(meetingId, summarizedAt)
 }
-
-/** The same for a place among components. It draws nothing. */
-export function StaleSummaryCaptureObserver(): null {
-  useStaleSummaryCaptureObserver()
-  return null
-}

@@ -7,6 +7,7 @@ import type { IpcResult } from '#shared/channels/ipc-result.ts'
 import type { RecordingTranscriptEvent, SpeechOrigin } from '#shared/recording/recording-events.ts'
 import type { RecordingMode, RecordingState } from '#shared/recording/recording-state.ts'
 import type { ApiFetchResponse } from '#shared/session/api-fetch.ts'
+import { SessionProvider } from '../../../base/session/session-provider.tsx'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
 import { useRecordingIpcListeners } from '../listening/use-recording-ipc-listeners.ts'
@@ -121,7 +122,7 @@ export class FakeRecorder {
   }
 
   /** Opens a page that listens, and that uses a hook. */
-  async openPage<Result>(useHook: () => Result = () => undefined as Result) {
+  async openPage<Result>(useHook: () => Result = () => undefined as Result, userId = 'ann') {
     const hook = { current: undefined as Result }
     function Page() {
       useRecordingIpcListeners()
@@ -130,7 +131,7 @@ export class FakeRecorder {
     }
     const routeTree = createRootRoute({ component: Page, notFoundComponent: () => null })
     const router = createRouter({ routeTree, history: createMemoryHistory() })
-    const { unmount } = renderSignedIn(<RouterProvider router={router} />)
+    const { unmount } = renderSignedIn(<SessionProvider session={{ user: { id: userId }, organization_id: 'acme' }}><RouterProvider router={router} /></SessionProvider>)
     await pass(1)
     return { hook, router, unmount }
   }
