@@ -8,7 +8,7 @@ describe('the system programs', () => {
   it('are asked for only where they are needed, and any browser will do', () => {
     const forTheApp = ['google-chrome', 'sox', 'ffmpeg', 'parec', 'zenity', 'pocketsphinx_batch', '/usr/share/pocketsphinx/model/en-us']
     expect(packagesMissing(['app'], forTheApp)).toEqual(['xdg-utils'])
-    expect(packagesMissing(['app', 'virtual display'], [...forTheApp, 'xdg-open'])).toEqual(['xvfb', 'openbox', 'pulseaudio'])
+    expect(packagesMissing(['app', 'virtual display'], [...forTheApp, 'xdg-open'])).toEqual(['xvfb', 'openbox', 'fonts-noto-color-emoji', 'pulseaudio'])
   })
 
   it("include the sandbox of Debian's Chromium, which comes apart from it", () => {
@@ -16,7 +16,7 @@ describe('the system programs', () => {
   })
 
   it('are named with their use and the command that installs them', () => {
-    const missing = missingPrograms(['virtual display'], () => false)
+    const missing = missingPrograms(['virtual display'], (program) => program.endsWith('.ttf'))
     expect(describeMissing(missing, installCommand(missing, { isRoot: false }))).toBe(
       [
         'These programs are missing:',

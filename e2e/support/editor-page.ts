@@ -80,6 +80,8 @@ export class EditorPage {
 
   /** Types text. `{Enter}` in it presses that key. */
   async type(keys: string): Promise<void> {
+    // For 20 ms after it gains the focus, the editor takes back any move of its caret.
+    await this.page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 25)))
     for (const [index, piece] of keys.split(/\{([A-Z][\w+]+)\}/).entries()) {
       if (index % 2 === 0) await this.page.keyboard.type(piece)
       else await this.page.keyboard.press(piece)

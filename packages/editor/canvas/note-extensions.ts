@@ -1,15 +1,14 @@
 import type { Extensions } from '@tiptap/core'
-import { Collaboration } from '@tiptap/extension-collaboration'
 import { CollaborationCaret } from '@tiptap/extension-collaboration-caret'
 import { Typography } from '@tiptap/extension-typography'
 import { Placeholder, Selection } from '@tiptap/extensions'
 import type { Doc } from 'yjs'
 import { translate } from '#packages/i18n/index.ts'
 import { noteSchemaExtensions } from '../schema/note-schema.ts'
-import { NOTE_FRAGMENT } from '../schema/shared-note.ts'
 import { tableKit } from '../tables/table-kit.ts'
 import type { CollabUser } from './collaboration/collab-user.tsx'
 import type { CollaborationProvider } from './collaboration/collaboration-provider.ts'
+import { noteBinding } from './collaboration/note-binding.ts'
 import { disableRtlShortcut } from './disable-rtl-shortcut.ts'
 import { citationRefWithView } from './nodes/citation-ref-view.tsx'
 import { emojiWithView } from './nodes/emoji-view.ts'
@@ -38,7 +37,7 @@ interface NoteExtensionOptions {
 export function noteExtensions({ ydoc, provider, user: { id, name, color }, placeholder }: NoteExtensionOptions): Extensions {
   return [
     ...noteSchemaExtensions.map((stored) => withViews.find((shown) => shown.name === stored.name) ?? stored),
-    Collaboration.configure({ document: ydoc, field: NOTE_FRAGMENT }),
+    noteBinding(ydoc),
     CollaborationCaret.configure({ provider, user: { id, name, color } }),
     Placeholder.configure({
       placeholder: placeholder || translate('pkg-editor:noteCanvasEditor.placeholder', "Write, or type '/' for commands…")

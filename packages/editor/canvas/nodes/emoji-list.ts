@@ -4,6 +4,8 @@ let emojis: EmojiItem[] | undefined
 
 /** Every emoji that a note knows. The list is large, and loads when the first emoji is shown or looked for. */
 export async function loadEmojis(): Promise<EmojiItem[]> {
+  // Even a module that is loaded answers only in a later task, and by then the next key may have come.
+  if (emojis) return emojis
   const { gitHubEmojis } = await import('@tiptap/extension-emoji')
   return (emojis ??= gitHubEmojis.filter(({ name }) => !name.includes('regional')))
 }

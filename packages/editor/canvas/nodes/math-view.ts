@@ -33,12 +33,11 @@ export const blockMathWithView = blockMath.extend({
     return [
       new InputRule({
         find: /^\$\$\$([^$]+)\$\$\$$/,
-        handler: ({ range, match: [, latex], chain }) => {
-          // The rest of the line stays below the formula and keeps the caret.
-          chain()
-            .deleteRange(range)
-            .command(({ tr }) => Boolean(tr.replaceRangeWith(range.from, range.from, this.type.create({ latex }))))
-            .run()
+        handler: ({ state: { tr }, range, match: [, latex] }) => {
+          const $line = tr.doc.resolve(range.from)
+          if (!$line.node(-1).canReplaceWith($line.index(-1), $line.index(-1), this.type)) return null
+          // The line keeps the caret, below the formula. Were the formula selected, the next key would replace it.
+          tr.delete(range.from, range.to).insert($line.before(), this.type.create({ latex }))
         }
       })
     ]

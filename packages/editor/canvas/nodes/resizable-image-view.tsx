@@ -110,7 +110,9 @@ function ImageNodeView({ node: { attrs }, editor, updateAttributes }: ReactNodeV
   )
 }
 
-/** The editor selects, drags and drops the image; every other event is the view's own. */
-const isViewsOwn = ({ event }: { event: Event }) => !/^(mousedown|drag|drop)/.test(event.type)
+/** The editor selects, drags and drops the image. Every other event is the view's own, and so is a press on a handle. */
+function isViewsOwn({ event: { type, target } }: { event: Event }): boolean {
+  return !/^(mousedown|drag|drop)/.test(type) || (target instanceof Element && target.matches('.editor-image-handle'))
+}
 
 export const imageWithView = image.extend({ addNodeView: () => ReactNodeViewRenderer(ImageNodeView, { stopEvent: isViewsOwn }) })

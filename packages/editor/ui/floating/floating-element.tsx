@@ -1,7 +1,6 @@
 import { flip, offset, shift, useMergeRefs } from '@floating-ui/react'
 import type { Editor } from '@tiptap/core'
 import { Selection } from '@tiptap/pm/state'
-import type { EditorView } from '@tiptap/pm/view'
 import { useEffect, useEffectEvent, useRef, useState, type ComponentProps } from 'react'
 import { createPortal } from 'react-dom'
 import { useContextEditor } from '../use-editor-instance.ts'
@@ -21,15 +20,6 @@ interface FloatingElementProps extends ComponentProps<'div'> {
   getBoundingClientRect?: (editor: Editor) => DOMRect | null
   updateOnScroll?: boolean
   closeOnEscape?: boolean
-}
-
-/** Lets go of the old selection at once. Not for a press that extends it, or that lies in it and may become a drag of its text. */
-function collapseSelectionAtPress(view: EditorView, { shiftKey, clientX, clientY }: MouseEvent): void {
-  const { selection, doc, tr } = view.state
-  const pos = view.posAtCoords({ left: clientX, top: clientY })?.pos
-  if (pos === undefined || shiftKey || selection.empty || (pos >= selection.from && pos <= selection.to)) return
-  const $pos = doc.resolve(pos)
-  if ($pos.nodeBefore?.isInline) view.dispatch(tr.setSelection(Selection.near($pos)))
 }
 
 /** Floats above the selection and follows it. It stays away while the pointer is still selecting. */
@@ -96,11 +86,11 @@ export function FloatingElement({
     const { view } = editor
     const listening = new AbortController()
 
+    // What a press does to the selection is left to the editor, which also knows of Shift and of dragging selected text.
     const press = (event: MouseEvent) => {
       if (event.button !== 0) return
       isPointerDown.current = true
       close()
-      collapseSelectionAtPress(view, event)
     }
     const release = () => {
       if (!isPointerDown.current) return

@@ -1,0 +1,173 @@
+import type { Locator } from 'playwright-core'
+import { describe, expect, it } from 'vitest'
+import type { EditorPage } from './support/editor-page.ts'
+import { setUpEditorTests } from './support/editor-tests.ts'
+
+const open = setUpEditorTests()
+
+const entriesOf = ({ page }: EditorPage) => page.getByRole('option').locator('.editor-button-text').allTextContents()
+const selectedEntryOf = ({ page }: EditorPage) => page.getByRole('option', { selected: true })
+const selectedTextOf = ({ page }: EditorPage) => page.evaluate(() => getSelection()?.toString())
+
+async function openAtEnd(...setUp: Parameters<typeof open>): Promise<EditorPage> {
+  const note = await open(...setUp)
+  await note.continueNote()
+  return note
+}
+
+describe('the slash menu', () => {
+  it('lists, ranks and runs its entries', async () => {
+    const note = await openAtEnd()
+    await note.type('/')
+    expect(await entriesOf(note)).toEqual(['Text', 'Heading 1', 'Heading 2', 'Heading 3', 'Bullet List', 'Numbered List', 'To-do list', 'Blockquote', 'Code Block', 'Emoji', 'Separator', 'Table'])
+    await note.type('h')
+    expect(await entriesOf(note)).toEqual(['Heading 1', 'Heading 2', 'Heading 3', 'Text', 'Bullet List', 'Numbered List', 'To-do list', 'Code Block', 'Separator'])
+
+    await note.type('{ArrowDown}{Enter}Plan{Enter}/todo{Enter}Call{Enter}{Enter}So /quo')
+    await note.page.getByRole('option', { name: 'Blockquote' }).click()
+    await note.type('be it{Enter}{Enter}/TABLE{Enter}A')
+    expect(await note.markdown()).toMatch(/^## Plan\n\n- \[ \] Call\n\n> So be it\s+\| A +\|/)
+    expect(await note.ada.locator('th').count()).toBe(3)
+  })
+
+  it('brings the selected entry into view, and starts at Text each time', async () => {
+    const note = await openAtEnd()
+    await note.page.setViewportSize({ width: 820, height: 360 })
+    await note.type('/{ArrowUp}')
+    const { y, height } = (await selectedEntryOf(note).boundingBox())!
+    expect([await selectedEntryOf(note).textContent(), y + height < 360]).toEqual(['Table', true])
+
+    await note.type('{ArrowUp}{Enter}/')
+    expect(await selectedEntryOf(note).textContent()).toBe('Text')
+    expect(await note.markdown()).toBe('---\n\n/')
+  })
+
+  it('leaves the keys to the text once it is closed', async () => {
+    const note = await openAtEnd()
+    await note.type('/h{Escape}e{Enter}/h')
+    await note.page.getByRole('banner').click({ position: { x: 1100, y: 5 } })
+    await note.continueNote()
+    await note.type('{Enter}/nothing{Enter}and/or{Enter}end')
+    expect(await note.markdown()).toBe('/he\n\n/h\n\n/nothing\n\nand/or\n\nend')
+  })
+
+  it('stays out of code, as the emoji menu does', async () => {
+    const note = await openAtEnd('`cd x`\n\n```\nls\n```')
+    await note.ada.locator('pre').click()
+    await note.type('{End} /{Enter}a :{Enter}b')
+    await note.ada.locator('p').first().click()
+    await note.type('{End}{ArrowLeft}/')
+    expect(await note.page.getByRole('listbox').count()).toBe(0)
+    expect(await note.markdown()).toBe('`cd /x`\n\n```\nls /\na :\nb\n```')
+  })
+
+  it('stays open while something else scrolls or somebody else types, and closes when the note scrolls', async () => {
+    const note = await open('Line\n\n'.repeat(60), { withBen: true })
+    const scroll = async (name: string) => {
+      await note.page.getByRole('region', { name }).evaluate((screen) => screen.scrollBy(0, 40))
+      await note.nextFrame()
+    }
+    await note.ada.locator('p').nth(5).click()
+    await note.type('{End} /h1')
+    await scroll('Ben')
+    await note.edit((ydoc) => ydoc.getXmlFragment('default').delete(0))
+    await note.type('{Enter}')
+    expect(await note.ada.locator('h1').allTextContents()).toEqual(['Line '])
+
+    await note.type('/')
+    expect(await entriesOf(note)).not.toEqual([])
+    await scroll('Ada')
+    expect(await entriesOf(note)).toEqual([])
+  })
+})
+
+describe('the emoji menu', () => {
+  it('inserts an emoji from the list, by its short code, and from the slash menu', async () => {
+    const note = await openAtEnd('', { withBen: true })
+    await note.type('Won :tada')
+    await note.page.getByRole('option', { name: ':tada:' }).waitFor()
+    await note.type('{Enter} :rocket: at 10:100: /emoji{Enter}')
+    await expect.poll(() => entriesOf(note)).toHaveLength(100)
+    expect((await entriesOf(note)).join()).not.toContain('regional')
+    await note.type('handshake{Enter}')
+
+    expect(await note.markdown()).toBe('Won :tada: :rocket: at 10:100: :handshake:')
+    expect(await note.ben.locator('[data-type="emoji"]').allTextContents()).toEqual(['🎉', '🚀', '🤝'])
+  })
+})
+
+describe('the floating toolbar', () => {
+  const toolbarOf = ({ page }: EditorPage) => page.getByRole('toolbar')
+
+  /** The middle of a word of Ada's note. */
+  const pointOf = (editor: Locator, word: string) =>
+    editor.getByText(word).evaluate((element, word) => {
+      const text = element.firstChild!
+      const range = new Range()
+      range.setStart(text, text.textContent!.indexOf(word))
+      range.setEnd(text, range.startOffset + word.length)
+      const { x, y, width, height } = range.getBoundingClientRect()
+      return [x + width / 2, y + height / 2] as [number, number]
+    }, word)
+
+  async function selectWord(word: string): Promise<EditorPage> {
+    const note = await open('Top\n\nalpha beta gamma\n\nBottom\n\n```\ncode\n```', { withToolbar: true })
+    await note.page.mouse.dblclick(...(await pointOf(note.ada, word)))
+    await toolbarOf(note).waitFor()
+    return note
+  }
+
+  it('acts on the selection, closes on Escape and stays away from code', async () => {
+    const note = await selectWord('beta')
+    await note.page.getByRole('button', { name: 'Bold' }).click()
+    await note.page.getByRole('button', { name: 'Bold', pressed: true }).waitFor()
+    expect(await note.markdown()).toContain('alpha **beta** gamma')
+
+    await note.nextFrame()
+    await note.type('{Escape}')
+    expect([await toolbarOf(note).count(), await selectedTextOf(note)]).toEqual([0, 'beta'])
+
+    await note.page.mouse.dblclick(...(await pointOf(note.ada, 'code')))
+    await note.nextFrame()
+    expect([await toolbarOf(note).count(), await selectedTextOf(note)]).toEqual([0, 'code'])
+  })
+
+  it('lets Shift and a click extend the selection', async () => {
+    const note = await open('Top\n\nalpha beta gamma', { withToolbar: true })
+    await note.ada.getByText('Top').click()
+    await note.type('{ArrowLeft}{Shift+ArrowLeft}')
+    await note.ada.getByText('alpha').click({ modifiers: ['Shift'] })
+    await toolbarOf(note).waitFor()
+    expect(await selectedTextOf(note)).toMatch(/^p\s+alpha beta gamma$/)
+  })
+
+  it('lets selected text be dragged, and comes back after it', async () => {
+    const note = await selectWord('beta')
+    const [x, y] = await pointOf(note.ada, 'Bottom')
+    const [wordX, wordY] = await pointOf(note.ada, 'beta')
+    await note.page.mouse.down()
+    // A hand moves a little at first, and only then does the browser begin a drag.
+    await note.page.mouse.move(wordX + 6, wordY, { steps: 3 })
+    await note.page.mouse.move(x + 200, y, { steps: 5 })
+    await note.page.mouse.up()
+    await expect.poll(() => note.markdown()).toContain('alpha  gamma\n\nBottombeta')
+    await toolbarOf(note).waitFor()
+  })
+
+  it('presses the focused button on Enter, also in a popover inside it', async () => {
+    const note = await selectWord('beta')
+    await note.page.getByRole('button', { name: 'Bold' }).focus()
+    await note.type('{ArrowLeft}{Enter}')
+    await note.page.getByRole('textbox', { name: 'Replace with' }).and(note.page.locator(':focus')).waitFor()
+    await note.type('delta{Tab}{Enter}')
+    await expect.poll(() => note.markdown()).toContain('alpha delta gamma')
+  })
+
+  it('binds a shortcut only while its action shows', async () => {
+    const note = await selectWord('gamma')
+    await note.type('{Control+Shift+e}')
+    await note.page.getByRole('option').first().waitFor()
+    await note.type('{Escape}{Control+Shift+e}')
+    expect(await note.markdown()).toContain('alpha beta gamma :\n')
+  })
+})

@@ -1,0 +1,96 @@
+import { describe, expect, it } from 'vitest'
+import { encodeStateAsUpdate, XmlElement, XmlText, type Doc } from 'yjs'
+import { NOTE_FRAGMENT, readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
+import type { EditorPage } from './support/editor-page.ts'
+import { setUpEditorTests } from './support/editor-tests.ts'
+
+const open = setUpEditorTests()
+
+const bytesOf = async (note: EditorPage) => encodeStateAsUpdate(await note.stored())
+
+describe('a note with two people in it', () => {
+  it('shows each the words and the caret of the other, and undoes only their own', async () => {
+    const note = await open('Agenda\n\nActions', { withBen: true })
+    await note.ben.getByText('Actions').click()
+    await note.type('{End} by Ben')
+    expect(await note.ada.locator('.collaboration-carets__label').textContent()).toBe('Ben')
+
+    await note.ada.getByText('Agenda').click()
+    await note.type('{End} by Ada')
+    expect(await note.ben.locator('p').allTextContents()).toEqual(['Agenda by AdaAda', 'Actions by Ben'])
+    await note.type('{Control+z}{Control+z}')
+    expect(await note.markdown()).toBe('Agenda\n\nActions by Ben')
+  })
+
+  it('is not changed by being opened', async () => {
+    const note = await open('', { note: 'other' })
+    await note.write('# Plan\n\n| a |\n| - |\n| b |\n\nWords [1]')
+    const before = await bytesOf(note)
+    await note.change({ note: 'test', withBen: true })
+    await note.ada.getByText('Plan').click()
+    expect(await bytesOf(note)).toEqual(before)
+    expect((await note.stored('other')).getXmlFragment(NOTE_FRAGMENT).length).toBe(0)
+  })
+})
+
+it('writes into the note that shows, after going to another and back', async () => {
+  const note = await open('First')
+  for (const [name, words] of [['other', 'Second'], ['test', ' again']] as const) {
+    await note.change({ note: name })
+    await note.continueNote()
+    await note.type(words)
+  }
+  expect([await note.markdown(), await note.markdown('other')]).toEqual(['First again', 'Second'])
+})
+
+describe('a note of another schema', () => {
+  const firstText = (ydoc: Doc) => (ydoc.getXmlFragment(NOTE_FRAGMENT).get(0) as XmlElement).get(0) as XmlText
+  const FOREIGN_CHANGES = {
+    mark: (ydoc: Doc) => firstText(ydoc).format(0, 6, { inlineThread: { id: 't1' } }),
+    node: (ydoc: Doc) => (firstText(ydoc).parent as XmlElement).push([new XmlElement('variable')])
+  }
+
+  it.each([
+    ['mark', 'before'],
+    ['node', 'before'],
+    ['mark', 'after'],
+    ['node', 'after']
+  ] as const)('stays whole when a foreign %s comes %s it is opened', async (kind, moment) => {
+    const note = await open('# Budget approved', { note: moment === 'before' ? 'other' : 'test' })
+    await note.edit(FOREIGN_CHANGES[kind])
+    const stored = await note.stored()
+    expect(stored.getXmlFragment(NOTE_FRAGMENT).toJSON()).toMatch(/inlineThread|variable/)
+
+    await note.change({ note: 'test' })
+    await note.page.getByRole('alert').getByText('read-only').waitFor()
+    await note.ada.getByText('Budget approved').click()
+    await note.type('x{Backspace}{Backspace}')
+    expect(await bytesOf(note)).toEqual(encodeStateAsUpdate(stored))
+
+    await note.edit((ydoc) => firstText(ydoc).insert(15, ' today'))
+    expect(await note.ada.locator('h1').textContent()).toBe('Budget approved today')
+  })
+})
+
+describe('blank lines above the first content', () => {
+  const blank = { type: 'paragraph' }
+  const content: NoteContent = { type: 'doc', content: [blank, blank, { type: 'paragraph', content: [{ type: 'text', text: 'Plan' }] }] }
+  const blockCountOf = async (note: EditorPage) => readNoteContent(await note.stored()).content!.length
+
+  it('go once, also when the content arrives later', async () => {
+    const note = await open('', { normalizeLeadingEmptyParagraphs: true })
+    await note.write(content)
+    expect(await blockCountOf(note)).toBe(1)
+
+    await note.write(content)
+    expect(await blockCountOf(note)).toBe(3)
+  })
+
+  it.each([{ withBen: true }, { readOnly: true }])('stay for good with %o', async (settings) => {
+    const note = await open(content, { ...settings, normalizeLeadingEmptyParagraphs: true })
+    await note.change({ withBen: false, readOnly: false })
+    await note.continueNote()
+    await note.type('s')
+    expect(await blockCountOf(note)).toBe(3)
+  })
+})

@@ -1,0 +1,152 @@
+import { describe, expect, it } from 'vitest'
+import { readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
+import { setUpEditorTests } from './support/editor-tests.ts'
+
+const open = setUpEditorTests()
+
+const TABLE = '| Plan | Seats |\n| --- | --- |\n| Today | forty seats |'
+const PIXEL = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100"/>')}`
+const doc = (...content: NoteContent[]): NoteContent => ({ type: 'doc', content })
+
+describe('writing a note', () => {
+  it('turns what is typed into headings, lists, quotes and code, and takes it back', async () => {
+    const note = await open('', { autoFocusOnEmpty: true })
+    await note.ada.and(note.page.locator(':focus')).waitFor()
+    expect(await note.ada.locator('p').getAttribute('data-placeholder')).toBe("Write, or type '/' for commands…")
+
+    await note.type('## Plan{Enter}- one{Enter}{Tab}two{Enter}{Enter}{Enter}> "so" **be** it{Enter}{Enter}``` ls "a"')
+    expect(await note.markdown()).toBe('## Plan\n\n- one\n  - two\n\n> “so” **be** it\n\n```\nls "a"\n```')
+    const ids = readNoteContent(await note.stored()).content!.slice(0, 4).map(({ attrs }) => attrs?.id)
+    expect(new Set(ids.filter(Boolean)).size).toBe(4)
+
+    await note.type('{Control+z}')
+    expect(await note.markdown()).not.toContain('ls')
+    // Neither emoji nor formulas were asked for.
+    expect(note.requests.filter((address) => address.endsWith('.js'))).toHaveLength(1)
+  })
+
+  it('continues at the end after a click below the text, unless the note is read-only', async () => {
+    const note = await open('First\n\nLast', { readOnly: true, autoFocusOnEmpty: true })
+    await note.page.mouse.click(300, 790)
+    await note.type('x')
+    await note.change({ readOnly: false })
+    await note.continueNote()
+    await note.type(' word{Control+Shift+r}')
+    expect(await note.markdown()).toBe('First\n\nLast word')
+    expect(await note.ada.locator('[style*="text-align"]').count()).toBe(0)
+  })
+
+  it('typesets formulas, within a line and on their own', async () => {
+    const note = await open()
+    await note.continueNote()
+    await note.type('$$$a_2$$$')
+    await note.type('costs $5 and $$x_1$$ more')
+    await expect.poll(() => note.ada.locator('.katex').count(), { timeout: 10_000 }).toBe(2)
+    expect(await note.markdown()).toBe('$$\na_2\n$$\n\ncosts $5 and $x_1$ more')
+  })
+
+  it('selects only the cell with select-all, and keeps a dragged column width', async () => {
+    const note = await open(TABLE)
+    await note.ada.getByText('forty seats').click()
+    await note.type('{Control+a}{Control+a}40{Tab}Later')
+    expect(await note.ada.locator('td').allInnerTexts()).toEqual(['Today', '40', 'Later', '\n'])
+
+    const header = (await note.ada.locator('th').first().boundingBox())!
+    await note.page.mouse.move(header.x + header.width - 2, header.y + 10, { steps: 2 })
+    await note.page.mouse.down()
+    await note.page.mouse.move(0, header.y + 10, { steps: 2 })
+    await note.page.mouse.up()
+    expect(JSON.stringify(readNoteContent(await note.stored()))).toContain('"colwidth":[35]')
+  })
+
+  it('resizes a centred image by both edges, for everybody', async () => {
+    const note = await open(doc({ type: 'image', attrs: { src: PIXEL, 'data-align': 'center' } }), { withBen: true })
+    const widthInBen = () => note.ben.locator('.editor-image-container').evaluate((element) => element.clientWidth)
+
+    for (const [travel, width] of [[50, 300], [-250, 96]] as const) {
+      await note.ada.locator('.editor-image-container').hover()
+      const handle = (await note.ada.locator('.editor-image-handle-right').boundingBox())!
+      await note.page.mouse.move(handle.x + 3, handle.y + 10)
+      await note.page.mouse.down()
+      await note.page.mouse.move(handle.x + 3 + travel, handle.y + 10, { steps: 3 })
+      await note.page.mouse.up()
+      await expect.poll(widthInBen).toBe(width)
+    }
+  })
+
+  it('shows citations, with their sources where there are any', async () => {
+    const note = await open('Budget [1] is open [3]')
+    expect(await note.ada.locator('.citation-ref-trigger').allTextContents()).toEqual(['[1]', '[3]'])
+    expect(await note.ada.locator('[title]').allTextContents()).toEqual(['[1]'])
+    await note.change({ showCitations: false })
+    expect(await note.ada.textContent()).toBe('Budget  is open ')
+
+    await note.change({ showCitations: true })
+    await note.continueNote()
+    await note.type('{Backspace}')
+    expect(await note.markdown()).toBe('Budget [1] is open')
+  })
+
+  it('goes to the block that the address names', async () => {
+    const note = await open(Array.from({ length: 80 }, (_, index) => `Line ${index}`).join('\n\n'))
+    const target = note.ada.getByText('Line 60')
+    await note.page.evaluate((id) => (location.hash = id!), await target.getAttribute('data-id'))
+    await expect.poll(async () => (await target.boundingBox())!.y, { timeout: 10_000 }).toBeLessThan(500)
+    expect(await target.getAttribute('class')).toContain('ProseMirror-selectednode')
+  })
+})
+
+describe('pasting', () => {
+  it('keeps every kind of node through a cut and a paste', async () => {
+    const content = doc(
+      { type: 'paragraph', content: [{ type: 'text', text: 'a' }, { type: 'citationRef', attrs: { citationNumber: 7 } }, { type: 'emoji', attrs: { name: 'tada' } }, { type: 'inlineMath', attrs: { latex: 'x<1' } }] },
+      { type: 'meetingBlock', attrs: { meetingId: 'm1', clipStart: 0 } },
+      { type: 'htmlBlock', attrs: { html: '<b>Grüße 🎉</b>', height: 200 } },
+      { type: 'imageUpload' },
+      { type: 'horizontalRule' },
+      { type: 'image', attrs: { src: 'https://example.com/a.png', alt: 'A', width: 120, 'data-align': 'right' } },
+      { type: 'blockMath', attrs: { latex: 'y' } },
+      { type: 'paragraph', content: [{ type: 'text', text: 'z' }] }
+    )
+    const note = await open(content)
+    const withoutIds = async () => JSON.parse(JSON.stringify(readNoteContent(await note.stored()), (key, value) => (key === 'id' ? undefined : value)))
+    const before = await withoutIds()
+
+    await note.continueNote()
+    await note.type('{Control+a}{Control+x}')
+    expect(await note.markdown()).toBe('')
+    await note.type('{Control+v}')
+    expect(await withoutIds()).toEqual(before)
+  })
+
+  it('takes lists and tables from other programs, and no script', async () => {
+    const note = await open()
+    await note.continueNote()
+    await note.paste('<h2>Plan</h2><ol><li><b>One</b></li></ol><script>alert(1)</script><table><tr><td style="background-color: red">A</td></tr></table><p><a href="javascript:alert(1)">Go</a></p>')
+    expect(await note.markdown()).toMatch(/^## Plan\n\n1\. \*\*One\*\*\s+\|.*\| A +\|\s+Go$/s)
+    expect(await note.ada.locator('td').evaluate((cell) => cell.style.backgroundColor)).toBe('red')
+  })
+})
+
+describe('what others put into a note', () => {
+  it('brings no styles of its own, and stays stored as it came', async () => {
+    const cover = 'red;position:fixed;inset:0;background:url(https://evil.test/a)'
+    const marks = [{ type: 'textStyle', attrs: { color: cover } }, { type: 'highlight', attrs: { color: cover } }]
+    const paragraph = { type: 'paragraph', attrs: { textAlign: `left;color:${cover}` }, content: [{ type: 'text', text: 'Hello', marks }] }
+    const cell = { type: 'tableCell', attrs: { backgroundColor: cover }, content: [paragraph] }
+    const note = await open(doc({ type: 'table', content: [{ type: 'tableRow', content: [cell] }] }))
+
+    await note.ada.getByText('Hello').click()
+    await note.type('{End}!')
+    expect(await note.ada.innerHTML()).not.toContain('fixed')
+    expect(JSON.stringify(readNoteContent(await note.stored())).split(cover)).toHaveLength(5)
+  })
+
+  it('loads pictures only from the web or from the note itself', async () => {
+    const sources = ['file://host/share/x.png', '\\\\host\\share\\x.png', '//host/x.png', 'https://example.com/a.png', PIXEL]
+    const note = await open(doc(...sources.map((src) => ({ type: 'image', attrs: { src } }))))
+    expect(await note.ada.locator('img[src]').evaluateAll((images) => images.map((image) => image.getAttribute('src')))).toEqual(sources.slice(3))
+    expect(note.requests.filter((address) => address.includes('host'))).toEqual([])
+    expect(await note.markdown()).toContain(sources[0])
+  })
+})
