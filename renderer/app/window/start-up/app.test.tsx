@@ -4,7 +4,7 @@ import { ann, answer, fakeDesktopBridge } from '../../base/testing/fake-desktop-
 import { SETUP_RESUME_KEY } from '../../features/texts/imessage-setup-resume.ts'
 
 const drawMeeting = vi.hoisted(() => vi.fn(() => 'A meeting'))
-vi.mock('../../features/meetings/meeting-detail-route.tsx', () => ({ MeetingDetailRoute: drawMeeting }))
+vi.mock('../../features/meetings/page/meeting-detail-route.tsx', () => ({ MeetingDetailRoute: drawMeeting }))
 // Where the tests lead counts, not what is there.
 vi.mock('../../features/onboarding/onboarding-flow.tsx', () => ({ OnboardingFlow: () => 'Questions' }))
 vi.mock('../../features/home/upcoming-events-page.tsx', () => ({ UpcomingEventsPage: () => 'Home' }))
