@@ -46,6 +46,10 @@ export class RunningApp {
     this.exited = once(this.#process, 'exit').then(([code]) => code as number | null)
   }
 
+  get pid(): number {
+    return this.#process.pid!
+  }
+
   get userData(): string {
     return userDataIn(this.home)
   }

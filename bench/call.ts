@@ -1,0 +1,91 @@
+import { rmSync } from 'node:fs'
+import { loadavg } from 'node:os'
+import { setTimeout as wait } from 'node:timers/promises'
+import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { transcriptOf } from '../backend/meetings/transcript.ts'
+import { startBackend } from '../backend/start-backend.ts'
+import { closeWindow, windowTitles } from '../e2e/support/desktop.ts'
+import { openHomePage } from '../e2e/support/open-home-page.ts'
+import { addLongTalk, openMeeting, planMeeting } from '../e2e/support/planned-meeting.ts'
+import { eventually, RunningApp } from '../e2e/support/running-app.ts'
+import { signedInHome } from '../e2e/support/signed-in-home.ts'
+import { isBrowser, megabytes, processesOf, secondsOf, sum } from './support/process-usage.ts'
+
+// What the whole app takes from the machine during a call in which somebody is always speaking: the main process, its helpers and
+// the browser, without the backend. The meeting has four hours of transcript already.
+
+const SETTLING_MS = 15_000
+const MEASURED_MS = 30_000
+const FOUR_HOURS_OF_SENTENCES = 4800
+const NUMBERS = ['ten', 'twenty', 'thirty', 'forty', 'fifty', 'sixty', 'seventy', 'eighty', 'ninety']
+
+const backend = await startBackend()
+const sound = await VirtualSound.start()
+const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host, ...sound.environment }
+
+await inMeeting(async (app) => {
+  await letGo(app)
+  await measure(app, 'Idle on a meeting’s page')
+})
+
+await inMeeting(async (app, meetingId) => {
+  const page = await app.mainPage()
+  await page.getByRole('button', { name: 'Start recording' }).click()
+  await page.getByRole('button', { name: 'Stop', exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Expand recording widget' }).click()
+  await page.getByRole('group', { name: 'Transcript' }).waitFor()
+  await letGo(app)
+
+  const call = new AbortController()
+  const talking = talk(call.signal)
+  await measure(app, 'Recording with the transcript open', 15)
+  closeWindow(windowTitles()[0]!)
+  await eventually(() => windowTitles().length === 0)
+  await measure(app, 'Recording with the window hidden', 5)
+  call.abort()
+  await talking
+  const saved = transcriptOf(backend.records, meetingId).length - FOUR_HOURS_OF_SENTENCES
+  console.log(`${saved} sentences were saved meanwhile; the machine's load was ${loadavg()[0]!.toFixed(1)}`)
+})
+
+await Promise.all([backend.close(), sound.stop()])
+
+async function inMeeting(use: (app: RunningApp, meetingId: string) => Promise<void>): Promise<void> {
+  const meetingId = planMeeting(backend, 'A long call')
+  addLongTalk(backend, meetingId, FOUR_HOURS_OF_SENTENCES)
+  const app = new RunningApp({ home: signedInHome(backend), environment })
+  const page = await app.mainPage()
+  await openHomePage(page)
+  await openMeeting(page, meetingId)
+  await page.getByRole('button', { name: 'Start recording' }).waitFor()
+  await use(app, meetingId)
+  await app.quit()
+  rmSync(app.home, { recursive: true, force: true })
+}
+
+/** A page that is being driven costs more, and is told that it is always in sight. */
+async function letGo(app: RunningApp): Promise<void> {
+  await (await app.mainPage()).context().browser()!.close()
+}
+
+/** Each sentence is another, since the transcript shows no live line that it has saved already. */
+async function talk(call: AbortSignal): Promise<void> {
+  for (let turn = 0; !call.aborted; turn++) {
+    const [people, months] = [NUMBERS[turn % NUMBERS.length], NUMBERS[Math.floor(turn / NUMBERS.length) % NUMBERS.length]]
+    await sound.say(`We would like to see the price for ${people} people and ${months} months.`, turn % 2 ? 'room' : 'speakers')
+  }
+}
+
+async function measure(app: RunningApp, label: string, aimPercent?: number): Promise<void> {
+  await wait(SETTLING_MS)
+  const before = processesOf(app.pid)
+  await wait(MEASURED_MS)
+  const after = processesOf(app.pid)
+  const shareOf = (counts: typeof isBrowser) => {
+    const seconds = secondsOf(after.filter(counts)) - secondsOf(before.filter(counts))
+    return `${((seconds / MEASURED_MS) * 1000 * 100).toFixed(1)} %`
+  }
+  const aim = aimPercent ? ` (aim: under ${aimPercent} %)` : ''
+  console.log(`${label}: ${shareOf(() => true)} of a core${aim}, ${sum(after.map(megabytes)).toFixed(0)} MB`)
+  console.log(`  the browser ${shareOf(isBrowser)}, the main process ${shareOf(({ pid }) => pid === app.pid)}`)
+}

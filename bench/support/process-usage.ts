@@ -1,0 +1,45 @@
+import { readdirSync, readFileSync } from 'node:fs'
+
+const TICKS_A_SECOND = 100
+
+export interface ProcessState {
+  pid: number
+  parent: number
+  name: string
+  ownSeconds: number
+  /** Of the process and of those children that have ended. */
+  seconds: number
+}
+
+export const sum = (numbers: number[]): number => numbers.reduce((total, number) => total + number, 0)
+
+export const secondsOf = (processes: ProcessState[]): number => sum(processes.map((one) => one.seconds))
+
+export const isBrowser = ({ name }: ProcessState): boolean => /chrom|msedge/.test(name)
+
+/** A process and all that came from it, but for those left out and theirs. */
+export function processesOf(ancestor: number, isLeftOut = (_: ProcessState) => false): ProcessState[] {
+  const all = readProcesses()
+  const family = all.filter(({ pid }) => pid === ancestor)
+  for (const { pid } of family) family.push(...all.filter((one) => one.parent === pid && !isLeftOut(one)))
+  return family
+}
+
+/** Memory that several processes share counts for each by its share. */
+export function megabytes({ pid }: ProcessState): number {
+  return Number(/^Pss: +(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1] ?? 0) / 1024
+}
+
+function readProcesses(): ProcessState[] {
+  return readdirSync('/proc').flatMap((entry) => {
+    try {
+      const [, pid, name = '', rest = ''] = /^(\d+) \((.*)\) (.*)$/s.exec(readFileSync(`/proc/${entry}/stat`, 'utf8')) ?? []
+      const fields = rest.split(' ').map(Number)
+      const seconds = (first: number, end: number): number => sum(fields.slice(first, end)) / TICKS_A_SECOND
+      return pid ? { pid: Number(pid), parent: fields[1] ?? 0, name, ownSeconds: seconds(11, 13), seconds: seconds(11, 15) } : []
+    } catch {
+      // No process, or one that has just ended.
+      return []
+    }
+  })
+}
