@@ -126,7 +126,7 @@ it('reaches a socket on this machine', async () => {
   expect(greeting).toBe('hello')
 })
 
-it('keeps the page of a closed window alive, with its timers on time', async () => {
+it('keeps the page of a closed window alive, with its timers on time, and draws nothing of it', async () => {
   window.on('close', (event) => {
     event.preventDefault()
     window.hide()
@@ -139,8 +139,11 @@ it('keeps the page of a closed window alive, with its timers on time', async () 
   // The browser lets the timers of a page that it holds back go off once a second.
   await inPage('{ ticks = 0 }')
   await soon(async () => expect(await inPage('ticks')).toBeGreaterThan(20))
+  expect(await inPage('document.visibilityState')).toBe('hidden')
   window.show()
+  window.focus()
   await soon(() => expect(windowTitles()).toEqual(['Shell test']))
+  await soon(async () => expect(await inPage('[document.visibilityState, document.hasFocus()].join()')).toBe('visible,true'))
 })
 
 it('opens a window out of sight, and none that was closed meanwhile', async () => {

@@ -98,7 +98,11 @@ export class AppWindow extends EventEmitter<WindowEvents> {
 
   /** Brings the window to the user, whether it was behind others or minimised. */
   focus(): void {
-    this.#arrange((frame) => frame.activate())
+    this.#arrange(async (frame) => {
+      await frame.activate()
+      // A page that was out of sight has given the keyboard back to its window.
+      await this.page.bringToFront()
+    })
   }
 
   async isMinimized(): Promise<boolean> {

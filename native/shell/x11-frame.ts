@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { SizeLimits, WindowFrame } from './window-frame.ts'
 import type { X11Display } from './x11-display.ts'
 
@@ -9,11 +10,17 @@ const HAS_MINIMUM = 1 << 4
 const HAS_MAXIMUM = 1 << 5
 const MINIMUM = 5
 const MAXIMUM = 7
+const WITHDRAWN = 0
+
+const WITHDRAWAL_LIMIT_MS = 1000
+const WITHDRAWAL_POLL_MS = 10
 
 /** A window on an X11 desktop. */
 export class X11Frame implements WindowFrame {
   readonly #display: X11Display
   readonly #window: number
+  /** What the window's state was before it was marked as hidden. */
+  #stateToRestore: number[] | undefined
 
   constructor(display: X11Display, window: number) {
     this.#display = display
@@ -21,11 +28,19 @@ export class X11Frame implements WindowFrame {
   }
 
   async show(): Promise<void> {
+    if (this.#stateToRestore) await this.#setState(this.#stateToRestore)
+    this.#stateToRestore = undefined
     this.#display.map(this.#window)
   }
 
+  /** The browser goes on drawing a window that is off the screen, unless it is marked as a minimised one would be. */
   async hide(): Promise<void> {
     this.#display.unmap(this.#window)
+    // The window manager clears the state as it lets go of the window.
+    const limit = Date.now() + WITHDRAWAL_LIMIT_MS
+    while (!(await this.#isWithdrawn()) && Date.now() < limit) await wait(WITHDRAWAL_POLL_MS)
+    this.#stateToRestore = await this.#numbers('_NET_WM_STATE')
+    await this.#setState([...this.#stateToRestore, '_NET_WM_STATE_HIDDEN'])
   }
 
   async activate(): Promise<void> {
@@ -42,7 +57,7 @@ export class X11Frame implements WindowFrame {
 
   async makeDialog(parent: WindowFrame | undefined): Promise<void> {
     await this.#display.setProperty(this.#window, '_NET_WM_WINDOW_TYPE', 'ATOM', ['_NET_WM_WINDOW_TYPE_DIALOG'])
-    await this.#display.setProperty(this.#window, '_NET_WM_STATE', 'ATOM', ['_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER'])
+    await this.#setState(['_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER'])
     if (parent instanceof X11Frame) await this.#display.setProperty(this.#window, 'WM_TRANSIENT_FOR', 'WINDOW', [parent.#window])
     // The window manager puts a dialog in the middle unless the program asks for a place.
     await this.#changeSizeHints((hints) => (hints[0]! &= ~HAS_PLACE))
@@ -50,11 +65,23 @@ export class X11Frame implements WindowFrame {
 
   /** Keeps whatever else the browser said of the window's size. */
   async #changeSizeHints(change: (hints: number[]) => void): Promise<void> {
-    const current = await this.#display.property(this.#window, 'WM_NORMAL_HINTS')
-    const hints = Array.from({ length: SIZE_HINTS_NUMBERS }, (_, index) =>
-      current.length > index * 4 ? current.readUInt32LE(index * 4) : 0
-    )
+    const current = await this.#numbers('WM_NORMAL_HINTS')
+    const hints = Array.from({ length: SIZE_HINTS_NUMBERS }, (_, index) => current[index] ?? 0)
     change(hints)
     await this.#display.setProperty(this.#window, 'WM_NORMAL_HINTS', 'WM_SIZE_HINTS', hints)
+  }
+
+  async #isWithdrawn(): Promise<boolean> {
+    const [state = WITHDRAWN] = await this.#numbers('WM_STATE')
+    return state === WITHDRAWN
+  }
+
+  async #setState(state: (number | string)[]): Promise<void> {
+    await this.#display.setProperty(this.#window, '_NET_WM_STATE', 'ATOM', state)
+  }
+
+  async #numbers(property: string): Promise<number[]> {
+    const data = await this.#display.property(this.#window, property)
+    return Array.from({ length: data.length / 4 }, (_, index) => data.readUInt32LE(index * 4))
   }
 }

@@ -2,7 +2,7 @@ import { useVirtualizer } from '@tanstack/react-virtual'
 import { ArrowDown } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import type { TranscriptDisplayEntry } from '#packages/transcript-view/index.ts'
-import { IconButton, usePrefersReducedMotion } from '#packages/ui/index.ts'
+import { IconButton } from '#packages/ui/index.ts'
 import { timeMarkerIndexes } from './time-markers.ts'
 import { TranscriptRow } from './transcript-row.tsx'
 import { normalizeQuery } from './transcript-search.ts'
@@ -24,7 +24,6 @@ export function TranscriptColumn({ entries, query, readOnly }: TranscriptColumnP
   const [selectedKey, setSelectedKey] = useState<string | null>(null)
   const markers = useMemo(() => timeMarkerIndexes(entries), [entries])
   const isSearching = normalizeQuery(query) !== ''
-  const behavior = usePrefersReducedMotion() ? 'auto' : 'smooth'
 
   // Heights are remembered by position: a live line keeps its place when it comes back as a saved sentence.
   const virtualizer = useVirtualizer({
@@ -36,7 +35,7 @@ export function TranscriptColumn({ entries, query, readOnly }: TranscriptColumnP
   })
   const rows = virtualizer.getVirtualItems()
   const heightPx = virtualizer.getTotalSize()
-  const { isAtBottom, onScroll } = useFollowNewest(column, { entries, heightPx, isPaused: isSearching })
+  const { isAtBottom, onScroll, scrollToLatest } = useFollowNewest(column, { entries, heightPx, isPaused: isSearching })
 
   return (
     <div className="relative min-h-0 flex-1">
@@ -74,7 +73,7 @@ export function TranscriptColumn({ entries, query, readOnly }: TranscriptColumnP
           size="md"
           icon={ArrowDown}
           aria-label="Scroll to latest"
-          onClick={() => virtualizer.scrollToEnd({ behavior })}
+          onClick={scrollToLatest}
           className="absolute bottom-2 left-1/2 size-7 -translate-x-1/2 rounded-full shadow-md"
         />
       )}

@@ -15,7 +15,7 @@ interface TranscriptWidgetPanelProps {
 export function TranscriptWidgetPanel({ entries, isLoading, emptyLabel, onMinimize, banner }: TranscriptWidgetPanelProps) {
   const [query, setQuery] = useState('')
   return (
-    <div className="flex h-full flex-col">
+    <div className="flex h-full flex-col border-b border-light">
       <TranscriptToolbar entries={entries} query={query} onQueryChange={setQuery} onMinimize={onMinimize} focusSearchOnFindShortcut />
       {banner}
       <TranscriptList entries={entries} isLoading={isLoading} emptyLabel={emptyLabel} searchQuery={query} />

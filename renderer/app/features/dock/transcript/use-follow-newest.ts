@@ -1,6 +1,9 @@
 import { useEffect, useLayoutEffect, useRef, useState, type RefObject, type UIEvent } from 'react'
+import { usePrefersReducedMotion } from '#packages/ui/index.ts'
 
 const BOTTOM_THRESHOLD_PX = 24
+/** How much of the way to the end is left after each frame of a glide. */
+const GLIDE_DECAY = 0.75
 
 interface Content {
   entries: unknown[]
@@ -13,6 +16,7 @@ export function useFollowNewest(column: RefObject<HTMLElement | null>, { entries
   const [isAtBottom, setIsAtBottom] = useState(true)
   // Rows are drawn in the very event that scrolls to them, before the state above has followed.
   const isStillAtBottom = useRef(true)
+  const prefersReducedMotion = usePrefersReducedMotion()
 
   useLayoutEffect(() => {
     if (!isPaused && isStillAtBottom.current) scrollToEnd(column.current!)
@@ -26,12 +30,27 @@ export function useFollowNewest(column: RefObject<HTMLElement | null>, { entries
     return () => resizes.disconnect()
   }, [column, isPaused])
 
-  function onScroll({ currentTarget: { scrollHeight, scrollTop, clientHeight } }: UIEvent): void {
-    isStillAtBottom.current = scrollHeight - scrollTop - clientHeight <= BOTTOM_THRESHOLD_PX
+  function onScroll({ currentTarget }: UIEvent): void {
+    isStillAtBottom.current = distanceToEnd(currentTarget) <= BOTTOM_THRESHOLD_PX
     setIsAtBottom(isStillAtBottom.current)
   }
 
-  return { isAtBottom, onScroll }
+  function scrollToLatest(): void {
+    const element = column.current!
+    glideToEnd(element, prefersReducedMotion ? 0 : Math.min(distanceToEnd(element), element.clientHeight))
+  }
+
+  return { isAtBottom, onScroll, scrollToLatest }
+}
+
+function distanceToEnd({ scrollHeight, scrollTop, clientHeight }: Element): number {
+  return scrollHeight - scrollTop - clientHeight
+}
+
+/** The end moves as rows are measured on the way, and the browser's own smooth scrolling would start over each time. */
+function glideToEnd(element: HTMLElement, distance: number): void {
+  element.scrollTop = element.scrollHeight - element.clientHeight - distance
+  if (distance > 0) requestAnimationFrame(() => glideToEnd(element, Math.floor(distance * GLIDE_DECAY)))
 }
 
 function scrollToEnd(element: HTMLElement): void {

@@ -42,10 +42,11 @@ export function DockedRecordingWidgetSurface({
   }, [panelHeight, setPanelHeight])
 
   const footer = (
-    <div className="flex items-center gap-2">
+    <div className="relative flex items-center">
       <UnifiedCompactControls {...controls} action={compactAction} expanded={expanded} onExpand={() => onExpandedChange(!expanded)} />
       {expanded && statusLabel && (
-        <p role="status" className="text-sm whitespace-nowrap text-secondary">
+        // It takes no room, or Stop would slide under the pointer that has just opened the panel.
+        <p role="status" className="absolute left-full ml-2 w-max max-w-60 text-x-small text-secondary">
           {statusLabel}
         </p>
       )}

@@ -1,0 +1,227 @@
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act, fireEvent, screen } from '@testing-library/react'
+import { MotionGlobalConfig } from 'motion/react'
+import { createPortal } from 'react-dom'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import type { Meeting } from '#packages/openapi-client/operations/index.ts'
+import { answer } from '../../base/testing/fake-desktop-bridge.ts'
+import { fakeReplies, renderSignedIn } from '../../base/testing/signed-in-page.tsx'
+import { TopBarProvider } from '../../base/top-bar/top-bar-provider.tsx'
+import { DOCK_KEEP_OPEN_PROPS } from '../chat-state/dock-keep-open.ts'
+import { useDockSlot } from '../chat-state/dock-slot-context.ts'
+import { useDockStore } from '../chat-state/dock-store.ts'
+import { DEFAULT_SUMMARY_TEMPLATE_ID } from '../meeting-records/summary-view.ts'
+import { useRecordingIpcListeners } from '../recording/listening/use-recording-ipc-listeners.ts'
+import { useStaleSummaryStore } from '../recording/summaries/stale-summary-store.ts'
+import { FakeRecorder, never, pass } from '../recording/testing/fake-recorder.tsx'
+import { DockContent } from './dock-content.tsx'
+import { RecordingNubSync } from './island/recording-nub-sync.tsx'
+import { RecordingReplacementDialog } from './island/recording-replacement-dialog.tsx'
+import { TopActiveRecordingBanner } from './island/top-active-recording-banner.tsx'
+
+vi.mock('../chat/is-chat-available.ts', () => ({ isChatAvailable: () => true }))
+vi.mock('../chat/chat-instance.tsx', () => ({
+  ChatInstance({ isActive, meetingId }: { isActive: boolean; meetingId: string | null }) {
+    const { composerNode, composerShortcut } = useDockSlot()
+    const composer = <textarea aria-label={`Ask about ${meetingId ?? 'anything'}`} placeholder={composerShortcut?.label} />
+    return isActive && composerNode && createPortal(composer, composerNode)
+  }
+}))
+
+MotionGlobalConfig.skipAnimations = true
+
+const SUMMARIZED_AT = '2027-01-05T11:00:00Z'
+
+let recorder: FakeRecorder
+let meetings: Record<string, Partial<Meeting>>
+let summary: string
+let microphone: string
+
+beforeEach(() => {
+  recorder = new FakeRecorder()
+  meetings = { m1: { title: 'Prices', is_recorded: true }, m2: { title: 'Demo', starts_at: new Date().toISOString() } }
+  summary = ''
+  microphone = 'granted'
+  useDockStore.setState({ modeByScope: {} })
+  useStaleSummaryStore.setState({ entryByMeetingId: {} })
+
+  const bridge = window.desktopBridge
+  const related_records = { dca__note__to__meeting: [{ data: { id: 'n1' } }] }
+  fakeReplies({
+    '/meetings/_list': ({ record_id: id }) =>
+      answer(200, { list_data: [{ data: { id, owner_user_id: 'ann', ...meetings[id] }, related_records }] }),
+    '/views/_list': () => answer(200, [{ template_id: DEFAULT_SUMMARY_TEMPLATE_ID, content: summary, content_updated_at: SUMMARIZED_AT }]),
+    '/transcripts': () => answer(200, { transcript_sentences: [{ speaker: 'Bo', text: 'Hello.', start_timestamp: SUMMARIZED_AT }] })
+  })
+  const { apiFetch } = window.desktopBridge
+  vi.stubGlobal('desktopBridge', {
+    ...bridge,
+    settings: { getPermissionsStatus: async () => ({ microphone }) },
+    apiFetch: ((request) => (/_list$|transcripts$/.test(request.url) ? apiFetch : bridge.apiFetch)(request)) satisfies typeof apiFetch
+  })
+})
+
+function Frame() {
+  useRecordingIpcListeners()
+  return (
+    <TopBarProvider>
+      <p>The page</p>
+      <p {...DOCK_KEEP_OPEN_PROPS}>The chats</p>
+      <DockContent onBottomInsetChange={() => {}} />
+      <TopActiveRecordingBanner />
+      <RecordingReplacementDialog />
+      <RecordingNubSync />
+    </TopBarProvider>
+  )
+}
+
+/** Answers with what opens another page. */
+async function open(path: string) {
+  const history = createMemoryHistory({ initialEntries: [path] })
+  const routeTree = createRootRoute({ component: Frame, notFoundComponent: () => null })
+  renderSignedIn(<RouterProvider router={createRouter({ routeTree, history }) as never} />)
+  await settle()
+  return (next: string) => after(() => history.push(next))
+}
+
+/** One answer leads to the next question, and a toast takes its time to go. */
+async function settle(): Promise<void> {
+  for (let round = 0; round < 5; round++) await pass(100)
+}
+
+async function after(action: () => unknown): Promise<void> {
+  act(() => void action())
+  await settle()
+}
+
+const button = (name: string | RegExp) => screen.queryByRole<HTMLButtonElement>('button', { name })
+const press = (name: string | RegExp) => after(() => button(name)!.click())
+const mode = () => screen.queryByTestId('dock-shell')?.dataset.dockMode
+
+describe('the widget', () => {
+  it('does not start without the microphone, and says so', async () => {
+    microphone = 'denied'
+    await open('/meetings/m2')
+    await press('Expand recording widget')
+    expect(button('Start recording')?.disabled).toBe(true)
+    screen.getByText('Microphone permission is required to record. Enable it in settings.')
+  })
+
+  it('takes no second press while it resumes', async () => {
+    recorder.main.startRecording.mockImplementation(never)
+    await open('/meetings/m1')
+    await press('Open transcripts')
+    await press('Resume')
+    expect([button('Resume')?.disabled, button('Stop'), button('Generate notes'), mode()]).toEqual([true, null, null, 'recording'])
+  })
+
+  it('goes on showing a recording whose stop was refused, here and in the top bar', async () => {
+    recorder.main.stopRecording.mockResolvedValue({ success: false, error: 'The device is busy' })
+    const go = await open('/meetings/m1')
+    await after(() => recorder.record('Prices'))
+    await press('Stop')
+    screen.getByText('The device is busy')
+    expect(button('Stop')).not.toBeNull()
+    await go('/events')
+    await press('Stop recording: Prices')
+    expect([button('Stop recording: Prices')?.disabled, recorder.done]).toEqual([false, []])
+  })
+})
+
+describe('a start while another meeting is being recorded', () => {
+  async function startDemo(): Promise<void> {
+    await open('/meetings/m2')
+    await after(() => recorder.record())
+    expect(button('Return to recording: Prices')).not.toBeNull()
+    recorder.say('Goodbye.')
+    await press('Start recording')
+  }
+
+  it('comes after that one’s last words and the end of its session', async () => {
+    await startDemo()
+    expect([recorder.done, recorder.state.currentMeetingId]).toEqual([['save Goodbye.', 'end', 'start'], 'm2'])
+    expect(button(/Return to recording/)).toBeNull()
+  })
+
+  it('is dropped when that one does not stop, and can be asked for again', async () => {
+    recorder.main.stopRecording.mockResolvedValueOnce({ success: false, error: 'The device is busy' })
+    await startDemo()
+    screen.getByText('Could not switch notes')
+    expect(recorder.state.currentMeetingId).toBe('m1')
+    await press('Start recording')
+    expect(recorder.state.currentMeetingId).toBe('m2')
+  })
+})
+
+describe('generating notes', () => {
+  it.each([
+    ['ann', ['end', 'complete']],
+    ['bo', ['complete']]
+  ])('as ann, with an open session of %s, does: %j', async (user_id, done) => {
+    recorder.openSession = { session_id: `of ${user_id}`, user_id }
+    await open('/meetings/m1')
+    const generate = button('Generate notes')!
+    await after(() => [generate.click(), generate.click()])
+    expect([recorder.done, button('Generate notes')]).toEqual([done, null])
+  })
+
+  it('allows no resuming meanwhile, and is offered again after a refusal', async () => {
+    let refuse = () => {}
+    recorder.backend.complete.mockReturnValue(new Promise((resolve) => (refuse = () => resolve(answer(500, {})))))
+    await open('/meetings/m1')
+    await press('Generate notes')
+    expect([button('Summarizing')?.disabled, button('Resume')]).toEqual([true, null])
+    await after(refuse)
+    expect([button('Generate notes')?.disabled, button('Resume')?.disabled]).toEqual([false, false])
+  })
+
+  it('is offered for notes that are out of date until the user closes the offer', async () => {
+    summary = 'They talked.'
+    useStaleSummaryStore.getState().markStale('m1', SUMMARIZED_AT)
+    const go = await open('/meetings/m1')
+    const isOffered = () => button('Regenerate') !== null
+    expect([isOffered(), button('Generate notes')]).toEqual([true, null])
+    await go('/events')
+    expect(isOffered()).toBe(false)
+    await go('/meetings/m1')
+    await press(/close/i)
+    await go('/events')
+    await go('/meetings/m1')
+    expect(isOffered()).toBe(false)
+  })
+})
+
+describe('the dock', () => {
+  it('opens at the nub’s word, stays as each page left it, and closes at a press on the page', async () => {
+    const go = await open('/events')
+    await after(() => recorder.send('onNubOpenMeeting', { meetingId: 'm1' }))
+    const modes = [mode()]
+    for (const path of ['/meetings/m2', '/settings/general', '/conversations', '/meetings/m1']) {
+      await go(path)
+      modes.push(mode())
+    }
+    for (const target of [button('Search transcript')!, screen.getByText('The chats'), screen.getByText('The page')]) {
+      fireEvent.pointerDown(target)
+      modes.push(mode())
+    }
+    expect(modes).toEqual(['recording', 'none', undefined, 'chat-full', 'recording', 'recording', 'recording', 'none'])
+  })
+
+  it('gives the transcript’s place to the meeting’s chat', async () => {
+    const go = await open('/meetings/m1')
+    await press('Open transcripts')
+    fireEvent.keyDown(document.body, { key: 'Escape' })
+    await press('Ask Kiroa')
+    expect([mode(), document.activeElement]).toEqual(['chat', screen.getByRole('textbox', { name: 'Ask about m1' })])
+
+    const modes = [{ key: 'Escape' }, { key: '.', metaKey: true }, { key: '.', ctrlKey: true }].map((key) => {
+      fireEvent.keyDown(document.body, key)
+      return mode()
+    })
+    expect(modes).toEqual(['none', 'chat', 'none'])
+
+    await go('/meetings/m2')
+    fireEvent.pointerDown(screen.getByPlaceholderText('Help prepare for this meeting'))
+    expect(mode()).toBe('chat')
+  })
+})
