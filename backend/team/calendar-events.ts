@@ -2,12 +2,13 @@ import { meetingOfEvent } from '../calendar/meeting-of-event.ts'
 import { resolveRelativeDate } from '../lists/relative-dates.ts'
 import type { CalendarEventRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
-import { addDays, dateText } from './days.ts'
+import { addDays, dateText, timeOn } from './days.ts'
 import { stableId } from './stable-id.ts'
-import { weeklyPlan, type PlannedMeeting } from './weekly-plan.ts'
+import { meetingsAtShortNotice, weeklyPlan, type PlannedMeeting } from './weekly-plan.ts'
 
 const DAYS_AHEAD = 14
-const WEEK_MS = 7 * 24 * 60 * 60_000
+const MINUTE_MS = 60_000
+const WEEK_MS = 7 * 24 * 60 * MINUTE_MS
 
 const LINKS = {
   Zoom: 'https://zoom.us/j/5550',
@@ -15,7 +16,7 @@ const LINKS = {
   'Microsoft Teams': 'https://teams.microsoft.com/l/meetup-join/5550'
 }
 
-/** Plans the team's next two weeks. What was planned before stays as people left it. */
+/** Plans the team's next two weeks, and a meeting for this very moment. What was planned before stays as people left it. */
 export function planCalendar(records: Records, now = new Date()): void {
   for (let ahead = 0; ahead <= DAYS_AHEAD; ahead++) {
     const day = addDays(now, ahead)
@@ -26,6 +27,24 @@ export function planCalendar(records: Records, now = new Date()): void {
     const ofDay = weeklyPlan.filter(({ weekday, week = turn }) => weekday === day.getDay() && week === turn)
     for (const meeting of ofDay) addEventWithMeeting(records, day, meeting)
   }
+  if (!records.of('user').all().every(({ id }) => hasMeetingToStart(records, id, +now))) addMeetingNow(records, now)
+}
+
+/** Whether somebody has a meeting that has begun, will last a while yet and has not been recorded. */
+function hasMeetingToStart(records: Records, userId: string, nowMs: number): boolean {
+  return records.of('user_calendar_event').all().some(({ user_id, meeting_id, starts_at, ends_at }) => {
+    const isOn = user_id === userId && Date.parse(starts_at) <= nowMs && Date.parse(ends_at ?? '') > nowMs + 15 * MINUTE_MS
+    return isOn && records.of('meeting').get(meeting_id ?? '')?.is_recorded === false
+  })
+}
+
+/** Whoever tries the app should not have to wait for the next meeting, whatever time it is. */
+function addMeetingNow(records: Records, now: Date): void {
+  const titles = meetingsAtShortNotice.map(({ title }) => title)
+  const earlier = records.of('meeting').all().filter(({ title }) => titles.includes(title))
+  const meeting = meetingsAtShortNotice[earlier.length % titles.length]!
+  const start = new Date(+now - (+now % (5 * MINUTE_MS)))
+  meetingOfEvent(records, addEvent(records, start, { ...meeting, time: start.toTimeString().slice(0, 5), minutes: 60 }, start))
 }
 
 /** The weeks take turns, and the first working days that were ever planned belong to the first. */
@@ -38,17 +57,15 @@ function turnOf(records: Records, day: Date): 1 | 2 {
 }
 
 /** The app reminds of an event, and knows its call when it begins, by the event's meeting. A day that is only taken has none. */
-export function addEventWithMeeting(records: Records, day: Date, meeting: Omit<PlannedMeeting, 'weekday' | 'week'>): void {
+function addEventWithMeeting(records: Records, day: Date, meeting: Omit<PlannedMeeting, 'weekday' | 'week'>): void {
   const event = addEvent(records, day, meeting)
   if (!event.is_all_day_event) meetingOfEvent(records, event)
 }
 
 /** Puts a meeting into the calendar of everybody in the team who takes part, and gives the host's copy. */
-export function addEvent(records: Records, day: Date, meeting: Omit<PlannedMeeting, 'weekday' | 'week'>): CalendarEventRecord {
+export function addEvent(records: Records, day: Date, meeting: Omit<PlannedMeeting, 'weekday' | 'week'>, start = timeOn(day, meeting.time)): CalendarEventRecord {
   const { title, description = null, time, minutes = 30, people, provider } = meeting
   const key = `${dateText(day)} ${time} ${title}`
-  const [hour = 0, minute = 0] = time?.split(':').map(Number) ?? []
-  const start = new Date(day.getFullYear(), day.getMonth(), day.getDate(), hour, minute)
   const participants = people.map((name, index) => participant(records, stableId(name), index === 0))
   const copies = participants.flatMap(({ user_id }) => {
     if (!user_id) return []
@@ -61,7 +78,7 @@ export function addEvent(records: Records, day: Date, meeting: Omit<PlannedMeeti
       description,
       // The date alone counts where a whole day is taken, and the end is the day after.
       starts_at: time ? start.toISOString() : `${dateText(day)}T00:00:00.000Z`,
-      ends_at: time ? new Date(start.getTime() + minutes * 60_000).toISOString() : `${dateText(addDays(day, 1))}T00:00:00.000Z`,
+      ends_at: time ? new Date(start.getTime() + minutes * MINUTE_MS).toISOString() : `${dateText(addDays(day, 1))}T00:00:00.000Z`,
       is_all_day_event: !time,
       location: null,
       html_link: `https://calendar.google.com/calendar/event?eid=${stableId(key)}`,

@@ -4,7 +4,7 @@ import { prepare } from '../meetings/prepare-meeting.ts'
 import { writeSummary } from '../meetings/write-summary.ts'
 import type { ObjectName, ObjectRecords } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
-import { addEvent, addEventWithMeeting, planCalendar } from './calendar-events.ts'
+import { addEvent, planCalendar } from './calendar-events.ts'
 import { accounts, contacts, deals, lists } from './customers.ts'
 import { pastMeetings, type PastMeeting } from './past-meetings.ts'
 import { organization, users } from './people.ts'
@@ -28,7 +28,6 @@ function addTeam(records: Records): void {
     put(records, name as ObjectName, withIds as ObjectRecords[ObjectName][])
   }
   for (const meeting of pastMeetings) addPastMeeting(records, meeting)
-  addMeetingSoon(records)
   // It comes last, since it tells that everything is there.
   put(records, 'organization', [organization])
 }
@@ -74,15 +73,6 @@ function addPastMeeting(records: Records, past: PastMeeting): void {
   const note = noteOfMeeting(records, meeting.id)
   const view = records.of('note_view').find(({ note_id, is_default }) => note_id === note?.id && is_default === true)
   if (view) records.of('note_view').change(view.id, { content: past.notes })
-}
-
-/** Whoever tries the app should not have to wait for the next meeting, whatever time it is. */
-function addMeetingSoon(records: Records): void {
-  const soon = new Date(Date.now() + 10 * 60_000)
-  soon.setMinutes(Math.ceil(soon.getMinutes() / 15) * 15)
-  const time = [soon.getHours(), soon.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
-  const people = ['mara', 'priya', 'tomas', 'jonas', 'amara', 'viktor']
-  addEventWithMeeting(records, soon, { title: 'Haldane Plastics: getting to know each other', time, people, provider: 'Zoom' })
 }
 
 function workdaysAgo(count: number): Date {

@@ -15,6 +15,14 @@ export interface PlannedMeeting {
 
 const TEAM = ['mara', 'tomas', 'priya', 'jonas', 'amara']
 
+/** These take turns whenever the calendar has nothing that could be started at once. */
+export const meetingsAtShortNotice: Pick<PlannedMeeting, 'title' | 'people' | 'provider'>[] = [
+  { title: 'Haldane Plastics: getting to know each other', people: [...TEAM, 'viktor'], provider: 'Zoom' },
+  { title: 'Tidewell Logistics: questions from the shift leads', people: [...TEAM, 'kofi'], provider: 'Google Meet' },
+  { title: 'Oakrow: what the works council said', people: [...TEAM, 'helen'], provider: 'Microsoft Teams' },
+  { title: 'Northmoor: on-call duties', people: [...TEAM, 'ben'], provider: 'Zoom' }
+]
+
 export const weeklyPlan: PlannedMeeting[] = [
   { weekday: 1, time: '09:30', minutes: 45, title: 'The week ahead', people: TEAM, provider: 'Google Meet' },
   { weekday: 2, time: '16:00', title: 'Mara and Tomás', description: 'Our weekly half hour', people: ['mara', 'tomas'] },

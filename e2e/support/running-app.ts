@@ -12,6 +12,8 @@ export interface AppOptions {
   home?: string
   /** Where the built app lies. */
   folder?: string
+  /** Starts it with `npm start`, which builds it and brings its backend along. */
+  withNpm?: boolean
   args?: readonly string[]
   environment?: NodeJS.ProcessEnv
 }
@@ -24,9 +26,10 @@ export class RunningApp {
   readonly #process: ChildProcess
   #browser: Browser | undefined
 
-  constructor({ home = newHome(), folder = 'dist', args = [], environment = {} }: AppOptions = {}) {
+  constructor({ home = newHome(), folder = 'dist', withNpm = false, args = [], environment = {} }: AppOptions = {}) {
     this.home = home
-    this.#process = spawn(process.execPath, [join(folder, 'main/main.js'), ...args], {
+    const [program, ...start] = withNpm ? ['npm', 'start', '--'] : [process.execPath, join(folder, 'main/main.js')]
+    this.#process = spawn(program!, [...start, ...args], {
       env: {
         ...process.env,
         HOME: home,

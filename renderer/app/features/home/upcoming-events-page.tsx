@@ -1,12 +1,24 @@
-/** @unbuilt Only holds the place of the home page. */
-
-import { translate } from '#packages/i18n/index.ts'
+import { useState } from 'react'
+import { PageContainer } from '#packages/ui/index.ts'
+import { ImessageSetupPrompt, SyncChatPromptCards } from '../texts/home-prompts.tsx'
+import { PastMeetingsSection } from './past/past-meetings-section.tsx'
+import { UpcomingSection } from './upcoming/upcoming-section.tsx'
 
 /** The home page with today's, upcoming and past meetings. */
 export function UpcomingEventsPage() {
+  const [mountedAt] = useState(() => performance.now())
+  const prompts = (
+    <>
+      <ImessageSetupPrompt />
+      <SyncChatPromptCards />
+    </>
+  )
   return (
-    <p className="grid size-full place-items-center px-6 text-center text-secondary">
-      {translate('desktop:home.toCome', 'Your meetings will be listed here soon. Until then, search finds them.')}
-    </p>
+    <PageContainer showHeader={false} scrollRestorationId="meetings-home" contentClassName="px-6 [scrollbar-gutter:stable]">
+      <div className="mx-auto flex max-w-3xl flex-col gap-8 pt-4 pb-[calc(var(--desktop-dock-inset,0px)+2rem)]">
+        <UpcomingSection mountedAt={mountedAt} prompts={prompts} />
+        <PastMeetingsSection mountedAt={mountedAt} />
+      </div>
+    </PageContainer>
   )
 }

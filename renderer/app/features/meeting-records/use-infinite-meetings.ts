@@ -1,14 +1,16 @@
-import { keepPreviousData, useInfiniteQuery } from '@tanstack/react-query'
+import { keepPreviousData, useInfiniteQuery, type InfiniteData, type QueryClient, type QueryKey } from '@tanstack/react-query'
 import {
   allOf,
   anyOf,
   fieldFilter,
   standardObject,
+  type ListAnswer,
   type ListFilter,
   type ListRequest,
   type OrderedSorter
 } from '#packages/list-filter/index.ts'
 import { ConversationService } from '#packages/openapi-client/index.ts'
+import type { ConversationGroup, MeetingEntry } from '#packages/openapi-client/operations/index.ts'
 
 const DEFAULT_PAGE_SIZE = 25
 const LIST_STALE_TIME_MS = 5 * 60_000
@@ -21,8 +23,7 @@ const RELATIONSHIPS = [
   'dca__meeting__to__pipeline'
 ]
 
-export interface MeetingListOptions {
-  timeFilter: 'past'
+export interface PastMeetingListOptions {
   /** All of these hold for every meeting in the list. */
   additionalANDFilters?: ListFilter[]
   /** What the user looks for, joined by `filterLogic`. */
@@ -30,27 +31,70 @@ export interface MeetingListOptions {
   filterLogic?: 'all_of' | 'any_of'
   sorters?: OrderedSorter[]
   enabled?: boolean
+  /** With `true`, a list that is shown again is read anew only when it is no longer fresh. */
+  refetchOnMount?: 'always' | true
 }
 
-/** The organisation's meetings, page by page. */
-export function useInfiniteMeetings({ enabled = true, ...options }: MeetingListOptions) {
+interface PagePlace {
+  /** From 1. */
+  index: number
+  /** The last meeting of the page before. */
+  afterId?: string
+}
+
+interface MeetingPage extends ListAnswer<ConversationGroup> {
+  loadedAt: number
+}
+
+/** The organisation's past meetings, page by page. */
+export function useInfinitePastMeetings(options: PastMeetingListOptions = {}) {
+  return useInfiniteMeetings({ ...options, timeFilter: 'past' })
+}
+
+/** The meetings of the loaded pages. One that a newer meeting has pushed on to the next page counts once. */
+export function meetingsOfPages(pages: MeetingPage[] = []): MeetingEntry[] {
+  const meetings = pages.flatMap(({ list_data }) => list_data.map(({ primary_meeting }) => primary_meeting))
+  return [...new Map(meetings.map((meeting) => [meeting.data.id, meeting])).values()]
+}
+
+function useInfiniteMeetings({ enabled = true, refetchOnMount = 'always', ...options }: PastMeetingListOptions & { timeFilter: 'past' }) {
   const { timeFilter, additionalANDFilters = [], userFilters = [], filterLogic = 'all_of', sorters = DEFAULT_SORTERS } = options
   const query = { additionalANDFilters, userFilters, filterLogic, sorters }
   return useInfiniteQuery({
     queryKey: ['infiniteMeetings', timeFilter, additionalANDFilters, userFilters, filterLogic, sorters],
-    queryFn: ({ pageParam }) => loadPage(query, pageParam),
-    initialPageParam: 1,
-    getNextPageParam: ({ cursor }) => (cursor?.has_more && cursor.page_index ? cursor.page_index + 1 : undefined),
+    queryFn: ({ client, queryKey, pageParam }) => keptPage(client, queryKey, pageParam) ?? loadPage(query, pageParam.index),
+    initialPageParam: { index: 1 } as PagePlace,
+    getNextPageParam: (page: MeetingPage, _pages, place) => placeAfter(page, place),
     staleTime: LIST_STALE_TIME_MS,
     gcTime: LIST_GC_TIME_MS,
     placeholderData: keepPreviousData,
+    refetchOnWindowFocus: refetchOnMount,
+    refetchOnMount,
     enabled
   })
 }
 
-type MeetingQuery = Required<Pick<MeetingListOptions, 'additionalANDFilters' | 'userFilters' | 'filterLogic' | 'sorters'>>
+function placeAfter({ cursor, list_data }: MeetingPage, place: PagePlace): PagePlace | undefined {
+  // An answer that names no page, or an earlier one, would lead to the same pages for ever.
+  const leadsOn = cursor?.has_more && cursor.page_index >= place.index
+  return leadsOn ? { index: cursor.page_index + 1, afterId: list_data.at(-1)?.primary_meeting.data.id } : undefined
+}
 
-async function loadPage({ additionalANDFilters, userFilters, filterLogic, sorters }: MeetingQuery, page_index: number) {
+/**
+ * A list is read anew page by page, at every return to it. Beyond the first, a fresh page is kept while it follows the same meeting
+ * and nothing is known to have changed.
+ */
+function keptPage(client: QueryClient, queryKey: QueryKey, { index, afterId }: PagePlace): MeetingPage | undefined {
+  const { data, isInvalidated } = client.getQueryState<InfiniteData<MeetingPage, PagePlace>>(queryKey) ?? {}
+  const page = data?.pages[index - 1]
+  if (!page || !afterId || isInvalidated || data.pageParams[index - 1]?.afterId !== afterId) return undefined
+  const wasWrittenSince = client.getMutationCache().find({ predicate: ({ state }) => state.submittedAt >= page.loadedAt })
+  return !wasWrittenSince && Date.now() - page.loadedAt < LIST_STALE_TIME_MS ? page : undefined
+}
+
+type MeetingQuery = Required<Pick<PastMeetingListOptions, 'additionalANDFilters' | 'userFilters' | 'filterLogic' | 'sorters'>>
+
+async function loadPage({ additionalANDFilters, userFilters, filterLogic, sorters }: MeetingQuery, page_index: number): Promise<MeetingPage> {
   const meeting = standardObject('meeting')
   const userFilter = filterLogic === 'any_of' ? anyOf(...userFilters) : allOf(...userFilters)
   const body: ListRequest = {
@@ -68,7 +112,7 @@ async function loadPage({ additionalANDFilters, userFilters, filterLogic, sorter
     throwOnError: true
   })
   if (response.status !== 200) throw new Error(`API request failed with status ${response.status}`)
-  return data
+  return { ...data, loadedAt: Date.now() }
 }
 
 /** A meeting is past when it has ended, or should have. */

@@ -1,7 +1,7 @@
 import { useCallback, useRef, useState, type ReactNode } from 'react'
 import { InternalDiagnosticsOverlay } from '../../features/diagnostics/internal-diagnostics-overlay.tsx'
 import { useInternalDiagnosticsEnabled } from '../../features/diagnostics/use-internal-diagnostics-enabled.ts'
-import { MenuBarSync } from '../../features/home/menu-bar-sync.tsx'
+import { MenuBarSync } from '../../features/home/tray/menu-bar-sync.tsx'
 import { TopBarMeetingAction } from '../../features/home/top-bar/top-bar-meeting-action.tsx'
 import { MeetingSearchCommand } from '../../features/home/search/meeting-search-command.tsx'
 import { RecordingNubSync } from '../../features/dock/island/recording-nub-sync.tsx'

@@ -20,15 +20,12 @@ import {
   Skeleton
 } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
-import { useInfiniteMeetings } from '../../meeting-records/use-infinite-meetings.ts'
+import { meetingsOfPages, useInfinitePastMeetings } from '../../meeting-records/use-infinite-meetings.ts'
+import { RECORDED_MEETING_FILTERS } from '../lists/recorded-meetings.ts'
 
 const SETTLE_MS = 250
 const MAX_RECENT = 8
 const MAX_FOUND = 12
-const RECORDED_MEETING_FILTERS = [
-  fieldFilter('meeting_status', 'IN', ['completed', 'analyzing', 'ended', 'canceled']),
-  fieldFilter('is_recorded', 'EQ', true)
-]
 
 interface MeetingSearchCommandProps {
   open: boolean
@@ -54,14 +51,14 @@ function MeetingSearch({ onClose }: { onClose(): void }) {
   const [text, setText] = useState('')
   const query = text.trim()
   const settledQuery = useSettled(query)
-  const { data, isLoading, isFetching, error, refetch } = useInfiniteMeetings({
-    timeFilter: 'past',
+  const { data, isLoading, isFetching, error, refetch } = useInfinitePastMeetings({
+    refetchOnMount: true,
     additionalANDFilters: RECORDED_MEETING_FILTERS,
     userFilters: settledQuery
       ? [anyOf(fieldFilter('title', 'CONTAINS', settledQuery), fieldFilter('description', 'CONTAINS', settledQuery))]
       : []
   })
-  const meetings = data?.pages.flatMap(({ list_data }) => list_data.map(({ primary_meeting }) => primary_meeting.data)) ?? []
+  const meetings = meetingsOfPages(data?.pages).map((meeting) => meeting.data)
   const isSearching = query !== settledQuery || (query !== '' && isFetching)
   const label = translate('desktop:meetingSearch.title', 'Search meetings')
 
@@ -131,7 +128,7 @@ function MeetingItem({ meeting, onSelect }: { meeting: Meeting; onSelect(): void
   const title = meeting.title || translate('desktop:meetings.untitled', 'Untitled meeting')
   const start = dayjs(meeting.started_at ?? meeting.starts_at ?? null)
   return (
-    <CommandItem value={meeting.id} keywords={[title, meeting.description ?? '']} onSelect={onSelect}>
+    <CommandItem value={`${title} ${meeting.description ?? ''} ${meeting.id}`} onSelect={onSelect}>
       <span className="grid size-8 shrink-0 place-items-center rounded-control border bg-secondary">
         <FileText aria-hidden />
       </span>

@@ -1,0 +1,13 @@
+import type { ReactNode } from 'react'
+
+/** The first line of a section of the home page: its title, and its controls at the right. */
+export function SectionHeading({ id, title, children }: { id: string; title: string; children: ReactNode }) {
+  return (
+    <div className="flex h-8 items-center gap-1">
+      <h2 id={id} className="mr-auto text-x-large font-semibold">
+        {title}
+      </h2>
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,31 @@
+import { useMemo } from 'react'
+import { translate } from '#packages/i18n/index.ts'
+import { apiClient } from '#packages/openapi-client/index.ts'
+import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
+import { useRecordingStore } from '../../recording/state/recording-store.ts'
+import { RECORDED_MEETING_FILTERS } from '../lists/recorded-meetings.ts'
+import { SectionHeading } from '../lists/section-heading.tsx'
+import { MeetingViewToggle } from './meeting-view-toggle.tsx'
+import { PastMeetings } from './past-meetings.tsx'
+import { useMeetingViewToggle } from './use-meeting-view-toggle.ts'
+
+/** The lower half of the home page. */
+export function PastMeetingsSection({ mountedAt }: { mountedAt: number }) {
+  const { viewType, setViewType, filters } = useMeetingViewToggle()
+  const unfinished = useUnfinishedMeetings()
+  return (
+    <section aria-labelledby="past-meetings-title" className="flex flex-col gap-3">
+      <SectionHeading id="past-meetings-title" title={translate('desktop:home.past.title', 'Past meetings')}>
+        <MeetingViewToggle value={viewType} onChange={setViewType} />
+      </SectionHeading>
+      <PastMeetings additionalANDFilters={RECORDED_MEETING_FILTERS} userFilters={filters} additionalMeetings={unfinished} mountedAt={mountedAt} />
+    </section>
+  )
+}
+
+/** The meetings whose recording on a device was never ended, but for the one that is being recorded here. */
+function useUnfinishedMeetings(): MeetingEntry[] {
+  const { data } = apiClient.MeetingService.useGetActiveMeetingsFromLocalSessions({})
+  const recordedId = useRecordingStore(({ meetingId }) => meetingId)
+  return useMemo(() => data?.list_data.filter((meeting) => meeting.data.id !== recordedId) ?? [], [data, recordedId])
+}

@@ -1,0 +1,112 @@
+import { useNavigate } from '@tanstack/react-router'
+import dayjs from 'dayjs'
+import { useCallback, useMemo } from 'react'
+import { translate } from '#packages/i18n/index.ts'
+import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
+import { OfflineErrorState } from '#packages/ui/index.ts'
+import { detach } from '../../../base/error-reporting/detach.ts'
+import { isNetworkError } from '../../../base/session/is-network-error.ts'
+import { groupMeetingsByDate } from '../../meeting-records/group-meetings-by-date.ts'
+import { refreshMeetingLists } from '../../meeting-records/meeting-caches.ts'
+import { meetingsOfPages, useInfinitePastMeetings, type PastMeetingListOptions } from '../../meeting-records/use-infinite-meetings.ts'
+import { MeetingsListSkeleton } from '../lists/meetings-list-skeleton.tsx'
+import { RefreshFailureBanner } from '../lists/refresh-failure-banner.tsx'
+import { useHomeSectionVisibleMark } from '../lists/use-home-section-visible-mark.ts'
+import { useLoadState } from '../lists/use-load-state.ts'
+import { CompactPastMeetingRow } from './compact-past-meeting-row.tsx'
+import { EmptyMeetingsState, ErrorMeetingsState } from './list-states.tsx'
+import { LoadMoreSentinel } from './load-more-sentinel.tsx'
+import { mergeMeetings } from './merge-meetings.ts'
+import { PastRowGroup } from './past-row.tsx'
+import { UnsyncedDrafts } from './unsynced-drafts.tsx'
+
+interface PastMeetingsProps extends Pick<PastMeetingListOptions, 'additionalANDFilters' | 'userFilters'> {
+  /** Are shown among the loaded ones. */
+  additionalMeetings: MeetingEntry[]
+  /** Their rows are marked as interrupted. */
+  meetingsNeedingActionIds?: ReadonlySet<string>
+  mountedAt: number
+}
+
+/** The past meetings, newest day first. More of them load as the user scrolls. */
+export function PastMeetings({ additionalMeetings, meetingsNeedingActionIds, mountedAt, ...filters }: PastMeetingsProps) {
+  const navigate = useNavigate()
+  const query = useInfinitePastMeetings(filters)
+  const { data, isFetching, hasNextPage, isFetchingNextPage } = query
+  const { isLoading, error } = useLoadState(query)
+  const meetings = useMemo(() => mergeMeetings(meetingsOfPages(data?.pages), additionalMeetings), [data, additionalMeetings])
+  const days = useMemo(() => groupMeetingsByDate(meetings), [meetings])
+  useHomeSectionVisibleMark('home_past', { mountedAt, isLoading, itemCount: meetings.length })
+
+  const open = useCallback(
+    (meetingId: string) => detach(navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open a meeting'),
+    [navigate]
+  )
+  const retry = () => detach(query.refetch(), 'load the meetings again')
+
+  return (
+    <div data-scroll-restoration-id="past-meetings-list" className="flex flex-col gap-4">
+      <UnsyncedDrafts onOpen={open} />
+      {error && meetings.length > 0 && <RefreshFailureBanner text={staleText(error)} isRetrying={isFetching} onRetry={retry} />}
+      {isLoading ? (
+        <MeetingsListSkeleton withThumbnail />
+      ) : meetings.length === 0 ? (
+        <NoMeetings error={error} isRetrying={isFetching} onRetry={retry} />
+      ) : (
+        days.map(([day, ofDay]) => (
+          <PastRowGroup key={day} heading={formatDateHeader(day)}>
+            {ofDay.map((meeting) => (
+              <CompactPastMeetingRow
+                key={meeting.data.id}
+                meeting={meeting}
+                needsAction={meetingsNeedingActionIds?.has(meeting.data.id)}
+                onClick={open}
+                onPrivacyUpdated={refresh}
+              />
+            ))}
+          </PastRowGroup>
+        ))
+      )}
+      {hasNextPage &&
+        (query.isFetchNextPageError && error ? (
+          // The banner at the top is out of sight from here.
+          <ErrorMeetingsState isRetrying={isFetching} onRetry={retry} />
+        ) : (
+          <LoadMoreSentinel
+            // After a failure it would ask again as fast as requests fail.
+            isReady={!isFetching && !error}
+            isLoading={isFetchingNextPage}
+            pageCount={data?.pages.length ?? 0}
+            onReached={() => detach(query.fetchNextPage({ cancelRefetch: false }), 'load more meetings')}
+          />
+        ))}
+    </div>
+  )
+}
+
+function NoMeetings({ error, ...retrying }: { error: Error | null; isRetrying: boolean; onRetry(): void }) {
+  if (error) return isNetworkError(error) ? <OfflineErrorState {...retrying} /> : <ErrorMeetingsState {...retrying} />
+  return (
+    <EmptyMeetingsState
+      title={translate('desktop:home.past.empty.title', 'No recorded meetings')}
+      description={translate('desktop:home.past.empty.description', 'Your recorded meetings with transcripts will appear here.')}
+    />
+  )
+}
+
+function refresh(): void {
+  detach(refreshMeetingLists(), 'refresh the meetings')
+}
+
+function staleText(error: Error): string {
+  return isNetworkError(error)
+    ? translate('desktop:home.past.offline', 'You appear to be offline. Showing saved meetings.')
+    : translate('desktop:home.past.refreshFailed', 'Couldn’t refresh meetings. Showing saved meetings.')
+}
+
+function formatDateHeader(dayText: string): string {
+  const [day, now] = [dayjs(dayText), dayjs()]
+  if (day.isSame(now, 'day')) return translate('desktop:home.today', 'Today')
+  if (day.isSame(now.subtract(1, 'day'), 'day')) return translate('desktop:home.yesterday', 'Yesterday')
+  return day.format(day.isSame(now, 'year') ? 'ddd, MMM D' : 'MMM D, YYYY')
+}

@@ -1,0 +1,36 @@
+import { CloudOff, FileText } from 'lucide-react'
+import { translate } from '#packages/i18n/index.ts'
+import { meetingRouteIdForLocalDraft } from '../../notes/drafts/draft-route.ts'
+import { useDraftsWithoutMeeting } from '../../notes/drafts/use-drafts-without-meeting.ts'
+import { PastRow, PastRowGroup } from './past-row.tsx'
+
+/** The notes that never got a meeting. No other road leads back to them. */
+export function UnsyncedDrafts({ onOpen }: { onOpen(routeId: string): void }) {
+  const drafts = useDraftsWithoutMeeting()
+  if (drafts.length === 0) return null
+  return (
+    <PastRowGroup heading={translate('desktop:home.drafts.title', 'Not synced yet')}>
+      {drafts.map(({ draftId, title, preview, createdAt }) => (
+        <PastRow
+          key={draftId}
+          id={draftId}
+          picture={
+            <span className="grid size-8 shrink-0 place-items-center rounded-full bg-tertiary text-secondary">
+              <FileText aria-hidden className="size-4" />
+            </span>
+          }
+          title={title}
+          details={preview}
+          time={createdAt}
+          mark={
+            <span className="flex shrink-0 items-center gap-1.5 text-caption text-warning">
+              <CloudOff aria-hidden className="size-3.5" />
+              {translate('desktop:home.drafts.mark', 'On this device only')}
+            </span>
+          }
+          onClick={() => onOpen(meetingRouteIdForLocalDraft(draftId))}
+        />
+      ))}
+    </PastRowGroup>
+  )
+}

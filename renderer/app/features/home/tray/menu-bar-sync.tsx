@@ -1,0 +1,61 @@
+import { useNavigate } from '@tanstack/react-router'
+import { useEffect } from 'react'
+import { translate } from '#packages/i18n/index.ts'
+import type { CalendarEvent } from '#packages/openapi-client/operations/index.ts'
+import type { MenuBarCalendarEvent } from '#shared/windows/menu-bar-snapshot.ts'
+import { detach } from '../../../base/error-reporting/detach.ts'
+import { useOnlineStatus } from '../../../base/network/use-online-status.ts'
+import { usePermissionsStatus } from '../../../base/permissions/use-permissions-status.ts'
+import { useCreateAdhocMeeting } from '../../recording/starting/use-create-adhoc-meeting.ts'
+import { eventItemsOf, startOfEvent } from '../upcoming/display-items.ts'
+import { useMyCalendarEvents } from '../upcoming/use-my-calendar-events.ts'
+
+/** Keeps the tray menu up to date and does what is chosen there. */
+export function MenuBarSync() {
+  useSnapshots()
+  useTrayRequests()
+  return null
+}
+
+function useSnapshots(): void {
+  const { displayEvents } = useMyCalendarEvents()
+  const hasMicrophone = usePermissionsStatus().data?.microphone === 'granted'
+  const canStartTranscription = useOnlineStatus() && hasMicrophone
+
+  useEffect(() => {
+    // One event without a readable start would make the tray refuse them all.
+    const events = eventItemsOf(displayEvents).flatMap(({ event }) => (startOfEvent(event.data).isValid() ? toMenuBarEvent(event.data) : []))
+    window.desktopBridge.menuBar.update({ events, canStartTranscription })
+  }, [displayEvents, canStartTranscription])
+  useEffect(() => {
+    const { menuBar } = window.desktopBridge
+    return () => menuBar.update({ events: [], canStartTranscription: false })
+  }, [])
+}
+
+function useTrayRequests(): void {
+  const navigate = useNavigate()
+  const { createAndNavigate } = useCreateAdhocMeeting()
+
+  useEffect(() => window.desktopBridge.menuBar.onStartTranscription(() => detach(createAndNavigate(), 'start a new note')), [createAndNavigate])
+  useEffect(
+    () =>
+      window.desktopBridge.menuBar.onOpenEvent(({ meetingId }) =>
+        detach(meetingId ? navigate({ to: '/meetings/$meetingId', params: { meetingId } }) : navigate({ to: '/events' }), 'open the event')
+      ),
+    [navigate]
+  )
+}
+
+function toMenuBarEvent(event: CalendarEvent): MenuBarCalendarEvent {
+  return {
+    id: event.id,
+    title: event.title || translate('desktop:meetings.untitled', 'Untitled meeting'),
+    startsAt: event.starts_at,
+    endsAt: event.ends_at ?? null,
+    isAllDay: event.is_all_day_event ?? false,
+    meetingId: event.meeting_id ?? null,
+    location: event.location?.trim() || null,
+    hasVideoLink: Boolean(event.conferencing_provider)
+  }
+}

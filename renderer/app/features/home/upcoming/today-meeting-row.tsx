@@ -1,0 +1,63 @@
+import { translate } from '#packages/i18n/index.ts'
+import type { CalendarEvent, CalendarEventEntry, Meeting } from '#packages/openapi-client/operations/index.ts'
+import { detach } from '../../../base/error-reporting/detach.ts'
+import { useOnlineStatus } from '../../../base/network/use-online-status.ts'
+import { usePermissionsStatus } from '../../../base/permissions/use-permissions-status.ts'
+import { useRelativeTime } from '../../../base/time/use-relative-time.ts'
+import { resolveUpcomingBannerState } from '../../meeting-records/upcoming-banner-state.ts'
+import { useStartCalendarEventRecording } from '../../recording/starting/use-start-calendar-event-recording.ts'
+import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
+import { useIsNativeCaptureActiveFor } from '../../recording/state/native-capture.ts'
+import { RowPrivacyMenu } from '../lists/row-privacy-menu.tsx'
+import { CalendarEventRow } from './calendar-event-row.tsx'
+import { isEventHappeningNow } from './display-items.ts'
+import { hasConferencingLink } from './event-conferencing.ts'
+import { StartMeetingNowButton } from './start-meeting-now-button.tsx'
+import { useCalendarEventCard } from './use-calendar-event-card.ts'
+import { useBotRecordingEnabled, useRequestMeetingBot } from './use-request-meeting-bot.ts'
+
+/** An event of today. From shortly before its start, its recording can be started here. */
+export function TodayMeetingRow({ event, onUpdate }: { event: CalendarEventEntry; onUpdate(): void }) {
+  const { meeting, row } = useCalendarEventCard(event)
+  const nowMs = useRelativeTime()
+  const { kind } = resolveUpcomingBannerState({ nowMs, startsAtIso: event.data.starts_at, endsAtIso: event.data.ends_at })
+  const isCapturing = useIsCapturingMeeting(meeting?.data.id)
+  const canStartNow = !event.data.is_all_day_event && !isCapturing && (kind === 'live' || kind === 'upcoming-imminent')
+  const start = useStartButton(event.data, meeting?.data)
+
+  return (
+    <CalendarEventRow {...row} isHappeningNow={isEventHappeningNow(event.data, nowMs)} isOpeningMeeting={row.isOpeningMeeting || start.isStarting}>
+      {meeting && (canStartNow ? <StartMeetingNowButton {...start} /> : <RowPrivacyMenu meeting={meeting} onUpdate={onUpdate} />)}
+    </CalendarEventRow>
+  )
+}
+
+/** Whether this device records the meeting, or is about to. */
+function useIsCapturingMeeting(meetingId: string | undefined): boolean {
+  const isActive = useActiveRecordingStore((active) => active.status !== 'none' && active.meetingId === meetingId)
+  return useIsNativeCaptureActiveFor(meetingId) || isActive
+}
+
+function useStartButton(event: CalendarEvent, meeting: Meeting | undefined) {
+  const isOnline = useOnlineStatus()
+  const hasMicrophone = usePermissionsStatus().data?.microphone === 'granted'
+  const { startRecordingAndNavigate, isStarting } = useStartCalendarEventRecording()
+  const { requestBot, isRequesting } = useRequestMeetingBot()
+  const offersBot = useBotRecordingEnabled() && meeting && (Boolean(meeting.meeting_url) || hasConferencingLink(event))
+
+  return {
+    onStart() {
+      if (meeting) detach(startRecordingAndNavigate(meeting.id, event.title, 'upcoming_list'), 'start the recording')
+    },
+    isStarting,
+    disabledReason: whyNoRecording(hasMicrophone, isOnline),
+    onRecordWithBot: offersBot ? () => requestBot({ meetingId: meeting.id, source: 'start_now', startsAt: event.starts_at }) : undefined,
+    isRequestingBot: isRequesting,
+    botDisabled: !isOnline
+  }
+}
+
+function whyNoRecording(hasMicrophone: boolean, isOnline: boolean): string | undefined {
+  if (!hasMicrophone) return translate('desktop:home.start.noMicrophone', 'Microphone permission is required to record. Enable it in settings.')
+  return isOnline ? undefined : translate('desktop:home.start.offline', 'You need an internet connection to record')
+}
