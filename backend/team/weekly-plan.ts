@@ -20,7 +20,7 @@ export const meetingsAtShortNotice: Pick<PlannedMeeting, 'title' | 'people' | 'p
   { title: 'Haldane Plastics: getting to know each other', people: [...TEAM, 'viktor'], provider: 'Zoom' },
   { title: 'Tidewell Logistics: questions from the shift leads', people: [...TEAM, 'kofi'], provider: 'Google Meet' },
   { title: 'Oakrow: what the works council said', people: [...TEAM, 'helen'], provider: 'Microsoft Teams' },
-  { title: 'Northmoor: on-call duties', people: [...TEAM, 'ben'], provider: 'Zoom' }
+  { title: 'Northmoor: a word about the rota', people: [...TEAM, 'ben'], provider: 'Zoom' }
 ]
 
 export const weeklyPlan: PlannedMeeting[] = [
