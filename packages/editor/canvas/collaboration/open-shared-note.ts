@@ -12,7 +12,12 @@ export interface OpenNote {
   isForeign: boolean
 }
 
+/** The line being typed stays clear of what floats over the top and the bottom of a page. */
+const CARET_CLEARANCE = { top: 96, bottom: 80, left: 0, right: 0 }
+
 const editorProps = {
+  scrollThreshold: CARET_CLEARANCE,
+  scrollMargin: CARET_CLEARANCE,
   // The three attributes keep the Grammarly browser extension out of the document.
   attributes: { class: 'note-canvas-editor', 'data-gramm': 'false', 'data-gramm_editor': 'false', 'data-enable-grammarly': 'false' }
 }

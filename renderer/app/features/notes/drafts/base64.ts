@@ -4,7 +4,8 @@ const SLICE_BYTES = 32_768
 export function toBase64(bytes: Uint8Array): string {
   let characters = ''
   for (let start = 0; start < bytes.length; start += SLICE_BYTES) {
-    characters += String.fromCharCode(...bytes.subarray(start, start + SLICE_BYTES))
+    // Spreading the bytes takes several times as long, and this runs at every key.
+    characters += Reflect.apply(String.fromCharCode, null, bytes.subarray(start, start + SLICE_BYTES))
   }
   return btoa(characters)
 }

@@ -1,5 +1,7 @@
-import { renderHook } from '@testing-library/react'
+import { render, renderHook, screen } from '@testing-library/react'
+import { createElement } from 'react'
 import { expect, it } from 'vitest'
+import { Toaster } from '#packages/ui/index.ts'
 import { paragraphsOf, pass, setUpNotesWorld, type } from '../testing/notes-world.ts'
 import { SignedIn } from '../testing/signed-in.tsx'
 import { bindLocalDraftToMeeting, evictAllLocalNoteDrafts, getLoadedLocalNoteDraftTitleForMeeting } from './draft-registry.ts'
@@ -75,6 +77,17 @@ it('leads back to words that never reached the backend, after a restart and from
   if (route.current.state === 'failed') route.current.retry()
   await pass(200)
   expect(route.current.state === 'found' && paragraphsOf(route.current.draft.doc)).toEqual(['Typed offline'])
+})
+
+it('says so when those words are damaged, and opens the meeting without them', async () => {
+  const { draftId } = draftSaying('Typed offline', 'meeting')
+  evictAllLocalNoteDrafts()
+  const damaged = { ...world.store.records.get(draftId)!, yjsStateBase64: 'AQXXXX' }
+  world.store.records.set(draftId, damaged)
+  render(createElement(Toaster))
+  expect((await openMeeting('meeting')).current.state).toBe('none')
+  expect(screen.queryByText('Your latest edits to this note are not saved')).not.toBeNull()
+  expect(world.store.records.get(draftId)).toBe(damaged)
 })
 
 it('lists the notes that have words but no meeting, and one that starts over only once', async () => {

@@ -1,7 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
+import { translate } from '#packages/i18n/index.ts'
+import { createToast } from '#packages/ui/index.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
-import { getLocalDraftIdForMeeting } from './draft-registry.ts'
+import { getLocalDraftIdForMeeting, releaseLocalNoteDraft } from './draft-registry.ts'
 import type { LocalNoteDraft } from './local-note-draft.ts'
 import { getLocalNoteDraftForMeetingRoute, restoreLocalNoteDraftForCanonicalRoute } from './open-draft.ts'
 import { unsentDraftsQuery } from './unsent-drafts.ts'
@@ -34,16 +36,31 @@ export function useMeetingRouteDraft(routeId: string, draftIdInAddress: string |
   useEffect(() => {
     if (!needsRestore || !draftId) return
     let isCurrent = true
-    restoreLocalNoteDraftForCanonicalRoute(orgId, ownerId, draftId, routeId).then(
+    const restore = draftIdInAddress ? restoreLocalNoteDraftForCanonicalRoute : restoreUnlessDamaged
+    restore(orgId, ownerId, draftId, routeId).then(
       (found) => isCurrent && setOutcome({ request, state: found ? 'found' : 'none' }),
       () => isCurrent && setOutcome({ request, state: 'failed' })
     )
     return () => {
       isCurrent = false
     }
-  }, [needsRestore, orgId, ownerId, draftId, routeId, request])
+  }, [needsRestore, orgId, ownerId, draftId, routeId, request, draftIdInAddress])
 
   if (draft) return { state: 'found', draft }
   if (restored === 'failed') return { state: 'failed', retry: () => setOutcome(undefined) }
   return (draftId ? needsRestore : unsent.isPending) ? { state: 'restoring' } : { state: 'none' }
+}
+
+/** A damaged draft that the address did not ask for must not keep the user from the meeting for good. Its record stays as it is. */
+async function restoreUnlessDamaged(orgId: string, ownerId: string, draftId: string, meetingId: string): Promise<LocalNoteDraft | null> {
+  const draft = await restoreLocalNoteDraftForCanonicalRoute(orgId, ownerId, draftId, meetingId)
+  if (!draft?.getSnapshot().hydrationFailed) return draft
+  releaseLocalNoteDraft(orgId, ownerId, draftId)
+  createToast({
+    id: `damaged-draft-${draftId}`,
+    variant: 'destructive',
+    title: translate('desktop:notes.damagedDraft.title', 'Your latest edits to this note are not saved'),
+    description: translate('desktop:notes.damagedDraft.description', 'Their copy on this device is damaged. You see the note as Kiroa has it.')
+  })
+  return null
 }

@@ -1,5 +1,5 @@
 import { Calendar } from 'lucide-react'
-import { useState, useSyncExternalStore } from 'react'
+import { useState } from 'react'
 import { detach } from '../../../../base/error-reporting/detach.ts'
 import { LiveInsightAgentPage } from '../../../live-insights/live-insight-agent-page.tsx'
 import { MeetingMediaMeetingPagePreview } from '../../../media/meeting-media-meeting-page-preview.tsx'
@@ -7,6 +7,7 @@ import { noteIdOf } from '../../../meeting-records/meeting-relationship-fields.t
 import { useMeetingNoteCollaborationLifecycle } from '../../../notes/documents/use-meeting-note-collaboration-lifecycle.ts'
 import { DEFAULT_LOCAL_NOTE_TITLE } from '../../../notes/drafts/draft-title.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
+import { useDraftFacts } from '../../../notes/drafts/use-draft-facts.ts'
 import { useLocalNoteDraftLifecycle } from '../../../notes/drafts/use-local-note-draft-lifecycle.ts'
 import { LocalFirstNoteEditor } from '../../../notes/editing/local-first-note-editor.tsx'
 import { hasCompletedSummaryGeneration } from '../../../recording/summaries/summary-progress.ts'
@@ -39,7 +40,7 @@ const SUMMARY_POLL_INTERVAL_MS = 1_000
  * come about around the editor, which keeps its place in the tree throughout.
  */
 export function LocalFirstMeetingPage({ draft }: { draft: LocalNoteDraft }) {
-  const snapshot = useSyncExternalStore(draft.subscribe, draft.getSnapshot)
+  const snapshot = useDraftFacts(draft)
   const { meetingId } = snapshot
   const isEditable = snapshot.isHydrated && !snapshot.hydrationFailed
   useLocalNoteDraftLifecycle(draft)

@@ -2,7 +2,7 @@ import { useLayoutEffect } from 'react'
 import { useLiveInsightsTabAnalytics } from '../../../live-insights/use-live-insights-tab-analytics.ts'
 import { useIsLiveMeetingWorkspaceEnabled, useMeetingAssist } from '../../../live-insights/use-meeting-assist.ts'
 import { useRecordingContentTab } from '../../../live-insights/use-recording-content-tab.ts'
-import type { LocalNoteDraftSnapshot } from '../../../notes/drafts/draft-snapshot.ts'
+import type { DraftFacts } from '../../../notes/drafts/use-draft-facts.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { useRememberedTab } from '../../tabs/meeting-tab-preferences.ts'
 import { getAvailableMeetingTabs, getPreferredMeetingTab } from '../../tabs/meeting-tabs.ts'
@@ -11,7 +11,7 @@ import { useCaptureState } from '../use-capture-state.ts'
 /** The tabs of a note that began on this device, and the one that shows. */
 export function useDraftTabs(
   draft: LocalNoteDraft,
-  { meetingId, sessionId }: LocalNoteDraftSnapshot,
+  { meetingId, sessionId }: DraftFacts,
   summary: { hasGeneratedSummary: boolean; isRequested: boolean }
 ) {
   const hasSummaryTab = summary.hasGeneratedSummary || summary.isRequested

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import type { Meeting } from '#packages/openapi-client/operations/index.ts'
-import type { LocalNoteDraftSnapshot } from '../../../notes/drafts/draft-snapshot.ts'
+import type { DraftFacts } from '../../../notes/drafts/use-draft-facts.ts'
 import { DEFAULT_LOCAL_NOTE_TITLE } from '../../../notes/drafts/draft-title.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { failTitleSave, parseServerTimestamp, renameMeeting, showTitleInRecording } from '../rename-meeting.ts'
@@ -8,7 +8,7 @@ import { failTitleSave, parseServerTimestamp, renameMeeting, showTitleInRecordin
 /** The title of a draft, kept in step with that of its meeting in both directions. */
 export function useDraftTitle(
   draft: LocalNoteDraft,
-  { meetingId, title, titleSyncPending }: LocalNoteDraftSnapshot,
+  { meetingId, title, titleSyncPending }: DraftFacts,
   meeting: Meeting | undefined
 ) {
   const serverTitle = meeting?.title

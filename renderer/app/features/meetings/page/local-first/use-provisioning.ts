@@ -5,7 +5,7 @@ import { toast, dismissToast, generateToastId } from '#packages/ui/index.ts'
 import { detach } from '../../../../base/error-reporting/detach.ts'
 import { useOnlineStatus } from '../../../../base/network/use-online-status.ts'
 import { meetingRouteIdForLocalDraft } from '../../../notes/drafts/draft-route.ts'
-import type { LocalNoteDraftSnapshot } from '../../../notes/drafts/draft-snapshot.ts'
+import type { DraftFacts } from '../../../notes/drafts/use-draft-facts.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { continueInNewLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
 import { failureText } from '../../../notes/failure-text.ts'
@@ -21,7 +21,7 @@ export interface Provisioning {
 }
 
 /** Provisions the draft that a page shows. The run belongs to the draft, and goes on when the page is left. */
-export function useProvisioning(draft: LocalNoteDraft, snapshot: LocalNoteDraftSnapshot): Provisioning {
+export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Provisioning {
   const { meetingId, meetingCreateAttempted, isHydrated, hydrationFailed, provisioningAttempt, provisioningBlocked } = snapshot
   const navigate = useNavigate()
   const isWaitingForNetwork = !useOnlineStatus() && !meetingId && !meetingCreateAttempted
