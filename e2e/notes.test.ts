@@ -24,7 +24,9 @@ async function start(home: string): Promise<{ app: RunningApp; page: Page }> {
     ...sound.environment
   }
   const app = new RunningApp({ home, environment })
-  onTestFinished(async () => void (await app.quit()))
+  onTestFinished(async () => {
+    await app.quit()
+  })
   const page = await app.mainPage()
   await openHomePage(page)
   return { app, page }
