@@ -15,23 +15,27 @@ const LATER_NOTES = 2
 const LATENCY_MS = 2_000
 /** What a person needs to find the button. */
 const LOOKING_MS = 1_500
+const PATIENCE_MS = 20_000
 
-/** Runs in the page: the time from the next press to the frame that shows a letter in a note. */
-const STOPWATCH = `new Promise((resolve) => addEventListener('pointerdown', ({ timeStamp }) => {
+/** Runs in the page: the time from the next press to the frame that shows a letter in a note. In a list, so that setting it does not wait for it. */
+const STOPWATCH = `[new Promise((resolve) => addEventListener('pointerdown', ({ timeStamp }) => {
   const look = () => document.querySelector('.ProseMirror')?.textContent
     ? setTimeout(() => resolve(performance.now() - timeStamp))
     : requestAnimationFrame(look)
   requestAnimationFrame(look)
-}, { once: true, capture: true }))`
+}, { once: true, capture: true }))]`
 
 async function timeNewNote(page: Page): Promise<number> {
   const button = page.getByRole('button', { name: 'New note' })
   await button.hover()
-  let time: number | undefined
-  const timing = page.evaluate<number>(STOPWATCH).then((milliseconds) => (time = milliseconds))
+  const stopwatch = await page.evaluateHandle<[Promise<number>]>(STOPWATCH)
+  let hasStopped = false
+  const timing = stopwatch.evaluate(([time]) => time).finally(() => (hasStopped = true))
   await page.mouse.down()
   await page.mouse.up()
-  while (time === undefined) await page.keyboard.press('x')
+  for (const end = Date.now() + PATIENCE_MS; !hasStopped; await page.keyboard.press('x')) {
+    if (Date.now() > end) throw new Error('No key reached the new note.')
+  }
   return await timing
 }
 

@@ -16,6 +16,8 @@ export function useAutoFocusOnEmpty(editor: Editor, provider: CollaborationProvi
       if (!isSynced || focusedEditor.current === editor || editor.isDestroyed || !editor.isEmpty || !editor.isEditable) return
       const focused = document.activeElement
       if (focused && focused !== document.body && !editor.view.dom.contains(focused)) return
+      // The command waits for the next frame, and a key typed until then would be lost.
+      editor.view.focus()
       editor.commands.focus('end')
       focusedEditor.current = editor
     }

@@ -8,6 +8,7 @@ import { LoadingWindow } from '../start-up/loading-window.tsx'
 import { useReopenImessageSetupAfterRestart } from '../../features/texts/imessage-setup-resume.ts'
 import { SessionProvider } from '../../base/session/session-provider.tsx'
 import { useInitializeSession } from '../../base/session/use-initialize-session.ts'
+import { useMeetingPageAhead } from './use-meeting-page-ahead.ts'
 
 /** The window of a signed-in user, once it is known who that is. */
 export function AuthenticatedLayout() {
@@ -18,6 +19,7 @@ export function AuthenticatedLayout() {
   const router = useRouter()
   // Most starts lead home. Its script comes while the session is being loaded.
   useEffect(() => detach(router.preloadRoute({ to: '/events' }), 'load the home page ahead'), [router])
+  useMeetingPageAhead(!loading && Boolean(session))
 
   if (loading || !session)
     return (
