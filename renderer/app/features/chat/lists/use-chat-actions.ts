@@ -1,0 +1,44 @@
+import { ChatService } from '#packages/openapi-client/index.ts'
+import type { UpdateChatBody } from '#packages/openapi-client/operations/index.ts'
+import { toast } from '#packages/ui/index.ts'
+import { reportError } from '../../../base/error-reporting/error-reporting.ts'
+import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
+import { findFastMeetingQAChatThread, useMeetingChatIndexStore } from '../../chat-state/meeting-chat-index-store.ts'
+import { isNotFound } from '../is-not-found.ts'
+import { refreshChatLists } from './use-chat-list.ts'
+
+const actions = { renameChat, deleteChat, toggleStar }
+
+/** What the user can do to a chat. The lists change only once the backend has agreed. */
+export function useChatActions() {
+  return actions
+}
+
+async function renameChat(chatId: string, title: string): Promise<void> {
+  if (!findFastMeetingQAChatThread(chatId)) return updateChat(chatId, { title }, 'chat-rename', "Couldn't rename chat")
+  useMeetingChatIndexStore.getState().updateThreadTitle(chatId, title)
+  const { chatInstances, setInstanceTitle } = useChatInstanceStore.getState()
+  for (const instance of chatInstances) if (instance.chatId === chatId) setInstanceTitle(instance.instanceId, title)
+}
+
+function toggleStar(chatId: string, starred: boolean): Promise<void> {
+  return updateChat(chatId, { starred }, 'chat-star', starred ? "Couldn't pin chat" : "Couldn't unpin chat")
+}
+
+/** Rejects when it fails: the caller tells the user. A chat that the backend no longer has counts as deleted. */
+async function deleteChat(chatId: string): Promise<void> {
+  const { error } = await ChatService.deleteChatApiV1ChatChatIdDelete({ path: { chat_id: chatId } })
+  if (error && !isNotFound(error)) {
+    reportError(error, { tags: { feature: 'chat-delete' } })
+    throw error
+  }
+  useChatInstanceStore.getState().cleanupInstancesForChat(chatId)
+  await refreshChatLists()
+}
+
+async function updateChat(chatId: string, body: UpdateChatBody, feature: string, failure: string): Promise<void> {
+  const { error } = await ChatService.updateChatApiV1ChatChatIdPatch({ path: { chat_id: chatId }, body })
+  if (!error) return refreshChatLists()
+  reportError(error, { tags: { feature } })
+  toast({ variant: 'destructive', title: failure, description: 'Something went wrong. Please try again.' })
+}

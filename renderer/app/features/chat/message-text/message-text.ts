@@ -1,0 +1,6 @@
+import type { UIMessage } from 'ai'
+
+/** What a message says, without its steps and cards. */
+export function extractPlainText(message: Pick<UIMessage, 'parts'> | undefined, separator = ''): string {
+  return (message?.parts ?? []).flatMap((part) => (part.type === 'text' ? part.text : [])).join(separator)
+}
