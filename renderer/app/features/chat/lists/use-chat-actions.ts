@@ -14,14 +14,16 @@ export function useChatActions() {
   return actions
 }
 
-async function renameChat(chatId: string, title: string): Promise<void> {
+/** Answers whether it worked; of a failure the user has been told. */
+async function renameChat(chatId: string, title: string): Promise<boolean> {
   if (!findFastMeetingQAChatThread(chatId)) return updateChat(chatId, { title }, 'chat-rename', "Couldn't rename chat")
   useMeetingChatIndexStore.getState().updateThreadTitle(chatId, title)
   const { chatInstances, setInstanceTitle } = useChatInstanceStore.getState()
   for (const instance of chatInstances) if (instance.chatId === chatId) setInstanceTitle(instance.instanceId, title)
+  return true
 }
 
-function toggleStar(chatId: string, starred: boolean): Promise<void> {
+function toggleStar(chatId: string, starred: boolean): Promise<boolean> {
   return updateChat(chatId, { starred }, 'chat-star', starred ? "Couldn't pin chat" : "Couldn't unpin chat")
 }
 
@@ -36,9 +38,10 @@ async function deleteChat(chatId: string): Promise<void> {
   await refreshChatLists()
 }
 
-async function updateChat(chatId: string, body: UpdateChatBody, feature: string, failure: string): Promise<void> {
+async function updateChat(chatId: string, body: UpdateChatBody, feature: string, failure: string): Promise<boolean> {
   const { error } = await ChatService.updateChatApiV1ChatChatIdPatch({ path: { chat_id: chatId }, body })
-  if (!error) return refreshChatLists()
+  if (!error) return refreshChatLists().then(() => true)
   reportError(error, { tags: { feature } })
   toast({ variant: 'destructive', title: failure, description: 'Something went wrong. Please try again.' })
+  return false
 }
