@@ -20,7 +20,8 @@ const LOCAL_NAMES = new Set(['localhost', '127.0.0.1', '[::1]'])
 /** Everything that the backend answers over HTTP. */
 export function createApp(parts: BackendParts): Hono {
   const desktop = new Hono<SignedInEnvironment>()
-    .use(async (_context, next) => {
+    .use(async ({ req }, next) => {
+      parts.received.add('requests', [req.path])
       if (parts.latency.ms > 0) await wait(parts.latency.ms)
       await next()
     })

@@ -6,8 +6,10 @@ export class Received {
   readonly logs: unknown[] = []
   readonly monitoring: unknown[] = []
   readonly errorReports: unknown[] = []
+  /** The paths of its requests to the backend itself. */
+  readonly requests: string[] = []
 
-  add<Kind extends keyof Received & ('events' | 'logs' | 'monitoring' | 'errorReports')>(kind: Kind, entries: Received[Kind]): void {
+  add<Kind extends Exclude<keyof Received, 'add'>>(kind: Kind, entries: Received[Kind]): void {
     const kept: unknown[] = this[kind]
     kept.push(...entries)
     kept.splice(0, kept.length - KEPT_OF_EACH)

@@ -22,16 +22,14 @@ const MAX_EVENTS = 100
 export function useMyCalendarEvents() {
   const tick = useRelativeTime(NOW_TICK_MS)
   const query = useCalendarQuery(tick)
+  const nowMs = Math.max(tick, query.dataUpdatedAt)
   const events = query.data?.list_data
   const meetingIds = useMemo(() => [...new Set(events?.flatMap(({ data }) => data.meeting_id || []))], [events])
   const { byId } = useMeetingsWithRelationsByIds(meetingIds, { hydrateUiFields: false })
   const capturedMeetingId = useRecordingStore((recording) => (isNativeCaptureActive(recording) ? recording.meetingId : null))
 
   const allEvents = useMemo(() => events?.map((event) => withMeeting(event, byId)) ?? [], [events, byId])
-  const displayEvents = useMemo(
-    () => buildDisplayItems(allEvents, Math.max(tick, Date.now()), capturedMeetingId),
-    [allEvents, tick, capturedMeetingId]
-  )
+  const displayEvents = useMemo(() => buildDisplayItems(allEvents, nowMs, capturedMeetingId), [allEvents, nowMs, capturedMeetingId])
   return { allEvents, displayEvents, ...useLoadState(query), isFetching: query.isFetching, refetch: query.refetch }
 }
 

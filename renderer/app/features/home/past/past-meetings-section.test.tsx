@@ -1,0 +1,78 @@
+import { screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
+import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
+import { useRecordingStore } from '../../recording/state/recording-store.ts'
+import { PastMeetingsSection } from './past-meetings-section.tsx'
+
+const navigate = vi.hoisted(() => vi.fn(async () => {}))
+vi.mock('@tanstack/react-router', () => ({ useNavigate: () => navigate }))
+
+/** The end of the list is always in view. */
+class Watcher {
+  constructor(report: (entries: object[]) => void) {
+    this.observe = () => queueMicrotask(() => report([{ isIntersecting: true }]))
+  }
+  observe: () => void
+  disconnect() {}
+}
+
+beforeEach(() => {
+  vi.stubGlobal('IntersectionObserver', Watcher)
+  localStorage.clear()
+})
+
+const meeting = (id: string, day: number) => ({ data: { id, title: id, starts_at: new Date(2020, 0, day, 10).toISOString() } })
+const page = (page_index: number, has_more: boolean, ...meetings: object[]) =>
+  answer(200, { list_data: meetings.map((primary_meeting) => ({ primary_meeting })), cursor: { page_index, has_more } })
+const titles = () => [...document.querySelectorAll('li [id$=-title]')].map(({ textContent }) => textContent)
+
+function show(replies: Parameters<typeof fakeReplies>[0], drafts: object[] = []) {
+  const sent = fakeReplies(replies, { noteDraft: { listUnsent: async () => drafts } })
+  renderSignedIn(<PastMeetingsSection mountedAt={0} />)
+  return sent
+}
+
+it('does not ask again by itself for a page that failed, and goes on after a retry', async () => {
+  let isDown = true
+  const sent = show({
+    _list_grouped: ({ cursor: { page_index: index } }) =>
+      isDown && index === 2 ? answer(500, {}) : page(index, index < 3, meeting(`Call ${index}`, 9 - index))
+  })
+  await screen.findByText('Couldn’t refresh meetings. Showing saved meetings.')
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(sent('_list_grouped')).toHaveLength(2)
+  isDown = false
+  await userEvent.click(screen.getByRole('button', { name: 'Retry' }))
+  await waitFor(() => expect(titles()).toEqual(['Call 1', 'Call 2', 'Call 3']))
+})
+
+it('lists unfinished recordings in their place, but not the one that is running', async () => {
+  useRecordingStore.setState({ meetingId: 'Running' })
+  show({
+    _list_grouped: () => page(1, false, meeting('New', 7), meeting('Both', 5), meeting('Old', 3)),
+    active_meetings_from_local_sessions: () =>
+      answer(200, { list_data: [meeting('Running', 8), meeting('Cut off', 4), meeting('Both', 5)] })
+  })
+  await waitFor(() => expect(titles()).toEqual(['New', 'Both', 'Cut off', 'Old']))
+  expect(screen.getAllByRole('heading', { level: 3 })[0]!.textContent).toBe('Jan 7, 2020')
+})
+
+it('leads back to a note that only this device has, offline too', async () => {
+  show({ _list_grouped: () => answer(0, '', true) }, [{ draftId: 'd1', title: 'Thoughts', createdAt: 1, yjsStateBase64: 'AAA=' }])
+  await screen.findByText("You're offline")
+  await screen.findByText('On this device only', {}, { timeout: 30_000 })
+  await userEvent.click(screen.getByRole('button', { name: /Thoughts/ }))
+  expect(navigate).toHaveBeenCalledWith({ to: '/meetings/$meetingId', params: { meetingId: expect.stringMatching(/.d1$/) } })
+})
+
+it('lists the user’s own meetings until they choose all, and remembers that', async () => {
+  localStorage.setItem('meeting-view-preference', 'all')
+  show({ _list_grouped: (body) => (JSON.stringify(body).includes('"ann"') ? page(1, false) : page(1, false, meeting('Tom’s', 1))) })
+  await screen.findByText('No recorded meetings')
+  await userEvent.click(screen.getByRole('button', { name: 'Meeting scope: My meetings' }))
+  await userEvent.click(screen.getByRole('menuitemradio', { name: 'All meetings' }))
+  await screen.findByText('Tom’s')
+  expect(localStorage.getItem('meeting-view-preference')).toBe('"all"')
+})
