@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import { readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
+import { XmlElement } from 'yjs'
+import { NOTE_FRAGMENT, readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
 import { setUpEditorTests } from './support/editor-tests.ts'
 
 const open = setUpEditorTests()
@@ -16,7 +17,9 @@ describe('writing a note', () => {
 
     await note.type('## Plan{Enter}- one{Enter}{Tab}two{Enter}{Enter}{Enter}> "so" **be** it{Enter}{Enter}``` ls "a"')
     expect(await note.markdown()).toBe('## Plan\n\n- one\n  - two\n\n> “so” **be** it\n\n```\nls "a"\n```')
-    const ids = readNoteContent(await note.stored()).content!.slice(0, 4).map(({ attrs }) => attrs?.id)
+    const ids = readNoteContent(await note.stored())
+      .content!.slice(0, 4)
+      .map(({ attrs }) => attrs?.id)
     expect(new Set(ids.filter(Boolean)).size).toBe(4)
 
     await note.type('{Control+z}')
@@ -63,7 +66,10 @@ describe('writing a note', () => {
     const note = await open(doc({ type: 'image', attrs: { src: PIXEL, 'data-align': 'center' } }), { withBen: true })
     const widthInBen = () => note.ben.locator('.editor-image-container').evaluate((element) => element.clientWidth)
 
-    for (const [travel, width] of [[50, 300], [-250, 96]] as const) {
+    for (const [travel, width] of [
+      [50, 300],
+      [-250, 96]
+    ] as const) {
       await note.ada.locator('.editor-image-container').hover()
       const handle = (await note.ada.locator('.editor-image-handle-right').boundingBox())!
       await note.page.mouse.move(handle.x + 3, handle.y + 10)
@@ -99,7 +105,15 @@ describe('writing a note', () => {
 describe('pasting', () => {
   it('keeps every kind of node through a cut and a paste', async () => {
     const content = doc(
-      { type: 'paragraph', content: [{ type: 'text', text: 'a' }, { type: 'citationRef', attrs: { citationNumber: 7 } }, { type: 'emoji', attrs: { name: 'tada' } }, { type: 'inlineMath', attrs: { latex: 'x<1' } }] },
+      {
+        type: 'paragraph',
+        content: [
+          { type: 'text', text: 'a' },
+          { type: 'citationRef', attrs: { citationNumber: 7 } },
+          { type: 'emoji', attrs: { name: 'tada' } },
+          { type: 'inlineMath', attrs: { latex: 'x<1' } }
+        ]
+      },
       { type: 'meetingBlock', attrs: { meetingId: 'm1', clipStart: 0 } },
       { type: 'htmlBlock', attrs: { html: '<b>Grüße 🎉</b>', height: 200 } },
       { type: 'imageUpload' },
@@ -109,7 +123,8 @@ describe('pasting', () => {
       { type: 'paragraph', content: [{ type: 'text', text: 'z' }] }
     )
     const note = await open(content)
-    const withoutIds = async () => JSON.parse(JSON.stringify(readNoteContent(await note.stored()), (key, value) => (key === 'id' ? undefined : value)))
+    const withoutIds = async () =>
+      JSON.parse(JSON.stringify(readNoteContent(await note.stored()), (key, value) => (key === 'id' ? undefined : value)))
     const before = await withoutIds()
 
     await note.continueNote()
@@ -122,7 +137,9 @@ describe('pasting', () => {
   it('takes lists and tables from other programs, and no script', async () => {
     const note = await open()
     await note.continueNote()
-    await note.paste('<h2>Plan</h2><ol><li><b>One</b></li></ol><script>alert(1)</script><table><tr><td style="background-color: red">A</td></tr></table><p><a href="javascript:alert(1)">Go</a></p>')
+    await note.paste(
+      '<h2>Plan</h2><ol><li><b>One</b></li></ol><script>alert(1)</script><table><tr><td style="background-color: red">A</td></tr></table><p><a href="javascript:alert(1)">Go</a></p>'
+    )
     expect(await note.markdown()).toMatch(/^## Plan\n\n1\. \*\*One\*\*\s+\|.*\| A +\|\s+Go$/s)
     expect(await note.ada.locator('td').evaluate((cell) => cell.style.backgroundColor)).toBe('red')
   })
@@ -131,7 +148,10 @@ describe('pasting', () => {
 describe('what others put into a note', () => {
   it('brings no styles of its own, and stays stored as it came', async () => {
     const cover = 'red;position:fixed;inset:0;background:url(https://evil.test/a)'
-    const marks = [{ type: 'textStyle', attrs: { color: cover } }, { type: 'highlight', attrs: { color: cover } }]
+    const marks = [
+      { type: 'textStyle', attrs: { color: cover } },
+      { type: 'highlight', attrs: { color: cover } }
+    ]
     const paragraph = { type: 'paragraph', attrs: { textAlign: `left;color:${cover}` }, content: [{ type: 'text', text: 'Hello', marks }] }
     const cell = { type: 'tableCell', attrs: { backgroundColor: cover }, content: [paragraph] }
     const note = await open(doc({ type: 'table', content: [{ type: 'tableRow', content: [cell] }] }))
@@ -144,9 +164,24 @@ describe('what others put into a note', () => {
 
   it('loads pictures only from the web or from the note itself', async () => {
     const sources = ['file://host/share/x.png', '\\\\host\\share\\x.png', '//host/x.png', 'https://example.com/a.png', PIXEL]
-    const note = await open(doc(...sources.map((src) => ({ type: 'image', attrs: { src } }))))
-    expect(await note.ada.locator('img[src]').evaluateAll((images) => images.map((image) => image.getAttribute('src')))).toEqual(sources.slice(3))
-    expect(note.requests.filter((address) => address.includes('host'))).toEqual([])
+    const note = await open('', { note: 'other' })
+    const complaints: string[] = []
+    note.page.on('console', (message) => complaints.push(message.text()))
+    await note.write(doc(...sources.map((src) => ({ type: 'image', attrs: { src } })), { type: 'paragraph' }))
+    await note.change({ note: 'test' })
+    const shown = await note.ada.locator('img[src]').evaluateAll((images) => images.map((image) => image.getAttribute('src')))
+    expect(shown).toEqual(sources.slice(3))
+
+    await note.continueNote()
+    await note.type('{Control+a}{Control+x}')
+    expect(await note.markdown()).toBe('')
+    await note.type('{Control+v}')
     expect(await note.markdown()).toContain(sources[0])
+
+    // A note of another schema gets an editor of its own, so this is also a closing and an opening.
+    await note.edit((ydoc) => ydoc.getXmlFragment(NOTE_FRAGMENT).push([new XmlElement('variable')]))
+    await note.page.getByRole('alert').waitFor()
+    await note.change({ note: 'other' })
+    expect([...note.requests, ...complaints].filter((text) => text.includes('host'))).toEqual([])
   })
 })

@@ -113,7 +113,7 @@ function NoteCanvas({
 
 function ForeignNoteNotice() {
   return (
-    <Alert variant="info" className="mb-4">
+    <Alert className="mb-4 bg-secondary text-secondary">
       <LockIcon />
       <AlertDescription>
         {translate(

@@ -3,7 +3,7 @@ import { NodeViewWrapper, ReactNodeViewRenderer, type ReactNodeViewProps } from 
 import { ImageOffIcon } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState, type MouseEvent as ReactMouseEvent } from 'react'
 import { image } from '../../schema/nodes/image.ts'
-import { isShowableImageSource } from './image-source.ts'
+import { guardedSourceAttribute, isShowableImageSource } from './image-source.ts'
 
 const SIDES = ['left', 'right'] as const
 
@@ -115,4 +115,10 @@ function isViewsOwn({ event: { type, target } }: { event: Event }): boolean {
   return !/^(mousedown|drag|drop)/.test(type) || (target instanceof Element && target.matches('.editor-image-handle'))
 }
 
-export const imageWithView = image.extend({ addNodeView: () => ReactNodeViewRenderer(ImageNodeView, { stopEvent: isViewsOwn }) })
+export const imageWithView = image.extend({
+  addAttributes() {
+    // The editor also draws the plain HTML form, for a moment, before the view takes over and after it has gone.
+    return { ...this.parent?.(), src: guardedSourceAttribute }
+  },
+  addNodeView: () => ReactNodeViewRenderer(ImageNodeView, { stopEvent: isViewsOwn })
+})
