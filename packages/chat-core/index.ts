@@ -1,0 +1,6 @@
+export { MessageConversionError, type ChatStatus } from 'ai'
+export * from './engine/chat.ts'
+export * from './model/index.ts'
+export type { ChatTransportLogger } from './room/room-log.ts'
+export { createDomChatTransportHost } from './room/transport-host.ts'
+export type * from './transports/transport-options.ts'
