@@ -15,6 +15,8 @@ const LATER_NOTES = 2
 const LATENCY_MS = 2_000
 /** What a person needs to find the button. */
 const LOOKING_MS = 1_500
+/** Keys without any pause would keep the page from drawing. */
+const KEY_PAUSE_MS = 10
 const PATIENCE_MS = 20_000
 
 /** Runs in the page: the time from the next press to the frame that shows a letter in a note. In a list, so that setting it does not wait for it. */
@@ -33,7 +35,8 @@ async function timeNewNote(page: Page): Promise<number> {
   const timing = stopwatch.evaluate(([time]) => time).finally(() => (hasStopped = true))
   await page.mouse.down()
   await page.mouse.up()
-  for (const end = Date.now() + PATIENCE_MS; !hasStopped; await page.keyboard.press('x')) {
+  for (const end = Date.now() + PATIENCE_MS; !hasStopped; await wait(KEY_PAUSE_MS)) {
+    await page.keyboard.press('x')
     if (Date.now() > end) throw new Error('No key reached the new note.')
   }
   return await timing
