@@ -9,6 +9,7 @@ import type { ApiFetchRequest, ApiFetchResponse } from '#shared/session/api-fetc
 import type { DesktopSession } from '../../../base/session/desktop-session.ts'
 import { SessionProvider } from '../../../base/session/session-provider.tsx'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
+import { wait } from '../../../base/time/wait.ts'
 import { DEFAULT_SUMMARY_TEMPLATE_ID } from '../../meeting-records/summary-view.ts'
 import { evictAllLocalNoteDrafts } from '../../notes/drafts/draft-registry.ts'
 import { createLocalNoteDraft } from '../../notes/drafts/open-draft.ts'
@@ -121,7 +122,9 @@ it('keeps an open note through an outage, but not once the meeting is gone', asy
   for (const failure of [NO_ANSWER, answer(503, {})]) {
     answers['meetings/_list'] = () => failure
     await refetchAll()
-    await expect(waitFor(() => expect(note.isConnected).toBe(false), { timeout: 50 })).rejects.toThrow()
+    // The cache tells its readers in a task of its own.
+    await act(() => wait(0))
+    expect(note.isConnected).toBe(true)
   }
   answers['meetings/_list'] = () => answer(404, {})
   await refetchAll()
@@ -139,6 +142,7 @@ it('does not show one meeting’s preparation as running on the next', async () 
   await screen.findByText('Generating meeting prep…')
   await go('/meetings/b')
   await screen.findByText('Get ready for the meeting')
+  expect(screen.queryByText('Generating meeting prep…')).toBeNull()
 })
 
 it('leaves a user who has gone elsewhere there, and hands over on the way back, though the device refuses the draft', async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { RelatedObjectField } from '#packages/list-filter/index.ts'
 import { useMeeting } from '../../meeting-records/use-meeting.ts'
 import { useSummaryRequest } from '../summary/use-meeting-summary.ts'
@@ -18,9 +18,8 @@ export function useFollowedMeeting(meetingId: string | null, { processing = fals
 
   const isAnalyzing = lookup.meeting?.meeting_status === 'analyzing'
   const isRecorded = lookup.meeting?.is_recorded === true
-  useEffect(() => {
-    setPollsForStatus((polls) => isAnalyzing || ((polls || processing) && !isRecorded))
-  }, [isAnalyzing, isRecorded, processing])
+  const shouldPoll = isAnalyzing || ((pollsForStatus || processing) && !isRecorded)
+  if (shouldPoll !== pollsForStatus) setPollsForStatus(shouldPoll)
 
   return lookup
 }

@@ -18,6 +18,7 @@ export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
 
   // The user may have started it from the dock since a run that failed.
   const recording = useRecordingStore.getState()
+  if (useActiveRecordingStore.getState().meetingId === meetingId) return
   if (recording.pausedMeetingId === meetingId || (recording.meetingId === meetingId && isRecordingLive(recording))) return
   try {
     if (await isBeingRecorded(meetingId)) return

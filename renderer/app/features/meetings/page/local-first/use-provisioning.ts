@@ -41,13 +41,17 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
   const retryFromToast = useEffectEvent(retry)
   useEffect(() => {
     if (!mayRun) return
-    // Only the page can try again, so the offer goes with it.
-    let isShown = true
+    // The toast's offer holds for one press, and only while the page is there to take it up.
+    let isOffered = true
+    const takeOffer = () => {
+      if (isOffered) retryFromToast()
+      isOffered = false
+    }
     draft
       .beginProvisioning(() => provisionDraft(draft))
-      .catch((error: unknown) => tellFailure(draft, provisioningAttempt, error, isShown ? () => retryFromToast() : undefined))
+      .catch((error: unknown) => tellFailure(draft, provisioningAttempt, error, isOffered ? takeOffer : undefined))
     return () => {
-      isShown = false
+      isOffered = false
       dismissToast(failureToastId(draft, provisioningAttempt))
     }
   }, [draft, mayRun, provisioningAttempt])
