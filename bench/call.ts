@@ -9,7 +9,7 @@ import { openHomePage } from '../e2e/support/open-home-page.ts'
 import { addLongTalk, openMeeting, planMeeting } from '../e2e/support/planned-meeting.ts'
 import { eventually, RunningApp } from '../e2e/support/running-app.ts'
 import { signedInHome } from '../e2e/support/signed-in-home.ts'
-import { isBrowser, megabytes, processesOf, secondsOf, sum } from './support/process-usage.ts'
+import { megabytes, processesOf, secondsOf, sum, type ProcessState } from './support/process-usage.ts'
 
 // What the whole app takes from the machine during a call in which somebody is always speaking: the main process, its helpers and
 // the browser, without the backend. The meeting has four hours of transcript already.
@@ -81,11 +81,12 @@ async function measure(app: RunningApp, label: string, aimPercent?: number): Pro
   const before = processesOf(app.pid)
   await wait(MEASURED_MS)
   const after = processesOf(app.pid)
-  const shareOf = (counts: typeof isBrowser) => {
+  const shareOf = (counts: (one: ProcessState) => boolean) => {
     const seconds = secondsOf(after.filter(counts)) - secondsOf(before.filter(counts))
     return `${((seconds / MEASURED_MS) * 1000 * 100).toFixed(1)} %`
   }
   const aim = aimPercent ? ` (aim: under ${aimPercent} %)` : ''
   console.log(`${label}: ${shareOf(() => true)} of a core${aim}, ${sum(after.map(megabytes)).toFixed(0)} MB`)
-  console.log(`  the browser ${shareOf(isBrowser)}, the main process ${shareOf(({ pid }) => pid === app.pid)}`)
+  const names = [...new Set(after.map(({ name }) => name))]
+  console.log(`  ${names.map((name) => `${name.trim()} ${shareOf((one) => one.name === name)}`).join(', ')}`)
 }

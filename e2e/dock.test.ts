@@ -81,7 +81,10 @@ it('takes a meeting from its start to its notes', async () => {
   await button('Stop recording: Tidewell: prices').click()
   await eventually(async () => !(await isRecording()))
   await openMeeting(page, meetingId)
-  await button('Generate notes').click()
+  await button('Open transcripts').click()
+  await shows(LATER)
+  // A person's click takes a moment, in which the button has to stay where it is.
+  await button('Generate notes').click({ delay: 200 })
   await eventually(() => backend.records.of('meeting').get(meetingId)?.meeting_status === 'completed')
   await dockButton('Resume').waitFor()
   expect(await button('Generate notes').count()).toBe(0)

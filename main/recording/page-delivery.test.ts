@@ -64,3 +64,11 @@ it('ignores the page of a window that has been replaced', () => {
   page.emit('process-gone')
   expect(delivery.diagnostics().rendererReady).toBe(true)
 })
+
+it('spares a hidden window the levels, and nothing else', () => {
+  delivery.adopt({ page, isDestroyed: false, isHidden: true } as unknown as AppWindow)
+  delivery.markReady([])
+  delivery.sendIfSeen('recording:audio-level', { level: 0, rmsLevel: 0, peakLevel: 0, dbLevel: 0 })
+  delivery.send('recording:realtime-transcript', sentence(1))
+  expect(sent()).toEqual([sentence(1)])
+})

@@ -59,7 +59,12 @@ export class PageDelivery {
     this.#held.push({ channel, data, heldAtMs: Date.now() } as HeldEvent)
   }
 
-  /** Sends what is worth nothing later. Answers whether a page was there to hear it. */
+  /** Sends what is worth nothing later, and nothing to a window that nobody sees. */
+  sendIfSeen<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): void {
+    if (!this.#window?.isHidden) this.sendIfReady(channel, data)
+  }
+
+  /** Answers whether a page was there to hear it. */
   sendIfReady<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): boolean {
     if (!this.#isReady || !this.#window || this.#window.isDestroyed) return false
     this.#window.page.send(channel, data)

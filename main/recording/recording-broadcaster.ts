@@ -36,7 +36,7 @@ export abstract class RecordingBroadcaster extends EventEmitter<RecordingService
 
   /** For what is worth nothing later, such as the level of the sound. */
   protected broadcastEphemeral<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): void {
-    this.delivery.sendIfReady(channel, data)
+    this.delivery.sendIfSeen(channel, data)
     this.emitToAll(channel, data)
   }
 

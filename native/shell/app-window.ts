@@ -84,6 +84,10 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     return this.#isFullScreen
   }
 
+  get isHidden(): boolean {
+    return !this.#isVisible
+  }
+
   show(): void {
     if (this.#isVisible) return
     this.#isVisible = true

@@ -40,14 +40,20 @@ export function mergeTranscriptEntries(
   const entries = pastSentences.map(({ speaker, text, startTimestampMs }): TranscriptDisplayEntry => {
     return { speaker, text, at: startTimestampMs, source: 'past', isFinal: true, isSelf: selfSpeaker !== null && speaker === selfSpeaker }
   })
-  const savedTexts = new Set(pastSentences.map(({ text }) => normalize(text)))
-  for (const { speaker, text, timestampMs, isFinal, window } of liveEntries) {
-    if (savedTexts.has(normalize(text))) continue
+  const savedTexts = new Set(pastSentences.map(wordsOf))
+  for (const line of liveEntries) {
+    if (savedTexts.has(wordsOf(line))) continue
+    const { speaker, text, timestampMs, isFinal, window } = line
     entries.push({ speaker, text, at: timestampMs, source: 'live', isFinal, isSelf: window?.track === MICROPHONE_TRACK })
   }
   return entries
 }
 
-function normalize(text: string): string {
-  return text.trim().toLowerCase()
+/** The merge runs for every word that is heard, over thousands of lines that have not changed. */
+const knownWords = new WeakMap<object, string>()
+
+function wordsOf(line: { text: string }): string {
+  let words = knownWords.get(line)
+  if (words === undefined) knownWords.set(line, (words = line.text.trim().toLowerCase()))
+  return words
 }

@@ -43,7 +43,7 @@ function Wave({ isLive }: { isLive: boolean }) {
       {WAVE_HEIGHTS.map((height, index) => (
         <span
           key={index}
-          className={cn('w-0.5 rounded-full', isLive ? 'bg-(--badge-green-dot)' : 'bg-(--text-primary)')}
+          className={cn('w-0.5 rounded-full', isLive ? 'bg-(--badge-green-dot) will-change-[scale]' : 'bg-(--text-primary)')}
           style={{ height }}
         />
       ))}

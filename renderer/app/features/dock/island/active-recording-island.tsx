@@ -21,7 +21,7 @@ export function ActiveRecordingIsland({ title, status, onOpen, onStop, isStoppin
     <div
       data-closing={isStopping || undefined}
       className={cn(
-        'group flex h-8 max-w-[min(360px,36vw)] rounded-full border bg-primary text-x-small shadow-sm transition duration-200 hover:-translate-y-px',
+        'group mt-2 flex h-8 max-w-[min(360px,36vw)] rounded-full border bg-primary text-x-small shadow-sm transition duration-200 hover:-translate-y-px',
         'data-closing:pointer-events-none data-closing:scale-90 data-closing:opacity-0'
       )}
     >

@@ -2,7 +2,9 @@ import { Sparkles } from 'lucide-react'
 import { m } from 'motion/react'
 import { useEffect, useEffectEvent } from 'react'
 import { Button, cn, dismissToast, generateToastId, toast } from '#packages/ui/index.ts'
+import { DOCK_KEEP_OPEN_PROPS } from '../../chat-state/dock-keep-open.ts'
 import { DOCK_CONTROL_RADIUS_CLASS } from '../../chat-state/dock-layout.ts'
+import { useDockStore } from '../../chat-state/dock-store.ts'
 import { useMeetingSummaryPrompt, type PromptedMeeting } from './use-meeting-summary-prompt.ts'
 
 /** Offers to write a meeting's notes: as a button above the dock, or as a toast when it has notes that are out of date. */
@@ -31,12 +33,18 @@ export function DockSummaryPrompt(meeting: PromptedMeeting) {
     }
   }, [kind, meetingId])
 
-  return kind === 'generate' && <SummaryPromptButton onGenerate={generate} />
+  function generateInSight(): void {
+    useDockStore.getState().setMode({ kind: 'meeting', meetingId }, 'none')
+    generate()
+  }
+
+  return kind === 'generate' && <SummaryPromptButton onGenerate={generateInSight} />
 }
 
+/** It rides on the dock's panel. If the press itself closed that, the button would be gone from under the pointer before the click. */
 function SummaryPromptButton({ onGenerate }: { onGenerate: () => void }) {
   return (
-    <m.div initial={{ opacity: 0, y: 8 }} animate={{ opacity: 1, y: 0 }} transition={{ duration: 0.2, ease: 'easeOut' }}>
+    <m.div {...DOCK_KEEP_OPEN_PROPS} initial={{ opacity: 0, y: 8 }} animate={{ opacity: 1, y: 0 }} transition={{ duration: 0.2, ease: 'easeOut' }}>
       <Button size="lg" onClick={onGenerate} className={cn(DOCK_CONTROL_RADIUS_CLASS, 'shadow-lg')}>
         <Sparkles aria-hidden />
         Generate notes

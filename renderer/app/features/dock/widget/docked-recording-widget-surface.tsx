@@ -41,6 +41,8 @@ export function DockedRecordingWidgetSurface({
     return () => setPanelHeight(undefined)
   }, [panelHeight, setPanelHeight])
 
+  useHandedOnFocus(footerNode)
+
   const footer = (
     <div className="relative flex items-center">
       <UnifiedCompactControls {...controls} action={compactAction} expanded={expanded} onExpand={() => onExpandedChange(!expanded)} />
@@ -58,4 +60,19 @@ export function DockedRecordingWidgetSurface({
       {expanded && panelNode && createPortal(children, panelNode)}
     </>
   )
+}
+
+let hadFocus = false
+
+/** Each state has buttons of its own. Whoever pressed one with the keyboard is still in the widget afterwards. */
+function useHandedOnFocus(footer: HTMLElement | null): void {
+  useLayoutEffect(() => {
+    if (!footer) return undefined
+    if (hadFocus) footer.querySelector('button')?.focus()
+    return () => {
+      hadFocus = footer.querySelector(':focus-visible') !== null
+      // The next state is drawn in the same step, or there is none.
+      queueMicrotask(() => (hadFocus = false))
+    }
+  }, [footer])
 }

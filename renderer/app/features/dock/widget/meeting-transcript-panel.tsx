@@ -1,6 +1,7 @@
 import { useMemo, type ReactNode } from 'react'
 import { mergeTranscriptEntries } from '#packages/transcript-view/index.ts'
 import type { LiveTranscriptEntry } from '#shared/windows/live-transcript.ts'
+import { useLastSeen } from '../../../base/time/use-last-seen.ts'
 import { useMeetingTranscript } from '../../meeting-records/use-meeting-transcript.ts'
 import { useSelfSpeaker } from '../../recording/live-entries/use-live-transcript-entries.ts'
 import { TranscriptWidgetPanel } from '../transcript/transcript-widget-panel.tsx'
@@ -23,6 +24,7 @@ export function MeetingTranscriptPanel({ meetingId, liveEntries = NO_ENTRIES, ..
     () => sentences.map(({ speaker, text, start_timestamp }) => ({ speaker, text, startTimestampMs: Date.parse(start_timestamp) })),
     [sentences]
   )
-  const entries = useMemo(() => mergeTranscriptEntries(saved, liveEntries, selfSpeaker), [saved, liveEntries, selfSpeaker])
+  const live = useLastSeen(liveEntries)
+  const entries = useMemo(() => mergeTranscriptEntries(saved, live, selfSpeaker), [saved, live, selfSpeaker])
   return <TranscriptWidgetPanel entries={entries} isLoading={isLoading} {...panel} />
 }
