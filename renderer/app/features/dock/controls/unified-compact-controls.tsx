@@ -92,7 +92,8 @@ function PrimaryControl(action: CompactControlAction) {
         type="button"
         aria-label={label}
         disabled={disabled}
-        onClick={onClick}
+        // Stop takes the place of Start, and would get the second half of a double click.
+        onClick={({ detail }) => detail <= 1 && onClick?.()}
         className={cn(SEGMENT, PRESSABLE, 'disabled:cursor-not-allowed disabled:opacity-50', showLabel && 'pr-5 pl-4')}
       >
         <ActionFace {...action} />
