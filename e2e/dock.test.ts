@@ -40,7 +40,9 @@ const hasSaved = (meetingId: string, spoken: string) =>
 async function record(action: 'Start recording' | 'Resume'): Promise<void> {
   await dockButton(action).click()
   await dockButton('Stop').waitFor()
-  await eventually(() => page.evaluate(async () => (await window.desktopBridge.recording.getDiagnostics()).audioCapture?.systemAudio.flowing))
+  await eventually(() =>
+    page.evaluate(async () => (await window.desktopBridge.recording.getDiagnostics()).audioCapture?.systemAudio.flowing)
+  )
 }
 
 const isRecording = () => page.evaluate(async () => (await window.desktopBridge.recording.getState()).isRecording)
@@ -81,9 +83,8 @@ it('takes a meeting from its start to its notes', async () => {
   await button('Stop recording: Tidewell: prices').click()
   await eventually(async () => !(await isRecording()))
   await openMeeting(page, meetingId)
-  await button('Open transcripts').click()
   await shows(LATER)
-  // A person's click takes a moment, in which the button has to stay where it is.
+  // The transcript is still open. A person's click takes a moment, in which the button has to stay where it is.
   await button('Generate notes').click({ delay: 200 })
   await eventually(() => backend.records.of('meeting').get(meetingId)?.meeting_status === 'completed')
   await dockButton('Resume').waitFor()

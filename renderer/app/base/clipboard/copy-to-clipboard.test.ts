@@ -15,6 +15,6 @@ it('falls back to plain text, and tells of a failure only when that fails too', 
 
   writeText.mockRejectedValue(new Error('No text either'))
   await expect(copyToClipboard('Hi', { html: '<b>Hi</b>', itemName: 'Summary' })).rejects.toBe(refusal)
-  await expect(copyToClipboard('Hi')).rejects.toThrow()
+  await expect(copyToClipboard('Hi')).rejects.toThrow('No text either')
   expect(toast).toHaveBeenCalledExactlyOnceWith({ variant: 'destructive', description: 'Failed to copy summary' })
 })

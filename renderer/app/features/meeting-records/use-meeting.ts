@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { RelatedObjectField } from '#packages/list-filter/index.ts'
 import { apiClient } from '#packages/openapi-client/index.ts'
 import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
@@ -65,27 +65,22 @@ function usePropagationWindow(meetingId: string | null | undefined) {
   const [expiredFor, setExpiredFor] = useState<string | null>(null)
   const [restarts, setRestarts] = useState(0)
   useEffect(() => {
-    setExpiredFor(null)
     if (!meetingId) return undefined
     const timer = setTimeout(() => setExpiredFor(meetingId), FRESH_MEETING_MAX_WAIT_MS)
-    return () => clearTimeout(timer)
+    return () => {
+      clearTimeout(timer)
+      setExpiredFor(null)
+    }
   }, [meetingId, restarts])
-  const restart = useCallback(() => {
-    setExpiredFor(null)
-    setRestarts((count) => count + 1)
-  }, [])
+  const restart = useCallback(() => setRestarts((count) => count + 1), [])
   return { hasExpired: expiredFor !== null && expiredFor === meetingId, restart }
 }
 
 /** While a meeting propagates, an answer may know less than the one before it. */
 function useRetainedRecord(queried: MeetingEntry | undefined, meetingId: string | null | undefined, isPropagating: boolean) {
-  const retained = useRef<{ meetingId: string; record: MeetingEntry }>(null)
-  const record = useMemo(() => {
-    const previous = retained.current?.meetingId === meetingId ? retained.current?.record : undefined
-    return isPropagating ? retainFreshMeetingRecord(queried, previous) : queried
-  }, [queried, meetingId, isPropagating])
-  useEffect(() => {
-    if (meetingId && record) retained.current = { meetingId, record }
-  }, [meetingId, record])
-  return record
+  const [retained, setRetained] = useState<{ meetingId: typeof meetingId; record: MeetingEntry }>()
+  const previous = retained?.meetingId === meetingId ? retained?.record : undefined
+  const knowsAsMuch = isFreshMeetingReady(queried) || !isFreshMeetingReady(previous)
+  if (isPropagating && queried && queried !== previous && knowsAsMuch) setRetained({ meetingId, record: queried })
+  return useMemo(() => (isPropagating ? retainFreshMeetingRecord(queried, previous) : queried), [queried, previous, isPropagating])
 }

@@ -26,6 +26,7 @@ export function TranscriptColumn({ entries, query, readOnly }: TranscriptColumnP
   const isSearching = normalizeQuery(query) !== ''
 
   // Heights are remembered by position: a live line keeps its place when it comes back as a saved sentence.
+  // oxlint-disable-next-line react/incompatible-library -- no compiler memoises this component
   const virtualizer = useVirtualizer({
     count: entries.length,
     getScrollElement: () => column.current,

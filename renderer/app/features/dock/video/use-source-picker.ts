@@ -58,14 +58,15 @@ export function useSourcePicker({ meetingId, video, isWanted, hasLocalVideo }: S
   useEffect(() => {
     if (!windowPickerRequested) return
     clearWindowPickerRequest()
+    // oxlint-disable-next-line react/set-state-in-effect -- the request comes from outside and is taken once
     if (isWanted && controller.getState().status !== 'error') setIsOpen(true)
     else settleSourcePrompt()
   }, [windowPickerRequested, isWanted, controller, clearWindowPickerRequest, settleSourcePrompt])
 
   useEffect(() => {
-    if (isWanted) return
-    setIsOpen(false)
+    if (isWanted) return () => setIsOpen(false)
     settleSourcePrompt()
+    return undefined
   }, [isWanted, settleSourcePrompt])
 
   useEffect(() => () => settleSourcePrompt(), [settleSourcePrompt])
