@@ -9,7 +9,7 @@ import { signedInHome } from '../e2e/support/signed-in-home.ts'
 // The home page with few and with many past meetings: how soon its first rows show, and what it costs to come back to it from a
 // meeting after scrolling to the end.
 
-const ROUNDS = 9
+const ROUNDS = 15
 const ROWS = 'li[data-testid^=meeting-row-]'
 
 /** Runs in the page: settles with the page's time at the frame that shows so many rows. */
@@ -33,8 +33,11 @@ function givePastMeetings({ records }: Backend, count: number): void {
 }
 
 async function timeFirstRows(page: Page): Promise<number> {
+  await page.bringToFront()
   await page.reload()
-  return await page.evaluate<number>('window.firstRows')
+  const time = await page.evaluate<number>('window.firstRows')
+  await page.waitForTimeout(300)
+  return time
 }
 
 async function timeReturn(page: Page, { received }: Backend, count: number) {
@@ -52,7 +55,7 @@ async function timeReturn(page: Page, { received }: Backend, count: number) {
   return { time, requests: [...received.requests] }
 }
 
-async function measure(count: number) {
+async function startWith(count: number) {
   const backend = await startBackend()
   givePastMeetings(backend, count)
   const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host }
@@ -60,11 +63,13 @@ async function measure(count: number) {
   const page = await app.mainPage()
   await openHomePage(page)
   await page.addInitScript(`window.firstRows = ${rowsShown(1)}`)
-  const firstRows: number[] = []
-  for (let round = 0; round < ROUNDS; round++) firstRows.push(await timeFirstRows(page))
+  return { count, backend, app, page, firstRows: [] as number[] }
+}
 
-  while ((await page.locator(ROWS).count()) < count)
-    await page.locator('[data-scroll-restoration-id=meetings-home]').evaluate((list) => list.scrollTo(0, list.scrollHeight))
+async function finish({ count, backend, app, page, firstRows }: Awaited<ReturnType<typeof startWith>>) {
+  await page.bringToFront()
+  const list = page.locator('[data-scroll-restoration-id=meetings-home]')
+  while ((await page.locator(ROWS).count()) < count) await list.evaluate((element) => element.scrollTo(0, element.scrollHeight))
   const returns = []
   for (let round = 0; round < 3; round++) returns.push(await timeReturn(page, backend, count))
 
@@ -78,7 +83,10 @@ function median(times: number[]): number {
   return Math.round(times.sort((one, other) => one - other)[times.length >> 1]!)
 }
 
-const [few, many] = [await measure(20), await measure(1000)]
+const runs = [await startWith(20), await startWith(1000)] as const
+// In turns, so that whatever else the machine does weighs on both.
+for (let round = 0; round < ROUNDS; round++) for (const { page, firstRows } of runs) firstRows.push(await timeFirstRows(page))
+const [few, many] = [await finish(runs[0]), await finish(runs[1])]
 const ratio = (many.firstRows / few.firstRows).toFixed(2)
 console.log(`Home, first rows: ${few.firstRows} ms with 20 past meetings, ${many.firstRows} ms with 1,000: ${ratio} times (aim: 1.2)`)
 const pages = many.requests.filter((path) => path.endsWith('_list_grouped')).length

@@ -94,5 +94,5 @@ it('leads a new user from `npm start` to a recorded meeting with notes and a sum
   await button('Open account menu').click()
   await page.getByRole('menuitem', { name: 'Log out' }).click()
   await button('Sign in via browser').waitFor()
-  expect(app.log).not.toContain('[error]')
+  expect(app.log).not.toContain(' ERROR ')
 })

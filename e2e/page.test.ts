@@ -86,6 +86,13 @@ it('opens a page at its top, and goes back to where the last one was left', asyn
   await eventually(async () => (await scrolled()) === 0)
   await page.evaluate(() => history.back())
   await eventually(async () => (await scrolled()) === left)
+
+  await openHomePage(page)
+  await page.getByRole('button', { name: /Pipeline review/ }).click()
+  await page.getByRole('heading', { level: 1 }).waitFor()
+  await page.getByRole('button', { name: 'Back to home' }).click()
+  await page.getByRole('heading', { name: 'Upcoming' }).waitFor()
+  await eventually(async () => (await scrolled()) > 300)
   expect(await app.quit()).toBe(0)
 })
 
