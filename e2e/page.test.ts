@@ -88,7 +88,11 @@ it('opens a page at its top, and goes back to where the last one was left', asyn
   await eventually(async () => (await scrolled()) === left)
 
   await openHomePage(page)
-  await page.getByRole('button', { name: /Pipeline review/ }).click()
+  const row = page.getByRole('button', { name: /Pipeline review/ })
+  await row.scrollIntoViewIfNeeded()
+  // The page hears of scrolling with its next frame.
+  await page.evaluate(() => new Promise(requestAnimationFrame))
+  await row.click()
   await page.getByRole('heading', { level: 1 }).waitFor()
   await page.getByRole('button', { name: 'Back to home' }).click()
   await page.getByRole('heading', { name: 'Upcoming' }).waitFor()

@@ -42,7 +42,7 @@ async function openList(ids: string[], cursorOf = (page_index: number): object =
 }
 
 it('asks for each page once, and shows a meeting once that has moved on to the next', async () => {
-  const ids = [...'abcde']
+  const ids = 'abcde'.split('')
   const list = await openList(ids)
   expect(await list.loadMore()).toEqual([2])
   ids.unshift('z')
@@ -54,13 +54,13 @@ it.each([
   ['no page', {}, [[], []]],
   ['the first page every time', { page_index: 1 }, [[2], []]]
 ])('comes to an end with a backend that names %s', async (_case, cursor, asked) => {
-  const list = await openList([...'abcdef'], () => ({ ...cursor, has_more: true }))
+  const list = await openList('abcdef'.split(''), () => ({ ...cursor, has_more: true }))
   expect([await list.loadMore(), await list.loadMore()]).toEqual(asked)
 })
 
 it('reads only the first page on return, unless the others may have changed', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  const ids = [...'abcde']
+  const ids = 'abcde'.split('')
   const list = await openList(ids)
   await list.loadMore()
   await list.loadMore()

@@ -18,7 +18,7 @@ export function Workspace({ path, isBesideSidebar, children }: WorkspaceProps) {
   return (
     <div
       className={cn(
-        'relative my-2 mr-2 min-w-0 flex-1 overflow-hidden rounded-container border bg-primary shadow-xs dark:border-light transition-[margin] duration-[220ms] ease-[cubic-bezier(0.4,0,0.2,1)]',
+        'relative my-2 mr-2 min-w-0 flex-1 overflow-clip rounded-container border bg-primary shadow-xs dark:border-light transition-[margin] duration-[220ms] ease-[cubic-bezier(0.4,0,0.2,1)]',
         !isBesideSidebar && 'ml-2'
       )}
       // Pages leave this much room at their end.
