@@ -68,11 +68,15 @@ async function letGo(app: RunningApp): Promise<void> {
   await (await app.mainPage()).context().browser()!.close()
 }
 
-/** Each sentence is another, since the transcript shows no live line that it has saved already. */
+/**
+ * Each sentence is another, since the transcript shows no live line that it has saved already. The turns are long: each starts a
+ * program that plays it, which the capture takes for a change of the sound's route, and a real call has one such program.
+ */
 async function talk(call: AbortSignal): Promise<void> {
   for (let turn = 0; !call.aborted; turn++) {
-    const [people, months] = [NUMBERS[turn % NUMBERS.length], NUMBERS[Math.floor(turn / NUMBERS.length) % NUMBERS.length]]
-    await sound.say(`We would like to see the price for ${people} people and ${months} months.`, turn % 2 ? 'room' : 'speakers')
+    const months = NUMBERS[turn % NUMBERS.length]
+    const sentences = NUMBERS.slice(0, 4).map((people) => `We would like to see the price for ${people} people and ${months} months.`)
+    await sound.say(sentences.join(' '), turn % 2 ? 'room' : 'speakers')
   }
 }
 

@@ -18,7 +18,7 @@ export const secondsOf = (processes: ProcessState[]): number => sum(processes.ma
 export const isBrowser = ({ name }: ProcessState): boolean => /chrom|msedge/.test(name)
 
 /** A process and all that came from it, but for those left out and theirs. */
-export function processesOf(ancestor: number, isLeftOut = (_: ProcessState) => false): ProcessState[] {
+export function processesOf(ancestor: number, isLeftOut: (one: ProcessState) => boolean = () => false): ProcessState[] {
   const all = readProcesses()
   const family = all.filter(({ pid }) => pid === ancestor)
   for (const { pid } of family) family.push(...all.filter((one) => one.parent === pid && !isLeftOut(one)))
