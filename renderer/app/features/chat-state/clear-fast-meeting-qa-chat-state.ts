@@ -2,6 +2,7 @@ import { queryClient } from '#packages/openapi-client/index.ts'
 import { useAskKiroaPanelStore } from './ask-kiroa-panel-store.ts'
 import { useChatCanvasStore } from './canvas/chat-canvas-store.ts'
 import { useChatInstanceStore } from './chat-instance-store.ts'
+import { useComposerDrafts } from './composer-drafts.ts'
 import { useDockStore } from './dock-store.ts'
 import { useMeetingChatIndexStore } from './meeting-chat-index-store.ts'
 
@@ -14,5 +15,6 @@ export function clearFastMeetingQAChatState(): void {
   useAskKiroaPanelStore.setState(useAskKiroaPanelStore.getInitialState())
   useDockStore.setState(useDockStore.getInitialState())
   useChatCanvasStore.getState().closeCanvas()
+  useComposerDrafts.setState({}, true)
   for (const root of FAST_MEETING_QA_QUERY_ROOTS) queryClient.removeQueries({ queryKey: [root] })
 }

@@ -1,0 +1,54 @@
+import { Calendar, CircleHelp, ListChecks, Mail, MessageSquareText, Users, type LucideIcon } from 'lucide-react'
+import { Button, cn } from '#packages/ui/index.ts'
+import { DOCK_MAX_WIDTH_CLASS } from '../../chat-state/dock-layout.ts'
+
+interface Suggestion {
+  icon: LucideIcon
+  text: string
+  /** What is sent, where that is not the text. */
+  prompt?: string
+}
+
+const GENERAL_SUGGESTIONS: Suggestion[] = [
+  { icon: Calendar, text: 'Help me prepare for my meetings today.' },
+  { icon: ListChecks, text: 'Summarize my last call and give me action items.' },
+  { icon: Users, text: 'What did my customer care most about in our last meeting?' },
+  { icon: CircleHelp, text: 'What can Ask Kiroa do?' }
+]
+
+const MEETING_SUGGESTIONS: Suggestion[] = [
+  { icon: MessageSquareText, text: 'Summarize this meeting', prompt: 'Summarize this meeting.' },
+  { icon: ListChecks, text: 'Pull out decisions and action items', prompt: 'Pull out the decisions and action items from this meeting.' },
+  { icon: Users, text: 'What did the customer care about most?', prompt: 'What did the customer care about most in this meeting?' },
+  { icon: Mail, text: 'Draft a follow-up', prompt: 'Draft a follow-up based on this meeting.' }
+]
+
+interface ChatEmptyStateProps {
+  onSuggestionClick?: (prompt: string) => void
+  hasMeetingContext?: boolean
+  showSuggestions?: boolean
+}
+
+/** A chat without messages: some questions to begin with, just above the composer. */
+export function ChatEmptyState({ onSuggestionClick, hasMeetingContext = false, showSuggestions = true }: ChatEmptyStateProps) {
+  return (
+    <div className="flex size-full min-h-0 flex-1 flex-col overflow-y-auto">
+      {showSuggestions && onSuggestionClick && (
+        <div className={cn('mx-auto mt-auto flex w-full flex-col gap-0.5 px-2 py-2', DOCK_MAX_WIDTH_CLASS)}>
+          {(hasMeetingContext ? MEETING_SUGGESTIONS : GENERAL_SUGGESTIONS).map(({ icon: Icon, text, prompt = text }) => (
+            <Button
+              key={prompt}
+              variant="ghost"
+              size="lg"
+              onClick={() => onSuggestionClick(prompt)}
+              className="justify-start gap-2.5 rounded-container px-3 text-small font-normal"
+            >
+              <Icon aria-hidden className="text-secondary" />
+              <span className="truncate">{text}</span>
+            </Button>
+          ))}
+        </div>
+      )}
+    </div>
+  )
+}
