@@ -1,10 +1,12 @@
 import { isNativeCaptureActive } from '../state/native-capture.ts'
 import { useRecordingStore, type RecordingStoreState } from '../state/recording-store.ts'
-import { CaptureReporter } from './capture-reporter.ts'
+import { createLiveInsightAgentCapture } from './create-live-insight-agent-capture.ts'
 import { recordingFinalSequence } from './final-sequence.ts'
 
 /** The page's one reporter. It follows the recording by itself; the live insights give it its sender. */
-export const liveInsightAgentCapture = new CaptureReporter((sessionId) => recordingFinalSequence().lastSeq(sessionId))
+export const liveInsightAgentCapture = createLiveInsightAgentCapture({
+  lastSeq: (sessionId) => recordingFinalSequence().lastSeq(sessionId)
+})
 
 function followCapture(recording: RecordingStoreState): void {
   const { meetingId, sessionId } = recording

@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand'
 import { stopNativeRecording } from '../native-recording.ts'
-import { saveRemainingSpeech } from '../saving/save-remaining-speech.ts'
+import { drainFinalPersistence } from '../saving/drain-final-persistence.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
@@ -17,7 +17,7 @@ export async function finishRecording(): Promise<void> {
   }
 
   const { currentWindowId, meetingId, sessionId, activationSequence } = useRecordingStore.getState()
-  if (currentWindowId === null) await saveRemainingSpeech()
+  if (currentWindowId === null) await drainFinalPersistence()
   else await runAdhocStopFlow({ meetingId, sessionId, onStopped: () => endLiveState(activationSequence) })
   await until(useRecordingWorkStore, ({ endingCount }) => endingCount === 0)
 }

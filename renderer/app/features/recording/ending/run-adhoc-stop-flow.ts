@@ -1,7 +1,7 @@
 import { liveInsightAgentCapture } from '../capture-reports/live-insight-agent-capture.ts'
 import { apiErrorTypeOf, endLocalSession } from '../local-sessions.ts'
 import { stopNativeRecording } from '../native-recording.ts'
-import { saveRemainingSpeech } from '../saving/save-remaining-speech.ts'
+import { drainFinalPersistence } from '../saving/drain-final-persistence.ts'
 import { runAsEnding } from '../state/recording-work-store.ts'
 
 interface StopFlow {
@@ -15,7 +15,7 @@ interface StopFlow {
 export function runAdhocStopFlow({ meetingId, sessionId, onStopped, onSessionNotFound }: StopFlow): Promise<void> {
   return runAsEnding(async () => {
     await stopNativeRecording()
-    await saveRemainingSpeech(meetingId)
+    await drainFinalPersistence(meetingId)
     if (meetingId && sessionId) liveInsightAgentCapture.pause({ meetingId, sessionId })
     try {
       if (sessionId) await endLocalSession(sessionId)

@@ -7,7 +7,7 @@ import { trackRecordingCompleted } from '../analytics/recording-events.ts'
 import { liveInsightAgentCapture } from '../capture-reports/live-insight-agent-capture.ts'
 import { endLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
 import { stopNativeRecording } from '../native-recording.ts'
-import { saveRemainingSpeech } from '../saving/save-remaining-speech.ts'
+import { drainFinalPersistence } from '../saving/drain-final-persistence.ts'
 import { isNativeCaptureActiveFor } from '../state/native-capture.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { runAsEnding } from '../state/recording-work-store.ts'
@@ -46,7 +46,7 @@ async function finalize(finalization: Finalization): Promise<{ hasTranscript: bo
   const sessionToEnd = isSessionEndedByBackend ? null : sessionId
 
   if (isNativeCaptureActiveFor(meetingId)) await (finalization.stopNativeRecording ?? stopNativeRecording)()
-  const saving = await saveRemainingSpeech(meetingId)
+  const saving = await drainFinalPersistence(meetingId)
   if (isStrict && saving !== 'drained') throw new Error('Recording is still saving. Please try again.')
   liveInsightAgentCapture.finish({ meetingId })
 

@@ -1,6 +1,11 @@
 import { translate } from '#packages/i18n/index.ts'
 import { laneKeyOf } from '#packages/transcription-protocol/index.ts'
-import type { RecordingEndedEvent, RecordingErrorEvent, RecordingStartedEvent, RecordingTranscriptEvent } from '#shared/recording/recording-events.ts'
+import type {
+  RecordingEndedEvent,
+  RecordingErrorEvent,
+  RecordingStartedEvent,
+  RecordingTranscriptEvent
+} from '#shared/recording/recording-events.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { refreshMeetingLists } from '../../meeting-records/meeting-caches.ts'
 import { refreshMeetingTranscripts } from '../../meeting-records/use-meeting-transcript.ts'
@@ -15,13 +20,17 @@ import {
   type RecordingFailureStage
 } from '../analytics/recording-events.ts'
 import { endLiveState } from '../ending/end-live-state.ts'
-import { handleAutoStop } from '../ending/handle-auto-stop.ts'
+import { onAutoStopped } from '../ending/on-auto-stopped.ts'
 import { findOwnLocalSession } from '../local-sessions.ts'
 import { SpeechSaver } from '../saving/speech-saver.ts'
 import { confirmActiveRecordingFromLiveSignal, useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isDelayedFinal } from '../state/live-transcript.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
-import { applyRecordingDiagnosticsSnapshot, nextDiagnosticsApplyGeneration, transcriptionDiagnostics } from '../telemetry/transcription-diagnostics.ts'
+import {
+  applyRecordingDiagnosticsSnapshot,
+  nextDiagnosticsApplyGeneration,
+  transcriptionDiagnostics
+} from '../telemetry/transcription-diagnostics.ts'
 import { tellFailure } from '../tell-failure.ts'
 import { dismissInterruption, showRecordingInterrupted, showTranscriptGap } from './interruption-notices.ts'
 import { restoreRecordingState, signalReadyWhenRestored, startSessionIdentityMirror } from './restore-recording.ts'
@@ -71,22 +80,22 @@ export class RecordingListener {
         store().setPermissionsMissing()
         trackRecordingPermissionsMissingSurfaced()
       }),
-      recording.onRecordingStarted((event) => this.#started(event)),
-      recording.onRecordingEnded((event) => this.#ended(event)),
+      recording.onRecordingStarted((event) => this.#onRecordingStarted(event)),
+      recording.onRecordingEnded((event) => this.#onRecordingEnded(event)),
       recording.onRecordingQuietChanged(({ windowId, isQuiet }) => store().setTranscriptQuiet(windowId, isQuiet)),
       recording.onAudioLevel((levels) => {
         confirmActiveRecordingFromLiveSignal()
         store().setAudioLevelReadings(levels)
       }),
-      recording.onRealtimeTranscript((event) => this.#heard(event)),
-      recording.onError(failed),
+      recording.onRealtimeTranscript((event) => this.#onRealtimeTranscript(event)),
+      recording.onError(onError),
       recording.onSpeakerUnavailable(({ message, windowId }) => {
         if (isOfAnotherRecording(windowId)) return
         console.warn('Speaker capture unavailable:', message)
         store().setSpeakerUnavailable(message)
       }),
-      recording.onRecordingReconnecting(reconnecting),
-      recording.onAutoStopped((event) => detach(handleAutoStop(event), 'finish the meeting'))
+      recording.onRecordingReconnecting(onRecordingReconnecting),
+      recording.onAutoStopped((event) => detach(onAutoStopped(event), 'finish the meeting'))
     ]
   }
 
@@ -97,7 +106,7 @@ export class RecordingListener {
     detach(this.#recoverSession(), 'find the session of the recording')
   }
 
-  #started({ windowId, startedAt, meetingId, recordingMode, meetingTitle, sessionId }: RecordingStartedEvent): void {
+  #onRecordingStarted({ windowId, startedAt, meetingId, recordingMode, meetingTitle, sessionId }: RecordingStartedEvent): void {
     this.#saver.beginRecording()
     dismissInterruption()
     transcriptionDiagnostics.endCapture()
@@ -120,12 +129,15 @@ export class RecordingListener {
       store().setSessionSynced(sessionId)
       return this.#saver.askAgain()
     }
-    const message = translate('desktop:recording.noSession.description', 'It is kept on this computer and will be saved after the recording.')
+    const message = translate(
+      'desktop:recording.noSession.description',
+      'It is kept on this computer and will be saved after the recording.'
+    )
     store().setFailed(message, 'session_sync')
     tellFailure(translate('desktop:recording.noSession.title', 'The transcript is not being saved yet'), undefined, message)
   }
 
-  #ended({ isInterrupted }: RecordingEndedEvent): void {
+  #onRecordingEnded({ isInterrupted }: RecordingEndedEvent): void {
     transcriptionDiagnostics.beginFinalize()
     transcriptionDiagnostics.endCapture()
     this.#refreshMainDiagnostics()
@@ -141,7 +153,7 @@ export class RecordingListener {
     detach(refreshMeetingLists(), 'read the meetings anew')
   }
 
-  #heard(event: RecordingTranscriptEvent): void {
+  #onRealtimeTranscript(event: RecordingTranscriptEvent): void {
     const { origin } = event
     // What an earlier recording has left is saved, but is no part of the running one.
     if (!origin || origin.windowId === store().currentWindowId) {
@@ -189,7 +201,7 @@ function mergeIntoLiveTranscript({ segment, isPartial, window }: RecordingTransc
   })
 }
 
-function reconnecting({ attempt, maxAttempts }: { attempt: number; maxAttempts: number }): void {
+function onRecordingReconnecting({ attempt, maxAttempts }: { attempt: number; maxAttempts: number }): void {
   const { recordingMode: mode, meetingId, setReconnecting } = store()
   transcriptionDiagnostics.recordRetry()
   setReconnecting(true)
@@ -197,7 +209,7 @@ function reconnecting({ attempt, maxAttempts }: { attempt: number; maxAttempts: 
   if (attempt === 1) showTranscriptGap()
 }
 
-function failed({ type, message, windowId }: RecordingErrorEvent): void {
+function onError({ type, message, windowId }: RecordingErrorEvent): void {
   if (isOfAnotherRecording(windowId)) return
   console.error('Recording IPC error:', message)
   transcriptionDiagnostics.recordError({ code: type, retryable: false })

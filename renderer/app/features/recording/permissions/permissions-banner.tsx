@@ -4,7 +4,7 @@ import { Alert, AlertDescription, AlertTitle, Button } from '#packages/ui/index.
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { usePermissionsStatus } from '../../../base/permissions/use-permissions-status.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
-import { getMissingPermissionLinks, hasRequiredRecordingPermissions } from './recording-permissions.ts'
+import { getMissingPermissions, hasRequiredRecordingPermissions } from './recording-permissions.ts'
 
 /** Says which permissions a recording lacks. It goes by itself when the user comes back from giving them. */
 export function PermissionsBanner() {
@@ -19,7 +19,7 @@ export function PermissionsBanner() {
   }, [wasMissing, isGranted])
 
   if (!wasMissing || wasGranted || isGranted) return null
-  const links = getMissingPermissionLinks(status, platform)
+  const links = getMissingPermissions(status, platform)
   return (
     <Alert variant="destructive" className="mx-4 mb-2 w-auto">
       <ShieldAlert />

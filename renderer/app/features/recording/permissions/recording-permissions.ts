@@ -17,7 +17,7 @@ export function hasRequiredRecordingPermissions(status: PermissionsStatus | unde
 }
 
 /** Where the user can give what a recording is known to lack. */
-export function getMissingPermissionLinks(status: PermissionsStatus | undefined, platform: string): PrivacySettingsLink[] {
+export function getMissingPermissions(status: PermissionsStatus | undefined, platform: string): PrivacySettingsLink[] {
   const link = MICROPHONE_LINKS[platform]
   return link && isNotGranted(status?.microphone) ? [link] : []
 }

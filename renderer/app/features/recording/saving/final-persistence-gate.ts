@@ -7,41 +7,44 @@ interface Claim extends FinalRange {
   waiters: Map<string, () => void>
 }
 
+export type FinalPersistenceGate = ReturnType<typeof createFinalPersistenceGate>
+
 /** Lets each window of a recording, and each stretch of a track, be saved once, however many streams bring it. */
-export class FinalPersistenceGate {
-  readonly #claims = new Map<string, Claim>()
-  readonly #ranges = new FinalRanges<Claim>()
+export function createFinalPersistenceGate() {
+  const claims = new Map<string, Claim>()
+  const ranges = new FinalRanges<Claim>()
+  return {
+    /** A final that is deferred behind a copy is replayed if that copy cannot be saved. */
+    claim(window: TranscriptWindowIdentity, range: FinalRange, replay: () => void): 'claimed' | 'deferred' | 'duplicate' {
+      const key = windowKeyOf(window)
+      const earlier = claims.get(key) ?? ranges.findCrossStreamDuplicate(range)
+      if (earlier?.isPersisted) return 'duplicate'
+      if (earlier) {
+        earlier.waiters.set(key, replay)
+        return 'deferred'
+      }
+      const claim = { ...range, isPersisted: false, waiters: new Map() }
+      claims.set(key, claim)
+      ranges.add(claim)
+      return 'claimed'
+    },
 
-  /** A final that is deferred behind a copy is replayed if that copy cannot be saved. */
-  claim(window: TranscriptWindowIdentity, range: FinalRange, replay: () => void): 'claimed' | 'deferred' | 'duplicate' {
-    const key = windowKeyOf(window)
-    const earlier = this.#claims.get(key) ?? this.#ranges.findCrossStreamDuplicate(range)
-    if (earlier?.isPersisted) return 'duplicate'
-    if (earlier) {
-      earlier.waiters.set(key, replay)
-      return 'deferred'
+    /** The copies that waited claim once more, and so learn that they are not needed. */
+    markPersisted(window: TranscriptWindowIdentity): void {
+      const claim = claims.get(windowKeyOf(window))
+      if (!claim) return
+      claim.isPersisted = true
+      replayWaiters(claim)
+    },
+
+    /** The final could not be saved: the first copy that waited takes over. */
+    release(window: TranscriptWindowIdentity): void {
+      const claim = claims.get(windowKeyOf(window))
+      if (!claim) return
+      claims.delete(windowKeyOf(window))
+      ranges.delete(claim)
+      replayWaiters(claim)
     }
-    const claim = { ...range, isPersisted: false, waiters: new Map() }
-    this.#claims.set(key, claim)
-    this.#ranges.add(claim)
-    return 'claimed'
-  }
-
-  /** The copies that waited claim once more, and so learn that they are not needed. */
-  markPersisted(window: TranscriptWindowIdentity): void {
-    const claim = this.#claims.get(windowKeyOf(window))
-    if (!claim) return
-    claim.isPersisted = true
-    replayWaiters(claim)
-  }
-
-  /** The final could not be saved: the first copy that waited takes over. */
-  release(window: TranscriptWindowIdentity): void {
-    const claim = this.#claims.get(windowKeyOf(window))
-    if (!claim) return
-    this.#claims.delete(windowKeyOf(window))
-    this.#ranges.delete(claim)
-    replayWaiters(claim)
   }
 }
 

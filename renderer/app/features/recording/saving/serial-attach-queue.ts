@@ -1,17 +1,18 @@
+export type SerialAttachQueue = ReturnType<typeof createSerialAttachQueue>
+
 /** Runs saves one at a time, in the order in which they were asked for, whatever became of the one before. */
-export class SerialAttachQueue {
-  #tail: Promise<unknown> = Promise.resolve()
-  #depth = 0
+export function createSerialAttachQueue() {
+  let tail: Promise<unknown> = Promise.resolve()
+  let waiting = 0
+  return {
+    /** How many tasks wait or run. */
+    depth: () => waiting,
 
-  /** How many tasks wait or run. */
-  get depth(): number {
-    return this.#depth
-  }
-
-  runExclusively<Result>(task: () => Promise<Result>): Promise<Result> {
-    this.#depth++
-    const result = this.#tail.then(task).finally(() => this.#depth--)
-    this.#tail = result.catch(() => undefined)
-    return result
+    runExclusively<Result>(task: () => Promise<Result>): Promise<Result> {
+      waiting++
+      const result = tail.then(task).finally(() => waiting--)
+      tail = result.catch(() => undefined)
+      return result
+    }
   }
 }

@@ -4,7 +4,7 @@ import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { FakeRecorder, never, pass } from '../testing/fake-recorder.tsx'
 import { useIsRecordingBusy } from '../use-is-recording-busy.ts'
-import { saveRemainingSpeech } from './save-remaining-speech.ts'
+import { drainFinalPersistence } from './drain-final-persistence.ts'
 
 const NOT_SAVED_YET = 'Part of the transcript is not saved yet'
 
@@ -41,7 +41,7 @@ it('saves finals in their order, through a failure and a request that never answ
 it.each([
   ['after a minute', () => pass(60_000)],
   ['when it comes online', () => dispatchEvent(new Event('online'))],
-  ['before a session ends', () => void saveRemainingSpeech('m1')]
+  ['before a session ends', () => void drainFinalPersistence('m1')]
 ])('asks %s for what it gave up, which keeps its number', async (_, occasion) => {
   await app.openPage()
   app.record()
@@ -130,7 +130,8 @@ it('counts as busy until all is saved, and keeps nobody waiting for a backend th
       for (let count = 0; count < 20; count++) app.say(`Sentence ${count}`)
       app.end('onRecordingEnded')
       const outcomes: string[] = []
-      for (const meetingId of ['m1', 'm2']) void saveRemainingSpeech(meetingId).then((outcome) => outcomes.push(`${meetingId} ${outcome}`))
+      for (const meetingId of ['m1', 'm2'])
+        void drainFinalPersistence(meetingId).then((outcome) => outcomes.push(`${meetingId} ${outcome}`))
       await pass(16_100)
       expect(outcomes).toEqual(['m2 drained', 'm1 timed_out'])
       expect(hook.current).toBe(true)

@@ -8,11 +8,11 @@ import { useRecordingStore } from '../state/recording-store.ts'
 import { runAsEnding, useRecordingWorkStore } from '../state/recording-work-store.ts'
 import { transcriptionDiagnostics } from '../telemetry/transcription-diagnostics.ts'
 import { finalPersistenceDrain } from './final-persistence-drain.ts'
-import { FinalPersistenceGate } from './final-persistence-gate.ts'
+import { createFinalPersistenceGate, type FinalPersistenceGate } from './final-persistence-gate.ts'
 import { persistFinalSegment, type SaveOutcome } from './persist-final-segment.ts'
-import { askForUnsavedSpeech } from './save-remaining-speech.ts'
+import { askForUnsavedSpeech } from './drain-final-persistence.ts'
 import { dismissSpeechDelayed, showSpeechDelayed, showSpeechRefused } from './saving-notices.ts'
-import { SerialAttachQueue } from './serial-attach-queue.ts'
+import { createSerialAttachQueue } from './serial-attach-queue.ts'
 
 const ASK_AGAIN_MS = 60_000
 
@@ -34,7 +34,7 @@ interface RecordingSaves {
  */
 export class SpeechSaver {
   readonly #userId: string
-  readonly #queue = new SerialAttachQueue()
+  readonly #queue = createSerialAttachQueue()
   readonly #leaving = new AbortController()
   /** By window id. */
   readonly #recordings = new Map<string, RecordingSaves>()
@@ -52,7 +52,7 @@ export class SpeechSaver {
     const { windowId, meetingId, sessionId } = final.origin
     // Without either there is no place for it.
     if (sessionId === null && meetingId === null) return
-    const recording = this.#recordings.get(windowId) ?? { gate: new FinalPersistenceGate(), unsaved: new Set() }
+    const recording = this.#recordings.get(windowId) ?? { gate: createFinalPersistenceGate(), unsaved: new Set() }
     this.#recordings.set(windowId, recording)
     const key = windowKeyOf(final.window)
     recording.unsaved.add(key)
@@ -83,7 +83,7 @@ export class SpeechSaver {
   publishAttachAndPersistence(): void {
     const { enqueued, attached } = this.#counts
     transcriptionDiagnostics.observePersistence({ enqueued, attached, backlog: Math.max(0, enqueued - attached) })
-    transcriptionDiagnostics.observeAttachQueue({ depth: this.#queue.depth, retrying: this.#isRetrying })
+    transcriptionDiagnostics.observeAttachQueue({ depth: this.#queue.depth(), retrying: this.#isRetrying })
   }
 
   /** The user has left. What is unsaved comes again when they are back. */
@@ -143,7 +143,11 @@ export class SpeechSaver {
     if (isLast && origin.windowId !== live.currentWindowId) {
       const isNobodysSession = origin.isAbandoned || recording.foundSession !== undefined
       const isInUse = live.currentWindowId !== null && live.sessionId === sessionId
-      if (isNobodysSession && !isInUse) detach(runAsEnding(() => tryToEndLocalSession(sessionId)).then(() => invalidateMeetingCaches()), 'end a session')
+      if (isNobodysSession && !isInUse)
+        detach(
+          runAsEnding(() => tryToEndLocalSession(sessionId)).then(() => invalidateMeetingCaches()),
+          'end a session'
+        )
       refreshMeetingTranscripts()
     }
     if (changeUnsavedFinals((unsaved) => unsaved.delete(key)) === 0 && this.#hasToldOfDelay) {

@@ -1,13 +1,13 @@
 import { withTimeout } from '../../../base/time/with-timeout.ts'
 import { startLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
 import { DEFAULT_DRAIN_STALL_MS } from '../saving/final-persistence-drain.ts'
-import { saveRemainingSpeech } from '../saving/save-remaining-speech.ts'
+import { drainFinalPersistence } from '../saving/drain-final-persistence.ts'
 
 /** Opens the session for a new recording of a meeting. One that an earlier recording left open gets its last words and is ended. */
 export async function openFreshSession(meetingId: string, staleSessionId: string | null): Promise<string> {
   if (staleSessionId) {
     // The meeting is going on: what is not saved by then has to wait.
-    await withTimeout(saveRemainingSpeech(meetingId), DEFAULT_DRAIN_STALL_MS).catch(() => undefined)
+    await withTimeout(drainFinalPersistence(meetingId), DEFAULT_DRAIN_STALL_MS).catch(() => undefined)
     await tryToEndLocalSession(staleSessionId)
   }
   return await startLocalSession(meetingId)

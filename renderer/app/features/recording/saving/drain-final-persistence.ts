@@ -14,7 +14,7 @@ export async function askForUnsavedSpeech(): Promise<void> {
  * Saves what has been said in a meeting, or in all of them, and tries once more what was given up: to be awaited before a
  * session is ended. It waits for as long as the backend takes sentences. What is left after that stays in the main process.
  */
-export async function saveRemainingSpeech(meetingId?: string | null): Promise<DrainOutcome> {
+export async function drainFinalPersistence(meetingId?: string | null): Promise<DrainOutcome> {
   const unsaved = () => useRecordingWorkStore.getState().unsavedFinals
   const isSaved = () => ![...unsaved().values()].some((meeting) => !meetingId || meeting === meetingId)
   if (isSaved()) return 'drained'

@@ -1,18 +1,18 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { CaptureResult } from './capture-lane.ts'
-import { CaptureReporter, type CaptureSender } from './capture-reporter.ts'
+import { createLiveInsightAgentCapture, type CaptureSender } from './create-live-insight-agent-capture.ts'
 
 const session = { meetingId: 'm1', sessionId: 's1' }
 const send = vi.fn<CaptureSender>()
 const sent = () => send.mock.calls.map(([, { action }]) => action)
 const after = (ms: number, result: CaptureResult) => () => new Promise<CaptureResult>((resolve) => setTimeout(resolve, ms, result))
 
-let reporter: CaptureReporter
+let reporter: ReturnType<typeof createLiveInsightAgentCapture>
 
 beforeEach(() => {
   vi.useFakeTimers()
   send.mockReset().mockResolvedValue({ kind: 'accepted' })
-  reporter = new CaptureReporter(() => 7)
+  reporter = createLiveInsightAgentCapture({ lastSeq: () => 7 })
   reporter.configure(send)
 })
 afterEach(() => {
@@ -38,7 +38,10 @@ it('tries a pause eight times, with no heartbeat in between', async () => {
   reporter.setCapturing(session)
   await vi.advanceTimersByTimeAsync(130_000)
   expect(sent().slice(0, 8)).toEqual(Array(8).fill('pause'))
-  expect(warn).toHaveBeenCalledExactlyOnceWith(expect.any(String), expect.objectContaining({ action: 'pause', attempts: 8, outcome: 'failed' }))
+  expect(warn).toHaveBeenCalledExactlyOnceWith(
+    expect.any(String),
+    expect.objectContaining({ action: 'pause', attempts: 8, outcome: 'failed' })
+  )
 })
 
 it('sends a finish right after the pause that is under way, and forgets both for another sender', async () => {

@@ -33,7 +33,7 @@ function resolveAutoStopHandling(reason: RecordingAutoStopReason): AutoStopHandl
 }
 
 /** Finishes the meeting whose recording the main process has stopped by itself. */
-export async function handleAutoStop({ reason, meetingId, meetingTitle, windowId }: RecordingAutoStoppedEvent): Promise<void> {
+export async function onAutoStopped({ reason, meetingId, meetingTitle, windowId }: RecordingAutoStoppedEvent): Promise<void> {
   const { keepsResumeAffordance, announcesSummary, isEndedByBackend } = resolveAutoStopHandling(reason)
   const captureTelemetryHandle = captureRecordingTelemetryHandleForWindow(windowId)
   const recording = useRecordingStore.getState()
