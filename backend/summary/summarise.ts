@@ -54,7 +54,7 @@ export function summarise(transcript: Said[]): Summary {
 }
 
 /** One segment of speech can hold several sentences. */
-function splitSentences(said: Said): Said[] {
+export function splitSentences(said: Said): Said[] {
   const texts = said.text.split(/(?<=[.?!…])\s+(?=\S)/).map((text) => text.trim())
   return texts.filter(Boolean).map((text) => ({ ...said, text }))
 }
@@ -100,6 +100,6 @@ function withNextStep(gist: string, [nextStep]: Said[]): string {
   return nextStep ? `${gist} Next step${nextStep.speaker ? `, from ${nextStep.speaker}` : ''}: ${nextStep.text}` : gist
 }
 
-function joinNames(names: string[]): string {
+export function joinNames(names: string[]): string {
   return names.length > 1 ? `${names.slice(0, -1).join(', ')} and ${names.at(-1)}` : (names[0] ?? '')
 }

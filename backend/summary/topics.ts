@@ -70,6 +70,6 @@ export function topicsOf(sentences: string[], names: string[]): string[] {
 }
 
 /** The same for "shift" and "Shifts". */
-function stem(word: string): string {
+export function stem(word: string): string {
   return word.toLowerCase().replace(/(?<=\w{3}[^s])s$/, '')
 }

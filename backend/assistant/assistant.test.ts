@@ -1,0 +1,100 @@
+import { beforeEach, expect, test } from 'vitest'
+import { getHitlRequests, type ChatChunk, type DeferredToolAnswer, type TranscriptCitation } from '#packages/chat-core/model/index.ts'
+import type { AssistantTurn } from '../chat/assistant-turn.ts'
+import { startBackend, type Backend } from '../start-backend.ts'
+import type { UserRecord } from '../storage/object-records.ts'
+import { stableId } from '../team/stable-id.ts'
+import { assistant } from './assistant.ts'
+import { stageOf } from './wording.ts'
+
+let backend: Backend
+beforeEach(async () => {
+  backend = await startBackend()
+  return () => backend.close()
+})
+
+const meetingOf = (word: string) =>
+  backend.records.of('meeting').find(({ title, has_transcript }) => !!has_transcript && title.includes(word))!
+const dealOf = (word: string) => backend.records.of('pipeline').get(stableId(`deal ${word}`))!
+
+function ask(question: string, turn: Partial<AssistantTurn> = {}) {
+  const user = backend.records.of('user').get(stableId('mara')) as UserRecord
+  const files = new Map<string, string>()
+  const defaults = { parts: backend, user, kind: 'chat' as const, meetingId: null, page: null, answered: [], history: [], textOffset: 0 }
+  const chunks: ChatChunk[] = [...assistant({ ...defaults, question, writeFile: (path, content) => files.set(path, content), ...turn })]
+  const waiting = chunks.flatMap(getHitlRequests)
+  return {
+    chunks,
+    files,
+    waiting,
+    text: chunks.map((chunk) => (chunk.type === 'text-delta' && !chunk.parentToolCallId ? chunk.delta : '')).join(''),
+    citations: chunks.flatMap((chunk) => (chunk.type === 'data-citation' ? (chunk.data as TranscriptCitation) : [])),
+    answer: (answer: DeferredToolAnswer) =>
+      ask(question, { ...turn, answered: waiting.map(({ toolCallId, toolName, input = {} }) => ({ toolCallId, toolName, input, answer })) })
+  }
+}
+
+test.each([
+  ['Help me prepare for my meetings today.', null, /You have \d+ meeting[^]*You meet/],
+  ['Summarize my last call and give me action items.', null, /Tidewell[^]*Action items[^]*Marcus/],
+  ['What did my customer care most about in our last meeting?', null, /Tidewell[^]*My concern is the second warehouse/],
+  ['What can Ask Kiroa do?', null, /no language model/],
+  ['Summarize this meeting.', 'Kestrel', /Kestrel[^]*Key points/],
+  ['Pull out the decisions and action items from this meeting.', 'Pellworth', /Decisions[^]*18,000[^]*Action items[^]*lawyer/],
+  ['What did the customer care about most in this meeting?', 'Kestrel', /We need single sign-on/],
+  ['Draft a follow-up based on this meeting.', 'Oakrow', /Hi Helen and Luis,[^]*works council/],
+  ['Draft a follow-up email based on this meeting.', 'Northmoor', /Subject:.*Northmoor/],
+  ['Help me prepare for this meeting.', 'Kestrel', /Piotr Zielinski[^]*€132,000/],
+  ['Which deals are in discovery?', null, /^2 deals, worth €150,000/],
+  ['List my meetings', null, /\| \[Tidewell/],
+  ['Where is the data stored?', null, /Kestrel[^]*Frankfurt/],
+  ['What did Rob say about the lawyer?', null, /From the notes: Rob asks their lawyer/],
+  ['Research Northmoor', null, /690 employees[^]*€61,000[^]*theatre/],
+  ['Sing me a shanty', null, /^I did not understand that/]
+])('%s', (question, meeting, answer) => {
+  expect(ask(question, { meetingId: meeting && meetingOf(meeting).id }).text).toMatch(answer)
+})
+
+test('a citation covers the line that quotes it, counted in code points after the earlier text', () => {
+  const { id } = meetingOf('Kestrel')
+  const start_timestamp = new Date().toISOString()
+  for (const text of ['🎉🎉 The zeppelin is [here](x)', 'A second zeppelin']) {
+    backend.records
+      .of('transcript_sentence')
+      .put({ id: text, meeting_id: id, text, speaker: 'Aisha', speaker_user_id: null, start_timestamp })
+  }
+  const { text, citations } = ask('Anything about a zeppelin?', { textOffset: 5 })
+  const cited = citations.map(({ citing_span }) =>
+    Array.from(`12345${text}`).slice(citing_span.start_index, citing_span.end_index).join('')
+  )
+  expect(cited.map((line) => line.trim())).toEqual(['- **Aisha:** 🎉🎉 The zeppelin is \\[here\\](x)', '- **Aisha:** A second zeppelin'])
+  expect(citations[1]?.source_text?.at(-1)?.content).toBe('A second zeppelin')
+})
+
+test("somebody else's private meeting is never quoted, and quick questions know only their own", () => {
+  const quick = { kind: 'meeting_qa', meetingId: meetingOf('Oakrow').id } as const
+  expect(ask('What did I miss?', quick).text).toContain('three dates')
+  expect(ask('Anything about Frankfurt?', quick).text).toContain('found nothing')
+  expect(ask('Move Oakrow to Pilot', quick).waiting).toEqual([])
+  backend.records.of('meeting').change(meetingOf('Kestrel').id, { is_private: true })
+  expect(ask('Anything about Frankfurt?').text).toContain('found nothing')
+  expect(ask('Summarize this meeting.', { meetingId: meetingOf('Kestrel').id }).text).not.toContain('Kestrel')
+})
+
+test('a deal changes only by approval, after the open points were asked back and a refusal was heard', () => {
+  const output = 'Which deal do you mean?\tOakrow: all 14 homes\nWhich stage should it move to?\tPilot'
+  const proposal = ask('Move a deal to another stage.').answer({ type: 'external_tool_result', tool_name: 'ask_user_input', output })
+  expect(proposal.waiting).toMatchObject([{ input: { stage: 'Pilot' } }])
+  expect(proposal.answer({ type: 'tool_denied', tool_name: '', reason: null }).text).toBe('I changed nothing.')
+  const second = proposal.answer({ type: 'tool_denied', tool_name: '', reason: 'Make it Proposal and set it to 90k' })
+  expect(stageOf(dealOf('oakrow'))).toBe('Demo')
+  second.answer({ type: 'tool_approved', tool_name: '', modified_args: null })
+  expect([stageOf(dealOf('oakrow')), dealOf('oakrow').amount]).toEqual(['Proposal', 90_000])
+})
+
+test('the file and the chart hold the deals as they are now', () => {
+  backend.records.of('pipeline').change(dealOf('kestrel').id, { display_name: '=1+"1"', amount: 999_000 })
+  expect(ask('Export the deals').files.get('/deals.csv')?.split('\n')[1]).toMatch(/^"'=1\+""1""","Discovery","999000"/)
+  const content = expect.stringContaining('{"label":"Discovery","value":1017000}') as unknown
+  expect(ask('Chart the deals').chunks).toContainEqual(expect.objectContaining({ input: expect.objectContaining({ content }) as unknown }))
+})

@@ -1,0 +1,77 @@
+import type { ChatChunk } from '#packages/chat-core/model/index.ts'
+import type { PipelineRecord } from '../storage/object-records.ts'
+import { stages } from '../team/customers.ts'
+import { chartPage } from './chart-page.ts'
+import type { Chunks } from './reply.ts'
+import type { Request } from './request.ts'
+import { counted, dayText, dealLink, euros, stageOf, table } from './wording.ts'
+
+const EXPORT_PATH = '/deals.csv'
+
+export function* listDeals(request: Request): Chunks {
+  const deals = yield* searchDeals(request)
+  if (deals.length === 0) return
+  const rows = deals.map((deal) => [dealLink(deal), stageOf(deal), euros(deal.amount), closingDayOf(deal)])
+  const lead = `${counted(deals.length, 'deal')}, worth ${euros(sumOf(deals))}:`
+  yield* request.reply.say(lead, table(['Deal', 'Stage', 'Amount', 'Closes'], rows))
+}
+
+export function* chartDeals(request: Request): Chunks {
+  const deals = yield* searchDeals(request)
+  if (deals.length === 0) return
+  const title = 'Deals by stage'
+  const bars = stages
+    .map(({ id, display_value }) => ({ label: display_value, value: sumOf(deals.filter(({ stage_id }) => stage_id === id)) }))
+    .filter(({ value }) => value > 0)
+  yield* request.reply.say(`I drew ${counted(deals.length, 'deal')}, worth ${euros(sumOf(deals))}, by their stage.`)
+  yield* request.reply.step('create_canvas', { title, content: chartPage(title, 'Amount in €', bars), content_format: 'HTML' }, 'Created')
+}
+
+export function* exportDeals(request: Request): Chunks {
+  const { reply, turn } = request
+  const deals = yield* searchDeals(request)
+  if (deals.length === 0) return
+  const rows = deals.map((deal) => [deal.display_name, stageOf(deal), String(deal.amount), deal.expected_close_date])
+  const lines = [['Deal', 'Stage', 'Amount', 'Closes'], ...rows].map((cells) => `${cells.map(csvCell).join(',')}\n`)
+  turn.writeFile(EXPORT_PATH, lines.join(''))
+  const path = `/output${EXPORT_PATH}`
+  yield* reply.step('write_file', { file_path: path }, { lines: lines.length })
+  yield* reply.say(`I wrote ${counted(deals.length, 'deal')} into a file.`)
+  yield* reply.step(
+    'present_output_files',
+    { path, kind: 'file', title: 'deals.csv', description: 'Stage, amount and closing day' },
+    'Presented'
+  )
+}
+
+/** A deal as an item of a list. */
+export function dealLine(deal: PipelineRecord): string {
+  return `- ${dealLink(deal)}: ${stageOf(deal)}, ${euros(deal.amount)}, expected to close on ${closingDayOf(deal)}.`
+}
+
+/** The deals that are meant, the largest first. When there are none, it has said so. */
+function* searchDeals(request: Request): Generator<ChatChunk, PipelineRecord[]> {
+  const { reply, records, namedDeals, openMeeting, text } = request
+  const isOfMeeting = request.isQuick || (openMeeting && /\bthis\b/i.test(text))
+  const named = namedDeals.length > 0 ? namedDeals : records.of('pipeline').all()
+  const stage = stages.find(({ display_value }) => text.toLowerCase().includes(`in ${display_value.toLowerCase()}`))
+  const deals = (isOfMeeting ? request.dealsOf(openMeeting?.account_id_list ?? []) : named)
+    .filter(({ stage_id }) => !stage || stage_id === stage.id)
+    .sort((one, other) => other.amount - one.amount)
+  yield* reply.step('search_opportunities', { stage: stage?.display_value }, { deals: deals.length })
+  if (deals.length === 0) yield* reply.say(isOfMeeting ? 'No deal is linked to this meeting.' : 'I found no such deal.')
+  return deals
+}
+
+function closingDayOf({ expected_close_date }: PipelineRecord): string {
+  return dayText(`${expected_close_date}T00:00`)
+}
+
+function sumOf(deals: PipelineRecord[]): number {
+  return deals.reduce((sum, { amount }) => sum + amount, 0)
+}
+
+/** A spreadsheet would run a cell that begins like a formula. */
+function csvCell(text: string): string {
+  return `"${text.replace(/^[=+@-]/, "'$&").replaceAll('"', '""')}"`
+}

@@ -1,0 +1,117 @@
+import { html } from 'hono/html'
+import { plain } from '../meetings/cited-view.ts'
+import { spokenIn } from '../meetings/transcript.ts'
+import type { MeetingRecord } from '../storage/object-records.ts'
+import { joinNames, splitSentences, summarise, type Said } from '../summary/summarise.ts'
+import { topicsOf } from '../summary/topics.ts'
+import { headed, quote, type Chunks, type Line } from './reply.ts'
+import type { Request, Skill } from './request.ts'
+import { counted, datedMeetingLink } from './wording.ts'
+
+const MAX_QUOTES = 5
+const DECISION = /\b(agreed?|decided?|deal|works|is fine|we can do|go ahead|we will)\b/i
+const CONCERN = /\b(concern|worr|need|matters?|important|must|miss|headache|problem|budget|can't|cannot|have to|has to|would like|want)/i
+
+interface Heard {
+  meeting: MeetingRecord
+  transcript: Said[]
+  /** The meeting as a reply names it. */
+  name: string
+  quotes: (said: Said[]) => Line[]
+}
+
+/** A skill that works on the transcript of the meeting that is meant, and says so when there is none. */
+function aboutMeeting(answer: (heard: Heard, request: Request) => Chunks): Skill {
+  return function* (request) {
+    const { meeting, reply, isQuick, records } = request
+    if (!meeting) return yield* reply.say('I found no recorded meeting that fits. Open a meeting, or name a customer.')
+    const transcript = spokenIn(records, meeting)
+    const name = isQuick ? 'this meeting' : datedMeetingLink(meeting)
+    if (!isQuick) yield* reply.step('get_meeting_transcripts', { meeting_ids: [meeting.id] }, { sentences: transcript.length })
+    if (transcript.length === 0) return yield* reply.say(`Nothing has been transcribed in ${name} yet, so I have nothing to go on.`)
+    yield* answer({ meeting, transcript, name, quotes: (said) => said.map((one) => quote(one, meeting, transcript)) }, request)
+  }
+}
+
+export const summariseMeeting = aboutMeeting(({ transcript, name, quotes }, { reply }) => {
+  const { gist, keyPoints, nextSteps } = summarise(transcript)
+  return reply.say(
+    `In ${name}, ${plain(gist.replace(/^The /, 'the '))}`,
+    ...headed('Key points', quotes(keyPoints)),
+    ...headed('Action items', quotes(nextSteps))
+  )
+})
+
+export const listActionItems = aboutMeeting(({ transcript, name, quotes }, { reply }) => {
+  const { nextSteps } = summarise(transcript)
+  const isDecision = ({ text }: Said) => DECISION.test(text) && !text.endsWith('?') && !nextSteps.some((step) => step.text === text)
+  const decisions = transcript.flatMap(splitSentences).filter(isDecision).slice(0, MAX_QUOTES)
+  if (decisions.length + nextSteps.length === 0) return reply.say(`I found no decision and no promise in ${name}.`)
+  return reply.say(`From ${name}:`, ...headed('Decisions', quotes(decisions)), ...headed('Action items', quotes(nextSteps)))
+})
+
+export const tellCustomerConcerns = aboutMeeting(({ transcript, name, quotes }, { reply, records }) => {
+  const colleagues = records
+    .of('user')
+    .all()
+    .map(({ display_name }) => display_name)
+  const theirs = transcript.filter(({ speaker }) => !colleagues.includes(speaker ?? ''))
+  if (theirs.length === 0) return reply.say(`Only your own team was heard in ${name}.`)
+  const sentences = theirs.flatMap(splitSentences)
+  const topics = topicsOf(
+    sentences.map(({ text }) => text),
+    transcript.flatMap(({ speaker }) => speaker ?? [])
+  )
+  const concerns = sentences.filter(({ text }) => CONCERN.test(text))
+  const telling = concerns.length > 0 ? concerns.slice(0, MAX_QUOTES) : summarise(theirs).keyPoints
+  const lead =
+    topics.length > 0
+      ? `In ${name} the customer kept coming back to ${plain(joinNames(topics))}.`
+      : `In ${name} no topic of the customer's stood out.`
+  return reply.say(lead, ...headed('In their words', quotes(telling)))
+})
+
+export const catchUp = aboutMeeting(({ transcript, name, quotes }, { reply }) =>
+  reply.say(`The last things said in ${name}:`, quotes(transcript.slice(-MAX_QUOTES)))
+)
+
+export const tellWhoSpoke = aboutMeeting(({ transcript, name }, { reply }) => {
+  const words = new Map<string, number>()
+  for (const { speaker, text } of transcript) {
+    const who = speaker ?? 'Somebody unnamed'
+    words.set(who, (words.get(who) ?? 0) + text.split(/\s+/).length)
+  }
+  const shares = [...words]
+    .sort(([, one], [, other]) => other - one)
+    .map(([who, count]) => `- **${plain(who)}:** ${counted(count, 'word')}`)
+  return reply.say(`Who spoke in ${name}:`, shares)
+})
+
+export const draftFollowUp = aboutMeeting(function* ({ meeting, transcript, name }, { reply, records, turn, isQuick }) {
+  const { keyPoints, nextSteps } = summarise(transcript)
+  const guests = meeting.invitee_contact_id_list.flatMap((id) => records.of('contact').get(id) ?? [])
+  const subject = `Follow-up: ${meeting.title}`
+  const opening = [`Hi ${joinNames(guests.flatMap(({ first_name }) => first_name ?? [])) || 'all'},`, 'Thank you for your time.']
+  const closing = `Best regards, ${turn.user.first_name}`
+  const lists = Object.entries({ 'What we discussed': keyPoints, 'Next steps': nextSteps })
+    .filter(([, said]) => said.length > 0)
+    .map(([heading, said]) => ({ heading, items: said.map(({ speaker, text }) => (speaker ? `${speaker}: "${text}"` : text)) }))
+
+  const listed = lists.flatMap(({ heading, items }) =>
+    headed(
+      heading,
+      items.map((item) => `- ${plain(item)}`)
+    )
+  )
+  yield* reply.say(`A draft based on ${name}:`, `**Subject:** ${plain(subject)}`, ...opening.map(plain), ...listed, plain(closing))
+  if (isQuick) return
+  const paragraph = (text: string) => html`<p>${text}</p> `
+  const list = ({ heading, items }: (typeof lists)[number]) =>
+    html`${paragraph(heading)}
+      <ul>
+        ${items.map((item) => html`<li>${item}</li> `)}
+      </ul>`
+  const body = html`${opening.map(paragraph)}${lists.map(list)}${paragraph(closing)}` as string
+  const to = guests.map(({ primary_email }) => primary_email)
+  yield* reply.step('compose_email', { to, subject, email_body_html: body.toString() }, 'Draft ready')
+})
