@@ -12,7 +12,8 @@ import { signedInHome } from '../e2e/support/signed-in-home.ts'
 import { megabytes, processesOf, secondsOf, sum, type ProcessState } from './support/process-usage.ts'
 
 // What the whole app takes from the machine during a call in which somebody is always speaking: the main process, its helpers and
-// the browser, without the backend. The meeting has four hours of transcript already.
+// the browser, without the backend. The meeting has four hours of transcript already. Most of the audio helper's share comes
+// from the benchmark itself: it starts a player for each sentence, and the helper then looks where the sound goes.
 
 const SETTLING_MS = 15_000
 const MEASURED_MS = 30_000
@@ -68,15 +69,11 @@ async function letGo(app: RunningApp): Promise<void> {
   await (await app.mainPage()).context().browser()!.close()
 }
 
-/**
- * Each sentence is another, since the transcript shows no live line that it has saved already. The turns are long: each starts a
- * program that plays it, which the capture takes for a change of the sound's route, and a real call has one such program.
- */
+/** Each sentence is another, since the transcript shows no live line that it has saved already. */
 async function talk(call: AbortSignal): Promise<void> {
   for (let turn = 0; !call.aborted; turn++) {
-    const months = NUMBERS[turn % NUMBERS.length]
-    const sentences = NUMBERS.slice(0, 4).map((people) => `We would like to see the price for ${people} people and ${months} months.`)
-    await sound.say(sentences.join(' '), turn % 2 ? 'room' : 'speakers')
+    const [people, months] = [NUMBERS[turn % NUMBERS.length], NUMBERS[Math.floor(turn / NUMBERS.length) % NUMBERS.length]]
+    await sound.say(`We would like to see the price for ${people} people and ${months} months.`, turn % 2 ? 'room' : 'speakers')
   }
 }
 
