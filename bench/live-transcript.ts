@@ -16,7 +16,9 @@ for (const isWatched of [false, true]) {
   const first = median(rounds.flatMap((costs) => costs.slice(0, COMPARED_SENTENCES)))
   const last = median(rounds.flatMap((costs) => costs.slice(-COMPARED_SENTENCES)))
   const what = isWatched ? 'with the whole list read after each' : 'in the stores'
-  console.log(`A transcript event ${what}: ${first.toFixed(1)} µs at the start, ${last.toFixed(1)} µs after ${FINALS} finals (${(last / first).toFixed(2)} times)`)
+  console.log(
+    `A transcript event ${what}: ${first.toFixed(1)} µs at the start, ${last.toFixed(1)} µs after ${FINALS} finals (${(last / first).toFixed(2)} times)`
+  )
 }
 
 /** For each sentence, the microseconds that one of its events took. */
@@ -39,7 +41,15 @@ function eventsOf(sentence: number): RealtimeTranscriptEvent[] {
   const track = sentence % 2 === 0 ? 0 : 1
   const startTime = sentence * SENTENCE_MS
   return Array.from({ length: PARTIALS_PER_FINAL + 1 }, (_, step) => ({
-    segment: { id: `${sentence}-${step}`, speaker: 'Ann', text: 'word '.repeat(step + 1), startTime, endTime: startTime + 300 * (step + 1), isHost: track === 0, words: [] },
+    segment: {
+      id: `${sentence}-${step}`,
+      speaker: 'Ann',
+      text: 'word '.repeat(step + 1),
+      startTime,
+      endTime: startTime + 300 * (step + 1),
+      isHost: track === 0,
+      words: []
+    },
     isPartial: step < PARTIALS_PER_FINAL,
     window: { streamId: 'stream', providerEpoch: 0, track, windowSequence: sentence }
   }))

@@ -19,9 +19,32 @@ describe('the slash menu', () => {
   it('lists, ranks and runs its entries', async () => {
     const note = await openAtEnd()
     await note.type('/')
-    expect(await entriesOf(note)).toEqual(['Text', 'Heading 1', 'Heading 2', 'Heading 3', 'Bullet List', 'Numbered List', 'To-do list', 'Blockquote', 'Code Block', 'Emoji', 'Separator', 'Table'])
+    expect(await entriesOf(note)).toEqual([
+      'Text',
+      'Heading 1',
+      'Heading 2',
+      'Heading 3',
+      'Bullet List',
+      'Numbered List',
+      'To-do list',
+      'Blockquote',
+      'Code Block',
+      'Emoji',
+      'Separator',
+      'Table'
+    ])
     await note.type('h')
-    expect(await entriesOf(note)).toEqual(['Heading 1', 'Heading 2', 'Heading 3', 'Text', 'Bullet List', 'Numbered List', 'To-do list', 'Code Block', 'Separator'])
+    expect(await entriesOf(note)).toEqual([
+      'Heading 1',
+      'Heading 2',
+      'Heading 3',
+      'Text',
+      'Bullet List',
+      'Numbered List',
+      'To-do list',
+      'Code Block',
+      'Separator'
+    ])
 
     await note.type('{ArrowDown}{Enter}Plan{Enter}/todo{Enter}Call{Enter}{Enter}So /quo')
     await note.page.getByRole('option', { name: 'Blockquote' }).click()

@@ -35,7 +35,10 @@ describe('a note with two people in it', () => {
 
 it('writes into the note that shows, after going to another and back', async () => {
   const note = await open('First')
-  for (const [name, words] of [['other', 'Second'], ['test', ' again']] as const) {
+  for (const [name, words] of [
+    ['other', 'Second'],
+    ['test', ' again']
+  ] as const) {
     await note.change({ note: name })
     await note.continueNote()
     await note.type(words)

@@ -19,7 +19,8 @@ const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new
 const gatewayFrames = vi.spyOn(Connection.prototype, 'send')
 
 /** The finals that the gateway has given the app. */
-const given = () => gatewayFrames.mock.calls.flatMap(([frame]) => (frame.type === 'segment' && frame.is_final && frame.text ? [frame.text] : []))
+const given = () =>
+  gatewayFrames.mock.calls.flatMap(([frame]) => (frame.type === 'segment' && frame.is_final && frame.text ? [frame.text] : []))
 const sessions = () => backend.records.of('local_session').all()
 const meetingId = () => sessions()[0]!.meeting_id
 const saved = () => transcriptOf(backend.records, meetingId())
@@ -37,7 +38,9 @@ async function startApp(): Promise<void> {
 async function press(button: 'New note' | 'Resume'): Promise<void> {
   if (button === 'Resume') await page.evaluate((id) => void (location.hash = `/meetings/${id}`), meetingId())
   await page.getByRole('button', { name: button, exact: true }).click()
-  await eventually(() => page.evaluate(async () => (await window.desktopBridge.recording.getDiagnostics()).audioCapture?.systemAudio.flowing))
+  await eventually(() =>
+    page.evaluate(async () => (await window.desktopBridge.recording.getDiagnostics()).audioCapture?.systemAudio.flowing)
+  )
 }
 
 /** Says a sentence whose saving meets trouble. Once the app has tried, something else happens to it; then the backend is well again. */

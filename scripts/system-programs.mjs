@@ -44,7 +44,12 @@ const programs = [
   },
   { neededBy: 'virtual display', use: 'is a display without a screen', debianPackage: 'xvfb', anyOf: ['Xvfb'] },
   { neededBy: 'virtual display', use: 'manages the windows on it', debianPackage: 'openbox', anyOf: ['openbox'] },
-  { neededBy: 'virtual display', use: 'draws emoji where no desktop has brought them', debianPackage: 'fonts-noto-color-emoji', anyOf: ['truetype/noto', 'noto', 'google-noto-color-emoji-fonts'].map((folder) => `/usr/share/fonts/${folder}/NotoColorEmoji.ttf`) },
+  {
+    neededBy: 'virtual display',
+    use: 'draws emoji where no desktop has brought them',
+    debianPackage: 'fonts-noto-color-emoji',
+    anyOf: ['truetype/noto', 'noto', 'google-noto-color-emoji-fonts'].map((folder) => `/usr/share/fonts/${folder}/NotoColorEmoji.ttf`)
+  },
   { neededBy: 'tests', use: 'finds and closes windows', debianPackage: 'wmctrl', anyOf: ['wmctrl'] },
   { neededBy: 'tests', use: 'says where a window is', debianPackage: 'x11-utils', anyOf: ['xwininfo'] },
   { neededBy: 'tests', use: 'presses keys', debianPackage: 'xdotool', anyOf: ['xdotool'] },

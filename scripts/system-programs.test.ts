@@ -8,7 +8,12 @@ describe('the system programs', () => {
   it('are asked for only where they are needed, and any browser will do', () => {
     const forTheApp = ['google-chrome', 'sox', 'ffmpeg', 'parec', 'zenity', 'pocketsphinx_batch', '/usr/share/pocketsphinx/model/en-us']
     expect(packagesMissing(['app'], forTheApp)).toEqual(['xdg-utils'])
-    expect(packagesMissing(['app', 'virtual display'], [...forTheApp, 'xdg-open'])).toEqual(['xvfb', 'openbox', 'fonts-noto-color-emoji', 'pulseaudio'])
+    expect(packagesMissing(['app', 'virtual display'], [...forTheApp, 'xdg-open'])).toEqual([
+      'xvfb',
+      'openbox',
+      'fonts-noto-color-emoji',
+      'pulseaudio'
+    ])
   })
 
   it("include the sandbox of Debian's Chromium, which comes apart from it", () => {

@@ -27,21 +27,33 @@ export function planCalendar(records: Records, now = new Date()): void {
     const ofDay = weeklyPlan.filter(({ weekday, week = turn }) => weekday === day.getDay() && week === turn)
     for (const meeting of ofDay) addEventWithMeeting(records, day, meeting)
   }
-  if (!records.of('user').all().every(({ id }) => hasMeetingToStart(records, id, +now))) addMeetingNow(records, now)
+  if (
+    !records
+      .of('user')
+      .all()
+      .every(({ id }) => hasMeetingToStart(records, id, +now))
+  )
+    addMeetingNow(records, now)
 }
 
 /** Whether somebody has a meeting that has begun, will last a while yet and has not been recorded. */
 function hasMeetingToStart(records: Records, userId: string, nowMs: number): boolean {
-  return records.of('user_calendar_event').all().some(({ user_id, meeting_id, starts_at, ends_at }) => {
-    const isOn = user_id === userId && Date.parse(starts_at) <= nowMs && Date.parse(ends_at ?? '') > nowMs + 15 * MINUTE_MS
-    return isOn && records.of('meeting').get(meeting_id ?? '')?.is_recorded === false
-  })
+  return records
+    .of('user_calendar_event')
+    .all()
+    .some(({ user_id, meeting_id, starts_at, ends_at }) => {
+      const isOn = user_id === userId && Date.parse(starts_at) <= nowMs && Date.parse(ends_at ?? '') > nowMs + 15 * MINUTE_MS
+      return isOn && records.of('meeting').get(meeting_id ?? '')?.is_recorded === false
+    })
 }
 
 /** Whoever tries the app should not have to wait for the next meeting, whatever time it is. */
 function addMeetingNow(records: Records, now: Date): void {
   const titles = meetingsAtShortNotice.map(({ title }) => title)
-  const earlier = records.of('meeting').all().filter(({ title }) => titles.includes(title))
+  const earlier = records
+    .of('meeting')
+    .all()
+    .filter(({ title }) => titles.includes(title))
   const meeting = meetingsAtShortNotice[earlier.length % titles.length]!
   const start = new Date(+now - (+now % (5 * MINUTE_MS)))
   meetingOfEvent(records, addEvent(records, start, { ...meeting, time: start.toTimeString().slice(0, 5), minutes: 60 }, start))
@@ -63,7 +75,12 @@ function addEventWithMeeting(records: Records, day: Date, meeting: Omit<PlannedM
 }
 
 /** Puts a meeting into the calendar of everybody in the team who takes part, and gives the host's copy. */
-export function addEvent(records: Records, day: Date, meeting: Omit<PlannedMeeting, 'weekday' | 'week'>, start = timeOn(day, meeting.time)): CalendarEventRecord {
+export function addEvent(
+  records: Records,
+  day: Date,
+  meeting: Omit<PlannedMeeting, 'weekday' | 'week'>,
+  start = timeOn(day, meeting.time)
+): CalendarEventRecord {
   const { title, description = null, time, minutes = 30, people, provider } = meeting
   const key = `${dateText(day)} ${time} ${title}`
   const participants = people.map((name, index) => participant(records, stableId(name), index === 0))

@@ -6,7 +6,14 @@ import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/i
 import { UnsavedSpeech } from './unsaved-speech.ts'
 
 const DAY = 24 * 60 * 60_000
-const recording = { account: 'ann', windowId: 'window', meetingId: 'meeting', startedAt: Date.now(), recordingMode: 'adhoc', sessionId: 'session' } as const
+const recording = {
+  account: 'ann',
+  windowId: 'window',
+  meetingId: 'meeting',
+  startedAt: Date.now(),
+  recordingMode: 'adhoc',
+  sessionId: 'session'
+} as const
 
 let folder: string
 let speech: UnsavedSpeech
@@ -41,7 +48,12 @@ it('brings back in their order and with their numbers the sentences that nobody 
 
 it('offers the rest of every recording at once, with a session or without, and forgets them after a month', () => {
   for (const days of [3, 31, 1, 2]) {
-    const old = speech.begin({ ...recording, windowId: `${days}`, startedAt: Date.now() - days * DAY, sessionId: days === 2 ? null : `${days} days` })
+    const old = speech.begin({
+      ...recording,
+      windowId: `${days}`,
+      startedAt: Date.now() - days * DAY,
+      sessionId: days === 2 ? null : `${days} days`
+    })
     speech.add(old, sentence(`stream-${days}`, 1))
   }
   const later = new UnsavedSpeech(() => folder)

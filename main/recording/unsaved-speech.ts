@@ -148,7 +148,10 @@ export class UnsavedSpeech {
   }
 }
 
-function eventOf({ windowId, meetingId, sessionId, count }: RecordedSpeech, { segment, window, position }: Sentence): RecordingTranscriptEvent {
+function eventOf(
+  { windowId, meetingId, sessionId, count }: RecordedSpeech,
+  { segment, window, position }: Sentence
+): RecordingTranscriptEvent {
   return { segment, isPartial: false, window, origin: { windowId, meetingId, sessionId, position, isAbandoned: count === undefined } }
 }
 

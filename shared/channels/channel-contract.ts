@@ -1,8 +1,4 @@
-import type {
-  GatewayLanguagePreference,
-  TranscriptionPath,
-  TranscriptPersisted
-} from '#packages/transcription-protocol/index.ts'
+import type { GatewayLanguagePreference, TranscriptionPath, TranscriptPersisted } from '#packages/transcription-protocol/index.ts'
 import type { LocalNoteDraftKey, LocalNoteDraftRecord } from '../notes/local-note-draft-record.ts'
 import type { MeetingMediaVideoDiagnostics, RecorderDiagnostic } from '../media/capture-diagnostics.ts'
 import type { MeetingMediaSource } from '../media/capture-source.ts'

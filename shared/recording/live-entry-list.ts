@@ -1,4 +1,9 @@
-import { compareWindowProgress, epochScopeKeyOf, windowKeyOf, type TranscriptWindowIdentity } from '#packages/transcription-protocol/index.ts'
+import {
+  compareWindowProgress,
+  epochScopeKeyOf,
+  windowKeyOf,
+  type TranscriptWindowIdentity
+} from '#packages/transcription-protocol/index.ts'
 import type { LiveTranscriptEntry } from '../windows/live-transcript.ts'
 import { reduceLiveEntries, type LiveSpeech } from './reduce-live-entries.ts'
 

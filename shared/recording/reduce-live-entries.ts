@@ -20,7 +20,8 @@ export function reduceLiveEntries(entries: Entries, { segment, isPartial, window
   if (!window) return entries.at(-1)?.isFinal === false ? entries.with(-1, entry) : [...entries, entry]
 
   /** Positive when a line is further along on this track. For lines of other tracks no comparison with it holds. */
-  const lead = (line: LiveTranscriptEntry) => (line.window && sameLaneScope(line.window, window) ? compareWindowProgress(line.window, window) : NaN)
+  const lead = (line: LiveTranscriptEntry) =>
+    line.window && sameLaneScope(line.window, window) ? compareWindowProgress(line.window, window) : NaN
 
   if (entry.isFinal) {
     if (entries.some((line) => line.isFinal && lead(line) === 0)) return entries

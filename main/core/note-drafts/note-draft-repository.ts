@@ -25,7 +25,9 @@ export class NoteDraftRepository {
   /** The readable drafts whose text or title the backend has not confirmed. */
   listUnsent(isWanted: (key: LocalNoteDraftKey) => boolean): LocalNoteDraftRecord[] {
     const isUnsent = ({ syncedAt, title, syncedTitle = title }: LocalNoteDraftRecord) => syncedAt === undefined || title !== syncedTitle
-    const drafts = this.#store.getPart(STORE_KEY, (stored) => listOf(stored).filter(isLocalNoteDraftRecord).filter(isWanted).filter(isUnsent))
+    const drafts = this.#store.getPart(STORE_KEY, (stored) =>
+      listOf(stored).filter(isLocalNoteDraftRecord).filter(isWanted).filter(isUnsent)
+    )
     // Reading a long text from its own file can still fail.
     return listOf(drafts).filter(isLocalNoteDraftRecord)
   }

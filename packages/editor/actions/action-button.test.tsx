@@ -59,7 +59,10 @@ describe('the button of an action', () => {
 
     await press(() => false)
     await press(() => Promise.reject(new Error('No clipboard')))
-    await press(() => true, (event) => event.preventDefault())
+    await press(
+      () => true,
+      (event) => event.preventDefault()
+    )
     expect(onDone).not.toHaveBeenCalled()
     await press(async () => true)
     expect(onDone).toHaveBeenCalledOnce()

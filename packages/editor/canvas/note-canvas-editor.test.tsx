@@ -42,7 +42,11 @@ describe('the user whom the others see', () => {
   it('is made up, and noted, by a provider that knows none', () => {
     const { props } = unsyncedNote()
     onTestFinished(() => localStorage.clear())
-    render(<CollabUserProvider><NoteCanvasEditor {...props} /></CollabUserProvider>)
+    render(
+      <CollabUserProvider>
+        <NoteCanvasEditor {...props} />
+      </CollabUserProvider>
+    )
     const [id, name, color] = ['_editor_user_id', '_editor_username', '_editor_color'].map((key) => localStorage.getItem(key))
     expect(props.provider.awareness.getLocalState()?.user).toEqual({ id, name, color })
     expect(avatarPathOf('abc')).toBe('/avatars/memoji_02.png')
@@ -56,7 +60,9 @@ describe('the focus, when a note has synced', () => {
     ['stays in another field', '', true, false]
   ])('%s', async (_, markdown, isTypingElsewhere, isFocused) => {
     const { props, sync } = unsyncedNote()
-    const { container } = render(<NoteCanvasEditor {...props} autoFocusOnEmpty headerContent={<input aria-label="Title" />} />, { wrapper: StrictMode })
+    const { container } = render(<NoteCanvasEditor {...props} autoFocusOnEmpty headerContent={<input aria-label="Title" />} />, {
+      wrapper: StrictMode
+    })
     const hasFocusAfterFrame = async () => {
       await act(() => new Promise(requestAnimationFrame))
       return document.activeElement === container.querySelector('.note-canvas-editor')

@@ -9,7 +9,9 @@ const selectedTextOf = ({ state: { doc, selection } }: Editor) => doc.textBetwee
 
 describe('reading the selection', () => {
   it('finds the first mark, the top-level block and selected nodes', () => {
-    const editor = testEditor('<blockquote><p>|a<span style="color: red">b</span><span style="color: blue">c</span>|</p></blockquote><hr><p></p>')
+    const editor = testEditor(
+      '<blockquote><p>|a<span style="color: red">b</span><span style="color: blue">c</span>|</p></blockquote><hr><p></p>'
+    )
     expect(getActiveMarkAttributes(editor, 'textStyle')).toEqual({ color: 'red' })
     expect(getSelectedBlockNode(editor)?.node.type.name).toBe('blockquote')
     expect([false, true].map((checkAncestors) => isNodeSelectionOfTypes(editor, ['blockquote'], checkAncestors))).toEqual([false, true])
@@ -57,7 +59,11 @@ describe('moving the selection', () => {
 describe('the background of cells', () => {
   it('goes to all selected cells unless all have it', () => {
     const editor = testEditor('<table><tr><td style="background-color: red">a</td><td>b</td></tr></table><p>|</p>')
-    const colors = () => editor.state.doc.child(0).child(0).children.map(({ attrs }) => attrs.backgroundColor)
+    const colors = () =>
+      editor.state.doc
+        .child(0)
+        .child(0)
+        .children.map(({ attrs }) => attrs.backgroundColor)
     expect(editor.commands.setNodeBackgroundColor('red')).toBe(false)
 
     editor.commands.setCellSelection({ anchorCell: 2, headCell: 7 })

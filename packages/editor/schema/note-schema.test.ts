@@ -34,7 +34,10 @@ describe('the schema of notes', () => {
 
   it.each([
     ['<span data-type="citation-ref"></span>', { citationNumber: 0 }],
-    ['<div data-type="meeting-block" data-meeting-id="m" data-clip-start="0" data-clip-end=""></div>', { meetingId: 'm', clipStart: 0, clipEnd: null }],
+    [
+      '<div data-type="meeting-block" data-meeting-id="m" data-clip-start="0" data-clip-end=""></div>',
+      { meetingId: 'm', clipStart: 0, clipEnd: null }
+    ],
     ['<div data-type="html-block" data-html-b64="PGI+w7w8L2I+" data-height="-5"></div>', { html: '<b>ü</b>', height: 360 }],
     ['<div data-type="html-block" data-height="abc"></div>', { html: '', height: 360 }]
   ])('reads %s', (html, attrs) => {
@@ -49,7 +52,12 @@ describe('the schema of notes', () => {
   })
 
   it('says in Markdown what it leaves out', () => {
-    const content = [{ type: 'meetingBlock' }, { type: 'htmlBlock' }, { type: 'imageUpload' }, { type: 'paragraph', content: [{ type: 'citationRef' }] }]
+    const content = [
+      { type: 'meetingBlock' },
+      { type: 'htmlBlock' },
+      { type: 'imageUpload' },
+      { type: 'paragraph', content: [{ type: 'citationRef' }] }
+    ]
     expect(noteContentToMarkdown({ type: 'doc', content }).split(/\n+/)).toEqual([
       '> [Meeting block omitted from Markdown export]',
       '> [HTML block omitted from Markdown export]',

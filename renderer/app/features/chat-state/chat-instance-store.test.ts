@@ -116,5 +116,10 @@ it('leaves the next user no chat, canvas or question', () => {
   useChatCanvasStore.getState().openInlineCanvas({ instanceId, chatId: 'c', title: 'Offer', content: 'Private' })
   useAskKiroaPanelStore.getState().queuePrompt('Private?', 'c')
   clearFastMeetingQAChatState()
-  expect([openChatIds(), badge('c'), useChatCanvasStore.getState().mode, useAskKiroaPanelStore.getState().queuedPrompt]).toEqual([[], undefined, null, null])
+  expect([openChatIds(), badge('c'), useChatCanvasStore.getState().mode, useAskKiroaPanelStore.getState().queuedPrompt]).toEqual([
+    [],
+    undefined,
+    null,
+    null
+  ])
 })

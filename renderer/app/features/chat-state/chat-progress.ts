@@ -1,6 +1,14 @@
 import type { StoreApi } from 'zustand'
 import { ChatService } from '#packages/openapi-client/index.ts'
-import { findInstance, isRunning, withNotifyStatus, type ChatEngineStatus, type ChatInstanceRecord, type ChatInstances, type ChatNotifyStatus } from './chat-instances.ts'
+import {
+  findInstance,
+  isRunning,
+  withNotifyStatus,
+  type ChatEngineStatus,
+  type ChatInstanceRecord,
+  type ChatInstances,
+  type ChatNotifyStatus
+} from './chat-instances.ts'
 import { useMeetingChatIndexStore } from './meeting-chat-index-store.ts'
 
 /** What a chat's view reports, from which follows what the history says of the chat. */
@@ -11,7 +19,10 @@ export interface ChatProgressActions {
   notifyStreamComplete(instanceId: string, end: { chatId: string; isActive: boolean }): void
 }
 
-export function chatProgressActions(set: (change: Partial<ChatInstances>) => void, get: StoreApi<ChatInstances>['getState']): ChatProgressActions {
+export function chatProgressActions(
+  set: (change: Partial<ChatInstances>) => void,
+  get: StoreApi<ChatInstances>['getState']
+): ChatProgressActions {
   return {
     syncHookStatus(instanceId, status) {
       const state = get()

@@ -33,7 +33,10 @@ it('reads what is sound of a damaged index', () => {
     thread('', null),
     null
   ]
-  localStorage.setItem(KEY, JSON.stringify({ version: 2, identities: { ann: { meetings: { m: { lastChatId: 'c', threads }, n: {}, o: [] } } } }))
+  localStorage.setItem(
+    KEY,
+    JSON.stringify({ version: 2, identities: { ann: { meetings: { m: { lastChatId: 'c', threads }, n: {}, o: [] } } } })
+  )
   index.initializeIdentity('ann')
   expect(meetings()).toEqual({
     m: { lastChatId: 'b', threads: [{ ...thread('b', '2026-01'), agent: 'fastMeetingQAChat' }, thread('a', null, 'second')] },

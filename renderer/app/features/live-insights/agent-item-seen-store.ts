@@ -20,6 +20,14 @@ export const useAgentItemSeenStore = create<AgentItemSeenState>((set, get) => ({
 }))
 
 /** An item that was never seen is new, not changed. */
-export function isChangedSinceSeen({ itemId, contentSignature, seen }: { itemId: string; contentSignature: string; seen: Signatures }): boolean {
+export function isChangedSinceSeen({
+  itemId,
+  contentSignature,
+  seen
+}: {
+  itemId: string
+  contentSignature: string
+  seen: Signatures
+}): boolean {
   return seen[itemId] !== undefined && seen[itemId] !== contentSignature
 }

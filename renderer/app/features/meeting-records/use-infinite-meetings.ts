@@ -94,7 +94,10 @@ function keptPage(client: QueryClient, queryKey: QueryKey, { index, afterId }: P
 
 type MeetingQuery = Required<Pick<PastMeetingListOptions, 'additionalANDFilters' | 'userFilters' | 'filterLogic' | 'sorters'>>
 
-async function loadPage({ additionalANDFilters, userFilters, filterLogic, sorters }: MeetingQuery, page_index: number): Promise<MeetingPage> {
+async function loadPage(
+  { additionalANDFilters, userFilters, filterLogic, sorters }: MeetingQuery,
+  page_index: number
+): Promise<MeetingPage> {
   const meeting = standardObject('meeting')
   const userFilter = filterLogic === 'any_of' ? anyOf(...userFilters) : allOf(...userFilters)
   const body: ListRequest = {

@@ -8,13 +8,20 @@ const endings = new Map<string, Promise<unknown>>()
 
 /** Opens the backend's record of a recording on this device. Answers with the session's id. */
 export async function startLocalSession(meetingId: string): Promise<string> {
-  const start = LocalMeetingSessionService.startLocalMeetingSessionApiV1LocalMeetingSessionsStartPost({ body: { meeting_id: meetingId }, throwOnError: true })
+  const start = LocalMeetingSessionService.startLocalMeetingSessionApiV1LocalMeetingSessionsStartPost({
+    body: { meeting_id: meetingId },
+    throwOnError: true
+  })
   return (await withTimeout(start, SESSION_CALL_LIMIT_MS)).data.session_id
 }
 
 /** Ends a session. Flows that cross share one request, since the backend would refuse the second. */
 export async function endLocalSession(sessionId: string): Promise<void> {
-  const send = () => LocalMeetingSessionService.endLocalMeetingSessionApiV1LocalMeetingSessionsEndPost({ body: { session_id: sessionId }, throwOnError: true })
+  const send = () =>
+    LocalMeetingSessionService.endLocalMeetingSessionApiV1LocalMeetingSessionsEndPost({
+      body: { session_id: sessionId },
+      throwOnError: true
+    })
   const ending = endings.get(sessionId) ?? withTimeout(send(), SESSION_CALL_LIMIT_MS)
   endings.set(sessionId, ending)
   try {
@@ -32,7 +39,10 @@ export async function tryToEndLocalSession(sessionId: string): Promise<void> {
 
 /** The session that this user has open on a meeting. A colleague's is none of this device's business. */
 export async function findOwnLocalSession(meetingId: string, userId: string): Promise<string | null> {
-  const read = MeetingService.getActiveLocalMeetingSessionApiV1MeetingsMeetingIdActiveLocalSessionGet({ path: { meeting_id: meetingId }, throwOnError: true })
+  const read = MeetingService.getActiveLocalMeetingSessionApiV1MeetingsMeetingIdActiveLocalSessionGet({
+    path: { meeting_id: meetingId },
+    throwOnError: true
+  })
   const { data: session } = await withTimeout(read, SESSION_CALL_LIMIT_MS)
   return session?.user_id === userId ? session.session_id : null
 }

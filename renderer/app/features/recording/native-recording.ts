@@ -8,7 +8,13 @@ export function nextStopSignal(): AbortSignal {
 }
 
 /** Has the main process record. It is no failure when the user stops it before it has started. */
-export async function startNativeRecording({ meetingId, mode, keyterms, meetingTitle, sessionId }: RecordingStartRequest): Promise<'started' | 'stopped'> {
+export async function startNativeRecording({
+  meetingId,
+  mode,
+  keyterms,
+  meetingTitle,
+  sessionId
+}: RecordingStartRequest): Promise<'started' | 'stopped'> {
   const answer = await window.desktopBridge.recording.startRecording(meetingId, mode, keyterms, meetingTitle, sessionId)
   if (answer.success) return 'started'
   if (answer.error === START_WITHDRAWN_MESSAGE) return 'stopped'

@@ -17,7 +17,9 @@ it('pushes once the flags have come, and again only when they say something new'
     const flags = [FeatureFlag.SPEAKER_IDENTIFICATION_V_OCT2026, FeatureFlag.SPEAKER_IDENTIFICATION_MEET_AX_V_OCT2026]
     act(() => setFeatureFlagValues(new Map(flags.map((flag) => [flag, { isEnabled: true, payload }]))))
   }
-  renderHook(useSpeakerIdentificationFlagSync, { wrapper: ({ children }) => <SessionProvider session={session}>{children}</SessionProvider> })
+  renderHook(useSpeakerIdentificationFlagSync, {
+    wrapper: ({ children }) => <SessionProvider session={session}>{children}</SessionProvider>
+  })
   for (const payload of [{ depth: 2 }, '{ "depth": 2 }', '[1]', 'no JSON', 5]) flagsCome(payload)
 
   const config = { enabled: true, zoom: true, teams: true, meet: true, meetAx: true, selfDisplayName: 'Ann' }

@@ -45,7 +45,11 @@ export const useChatCanvasStore = create<ChatCanvasState>((set, get) => {
     openInlineCanvas: ({ instanceId, chatId, title, content, contentFormat }) =>
       set({ openInstanceId: instanceId, openChatId: chatId, mode: { kind: 'inline', title, content, contentFormat } }),
     openArtifactsCanvas: ({ instanceId, chatId, initialPath = '/', initialSelectedFilePath = null }) =>
-      set({ openInstanceId: instanceId, openChatId: chatId, mode: { kind: 'artifacts', currentPath: initialPath, selectedFilePath: initialSelectedFilePath } }),
+      set({
+        openInstanceId: instanceId,
+        openChatId: chatId,
+        mode: { kind: 'artifacts', currentPath: initialPath, selectedFilePath: initialSelectedFilePath }
+      }),
     closeCanvas: () => set({ openInstanceId: null, openChatId: null, mode: null }),
     setCurrentPath: (currentPath) => browse({ currentPath, selectedFilePath: null }),
     setSelectedFilePath: (selectedFilePath) => browse({ selectedFilePath })

@@ -41,7 +41,10 @@ export interface PartRequests {
 }
 
 /** What has been answered, by the messages or on this page, and what the last reply still waits for. */
-export function deriveDeferredToolState(messages: UIMessage[], sessionResolutions: ReadonlyMap<string, DeferredResolution>): DeferredToolState {
+export function deriveDeferredToolState(
+  messages: UIMessage[],
+  sessionResolutions: ReadonlyMap<string, DeferredResolution>
+): DeferredToolState {
   const resolvedApprovalTools = new Map<string, ApprovalDecision>()
   const resolvedExternalTools = new Map<string, unknown>()
   for (const { approvals, external } of messages.flatMap(requestsOfMessage)) {
@@ -59,7 +62,8 @@ export function deriveDeferredToolState(messages: UIMessage[], sessionResolution
 
   const ofLastReply = requestsOfMessage(messages.findLast(({ role }) => role === 'assistant'))
   const firstWaiting = (kind: keyof PartRequests, resolved: ReadonlyMap<string, unknown>) =>
-    ofLastReply.map((part) => part[kind]).find(({ toolRequests }) => toolRequests.some(({ toolCallId }) => !resolved.has(toolCallId))) ?? null
+    ofLastReply.map((part) => part[kind]).find(({ toolRequests }) => toolRequests.some(({ toolCallId }) => !resolved.has(toolCallId))) ??
+    null
   return {
     resolvedApprovalTools,
     resolvedExternalTools,
@@ -82,7 +86,9 @@ function requestsOfPart(part: unknown): PartRequests | [] {
   if (!isRecord(part)) return []
   const data = isRecord(part.data) ? part.data : part
   const groupOf = (requests: unknown, kind?: string): ToolRequestGroup => ({
-    toolRequests: Array.isArray(requests) ? requests.filter(isToolRequest).filter(({ deferredKind }) => !kind || deferredKind === kind) : [],
+    toolRequests: Array.isArray(requests)
+      ? requests.filter(isToolRequest).filter(({ deferredKind }) => !kind || deferredKind === kind)
+      : [],
     agentName: typeof data.agentName === 'string' ? data.agentName : undefined
   })
   if (part.type === 'data-tool-approvals-request') return { approvals: groupOf(data.toolRequests), external: groupOf([]) }

@@ -21,7 +21,13 @@ interface Approval {
   decided: ReadonlyMap<string, ApprovalDecision>
 }
 
-export function buildApprovalSubmission({ data, approved, reason, modifiedArgs, decided }: Approval): Submission & { shouldStopAgent: boolean } {
+export function buildApprovalSubmission({
+  data,
+  approved,
+  reason,
+  modifiedArgs,
+  decided
+}: Approval): Submission & { shouldStopAgent: boolean } {
   const given: ApprovalDecision = { status: approved ? 'approved' : 'rejected', reason: reason?.trim() || undefined }
   const decisions = data.toolRequests.map((request) => ({ ...request, ...(decided.get(request.toolCallId) ?? given) }))
   const entries = decisions.map(({ toolCallId, toolName: tool_name, status, reason }) => {
@@ -40,7 +46,9 @@ export function buildApprovalSubmission({ data, approved, reason, modifiedArgs, 
 export function buildExternalSubmission({ data, outputs }: { data: ToolRequestGroup; outputs: unknown[] }): Submission | null {
   if (!data.agentName) return null
   const answers = data.toolRequests.map((request, place) => ({ ...request, output: outputs[place] }))
-  const entries = answers.map(({ toolCallId, toolName: tool_name, output }) => [toolCallId, { type: 'external_tool_result', tool_name, output }] as const)
+  const entries = answers.map(
+    ({ toolCallId, toolName: tool_name, output }) => [toolCallId, { type: 'external_tool_result', tool_name, output }] as const
+  )
   return {
     resolutions: answers.map(({ toolCallId, output }) => [toolCallId, { kind: 'external', output }]),
     message: { type: 'deferred_tool_response', agent_name: data.agentName, data: Object.fromEntries(entries) }

@@ -38,11 +38,13 @@ export function useDeferredTools({ messages, sendResponse, stopAgent, onActionRe
     setSessionResolutions((given) => new Map([...given].filter(([toolCallId]) => !(toolCallId in message.data))))
   }
 
-  const submitApproval = useLatestCallback((data: ToolRequestGroup, approved: boolean, reason?: string, modifiedArgs?: Record<string, Record<string, unknown>>) => {
-    const submission = buildApprovalSubmission({ data, approved, reason, modifiedArgs, decided: state.resolvedApprovalTools })
-    detach(submit(submission), 'send a decision')
-    if (submission.shouldStopAgent) stopAgent()
-  })
+  const submitApproval = useLatestCallback(
+    (data: ToolRequestGroup, approved: boolean, reason?: string, modifiedArgs?: Record<string, Record<string, unknown>>) => {
+      const submission = buildApprovalSubmission({ data, approved, reason, modifiedArgs, decided: state.resolvedApprovalTools })
+      detach(submit(submission), 'send a decision')
+      if (submission.shouldStopAgent) stopAgent()
+    }
+  )
 
   /** Answers whether the outputs could be sent off. */
   const submitExternal = useLatestCallback((data: ToolRequestGroup, outputs: unknown[]): boolean => {
@@ -52,5 +54,8 @@ export function useDeferredTools({ messages, sendResponse, stopAgent, onActionRe
     return submission !== null
   })
 
-  return useMemo(() => ({ ...state, hasActionRequired, submitApproval, submitExternal }), [state, hasActionRequired, submitApproval, submitExternal])
+  return useMemo(
+    () => ({ ...state, hasActionRequired, submitApproval, submitExternal }),
+    [state, hasActionRequired, submitApproval, submitExternal]
+  )
 }

@@ -104,7 +104,11 @@ export const ChatInput = memo(function ChatInput({
             onClick={showsStop ? onStop : send}
             className="size-7 rounded-full transition active:scale-95 disabled:opacity-30"
           >
-            {showsStop ? <Square aria-hidden className="animate-pop fill-current p-0.5" /> : <ArrowUp aria-hidden className="animate-pop" />}
+            {showsStop ? (
+              <Square aria-hidden className="animate-pop fill-current p-0.5" />
+            ) : (
+              <ArrowUp aria-hidden className="animate-pop" />
+            )}
           </Button>
         )}
       </div>

@@ -17,7 +17,10 @@ export function flattenChatListPages(pages: { list_data?: { data?: Chat | null }
 /** Adds the quick questions about meetings, which only this device lists. */
 export function mergeMeetingChats(chats: ChatListEntry[], meetings: MeetingChats): ChatListEntry[] {
   const threads = Object.values(meetings).flatMap((meeting) => meeting.threads)
-  return withThreads(chats, threads.filter(({ agent }) => agent === FAST_MEETING_QA_AGENT))
+  return withThreads(
+    chats,
+    threads.filter(({ agent }) => agent === FAST_MEETING_QA_AGENT)
+  )
 }
 
 /** The chats of one meeting: those that the backend lists for it, then those that only this device remembers. */

@@ -58,7 +58,10 @@ function chatRequest(page_index: number, page_size: number, filter?: ListFilter)
   return {
     ...(filter && { filter_spec: { primary_object_identifier: CHAT_OBJECT_ID, filter } }),
     // The only order for which the backend has an index.
-    sorting_spec: { primary_object_identifier: CHAT_OBJECT_ID, ordered_sorters: [{ field: { path: ['last_messaged_at'] }, order: 'desc' }] },
+    sorting_spec: {
+      primary_object_identifier: CHAT_OBJECT_ID,
+      ordered_sorters: [{ field: { path: ['last_messaged_at'] }, order: 'desc' }]
+    },
     cursor: { page_index, page_size }
   }
 }

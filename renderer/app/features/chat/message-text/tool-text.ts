@@ -52,7 +52,15 @@ export function formatSeconds(milliseconds: number): string {
 }
 
 /** The status line of a subagent. */
-export function statusTextFor({ displayName, isRunning, inBackground }: { displayName: string; isRunning: boolean; inBackground?: boolean }): string {
+export function statusTextFor({
+  displayName,
+  isRunning,
+  inBackground
+}: {
+  displayName: string
+  isRunning: boolean
+  inBackground?: boolean
+}): string {
   if (inBackground) return `${displayName} started in background`
   return isRunning ? `${displayName} is working...` : `${displayName} completed`
 }

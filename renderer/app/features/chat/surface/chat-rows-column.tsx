@@ -6,5 +6,9 @@ import { useOptionalDockSlot } from '../../chat-state/dock-slot-context.ts'
 /** Holds what stands under the messages, in line with the composer in the dock's footer. */
 export function ChatRowsColumn({ children }: { children: ReactNode }) {
   const slot = useOptionalDockSlot()
-  return <div className={cn('mx-auto w-full shrink-0', DOCK_MAX_WIDTH_CLASS, slot?.composerNode && slot.isChatExpanded && 'px-1')}>{children}</div>
+  return (
+    <div className={cn('mx-auto w-full shrink-0', DOCK_MAX_WIDTH_CLASS, slot?.composerNode && slot.isChatExpanded && 'px-1')}>
+      {children}
+    </div>
+  )
 }

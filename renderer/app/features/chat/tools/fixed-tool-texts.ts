@@ -94,7 +94,10 @@ export const FIXED_TOOL_TEXTS: Record<string, ToolTexts> = {
   update_automated_email_step: ['Updating email step ...', 'Updated email step'],
   update_linkedin_message_task_step: ['Updating LinkedIn message step ...', 'Updated LinkedIn message step'],
   update_linkedin_inmail_task_step: ['Updating LinkedIn InMail step ...', 'Updated LinkedIn InMail step'],
-  update_linkedin_connection_request_task_step: ['Updating LinkedIn connection request step ...', 'Updated LinkedIn connection request step'],
+  update_linkedin_connection_request_task_step: [
+    'Updating LinkedIn connection request step ...',
+    'Updated LinkedIn connection request step'
+  ],
   update_call_task_step: ['Updating call step ...', 'Updated call step'],
   update_custom_task_step: ['Updating custom step ...', 'Updated custom step'],
   remove_step: ['Removing sequence step ...', 'Removed sequence step'],

@@ -44,7 +44,12 @@ export function DockSummaryPrompt(meeting: PromptedMeeting) {
 /** It rides on the dock's panel. If the press itself closed that, the button would be gone from under the pointer before the click. */
 function SummaryPromptButton({ onGenerate }: { onGenerate: () => void }) {
   return (
-    <m.div {...DOCK_KEEP_OPEN_PROPS} initial={{ opacity: 0, y: 8 }} animate={{ opacity: 1, y: 0 }} transition={{ duration: 0.2, ease: 'easeOut' }}>
+    <m.div
+      {...DOCK_KEEP_OPEN_PROPS}
+      initial={{ opacity: 0, y: 8 }}
+      animate={{ opacity: 1, y: 0 }}
+      transition={{ duration: 0.2, ease: 'easeOut' }}
+    >
       <Button size="lg" onClick={onGenerate} className={cn(DOCK_CONTROL_RADIUS_CLASS, 'shadow-lg')}>
         <Sparkles aria-hidden />
         Generate notes

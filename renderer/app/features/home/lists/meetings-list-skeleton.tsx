@@ -4,7 +4,13 @@ const TITLE_WIDTHS = [224, 288, 192, 256, 160]
 const META_WIDTHS = [96, 80, 112, 96]
 
 /** Stands for a list of meetings while it loads. */
-export function MeetingsListSkeleton({ withThumbnail = false, rowsPerGroup = [3, 2] }: { withThumbnail?: boolean; rowsPerGroup?: number[] }) {
+export function MeetingsListSkeleton({
+  withThumbnail = false,
+  rowsPerGroup = [3, 2]
+}: {
+  withThumbnail?: boolean
+  rowsPerGroup?: number[]
+}) {
   return (
     <div aria-busy aria-live="polite" className="divide-y transition-opacity duration-300 starting:opacity-0">
       {rowsPerGroup.map((rows, group) => (

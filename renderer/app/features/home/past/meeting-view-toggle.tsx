@@ -36,7 +36,9 @@ export function MeetingViewToggle({ value, onChange }: { value: MeetingViewType;
         />
       </DropdownMenuTrigger>
       <DropdownMenuContent align="start" collisionPadding={16} className="min-w-44">
-        <DropdownMenuLabel className="text-caption text-secondary">{translate('desktop:home.scope.title', 'Meeting scope')}</DropdownMenuLabel>
+        <DropdownMenuLabel className="text-caption text-secondary">
+          {translate('desktop:home.scope.title', 'Meeting scope')}
+        </DropdownMenuLabel>
         <DropdownMenuRadioGroup value={value} onValueChange={choose}>
           {Object.entries(MEETING_VIEW).map(([scope, option]) => (
             <DropdownMenuRadioItem key={scope} value={scope} indicator="check" className="gap-2">

@@ -18,7 +18,12 @@ export function PastMeetingsSection({ mountedAt }: { mountedAt: number }) {
       <SectionHeading id="past-meetings-title" title={translate('desktop:home.past.title', 'Past meetings')}>
         <MeetingViewToggle value={viewType} onChange={setViewType} />
       </SectionHeading>
-      <PastMeetings additionalANDFilters={RECORDED_MEETING_FILTERS} userFilters={filters} additionalMeetings={unfinished} mountedAt={mountedAt} />
+      <PastMeetings
+        additionalANDFilters={RECORDED_MEETING_FILTERS}
+        userFilters={filters}
+        additionalMeetings={unfinished}
+        mountedAt={mountedAt}
+      />
     </section>
   )
 }

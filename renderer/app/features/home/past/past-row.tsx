@@ -54,7 +54,11 @@ export function PastRow({ id, picture, title, details, time, isFaded = false, ma
       </div>
       {wasReached && menu && <div className="relative flex">{menu}</div>}
       {start.isValid() && (
-        <time id={`${rowId}-time`} dateTime={start.toISOString()} className="pointer-events-none w-15 shrink-0 text-right text-caption whitespace-nowrap text-secondary tabular-nums">
+        <time
+          id={`${rowId}-time`}
+          dateTime={start.toISOString()}
+          className="pointer-events-none w-15 shrink-0 text-right text-caption whitespace-nowrap text-secondary tabular-nums"
+        >
           {start.format('h:mm A')}
         </time>
       )}

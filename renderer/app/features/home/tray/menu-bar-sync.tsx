@@ -24,7 +24,9 @@ function useSnapshots(): void {
 
   useEffect(() => {
     // One event without a readable start would make the tray refuse them all.
-    const events = eventItemsOf(displayEvents).flatMap(({ event }) => (startOfEvent(event.data).isValid() ? toMenuBarEvent(event.data) : []))
+    const events = eventItemsOf(displayEvents).flatMap(({ event }) =>
+      startOfEvent(event.data).isValid() ? toMenuBarEvent(event.data) : []
+    )
     window.desktopBridge.menuBar.update({ events, canStartTranscription })
   }, [displayEvents, canStartTranscription])
   useEffect(() => {
@@ -37,7 +39,10 @@ function useTrayRequests(): void {
   const navigate = useNavigate()
   const { createAndNavigate } = useCreateAdhocMeeting()
 
-  useEffect(() => window.desktopBridge.menuBar.onStartTranscription(() => detach(createAndNavigate(), 'start a new note')), [createAndNavigate])
+  useEffect(
+    () => window.desktopBridge.menuBar.onStartTranscription(() => detach(createAndNavigate(), 'start a new note')),
+    [createAndNavigate]
+  )
   useEffect(
     () =>
       window.desktopBridge.menuBar.onOpenEvent(({ meetingId }) =>

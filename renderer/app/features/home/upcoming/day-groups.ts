@@ -38,5 +38,11 @@ export function groupUpcomingEventsByDay(items: EventItem[], { includeEmptyToday
 }
 
 function toDayGroup(day: Dayjs, today: Dayjs): DayGroup {
-  return { key: day.format('YYYY-MM-DD'), weekday: day.format('ddd'), dateLabel: day.format('MMM D'), isToday: day.isSame(today), events: [] }
+  return {
+    key: day.format('YYYY-MM-DD'),
+    weekday: day.format('ddd'),
+    dateLabel: day.format('MMM D'),
+    isToday: day.isSame(today),
+    events: []
+  }
 }

@@ -17,5 +17,7 @@ export function hasConferencingLink(event: CalendarEvent): boolean {
 }
 
 function readConferencingUrl(details: CalendarEvent['conferencing_details']): string | undefined {
-  return CONFERENCING_URL_KEYS.map((key) => details?.[key]).find((value): value is string => typeof value === 'string' && value.trim() !== '')
+  return CONFERENCING_URL_KEYS.map((key) => details?.[key]).find(
+    (value): value is string => typeof value === 'string' && value.trim() !== ''
+  )
 }

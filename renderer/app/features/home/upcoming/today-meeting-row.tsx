@@ -26,7 +26,11 @@ export function TodayMeetingRow({ event, onUpdate }: { event: CalendarEventEntry
   const start = useStartButton(event.data, meeting?.data)
 
   return (
-    <CalendarEventRow {...row} isHappeningNow={isEventHappeningNow(event.data, nowMs)} isOpeningMeeting={row.isOpeningMeeting || start.isStarting}>
+    <CalendarEventRow
+      {...row}
+      isHappeningNow={isEventHappeningNow(event.data, nowMs)}
+      isOpeningMeeting={row.isOpeningMeeting || start.isStarting}
+    >
       {meeting && (canStartNow ? <StartMeetingNowButton {...start} /> : <RowPrivacyMenu meeting={meeting} onUpdate={onUpdate} />)}
     </CalendarEventRow>
   )
@@ -58,6 +62,7 @@ function useStartButton(event: CalendarEvent, meeting: Meeting | undefined) {
 }
 
 function whyNoRecording(hasMicrophone: boolean, isOnline: boolean): string | undefined {
-  if (!hasMicrophone) return translate('desktop:home.start.noMicrophone', 'Microphone permission is required to record. Enable it in settings.')
+  if (!hasMicrophone)
+    return translate('desktop:home.start.noMicrophone', 'Microphone permission is required to record. Enable it in settings.')
   return isOnline ? undefined : translate('desktop:home.start.offline', 'You need an internet connection to record')
 }

@@ -14,7 +14,9 @@ export function useCalendarEventCard(event: CalendarEventEntry) {
   const { id, meeting_id: meetingId, title } = event.data
 
   function handleCardClick(): void {
-    const opening = meetingId ? navigate({ to: '/meetings/$meetingId', params: { meetingId }, search: { tab: 'meeting-prep' } }) : openMeeting(id)
+    const opening = meetingId
+      ? navigate({ to: '/meetings/$meetingId', params: { meetingId }, search: { tab: 'meeting-prep' } })
+      : openMeeting(id)
     detach(opening, 'open the meeting')
   }
 

@@ -20,7 +20,11 @@ export function useOpenCalendarEventMeeting() {
 
   async function meetingIdOf(eventId: string): Promise<string> {
     if (created.current?.eventId === eventId) return created.current.meetingId
-    const { data } = await CalendarService.createMeetingFromCalendarEventApiV1ActivitiesCalendarsEventsCalendarEventIdCreateMeetingFromEventPost({ path: { calendar_event_id: eventId }, throwOnError: true })
+    const { data } =
+      await CalendarService.createMeetingFromCalendarEventApiV1ActivitiesCalendarsEventsCalendarEventIdCreateMeetingFromEventPost({
+        path: { calendar_event_id: eventId },
+        throwOnError: true
+      })
     invalidateMeetingCaches()
     created.current = { eventId, meetingId: data.meeting_id }
     return data.meeting_id

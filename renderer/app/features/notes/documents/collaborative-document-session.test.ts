@@ -62,7 +62,11 @@ it('gives up after the second denial, and can then be evicted', async () => {
   room.turn(4403)
   type(doc, 'Refused')
   await pass(60_000)
-  expect(session.getSnapshot()).toMatchObject({ error: 'You do not have access to this note', isRetryable: false, unsentEdits: 'on-device' })
+  expect(session.getSnapshot()).toMatchObject({
+    error: 'You do not have access to this note',
+    isRetryable: false,
+    unsentEdits: 'on-device'
+  })
   expect([room.sockets.length, await handOver()]).toEqual([2, false])
   scheduleCollaborativeDocumentEvictionForNote('n')
   await pass(21_000)

@@ -17,7 +17,13 @@ export interface DocumentSnapshot extends RoomState {
   unsentEdits: 'none' | 'on-device' | 'in-memory'
 }
 
-export const EMPTY_SNAPSHOT: DocumentSnapshot = { ...UNOPENED_ROOM, yjsDoc: null, provider: null, hasSyncedOnce: false, unsentEdits: 'none' }
+export const EMPTY_SNAPSHOT: DocumentSnapshot = {
+  ...UNOPENED_ROOM,
+  yjsDoc: null,
+  provider: null,
+  hasSyncedOnce: false,
+  unsentEdits: 'none'
+}
 
 /** The document and the room connection of one note view, shared by all who show it and kept for a while after the last has gone. */
 export class CollaborativeDocumentSession {

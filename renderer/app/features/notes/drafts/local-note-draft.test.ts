@@ -24,10 +24,17 @@ describe('on the device', () => {
     for (const word of ['one', 'two', 'three']) type(draft.doc, word)
     expect(draft.getSnapshot().status).toBe('saving-locally')
     await pass(200)
-    expect([world.store.save.mock.calls.length, storedText(draft), draft.getSnapshot().status]).toEqual([2, 'one two three', 'saved-locally'])
+    expect([world.store.save.mock.calls.length, storedText(draft), draft.getSnapshot().status]).toEqual([
+      2,
+      'one two three',
+      'saved-locally'
+    ])
   })
 
-  it.each([['unload', () => void flushAllLocalNoteDraftSaves()], ['sign-out', evictAllLocalNoteDrafts]])('does not wait for the write under way at %s', (_occasion, leave) => {
+  it.each([
+    ['unload', () => void flushAllLocalNoteDraftSaves()],
+    ['sign-out', evictAllLocalNoteDrafts]
+  ])('does not wait for the write under way at %s', (_occasion, leave) => {
     const draft = newDraft()
     type(draft.doc, 'last words')
     leave()

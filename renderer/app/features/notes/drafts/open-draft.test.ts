@@ -101,6 +101,8 @@ it('lists the notes that have words but no meeting, and one that starts over onl
   await pass(500)
 
   const { result } = renderHook(useDraftsWithoutMeeting, { wrapper: SignedIn })
-  await expect.poll(() => pass(10).then(() => result.current)).toMatchObject([{ draftId: fresh.draftId, title: 'Renewal', preview: 'Call Bob back' }])
+  await expect
+    .poll(() => pass(10).then(() => result.current))
+    .toMatchObject([{ draftId: fresh.draftId, title: 'Renewal', preview: 'Call Bob back' }])
   expect(fresh.getSnapshot().meetingCreateAttempted).toBe(false)
 })

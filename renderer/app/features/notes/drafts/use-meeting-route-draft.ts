@@ -9,10 +9,7 @@ import { getLocalNoteDraftForMeetingRoute, restoreLocalNoteDraftForCanonicalRout
 import { unsentDraftsQuery } from './unsent-drafts.ts'
 
 export type MeetingRouteDraft =
-  | { state: 'found'; draft: LocalNoteDraft }
-  | { state: 'restoring' }
-  | { state: 'failed'; retry: () => void }
-  | { state: 'none' }
+  { state: 'found'; draft: LocalNoteDraft } | { state: 'restoring' } | { state: 'failed'; retry: () => void } | { state: 'none' }
 
 /**
  * The draft that a meeting's address stands for. It is named by the address, was bound to the meeting in this window, or lies on the
@@ -60,7 +57,10 @@ async function restoreUnlessDamaged(orgId: string, ownerId: string, draftId: str
     id: `damaged-draft-${draftId}`,
     variant: 'destructive',
     title: translate('desktop:notes.damagedDraft.title', 'Your latest edits to this note are not saved'),
-    description: translate('desktop:notes.damagedDraft.description', 'Their copy on this device is damaged. You see the note as Kiroa has it.')
+    description: translate(
+      'desktop:notes.damagedDraft.description',
+      'Their copy on this device is damaged. You see the note as Kiroa has it.'
+    )
   })
   return null
 }

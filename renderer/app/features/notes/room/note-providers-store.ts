@@ -14,7 +14,8 @@ const getProviderKey = (noteId: string, viewId: string) => `${noteId}-${viewId}`
 /** The room providers of the note editors that are mounted. */
 export const useNoteProvidersStore = create<NoteProvidersStore>((set, get) => ({
   providers: new Map(),
-  registerProvider: (noteId, viewId, provider) => set({ providers: new Map(get().providers).set(getProviderKey(noteId, viewId), provider) }),
+  registerProvider: (noteId, viewId, provider) =>
+    set({ providers: new Map(get().providers).set(getProviderKey(noteId, viewId), provider) }),
   unregisterProvider(noteId, viewId) {
     const providers = new Map(get().providers)
     if (providers.delete(getProviderKey(noteId, viewId))) set({ providers })

@@ -20,7 +20,10 @@ export function setUpNotesWorld() {
     let cookies = 0
     fakeDesktopBridge().apiFetch.mockImplementation(async (...[request]: { url: string }[]) => {
       if (world.isBackendDown) return answer(0, { error: 'network_error' }, true)
-      return answer(200, request!.url.endsWith('/realtime-session') ? { success: true, realtimeSessionCookie: `c${++cookies}` } : world.views)
+      return answer(
+        200,
+        request!.url.endsWith('/realtime-session') ? { success: true, realtimeSessionCookie: `c${++cookies}` } : world.views
+      )
     })
     Object.assign(world, { store: fakeDraftStore(), isBackendDown: false, views: [{ id: 'view', is_default: true }] })
   })

@@ -23,5 +23,9 @@ it('reports a failure without its exception or a long message, and fails the cap
 })
 
 it('tells of a meeting link only its host', () => {
-  expect(['https://calls.test:8443/j/1?pwd=secret', 'no link', 'mailto:ann@acme.test'].map(safeUrlHost)).toEqual(['calls.test:8443', 'unknown', 'unknown'])
+  expect(['https://calls.test:8443/j/1?pwd=secret', 'no link', 'mailto:ann@acme.test'].map(safeUrlHost)).toEqual([
+    'calls.test:8443',
+    'unknown',
+    'unknown'
+  ])
 })

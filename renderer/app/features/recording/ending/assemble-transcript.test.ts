@@ -13,5 +13,9 @@ it('gives up to 6000 characters whole', () => {
 it('gives the beginning, the middle and the end of a longer one', () => {
   const excerpts = assembleTranscript(numbered(200)).split('\n[...]\n')
   const numbers = excerpts.map((excerpt) => excerpt.split('\n').map((line) => parseInt(line)))
-  expect(numbers.map((lines) => [lines[0], lines.at(-1)])).toEqual([[0, 19], [90, 109], [180, 199]])
+  expect(numbers.map((lines) => [lines[0], lines.at(-1)])).toEqual([
+    [0, 19],
+    [90, 109],
+    [180, 199]
+  ])
 })

@@ -32,7 +32,7 @@ function centreOf(lines: readonly string[]): string[] {
     if (fits) length += line.length + 1
     return fits
   }
-  for (let span = -1; span !== last - first; ) {
+  for (let span = -1; span !== last - first;) {
     span = last - first
     if (take(lines[first - 1])) first--
     if (take(lines[last + 1])) last++

@@ -17,7 +17,7 @@ export async function fetchMeetingQuickIntel(meetingId: string): Promise<QuickIn
   const fallback: QuickIntel = { title: null, summary: SHORT_RECORDING_FALLBACK, hasTranscript: null }
   try {
     const read = MeetingService.getTranscriptsApiV1MeetingsMeetingIdTranscriptsGet({ path: { meeting_id: meetingId }, throwOnError: true })
-const { data } = await withTimeout(read, REQUEST_LIMIT_MS)
+    const { data } = await withTimeout(read, REQUEST_LIMIT_MS)
     const sentences = (data.transcript_sentences ?? []).filter(({ text }) => text.trim())
     if (sentences.length === 0) {
       console.warn('[QuickIntel] No transcript sentences')

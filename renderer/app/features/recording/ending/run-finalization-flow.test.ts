@@ -63,7 +63,11 @@ it('stops a running recording, ends its own session, and leaves the next recordi
   await pass(1000)
   expect(await flow).toEqual({ hasTranscript: true })
   expect(app.done).toEqual(['save Words', 'end', 'complete', 'save More'])
-  expect(store()).toMatchObject({ status: 'synced', transcriptSegments: [{ text: 'More' }], quickSummary: expect.stringContaining('really short') })
+  expect(store()).toMatchObject({
+    status: 'synced',
+    transcriptSegments: [{ text: 'More' }],
+    quickSummary: expect.stringContaining('really short')
+  })
 })
 
 it('ends nothing while the microphone runs, nor in strict mode while speech is unsaved', async () => {

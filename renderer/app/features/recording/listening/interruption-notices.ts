@@ -8,7 +8,10 @@ export function showTranscriptGap(): void {
   toast({
     ...NOTICE,
     title: translate('desktop:recording.gap.title', 'Transcription lost its connection'),
-    description: translate('desktop:recording.gap.description', 'It reconnects by itself. What is said in between is missing from the transcript.')
+    description: translate(
+      'desktop:recording.gap.description',
+      'It reconnects by itself. What is said in between is missing from the transcript.'
+    )
   })
 }
 

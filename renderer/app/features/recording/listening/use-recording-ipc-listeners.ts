@@ -20,7 +20,8 @@ export function useRecordingIpcListeners(): void {
   useLayoutEffect(() => {
     if (lastUserId !== undefined && lastUserId !== userId) forgetRecordings()
     lastUserId = userId
-    const openMeeting = (meetingId: string) => detach(router.navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open the meeting')
+    const openMeeting = (meetingId: string) =>
+      detach(router.navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open the meeting')
     const listener = new RecordingListener(userId, openMeeting)
     return () => listener.stop()
   }, [router, userId])

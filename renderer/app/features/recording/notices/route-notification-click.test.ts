@@ -7,7 +7,10 @@ const toMeeting = ['navigate', { to: '/meetings/$meetingId', params: { meetingId
 
 it.each<[Partial<NotificationAction>, unknown[]]>([
   [{ target: '/events', params: { action: 'start_adhoc_recording' } }, [['create']]],
-  [{ target: '/events', params: { action: 'start_recording', meetingId: 'm', meetingTitle: 'Demo' } }, [['start', 'm', 'Demo', 'notification']]],
+  [
+    { target: '/events', params: { action: 'start_recording', meetingId: 'm', meetingTitle: 'Demo' } },
+    [['start', 'm', 'Demo', 'notification']]
+  ],
   [{ target: '/events', params: { action: 'start_recording' } }, [['navigate', { to: '/events', search: { action: 'start_recording' } }]]],
   [{ params: { action: 'view_meeting', meetingId: 'm' } }, [['invalidate'], toMeeting]],
   [{ id: 'view_meeting', target: '/events' }, [['invalidate']]],
@@ -15,7 +18,10 @@ it.each<[Partial<NotificationAction>, unknown[]]>([
   [{ type: 'recording_extend', target: '/events' }, []]
 ])('carries out %j', async (action, expected) => {
   const done: unknown[] = []
-  const step = (name: string) => async (...values: unknown[]) => void done.push([name, ...values])
+  const step =
+    (name: string) =>
+    async (...values: unknown[]) =>
+      void done.push([name, ...values])
   vi.stubGlobal('desktopBridge', { openExternal: step('open') })
   vi.spyOn(queryClient, 'invalidateQueries').mockImplementation(() => step('invalidate')())
   const operations = { navigate: step('navigate'), createAndNavigate: step('create'), startRecordingAndNavigate: step('start') }

@@ -20,7 +20,9 @@ export async function routeNotificationClick(action: NotificationAction, operati
   if (request === 'start_recording' && meetingId) return operations.startRecordingAndNavigate(meetingId, meetingTitle, 'notification')
   if (request === 'view_meeting' || id === 'view_meeting') return viewMeeting(meetingId, operations)
   if (!target) return undefined
-  return operations.navigate({ to: target, search: params }).catch((error: unknown) => console.error('Failed to navigate from notification:', error))
+  return operations
+    .navigate({ to: target, search: params })
+    .catch((error: unknown) => console.error('Failed to navigate from notification:', error))
 }
 
 async function viewMeeting(meetingId: string | undefined, { navigate }: NoticeOperations): Promise<void> {

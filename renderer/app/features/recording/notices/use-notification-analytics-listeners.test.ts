@@ -8,7 +8,8 @@ const received = signal<[Partial<NotificationRecord>]>()
 const clicked = signal<[NotificationClick]>()
 let events: Record<string, unknown>[]
 
-const click = (notificationId: string, type: NotificationAction['type']) => clicked.send({ notificationId, actionId: 'a', action: { id: 'a', label: '', type } })
+const click = (notificationId: string, type: NotificationAction['type']) =>
+  clicked.send({ notificationId, actionId: 'a', action: { id: 'a', label: '', type } })
 
 beforeEach(() => {
   events = []

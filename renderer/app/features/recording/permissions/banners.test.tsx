@@ -21,7 +21,11 @@ it('leads to the settings, and goes when the user comes back with the permission
     microphone = state
     fireEvent(window, new Event('focus'))
   }
-  render(<QueryClientProvider client={queryClient}><PermissionsBanner /></QueryClientProvider>)
+  render(
+    <QueryClientProvider client={queryClient}>
+      <PermissionsBanner />
+    </QueryClientProvider>
+  )
   expect(screen.queryByRole('alert')).toBeNull()
 
   act(() => recording.setPermissionsMissing())

@@ -41,14 +41,26 @@ it('tells the main process each choice, and takes back all but the gain when the
   const page = await loadPage({ [PATH]: 'gateway-deepgram' })
   const pushed: unknown[] = []
   const push = (name: string) => async (value: unknown) => void pushed.push([name, value])
-  vi.stubGlobal('desktopBridge', { recording: { setTranscriptionPath: push('path'), setGatewayLanguagePreference: push('language'), setCaptureGain: push('gain') } })
+  vi.stubGlobal('desktopBridge', {
+    recording: { setTranscriptionPath: push('path'), setGatewayLanguagePreference: push('language'), setCaptureGain: push('gain') }
+  })
 
   const { unmount } = renderHook(page.useRecordingPreferenceSync)
-  expect(pushed.splice(0)).toEqual([['path', 'gateway-deepgram'], ['language', null], ['gain', null]])
+  expect(pushed.splice(0)).toEqual([
+    ['path', 'gateway-deepgram'],
+    ['language', null],
+    ['gain', null]
+  ])
   act(() => page.setCaptureGain(0.1))
   act(() => page.setTranscriptionLanguageMode('multilingual'))
-  expect(pushed.splice(0)).toEqual([['gain', 0.5], ['language', { mode: 'multilingual' }]])
+  expect(pushed.splice(0)).toEqual([
+    ['gain', 0.5],
+    ['language', { mode: 'multilingual' }]
+  ])
   expect(localStorage.getItem(GAIN)).toBe('0.5')
   unmount()
-  expect(pushed).toEqual([['path', null], ['language', null]])
+  expect(pushed).toEqual([
+    ['path', null],
+    ['language', null]
+  ])
 })

@@ -81,7 +81,7 @@ async function attachWithRetries(save: FinalSave): Promise<Exclude<SaveOutcome, 
 async function attach(body: AttachTextBody): Promise<{ error: unknown; status: number }> {
   try {
     const request = TranscriptService.attachTextToTranscriptApiV1TranscriptsAttachTextPost({ body })
-const { error, response } = await withTimeout(request, ATTACH_LIMIT_MS)
+    const { error, response } = await withTimeout(request, ATTACH_LIMIT_MS)
     return { error, status: response?.status ?? 0 }
   } catch (error) {
     return { error, status: 0 }

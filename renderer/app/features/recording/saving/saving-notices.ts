@@ -9,7 +9,10 @@ export function showSpeechDelayed(): void {
     variant: 'warning',
     duration: Infinity,
     title: translate('desktop:recording.notSavedYet.title', 'Part of the transcript is not saved yet'),
-    description: translate('desktop:recording.notSavedYet.description', 'It is safe on this computer and will be saved as soon as possible.')
+    description: translate(
+      'desktop:recording.notSavedYet.description',
+      'It is safe on this computer and will be saved as soon as possible.'
+    )
   })
 }
 

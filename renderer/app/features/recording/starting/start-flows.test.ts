@@ -30,27 +30,30 @@ async function press(button: 'start' | 'resume' | 'stop', meetingId = 'm1') {
 const store = useRecordingStore.getState
 const notices = () => [...document.querySelectorAll('[data-sonner-toast]:not([data-removed="true"])')].map(({ textContent }) => textContent)
 
-it.each(['start', 'resume'] as const)('%s ends a stale session after its last words; stop ends the new one after its own', async (button) => {
-  app.record()
-  app.backend.attach.mockReturnValueOnce(answer(503, {}))
-  app.say('Old')
-  app.end('onRecordingEnded')
-  await press(button)
-  expect(controls.current.isBusy).toBe(true)
-  await pass(2000)
-  expect(store()).toMatchObject({ status: 'synced', meetingId: 'm1', sessionId: app.openSession?.session_id })
-  expect(useActiveRecordingStore.getState().status).toBe('recording')
-  expect(controls.current.state).toBe('recording')
+it.each(['start', 'resume'] as const)(
+  '%s ends a stale session after its last words; stop ends the new one after its own',
+  async (button) => {
+    app.record()
+    app.backend.attach.mockReturnValueOnce(answer(503, {}))
+    app.say('Old')
+    app.end('onRecordingEnded')
+    await press(button)
+    expect(controls.current.isBusy).toBe(true)
+    await pass(2000)
+    expect(store()).toMatchObject({ status: 'synced', meetingId: 'm1', sessionId: app.openSession?.session_id })
+    expect(useActiveRecordingStore.getState().status).toBe('recording')
+    expect(controls.current.state).toBe('recording')
 
-  app.backend.attach.mockReturnValueOnce(answer(503, {}))
-  app.say('New')
-  await press('stop')
-  await pass(2000)
-  expect(app.done).toEqual(['save Old', 'end', 'start', 'save New', 'end'])
-  expect(store()).toMatchObject({ status: 'idle', pausedMeetingId: 'm1' })
-  expect(controls.current).toMatchObject({ state: 'off', isBusy: false })
-  expect(notices()).toEqual([])
-})
+    app.backend.attach.mockReturnValueOnce(answer(503, {}))
+    app.say('New')
+    await press('stop')
+    await pass(2000)
+    expect(app.done).toEqual(['save Old', 'end', 'start', 'save New', 'end'])
+    expect(store()).toMatchObject({ status: 'idle', pausedMeetingId: 'm1' })
+    expect(controls.current).toMatchObject({ state: 'off', isBusy: false })
+    expect(notices()).toEqual([])
+  }
+)
 
 it.each(['start', 'resume'] as const)('a refused %s leaves no session and nothing to resume', async (button) => {
   app.main.startRecording.mockResolvedValueOnce({ success: false, error: 'No microphone' })

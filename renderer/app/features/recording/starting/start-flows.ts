@@ -50,7 +50,11 @@ export function startAdhocRecording(start: MeetingStart, mode: RecordingMode): P
 }
 
 /** Shows the meeting as starting while the flow runs. The flow answers whether it records. */
-async function whileStarting({ meetingId, title }: MeetingStart, action: 'start' | 'resume', flow: (stop: AbortSignal) => Promise<boolean>): Promise<void> {
+async function whileStarting(
+  { meetingId, title }: MeetingStart,
+  action: 'start' | 'resume',
+  flow: (stop: AbortSignal) => Promise<boolean>
+): Promise<void> {
   const active = useActiveRecordingStore.getState()
   // A second start would take the session of the first for a stale one.
   if (active.status === 'starting' && active.meetingId === meetingId) return
@@ -98,6 +102,9 @@ function tellSessionFailure(error: unknown): void {
   tellFailure(
     translate('desktop:recording.sessionExists.title', 'Active session exists'),
     undefined,
-    translate('desktop:recording.sessionExists.description', "There's already an active session for this meeting. End current session and try again.")
+    translate(
+      'desktop:recording.sessionExists.description',
+      "There's already an active session for this meeting. End current session and try again."
+    )
   )
 }

@@ -59,7 +59,12 @@ export function useAdhocRecordingState(meetingId: string, mode: RecordingMode = 
 async function stopAdhocRecording(meetingId: string, sessionId: string | null): Promise<void> {
   const { activationSequence } = useRecordingStore.getState()
   try {
-    await runAdhocStopFlow({ meetingId, sessionId, onStopped: () => endLiveState(activationSequence), onSessionNotFound: tellSessionNotFound })
+    await runAdhocStopFlow({
+      meetingId,
+      sessionId,
+      onStopped: () => endLiveState(activationSequence),
+      onSessionNotFound: tellSessionNotFound
+    })
     invalidateMeetingCaches()
   } catch (error) {
     tellFailure(translate('desktop:recording.stopFailed', 'Failed to stop recording'), error)

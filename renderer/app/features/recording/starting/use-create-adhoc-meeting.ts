@@ -30,7 +30,11 @@ export function useCreateAdhocMeeting() {
       const draft = createLocalNoteDraft(orgId, userId)
       const { provisioningBlocked, provisioningError } = draft.getSnapshot()
       if (provisioningBlocked) throw new Error(provisioningError ?? '')
-      await navigate({ to: '/meetings/$meetingId', params: { meetingId: meetingRouteIdForLocalDraft(draft.draftId) }, search: { tab: 'notes' } })
+      await navigate({
+        to: '/meetings/$meetingId',
+        params: { meetingId: meetingRouteIdForLocalDraft(draft.draftId) },
+        search: { tab: 'notes' }
+      })
     } catch (error) {
       tellFailure(translate('desktop:recording.transcriptionFailed', 'Failed to start transcription'), error)
     }
@@ -42,10 +46,16 @@ export function useCreateAdhocMeeting() {
       try {
         const creation = createMeeting({ body: { title: DEFAULT_LOCAL_NOTE_TITLE, origin_platform: 'DESKTOP', meeting_url: meetingUrl } })
         const { meeting_id } = await withTimeout(creation, CREATE_LIMIT_MS)
-        detach(navigate({ to: '/meetings/$meetingId', params: { meetingId: meeting_id }, search: { freshlyCreated: true } }), 'open the meeting')
+        detach(
+          navigate({ to: '/meetings/$meetingId', params: { meetingId: meeting_id }, search: { freshlyCreated: true } }),
+          'open the meeting'
+        )
         toast({
           title: translate('desktop:recording.botScheduled.title', 'Bot scheduled to join meeting'),
-          description: translate('desktop:recording.botScheduled.description', 'Please give up to 2 minutes for the bot to join the meeting.')
+          description: translate(
+            'desktop:recording.botScheduled.description',
+            'Please give up to 2 minutes for the bot to join the meeting.'
+          )
         })
         trackAdhocBotUrlSucceeded({ url_host, meeting_id })
       } catch (error) {

@@ -16,7 +16,11 @@ afterEach(() => void vi.useRealTimers())
 it.each([
   ['{', {}, {}],
   [{ m1: NOW - DAY + 1, old: NOW - DAY, future: NOW + 1, text: `${NOW}`, '': NOW }, { m1: NOW - DAY + 1 }, {}],
-  [{ requestedAtByMeetingId: { m1: NOW, m2: NOW }, baselineRevisionByMeetingId: { m1: null, m2: 7, m3: 'h1' } }, { m1: NOW, m2: NOW }, { m1: null }]
+  [
+    { requestedAtByMeetingId: { m1: NOW, m2: NOW }, baselineRevisionByMeetingId: { m1: null, m2: 7, m3: 'h1' } },
+    { m1: NOW, m2: NOW },
+    { m1: null }
+  ]
 ])('reads of the stored %j what still counts', (stored, requestedAtByMeetingId, baselineRevisionByMeetingId) => {
   localStorage.setItem('kiroa-desktop.summary-generation-requests', typeof stored === 'string' ? stored : JSON.stringify(stored))
   expect(readRequests()).toEqual({ requestedAtByMeetingId, baselineRevisionByMeetingId })
@@ -57,7 +61,9 @@ it.each([
   const noteViews = [{ id: 'v', template_id: DEFAULT_SUMMARY_TEMPLATE_ID, current_history_id: 'h2', content, content_updated_at }]
   const summaryRequest = { requestedAt: NOW, baselineRevision }
   expect(hasCompletedSummaryGeneration(noteViews, summaryRequest)).toBe(isCompleted)
-  expect(getSummaryPollingIntervalMs({ noteViews, summaryRequest, isMeetingAnalyzing: true, isMeetingRecorded: true })).toBe(!isCompleted && 1000)
+  expect(getSummaryPollingIntervalMs({ noteViews, summaryRequest, isMeetingAnalyzing: true, isMeetingRecorded: true })).toBe(
+    !isCompleted && 1000
+  )
 })
 
 it('keeps a dismissed mark dismissed until there is a newer summary, and only the 500 written last', () => {

@@ -25,7 +25,13 @@ class TranscriptionDiagnostics {
 
   endCapture(): void {}
 
-  recordIngest(_ingest: { streamId: string; sequence: number; isFinal: boolean; kind: 'interim_updated' | 'final_accepted'; delayed: boolean }): void {}
+  recordIngest(_ingest: {
+    streamId: string
+    sequence: number
+    isFinal: boolean
+    kind: 'interim_updated' | 'final_accepted'
+    delayed: boolean
+  }): void {}
 
   recordInterimPresented(): void {}
 

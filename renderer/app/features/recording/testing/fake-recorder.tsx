@@ -75,10 +75,12 @@ export class FakeRecorder {
     notifyTranscriptPersisted: vi.fn(async ({ window }: TranscriptPersisted) => {
       this.outbox = this.outbox.filter((final) => windowKeyOf(final.window) !== windowKeyOf(window))
     }),
-    startRecording: vi.fn(async (meetingId: string, mode: RecordingMode, _terms?: string[], title?: string, sessionId?: string): Promise<IpcResult> => {
-      this.begin(meetingId, sessionId ?? this.#mirroredSession, mode, title)
-      return { success: true }
-    }),
+    startRecording: vi.fn(
+      async (meetingId: string, mode: RecordingMode, _terms?: string[], title?: string, sessionId?: string): Promise<IpcResult> => {
+        this.begin(meetingId, sessionId ?? this.#mirroredSession, mode, title)
+        return { success: true }
+      }
+    ),
     stopRecording: vi.fn(async (): Promise<IpcResult> => {
       this.end('onRecordingEnded')
       return { success: true }
@@ -131,7 +133,11 @@ export class FakeRecorder {
     }
     const routeTree = createRootRoute({ component: Page, notFoundComponent: () => null })
     const router = createRouter({ routeTree, history: createMemoryHistory() })
-    const { unmount } = renderSignedIn(<SessionProvider session={{ user: { id: userId }, organization_id: 'acme' }}><RouterProvider router={router} /></SessionProvider>)
+    const { unmount } = renderSignedIn(
+      <SessionProvider session={{ user: { id: userId }, organization_id: 'acme' }}>
+        <RouterProvider router={router} />
+      </SessionProvider>
+    )
     await pass(1)
     return { hook, router, unmount }
   }

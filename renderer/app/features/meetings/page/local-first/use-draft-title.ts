@@ -6,11 +6,7 @@ import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { failTitleSave, parseServerTimestamp, renameMeeting, showTitleInRecording } from '../rename-meeting.ts'
 
 /** The title of a draft, kept in step with that of its meeting in both directions. */
-export function useDraftTitle(
-  draft: LocalNoteDraft,
-  { meetingId, title, titleSyncPending }: DraftFacts,
-  meeting: Meeting | undefined
-) {
+export function useDraftTitle(draft: LocalNoteDraft, { meetingId, title, titleSyncPending }: DraftFacts, meeting: Meeting | undefined) {
   const serverTitle = meeting?.title
   const updatedAt = parseServerTimestamp(meeting?.updated_at)
   useEffect(() => {
