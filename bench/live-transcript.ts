@@ -1,6 +1,5 @@
 import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
-import { getLiveEntries } from '../renderer/app/features/recording/live-entries/live-entry-cache.ts'
-import { admitLiveSpeech } from '../renderer/app/features/recording/live-entries/use-live-transcript-entries.ts'
+import { appendEntry, getLiveEntries } from '../renderer/app/features/recording/live-entries/live-entry-cache.ts'
 import { useRecordingStore } from '../renderer/app/features/recording/state/recording-store.ts'
 
 // What one transcript event costs the page's stores at the start and at the end of a four-hour meeting.
@@ -29,8 +28,7 @@ function holdMeeting(meetingId: string, isWatched: boolean): number[] {
     const events = eventsOf(sentence)
     const start = performance.now()
     for (const event of events) {
-      store.addTranscriptSegment(event.segment, event.isPartial, event.window)
-      admitLiveSpeech(meetingId, event)
+      if (store.addTranscriptSegment(event.segment, event.isPartial, event.window)) appendEntry(meetingId, event)
       if (isWatched) getLiveEntries(meetingId)
     }
     return ((performance.now() - start) * 1000) / events.length

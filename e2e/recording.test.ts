@@ -71,6 +71,10 @@ class ListeningPage {
   }
 }
 
+function eachOnce<Final>(finals: Final[]): Final[] {
+  return [...new Map(finals.map((final) => [JSON.stringify(final), final])).values()]
+}
+
 it('writes down what both sides say, though the connection breaks, and keeps it when the app crashes', async () => {
   const app = new RunningApp({ home, environment })
   const page = await app.mainPage()
@@ -100,6 +104,8 @@ it('writes down what both sides say, though the connection breaks, and keeps it 
   await call.record('session-2')
   await sound.say('I think that is a very good question.', 'room')
   await call.hasRead('I think that is a very good question.', true)
+  await sound.say('Please call me on Monday morning.', 'speakers')
+  await call.hasRead('Please call me on Monday morning.', false)
   await app.crash()
 
   const next = new RunningApp({ home, environment })
@@ -108,9 +114,8 @@ it('writes down what both sides say, though the connection breaks, and keeps it 
   expect(state).toMatchObject({ isRecording: false, sessionId: 'session-2' })
   const later = new ListeningPage(nextPage)
   await later.listen()
-  await later.hasRead('I think that is a very good question.', true)
-  // The app's own page has asked for them too.
-  expect(call.finals.slice(finalsBefore)).toEqual(expect.arrayContaining(later.finals))
+  // The app's own page asks for them too, so each may come more than once.
+  await expect.poll(() => eachOnce(later.finals), { timeout: 20_000 }).toEqual(eachOnce(call.finals.slice(finalsBefore)))
 
   await later.record('session-3')
   expect(await next.quit()).toBe(0)

@@ -199,6 +199,7 @@ it('keeps apart the sessions of one recording and the next', async () => {
   expect(service.getState().sessionId).toBe('session-1')
   expect(() => service.noteLocalSessionId('session-2')).toThrow('Cannot replace the session identity of an active recording')
   service.noteLocalSessionId(null)
+  expect(() => service.noteLocalSessionId('session-2')).toThrow('Cannot replace the session identity of an active recording')
   service.noteLocalSessionId('session-1')
 
   const stop = service.stopRecording()

@@ -162,8 +162,7 @@ export class RecordingService extends RecordingBroadcaster {
       this.#nextSessionId = null
       if (running) running.sessionId = null
     } else if (running) {
-      if (running.sessionId && running.sessionId !== sessionId)
-        throw new Error('Cannot replace the session identity of an active recording')
+      if (belongsToAnotherSession(running, sessionId)) throw new Error('Cannot replace the session identity of an active recording')
       this.#bindSession(running, sessionId)
     } else if (sessionId === this.#retiredSessionId || sessionId === this.#earlierSpeech?.sessionId) {
       log.info('Ignoring the retired session identity echoed back after its recording ended')
@@ -194,7 +193,7 @@ export class RecordingService extends RecordingBroadcaster {
   /** The backend has this sentence. */
   noteTranscriptPersisted(persisted: TranscriptPersisted): void {
     this.#parts.provider.notePersistedFinal(persisted)
-    this.#parts.unsavedSpeech.noteSaved(persisted.window)
+    this.#parts.unsavedSpeech.noteSaved(persisted.window, this.#parts.account())
   }
 
   setTranscriptionPath(path: TranscriptionPath | null): void {
@@ -333,7 +332,7 @@ export class RecordingService extends RecordingBroadcaster {
     const { details } = running
     if (meetingId !== details.meetingId || mode !== details.recordingMode) throw new Error('Another recording is already active')
     if (!sessionId) return
-    if (running.sessionId && running.sessionId !== sessionId) throw new Error('The active recording is bound to a different session')
+    if (belongsToAnotherSession(running, sessionId)) throw new Error('The active recording is bound to a different session')
     this.#bindSession(running, sessionId)
   }
 
@@ -395,6 +394,11 @@ export class RecordingService extends RecordingBroadcaster {
     recording?.noteTranscript(event)
     if (!recording || this.#speechToSave) this.broadcast('recording:realtime-transcript', kept || event)
   }
+}
+
+/** What was said stays with its first session, also while the page has forgotten that and names the next meeting's. */
+function belongsToAnotherSession({ speech }: ActiveRecording, sessionId: string): boolean {
+  return speech.sessionId !== null && speech.sessionId !== sessionId
 }
 
 /** A request for the very recording that is starting may bring the session that it lacks. */

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, it } from 'vitest'
@@ -34,8 +34,8 @@ it('brings back in their order and with their numbers the sentences that nobody 
   const current = speech.begin({ ...recording, sessionId: null })
   for (const one of said) speech.add(current, one)
   speech.bindSession(current, 'session')
-  speech.noteSaved(said[0]!.window)
-  speech.noteSaved(sentence('unknown', 1).window)
+  speech.noteSaved(said[0]!.window, 'ann')
+  speech.noteSaved(sentence('unknown', 1).window, 'ann')
   writeFileSync(join(folder, 'cut-off.json'), '{"recording":')
 
   const later = new UnsavedSpeech(() => folder)
@@ -59,9 +59,18 @@ it('offers the rest of every recording at once, with a session or without, and f
   const later = new UnsavedSpeech(() => folder)
   expect(later.allOf('ann').map(({ origin }) => origin?.sessionId)).toEqual(['3 days', null, '1 days'])
   expect(later.latestOf('ann')?.sessionId).toBe('1 days')
-  later.noteSaved(sentence('stream-1', 1).window)
+  later.noteSaved(sentence('stream-1', 1).window, 'ann')
   expect(later.latestOf('ann')?.sessionId).toBe('3 days')
   expect(readdirSync(folder)).toHaveLength(2)
+})
+
+it('lets go of no sentence on another account’s word, nor of a file that it cannot read at the moment', () => {
+  const said = sentence('a', 1)
+  speech.add(speech.begin(recording), said)
+  speech.noteSaved(said.window, 'ben')
+  symlinkSync(join(folder, 'out of reach'), join(folder, 'held.json'))
+  expect(new UnsavedSpeech(() => folder).allOf('ann')).toHaveLength(1)
+  expect(readdirSync(folder)).toContain('held.json')
 })
 
 it('tells when all of a recording is saved', async () => {
@@ -71,9 +80,9 @@ it('tells when all of a recording is saved', async () => {
   for (const one of said) speech.add(current, one)
   let isSaved = false
   const saved = speech.whenSaved(current).then(() => (isSaved = true))
-  speech.noteSaved(said[0]!.window)
+  speech.noteSaved(said[0]!.window, 'ann')
   await Promise.resolve()
   expect(isSaved).toBe(false)
-  speech.noteSaved(said[1]!.window)
+  speech.noteSaved(said[1]!.window, 'ann')
   await saved
 })

@@ -79,10 +79,10 @@ export class UnsavedSpeech {
     for (const sentence of speech.sentences) this.#write(speech, sentence)
   }
 
-  /** The backend has the sentence of this window. */
-  noteSaved(window: TranscriptWindowIdentity): void {
+  /** The backend has the sentence of this window. What it answered to another account says nothing about that. */
+  noteSaved(window: TranscriptWindowIdentity, account: string): void {
     const key = windowKeyOf(window)
-    for (const speech of this.#all) {
+    for (const speech of this.#of(account)) {
       const index = speech.sentences.findIndex((sentence) => windowKeyOf(sentence.window) === key)
       if (index === -1) continue
       speech.sentences.splice(index, 1)
@@ -101,13 +101,16 @@ export class UnsavedSpeech {
 
   /** All that an account's page has still to save, the oldest first. */
   allOf(account: string): RecordingTranscriptEvent[] {
-    const own = this.#all.filter((speech) => speech.account === account)
-    return own.flatMap((speech) => speech.sentences.map((sentence) => eventOf(speech, sentence)))
+    return this.#of(account).flatMap((speech) => speech.sentences.map((sentence) => eventOf(speech, sentence)))
   }
 
   /** An account's last recording that has a session and is not wholly saved. */
   latestOf(account: string): RecordedSpeech | undefined {
-    return this.#all.findLast((speech) => speech.account === account && speech.sessionId !== null && speech.sentences.length > 0)
+    return this.#of(account).findLast((speech) => speech.sessionId !== null && speech.sentences.length > 0)
+  }
+
+  #of(account: string): RecordedSpeech[] {
+    return this.#all.filter((speech) => speech.account === account)
   }
 
   get #all(): RecordedSpeech[] {
@@ -120,7 +123,8 @@ export class UnsavedSpeech {
     for (const name of openFolder(this.#folder())) {
       const file = join(this.#folder(), name)
       const kept = readKeptSentence(file)
-      if (!kept || Date.now() - kept.recording.startedAt > KEPT_FOR_MS) {
+      if (!kept) continue
+      if (Date.now() - kept.recording.startedAt > KEPT_FOR_MS) {
         remove(file)
         continue
       }
@@ -175,11 +179,13 @@ function remove(file: string): void {
   }
 }
 
+/** A damaged file goes. One that only cannot be read now, as when another program holds it, waits for the next start. */
 function readKeptSentence(file: string): z.infer<typeof keptSentence> | undefined {
   try {
     return keptSentence.parse(JSON.parse(readFileSync(file, 'utf8')))
   } catch (error) {
     log.error('Failed to read a sentence of an earlier recording:', error)
+    if (error instanceof SyntaxError || error instanceof z.ZodError) remove(file)
     return undefined
   }
 }

@@ -21,11 +21,12 @@ import {
 } from '../analytics/recording-events.ts'
 import { endLiveState } from '../ending/end-live-state.ts'
 import { onAutoStopped } from '../ending/on-auto-stopped.ts'
+import { appendEntry, clearPendingEntries } from '../live-entries/live-entry-cache.ts'
 import { findOwnLocalSession } from '../local-sessions.ts'
 import { SpeechSaver } from '../saving/speech-saver.ts'
 import { confirmActiveRecordingFromLiveSignal, useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isDelayedFinal } from '../state/live-transcript.ts'
-import { useRecordingStore } from '../state/recording-store.ts'
+import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
 import {
   applyRecordingDiagnosticsSnapshot,
   nextDiagnosticsApplyGeneration,
@@ -59,7 +60,7 @@ export class RecordingListener {
     this.#userId = userId
     this.#openMeeting = openMeeting
     this.#saver = new SpeechSaver(userId)
-    this.#cleanUps = [...this.#subscribe(), this.#pollDiagnostics()]
+    this.#cleanUps = [...this.#subscribe(), this.#pollDiagnostics(), dropPendingLinesAtEnd()]
     detach(signalReadyWhenRestored(this.#restore(), this.#leaving.signal), 'tell the main process that the page listens')
   }
 
@@ -68,6 +69,7 @@ export class RecordingListener {
     this.#leaving.abort()
     for (const cleanUp of this.#cleanUps) cleanUp()
     this.#saver.stop()
+    clearPendingEntries(store().meetingId ?? '')
     endLiveState()
     dismissInterruption()
   }
@@ -185,10 +187,14 @@ export class RecordingListener {
   }
 }
 
-function mergeIntoLiveTranscript({ segment, isPartial, window }: RecordingTranscriptEvent): void {
+function mergeIntoLiveTranscript(event: RecordingTranscriptEvent): void {
+  const { segment, isPartial, window } = event
   confirmActiveRecordingFromLiveSignal()
   const heldInterim = store().liveInterims[laneKeyOf(window)]
   const isAccepted = store().addTranscriptSegment(segment, isPartial, window)
+  // Here and not in the widget: one that was away would keep half a sentence and lack those that are not saved yet.
+  const { meetingId } = store()
+  if (isAccepted && meetingId) appendEntry(meetingId, event)
   // A final that comes once more says nothing about the stream.
   if (isPartial || isAccepted) store().setReconnecting(false)
   if (isPartial && isAccepted) transcriptionDiagnostics.recordInterimPresented()
@@ -198,6 +204,14 @@ function mergeIntoLiveTranscript({ segment, isPartial, window }: RecordingTransc
     isFinal: !isPartial,
     kind: isPartial ? 'interim_updated' : 'final_accepted',
     delayed: !isPartial && isDelayedFinal(heldInterim, window)
+  })
+}
+
+/** No final follows a half-said line when its recording is over. Answers with the way to stop watching. */
+function dropPendingLinesAtEnd(): () => void {
+  return useRecordingStore.subscribe((now, before) => {
+    const goesOn = isRecordingLive(now) && now.meetingId === before.meetingId
+    if (before.meetingId && !goesOn) clearPendingEntries(before.meetingId)
   })
 }
 

@@ -16,7 +16,6 @@ export function useRecordingIpcListeners(): void {
   const { id: userId } = useCurrentUser()
   const router = useRouter()
 
-  // Before any other listener of the transcript, which finds each event merged already.
   useLayoutEffect(() => {
     if (lastUserId !== undefined && lastUserId !== userId) forgetRecordings()
     lastUserId = userId

@@ -1,13 +1,9 @@
-import { act, cleanup, renderHook } from '@testing-library/react'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { act, renderHook } from '@testing-library/react'
+import { afterEach, expect, it } from 'vitest'
 import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
-import { signal } from '../../../base/testing/fake-desktop-bridge.ts'
-import { useRecordingStore } from '../state/recording-store.ts'
+import { FakeRecorder } from '../testing/fake-recorder.tsx'
 import { appendEntry, clearLiveEntries, getLiveEntries } from './live-entry-cache.ts'
 import { useLiveTranscriptEntries, useSelfSpeaker } from './use-live-transcript-entries.ts'
-
-const transcript = signal<[RealtimeTranscriptEvent]>()
-const recording = useRecordingStore.getState()
 
 /** A text that ends in "…" is a partial. */
 function speech(text: string, second: number, { track = 1, streamId = 's', speaker = 'Bob' } = {}): RealtimeTranscriptEvent {
@@ -18,25 +14,22 @@ function speech(text: string, second: number, { track = 1, streamId = 's', speak
   }
 }
 
-const say = (...said: Parameters<typeof speech>) => act(async () => transcript.send(speech(...said)))
-
 function watch(meetingId: string) {
   return renderHook(() => ({ lines: useLiveTranscriptEntries(meetingId).entries.map(({ text }) => text), self: useSelfSpeaker(meetingId) }))
 }
 
-beforeEach(() => {
-  vi.stubGlobal('desktopBridge', { recording: { onRealtimeTranscript: transcript.subscribe } })
-  recording.setRecordingStarted('w', 0, 'm', 'adhoc')
-})
-afterEach(() => {
-  cleanup()
-  clearLiveEntries()
-  transcript.listeners.clear()
-})
+async function record() {
+  const app = new FakeRecorder()
+  await app.openPage()
+  app.begin('m', 'session')
+  return { app, say: (...said: Parameters<typeof speech>) => act(async () => app.send('onRealtimeTranscript', speech(...said))) }
+}
+
+afterEach(clearLiveEntries)
 
 it('shows what the recording store took, in the recorded meeting alone, and keeps the finals', async () => {
+  const { app, say } = await record()
   const [view, other] = [watch('m'), watch('other')]
-  transcript.subscribe(({ segment, isPartial, window }) => recording.addTranscriptSegment(segment, isPartial, window))
   await say('Hello…', 1)
   await say('Hello.', 1)
   await say('Hello again.', 1, { streamId: 'reopened' })
@@ -44,13 +37,23 @@ it('shows what the recording store took, in the recorded meeting alone, and keep
   expect(view.result.current).toEqual({ lines: ['Hello.', 'Hi…'], self: 'Ann' })
   expect(other.result.current).toEqual({ lines: [], self: null })
 
-  act(() => void recording.setRecordingEnded())
+  act(() => app.end('onRecordingEnded'))
   expect(view.result.current.lines).toEqual(['Hello.'])
   view.unmount()
   const later = watch('m')
   expect(later.result.current).toEqual({ lines: ['Hello.'], self: 'Ann' })
   act(clearLiveEntries)
   expect(later.result.current).toEqual({ lines: [], self: null })
+})
+
+it('follows what is said while no view is open', async () => {
+  const { say } = await record()
+  const view = watch('m')
+  await say('We would…', 1)
+  view.unmount()
+  await say('We would like that.', 1)
+  await say('Good.', 2, { track: 0 })
+  expect(watch('m').result.current.lines).toEqual(['We would like that.', 'Good.'])
 })
 
 it('keeps the twenty meetings that were spoken in last', () => {

@@ -107,6 +107,14 @@ it('makes another meeting wait, also during a reconnect, and leaves the running 
   expect(app.done).toEqual(['start'])
 })
 
+it('makes a start wait for the end of another meeting’s start', async () => {
+  app.backend.start.mockImplementationOnce(never)
+  await press('resume')
+  await press('start', 'm2')
+  expect(useRecordingReplacementStore.getState().pending).toMatchObject({ targetMeetingId: 'm2', activeMeetingId: 'm1' })
+  expect(app.backend.start).toHaveBeenCalledOnce()
+})
+
 it('lets a slow start overwrite no recording that began meanwhile', async () => {
   const open = app.backend.start.getMockImplementation()!
   app.backend.start.mockImplementationOnce(() => new Promise((resolve) => setTimeout(() => resolve(open()), 1000)))

@@ -1,5 +1,6 @@
 import { create } from 'zustand'
 import { trackRecordingActivationCancelled } from '../analytics/recording-events.ts'
+import { useActiveRecordingStore } from './active-recording-store.ts'
 import { isRecordingLive, useRecordingStore } from './recording-store.ts'
 
 export interface RecordingStartRequest {
@@ -32,10 +33,10 @@ export const useRecordingReplacementStore = create<Replacement>((set, get) => ({
 
   requestStart(request) {
     if (get().pending) return
-    const recording = useRecordingStore.getState()
-    if (!isRecordingLive(recording)) return void request.start().catch(() => undefined)
-    if (request.targetMeetingId !== null && request.targetMeetingId === recording.meetingId) return
-    set({ pending: { ...request, activeMeetingId: recording.meetingId, activeTitle: recording.meetingTitle ?? 'Untitled meeting' } })
+    const inTheWay = recordingInTheWay()
+    if (!inTheWay) return void request.start().catch(() => undefined)
+    if (request.targetMeetingId !== null && request.targetMeetingId === inTheWay.meetingId) return
+    set({ pending: { ...request, activeMeetingId: inTheWay.meetingId, activeTitle: inTheWay.title ?? 'Untitled meeting' } })
   },
 
   cancel() {
@@ -46,3 +47,11 @@ export const useRecordingReplacementStore = create<Replacement>((set, get) => ({
 
   clear: () => set((replacement) => (replacement.pending ? { pending: null } : replacement))
 }))
+
+/** One that is only starting counts too: it would get the microphone first, and record the next meeting as its own. */
+function recordingInTheWay(): { meetingId: string | null; title: string | null } | undefined {
+  const recording = useRecordingStore.getState()
+  if (isRecordingLive(recording)) return { meetingId: recording.meetingId, title: recording.meetingTitle }
+  const active = useActiveRecordingStore.getState()
+  return active.status === 'starting' ? active : undefined
+}

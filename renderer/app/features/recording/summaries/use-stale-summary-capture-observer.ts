@@ -5,7 +5,7 @@ import { MEETING_NOTE_RELATIONSHIP_FIELDS, noteIdOf } from '../../meeting-record
 import { getMeetingSummaryUpdatedAt } from '../../meeting-records/summary-view.ts'
 import { useMeetingTranscript } from '../../meeting-records/use-meeting-transcript.ts'
 import { useMeeting } from '../../meeting-records/use-meeting.ts'
-import { finalPersistenceDrain } from '../saving/final-persistence-drain.ts'
+import { drainFinalPersistence } from '../saving/drain-final-persistence.ts'
 import { isNativeCaptureActive } from '../state/native-capture.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { useStaleSummaryStore } from './stale-summary-store.ts'
@@ -14,7 +14,7 @@ import { isSummaryGenerationRequested, useSummaryGenerationStore } from './summa
 /** A meeting as it was when its recording began, as far as that is known yet. */
 interface BeforeCapture {
   meetingId: string
-  sentenceCount: number | null
+  countBefore: number | null
   summarizedAt: string | null
 }
 
@@ -37,15 +37,20 @@ export function useStaleSummaryCaptureObserver(): void {
       before.current = null
     }
     if (!meetingId) return
-    before.current ??= { meetingId, sentenceCount, summarizedAt }
-    before.current.sentenceCount ??= sentenceCount
+    before.current ??= { meetingId, countBefore: sentenceCount, summarizedAt }
+    before.current.countBefore ??= sentenceCount
     before.current.summarizedAt ??= summarizedAt
   }, [meetingId, sentenceCount, summarizedAt])
 }
 
-async function detectStaleSummaryAfterCapture({ meetingId, sentenceCount, summarizedAt }: BeforeCapture): Promise<void> {
-  if (sentenceCount === null || !summarizedAt || isSummaryGenerationRequested(useSummaryGenerationStore.getState(), meetingId)) return
-  await finalPersistenceDrain.whenDrained()
+/** Marks the summary if the transcript has grown since, or is going to when the rest is saved. */
+export async function detectStaleSummaryAfterCapture({ meetingId, countBefore, summarizedAt }: BeforeCapture): Promise<void> {
+  if (countBefore === null || !summarizedAt || isSummaryGenerationRequested(useSummaryGenerationStore.getState(), meetingId)) return
+  const isUnsaved = (await drainFinalPersistence(meetingId)) !== 'drained'
+  if (isUnsaved || (await countSavedSentences(meetingId)) > countBefore) useStaleSummaryStore.getState().markStale(meetingId, summarizedAt)
+}
+
+async function countSavedSentences(meetingId: string): Promise<number> {
   const { data } = await MeetingService.getTranscriptsApiV1MeetingsMeetingIdTranscriptsGet({ path: { meeting_id: meetingId } })
-  if ((data?.transcript_sentences?.length ?? 0) > sentenceCount) useStaleSummaryStore.getState().markStale(meetingId, summarizedAt)
+  return data?.transcript_sentences?.length ?? 0
 }
