@@ -1,0 +1,278 @@
+import PartySocket from 'partysocket'
+import type { RoomTransportOptions } from '../transports/transport-options.ts'
+import { ConnectionAttempt, MAX_RECONNECT_RETRIES, type CloseDecision } from './connection-attempt.ts'
+import { createChatConnectionError, createConnectionAbandonedError } from './connection-errors.ts'
+import { Heartbeat, WS_OPEN_STATE } from './heartbeat.ts'
+import { msSince, type ChatTransportLogger } from './room-log.ts'
+import { isLocalHost } from './room-status.ts'
+import type { StreamCursor } from './stream-cursor.ts'
+import { EMPTY_NETWORK_SNAPSHOT } from './transport-host.ts'
+
+const CONNECT_TIMEOUT_MS = 10_000
+const MAX_ENQUEUED_TEXTS = 4
+const MAX_PENDING_CONTROLS = 16
+
+/** Drawn once a page, so that the apps which lost a room together don't all come back at once. */
+const REDIAL_DELAY_MS = 1000 + Math.random() * 4000
+
+/** The transport that a connection works for. */
+interface ConnectionOwner {
+  party: 'chat' | 'agent'
+  options: RoomTransportOptions
+  log: ChatTransportLogger
+  cursor: StreamCursor
+  getAuthToken(): string
+  /** Whether a lost socket is worth dialling again. */
+  isStreaming(): boolean
+  describeStream(): { streamId: string | null; chunksReceived: number; lastChunkTime: number | null }
+  /** At the first open and after each redial. */
+  onOpen(): void
+  onText(text: unknown): void
+  onDeadPeer(): void
+  /** The socket is gone for good. The error is for a reply that was running. */
+  onEnd(error?: Error): void
+}
+
+/** The one socket of a transport: dialled, kept alive, dialled again while a reply runs, and given up. */
+export class RoomConnection {
+  readonly heartbeat: Heartbeat
+  /** The room that the socket serves or last served. */
+  roomId: string | null = null
+  /** A lost socket is not dialled again, and the reply stays open all the same. */
+  keepStreamAlive = false
+  pageHideFiredAt: number | null = null
+  lastClose: { code: unknown; reason: string } | null = null
+  readonly #owner: ConnectionOwner
+  #ws: PartySocket | null = null
+  #pendingDial: { opened: Promise<void>; resolve(): void; reject(error: Error): void } | null = null
+  #connectedAt: number | null = null
+  #pendingControls: object[] = []
+
+  constructor(owner: ConnectionOwner) {
+    this.#owner = owner
+    this.heartbeat = new Heartbeat({
+      log: owner.log,
+      getChatId: () => this.roomId ?? '',
+      isStreaming: owner.isStreaming,
+      onDeadPeer: owner.onDeadPeer,
+      intervalMs: owner.options.timing?.heartbeatIntervalMs
+    })
+  }
+
+  get readyState(): number | undefined {
+    return this.#ws?.readyState
+  }
+
+  get isOpen(): boolean {
+    return this.readyState === WS_OPEN_STATE
+  }
+
+  /** Whether a socket for this room is open, being dialled, or redialling. */
+  hasSocketFor(roomId: string | null): boolean {
+    return this.#ws !== null && this.roomId === roomId
+  }
+
+  /** Waits until a socket to this room is open. */
+  async connect(roomId: string): Promise<void> {
+    if (this.roomId === roomId && this.isOpen) return
+    if (this.roomId === roomId && this.#pendingDial) return this.#pendingDial.opened
+    if (!this.#owner.getAuthToken()) throw new Error('No auth token available')
+    this.teardown()
+    this.roomId = roomId
+    this.#logDial('WS connecting')
+    const ws = (this.#ws = this.#createSocket(roomId))
+    const settle = { resolve: () => {}, reject: (_error: Error) => {} }
+    const opened = new Promise<void>((resolve, reject) => Object.assign(settle, { resolve, reject }))
+    this.#pendingDial = { opened, ...settle }
+    ws.reconnect()
+    return opened
+  }
+
+  /** Closes the connection and dials at once, with the cursor as it stands. Answers false without a socket. */
+  redial(): boolean {
+    const ws = this.#ws
+    ws?.reconnect()
+    return ws !== null
+  }
+
+  /** Writes a frame if the socket is open, and answers whether it did. */
+  send(frame: object): boolean {
+    if (this.isOpen) this.#ws?.send(JSON.stringify(frame))
+    return this.isOpen
+  }
+
+  /** Writes a frame now, or when the socket next opens. */
+  sendControl(frame: object): void {
+    if (this.send(frame)) return
+    if (this.#pendingControls.length >= MAX_PENDING_CONTROLS) {
+      this.#owner.log.warn('pendingControls overflow — dropping oldest')
+      this.#pendingControls.shift()
+    }
+    this.#pendingControls.push(frame)
+  }
+
+  dropControls(): void {
+    this.#pendingControls = []
+  }
+
+  /** Drops the socket and nothing else. */
+  teardown(dialError?: Error): void {
+    this.#pendingDial?.reject(dialError ?? createConnectionAbandonedError())
+    this.heartbeat.stop()
+    const ws = this.#ws
+    // The socket reports its own close at once, and must be stale by then.
+    this.#ws = this.#pendingDial = this.#connectedAt = null
+    ws?.close()
+  }
+
+  #createSocket(room: string): PartySocket {
+    const { party, options, cursor } = this.#owner
+    const host = options.getHost()
+    const ws = new PartySocket({
+      host,
+      party,
+      room: encodeURIComponent(room),
+      protocol: isLocalHost(host) ? 'ws' : 'wss',
+      query: () => ({
+        session: this.#owner.getAuthToken(),
+        client_type: options.clientType,
+        last_stream_id: cursor.appliedStreamId ?? '',
+        last_seq: String(cursor.appliedSeq),
+        client_session_id: options.getClientSessionId?.()
+      }),
+      startClosed: true,
+      maxRetries: MAX_RECONNECT_RETRIES,
+      connectionTimeout: CONNECT_TIMEOUT_MS,
+      maxEnqueuedMessages: MAX_ENQUEUED_TEXTS,
+      minReconnectionDelay: options.timing?.redialDelayMs ?? REDIAL_DELAY_MS
+    })
+    const attempt = new ConnectionAttempt()
+    ws.addEventListener('open', () => this.#handleOpen(ws, attempt))
+    ws.addEventListener('close', (event) => this.#handleClose(ws, attempt, event))
+    ws.addEventListener('error', () => this.#handleError(ws, attempt))
+    ws.addEventListener('message', ({ data }: MessageEvent<unknown>) => {
+      if (ws !== this.#ws) return
+      if (data === 'pong') this.heartbeat.recordPong()
+      else this.#owner.onText(data)
+    })
+    return ws
+  }
+
+  #handleOpen(ws: PartySocket, attempt: ConnectionAttempt): void {
+    if (ws !== this.#ws) return
+    attempt.markOpened()
+    this.#connectedAt = Date.now()
+    this.#logDial('WS connected')
+    const durationMs = msSince(attempt.getReconnectStartedAt())
+    if (durationMs !== null) this.#owner.log.info('WS reconnect succeeded', { ...this.#describeRetry(ws), durationMs })
+    attempt.clearReconnectStartedAt()
+    this.heartbeat.start(ws)
+    for (const frame of this.#pendingControls.splice(0)) this.send(frame)
+    this.#owner.onOpen()
+    this.#pendingDial?.resolve()
+    this.#pendingDial = null
+  }
+
+  #handleError(ws: PartySocket, attempt: ConnectionAttempt): void {
+    const { log, options } = this.#owner
+    const { kind } = attempt.decideError({ ps: ws, currentWs: this.#ws })
+    const facts = { opened: attempt.getOpened(), outcome: kind, wasStreaming: this.#owner.isStreaming() }
+    log.error('WS error', { ...this.#describeRetry(ws), ...facts, clientSessionId: options.getClientSessionId?.() })
+    if (kind !== 'abort-setup-failed') return
+    this.teardown(createChatConnectionError('WebSocket connection failed'))
+    this.#owner.onEnd(createChatConnectionError('WebSocket error'))
+  }
+
+  #handleClose(ws: PartySocket, attempt: ConnectionAttempt, event: CloseEvent): void {
+    const { code, reason } = event
+    if (ws !== this.#ws) return this.#owner.log.info('Ignoring close from stale socket', { code })
+    const wasPreOpen = !attempt.getOpened()
+    this.heartbeat.stop()
+    this.lastClose = { code, reason }
+    this.#logWsClose(event, wasPreOpen)
+    const decision = attempt.decideClose({
+      event,
+      wasPreOpen,
+      ps: ws,
+      currentWs: this.#ws,
+      streamControllerActive: this.#owner.isStreaming(),
+      keepStreamAlive: this.keepStreamAlive,
+      retryCount: ws.retryCount
+    })
+    this.#carryOut(decision, ws, event)
+  }
+
+  #carryOut(decision: CloseDecision, ws: PartySocket, { code, reason }: CloseEvent): void {
+    const { log, party } = this.#owner
+    const close = { ...this.#describeRetry(ws), closeCode: code, closeReason: reason || null }
+    const earlyClose = party === 'agent' ? `WebSocket closed before open (code ${code}${reason ? `: ${reason}` : ''})` : undefined
+    const end = (message?: string) => {
+      this.teardown(createConnectionAbandonedError(earlyClose))
+      this.#owner.onEnd(message === undefined ? undefined : createChatConnectionError(message))
+    }
+    switch (decision.kind) {
+      case 'stale':
+        return
+      case 'resync-fallback':
+        return end('Connection lost. Resync was required but did not start. Please try again.')
+      case 'keep-alive':
+        log.info('Stream kept alive for deferred tool continuation', { chatId: this.roomId })
+        return this.teardown()
+      case 'reconnect-scheduled': {
+        const { phase, bucket, attemptStartedAt } = decision
+        return log.info('WS reconnect scheduled', { ...close, phase, bucket, elapsedMs: msSince(attemptStartedAt) })
+      }
+      case 'abort-retries-exhausted':
+        log.warn('WS reconnect failed', { ...close, reason: decision.reason, durationMs: decision.durationMs })
+        return end(
+          decision.wasPreOpen ? "Couldn't connect. Please try again." : 'Connection lost. Your message may be incomplete. Please try again.'
+        )
+      case 'teardown-silent':
+        return end()
+    }
+  }
+
+  #logDial(event: string): void {
+    const { log, party } = this.#owner
+    if (party === 'agent') log.info(`Agent ${event}`, { roomId: this.roomId })
+    else log.info(event, { chatId: this.roomId })
+  }
+
+  #describeRetry(ws: PartySocket): object {
+    const { appliedStreamId, appliedSeq } = this.#owner.cursor
+    return {
+      chatId: this.roomId ?? '',
+      attempts: ws.retryCount,
+      streamId: this.#owner.describeStream().streamId,
+      appliedStreamId,
+      appliedSeq
+    }
+  }
+
+  #logWsClose({ code, reason, wasClean }: CloseEvent, wasPreOpen: boolean): void {
+    const { log, options } = this.#owner
+    const { lastChunkTime, ...stream } = this.#owner.describeStream()
+    const { lastPongTime, missedPongs } = this.heartbeat.getSnapshot()
+    const { visibilityState, hasFocus, online, ...network } = options.host?.getNetworkSnapshot() ?? EMPTY_NETWORK_SNAPSHOT
+    log.info('WS close', {
+      chatId: this.roomId ?? '',
+      code,
+      reason,
+      wasClean,
+      wasPreOpen,
+      wasStreaming: this.#owner.isStreaming(),
+      keepAlive: this.keepStreamAlive,
+      ...stream,
+      clientSessionId: options.getClientSessionId?.(),
+      connectionAgeMs: msSince(this.#connectedAt),
+      msSinceLastInboundByte: msSince(lastChunkTime),
+      msSinceLastSuccessfulPong: msSince(lastPongTime),
+      missedPongs,
+      pageHideFiredBeforeCloseMs: msSince(this.pageHideFiredAt),
+      documentVisibilityState: visibilityState,
+      documentHasFocus: hasFocus,
+      navigatorOnLine: online,
+      ...network
+    })
+  }
+}

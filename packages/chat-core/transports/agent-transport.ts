@@ -1,0 +1,129 @@
+import type { ChatTransport } from 'ai'
+import {
+  AGENT_WS_MESSAGE_TYPE,
+  isObject,
+  WSMessageType,
+  type BackendChatMessage,
+  type ChatChunk,
+  type ChatRoomFrame,
+  type UIMessage,
+  type UserMessageFrame
+} from '../model/index.ts'
+import type { StreamStatus } from '../room/room-status.ts'
+import { readableErrorText } from '../turns/error-chunks.ts'
+import type { Turn } from '../turns/turn.ts'
+import { convertLastMessage, createMessageRequestId } from '../turns/user-message.ts'
+import { HeldFrames, isTrailingDoneAfterError } from './held-frames.ts'
+import { RecoveringTransport } from './recovering-transport.ts'
+import type { AgentTransportOptions } from './transport-options.ts'
+
+/** Brings an agent's answers from its room to the chat engine. */
+export class PartyKitAgentTransport extends RecoveringTransport<AgentTransportOptions> implements ChatTransport<UIMessage> {
+  readonly #held = new HeldFrames(this.log)
+  #lastAppliedFrame: ChatRoomFrame | undefined
+  /** The turn whose "start" chunk the engine has had. */
+  #startedTurn: Turn | undefined
+
+  constructor(options: AgentTransportOptions) {
+    super('agent', options)
+  }
+
+  getRoomId(): string | null {
+    const [name, id] = [this.options.getAgentName(), this.options.getAgentId()]
+    return name && id ? `agent.${name}.${id}` : null
+  }
+
+  async sendMessages({ messages, abortSignal }: { messages: UIMessage[]; abortSignal?: AbortSignal }): Promise<ReadableStream<ChatChunk>> {
+    const turn = this.beginTurn({ provenance: 'sent' })
+    const requestId = (this.currentMessageRequestId = createMessageRequestId())
+    const roomId = this.getRoomId()
+    const context = this.options.getApplicationContext?.().context ?? null
+    this.#held.clear()
+    this.startTurn(turn, abortSignal, async () => {
+      if (!roomId) throw new Error('Agent session not available (missing agentId/agentName)')
+      const payload = { messages: await convertLastMessage(messages), application_context: context, message_request_id: requestId }
+      if (this.turn === turn) await this.connection.connect(roomId)
+      if (this.turn !== turn) return
+      const frame: UserMessageFrame = { type: AGENT_WS_MESSAGE_TYPE.USER_MESSAGE, payload }
+      if (!this.connection.send(frame)) throw new Error('WebSocket not connected')
+      turn.enter('waiting')
+      this.log.info('Agent user prompt sent', this.describe())
+    })
+    return turn.stream
+  }
+
+  /** Attaches to the answer in flight. */
+  async reconnectToStream(): Promise<ReadableStream<ChatChunk> | null> {
+    const roomId = this.getRoomId()
+    if (!roomId || this.turn || this.disposed) return null
+    this.log.info(this.texts.log.reconnect, this.describe())
+    const turn = this.beginTurn({ provenance: 'resumed' })
+    const held = this.#held.take()
+    this.startTurn(turn, undefined, async () => {
+      if (held && this.isConnected() && this.connection.roomId === roomId) return held.forEach((frame) => this.receive(frame))
+      this.connection.teardown()
+      await this.connection.connect(roomId)
+    })
+    return turn.stream
+  }
+
+  /** Asks the room whether an answer is in flight. A rejection means that nobody knows. */
+  async getWebSocketStreamStatus(signal?: AbortSignal): Promise<StreamStatus> {
+    const roomId = this.getRoomId()
+    return roomId ? this.roomStatus(roomId, signal) : 'not_streaming'
+  }
+
+  /** The same question, with no for any failure. */
+  async isWebSocketStreaming(): Promise<boolean> {
+    return (await this.getWebSocketStreamStatus().catch(() => undefined)) === 'streaming'
+  }
+
+  sendDeferredToolResponse(frame: object): void {
+    if (this.getRoomId()) this.connection.sendControl({ ...frame, stream_id: this.cursor.appliedStreamId ?? '' })
+  }
+
+  sendApprovals(frame: object): void {
+    this.sendDeferredToolResponse(frame)
+  }
+
+  protected override requestUserStop(): void {
+    if (this.turn?.stage === 'preparing') return this.completeStream()
+    this.turn?.enter('stopping')
+    this.connection.sendControl({ type: AGENT_WS_MESSAGE_TYPE.STOP, stream_id: this.cursor.appliedStreamId ?? '' })
+  }
+
+  protected override historyReader(): (() => Promise<BackendChatMessage[]>) | undefined {
+    const { fetchAgentMessages, getAgentId } = this.options
+    const agentId = getAgentId()
+    return agentId && fetchAgentMessages ? () => fetchAgentMessages(agentId) : undefined
+  }
+
+  protected override receive(frame: ChatRoomFrame): void {
+    if (frame.type === WSMessageType.START)
+      return void (this.currentMessageRequestId = frame.message_request_id || this.currentMessageRequestId)
+    if (this.takesForResync(frame)) return
+    if (!this.options.multiTurnStream || frame.stream_id === undefined || frame.seq === undefined) return void this.routeFrame(frame)
+    if (isTrailingDoneAfterError(this.#lastAppliedFrame, frame)) this.#lastAppliedFrame = frame
+    else if (!this.turn) this.#held.hold(frame)
+    else if (this.routeFrame(frame)) this.#lastAppliedFrame = frame
+  }
+
+  protected override applyDelta(turn: Turn, data: unknown): void {
+    if (this.options.multiTurnStream && isObject(data) && data.type === 'start') {
+      if (this.#startedTurn === turn) return
+      this.#startedTurn = turn
+    }
+    super.applyDelta(turn, data)
+  }
+
+  protected override applyError(turn: Turn, data: unknown): void {
+    this.log.error('Agent ERROR frame received', { ...this.describe(), data })
+    if (isObject(data) && typeof data.errorText === 'string') this.options.onErrorFrame?.(readableErrorText(data.errorText))
+    super.applyError(turn, data)
+  }
+
+  protected override closeWebSocket(failure?: unknown): void {
+    this.#held.clear()
+    super.closeWebSocket(failure)
+  }
+}

@@ -1,0 +1,419 @@
+import type { ChatTransport } from 'ai'
+import {
+  AUTH_TOKEN_EXPIRED,
+  isObject,
+  optionalString,
+  REQUEST_COMPLETED_RESYNC_REASON,
+  WSMessageType,
+  type BackendChatMessage,
+  type ChatChunk,
+  type ChatRoomFrame,
+  type DeferredToolResponse,
+  type StopFrame,
+  type UIMessage,
+  type UserMessageFrame
+} from '../model/index.ts'
+import { createChatConnectionError } from '../room/connection-errors.ts'
+import type { LogAttributes } from '../room/room-log.ts'
+import type { StreamStatus } from '../room/room-status.ts'
+import { isChunk } from '../turns/chunk-kinds.ts'
+import { extractErrorCode } from '../turns/error-chunks.ts'
+import { ReplyChunks } from '../turns/reply-chunks.ts'
+import type { StreamCloseReason } from '../turns/stream-diagnostics.ts'
+import type { Turn } from '../turns/turn.ts'
+import { createMessageRequestId, userMessageFrame, type PagePayload } from '../turns/user-message.ts'
+import { BackgroundToolCalls } from './background-tool-calls.ts'
+import { NewChat } from './new-chat.ts'
+import { OwedRequests } from './owed-requests.ts'
+import { RecoveringTransport } from './recovering-transport.ts'
+import { RoomSession } from './room-session.ts'
+import type { ChatTransportOptions } from './transport-options.ts'
+
+const PRE_OPENED_SOCKET_PROBE_MS = 2500
+const USER_STOP_CONFIRM_TIMEOUT_MS = 20_000
+const STOP_REDIAL_MS = 10_000
+
+type ChunkStream = ReadableStream<ChatChunk>
+
+/** Carries the turns of one full chat between the chat engine and the chat's room. */
+export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOptions> implements ChatTransport<UIMessage> {
+  readonly #owed = new OwedRequests(this.connection, this.log)
+  readonly #session = new RoomSession(this.options, this.connection, this.log)
+  readonly #backgroundCalls = new BackgroundToolCalls(this.options.onBackgroundToolCall)
+  readonly #newChat = new NewChat({
+    options: this.options,
+    connection: this.connection,
+    log: this.log,
+    onCreated: (chatId) => !this.disposed && this.options.onChatCreated?.(chatId),
+    onDraftUnused: () => {
+      if (this.turn) return
+      this.log.info('Draft chat socket closed unsent')
+      this.closeWebSocket()
+    }
+  })
+  readonly #locallyInitiatedRequestIds = new Set<string>()
+  /** A message that was sent while a reply streamed. It takes over when its own reply begins, or the running one ends. */
+  #queuedMidTurn: { frame: UserMessageFrame; failure?: ChatChunk[] } | undefined
+  /** A stream that has begun without the engine, which gets it when it resumes. */
+  #unclaimed: { stream: ChunkStream; turn?: Turn; isPromoted: boolean } | undefined
+  #suspendedTurn: Turn | undefined
+  #staleStreamWarningRequestId: string | undefined
+  #stopRedialTimer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(options: ChatTransportOptions) {
+    super('chat', options)
+  }
+
+  async sendMessages({
+    messages,
+    abortSignal,
+    body
+  }: {
+    messages: UIMessage[]
+    abortSignal?: AbortSignal
+    body?: object
+  }): Promise<ChunkStream> {
+    const requestId = createMessageRequestId()
+    const turn = this.beginTurn({ provenance: 'sent', expectedStreamId: requestId })
+    this.#suspendedTurn = this.#unclaimed = undefined
+    this.#dropOwedRequests()
+    this.currentMessageRequestId = requestId
+    this.#locallyInitiatedRequestIds.add(requestId)
+    const { chat_source: source, schedule_test_run_id: testRunId } = isObject(body) ? body : {}
+    const pageContext = this.#pageContext()
+
+    this.startTurn(turn, abortSignal, async () => {
+      const isOver = () => this.turn !== turn
+      await this.#session.require()
+      if (isOver()) return
+      const knownId = this.options.getChatId()
+      const chatId = knownId || (await this.#newChat.create(optionalString(testRunId) ?? undefined))
+      const frame = await userMessageFrame(messages, { chatId, requestId, pageContext, source })
+      if (isOver()) return
+      const socketPreOpened = !knownId && this.connection.hasSocketFor(chatId)
+      await this.connection.connect(chatId)
+      if (isOver()) return
+      if (!this.connection.send(frame)) throw createChatConnectionError('WebSocket not connected')
+      this.#owed.oweUserMessage(frame)
+      turn.enter('waiting')
+      if (socketPreOpened) this.connection.heartbeat.probe(PRE_OPENED_SOCKET_PROBE_MS)
+      const turnIndex = messages.filter(({ role }) => role === 'user').length
+      turn.diagnostics.marks = { turnIndex, socketPreOpened, newChatPreOpenEnabled: this.options.isNewChatPreOpenEnabled?.() ?? false }
+      this.log.info('User prompt sent', { ...this.describe(), ...turn.diagnostics.marks })
+    })
+    return turn.stream
+  }
+
+  /** Hands over a stream that waits for the engine, or else follows whatever the room sends. */
+  async reconnectToStream(): Promise<ChunkStream | null> {
+    const unclaimed = this.#unclaimed
+    this.#unclaimed = undefined
+    if (unclaimed?.turn) this.startTurn(unclaimed.turn, undefined)
+    if (unclaimed) return unclaimed.stream
+
+    const chatId = this.options.getChatId()
+    if (!chatId || this.turn || this.disposed) return null
+    this.#suspendedTurn = undefined
+    this.log.info(this.texts.log.reconnect, this.describe())
+    const turn = this.beginTurn({ provenance: 'resumed', continued: this.#owed.hasAnswers ? this.#lastReply() : undefined })
+    this.startTurn(turn, undefined, async () => {
+      await this.#session.require()
+      if (this.turn === turn) await this.connection.connect(chatId)
+    })
+    return turn.stream
+  }
+
+  /** Sends the user's answer to tool calls that wait. The engine is to resume afterwards. */
+  sendDeferredToolResponse(response: DeferredToolResponse): void {
+    const ids = { stream_id: this.cursor.appliedStreamId ?? '', message_request_id: this.currentMessageRequestId ?? undefined }
+    this.#owed.sendAnswer({ ...response, ...ids })
+  }
+
+  override requestUserStop(): void {
+    const { turn } = this
+    if (!turn || turn.stage === 'stopping') return
+    this.log.info('User stop requested', this.describe())
+    const isKnownToRoom = turn.stage !== 'preparing'
+    turn.enter('stopping')
+    this.#queuedMidTurn = undefined
+    if (!isKnownToRoom) return this.completeStream()
+
+    this.abandonResync()
+    this.#dropOwedRequests()
+    this.#sendStop({ type: WSMessageType.STOP, stream_id: this.cursor.appliedStreamId ?? '' })
+    const timer = setTimeout(() => {
+      this.log.warn('Stop not confirmed by server; ended stream locally', this.describe())
+      this.closeWebSocket()
+      this.options.onStreamingComplete?.()
+    }, USER_STOP_CONFIRM_TIMEOUT_MS)
+    turn.atEnd(() => clearTimeout(timer))
+  }
+
+  /** Ends the chat's run, also while no reply streams. */
+  cancelBackgroundWork(): void {
+    if (this.turn) return this.requestUserStop()
+    if (!this.options.getChatId()) return
+    this.log.info('Background work cancel requested', this.describe())
+    this.#sendStop({ type: WSMessageType.STOP })
+  }
+
+  /** Names background calls of the history, whose late outputs are to be kept from the engine too. */
+  trackBackgroundToolCalls(toolCallIds: Iterable<string>): void {
+    this.#backgroundCalls.track(toolCallIds)
+  }
+
+  canSendMidTurn(): boolean {
+    return this.turn !== undefined && this.turn.stage !== 'stopping' && !this.#queuedMidTurn
+  }
+
+  /** Sends a message while a reply streams, and answers its request id. */
+  async sendMidTurnMessage({ message, chatSource }: { message: UIMessage; chatSource?: string }): Promise<string> {
+    const chatId = this.connection.roomId ?? ''
+    const requestId = createMessageRequestId()
+    const frame = await userMessageFrame([message], { chatId, requestId, pageContext: this.#pageContext(), source: chatSource })
+    if (!this.canSendMidTurn() || this.connection.roomId !== chatId)
+      throw new Error('Mid-turn send needs an open stream and no pending follow-up')
+    frame.payload.mid_turn = true
+    this.#queuedMidTurn = { frame }
+    this.#locallyInitiatedRequestIds.add(requestId)
+    this.connection.send(frame)
+    this.log.info('Mid-turn user prompt sent', this.describe())
+    return requestId
+  }
+
+  hasPromotedMidTurnStream(): boolean {
+    return this.#unclaimed?.isPromoted === true
+  }
+
+  /** To be called at each edit of a new chat's first question. */
+  prepareNewChat(): void {
+    if (this.options.isNewChatPreOpenEnabled?.() && !this.disposed && !this.turn && !this.options.getChatId()) this.#newChat.prepare()
+  }
+
+  /** Drops the socket and parks the turn, whose stream stays open. */
+  suspendForBackground(): void {
+    this.#suspendedTurn = this.releaseTurn('teardown') ?? this.#suspendedTurn
+    this.closeWebSocket()
+  }
+
+  /** Closes a parked stream, and answers whether there was one. */
+  settleSuspendedStream(): boolean {
+    const isSettled = this.#suspendedTurn?.close() ?? false
+    if (isSettled) this.log.info('Settled stream parked at background')
+    this.abandonSuspendedStream()
+    return isSettled
+  }
+
+  abandonSuspendedStream(): void {
+    this.#suspendedTurn = undefined
+  }
+
+  /** Asks the room whether a reply is running. A rejection means that nobody knows. */
+  getWebSocketStreamStatus(chatId: string, signal?: AbortSignal): Promise<StreamStatus> {
+    return this.roomStatus(chatId, signal)
+  }
+
+  /** The same question, with no for any failure. */
+  async isWebSocketStreaming(chatId: string): Promise<boolean> {
+    return (await this.roomStatus(chatId).catch(() => undefined)) === 'streaming'
+  }
+
+  isCurrentStreamLocallyInitiated(): boolean {
+    return this.#locallyInitiatedRequestIds.has(this.currentMessageRequestId ?? '')
+  }
+
+  override currentAuthToken(): string {
+    return this.#session.token
+  }
+
+  override dispose(): void {
+    this.#newChat.takeDraftId()
+    super.dispose()
+    this.settleSuspendedStream()
+  }
+
+  protected override receive(frame: ChatRoomFrame): void {
+    if (this.#takesForFollowUp(frame) || this.takesForResync(frame)) return
+    if (frame.type === WSMessageType.START) return this.#noteStart(frame.message_request_id)
+    if (frame.type === WSMessageType.ERROR && extractErrorCode(frame.data) === AUTH_TOKEN_EXPIRED) return this.#recoverFromAuthExpiry()
+    if (frame.type === WSMessageType.ASSISTANT_DONE) this.#owed.confirmStop()
+    if (this.#isOfStaleStream(frame)) return
+    if (frame.type === WSMessageType.ASSISTANT_DELTA && frame.seq === 0 && frame.stream_id)
+      this.#maybeAdoptUnclaimedStream(frame.stream_id, frame.data)
+    this.routeFrame(frame)
+  }
+
+  protected override applyFrame(frame: ChatRoomFrame): boolean {
+    if (frame.type !== WSMessageType.ASSISTANT_DELTA) return super.applyFrame(frame)
+    if (this.turn) {
+      this.#owed.confirmRequests()
+      this.#session.confirm()
+    }
+    if (!this.#backgroundCalls.takeOutput(frame.data)) return super.applyFrame(frame)
+    this.turn?.admit(frame)
+    return true
+  }
+
+  protected override applyDelta(turn: Turn, data: unknown): void {
+    this.#backgroundCalls.noteStart(data)
+    super.applyDelta(turn, data)
+  }
+
+  protected override onOpen(): void {
+    this.#session.startProactiveTokenRefresh()
+    this.#owed.deliverStop()
+    if (!this.turn || this.turn.stage === 'stopping') return
+    if (this.#queuedMidTurn && !this.#queuedMidTurn.failure) {
+      this.connection.send(this.#queuedMidTurn.frame)
+      this.log.info('Owed request sent on new socket', { requestType: 'mid_turn_user_message' })
+    }
+    this.#owed.redeliverRequests()
+  }
+
+  protected override onPageShown(): void {
+    this.#session.proactiveTokenRefresh()
+  }
+
+  protected override needsSocket(): boolean {
+    return super.needsSocket() || this.#owed.hasStop
+  }
+
+  protected override expectsFramesAtOnce(turn: Turn): boolean {
+    return super.expectsFramesAtOnce(turn) || (turn.stage === 'waiting' && turn.diagnostics.provenance === 'resumed')
+  }
+
+  protected override historyReader(chatId: string): (() => Promise<BackendChatMessage[]>) | undefined {
+    const { fetchChatMessages } = this.options
+    return fetchChatMessages && (() => fetchChatMessages(chatId))
+  }
+
+  protected override settleOwedRequests(reason: string, rows: BackendChatMessage[]): boolean {
+    if (reason === REQUEST_COMPLETED_RESYNC_REASON) this.#owed.forgetUserMessage()
+    this.#owed.confirmByHistory(rows)
+    return this.#owed.hasRequest
+  }
+
+  protected override describe(): LogAttributes {
+    const { source = null, isScheduled = false } = this.options.getChatSourceInfo?.() ?? {}
+    return { ...super.describe(), chatSource: source, isScheduled, organizationId: this.options.getOrganizationId?.() ?? null }
+  }
+
+  protected override releaseTurn(reason: StreamCloseReason): Turn | undefined {
+    const turn = super.releaseTurn(reason)
+    this.#dropOwedRequests()
+    return turn
+  }
+
+  protected override completeStream(): void {
+    super.completeStream()
+    this.#promoteQueuedMidTurn()
+  }
+
+  protected override closeWebSocket(failure?: unknown): void {
+    this.#queuedMidTurn = this.#unclaimed = undefined
+    this.#locallyInitiatedRequestIds.clear()
+    this.#session.close()
+    super.closeWebSocket(failure)
+    clearTimeout(this.#stopRedialTimer)
+    if (this.#owed.hasStop && !this.disposed) this.#stopRedialTimer = setTimeout(() => this.#dialForStop(), STOP_REDIAL_MS)
+  }
+
+  #pageContext(): PagePayload {
+    const { context = null, bindings = null } = this.options.getApplicationContext?.() ?? {}
+    return { application_context: context, application_bindings: bindings }
+  }
+
+  #lastReply(): UIMessage | undefined {
+    const last = this.options.getMessages().at(-1)
+    return last?.role === 'assistant' ? last : undefined
+  }
+
+  #dropOwedRequests(): void {
+    const toolCallIds = this.#owed.dropRequests()
+    if (toolCallIds.length > 0 && !this.disposed) this.options.onDeferredResponseUnconfirmed?.(toolCallIds)
+  }
+
+  #sendStop(frame: StopFrame): void {
+    this.#owed.sendStop(frame)
+    this.#dialForStop()
+  }
+
+  #dialForStop(): void {
+    const chatId = this.options.getChatId()
+    if (!chatId || !this.#owed.hasStop || this.#session.isRecovering) return
+    // A dial that fails ends in the full close, which has it tried again.
+    this.connection.connect(chatId).catch(() => {})
+  }
+
+  #recoverFromAuthExpiry(): void {
+    this.#owed.oweStopAgain()
+    const { turn } = this
+    const isNeeded = () => !this.disposed && (this.#owed.hasStop || (turn !== undefined && this.turn === turn))
+    // A recovery never rejects.
+    void this.#session.recover(this.connection.roomId ?? '', isNeeded).then((isRecovered) => {
+      if (isRecovered || this.turn !== turn) return
+      this.log.error('Auth recovery exhausted', this.describe())
+      this.closeWebSocket(new Error('Your session expired. Please refresh the page to continue.'))
+    })
+  }
+
+  #noteStart(incoming: string | undefined): void {
+    if (!incoming) return
+    const expected = this.turn?.expectedStreamId
+    if (expected && incoming !== expected) return this.log.warn('Dropped stale stream start frame', { incoming, expected })
+    const current = this.currentMessageRequestId
+    if (current && incoming !== current) this.log.warn('Incoming start has different message_request_id', { incoming, current })
+    this.currentMessageRequestId = incoming
+  }
+
+  #isOfStaleStream({ stream_id: streamId, type }: ChatRoomFrame): boolean {
+    const expected = this.turn?.expectedStreamId
+    if (!expected || streamId === undefined || streamId === expected) return false
+    if (this.#staleStreamWarningRequestId !== expected) this.log.warn('Dropped stale stream frame', { streamId, expected, type })
+    this.#staleStreamWarningRequestId = expected
+    return true
+  }
+
+  #maybeAdoptUnclaimedStream(streamId: string, firstChunk: ChatChunk | undefined): void {
+    if (this.turn || this.#queuedMidTurn || this.#unclaimed || this.#locallyInitiatedRequestIds.has(streamId)) return
+    if (!this.options.onUnclaimedStream?.({ streamId, firstChunk })) return
+    this.log.info('Adopted unclaimed stream on idle socket', { streamId })
+    this.currentMessageRequestId = streamId
+    const turn = this.beginTurn({ provenance: 'resumed', expectedStreamId: streamId, continued: this.#lastReply() })
+    this.#unclaimed = { stream: turn.stream, turn, isPromoted: false }
+  }
+
+  /** Lets the queued follow-up take over at its first frame, and answers whether the frame is dealt with. */
+  #takesForFollowUp({ type, stream_id: streamId, message_request_id: requestId, data }: ChatRoomFrame): boolean {
+    const followUp = this.#queuedMidTurn
+    if (!followUp || followUp.frame.payload.message_request_id !== (type === WSMessageType.START ? requestId : streamId)) return false
+    if (type !== WSMessageType.ERROR) this.#promoteQueuedMidTurn()
+    else if (!followUp.failure) {
+      this.log.warn('Mid-turn user prompt failed', this.describe())
+      followUp.failure = isChunk(data) ? new ReplyChunks().adapt(data) : []
+    }
+    return type === WSMessageType.ERROR
+  }
+
+  #promoteQueuedMidTurn(): void {
+    if (!this.#queuedMidTurn) return
+    const { frame, failure } = this.#queuedMidTurn
+    this.#queuedMidTurn = undefined
+    if (failure) return void (this.#unclaimed = { stream: closedStreamOf(failure), isPromoted: true })
+    if (this.turn) this.completeStream()
+    this.currentMessageRequestId = frame.payload.message_request_id
+    const turn = this.beginTurn({ provenance: 'sent', expectedStreamId: this.currentMessageRequestId })
+    turn.enter('waiting')
+    this.#owed.oweUserMessage(frame)
+    this.#unclaimed = { stream: turn.stream, turn, isPromoted: true }
+  }
+}
+
+function closedStreamOf(chunks: ChatChunk[]): ChunkStream {
+  return new ReadableStream({
+    start(writer) {
+      for (const chunk of chunks) writer.enqueue(chunk)
+      writer.close()
+    }
+  })
+}

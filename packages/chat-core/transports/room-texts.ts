@@ -1,0 +1,35 @@
+/** Where the two transports use different words for the same thing: two errors that the user reads, and lines of the log. */
+export const ROOM_TEXTS = {
+  chat: {
+    resyncNotAvailable: 'Connection lost. Resync not available; please refresh the chat.',
+    resyncFailed: 'Connection lost. Resync failed; please refresh the chat.',
+    log: {
+      roomKey: 'chatId',
+      parseError: 'WS parse error',
+      sendFailed: 'Send message failed',
+      reconnect: 'Reconnect to in-flight stream attempted',
+      complete: 'Stream complete',
+      resync: 'Resync triggered',
+      resyncWithoutOptions: 'Resync called without fetchChatMessages/hydrationSinks options',
+      resyncFinalized: 'Resync completed with persisted answer; finalizing stream',
+      resyncAwaitsReplay: 'Resync completed mid-stream awaiting replay',
+      resyncFailed: 'Resync failed'
+    }
+  },
+  agent: {
+    resyncNotAvailable: 'Connection lost. Resync not available; please refresh.',
+    resyncFailed: 'Connection lost. Resync failed; please refresh.',
+    log: {
+      roomKey: 'roomId',
+      parseError: 'Agent WS parse error',
+      sendFailed: 'Agent send message failed',
+      reconnect: 'Agent reconnect to in-flight stream attempted',
+      complete: 'Agent stream complete',
+      resync: 'Agent resync triggered',
+      resyncWithoutOptions: 'Resync called without fetchAgentMessages/hydrationSinks options',
+      resyncFinalized: 'Agent resync completed with persisted answer; finalizing stream',
+      resyncAwaitsReplay: 'Agent resync completed with no persisted answer; awaiting replay',
+      resyncFailed: 'Agent resync failed'
+    }
+  }
+}

@@ -1,0 +1,122 @@
+import { msSince, type ChatTransportLogger, type LogAttributes } from '../room/room-log.ts'
+import { isChunk, isVisibleTokenChunk, progressChunkKind } from './chunk-kinds.ts'
+
+const STALL_THRESHOLD_MS = 2000
+const STALL_TICK_MS = 2000
+const STALL_TIERS_MS = [2000, 5000, 10_000, 30_000, 60_000, 120_000]
+const STUCK_CHECK_INTERVAL_MS = 30_000
+const STUCK_SILENCE_THRESHOLD_MS = 120_000
+
+/** Whether a turn was started here, or joined. */
+export type Provenance = 'sent' | 'resumed'
+
+export type StreamCloseReason = 'done' | 'stop' | 'error' | 'teardown'
+
+export interface DiagnosticsOwner {
+  log: ChatTransportLogger
+  /** What the transport adds to each record. */
+  describe(): LogAttributes
+  /** Called at each check that finds the stream silent for too long. */
+  onStuck(): void
+}
+
+/** Times one stream, and reports the stretches in which it makes no progress. */
+export class StreamDiagnostics {
+  readonly provenance: Provenance
+  /** When the request was written, or the stream joined. */
+  streamStartTime: number | null
+  lastChunkTime: number | null = null
+  chunkCount = 0
+  /** Goes along with the timing marks. */
+  marks: { turnIndex?: number; socketPreOpened?: boolean; newChatPreOpenEnabled?: boolean } = {}
+  readonly #owner: DiagnosticsOwner
+  readonly #createdAt = Date.now()
+  readonly #timers = [setInterval(() => this.#checkStall(), STALL_TICK_MS), setInterval(() => this.#checkStuck(), STUCK_CHECK_INTERVAL_MS)]
+  readonly #inFlightTools = new Map<string, string>()
+  #hasVisibleToken = false
+  #lastProgress: { at: number; kind: string } | null = null
+  #gapNonRenderChunks = 0
+  #openGap: { id: string; tier: number } | null = null
+  #stuckSilenceLogged = false
+
+  constructor(provenance: Provenance, owner: DiagnosticsOwner) {
+    this.provenance = provenance
+    this.#owner = owner
+    this.streamStartTime = provenance === 'resumed' ? Date.now() : null
+  }
+
+  noteChunk(chunk: unknown): void {
+    this.lastChunkTime = Date.now()
+    this.#stuckSilenceLogged = false
+    const sinceSend = this.provenance === 'sent' ? msSince(this.#createdAt) : null
+    if (++this.chunkCount === 1) {
+      this.#mark('First byte received', { timeToFirstTokenMs: msSince(this.streamStartTime), timeToFirstTokenFromSendMs: sinceSend })
+    }
+    if (!this.#hasVisibleToken && isChunk(chunk) && isVisibleTokenChunk(chunk)) {
+      this.#hasVisibleToken = true
+      this.#mark('First visible token', { chunkType: chunk.type, timeToFirstVisibleTokenMs: sinceSend })
+    }
+    this.#noteProgress(chunk)
+  }
+
+  end(closeReason: StreamCloseReason): void {
+    for (const timer of this.#timers) clearInterval(timer)
+    if (this.#openGap) this.#logStallSpan('close', closeReason)
+  }
+
+  #mark(message: string, timing: LogAttributes): void {
+    this.#owner.log.info(message, { ...this.#owner.describe(), ...timing, provenance: this.provenance, ...this.marks })
+  }
+
+  #noteProgress(chunk: unknown): void {
+    const kind = progressChunkKind(chunk)
+    if (!kind || !isChunk(chunk)) return void this.#gapNonRenderChunks++
+    if (this.#gapMs() >= STALL_THRESHOLD_MS) this.#logStallSpan('close', 'content')
+    this.#openGap = null
+    this.#lastProgress = { at: Date.now(), kind }
+    this.#gapNonRenderChunks = 0
+    if (chunk.type === 'tool-input-start' || chunk.type === 'tool-input-available') {
+      this.#inFlightTools.set(chunk.toolCallId, chunk.toolName || chunk.toolCallId)
+    } else if (chunk.type.startsWith('tool-output') && 'toolCallId' in chunk) this.#inFlightTools.delete(chunk.toolCallId)
+  }
+
+  #gapMs(): number {
+    return msSince(this.#lastProgress?.at ?? this.streamStartTime) ?? 0
+  }
+
+  #checkStall(): void {
+    const tier = STALL_TIERS_MS.findLast((ms) => ms <= this.#gapMs()) ?? 0
+    if (tier <= (this.#openGap?.tier ?? 0)) return
+    const phase = this.#openGap ? 'update' : 'open'
+    this.#openGap = { id: this.#openGap?.id ?? crypto.randomUUID(), tier }
+    this.#logStallSpan(phase, null)
+  }
+
+  #logStallSpan(phase: 'open' | 'update' | 'close', closeReason: StreamCloseReason | 'content' | null): void {
+    this.#owner.log.info('Stall span', {
+      ...this.#owner.describe(),
+      gapId: this.#openGap?.id ?? crypto.randomUUID(),
+      phase,
+      gapMs: this.#gapMs(),
+      closeReason,
+      activeTools: [...this.#inFlightTools.values()],
+      beforeFirstContent: this.#lastProgress === null,
+      gapAfter: this.#lastProgress?.kind ?? null,
+      provenance: this.provenance,
+      msSinceLastChunk: msSince(this.lastChunkTime),
+      chunksDuringGap: this.#gapNonRenderChunks
+    })
+  }
+
+  #checkStuck(): void {
+    const msSinceLastFrame = Date.now() - (this.lastChunkTime ?? this.streamStartTime ?? this.#createdAt)
+    if (msSinceLastFrame < STUCK_SILENCE_THRESHOLD_MS) return
+    if (!this.#stuckSilenceLogged) {
+      const { provenance, chunkCount } = this
+      const silence = { msSinceLastFrame, msSinceStreamStart: msSince(this.streamStartTime) }
+      this.#owner.log.warn('Stream stuck: no frames received', { ...this.#owner.describe(), provenance, chunkCount, ...silence })
+    }
+    this.#stuckSilenceLogged = true
+    this.#owner.onStuck()
+  }
+}
