@@ -1,12 +1,9 @@
-import { queryClient } from '#packages/openapi-client/index.ts'
 import { useAskKiroaPanelStore } from './ask-kiroa-panel-store.ts'
 import { useChatCanvasStore } from './canvas/chat-canvas-store.ts'
 import { useChatInstanceStore } from './chat-instance-store.ts'
 import { useComposerDrafts } from './composer-drafts.ts'
 import { useDockStore } from './dock-store.ts'
 import { useMeetingChatIndexStore } from './meeting-chat-index-store.ts'
-
-const FAST_MEETING_QA_QUERY_ROOTS = ['fast-meeting-qa-chat-session', 'fast-meeting-qa-chat-history']
 
 /** Closes the quick questions about meetings, and every other chat with them: the next user must find none. What is stored stays. */
 export function clearFastMeetingQAChatState(): void {
@@ -16,5 +13,4 @@ export function clearFastMeetingQAChatState(): void {
   useDockStore.setState(useDockStore.getInitialState())
   useChatCanvasStore.getState().closeCanvas()
   useComposerDrafts.setState({}, true)
-  for (const root of FAST_MEETING_QA_QUERY_ROOTS) queryClient.removeQueries({ queryKey: [root] })
 }

@@ -1,15 +1,50 @@
-/** @unbuilt Only holds the place of the assistant. */
+import { lazy, memo, Suspense, useMemo, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { useChatInstanceStore } from '../chat-state/chat-instance-store.ts'
+import { findInstance } from '../chat-state/chat-instances.ts'
+import { useOptionalDockSlot } from '../chat-state/dock-slot-context.ts'
+import { FAST_MEETING_QA_AGENT, type ChatAgent } from '../chat-state/stored-meeting-chat-index.ts'
+import { ChatShellContext, type ChatInstanceProps } from './instance/chat-shell.ts'
+import { ConnectedChatInput, type ComposerSettings } from './instance/instance-composer.tsx'
+import { ConversationSpinner } from './instance/load-states.tsx'
+import { quickQuestionPlaceholder } from './quick-questions/quick-question-placeholder.ts'
 
-interface ChatInstanceProps {
-  instanceId: string
-  chatId: string | null
-  meetingId: string | null | undefined
-  /** All stay mounted; only the active one is drawn, with its composer in the dock's footer. */
-  isActive: boolean
-  inputAppearance: 'standalone' | 'integrated'
-}
+const FullChatInstance = lazy(async () => ({ default: (await import('./full-chat/full-chat-instance.tsx')).FullChatInstance }))
+const FastMeetingQAChatInstance = lazy(async () => ({
+  default: (await import('./quick-questions/fast-meeting-qa-chat-instance.tsx')).FastMeetingQAChatInstance
+}))
 
-/** One conversation with the assistant. */
-export function ChatInstance(_props: ChatInstanceProps) {
-  return null
-}
+/**
+ * One conversation with the assistant. It loads when it is first opened. The composer in the dock is drawn from here,
+ * so that the click which opens the chat keeps its focus and no key is lost.
+ */
+export const ChatInstance = memo(function ChatInstance({ agent, ...props }: ChatInstanceProps & { agent?: ChatAgent }) {
+  const { instanceId, chatId, meetingId, isActive, inputAppearance } = props
+  const storedAgent = useChatInstanceStore((chats) => findInstance(chats, instanceId)?.agent)
+  const isQuick = (agent ?? storedAgent) === FAST_MEETING_QA_AGENT && !!meetingId
+  const slot = useOptionalDockSlot()
+
+  const [heldPrompt, holdPrompt] = useState<string | null>(null)
+  const fullPlaceholder = chatId ? 'Continue chat' : undefined
+  const [dockComposer, setDockComposer] = useState<ComposerSettings | null>({
+    onSend: holdPrompt,
+    isStreaming: false,
+    placeholder: isQuick ? quickQuestionPlaceholder() : fullPlaceholder
+  })
+  const shell = useMemo(
+    () => ({ instanceId, inputAppearance, heldPrompt, holdPrompt, setDockComposer }),
+    [instanceId, inputAppearance, heldPrompt]
+  )
+
+  const [hasOpened, setHasOpened] = useState(false)
+  if (!hasOpened && isActive && (slot?.isChatExpanded !== false || heldPrompt !== null)) setHasOpened(true)
+
+  return (
+    <ChatShellContext value={shell}>
+      <Suspense fallback={isActive && <ConversationSpinner />}>
+        {hasOpened && (isQuick ? <FastMeetingQAChatInstance {...props} meetingId={meetingId} /> : <FullChatInstance {...props} />)}
+      </Suspense>
+      {isActive && dockComposer && slot?.composerNode && createPortal(<ConnectedChatInput {...dockComposer} />, slot.composerNode)}
+    </ChatShellContext>
+  )
+})

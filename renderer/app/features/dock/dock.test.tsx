@@ -19,7 +19,6 @@ import { RecordingNubSync } from './island/recording-nub-sync.tsx'
 import { RecordingReplacementDialog } from './island/recording-replacement-dialog.tsx'
 import { TopActiveRecordingBanner } from './island/top-active-recording-banner.tsx'
 
-vi.mock('../chat/is-chat-available.ts', () => ({ isChatAvailable: () => true }))
 vi.mock('../chat/chat-instance.tsx', () => ({
   ChatInstance({ isActive, meetingId }: { isActive: boolean; meetingId: string | null }) {
     const { composerNode, composerShortcut } = useDockSlot()

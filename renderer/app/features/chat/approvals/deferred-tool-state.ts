@@ -1,23 +1,5 @@
-import type { UIMessage } from 'ai'
+import { ChatDataPartType, type ToolRequest, type ToolRequestGroup, type UIMessage } from '#packages/chat-core/model/index.ts'
 import { isRecord } from '../../../base/storage/json.ts'
-
-/** A tool call that waits for the user. It comes from outside, so all but its id and name is still to be checked. */
-export interface ToolRequest {
-  toolCallId: string
-  toolName: string
-  deferredKind?: string
-  input?: unknown
-  alerts?: unknown
-  resolvedStatus?: ApprovalDecision['status']
-  resolvedReason?: string
-  resolvedOutput?: unknown
-}
-
-/** The calls that are answered together. */
-export interface ToolRequestGroup {
-  toolRequests: ToolRequest[]
-  agentName?: string
-}
 
 export interface ApprovalDecision {
   status: 'approved' | 'rejected'
@@ -91,8 +73,8 @@ function requestsOfPart(part: unknown): PartRequests | [] {
       : [],
     agentName: typeof data.agentName === 'string' ? data.agentName : undefined
   })
-  if (part.type === 'data-tool-approvals-request') return { approvals: groupOf(data.toolRequests), external: groupOf([]) }
-  if (part.type !== 'data-deferred-tool-request') return []
+  if (part.type === ChatDataPartType.ToolApprovalsData) return { approvals: groupOf(data.toolRequests), external: groupOf([]) }
+  if (part.type !== ChatDataPartType.DeferredToolRequest) return []
   return { approvals: groupOf(data.deferredTools, 'approval'), external: groupOf(data.deferredTools, 'external') }
 }
 

@@ -1,10 +1,5 @@
-import type { ApprovalDecision, DeferredResolution, ToolRequestGroup } from './deferred-tool-state.ts'
-
-export interface DeferredToolResponse {
-  type: 'deferred_tool_response'
-  agent_name: string
-  data: Record<string, Record<string, unknown>>
-}
+import type { DeferredToolResponse, ToolRequestGroup } from '#packages/chat-core/model/index.ts'
+import type { ApprovalDecision, DeferredResolution } from './deferred-tool-state.ts'
 
 /** An answer of the user's: as the page remembers it, and as the room hears it. */
 export interface Submission {

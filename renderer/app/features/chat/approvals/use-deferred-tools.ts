@@ -1,9 +1,9 @@
-import type { UIMessage } from 'ai'
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import type { DeferredToolResponse, ToolRequestGroup, UIMessage } from '#packages/chat-core/model/index.ts'
 import { useLatestCallback } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
-import { deriveDeferredToolState, requestsOfMessage, type DeferredResolution, type ToolRequestGroup } from './deferred-tool-state.ts'
-import { buildApprovalSubmission, buildExternalSubmission, type DeferredToolResponse, type Submission } from './submissions.ts'
+import { deriveDeferredToolState, requestsOfMessage, type DeferredResolution } from './deferred-tool-state.ts'
+import { buildApprovalSubmission, buildExternalSubmission, type Submission } from './submissions.ts'
 
 interface DeferredToolsOptions {
   messages: UIMessage[]

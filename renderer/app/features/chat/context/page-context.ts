@@ -1,11 +1,6 @@
+import type { PageContext } from '#packages/chat-core/model/index.ts'
 import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
 import { isUuid } from '../is-uuid.ts'
-
-/** The page that the assistant is told the user is looking at. */
-export interface PageContext {
-  type: 'home' | 'meeting' | 'note' | 'unknown'
-  entity: { id: string; display_name: string } | null
-}
 
 /** The meeting that a chat is about. */
 export interface MeetingChatContext {

@@ -1,4 +1,4 @@
-import type { UIMessage } from 'ai'
+import type { UIMessage } from '#packages/chat-core/model/index.ts'
 
 /** What a message says, without its steps and cards. */
 export function extractPlainText(message: Pick<UIMessage, 'parts'> | undefined, separator = ''): string {

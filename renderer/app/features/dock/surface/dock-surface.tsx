@@ -5,7 +5,6 @@ import { Button, cn } from '#packages/ui/index.ts'
 import { DOCK_CONTROL_MIN_HEIGHT_CLASS } from '../../chat-state/dock-layout.ts'
 import { useDockSlot } from '../../chat-state/dock-slot-context.ts'
 import { getDockMode, GLOBAL_DOCK_SCOPE, useDockStore, type DockScope } from '../../chat-state/dock-store.ts'
-import { isChatAvailable } from '../../chat/is-chat-available.ts'
 import { isLookupableMeetingId, useCurrentRouteMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { DockSummaryPrompt } from '../summary/dock-summary-prompt.tsx'
 import type { RecordingWidgetState } from '../widget/widget-state.ts'
@@ -31,7 +30,7 @@ export function DockSurface({ widgetKind, onBottomInsetChange }: DockSurfaceProp
   const { hasRecording, panelHeight, registerFooterNode, registerPanelNode, registerComposerNode } = useDockSlot()
   const storedMode = useDockStore((dock) => getDockMode(dock, scope))
   // A panel with nothing in it stays shut, as while the meeting is loading.
-  const canShowStoredMode = storedMode === 'recording' ? hasRecording : isChatAvailable()
+  const canShowStoredMode = storedMode !== 'recording' || hasRecording
   const mode = resolveDockPresentationMode(path === FULL_PAGE_CHAT_PATH, canShowStoredMode ? storedMode : 'none')
   const isRecordingOpen = mode === 'recording'
   const shell = useRef<HTMLDivElement>(null)
@@ -58,7 +57,7 @@ export function DockSurface({ widgetKind, onBottomInsetChange }: DockSurfaceProp
         )
       }
       recordingSlot={hasRecording && !isDockChatExpanded(mode) && <div ref={registerFooterNode} />}
-      chatSlot={isChatAvailable() && chatSlot}
+      chatSlot={chatSlot}
       panel={
         <>
           <div ref={registerPanelNode} hidden={!isRecordingOpen} className="h-full" />

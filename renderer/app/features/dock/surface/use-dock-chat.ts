@@ -6,7 +6,6 @@ import { selectActiveInstance } from '../../chat-state/chat-instances.ts'
 import { useDockSlot } from '../../chat-state/dock-slot-context.ts'
 import { useDockStore, type DockScope } from '../../chat-state/dock-store.ts'
 import { useMeetingChatIndexStore } from '../../chat-state/meeting-chat-index-store.ts'
-import { isChatAvailable } from '../../chat/is-chat-available.ts'
 import type { RecordingWidgetState } from '../widget/widget-state.ts'
 import { activateChatOf, resolveAskKiroaActivationScope } from './chat-scopes.ts'
 import { resolveComposerShortcut } from './composer-shortcut.ts'
@@ -65,7 +64,6 @@ function useChatOfPage(routeScope: DockScope, isFullPageRoute: boolean): void {
 /** Command+. or Control+. opens and closes the chat, and Escape closes it. */
 function useChatKeys(mode: DockPresentationMode, scope: DockScope): void {
   useEffect(() => {
-    if (!isChatAvailable()) return undefined
     const close = () => useDockStore.getState().setMode(scope, 'none')
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.key === '.' && (event.metaKey || event.ctrlKey)) {

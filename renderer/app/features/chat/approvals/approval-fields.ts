@@ -1,0 +1,60 @@
+import { isRecord } from '../../../base/storage/json.ts'
+import { safeStringify, titleCaseFromSnake } from '../message-text/tool-text.ts'
+
+const PRIMARY_DISPLAY_FIELDS = ['display_name', 'displayName', 'full_name', 'fullName', 'name', 'title', 'label']
+const SECONDARY_DISPLAY_FIELDS = ['email', 'phone']
+
+/** The keys and places that lead from a tool's input to something in it. */
+export type FieldPath = (string | number)[]
+
+/** One of the records that a tool is to change. */
+export interface ApprovalEntity {
+  value: Record<string, unknown>
+  path: FieldPath
+}
+
+/** An input that is nothing but a list of records gives these; any other is one record itself. */
+export function normalizeDesktopApprovalEntities(input: unknown): { entities: ApprovalEntity[]; isMultiple: boolean } {
+  const { object_display_name: _title, ...value } = isRecord(input) ? input : {}
+  const [[key, list] = ['', undefined], ...others] = Object.entries(value)
+  const isList = others.length === 0 && Array.isArray(list) && list.length > 0 && list.every(isRecord)
+  const entities = isList ? list.map((item, place) => ({ value: item, path: [key, place] })) : [{ value, path: [] }]
+  return { entities, isMultiple: entities.length > 1 }
+}
+
+export function getDesktopApprovalFields(entity: ApprovalEntity): { key: string; value: unknown; path: FieldPath }[] {
+  return Object.entries(entity.value).map(([key, value]) => ({ key, value, path: [...entity.path, key] }))
+}
+
+export function formatFieldLabel(key: string): string {
+  return titleCaseFromSnake(key.replace(/_ids?$/, ''))
+}
+
+export function isPrimitive(value: unknown): value is string | number | boolean {
+  return ['string', 'number', 'boolean'].includes(typeof value)
+}
+
+export function formatPrimitive(value: string | number | boolean | null | undefined): string {
+  if (typeof value === 'boolean') return value ? 'Yes' : 'No'
+  return String(value ?? '') || '—'
+}
+
+export function formatValue(value: unknown): string {
+  return isPrimitive(value) || value === null || value === undefined ? formatPrimitive(value) : safeStringify(value, 2)
+}
+
+export function tryFormatAsChipList(value: unknown): string[] | null {
+  if (!Array.isArray(value) || value.length === 0) return null
+  if (value.every(isPrimitive)) return value.map(formatPrimitive)
+  const labels = value.map(tryFormatAsObjectLabel)
+  return labels.every((label) => label !== null) ? labels : null
+}
+
+export function tryFormatAsObjectLabel(value: unknown): string | null {
+  return isRecord(value) ? pickDisplayLabel(value) : null
+}
+
+function pickDisplayLabel(record: Record<string, unknown>): string | null {
+  const candidates = [...PRIMARY_DISPLAY_FIELDS, ...SECONDARY_DISPLAY_FIELDS].map((field) => record[field])
+  return candidates.find((text): text is string => typeof text === 'string' && text.trim() !== '') ?? null
+}

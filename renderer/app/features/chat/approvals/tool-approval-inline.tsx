@@ -1,0 +1,130 @@
+import { ArrowUp, ChevronLeft, ChevronRight } from 'lucide-react'
+import { useState, type KeyboardEvent } from 'react'
+import type { ToolRequestGroup } from '#packages/chat-core/model/index.ts'
+import { Badge, Button, IconButton, isComposing, Textarea } from '#packages/ui/index.ts'
+import { getToolIcon } from '../tools/tool-icons.ts'
+import { getDesktopApprovalAlertPlacement, toolApprovalAlertPathsMatch } from './approval-alerts.ts'
+import {
+  formatFieldLabel,
+  formatPrimitive,
+  formatValue,
+  getDesktopApprovalFields,
+  isPrimitive,
+  normalizeDesktopApprovalEntities,
+  tryFormatAsChipList,
+  tryFormatAsObjectLabel
+} from './approval-fields.ts'
+import { getDisplayName } from './approval-title.ts'
+import { ToolApprovalAlerts } from './tool-approval-alerts.tsx'
+import { WaitingCard } from './waiting-card.tsx'
+
+interface ToolApprovalInlineProps {
+  data: ToolRequestGroup
+  onApprove: () => void
+  onReject: () => void
+  onSendAlternative: (text: string) => void
+  onDismiss: () => void
+}
+
+/** Shows what the assistant wants to change, record by record over all requests of the group, and takes the decision. */
+export function ToolApprovalInline({ data: { toolRequests }, onApprove, onReject, onSendAlternative, onDismiss }: ToolApprovalInlineProps) {
+  const [entityIndex, setEntityIndex] = useState(0)
+  const pages = toolRequests.flatMap((request) =>
+    normalizeDesktopApprovalEntities(request.input).entities.map((entity) => ({ request, entity }))
+  )
+  const place = Math.min(entityIndex, pages.length - 1)
+  const page = pages[place]
+  if (!page) return null
+
+  const { toolName, input, alerts } = page.request
+  const Icon = getToolIcon(toolName)
+  const title = getDisplayName(toolName, input?.object_display_name)
+  const { inline, fallback } = getDesktopApprovalAlertPlacement(input, alerts)
+  const fields = getDesktopApprovalFields(page.entity)
+  const all = toolRequests.length > 1 ? ` all (${toolRequests.length})` : ''
+  const header = (
+    <>
+      <Icon aria-hidden className="size-4 shrink-0 text-secondary" />
+      <h3 className="flex-1 truncate font-medium">{title}</h3>
+      {pages.length > 1 && <RecordPager place={place} count={pages.length} onChange={setEntityIndex} />}
+    </>
+  )
+  return (
+    <WaitingCard label={title} header={header} onDismiss={onDismiss}>
+      <div className="flex max-h-[50vh] min-h-0 flex-col gap-2 overflow-y-auto empty:hidden">
+        <ToolApprovalAlerts alerts={fallback} />
+        {fields.length > 0 && (
+          <dl className="grid grid-cols-[fit-content(35%)_minmax(0,1fr)] gap-x-6 gap-y-1.5">
+            {fields.map(({ key, value, path }) => (
+              <div key={key} className="contents">
+                <dt className="break-words text-secondary">{formatFieldLabel(key)}</dt>
+                <dd className="break-words whitespace-pre-wrap">
+                  <FieldValue value={value} />
+                  <ToolApprovalAlerts compact alerts={inline.filter(({ target }) => toolApprovalAlertPathsMatch(target.path, path))} />
+                </dd>
+              </div>
+            ))}
+          </dl>
+        )}
+      </div>
+      <div className="grid grid-cols-2 gap-2">
+        <Button variant="outline" size="sm" onClick={onReject}>{`Reject${all}`}</Button>
+        <Button size="sm" onClick={onApprove}>{`Approve${all}`}</Button>
+      </div>
+      <AlternativeField onSend={onSendAlternative} />
+    </WaitingCard>
+  )
+}
+
+function RecordPager({ place, count, onChange }: { place: number; count: number; onChange: (place: number) => void }) {
+  return (
+    <div className="flex items-center gap-1 text-secondary tabular-nums">
+      <Button variant="ghost" size="icon" aria-label="Previous record" disabled={place === 0} onClick={() => onChange(place - 1)}>
+        <ChevronLeft aria-hidden />
+      </Button>
+      <span aria-live="polite">{`${place + 1} of ${count}`}</span>
+      <Button variant="ghost" size="icon" aria-label="Next record" disabled={place === count - 1} onClick={() => onChange(place + 1)}>
+        <ChevronRight aria-hidden />
+      </Button>
+    </div>
+  )
+}
+
+function FieldValue({ value }: { value: unknown }) {
+  if (isPrimitive(value)) return formatPrimitive(value)
+  const chips = tryFormatAsChipList(value)
+  if (!chips) return tryFormatAsObjectLabel(value) ?? <pre className="text-chip whitespace-pre-wrap">{formatValue(value)}</pre>
+  return (
+    <div className="flex flex-wrap gap-1">
+      {chips.map((chip, place) => (
+        <Badge key={place} variant="secondary" title={chip} className="max-w-48">
+          <span className="truncate">{chip}</span>
+        </Badge>
+      ))}
+    </div>
+  )
+}
+
+function AlternativeField({ onSend }: { onSend: (text: string) => void }) {
+  const [alternative, setAlternative] = useState('')
+  const text = alternative.trim()
+  const sendOnEnter = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
+    event.preventDefault()
+    if (text) onSend(text)
+  }
+  return (
+    <div className="flex items-end gap-2 rounded-control border border-input-border-default py-1 pr-1 pl-2 focus-within:border-focus">
+      <Textarea
+        variant="ghost"
+        rows={1}
+        value={alternative}
+        placeholder="Tell Ask Kiroa to do something else instead..."
+        onChange={({ target }) => setAlternative(target.value)}
+        onKeyDown={sendOnEnter}
+        className="field-sizing-content max-h-20 min-h-0 resize-none self-center"
+      />
+      <IconButton icon={ArrowUp} size="sm" aria-label="Send alternative" disabled={!text} onClick={() => onSend(text)} />
+    </div>
+  )
+}

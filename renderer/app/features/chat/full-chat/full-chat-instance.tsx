@@ -1,0 +1,68 @@
+import { memo, useMemo, useState } from 'react'
+import { useStore } from 'zustand'
+import { useLatestCallback } from '#packages/ui/index.ts'
+import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
+import { isRunning } from '../../chat-state/chat-instances.ts'
+import { DeferredToolsProvider } from '../approvals/deferred-tools-context.ts'
+import { useDeferredTools } from '../approvals/use-deferred-tools.ts'
+import { resolvePendingApprovalInfo } from '../approvals/waiting-tools.tsx'
+import { useAppContext } from '../context/use-app-context.ts'
+import { useChatShell, useHeldPrompt, useQueuedPrompt, type ChatInstanceProps } from '../instance/chat-shell.ts'
+import type { ComposerSettings } from '../instance/instance-composer.tsx'
+import { useChatEngine } from '../instance/use-chat-engine.ts'
+import { useConversation } from '../instance/use-conversation.ts'
+import { ChatInstanceRender } from './chat-instance-render.tsx'
+import { FullChat } from './full-chat.ts'
+
+/** A full chat. While another is shown it draws nothing, and its answer goes on arriving. */
+export const FullChatInstance = memo(function FullChatInstance(props: ChatInstanceProps) {
+  const [detachedMeetingId, setDetachedMeetingId] = useState<string | null>(null)
+  const { meetingContext, getContext } = useAppContext({ meetingId: props.meetingId, detachedMeetingId })
+  const getLatestContext = useLatestCallback(getContext)
+  const chat = useConversation(() => new FullChat(props.instanceId, getLatestContext))
+  const meetingChip = useMemo(
+    () =>
+      meetingContext && {
+        ...meetingContext,
+        onAttachedChange: (isAttached: boolean) => setDetachedMeetingId(isAttached ? null : meetingContext.id)
+      },
+    [meetingContext]
+  )
+  return chat && <OpenChat {...props} chat={chat} meetingContext={meetingChip} />
+})
+
+type OpenChatProps = ChatInstanceProps & Pick<ComposerSettings, 'meetingContext'> & { chat: FullChat }
+
+function OpenChat({ chat, instanceId, chatId, isActive, meetingContext, showEmptySuggestions = true }: OpenChatProps) {
+  const { messages, status, error } = useChatEngine(chat.engine)
+  const { isLoading, hasFailed } = useStore(chat.history.state)
+  const isLoadingExistingChat = isLoading && messages.length === 0
+
+  const { holdPrompt } = useChatShell()
+  useHeldPrompt(!isLoadingExistingChat && !isRunning(status), chat.send)
+  useQueuedPrompt(chatId, isActive && !isLoading && !hasFailed && status === 'ready', chat.send)
+
+  const deferredTools = useDeferredTools({
+    messages,
+    sendResponse: chat.sendResponse,
+    stopAgent: chat.stop,
+    onActionRequired: (isRequired) => useChatInstanceStore.getState().syncApprovalsPending(instanceId, isRequired)
+  })
+  const pendingApprovalInfo = resolvePendingApprovalInfo(deferredTools)
+  const [dismissedCallId, setDismissedCallId] = useState<string>()
+  const pendingCallId = pendingApprovalInfo?.tool.toolCallId
+
+  if (!isActive) return null
+  return (
+    <DeferredToolsProvider value={deferredTools}>
+      <ChatInstanceRender
+        {...{ chat, instanceId, chatId, messages, status, error, isLoadingExistingChat, meetingContext, showEmptySuggestions }}
+        {...{ deferredTools, pendingApprovalInfo }}
+        showHydrationFailure={hasFailed && !isLoading}
+        approvalDismissed={pendingCallId === dismissedCallId}
+        setApprovalDismissed={(isDismissed) => setDismissedCallId(isDismissed ? pendingCallId : undefined)}
+        onSend={isLoadingExistingChat ? holdPrompt : chat.send}
+      />
+    </DeferredToolsProvider>
+  )
+}

@@ -1,0 +1,231 @@
+import { createStore } from 'zustand'
+import {
+  ABORT_REASON_USER_TERMINATED,
+  Chat,
+  CHAT_SOURCE,
+  ChatDataPartType,
+  collectBackgroundToolCallIds,
+  CompactionStatusValue,
+  isContinuedReplyStart,
+  PartyKitChatTransport,
+  type ApplicationContext,
+  type DeferredToolResponse,
+  type FeedbackByMessageId,
+  type HydrationSinks
+} from '#packages/chat-core/index.ts'
+import { detach } from '../../../base/error-reporting/detach.ts'
+import { isRecord } from '../../../base/storage/json.ts'
+import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
+import { findInstance, isRunning, withNotifyStatus } from '../../chat-state/chat-instances.ts'
+import { notifyStatusAtRest } from '../../chat-state/chat-progress.ts'
+import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
+import { trackMessageSent, trackResponseCompleted } from '../chat-events.ts'
+import { notifyCompletion } from '../instance/notify-completion.ts'
+import { refreshAuthToken, roomAccess, type RoomStatus } from '../instance/room-access.ts'
+import { refreshChatLists } from '../lists/use-chat-list.ts'
+import { ChatHistory, fetchChatMessages } from './chat-history.ts'
+
+const chats = () => useChatInstanceStore.getState()
+
+/** One open chat: its engine, its room and its history. It goes on whether it is drawn or not. */
+export class FullChat {
+  readonly engine: Chat
+  readonly history: ChatHistory
+  readonly state = createStore(() => ({ isCompacting: false, feedbackByMessageId: {} as FeedbackByMessageId }))
+  /** It was opened on a chat that the backend had already. */
+  readonly wasExisting: boolean
+  readonly #instanceId: string
+  readonly #transport: PartyKitChatTransport
+  #abort = new AbortController()
+  /** Of the question that is being answered. A reply that was rejoined or carried on has none, and is not reported. */
+  #timing: { submittedAt: number; firstTokenMs?: number } | null = null
+  /** Whether the latest turn began with a question, which can be asked again. */
+  #wasAsked = false
+  readonly #unconfirmedCalls = new Set<string>()
+
+  constructor(instanceId: string, getApplicationContext: () => ApplicationContext) {
+    this.#instanceId = instanceId
+    const sinks: HydrationSinks = {
+      setMessages: (messages) => (this.engine.messages = messages),
+      setFeedback: (feedbackByMessageId) => this.state.setState({ feedbackByMessageId })
+    }
+    const transport = this.#createTransport(sinks, getApplicationContext)
+    const engine = new Chat({ transport, onData: (part) => this.#onData(part), onFinish: (end) => this.#onFinish(end) })
+    this.#transport = transport
+    this.engine = engine
+    engine['~registerStatusCallback'](() => this.#onStatus())
+    this.history = new ChatHistory({
+      engine,
+      transport,
+      sinks,
+      getChatId: () => this.#chatId,
+      onLoaded: (room) => this.#onHistoryLoaded(room),
+      onGone: (chatId) => this.#onGone(chatId)
+    })
+    this.wasExisting = this.#chatId !== null
+    this.#onStatus()
+    this.history.load()
+  }
+
+  readonly send = (text: string): void => this.#ask(text, { body: { chat_source: CHAT_SOURCE.AskKiroaInput } })
+
+  /** Asks the last question again. After a decision that could repeat a change, so there it looks up what has become of it. */
+  readonly retry = (): void => {
+    const question = this.engine.messages.findLast(({ role }) => role === 'user')?.parts.find((part) => part.type === 'text')
+    this.engine.clearError()
+    if (this.#wasAsked && question) this.#ask(question.text)
+    else this.history.load()
+  }
+
+  readonly stop = (): void => {
+    this.#transport.requestUserStop()
+    this.#abort.abort(ABORT_REASON_USER_TERMINATED)
+    detach(this.engine.stop(), 'stop an answer')
+    this.#abort = new AbortController()
+  }
+
+  readonly rate = (messageId: string, rating: FeedbackByMessageId[string] | null): void => {
+    const { [messageId]: _before, ...others } = this.state.getState().feedbackByMessageId
+    this.state.setState({ feedbackByMessageId: rating ? { ...others, [messageId]: rating } : others })
+  }
+
+  /** Sends a decision and follows the reply. False when its arrival was unsure: the history, loaded anew by then, knows. */
+  readonly sendResponse = async (response: DeferredToolResponse): Promise<boolean> => {
+    this.#transport.sendDeferredToolResponse(response)
+    // A refusal is followed at once by a stop, which is not meant for the stream that confirms it.
+    await Promise.resolve()
+    await this.#resume()
+    await this.#untilIdle()
+    const unconfirmed = Object.keys(response.data).filter((toolCallId) => this.#unconfirmedCalls.delete(toolCallId))
+    if (unconfirmed.length > 0) await this.history.reload()
+    return unconfirmed.length === 0
+  }
+
+  dispose(): void {
+    this.history.dispose()
+    this.#abort.abort()
+    this.#transport.dispose()
+  }
+
+  get #instance() {
+    return findInstance(chats(), this.#instanceId)
+  }
+
+  get #chatId(): string | null {
+    return this.#instance?.chatId ?? null
+  }
+
+  get #isActive(): boolean {
+    return chats().activeInstanceId === this.#instanceId
+  }
+
+  #createTransport(hydrationSinks: HydrationSinks, getApplicationContext: () => ApplicationContext): PartyKitChatTransport {
+    const resumeSoon = () => queueMicrotask(() => detach(this.#resume(), 'follow a reply'))
+    return new PartyKitChatTransport({
+      ...roomAccess(),
+      clientType: 'chat_ui',
+      refreshAuthToken,
+      getApplicationContext,
+      hydrationSinks,
+      fetchChatMessages,
+      getChatId: () => this.#chatId,
+      getMessages: () => this.engine.messages,
+      getAbortSignal: () => this.#abort.signal,
+      getChatOriginResource: () => {
+        const id = this.#instance?.meetingId
+        return isLookupableMeetingId(id) ? { type: 'meeting', id } : null
+      },
+      onChatCreated: (chatId) => {
+        chats().setInstanceChatId(this.#instanceId, chatId)
+        detach(refreshChatLists(), 'list the chats')
+      },
+      resumeStream: resumeSoon,
+      onUnclaimedStream: ({ firstChunk }) => {
+        const isAdopted = this.engine.status === 'ready' && isContinuedReplyStart({ firstChunk, messages: this.engine.messages })
+        if (isAdopted) resumeSoon()
+        return isAdopted
+      },
+      // That there is one keeps the late outputs of background calls from the engine.
+      onBackgroundToolCall: () => undefined,
+      onDeferredResponseUnconfirmed: (toolCallIds) => toolCallIds.forEach((id) => this.#unconfirmedCalls.add(id))
+    })
+  }
+
+  #ask(text: string, options?: { body: object }): void {
+    if (!text.trim() || isRunning(this.engine.status)) return
+    this.#timing = { submittedAt: performance.now() }
+    this.#wasAsked = true
+    trackMessageSent(this.#chatId)
+    detach(this.engine.sendMessage({ text }, options), 'send a question')
+  }
+
+  #resume(): Promise<void> {
+    this.#wasAsked = false
+    return this.engine.resumeStream()
+  }
+
+  #untilIdle(): Promise<void> {
+    return new Promise((resolve) => {
+      const check = () => {
+        if (isRunning(this.engine.status)) return
+        stop()
+        resolve()
+      }
+      const stop = this.engine['~registerStatusCallback'](check)
+      check()
+    })
+  }
+
+  #onStatus(): void {
+    const { status, messages } = this.engine
+    chats().syncHookStatus(this.#instanceId, status)
+    if (status === 'ready') this.#transport.trackBackgroundToolCalls(collectBackgroundToolCallIds(messages))
+    if (status === 'streaming' && this.#timing) this.#timing.firstTokenMs ??= Math.round(performance.now() - this.#timing.submittedAt)
+    if (status === 'error') this.#reportResponse(false)
+  }
+
+  #onData({ type, data }: { type: string; data: unknown }): void {
+    if (type === ChatDataPartType.ChatTitleUpdated) detach(refreshChatLists(), 'list the chats')
+    if (type !== ChatDataPartType.CompactionStatus || !isRecord(data)) return
+    if (data.status === CompactionStatusValue.Started) this.state.setState({ isCompacting: true })
+    if (data.status === CompactionStatusValue.Completed) this.state.setState({ isCompacting: false })
+  }
+
+  #onFinish({ isAbort, isError, isDisconnect }: { isAbort: boolean; isError: boolean; isDisconnect: boolean }): void {
+    const chatId = this.#chatId
+    const success = !isAbort && !isError && !isDisconnect
+    this.state.setState({ isCompacting: false })
+    if (chatId) chats().notifyStreamComplete(this.#instanceId, { chatId, isActive: this.#isActive })
+    this.#reportResponse(success)
+    if (chatId && success && !this.#isActive) notifyCompletion(chatId, this.#instance?.title || 'Ask Kiroa', this.engine.messages)
+  }
+
+  #reportResponse(success: boolean): void {
+    if (!this.#timing) return
+    trackResponseCompleted({
+      chat_id: this.#chatId ?? undefined,
+      chat_mode: 'full_chat',
+      message_count: this.engine.messages.length,
+      total_response_time_ms: Math.round(performance.now() - this.#timing.submittedAt),
+      time_to_first_token_ms: this.#timing.firstTokenMs,
+      success
+    })
+    this.#timing = null
+  }
+
+  #onHistoryLoaded(room: RoomStatus): void {
+    this.#transport.trackBackgroundToolCalls(collectBackgroundToolCallIds(this.engine.messages))
+    if (room === 'streaming') return detach(this.#resume(), 'rejoin an answer')
+    if (room === 'not_streaming' && chats().chatNotifyStatus[this.#chatId ?? ''] === 'streaming') {
+      useChatInstanceStore.setState((state) => withNotifyStatus(state, this.#chatId, notifyStatusAtRest(state, this.#instanceId)))
+    }
+  }
+
+  /** It was deleted elsewhere. Its meeting gets a new chat. */
+  #onGone(chatId: string): void {
+    const meetingId = this.#isActive && this.#instance?.meetingId
+    chats().cleanupInstancesForChat(chatId)
+    if (meetingId) chats().openMeetingChat(meetingId)
+    detach(refreshChatLists(), 'list the chats')
+  }
+}

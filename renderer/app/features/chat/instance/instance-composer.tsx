@@ -1,0 +1,45 @@
+import { Mail, Sparkles } from 'lucide-react'
+import { useLayoutEffect, useMemo, type ComponentProps } from 'react'
+import { useOptionalDockSlot } from '../../chat-state/dock-slot-context.ts'
+import { ChatInput } from '../composer/chat-input.tsx'
+import { useChatShell } from './chat-shell.ts'
+
+/** What a chat says about its composer. The functions and the meeting must keep their identity. */
+export interface ComposerSettings extends Pick<
+  ComponentProps<typeof ChatInput>,
+  'onSend' | 'onStop' | 'isStreaming' | 'disabled' | 'placeholder' | 'meetingContext'
+> {}
+
+/** A chat's composer: in the dock's footer where there is one, else here. */
+export function InstanceComposer({ onSend, onStop, isStreaming, disabled, placeholder, meetingContext }: ComposerSettings) {
+  const { setDockComposer } = useChatShell()
+  const isInDock = Boolean(useOptionalDockSlot()?.composerNode)
+  const settings = useMemo(
+    () => ({ onSend, onStop, isStreaming, disabled, placeholder, meetingContext }),
+    [onSend, onStop, isStreaming, disabled, placeholder, meetingContext]
+  )
+  useLayoutEffect(() => {
+    setDockComposer(settings)
+    return () => setDockComposer(null)
+  }, [settings, setDockComposer])
+  return isInDock ? null : <ConnectedChatInput {...settings} />
+}
+
+/** The composer with what the dock adds to it. */
+export function ConnectedChatInput(settings: ComposerSettings) {
+  const { instanceId, inputAppearance, heldPrompt } = useChatShell()
+  const slot = useOptionalDockSlot()
+  const offer = settings.disabled ? null : slot?.composerShortcut
+  return (
+    <ChatInput
+      {...settings}
+      draftKey={instanceId}
+      appearance={inputAppearance}
+      isStreaming={settings.isStreaming || heldPrompt !== null}
+      showMeetingContext={slot?.isChatExpanded ?? true}
+      shortcut={
+        offer ? { label: offer.label, icon: offer.id === 'prepare' ? Sparkles : Mail, onClick: () => settings.onSend(offer.prompt) } : null
+      }
+    />
+  )
+}

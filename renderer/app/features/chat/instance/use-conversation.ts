@@ -1,0 +1,15 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { useRealtimeSessionCookie } from '../../../base/realtime/use-realtime-session-cookie.ts'
+
+/** A conversation that lives as long as its component, with the rooms' cookie kept fresh meanwhile. Null in the first drawing. */
+export function useConversation<Conversation extends { dispose(): void }>(create: () => Conversation): Conversation | null {
+  const [conversation, setConversation] = useState<Conversation | null>(null)
+  const createOnce = useEffectEvent(create)
+  useRealtimeSessionCookie()
+  useEffect(() => {
+    const created = createOnce()
+    setConversation(created)
+    return () => created.dispose()
+  }, [])
+  return conversation
+}

@@ -1,0 +1,119 @@
+import { ArrowUpRight } from 'lucide-react'
+import { memo, useEffect, useMemo } from 'react'
+import { translate } from '#packages/i18n/index.ts'
+import { Button, useLatestCallback } from '#packages/ui/index.ts'
+import { detach } from '../../../base/error-reporting/detach.ts'
+import { useMeetingChatIndexStore } from '../../chat-state/meeting-chat-index-store.ts'
+import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
+import { useMeeting } from '../../meeting-records/use-meeting.ts'
+import { useChatShell, useHeldPrompt, useQueuedPrompt, type ChatInstanceProps } from '../instance/chat-shell.ts'
+import { InstanceComposer } from '../instance/instance-composer.tsx'
+import { ConversationSpinner, LoadFailure } from '../instance/load-states.tsx'
+import { useConversation } from '../instance/use-conversation.ts'
+import { ChatMessageList } from '../messages/chat-message-list.tsx'
+import { ChatEmptyState } from '../surface/chat-empty-state.tsx'
+import { ChatErrorBanner } from '../surface/chat-error-banner.tsx'
+import { ChatRowsColumn } from '../surface/chat-rows-column.tsx'
+import { GeneratingIndicator } from '../surface/generating-indicator.tsx'
+import { quickQuestionPlaceholder } from './quick-question-placeholder.ts'
+import { QuickQuestions } from './quick-questions.ts'
+import { rememberConversation } from './remember-conversation.ts'
+import { useFastMeetingQAChatSession } from './use-fast-meeting-qa-chat-session.ts'
+
+const NO_FEEDBACK = {}
+
+type QuickChatProps = ChatInstanceProps & { meetingId: string }
+
+/** Quick questions about the meeting that is being recorded. While another chat is shown it draws nothing. */
+export const FastMeetingQAChatInstance = memo(function FastMeetingQAChatInstance(props: QuickChatProps) {
+  const questions = useConversation(() => new QuickQuestions(props))
+  return questions && <QuickChat {...props} questions={questions} />
+})
+
+function QuickChat({
+  questions,
+  instanceId,
+  meetingId,
+  isActive,
+  showEmptySuggestions = true
+}: QuickChatProps & { questions: QuickQuestions }) {
+  const session = useFastMeetingQAChatSession(questions, instanceId, isActive)
+  const { sessionId, messages, isLoading, isStreaming, canSend, error, loadError, hasConversation } = session
+  const { meeting, isLoading: isMeetingLoading } = useMeeting(meetingId)
+  const title = meeting?.title ?? null
+  const hasMeeting = isLookupableMeetingId(meetingId)
+  const meetingContext = useMemo(
+    () => (hasMeeting ? { title, isLoading: isMeetingLoading, isAttached: true } : null),
+    [hasMeeting, title, isMeetingLoading]
+  )
+
+  useEffect(() => {
+    if (hasConversation && !isMeetingLoading) rememberConversation(instanceId, sessionId, title)
+  }, [hasConversation, isMeetingLoading, instanceId, sessionId, title])
+
+  const handleSend = useLatestCallback((text: string) => {
+    const touch = (isAccepted: boolean) => isAccepted && useMeetingChatIndexStore.getState().touchThread(sessionId)
+    detach(questions.send(text).then(touch), 'ask a quick question')
+  })
+  const { holdPrompt } = useChatShell()
+  useHeldPrompt(canSend && !isStreaming, handleSend)
+  useQueuedPrompt(sessionId, isActive && canSend && !isStreaming, handleSend)
+
+  const handOff = () => detach(questions.handOffToAskKiroa(), 'hand the conversation on')
+  const retry = () => {
+    if (session.handoffFailed) handOff()
+    else if (session.failedQuestion && !loadError) handleSend(session.failedQuestion)
+    else questions.retry()
+  }
+
+  function conversation() {
+    if (isLoading) return <ConversationSpinner />
+    if (messages.length > 0) {
+      return (
+        <ChatMessageList
+          messages={messages}
+          chatId={null}
+          scrollToLatestOnMount
+          isStreaming={isStreaming}
+          isCompacting={false}
+          feedbackByMessageId={NO_FEEDBACK}
+        />
+      )
+    }
+    if (loadError) return <LoadFailure text={loadError.message || undefined} onRetry={retry} />
+    return <ChatEmptyState hasMeetingContext showSuggestions={showEmptySuggestions} onSuggestionClick={handleSend} />
+  }
+
+  if (!isActive) return null
+  return (
+    <div className="flex min-h-0 flex-1 flex-col">
+      <div className="flex min-h-0 flex-1 flex-col">{conversation()}</div>
+      <ChatRowsColumn>
+        {isStreaming && <GeneratingIndicator />}
+        {session.canHandOff && <HandOffRow disabled={session.isHandingOff} onClick={handOff} />}
+        {error && !(loadError && messages.length === 0) && (
+          <ChatErrorBanner error={error.message} onRetry={retry} onDismiss={() => questions.clearError()} />
+        )}
+        <InstanceComposer
+          onSend={isLoading ? holdPrompt : handleSend}
+          isStreaming={isStreaming}
+          disabled={isLoading ? !hasMeeting : !canSend}
+          placeholder={quickQuestionPlaceholder()}
+          meetingContext={meetingContext}
+        />
+      </ChatRowsColumn>
+    </div>
+  )
+}
+
+function HandOffRow({ disabled, onClick }: { disabled: boolean; onClick: () => void }) {
+  return (
+    <div data-testid="fast-meeting-qa-handoff" className="flex items-center justify-end gap-1 text-small text-secondary">
+      {translate('desktop:fastMeetingQAChat.handoff.prompt', 'Need past meetings or CRM?')}
+      <Button variant="ghost" size="xs" disabled={disabled} onClick={onClick}>
+        {translate('desktop:fastMeetingQAChat.handoff.action', 'Ask in Ask Kiroa')}
+        <ArrowUpRight aria-hidden />
+      </Button>
+    </div>
+  )
+}
