@@ -2,6 +2,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { Hono, type Context } from 'hono'
 import { html } from 'hono/html'
 import type { BackendParts, SignedInEnvironment } from './backend-parts.ts'
+import { chatRoomRoutes } from './chat/chat-routes.ts'
+import { outputFileRoute } from './chat/output-files.ts'
 import { misbehaviourRoute } from './gateway/misbehaviour-route.ts'
 import { answerFailure, notFound, Problem } from './http/problem.ts'
 import { webPage } from './http/web-page.ts'
@@ -30,6 +32,7 @@ export function createApp(parts: BackendParts): Hono {
     .route('/', sessionRoutes(parts))
     .route('/', preferenceRoutes(parts))
     .route('/', quickIntelRoutes(parts))
+    .route('/', outputFileRoute(parts))
     .route('/', operationRoutes(parts))
 
   return new Hono()
@@ -47,6 +50,7 @@ export function createApp(parts: BackendParts): Hono {
     .route('/', sinkRoutes(parts))
     .route('/', misbehaviourRoute(parts))
     .route('/', noteRoomTroubleRoute(parts))
+    .route('/', chatRoomRoutes(parts))
     .route('/api/desktop-bff', desktop)
 }
 

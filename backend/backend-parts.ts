@@ -1,3 +1,4 @@
+import type { ChatRooms } from './chat/chat-rooms.ts'
 import type { TranscriptionGateway } from './gateway/transcription-gateway.ts'
 import type { AttachTrouble } from './meetings/attach-trouble.ts'
 import type { MeetingAnalysis } from './meetings/meeting-analysis.ts'
@@ -19,6 +20,7 @@ export interface BackendParts {
   /** Each admits a person's pages to the realtime rooms until it expires. */
   realtimeSessions: Secrets<{ userId: string }>
   noteRooms: NoteRooms
+  chatRooms: ChatRooms
   attachTrouble: AttachTrouble
   analysis: MeetingAnalysis
   featureFlags: FeatureFlags

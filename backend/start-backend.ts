@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { getRequestListener } from '@hono/node-server'
 import { createApp } from './app.ts'
 import type { BackendParts } from './backend-parts.ts'
+import { ChatRooms } from './chat/chat-rooms.ts'
 import { TranscriptionGateway } from './gateway/transcription-gateway.ts'
 import { AttachTrouble } from './meetings/attach-trouble.ts'
 import { MeetingAnalysis } from './meetings/meeting-analysis.ts'
@@ -49,6 +50,7 @@ export async function startBackend({ port = 0, ...options }: BackendOptions = {}
     const closeRooms = answerUpgrades(server, parts)
     const close = async () => {
       parts.analysis.stop()
+      parts.chatRooms.stopAll()
       closeRooms()
       renderAllViews(parts.records)
       await parts.gateway.close()
@@ -69,19 +71,21 @@ async function openParts({ dataFolder, reset = false, analysisStageMs = 500 }: B
   await records.saved()
   const transcriptionSessions = new Secrets<{ userId: string }>(ROOM_PASS_LIFETIME_MS)
   const realtimeSessions = new Secrets<{ userId: string }>(ROOM_PASS_LIFETIME_MS)
-  return {
+  const parts: BackendParts = {
     records,
     signIns: new SignIns(records),
     transcriptionSessions,
     gateway: new TranscriptionGateway(transcriptionSessions),
     realtimeSessions,
     noteRooms: new NoteRooms(records, realtimeSessions),
+    chatRooms: new ChatRooms(() => parts),
     attachTrouble: new AttachTrouble(),
     analysis: new MeetingAnalysis(records, analysisStageMs),
     featureFlags: new FeatureFlags(records),
     latency: { ms: 0 },
     received: new Received()
   }
+  return parts
 }
 
 async function listen(port: number): Promise<Server> {

@@ -49,6 +49,7 @@ const OBJECT_TYPES: ObjectTypes = {
       dca__meeting__to__attendee_contact: { to: 'contact', ids: (meeting) => meeting.attendee_contact_id_list }
     }
   },
+  chat: { isVisible: (chat, user) => chat.user_id === user.id },
   note: {
     isVisible: ({ meeting_ids }, user, records) => {
       const meetings = meeting_ids.flatMap((id) => records.of('meeting').get(id) ?? [])

@@ -3,6 +3,9 @@ import type * as z from 'zod'
 import { operations, type Operation, type ServiceName } from '#packages/openapi-client/operations/index.ts'
 import type { BackendParts, SignedInEnvironment } from '../backend-parts.ts'
 import { calendarService } from '../calendar/calendar-service.ts'
+import { chatScheduleService, chatService, userFeedbackService } from '../chat/chat-service.ts'
+import { agentSessionService, meetingQuestionService } from '../chat/meeting-questions.ts'
+import { filesystemService } from '../chat/output-files.ts'
 import { associationsService } from '../crm/associations-service.ts'
 import { crmListServices } from '../crm/crm-list-services.ts'
 import { suggestionService } from '../crm/suggestions.ts'
@@ -23,18 +26,23 @@ export function operationRoutes(parts: BackendParts): Hono<SignedInEnvironment> 
   const services: Handlers = {
     ...crmListServices(parts),
     ...metadataServices,
+    AgentSessionService: agentSessionService(parts),
     CalendarService: calendarService(parts),
+    ChatScheduleService: chatScheduleService,
+    ChatService: chatService(parts),
     CitationService: citationService(parts),
     ConversationService: conversationService(parts),
     DomainCrmAssociationsService: associationsService(parts),
+    FilesystemService: filesystemService(parts),
     LocalMeetingSessionService: localMeetingSessionService(parts),
-    MeetingService: meetingService(parts),
+    MeetingService: { ...meetingService(parts), ...meetingQuestionService(parts) },
     NoteService: noteService(parts),
     ObjectMetadataService: suggestionService(parts),
     OrganizationService: organizationService(parts),
     QuotaService: quotaService(),
     TrackerService: trackerService(parts),
-    TranscriptService: transcriptService(parts)
+    TranscriptService: transcriptService(parts),
+    UserFeedbackService: userFeedbackService(parts)
   }
 
   const routes = new Hono<SignedInEnvironment>()
@@ -49,7 +57,7 @@ export function operationRoutes(parts: BackendParts): Hono<SignedInEnvironment> 
 
 function addRoute(routes: Hono<SignedInEnvironment>, { verb, path }: Operation, handler: AnyHandler | undefined): void {
   routes.on(verb, path.replaceAll(/\{(\w+)\}/g, ':$1'), async (context) => {
-    /** @unbuilt The operations of the chat, agent sessions, files, feedback and custom objects have no handler. */
+    /** @unbuilt The records of custom objects have no handler. */
     if (!handler) throw new Problem(501, `The development backend does not answer ${verb} ${path} yet`)
     const body = handler.body && (await readBody(context, handler.body))
     const request = { user: context.get('user'), path: context.req.param(), query: context.req.query(), body }

@@ -16,8 +16,13 @@ export interface RoomRequest {
 export type RoomService = (request: RoomRequest) => void
 
 /** The realtime services by the name that stands in their rooms' addresses, `/parties/<name>/<room>`. */
-function roomServices({ gateway, noteRooms }: BackendParts): Record<string, RoomService> {
-  return { transcription: (room) => gateway.connect(room), notes: (room) => noteRooms.connect(room) }
+function roomServices({ gateway, chatRooms, noteRooms }: BackendParts): Record<string, RoomService> {
+  return {
+    transcription: (room) => gateway.connect(room),
+    notes: (room) => noteRooms.connect(room),
+    chat: (room) => chatRooms.connect('chat', room),
+    agent: (room) => chatRooms.connect('agent', room)
+  }
 }
 
 /** Hands each WebSocket request to the service whose room it asks for. The answer cuts all of them off. */

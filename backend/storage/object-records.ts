@@ -20,6 +20,7 @@ import type {
   Tracker,
   User
 } from '#packages/openapi-client/operations/index.ts'
+import type { AgentSessionRecord, ChatFileRecord, ChatMessageRecord, ChatRecord } from '../chat/chat-records.ts'
 
 /** A record as it is kept: with every field, null where there is nothing. */
 type Full<Type> = { [Field in keyof Type]-?: Exclude<Type[Field], undefined> }
@@ -196,6 +197,10 @@ export interface ObjectRecords {
   pre_meeting_prep: PreMeetingPrepRecord
   meeting_share: MeetingShareRecord
   suggestion: SuggestionRecord
+  chat: ChatRecord
+  agent_session: AgentSessionRecord
+  chat_message: ChatMessageRecord
+  chat_file: ChatFileRecord
   account: AccountRecord
   contact: ContactRecord
   pipeline: PipelineRecord

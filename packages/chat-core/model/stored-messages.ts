@@ -19,13 +19,13 @@ export type BackendChatMessage = {
   followup_prompts?: unknown
 }
 
-interface ToolItem {
+export interface ToolItem {
   tool_id: string
   tool_name: string
   args?: Record<string, unknown>
 }
 
-interface ApprovalFields {
+export interface ApprovalFields {
   /** Null while undecided. */
   approved?: boolean | null
   denial_reason?: string | null
