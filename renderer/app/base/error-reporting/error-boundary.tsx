@@ -10,6 +10,8 @@ interface ErrorBoundaryProps {
   resetKey?: string | undefined
   /** Where the notice doesn't have the place to itself. */
   noticeClassName?: string
+  /** Shown in place of the notice. */
+  fallback?: ReactNode
   children: ReactNode
 }
 
@@ -39,6 +41,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, BoundaryState> 
 
   override render() {
     if (!this.state.hasError) return this.props.children
+    if (this.props.fallback) return this.props.fallback
     return (
       <div role="alert" className={cn('grid size-full min-h-40 place-content-center gap-1 p-6 text-center', this.props.noticeClassName)}>
         <p className="text-small font-medium">{translate('desktop:errorBoundary.title', 'Something went wrong.')}</p>

@@ -5,7 +5,7 @@ import { isRecord } from '../../../base/storage/json.ts'
 import type { CitationRefData } from './citation-map.ts'
 import { asString } from './metadata-values.ts'
 import { QuotedSentence } from './quoted-sentence.tsx'
-import { isValidUrl, openInBrowser } from './web-address.ts'
+import { isValidUrl, openInBrowser } from '../../../base/navigation/web-address.ts'
 
 interface CitationBodyProps {
   citation: CitationRefData

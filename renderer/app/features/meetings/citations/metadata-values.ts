@@ -21,9 +21,3 @@ export function getNumber(value: unknown): number | undefined {
 export function getCitationType(metadata: unknown): (typeof CITATION_TYPES)[number] | undefined {
   return isRecord(metadata) ? CITATION_TYPES.find((type) => type === metadata.type) : undefined
 }
-
-/** A time in a meeting as minutes and seconds: 62:05. */
-export function formatCitationTimestamp(milliseconds: number): string {
-  const seconds = Math.max(0, Math.floor(milliseconds / 1000))
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
-}

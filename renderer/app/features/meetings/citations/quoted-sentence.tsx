@@ -1,6 +1,6 @@
 import { Badge } from '#packages/ui/index.ts'
 import type { CitationSource } from './citation-map.ts'
-import { formatCitationTimestamp } from './metadata-values.ts'
+import { formatTimestamp } from '../../../base/time/format-timestamp.ts'
 
 /** A sentence of a transcript, with when it was said and by whom, as far as that is known. */
 export function QuotedSentence({ source: { content, speaker, startTimestampMs } }: { source: CitationSource }) {
@@ -11,7 +11,7 @@ export function QuotedSentence({ source: { content, speaker, startTimestampMs } 
         <p className="mt-1.5 flex items-center gap-2 text-x-small text-secondary">
           {startTimestampMs > 0 && (
             <Badge variant="secondary" className="tabular-nums">
-              {formatCitationTimestamp(startTimestampMs)}
+              {formatTimestamp(startTimestampMs)}
             </Badge>
           )}
           {speaker}

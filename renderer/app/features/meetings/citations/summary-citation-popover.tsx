@@ -1,5 +1,5 @@
 import { CitationPopover, type CitationReference } from './citation-popover.tsx'
-import { formatCitationTimestamp } from './metadata-values.ts'
+import { formatTimestamp } from '../../../base/time/format-timestamp.ts'
 import type { PlacementRule } from './popover-position.ts'
 
 const RULE: PlacementRule = { gap: 4, onTie: 'above' }
@@ -15,7 +15,7 @@ export function SummaryCitationPopover({ citationNumber, citations, children }: 
         <p>{content}</p>
         {(startTimestampMs > 0 || speaker) && (
           <p className="mt-1.5 flex gap-2 text-x-small text-secondary">
-            <span className="tabular-nums">{formatCitationTimestamp(startTimestampMs)}</span>
+            <span className="tabular-nums">{formatTimestamp(startTimestampMs)}</span>
             {speaker}
           </p>
         )}

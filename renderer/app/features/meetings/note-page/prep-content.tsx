@@ -1,28 +1,12 @@
 import { createContext, useContext, type ComponentProps } from 'react'
-import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown'
-import rehypeRaw from 'rehype-raw'
-import rehypeSanitize, { defaultSchema } from 'rehype-sanitize'
-import remarkGfm from 'remark-gfm'
-import { cn } from '#packages/ui/index.ts'
+import type { ExtraProps } from 'react-markdown'
+import { SafeMarkdown } from '../../../base/markdown/safe-markdown.tsx'
+import { isValidUrl, openInBrowser } from '../../../base/navigation/web-address.ts'
 import type { CitationMap } from '../citations/citation-map.ts'
 import { PrepCitationPopover } from '../citations/prep-citation-popover.tsx'
-import { isValidUrl, openInBrowser } from '../citations/web-address.ts'
 
-const prepSanitizeSchema: typeof defaultSchema = {
-  ...defaultSchema,
-  attributes: { ...defaultSchema.attributes, span: [...(defaultSchema.attributes?.span ?? []), 'dataType', 'dataCitationNumber'] }
-}
-
-const REMARK_PLUGINS = [remarkGfm]
-const REHYPE_PLUGINS: Options['rehypePlugins'] = [rehypeRaw, [rehypeSanitize, prepSanitizeSchema]]
-const COMPONENTS: Components = { span: Span, a: Link, table: Table }
-
-const READING_STYLE = cn(
-  'space-y-3 text-small wrap-anywhere select-text [&_strong]:font-medium',
-  '[&_:is(h1,h2,h3)]:font-medium [&_:is(h1,h2,h3):not(:first-child)]:mt-6 [&_h1]:text-x-large [&_h2]:text-large',
-  '[&_:is(ul,ol)]:space-y-1 [&_:is(ul,ol)]:pl-5 [&_ol]:list-decimal [&_ul]:list-disc',
-  '[&_:is(th,td)]:px-3 [&_:is(th,td)]:py-2 [&_tbody_tr]:border-t [&_th]:text-left [&_th]:font-medium [&_thead]:bg-secondary'
-)
+const CITATION_REFERENCES = { spanAttributes: ['dataType', 'dataCitationNumber'] }
+const COMPONENTS = { span: Span, a: Link }
 
 const NO_CITATIONS: CitationMap = new Map()
 const CitationsContext = createContext(NO_CITATIONS)
@@ -31,10 +15,8 @@ const CitationsContext = createContext(NO_CITATIONS)
 export function PrepContent({ content, citations = NO_CITATIONS }: { content: string; citations?: CitationMap }) {
   return (
     <CitationsContext value={citations}>
-      <div className={READING_STYLE}>
-        <Markdown remarkPlugins={REMARK_PLUGINS} rehypePlugins={REHYPE_PLUGINS} components={COMPONENTS}>
-          {content}
-        </Markdown>
+      <div className="markdown">
+        <SafeMarkdown text={content} components={COMPONENTS} html={CITATION_REFERENCES} />
       </div>
     </CitationsContext>
   )
@@ -65,13 +47,5 @@ function Link({ href, children }: ComponentProps<'a'>) {
     >
       {children}
     </button>
-  )
-}
-
-function Table({ children }: ComponentProps<'table'>) {
-  return (
-    <div className="overflow-x-auto rounded-card border">
-      <table className="w-full text-table-cell">{children}</table>
-    </div>
   )
 }

@@ -1,4 +1,4 @@
-import { detach } from '../../../base/error-reporting/detach.ts'
+import { detach } from '../error-reporting/detach.ts'
 
 /** Whether a text is the address of a web page. */
 export function isValidUrl(address: string | undefined): address is string {

@@ -1,0 +1,63 @@
+import { useMemo, type ComponentProps, type ComponentType } from 'react'
+import Markdown, { type Components, type Options } from 'react-markdown'
+import rehypeRaw from 'rehype-raw'
+import rehypeSanitize, { defaultSchema } from 'rehype-sanitize'
+import remarkGfm from 'remark-gfm'
+import { WEBAPP_URL } from '#packages/openapi-client/index.ts'
+import './markdown.css'
+
+const REMARK_PLUGINS = [remarkGfm]
+/** These load a picture without an `img` element, through which every picture has to pass. */
+const OTHER_PICTURE_TAGS = ['picture', 'source']
+
+type Link = ComponentType<Pick<ComponentProps<'a'>, 'href' | 'children'>>
+
+/** What a text's HTML may hold besides the usual harmless elements. */
+interface AllowedHtml {
+  tagNames?: string[]
+  spanAttributes?: string[]
+}
+
+interface SafeMarkdownProps {
+  text: string
+  /** Keep its identity. A link is always the caller's own: a plain one would lead the window away. */
+  components: Omit<Components, 'a'> & { a: Link }
+  /** Keep its identity. Without it, HTML in the text is shown as it is written. */
+  html?: AllowedHtml
+}
+
+/** Markdown from outside, which can neither run nor load anything by itself. Its look comes from a parent with the class "markdown". */
+export function SafeMarkdown({ text, components, html }: SafeMarkdownProps) {
+  const rehypePlugins = useMemo((): Options['rehypePlugins'] => html && [rehypeRaw, [rehypeSanitize, schemaWith(html)]], [html])
+  const allComponents = useMemo((): Components => ({ table: Table, img: pictureWith(components.a), ...components }), [components])
+  return (
+    <Markdown remarkPlugins={REMARK_PLUGINS} rehypePlugins={rehypePlugins} components={allComponents}>
+      {text}
+    </Markdown>
+  )
+}
+
+function schemaWith({ tagNames = [], spanAttributes = [] }: AllowedHtml): typeof defaultSchema {
+  return {
+    ...defaultSchema,
+    strip: ['script', 'style'],
+    tagNames: [...defaultSchema.tagNames!.filter((name) => !OTHER_PICTURE_TAGS.includes(name)), ...tagNames],
+    attributes: { ...defaultSchema.attributes, span: spanAttributes }
+  }
+}
+
+/** A picture loads without a click, and its address could carry the user's data to any host. Only the web app's are shown. */
+function pictureWith(Link: Link) {
+  return function Picture({ src, alt }: ComponentProps<'img'>) {
+    const url = src && URL.canParse(src, WEBAPP_URL || undefined) ? new URL(src, WEBAPP_URL || undefined) : undefined
+    return url?.origin === WEBAPP_URL ? <img src={url.href} alt={alt} /> : <Link href={url?.href}>{alt || url?.host}</Link>
+  }
+}
+
+function Table({ children }: ComponentProps<'table'>) {
+  return (
+    <div className="overflow-x-auto rounded-card border">
+      <table className="w-full text-table-cell">{children}</table>
+    </div>
+  )
+}

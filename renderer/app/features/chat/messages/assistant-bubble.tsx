@@ -1,0 +1,52 @@
+import { useMemo } from 'react'
+import type { UIMessage } from '#packages/chat-core/model/index.ts'
+import { useDeferredToolsContext } from '../approvals/deferred-tools-context.ts'
+import { ChatMarkdown } from '../markdown/chat-markdown.tsx'
+import { getInstantAck, processAssistantMessage } from '../pipeline/process-assistant-message.ts'
+import { renderNode } from '../steps/render-node.tsx'
+import { MessageActions } from './message-actions.tsx'
+import type { RatingChange } from './use-chat-message-rating.ts'
+import { useReasoningDurations } from './use-reasoning-durations.ts'
+
+export interface AssistantBubbleProps {
+  message: UIMessage
+  chatId: string | null
+  /** Whether the turn that is under way writes this very message. */
+  isStreaming: boolean
+  /** Of the whole chat. Only the latest answer shows it. */
+  isCompacting: boolean
+  isLatestAnswer: boolean
+  initialRating?: string
+  onRatingChange?: RatingChange
+}
+
+export function AssistantBubble({
+  message,
+  chatId,
+  isStreaming,
+  isCompacting,
+  isLatestAnswer,
+  initialRating,
+  onRatingChange
+}: AssistantBubbleProps) {
+  const showsCompacting = isCompacting && isLatestAnswer
+  const { renderSequence, messageParts, toolInvocations } = useMemo(
+    () => processAssistantMessage(message, isStreaming, { isCompacting: showsCompacting }),
+    [message, isStreaming, showsCompacting]
+  )
+  const context = { chatId, messageId: message.id, getReasoningDuration: useReasoningDurations(renderSequence) }
+  const acknowledgement = getInstantAck(messageParts)
+
+  const { pendingApprovals, pendingExternal } = useDeferredToolsContext() ?? {}
+  const waiting = [pendingApprovals, pendingExternal].flatMap((group) => group?.toolRequests ?? [])
+  const waitsForUser = waiting.some((request) => toolInvocations.some(({ toolCallId }) => toolCallId === request.toolCallId))
+  const showsActions = !isStreaming && !isCompacting && !waitsForUser && renderSequence.some(({ kind }) => kind === 'text')
+
+  return (
+    <div className="flex flex-col gap-2.5">
+      {acknowledgement && <ChatMarkdown text={acknowledgement.text} />}
+      {renderSequence.map((node, place) => renderNode(node, `${message.id}-${place}`, context))}
+      {showsActions && <MessageActions message={message} initialRating={initialRating} onRatingChange={onRatingChange} />}
+    </div>
+  )
+}

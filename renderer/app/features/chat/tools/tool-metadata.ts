@@ -1,0 +1,53 @@
+import { capitalize, formatSkillName, getReadSkillsLabel } from '../message-text/tool-text.ts'
+import { COMPUTED_TOOL_TEXTS } from './computed-tool-texts.ts'
+import { FIXED_TOOL_TEXTS } from './fixed-tool-texts.ts'
+import { readGenUIString, readGenUIStringList } from './tool-input.ts'
+import { CLIENT_TOOL_CALL_NAMES, isExternalTool, isSubagentTool } from './tool-kinds.ts'
+
+interface ToolLabels {
+  running: string
+  finished: string
+}
+
+interface ToolMeta extends ToolLabels {
+  kind: 'client' | 'subagent' | 'external' | 'server'
+}
+
+const TOOL_METADATA = new Map(Object.entries({ ...FIXED_TOOL_TEXTS, ...COMPUTED_TOOL_TEXTS }))
+
+const SKILL_LABELS = new Map<string, (input: unknown) => ToolLabels>([
+  ['read_skills', readSkillsLabels],
+  ['create_skill', (input) => changeSkillLabels(input, 'Creating', 'created')],
+  ['update_skill', (input) => changeSkillLabels(input, 'Updating', 'updated')]
+])
+
+/** None for a tool that the page does not know. */
+export function getToolMeta(toolName: string, input?: unknown): ToolMeta | undefined {
+  const row = TOOL_METADATA.get(toolName)
+  if (!row) return undefined
+  const [running, finished] = typeof row === 'function' ? row(input) : row
+  return { kind: kindOf(toolName), running, finished }
+}
+
+/** The texts of a tool's own row, which name the skills that it works on. */
+export function resolveDynamicLabel(toolName: string, input: unknown): ToolLabels | undefined {
+  return SKILL_LABELS.get(toolName)?.(input) ?? getToolMeta(toolName, input)
+}
+
+function kindOf(toolName: string): ToolMeta['kind'] {
+  if (CLIENT_TOOL_CALL_NAMES.includes(toolName)) return 'client'
+  if (isSubagentTool(toolName)) return 'subagent'
+  return isExternalTool(toolName) ? 'external' : 'server'
+}
+
+function readSkillsLabels(input: unknown): ToolLabels {
+  const label = getReadSkillsLabel(readGenUIStringList(input, 'skills'))
+  return { running: `Loading ${label}...`, finished: `${capitalize(label)} loaded` }
+}
+
+function changeSkillLabels(input: unknown, verb: string, past: string): ToolLabels {
+  const name = readGenUIString(input, 'display_name') ?? formatSkillName(readGenUIString(input, 'name') ?? '')
+  return name
+    ? { running: `${verb} ${name} skill...`, finished: `${name} skill ${past}` }
+    : { running: `${verb} skill...`, finished: `Skill ${past}` }
+}
