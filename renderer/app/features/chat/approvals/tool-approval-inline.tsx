@@ -1,5 +1,5 @@
 import { ArrowUp, ChevronLeft, ChevronRight } from 'lucide-react'
-import { useState, type KeyboardEvent } from 'react'
+import { createElement, useState, type KeyboardEvent } from 'react'
 import type { ToolRequestGroup } from '#packages/chat-core/model/index.ts'
 import { Badge, Button, IconButton, isComposing, Textarea } from '#packages/ui/index.ts'
 import { getToolIcon } from '../tools/tool-icons.ts'
@@ -37,14 +37,13 @@ export function ToolApprovalInline({ data: { toolRequests }, onApprove, onReject
   if (!page) return null
 
   const { toolName, input, alerts } = page.request
-  const Icon = getToolIcon(toolName)
   const title = getDisplayName(toolName, input?.object_display_name)
   const { inline, fallback } = getDesktopApprovalAlertPlacement(input, alerts)
   const fields = getDesktopApprovalFields(page.entity)
   const all = toolRequests.length > 1 ? ` all (${toolRequests.length})` : ''
   const header = (
     <>
-      <Icon aria-hidden className="size-4 shrink-0 text-secondary" />
+      {createElement(getToolIcon(toolName), { 'aria-hidden': true, className: 'size-4 shrink-0 text-secondary' })}
       <h3 className="flex-1 truncate font-medium">{title}</h3>
       {pages.length > 1 && <RecordPager place={place} count={pages.length} onChange={setEntityIndex} />}
     </>

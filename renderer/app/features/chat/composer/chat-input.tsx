@@ -18,6 +18,8 @@ interface ChatInputProps {
   onStop?: () => void
   isStreaming?: boolean
   disabled?: boolean
+  /** It comes in the place of something that had the keyboard, such as an approval or another chat's composer. */
+  takesLostFocus?: boolean
   placeholder?: string
   meetingContext?: ComposerMeetingContext | null
   showMeetingContext?: boolean
@@ -32,6 +34,7 @@ export const ChatInput = memo(function ChatInput({
   onStop,
   isStreaming = false,
   disabled = false,
+  takesLostFocus = false,
   placeholder = 'Ask anything',
   meetingContext,
   showMeetingContext = true,
@@ -45,6 +48,9 @@ export const ChatInput = memo(function ChatInput({
   const field = useRef<HTMLTextAreaElement>(null)
   const [isExpanded, setIsExpanded] = useState(false)
   useLayoutEffect(() => setIsExpanded(needsMoreLines(field.current!, text)), [text])
+  useLayoutEffect(() => {
+    if (takesLostFocus && document.activeElement === document.body) field.current?.focus({ preventScroll: true })
+  }, [takesLostFocus])
 
   const isEmpty = text.trim() === ''
   const canSend = !isEmpty && !isStreaming && !disabled

@@ -4,9 +4,10 @@ import { ChatService } from '#packages/openapi-client/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { isRunning } from '../../chat-state/chat-instances.ts'
 import { askRoom, withChatHydrationTimeout, type RoomStatus } from '../instance/room-access.ts'
-import { isNotFound } from '../is-not-found.ts'
 
 const ROOM_RECHECK_MS = 10_000
+
+class ChatGoneError extends Error {}
 
 interface ChatHistoryOptions {
   engine: Chat
@@ -76,7 +77,7 @@ export class ChatHistory {
     } catch (error) {
       if (run !== this.#run) return
       this.state.setState({ isLoading: false, hasFailed: true })
-      if (isNotFound(error)) onGone(chatId)
+      if (error instanceof ChatGoneError) onGone(chatId)
     }
   }
 
@@ -102,8 +103,9 @@ export class ChatHistory {
 
 /** Rejects on an answer without a list: taken for an empty one, it would wipe the conversation. */
 export async function fetchChatMessages(chatId: string): Promise<BackendChatMessage[]> {
-  const request = ChatService.listChatMessagesApiV1ChatChatIdMessagesListPost({ path: { chat_id: chatId }, body: {}, throwOnError: true })
-  const { data } = await withChatHydrationTimeout(request)
-  if (!Array.isArray(data.list_data)) throw new Error('Failed to load chat messages')
+  const request = ChatService.listChatMessagesApiV1ChatChatIdMessagesListPost({ path: { chat_id: chatId }, body: {} })
+  const { data, response } = await withChatHydrationTimeout(request)
+  if (response?.status === 404) throw new ChatGoneError('The chat no longer exists')
+  if (!Array.isArray(data?.list_data)) throw new Error('Failed to load chat messages')
   return data.list_data.map((entry) => entry.data)
 }

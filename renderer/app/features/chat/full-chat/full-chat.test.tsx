@@ -182,7 +182,7 @@ test('an answer that nobody can receive stays on screen', async () => {
   type('Soon', await screen.findByPlaceholderText('Or type your own...'))
   await press('Submit')
   screen.getByText(/could not be sent/)
-  screen.getByDisplayValue('Soon')
+  expect(screen.queryByDisplayValue('Soon')).not.toBeNull()
 })
 
 test('a request without questions leaves the composer', async () => {

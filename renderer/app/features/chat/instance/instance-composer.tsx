@@ -34,6 +34,7 @@ export function ConnectedChatInput(settings: ComposerSettings) {
     <ChatInput
       {...settings}
       draftKey={instanceId}
+      takesLostFocus={slot?.isChatExpanded}
       appearance={inputAppearance}
       isStreaming={settings.isStreaming || heldPrompt !== null}
       showMeetingContext={slot?.isChatExpanded ?? true}

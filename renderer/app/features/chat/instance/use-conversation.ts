@@ -8,6 +8,7 @@ export function useConversation<Conversation extends { dispose(): void }>(create
   useRealtimeSessionCookie()
   useEffect(() => {
     const created = createOnce()
+    // oxlint-disable-next-line react/set-state-in-effect -- it opens connections, which a drawing must not
     setConversation(created)
     return () => created.dispose()
   }, [])

@@ -1,4 +1,5 @@
 import { act, screen } from '@testing-library/react'
+import { useLayoutEffect } from 'react'
 import { beforeEach, expect, test } from 'vitest'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
@@ -9,8 +10,9 @@ import { useChatList } from './use-chat-list.ts'
 let shown: ReturnType<typeof useChatList> & ReturnType<typeof useChatActions>
 
 function Titles() {
-  shown = { ...useChatList(), ...useChatActions() }
-  return <p>{shown.chats.map(({ data }) => data.title).join(' ')}</p>
+  const list = { ...useChatList(), ...useChatActions() }
+  useLayoutEffect(() => void (shown = list))
+  return <p>{list.chats.map(({ data }) => data.title).join(' ')}</p>
 }
 
 beforeEach(() => {
@@ -24,7 +26,7 @@ beforeEach(() => {
         list_data: pages[page_index - 1]?.map((id) => ({ data: { id, title: id } })),
         cursor: { page_index, total_page_number: 2 }
       }),
-    '/chat/a': () => answer(500, {})
+    '/chat/a': () => answer(500, { detail: 'Down' })
   })
   const index = useMeetingChatIndexStore.getState()
   index.initializeIdentity('acme:ann')
@@ -44,10 +46,11 @@ test('quick questions are renamed on this device, and a chat that the backend la
   await screen.findByText('a b renamed')
   await act(() => shown.deleteChat('q'))
   await screen.findByText('a b')
+  expect(useMeetingChatIndexStore.getState().meetings.meeting?.threads ?? []).toEqual([])
 })
 
 test('what the backend refuses is told', async () => {
-  await expect(shown.deleteChat('a')).rejects.toMatchObject({ status: 500 })
+  await expect(shown.deleteChat('a')).rejects.toEqual({ detail: 'Down' })
   expect(await act(() => shown.toggleStar('a', false))).toBe(false)
   await screen.findByText("Couldn't unpin chat")
 })

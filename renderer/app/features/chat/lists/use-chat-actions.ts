@@ -4,7 +4,6 @@ import { toast } from '#packages/ui/index.ts'
 import { reportError } from '../../../base/error-reporting/error-reporting.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { findFastMeetingQAChatThread, useMeetingChatIndexStore } from '../../chat-state/meeting-chat-index-store.ts'
-import { isNotFound } from '../is-not-found.ts'
 import { refreshChatLists } from './use-chat-list.ts'
 
 const actions = { renameChat, deleteChat, toggleStar }
@@ -29,8 +28,8 @@ function toggleStar(chatId: string, starred: boolean): Promise<boolean> {
 
 /** Rejects when it fails: the caller tells the user. A chat that the backend no longer has counts as deleted. */
 async function deleteChat(chatId: string): Promise<void> {
-  const { error } = await ChatService.deleteChatApiV1ChatChatIdDelete({ path: { chat_id: chatId } })
-  if (error && !isNotFound(error)) {
+  const { error, response } = await ChatService.deleteChatApiV1ChatChatIdDelete({ path: { chat_id: chatId } })
+  if (error && response?.status !== 404) {
     reportError(error, { tags: { feature: 'chat-delete' } })
     throw error
   }

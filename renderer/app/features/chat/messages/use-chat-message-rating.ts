@@ -12,7 +12,7 @@ export function useChatMessageRating() {
   const queryClient = useQueryClient()
   const { mutateAsync, isPending } = useMutation({
     mutationFn: ({ messageId, isPositive }: { messageId: string; isPositive: boolean }) =>
-      UserFeedbackService.upsertFeedback({
+      UserFeedbackService.upsertFeedbackApiV1UserFeedbackPost({
         body: { entity_id: messageId, entity_type: ENTITY_TYPE, is_positive: isPositive },
         throwOnError: true
       }),

@@ -56,7 +56,9 @@ export class QuickAnswers {
       getMessages: () => this.engine.messages,
       fetchAgentMessages: (sessionId) => withChatHydrationTimeout(fetchFastMeetingQAChatHistory(sessionId)),
       hydrationSinks: this.#sinks,
-      onErrorFrame: (text) => void (this.#turn && (this.#turn.serverErrorText = text))
+      onErrorFrame: (text) => {
+        if (this.#turn) this.#turn.serverErrorText = text
+      }
     })
     this.engine = new Chat({ transport: this.#transport, onFinish: (end) => this.#onStreamEnd(end) })
   }

@@ -18,11 +18,11 @@ export async function fetchFastMeetingQAChatHistory(sessionId: string, { allowMi
   const firstPage = Math.max(1, Math.ceil(known.length / PAGE_SIZE))
   const rows = known.slice(0, (firstPage - 1) * PAGE_SIZE)
   for (let page = firstPage; page < firstPage + MAX_PAGES; page++) {
-    const { data, error } = await AgentSessionService.listAgentSessionMessagesApiV1AgentSessionSessionIdMessagesListPost({
+    const { data, error, response } = await AgentSessionService.listAgentSessionMessagesApiV1AgentSessionSessionIdMessagesListPost({
       path: { session_id: sessionId },
       body: { cursor: { page_size: PAGE_SIZE, page_index: page } }
     })
-    if (allowMissingSession && page === 1 && isMissingSession(error)) return []
+    if (allowMissingSession && page === 1 && response?.status === 404 && isMissingSession(error)) return []
     if (error) throw error
     if (!Array.isArray(data?.list_data)) throw new Error(LOAD_FAILURE)
     rows.push(...data.list_data.map((entry) => entry.data))
@@ -53,5 +53,5 @@ function isAnswerRow({ role, content }: BackendChatMessage): boolean {
 }
 
 function isMissingSession(error: unknown): boolean {
-  return isRecord(error) && error.status === 404 && error.detail === 'Agent session not found'
+  return isRecord(error) && error.detail === 'Agent session not found'
 }

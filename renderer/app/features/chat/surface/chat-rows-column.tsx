@@ -7,7 +7,7 @@ import { useOptionalDockSlot } from '../../chat-state/dock-slot-context.ts'
 export function ChatRowsColumn({ children }: { children: ReactNode }) {
   const slot = useOptionalDockSlot()
   return (
-    <div className={cn('mx-auto w-full shrink-0', DOCK_MAX_WIDTH_CLASS, slot?.composerNode && slot.isChatExpanded && 'px-1')}>
+    <div className={cn('mx-auto flex min-h-0 w-full flex-col', DOCK_MAX_WIDTH_CLASS, slot?.composerNode && slot.isChatExpanded && 'px-1')}>
       {children}
     </div>
   )

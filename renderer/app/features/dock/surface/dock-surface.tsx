@@ -43,7 +43,7 @@ export function DockSurface({ widgetKind, onBottomInsetChange }: DockSurfaceProp
   const chatSlot = isRecordingOpen ? (
     <TranscriptChatButton onClick={openChatForTyping} />
   ) : (
-    <div ref={registerComposerNode} className={DOCK_CONTROL_MIN_HEIGHT_CLASS} />
+    <div ref={registerComposerNode} className={cn(DOCK_CONTROL_MIN_HEIGHT_CLASS, isDockChatExpanded(mode) && 'empty:min-h-0')} />
   )
   return (
     <DockShell

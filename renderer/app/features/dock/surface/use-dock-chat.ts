@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useCallback, useEffect, useEffectEvent, useRef } from 'react'
 import { useSession } from '../../../base/session/session-provider.tsx'
 import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
@@ -6,6 +6,7 @@ import { selectActiveInstance } from '../../chat-state/chat-instances.ts'
 import { useDockSlot } from '../../chat-state/dock-slot-context.ts'
 import { useDockStore, type DockScope } from '../../chat-state/dock-store.ts'
 import { useMeetingChatIndexStore } from '../../chat-state/meeting-chat-index-store.ts'
+import { useIsNativeCaptureActiveFor } from '../../recording/state/native-capture.ts'
 import type { RecordingWidgetState } from '../widget/widget-state.ts'
 import { activateChatOf, resolveAskKiroaActivationScope } from './chat-scopes.ts'
 import { resolveComposerShortcut } from './composer-shortcut.ts'
@@ -25,6 +26,7 @@ export function useDockChat({ mode, scope, widgetKind }: DockPlace): () => void 
   const isFullPageRoute = mode === 'chat-full'
 
   useChatOfPage(scope, isFullPageRoute)
+  useChatOfRecording(scope, isExpanded)
   useChatKeys(mode, scope)
   const focusComposerOnOpen = useComposerFocus(isExpanded, composerNode)
   useEffect(() => setChatExpanded(isExpanded), [isExpanded, setChatExpanded])
@@ -36,11 +38,17 @@ export function useDockChat({ mode, scope, widgetKind }: DockPlace): () => void 
   useEffect(() => {
     if (isExpanded || !composerNode) return undefined
     const ending = new AbortController()
-    for (const event of ['pointerdown', 'keydown']) {
-      composerNode.addEventListener(event, () => openDockChat(scope, 'dock'), { signal: ending.signal })
+    const open = (event: Event) => {
+      const before = useChatInstanceStore.getState().activeInstanceId
+      openDockChat(scope, 'dock')
+      if (useChatInstanceStore.getState().activeInstanceId === before) return
+      // The composer that was pressed gives way to another chat's, and the press would leave the keyboard nowhere.
+      if (event.type === 'pointerdown') event.preventDefault()
+      focusComposerOnOpen()
     }
+    for (const event of ['pointerdown', 'keydown']) composerNode.addEventListener(event, open, { signal: ending.signal })
     return () => ending.abort()
-  }, [isExpanded, composerNode, scope])
+  }, [isExpanded, composerNode, scope, focusComposerOnOpen])
 
   return () => {
     focusComposerOnOpen()
@@ -59,6 +67,15 @@ function useChatOfPage(routeScope: DockScope, isFullPageRoute: boolean): void {
   useEffect(() => {
     if (scope) activateChatOf(scope)
   }, [scope])
+}
+
+/** A meeting has its quick chat while it is recorded. The closed dock changes over at once; an open chat is not taken away. */
+function useChatOfRecording(scope: DockScope, isExpanded: boolean): void {
+  const isLive = useIsNativeCaptureActiveFor(scope.kind === 'meeting' ? scope.meetingId : undefined)
+  const changeOver = useEffectEvent(() => {
+    if (!isExpanded && scope.kind === 'meeting') activateChatOf(scope)
+  })
+  useEffect(() => changeOver(), [isLive])
 }
 
 /** Command+. or Control+. opens and closes the chat, and Escape closes it. */
@@ -99,5 +116,5 @@ function useComposerFocus(isExpanded: boolean, composerNode: HTMLElement | null)
     focus()
     return () => changes.disconnect()
   }, [isExpanded, composerNode])
-  return () => void (isWanted.current = true)
+  return useCallback(() => void (isWanted.current = true), [])
 }

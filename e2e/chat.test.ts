@@ -1,0 +1,148 @@
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
+import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { assistant } from '../backend/assistant/assistant.ts'
+import { stageOf } from '../backend/assistant/wording.ts'
+import { transcriptOf } from '../backend/meetings/transcript.ts'
+import { startBackend } from '../backend/start-backend.ts'
+import { openHomePage } from './support/open-home-page.ts'
+import { openMeeting, planMeeting } from './support/planned-meeting.ts'
+import { eventually, RunningApp } from './support/running-app.ts'
+import { signedInHome } from './support/signed-in-home.ts'
+
+const backend = await startBackend()
+const sound = await VirtualSound.start()
+let app: RunningApp
+let page: Page
+
+beforeAll(async () => {
+  const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host, ...sound.environment }
+  app = new RunningApp({ home: signedInHome(backend), environment })
+  page = await app.mainPage()
+  await openHomePage(page)
+})
+afterEach(() => void (backend.chatRooms.assistant = assistant))
+afterAll(async () => {
+  await app.quit()
+  await Promise.all([backend.close(), sound.stop()])
+})
+
+const button = (name: string | RegExp) => page.getByTestId('dock-shell').getByRole('button', { name, exact: true })
+const composer = () => page.getByRole('textbox', { name: 'Ask Kiroa', exact: true })
+const answers = () => page.locator('[data-role=assistant]')
+const lastAnswer = () => answers().last().innerText()
+const untilIdle = () => page.getByText('Generating…').waitFor({ state: 'detached' })
+const latestChat = () => backend.records.of('chat').all().at(-1)!
+const stageOfDeal = (name: string) => stageOf(backend.records.of('pipeline').all().find(({ display_name }) => display_name.startsWith(name))!)
+
+async function ask(question: string): Promise<void> {
+  await composer().click()
+  await page.keyboard.type(question)
+  await page.keyboard.press('Enter')
+  await page.locator('[data-role=user]').getByText(question).waitFor()
+}
+
+async function isAnswered(text: string | RegExp): Promise<void> {
+  await answers().last().filter({ hasText: text }).waitFor()
+  await untilIdle()
+}
+
+/** Has the assistant count aloud, until it is stopped or the function that this answers with is called. */
+function countAloud(): () => void {
+  let isCounting = true
+  backend.chatRooms.assistant = function* () {
+    yield { type: 'text-start', id: 'count' }
+    for (let number = 1; isCounting; number++) yield { type: 'text-delta', id: 'count', delta: `${number} ` }
+    yield { type: 'text-delta', id: 'count', delta: 'enough' }
+    yield { type: 'text-end', id: 'count' }
+  }
+  return () => void (isCounting = false)
+}
+
+it('answers, stops when told to, and changes a deal only after approval', async () => {
+  await composer().waitFor()
+  await page.keyboard.press('Control+.')
+  await page.keyboard.type('Show the deals.\n')
+  await isAnswered('Tidewell: two warehouses')
+
+  countAloud()
+  await ask('Count for me.')
+  await answers().last().getByText('1 2 3 4 5').waitFor()
+  await button('Stop generating').click()
+  await untilIdle()
+  await eventually(() => !backend.chatRooms.conversation({ kind: 'chat', id: latestChat().id }).room.isStreaming)
+  expect(await lastAnswer()).toContain('1 2 3 4 5')
+  backend.chatRooms.assistant = assistant
+
+  await ask('Move the Tidewell deal to Closed lost.')
+  await button('Reject').click()
+  await eventually(() => JSON.stringify(backend.records.of('chat_message').all()).includes('"approved":false'))
+  await untilIdle()
+  expect(stageOfDeal('Tidewell')).toBe('Pilot')
+
+  await ask('Move the Tidewell deal.')
+  await button('Negotiation').click()
+  await button('Submit').click()
+  await page.getByPlaceholder('Tell Ask Kiroa to do something else instead...').fill('Make it Proposal')
+  await page.keyboard.press('Enter')
+  await page.getByRole('definition').filter({ hasText: 'Proposal' }).waitFor()
+  await button('Dismiss').click()
+  await button(/^Action required/).click()
+  expect(stageOfDeal('Tidewell')).toBe('Pilot')
+  await button('Approve').click()
+  await isAnswered('Done. It now reads')
+  expect(stageOfDeal('Tidewell')).toBe('Proposal')
+  expect(await page.getByRole('alert').count()).toBe(0)
+
+  // The keyboard is back in the composer, which had made room for the decision.
+  await page.keyboard.type('Thanks')
+  expect(await composer().inputValue()).toBe('Thanks')
+  await page.keyboard.press('Escape')
+}, 90_000)
+
+it('shows an answer whole and once when its chat is opened again in the middle of it', async () => {
+  await openMeeting(page, planMeeting(backend, 'Oakrow: next steps'))
+  await button('Start recording').waitFor()
+  const endCount = countAloud()
+  await ask('Count on.')
+  await answers().getByText('8 9 10').waitFor()
+
+  await page.reload()
+  await composer().click()
+  await answers().getByText('8 9 10').waitFor()
+  await button('Stop generating').waitFor()
+  endCount()
+  await isAnswered('enough')
+  const words = (await lastAnswer()).trim().split(/\s+/)
+  expect(words).toEqual([...words.slice(1).map((_, index) => String(index + 1)), 'enough'])
+  expect(await answers().count()).toBe(1)
+  await page.keyboard.press('Escape')
+}, 60_000)
+
+it('answers quick questions from what was just said, and hands them on to a full chat', async () => {
+  const meetingId = planMeeting(backend, 'Kestrel: prices')
+  await openMeeting(page, meetingId)
+  await button('Start recording').click()
+  await eventually(() =>
+    page.evaluate(async () => (await window.desktopBridge.recording.getDiagnostics()).audioCapture?.systemAudio.flowing)
+  )
+  await sound.say('We would like to see the price for twenty people.', 'speakers', 'kal16')
+  await eventually(() => transcriptOf(backend.records, meetingId).some(({ text }) => text.includes('people')))
+
+  await page.getByPlaceholder('Ask me about this meeting').waitFor()
+  await ask('What did I miss?')
+  await isAnswered('people')
+  await ask('Which meetings do I have today?')
+  await isAnswered('Here I only know this meeting')
+  expect(await answers().count()).toBe(2)
+
+  await button('Ask in Ask Kiroa').click()
+  await isAnswered('Found meetings')
+  expect(await answers().count()).toBe(3)
+
+  // The click that opens the dock again changes back to the quick chat, and what is typed next goes there.
+  await page.keyboard.press('Escape')
+  await page.locator('[data-dock-mode=none]').waitFor()
+  await ask('Who spoke?')
+  await button('Ask in Ask Kiroa').waitFor()
+}, 90_000)
