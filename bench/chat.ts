@@ -54,7 +54,10 @@ for (let index = 2; index < MESSAGES; index++) {
 }
 await page.reload()
 await page.getByRole('textbox', { name: 'Ask Kiroa', exact: true }).click()
-await page.locator('[data-role]').nth(MESSAGES - 1).waitFor()
+await page
+  .locator('[data-role]')
+  .nth(MESSAGES - 1)
+  .waitFor()
 
 // Nothing looks at the page meanwhile: that would be work of its own, and grow with the answer.
 const worked: number[] = []

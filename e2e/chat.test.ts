@@ -33,7 +33,13 @@ const answers = () => page.locator('[data-role=assistant]')
 const lastAnswer = () => answers().last().innerText()
 const untilIdle = () => page.getByText('Generating…').waitFor({ state: 'detached' })
 const latestChat = () => backend.records.of('chat').all().at(-1)!
-const stageOfDeal = (name: string) => stageOf(backend.records.of('pipeline').all().find(({ display_name }) => display_name.startsWith(name))!)
+const stageOfDeal = (name: string) =>
+  stageOf(
+    backend.records
+      .of('pipeline')
+      .all()
+      .find(({ display_name }) => display_name.startsWith(name))!
+  )
 
 async function ask(question: string): Promise<void> {
   await composer().click()

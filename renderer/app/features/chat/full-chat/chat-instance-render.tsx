@@ -14,7 +14,6 @@ import { GeneratingIndicator } from '../surface/generating-indicator.tsx'
 import { getCollapsedChatPlaceholder } from './collapsed-chat-placeholder.ts'
 import type { FullChat } from './full-chat.ts'
 
-
 interface ChatInstanceRenderProps extends Pick<ComposerSettings, 'onSend' | 'meetingContext'> {
   chat: FullChat
   instanceId: string
