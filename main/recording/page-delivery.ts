@@ -40,6 +40,11 @@ export class PageDelivery {
     this.#onPageGone = onPageGone
   }
 
+  /** Whether the page that is there now has said that it listens. */
+  get isReady(): boolean {
+    return this.#isReady
+  }
+
   /** Whether the page has still to hear of something. */
   get isHolding(): boolean {
     return this.#held.length > 0

@@ -22,6 +22,10 @@ export abstract class RecordingBroadcaster extends EventEmitter<RecordingService
   /** The document of the page is replaced or lost. */
   protected abstract pageGone(): void
 
+  get isRendererReady(): boolean {
+    return this.delivery.isReady
+  }
+
   setMainWindow(window: AppWindow): void {
     if (window === this.#mainWindow) return
     this.#mainWindow = window

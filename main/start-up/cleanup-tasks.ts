@@ -8,7 +8,7 @@ import {
   stopLiveIngestWatcher
 } from '../texts/imessage.ts'
 import { menuBarService } from '../windows/menu-bar-service.ts'
-import { notificationManager } from '../windows/notification-manager.ts'
+import { notificationManager } from '../windows/notices/notification-manager.ts'
 import { updateService } from '../windows/update-service.ts'
 import { letMainPageSave } from '../core/main-window/main-window.ts'
 import type { CleanupTask } from '../core/lifecycle/shutdown.ts'

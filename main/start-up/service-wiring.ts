@@ -30,8 +30,8 @@ import {
   wirePendingPrompts
 } from '../texts/imessage.ts'
 import { menuBarService, registerMenuBarHandlers } from '../windows/menu-bar-service.ts'
-import { notificationManager } from '../windows/notification-manager.ts'
-import { recordingNubService } from '../windows/recording-nub-service.ts'
+import { notificationManager } from '../windows/notices/notification-manager.ts'
+import { recordingNubService } from '../windows/nub/recording-nub-service.ts'
 import { registerUpdateHandlers } from '../windows/update-service.ts'
 import { answerMainWindow } from '../core/channels/page-calls.ts'
 import { sendToPage } from '../core/channels/send-to-page.ts'
@@ -47,7 +47,7 @@ import { registerAuthHandlers } from '../core/session/auth-handlers.ts'
 import { endBeforeSignOut } from '../core/session/sign-out.ts'
 import { registerShellHandlers } from '../core/shell/shell-handlers.ts'
 import { getMainWindow } from '../core/main-window/current-main-window.ts'
-import { createAndInitializeWindow, letMainPageSave, setWindowInitializer } from '../core/main-window/main-window.ts'
+import { letMainPageSave, setWindowInitializer } from '../core/main-window/main-window.ts'
 import { applyNotificationPreferences } from './apply-notification-preferences.ts'
 
 /** Joins every service to the main window, to signing in and out, and to what goes on in the system. The order matters. */
@@ -101,7 +101,7 @@ async function registerAllIpcHandlers(): Promise<void> {
 
 /** Every main window, the first and each one that takes its place, is made known to the services that speak to it. */
 function updateServiceReferences(window: AppWindow): void {
-  notificationManager.setMainWindow(window, createAndInitializeWindow)
+  notificationManager.setMainWindow(window)
   notificationManager.setRecordingStateGetter(() => recordingService.getState().isRecording)
   notificationManager.setRecordingExtender(() => recordingService.extendRecording())
   recordingService.setMainWindow(window)
@@ -139,6 +139,7 @@ function forgetUser(): void {
   logger.info('auth:logout — stopping all adapters')
   menuBarService.clear()
   notificationManager.stopAll()
+  notificationManager.dismissAll()
   recordingService.resetEchoCancellationForSession()
   speakerIdentification.resetConfigForSession()
   preferencesSync.resetForSession()

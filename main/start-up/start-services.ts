@@ -2,7 +2,6 @@ import type { AppWindow } from '#native/shell/app-window.ts'
 import { clearMeetingMediaRecordings } from '../media/meeting-media.ts'
 import { menuBarService } from '../windows/menu-bar-service.ts'
 import { installAppMenu, installDockMenu, installJumpList } from '../windows/menus.ts'
-import { recordingNubService } from '../windows/recording-nub-service.ts'
 import { updateService } from '../windows/update-service.ts'
 import { AUTH_EVENTS, authEmitter } from '../core/session/auth-events.ts'
 import { ensureMainWindow } from '../core/main-window/main-window.ts'
@@ -14,7 +13,6 @@ export async function startServices(window: AppWindow): Promise<void> {
   authEmitter.on(AUTH_EVENTS.LOGIN_SUCCESS, clearMeetingMediaRecordings)
   installDockMenu(ensureMainWindow)
   installJumpList()
-  recordingNubService.setMainWindowFactory(ensureMainWindow)
   menuBarService.init(ensureMainWindow)
   await initializeServices(window)
   updateService.init()

@@ -11,7 +11,19 @@ export type MainMessage =
   | { kind: 'failure'; id: number; message: string }
 
 /** What only the page can see of its window. */
-export type WindowSignal = { focused: boolean } | { fullscreen: boolean } | { dark: boolean }
+export type WindowSignal = { focused: boolean } | { fullscreen: boolean } | { dark: boolean } | { reducedMotion: boolean } | { solidParts: SolidPart[] }
+
+/** Something that a floating window's page draws, in the page's own units. */
+export interface SolidPart {
+  x: number
+  y: number
+  width: number
+  height: number
+  radius: number
+}
+
+/** The shell's own event for a floating window's page: whether anybody can see it. */
+export const IN_SIGHT = 'shell:in-sight'
 
 /** How this process writes bytes as text; pages and Node each have their own quick way. */
 export interface BytesText {

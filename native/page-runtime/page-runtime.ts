@@ -1,6 +1,7 @@
 import { followLinks } from './follow-links.ts'
 import { keepBrowserOut } from './keep-browser-out.ts'
-import { decodeMessage, encodeMessage, type BytesText, type MainMessage, type PageMessage, type WindowSignal } from './message-codec.ts'
+import { decodeMessage, encodeMessage, IN_SIGHT, type BytesText, type MainMessage, type PageMessage, type WindowSignal } from './message-codec.ts'
+import { reportSolidParts } from './report-solid-parts.ts'
 
 type Listener = (...values: unknown[]) => void
 
@@ -51,6 +52,15 @@ export function connectPage(post: (text: string) => void, receiver: string, host
   addEventListener('beforeunload', (event) => event.preventDefault())
   keepBrowserOut()
   followLinks((url) => postMessage({ kind: 'link', url }))
+  addEventListener('DOMContentLoaded', () => {
+    const root = document.documentElement
+    if (!root.hasAttribute('data-floating')) return
+    reportSolidParts((solidParts) => postMessage({ kind: 'window', state: { solidParts } }))
+    // The browser takes a floating window to be on the screen at all times; with this mark, its page can let its animations rest.
+    listeners.set(IN_SIGHT, new Set([(isInSight) => root.toggleAttribute('data-in-sight', isInSight === true)]))
+    // Its size is fixed, and without the keyboard nobody could take a zoom back.
+    addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { passive: false })
+  })
 
   return {
     hostPlatform,
@@ -88,4 +98,7 @@ function reportWindow(report: (state: WindowSignal) => void): void {
   const dark = matchMedia('(prefers-color-scheme: dark)')
   dark.addEventListener('change', () => report({ dark: dark.matches }))
   report({ dark: dark.matches })
+  const calm = matchMedia('(prefers-reduced-motion: reduce)')
+  calm.addEventListener('change', () => report({ reducedMotion: calm.matches }))
+  report({ reducedMotion: calm.matches })
 }

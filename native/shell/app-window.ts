@@ -36,6 +36,10 @@ export interface WindowEvents {
   close: [event: CancelableEvent]
   closed: []
   focus: []
+  /** Another window has the keyboard, also because this one was minimised. */
+  blur: []
+  show: []
+  hide: []
   'enter-full-screen': []
   'leave-full-screen': []
 }
@@ -43,7 +47,7 @@ export interface WindowEvents {
 // Switches for test runs, such as a port for a browser-testing library. A build for users takes none.
 const extraSwitches = app.isPackaged ? [] : (process.env.KIROA_BROWSER_SWITCHES ?? '').split(' ').filter(Boolean)
 
-const browser = new Browser(() => join(app.getPath('userData'), 'browser'), extraSwitches)
+export const browser = new Browser(() => join(app.getPath('userData'), 'browser'), extraSwitches)
 /** The windows that the user works in, dialogs left out. */
 const windows = new Set<AppWindow>()
 
@@ -76,6 +80,11 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     return this.#isDestroyed
   }
 
+  /** False while it is hidden; a minimised window still counts. */
+  get isVisible(): boolean {
+    return this.#isVisible
+  }
+
   get isFocused(): boolean {
     return this.#isFocused
   }
@@ -92,12 +101,14 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     if (this.#isVisible) return
     this.#isVisible = true
     this.#arrange((frame) => frame.show())
+    this.emit('show')
   }
 
   hide(): void {
     if (!this.#isVisible) return
     this.#isVisible = false
     this.#arrange((frame) => frame.hide())
+    this.emit('hide')
   }
 
   /** Brings the window to the user, whether it was behind others or minimised. */
@@ -107,6 +118,11 @@ export class AppWindow extends EventEmitter<WindowEvents> {
       // A page that was out of sight has given the keyboard back to its window.
       await this.page.bringToFront()
     })
+  }
+
+  /** The taskbar button asks for attention until it is told to stop. */
+  flash(isOn: boolean): void {
+    this.#arrange((frame) => frame.flash(isOn))
   }
 
   async isMinimized(): Promise<boolean> {
@@ -224,8 +240,9 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     else if ('focused' in signal) {
       if (signal.focused && ![...windows].some((window) => window.isFocused)) app.emit('did-become-active')
       this.#isFocused = signal.focused
-      if (signal.focused) this.emit('focus')
-    } else {
+      this.emit(signal.focused ? 'focus' : 'blur')
+    } else if ('reducedMotion' in signal) theme.prefersReducedMotion = signal.reducedMotion
+    else if ('fullscreen' in signal) {
       this.#isFullScreen = signal.fullscreen
       this.emit(signal.fullscreen ? 'enter-full-screen' : 'leave-full-screen')
     }
@@ -251,7 +268,7 @@ function fixedSize(size: Size): SizeLimits {
 }
 
 /** An empty page in the app's colour, so that nothing flashes before the real one has drawn. */
-function firstPage({ title, backgroundColors: { light, dark } }: WindowOptions, token: string): string {
+export function firstPage({ title, backgroundColors: { light, dark } }: Pick<WindowOptions, 'title' | 'backgroundColors'>, token: string): string {
   const colors =
     theme.source === 'system'
       ? `html{background:${light}}@media(prefers-color-scheme:dark){html{background:${dark}}}`

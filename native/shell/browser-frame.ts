@@ -22,6 +22,8 @@ export class BrowserFrame implements WindowFrame {
     await this.#page.bringToFront()
   }
 
+  async flash(): Promise<void> {}
+
   async setSizeLimits(): Promise<void> {}
 
   async makeDialog(): Promise<void> {}

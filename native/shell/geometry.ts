@@ -10,3 +10,14 @@ export interface Size {
 
 /** A part of the desktop, in its own points and with its top left corner at `x` and `y`. */
 export interface Rectangle extends Point, Size {}
+
+export function intersection(a: Rectangle, b: Rectangle): Rectangle {
+  const [x, y] = [Math.max(a.x, b.x), Math.max(a.y, b.y)]
+  const [right, bottom] = [Math.min(a.x + a.width, b.x + b.width), Math.min(a.y + a.height, b.y + b.height)]
+  return { x, y, width: Math.max(0, right - x), height: Math.max(0, bottom - y) }
+}
+
+/** The same place in other units, such as the device's pixels for points, in whole numbers. */
+export function scaled({ x, y, width, height }: Rectangle, factor: number): Rectangle {
+  return { x: Math.round(x * factor), y: Math.round(y * factor), width: Math.round(width * factor), height: Math.round(height * factor) }
+}

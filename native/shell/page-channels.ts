@@ -26,6 +26,10 @@ export class PageChannels {
     this.#handlers.set(channel, this.#wrap(channel, handler))
   }
 
+  removeHandler(channel: string): void {
+    this.#handlers.delete(channel)
+  }
+
   on(channel: string, listener: MessageListener): () => void {
     const listeners = this.#listeners.get(channel) ?? new Set()
     this.#listeners.set(channel, listeners.add(listener))

@@ -1,49 +1,14 @@
-/** @unbuilt Only holds the place of floating windows, menus, capture and updates. */
+/** @unbuilt Only holds the place of menus, capture and updates. */
 
-import type { AppWindow, WindowOptions } from './app-window.ts'
-import type { Point, Rectangle, Size } from './geometry.ts'
+import type { AppWindow } from './app-window.ts'
+import type { Size } from './geometry.ts'
 import type { Page } from './page.ts'
 
 // What the app will still ask of the shell, settled ahead so that its parts fit together. Whoever builds one moves it to a file of
 // its own, named after it. Tray, menus, jump list and dock are kept as state: nothing here draws them.
 
-/** What the small floating windows need on top of an ordinary one. */
-export interface FloatingWindowOptions extends WindowOptions {
-  x: number
-  y: number
-  hasFrame: boolean
-  isTransparent: boolean
-  isResizable: boolean
-  isMovable: boolean
-  isClosable: boolean
-  hasTaskbarEntry: boolean
-  /** Whether a click gives the window the keyboard. */
-  isFocusable: boolean
-  /** macOS: a panel, which does not bring the app forward when it is pressed. */
-  isPanel: boolean
-  /** macOS: the click that comes from another program reaches the page at once. */
-  takesFirstClick: boolean
-  hasDeveloperTools: boolean
-}
-
-export interface FloatingWindow {
-  readonly isVisible: boolean
-  /** What native modules know the window by. */
-  readonly nativeHandle: Uint8Array
-  showInactive(): void
-  moveToTop(): void
-  /** A higher level lies over other windows that are always on top. */
-  setAlwaysOnTop(isOn: boolean, level?: 'floating' | 'screen-saver', relativeLevel?: number): void
-  setVisibleOnAllWorkspaces(isVisible: boolean, options: { overFullScreen: boolean }): void
-  /** Lets clicks through to what lies beneath; the page can go on hearing where the pointer is. */
-  setIgnoresMouse(ignores: boolean, options?: { forwardMoves: boolean }): void
-  on(event: 'move' | 'show' | 'hide' | 'minimize' | 'restore' | 'blur', listener: () => void): this
-}
-
-/** What any window can do to be noticed, and its page besides being loaded. */
+/** What a window's page can do besides being loaded. */
 export interface WindowExtras {
-  /** Windows: the taskbar button blinks until it is told to stop. */
-  flash(isOn: boolean): void
   reloadPage(options: { ignoresCache: boolean }): Promise<void>
   /** Of the page; 1 unless the user changed it. */
   zoomFactor(): Promise<number>
@@ -59,21 +24,15 @@ export interface AppExtras {
   show(): void
   /** macOS: comes forward, even over the program that the user is in. */
   focus(): void
-  /** macOS: a regular app has a dock icon and a menu bar, which a panel could take from it. */
-  setActivationPolicy(policy: 'regular'): void
   /** Replaces the application menu. */
   setMenu(menu: readonly MenuItem[]): void
   /** Windows. */
   setJumpList(tasks: readonly JumpListTask[]): void
-  /** Whether the user has asked the system to leave out animations. */
-  prefersReducedMotion(): boolean
 }
 
 /** The app's place in the macOS dock, besides its picture. */
 export interface DockExtras {
   setMenu(menu: readonly MenuItem[]): void
-  /** A short text on the picture; none when it is empty. */
-  setBadge(text: string): void
 }
 
 /** What the system does with files and folders for the user. */
@@ -89,23 +48,6 @@ export interface Files {
 /** What the screen lock tells, beside sleeping and waking. */
 export interface PowerExtras {
   on(event: 'lock-screen' | 'unlock-screen', listener: () => void): this
-}
-
-/** The displays and the pointer, for windows that find their own place. */
-export interface Screens {
-  cursor(): Promise<Point>
-  displays(): Promise<readonly Display[]>
-  on(event: 'display-added' | 'display-removed' | 'display-changed', listener: (display: Display) => void): this
-}
-
-export interface Display {
-  id: string
-  isPrimary: boolean
-  bounds: Rectangle
-  /** What panels and docks leave free. */
-  workArea: Rectangle
-  /** Pixels of the device for one point. */
-  scaleFactor: number
 }
 
 /** What can be recorded as video, and the answer to a page that asks for it. */

@@ -4,6 +4,8 @@ export type ThemeSource = 'system' | 'light' | 'dark'
 
 /** Light or dark: what the user chose for the app, else what the system says. */
 export class Theme extends EventEmitter<{ updated: [] }> {
+  /** Whether the user has asked the system to leave out animations. */
+  prefersReducedMotion = false
   #source: ThemeSource = 'system'
   #isSystemDark = false
 
@@ -29,4 +31,5 @@ export class Theme extends EventEmitter<{ updated: [] }> {
   }
 }
 
-export const theme = new Theme()
+/** Every open page listens to it. */
+export const theme = new Theme().setMaxListeners(0)

@@ -6,6 +6,8 @@ export interface WindowFrame {
   hide(): Promise<void>
   /** Brings the window to the user, whether it was behind others or minimised. */
   activate(): Promise<void>
+  /** Has the taskbar draw the user's eye to the window, until it is told to stop. */
+  flash(isOn: boolean): Promise<void>
   /** The sizes between which the user can choose. The same one twice fixes the window. */
   setSizeLimits(limits: SizeLimits): Promise<void>
   /** Makes a new window a dialog, over its parent if it has one and not in the taskbar. Comes before it is shown. */

@@ -2,6 +2,7 @@ import { BrowserFrame } from './browser-frame.ts'
 import type { Page } from './page.ts'
 import type { WindowFrame } from './window-frame.ts'
 import type { X11Display } from './x11-display.ts'
+import type { X11FloatingFrame } from './x11-floating-frame.ts'
 
 interface OpeningWindow {
   /** A word that stands nowhere else, by which the window is recognised. */
@@ -20,6 +21,13 @@ class WindowManager {
     if (process.platform !== 'linux') return new BrowserFrame(page)
     const [display, { X11Frame }] = await Promise.all([this.#connect(), import('./x11-frame.ts')])
     return new X11Frame(display, await display.appearance(token, isHidden))
+  }
+
+  /** Gets ready for floating windows, and answers with what catches one as it opens. */
+  async floatingFrames(): Promise<(token: string, title: string) => Promise<X11FloatingFrame>> {
+    if (process.platform !== 'linux') throw new Error('There are floating windows on Linux only.')
+    const [display, { X11FloatingFrame }] = await Promise.all([this.#connect(), import('./x11-floating-frame.ts')])
+    return async (token, title) => await X11FloatingFrame.around(display, await display.appearance(token, true), title)
   }
 
   close(): void {

@@ -1,5 +1,5 @@
 import { EventEmitter, on } from 'node:events'
-import x11, { type Client, type Display, type WindowEvent } from 'x11'
+import x11, { type Answer, type Client, type Display, type WindowEvent } from 'x11'
 
 // From the core protocol.
 const ANY_TYPE = 0
@@ -17,10 +17,15 @@ const MANAGER_EVENTS = (1 << 19) | (1 << 20)
 /** As long as a slow browser may take to open a window. */
 const APPEARANCE_TIMEOUT_MS = 30_000
 
+/** The answer to a request, as a promise. */
+export function answerOf<T>(ask: (done: Answer<T>) => void): Promise<T> {
+  return new Promise((resolve, reject) => ask((error, answer) => (error ? reject(error) : resolve(answer))))
+}
+
 /** Our own connection to the X server, for what a browser does not do with its windows. */
 export class X11Display {
-  readonly #client: Client
-  readonly #root: number
+  readonly client: Client
+  readonly root: number
   readonly #atoms = new Map<string, Promise<number>>()
   /** Apart from the client, whose errors about windows that have just gone concern nobody who waits for events. */
   readonly #events = new EventEmitter<{ event: [event: WindowEvent] }>()
@@ -29,9 +34,9 @@ export class X11Display {
   #waiting = 0
 
   private constructor(display: Display) {
-    this.#client = display.client
-    this.#root = display.screen[0]!.root
-    this.#client.on('event', (event) => {
+    this.client = display.client
+    this.root = display.screen[0]!.root
+    this.client.on('event', (event) => {
       if (event.name === 'CreateNotify') this.#hearNewWindow(event)
       this.#events.emit('event', event)
     })
@@ -64,17 +69,17 @@ export class X11Display {
   }
 
   map(window: number): void {
-    this.#client.MapWindow(window)
+    this.client.MapWindow(window)
   }
 
   /** Takes a window off the screen. The window manager forgets it only when it is told so as well. */
   unmap(window: number): void {
-    this.#client.UnmapWindow(window)
+    this.client.UnmapWindow(window)
     const event = Buffer.alloc(32)
     event[0] = UNMAP_NOTIFY
-    event.writeUInt32LE(this.#root, 4)
+    event.writeUInt32LE(this.root, 4)
     event.writeUInt32LE(window, 8)
-    this.#client.SendEvent(this.#root, false, MANAGER_EVENTS, event)
+    this.client.SendEvent(this.root, false, MANAGER_EVENTS, event)
   }
 
   /** Asks the window manager for something; texts stand for the atoms of that name. */
@@ -83,31 +88,35 @@ export class X11Display {
     event[0] = CLIENT_MESSAGE
     event[1] = 32
     event.writeUInt32LE(window, 4)
-    event.writeUInt32LE(await this.#atom(request), 8)
+    event.writeUInt32LE(await this.atom(request), 8)
     for (const [index, value] of values.entries()) event.writeUInt32LE(await this.#number(value), 12 + index * 4)
-    this.#client.SendEvent(this.#root, false, MANAGER_EVENTS, event)
+    this.client.SendEvent(this.root, false, MANAGER_EVENTS, event)
   }
 
   async property(window: number, name: string): Promise<Buffer> {
-    const property = await this.#atom(name)
+    const property = await this.atom(name)
     return new Promise((resolve, reject) =>
-      this.#client.GetProperty(0, window, property, ANY_TYPE, 0, 4096, (error, value) => (error ? reject(error) : resolve(value.data)))
+      this.client.GetProperty(0, window, property, ANY_TYPE, 0, 4096, (error, value) => (error ? reject(error) : resolve(value.data)))
     )
   }
 
   async setProperty(window: number, name: string, type: string, values: readonly (number | string)[]): Promise<void> {
     const data = Buffer.alloc(values.length * 4)
     for (const [index, value] of values.entries()) data.writeUInt32LE(await this.#number(value), index * 4)
-    this.#client.ChangeProperty(REPLACE, window, await this.#atom(name), await this.#atom(type), 32, data)
+    this.client.ChangeProperty(REPLACE, window, await this.atom(name), await this.atom(type), 32, data)
+  }
+
+  async setText(window: number, name: string, text: string): Promise<void> {
+    this.client.ChangeProperty(REPLACE, window, await this.atom(name), await this.atom('STRING'), 8, Buffer.from(text, 'latin1'))
   }
 
   close(): void {
-    this.#client.terminate()
+    this.client.terminate()
   }
 
   /** On a slow machine, the window can be there before anybody listens. */
   async #windowOnScreen(token: string): Promise<number | undefined> {
-    const list = await this.property(this.#root, '_NET_CLIENT_LIST')
+    const list = await this.property(this.root, '_NET_CLIENT_LIST')
     for (let at = 0; at < list.length; at += 4) {
       const window = list.readUInt32LE(at)
       if (await this.#isOfClass(window, token)) return window
@@ -117,7 +126,7 @@ export class X11Display {
 
   async #nextWindow(events: AsyncIterable<[WindowEvent]>, token: string, isHidden: boolean): Promise<number> {
     for await (const [{ name, wid }] of events) {
-      if (wid === this.#root) {
+      if (wid === this.root) {
         // Its list of windows may have changed. One that opens out of sight never gets there.
         const window = isHidden ? undefined : await this.#windowOnScreen(token)
         if (window !== undefined) return window
@@ -137,42 +146,40 @@ export class X11Display {
 
   /** Lets a new window come up far off and without the window manager, so that it takes the focus from nobody. */
   #conceal(window: number): void {
-    this.#client.ChangeWindowAttributes(window, { overrideRedirect: 1 })
-    this.#client.ConfigureWindow(window, { x: FAR_OFF })
+    this.client.ChangeWindowAttributes(window, { overrideRedirect: 1 })
+    this.client.ConfigureWindow(window, { x: FAR_OFF })
   }
 
   #takeOff(window: number): void {
     this.unmap(window)
-    this.#client.ChangeWindowAttributes(window, { overrideRedirect: 0 })
+    this.client.ChangeWindowAttributes(window, { overrideRedirect: 0 })
     const x = this.#newWindows.get(window)
-    if (x !== undefined) this.#client.ConfigureWindow(window, { x })
+    if (x !== undefined) this.client.ConfigureWindow(window, { x })
   }
 
   /** Other programs change the root all day, so it is heard only while somebody waits for a window. */
   #hearRoot(change: 1 | -1): void {
     this.#waiting += change
-    this.#client.ChangeWindowAttributes(this.#root, { eventMask: this.#waiting > 0 ? WINDOW_CHANGES | PROPERTY_CHANGES : 0 })
+    this.client.ChangeWindowAttributes(this.root, { eventMask: this.#waiting > 0 ? WINDOW_CHANGES | PROPERTY_CHANGES : 0 })
     if (this.#waiting > 0) return
-    for (const window of this.#newWindows.keys()) this.#client.ChangeWindowAttributes(window, { eventMask: 0 })
+    for (const window of this.#newWindows.keys()) this.client.ChangeWindowAttributes(window, { eventMask: 0 })
     this.#newWindows.clear()
   }
 
   /** A program names the class of its window only after it has made the window. */
   #hearNewWindow({ wid, x }: WindowEvent): void {
     this.#newWindows.set(wid, x)
-    this.#client.ChangeWindowAttributes(wid, { eventMask: PROPERTY_CHANGES })
+    this.client.ChangeWindowAttributes(wid, { eventMask: PROPERTY_CHANGES })
   }
 
   async #number(value: number | string): Promise<number> {
-    return typeof value === 'number' ? value : await this.#atom(value)
+    return typeof value === 'number' ? value : await this.atom(value)
   }
 
-  #atom(name: string): Promise<number> {
+  atom(name: string): Promise<number> {
     let atom = this.#atoms.get(name)
     if (!atom) {
-      atom = new Promise((resolve, reject) =>
-        this.#client.InternAtom(false, name, (error, value) => (error ? reject(error) : resolve(value)))
-      )
+      atom = answerOf<number>((done) => this.client.InternAtom(false, name, done))
       this.#atoms.set(name, atom)
     }
     return atom

@@ -47,6 +47,10 @@ export class X11Frame implements WindowFrame {
     await this.#display.askManager(this.#window, '_NET_ACTIVE_WINDOW', [SOURCE_USER, 0, 0])
   }
 
+  async flash(isOn: boolean): Promise<void> {
+    await this.#display.askManager(this.#window, '_NET_WM_STATE', [Number(isOn), '_NET_WM_STATE_DEMANDS_ATTENTION', 0, SOURCE_USER])
+  }
+
   async setSizeLimits({ min, max }: SizeLimits): Promise<void> {
     await this.#changeSizeHints((hints) => {
       if (min) hints.splice(MINIMUM, 2, min.width, min.height)

@@ -10,6 +10,17 @@ declare module 'x11' {
     name: string
     wid: number
     x: number
+    /** Which property has changed. */
+    atom?: number
+  }
+  export type Answer<T> = (error: Error | null, answer: T) => void
+  export interface ShapeExtension {
+    Op: { Set: number }
+    Kind: { Bounding: number }
+    Rectangles(operation: number, kind: number, window: number, x: number, y: number, rectangles: readonly number[][]): void
+  }
+  export interface RandrExtension {
+    majorOpcode: number
   }
   export interface Client extends EventEmitter<{ event: [event: WindowEvent]; error: [error: Error]; end: [] }> {
     InternAtom(onlyIfExists: boolean, name: string, callback: (error: Error | null, atom: number) => void): void
@@ -24,7 +35,25 @@ declare module 'x11' {
     ): void
     ChangeProperty(mode: 0 | 1 | 2, window: number, property: number, type: number, units: 8 | 16 | 32, data: Buffer): void
     ChangeWindowAttributes(window: number, values: { eventMask: number } | { overrideRedirect: 0 | 1 }): void
-    ConfigureWindow(window: number, values: { x: number }): void
+    ConfigureWindow(window: number, values: { x?: number; y?: number; width?: number; height?: number }): void
+    AllocID(): number
+    CreateWindow(
+      window: number,
+      parent: number,
+      ...rest: [x: number, y: number, width: number, height: number, border: number, depth: number, kind: number, visual: number, values: object]
+    ): void
+    DestroyWindow(window: number): void
+    ReparentWindow(window: number, parent: number, x: number, y: number): void
+    RaiseWindow(window: number): void
+    QueryTree(window: number, callback: Answer<{ parent: number }>): void
+    QueryPointer(window: number, callback: Answer<{ rootX: number; rootY: number }>): void
+    GetGeometry(window: number, callback: Answer<{ width: number; height: number }>): void
+    require(name: 'shape', callback: Answer<ShapeExtension>): void
+    require(name: 'randr', callback: Answer<RandrExtension>): void
+    /** With these three, a request is made by hand. */
+    seq_num: number
+    replies: Record<number, [read: (reply: Buffer) => unknown, callback: Answer<never>]>
+    pack_stream: { put(request: Buffer): void; submit(awaitsReply: boolean): void }
     MapWindow(window: number): void
     UnmapWindow(window: number): void
     SendEvent(destination: number, propagate: boolean, eventMask: number, event: Buffer): void

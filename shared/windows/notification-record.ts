@@ -47,3 +47,14 @@ export interface NotificationClick {
   actionId: string
   action: NotificationAction
 }
+
+/** What the page of a notice's window is given. */
+export interface NotificationWindowData extends Pick<NotificationRecord, 'id' | 'category' | 'title' | 'body' | 'subtitle' | 'autoDismissMs' | 'actions' | 'defaultAction'> {
+  /** The first action's params, and `isRecording` when a recording ran as the notice arrived. */
+  metadata?: Record<string, string>
+}
+
+/** An offer to take notes. It stands at the top right, where every other notice stands at the top centre. */
+export function isMeetingPrompt({ metadata }: NotificationWindowData): boolean {
+  return metadata?.variant === 'meeting_detected' || metadata?.variant === 'scheduled_meeting'
+}

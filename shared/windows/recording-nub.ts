@@ -1,3 +1,7 @@
+/** The nub's window. The widget stands against one of its sides, and the rest is empty. */
+export const RECORDING_NUB_HOST_WIDTH = 160
+export const RECORDING_NUB_HOST_HEIGHT = 180
+
 export type NubEdge = 'right' | 'left' | 'bottom'
 
 export type NubRecordingStatus = 'recording' | 'speaker-unavailable' | 'reconnecting' | 'error'
@@ -14,7 +18,7 @@ interface NubIdle {
   mode: 'idle'
 }
 
-interface NubRecording {
+export interface NubRecording {
   mode: 'recording'
   meetingId: string | null
   title: string

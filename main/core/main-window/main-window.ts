@@ -1,16 +1,14 @@
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { app, type CancelableEvent } from '#native/shell/app.ts'
 import { AppWindow } from '#native/shell/app-window.ts'
-import { developmentPageUrl } from '../build-settings.ts'
 import { sendToPage } from '../channels/send-to-page.ts'
 import { mainWindowBridge } from '../channels/window-bridges.ts'
-import { IS_SOURCE_MODE } from '../identity/app-identity.ts'
 import { logger } from '../log/logger.ts'
 import { applyAppIcon } from '../preferences/appearance.ts'
 import { withinLimit } from '../within-limit.ts'
 import { getMainWindow, setCurrentMainWindow } from './current-main-window.ts'
 import { pageAddress } from './page-files.ts'
-import { resolveRendererUrlOverride } from './renderer-url.ts'
+import { developmentPage, isServed } from './development-page.ts'
 import { isShuttingDown } from '../lifecycle/shutdown.ts'
 import { markStartup } from '../lifecycle/startup-timing.ts'
 import { explainWindowFailure } from './window-failure.ts'
@@ -18,9 +16,7 @@ import { routeWindowOpenToDefaultBrowser } from './window-open.ts'
 
 const WINDOW_BACKGROUND_COLORS = { dark: '#171717', light: '#fafafa' }
 
-const RENDERER_URL_SWITCH = '--kiroa-renderer-url='
 const PAGE_SAVE_LIMIT_MS = 2000
-const PAGE_SERVER_LIMIT_MS = 5000
 const RELOAD_LIMIT = 3
 const RELOAD_PERIOD_MS = 60_000
 
@@ -42,7 +38,7 @@ export function setWindowInitializer(initialize: WindowInitializer): void {
   initializeWindow = initialize
 }
 
-export function createAndInitializeWindow(): AppWindow {
+function createAndInitializeWindow(): AppWindow {
   const window = createWindow()
   initializeWindow(window)
   logger.info('Main window recreated')
@@ -110,24 +106,6 @@ function hideInstead(window: AppWindow, event: CancelableEvent): void {
 async function loadMainPage(window: AppWindow): Promise<void> {
   const developed = developmentPage()
   await window.page.load(developed && (await isServed(developed)) ? developed : pageAddress('app'))
-}
-
-/** A development server that is not running must not keep the app from opening. */
-async function isServed(url: string): Promise<boolean> {
-  try {
-    await fetch(url, { method: 'HEAD', signal: AbortSignal.timeout(PAGE_SERVER_LIMIT_MS) })
-    return true
-  } catch {
-    logger.warn(`Ignoring renderer URL override that nobody answers: ${url}`)
-    return false
-  }
-}
-
-function developmentPage(): string | undefined {
-  const argument = process.argv.find((text) => text.startsWith(RENDERER_URL_SWITCH))?.slice(RENDERER_URL_SWITCH.length)
-  const { url, warning } = resolveRendererUrlOverride(argument || developmentPageUrl, !IS_SOURCE_MODE)
-  if (warning) logger.warn(warning)
-  return url
 }
 
 /** A page whose process ended is loaded again, but not for ever: one that always fails would keep the machine busy. */

@@ -1,11 +1,13 @@
 import { readFile } from 'node:fs/promises'
 import { extname, join, normalize, sep } from 'node:path'
 import { app } from '#native/shell/app.ts'
-import { schemes } from '#native/shell/schemes.ts'
+import { schemes, type SchemeHandler } from '#native/shell/schemes.ts'
 import { PAGE_SETTINGS_META, type PageSettings } from '#shared/settings/page-settings.ts'
 import { buildSettings } from '../build-settings.ts'
 
 const SCHEME = 'kiroa'
+/** The pages of one origin share their zoom and their storage, so the small ones have their own. */
+const AUXILIARY_SCHEME = 'kiroa-auxiliary'
 
 const CONTENT_TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -39,7 +41,7 @@ const PAGE_POLICY = [
 
 /** Answers the pages' requests for the app's own files, which all lie in one folder, once the services are there for the pages to call. */
 export function servePageFiles(folder: string, services: Promise<unknown>): void {
-  schemes.handle(SCHEME, async (request) => {
+  const serve: SchemeHandler = async (request) => {
     await services.catch(() => {})
     const { host, pathname } = new URL(request.url)
     const path = join(folder, normalize(decodeURIComponent(`/${host}${pathname}`)))
@@ -52,7 +54,8 @@ export function servePageFiles(folder: string, services: Promise<unknown>): void
     } catch {
       return new Response(null, { status: 404 })
     }
-  })
+  }
+  for (const scheme of [SCHEME, AUXILIARY_SCHEME]) schemes.handle(scheme, serve)
 }
 
 function withSettings(page: string): string {
@@ -73,6 +76,11 @@ function pageSettings(): PageSettings {
     analyticsKey: buildSettings.analyticsKey,
     analyticsHost: buildSettings.analyticsHost
   }
+}
+
+/** Where a floating window finds one of the small pages. */
+export function auxiliaryPageAddress(page: string): string {
+  return schemes.pageAddress(`${AUXILIARY_SCHEME}://auxiliary/${page}/index.html`)
 }
 
 /** Where a window finds one of the app's pages, named by its folder. */

@@ -1,13 +1,13 @@
 import type { NotificationAction, NotificationRecord } from '#shared/windows/notification-record.ts'
 import { logger } from '../../core/log/logger.ts'
-import type { NotificationSource } from '../../windows/notification-manager.ts'
+import type { NotificationAdapter } from '../../windows/notices/notification-manager.ts'
 
 const CHAT_COMPLETION_ID_PREFIX = 'chat-completion:'
 
 const log = logger.child({ service: 'ChatCompletionAdapter' })
 
 /** Tells that the assistant has answered in a chat that is not in view. */
-export class ChatCompletionAdapter implements NotificationSource {
+export class ChatCompletionAdapter implements NotificationAdapter {
   readonly sourceId = 'chat-completion'
   readonly #notify: (notice: NotificationRecord) => void
   #isRunning = false

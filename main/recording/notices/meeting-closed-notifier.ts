@@ -5,7 +5,7 @@ import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { answerMainWindow } from '../../core/channels/page-calls.ts'
 import { logger } from '../../core/log/logger.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
-import { notificationManager } from '../../windows/notification-manager.ts'
+import { notificationManager } from '../../windows/notices/notification-manager.ts'
 import { viewMeetingAction } from './view-meeting-action.ts'
 
 const MEETING_CLOSED_AUTO_DISMISS_MS = 15_000

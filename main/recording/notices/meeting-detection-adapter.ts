@@ -1,7 +1,7 @@
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { logger } from '../../core/log/logger.ts'
 import { getToken } from '../../core/session/stored-session.ts'
-import type { NotificationSource } from '../../windows/notification-manager.ts'
+import type { NotificationAdapter } from '../../windows/notices/notification-manager.ts'
 import type { DetectedMeetingApp, EligibleEventSnapshot } from '../calendar/likely-meeting.ts'
 import type { DetectionUpdate } from '../detection/detection-update.ts'
 import { meetingDetectionService } from '../detection/meeting-detection-service.ts'
@@ -24,7 +24,7 @@ export interface MeetingDetectionAdapterParts {
 }
 
 /** Offers to take notes when a meeting app or a browser begins to use the microphone: once for each call. */
-export class MeetingDetectionAdapter implements NotificationSource {
+export class MeetingDetectionAdapter implements NotificationAdapter {
   readonly sourceId = 'meeting_detection'
   readonly #parts: MeetingDetectionAdapterParts
   #isRunning = false

@@ -2,7 +2,7 @@ import { detach } from '../../core/detach.ts'
 import { logger } from '../../core/log/logger.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
 import { getSession } from '../../core/session/stored-session.ts'
-import type { NotificationSource } from '../../windows/notification-manager.ts'
+import type { NotificationAdapter } from '../../windows/notices/notification-manager.ts'
 import { CalendarEventsApiError } from '../calendar/calendar-events-api.ts'
 import { selectLikelyMeeting, type DetectedMeetingApp, type EligibleEventSnapshot } from '../calendar/likely-meeting.ts'
 import { fetchUpcomingEvents } from '../calendar/upcoming-events.ts'
@@ -27,7 +27,7 @@ interface PollerRun {
 }
 
 /** Follows the user's calendar: reminds of its meetings, and knows to which of them a call belongs. */
-export class MeetingPollerAdapter implements NotificationSource {
+export class MeetingPollerAdapter implements NotificationAdapter {
   readonly sourceId = 'meeting_poller'
   readonly #parts: MeetingPollerAdapterParts
   #run: PollerRun | undefined

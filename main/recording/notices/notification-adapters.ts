@@ -1,7 +1,7 @@
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
 import { expireSession } from '../../core/session/sign-out.ts'
-import { notificationManager } from '../../windows/notification-manager.ts'
+import { notificationManager } from '../../windows/notices/notification-manager.ts'
 import { recordingService } from '../recording-service.ts'
 import { MeetingDetectionAdapter } from './meeting-detection-adapter.ts'
 import { MeetingPollerAdapter } from './meeting-poller-adapter.ts'

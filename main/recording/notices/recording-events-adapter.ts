@@ -1,7 +1,7 @@
 import type { RecordingAutoStoppedEvent, RecordingReference } from '#shared/recording/recording-events.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { logger } from '../../core/log/logger.ts'
-import type { NotificationSource } from '../../windows/notification-manager.ts'
+import type { NotificationAdapter } from '../../windows/notices/notification-manager.ts'
 import type { RecordingService } from '../recording-service.ts'
 import { viewMeetingAction } from './view-meeting-action.ts'
 
@@ -14,7 +14,7 @@ export interface RecordingEventsAdapterParts {
 }
 
 /** Warns when a recording breaks off or hears nobody, since the user is in a call and looks elsewhere. */
-export class RecordingEventsAdapter implements NotificationSource {
+export class RecordingEventsAdapter implements NotificationAdapter {
   readonly sourceId = 'recording_events'
   readonly #parts: RecordingEventsAdapterParts
   #isRunning = false
@@ -126,8 +126,8 @@ export class RecordingEventsAdapter implements NotificationSource {
       priority: 1,
       entityType: 'meeting',
       ...(meetingId && { entityId: meetingId }),
-      // Silence is worth a word each time.
-      dedupKey: kind === 'recording-quiet-warning' ? `${key}:${createdAt}` : key,
+      // Silence and an interruption are worth a word each time, also when a restarted recording breaks off again at once.
+      dedupKey: kind === 'recording-max-duration-warning' ? key : `${key}:${createdAt}`,
       source: 'recording_events',
       ...notice
     })

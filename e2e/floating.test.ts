@@ -1,0 +1,176 @@
+import { execFileSync } from 'node:child_process'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import { afterAll, expect, it, onTestFinished } from 'vitest'
+import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import type { Point } from '#native/shell/geometry.ts'
+import { startBackend } from '../backend/start-backend.ts'
+import { windowTitles } from './support/desktop.ts'
+import { floatingBounds, NUB, openOtherProgram, pointAt, xdotool } from './support/floating-windows.ts'
+import { eventually, RunningApp, userDataIn } from './support/running-app.ts'
+import { signedInHome } from './support/signed-in-home.ts'
+
+const backend = await startBackend()
+const sound = await VirtualSound.start()
+afterAll(() => Promise.all([backend.close(), sound.stop()]))
+
+const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host, ...sound.environment }
+const SOON = { timeout: 20_000 }
+const LONG = { timeout: 120_000 }
+const ZONES = { right: { x: 1272, y: 360 }, bottom: { x: 640, y: 712 } }
+const shot = async (name: string) => { await wait(500); execFileSync('ffmpeg', `-y -loglevel error -f x11grab -i ${process.env.DISPLAY} -frames:v 1 /tmp/fl-shots/${name}.png`.split(' ')) } // SHOT
+
+async function startApp(home: string): Promise<{ app: RunningApp; page: Page }> {
+  const app = new RunningApp({ home, environment, hasRealFocus: true })
+  onTestFinished(async () => {
+    await app.quit()
+    writeFileSync('/tmp/fl-shots/log.txt', app.output) // SHOT
+    // A pointer that stays behind would hover over the next test's window.
+    xdotool('mouseup', 1, 'mousemove', 1439, 899)
+  })
+  const page = await app.mainPage()
+  await page.getByRole('button', { name: 'New note' }).first().waitFor()
+  return { app, page }
+}
+
+async function goToOtherProgram(): ReturnType<typeof openOtherProgram> {
+  const program = await openOtherProgram()
+  onTestFinished(program.close)
+  return program
+}
+
+const isRecording = (page: Page) => page.evaluate(async () => (await window.desktopBridge.recording.getState()).isRecording)
+const nubPlace = () => floatingBounds(NUB)
+
+/** Presses where the pointer is and pulls until the window has begun to follow. */
+async function pickUp(title: string, { x, y }: Point, step: number): Promise<void> {
+  const before = floatingBounds(title)!.x
+  xdotool('mousedown', 1)
+  await eventually(() => {
+    xdotool('mousemove', (x += step), y)
+    return floatingBounds(title)!.x !== before
+  })
+}
+
+it('offers to take notes over a full-screen call, and records it from the nub to its end', LONG, async () => {
+  const { app, page } = await startApp(signedInHome(backend))
+  const call = await goToOtherProgram()
+  onTestFinished(await sound.runApp('zoom', 'records', 'microphone'))
+
+  const card = await app.smallPage('notification')
+  await pointAt('Notification', card.getByRole('button', { name: 'Take notes' }))
+  expect(floatingBounds('Notification')).toEqual({ x: 1040, y: 0, width: 396, height: 80 })
+  expect(windowTitles()).toHaveLength(2)
+  expect(call.hasKeyboard()).toBe(true)
+  await shot('card') // SHOT
+  xdotool('click', 1)
+  await expect.poll(() => isRecording(page), SOON).toBe(true)
+  await expect.poll(() => floatingBounds('Notification'), SOON).toBeUndefined()
+  expect(nubPlace()).toBeUndefined()
+
+  xdotool('search', '--name', 'Other program', 'windowactivate')
+  await expect.poll(nubPlace, SOON).toMatchObject(ZONES.right)
+  const nub = await app.smallPage('recording-nub')
+  expect(await nub.evaluate(() => Object.keys(window).filter((name) => /API$|Bridge$/.test(name)))).toEqual(['recordingNubAPI'])
+  await shot('nub') // SHOT
+  xdotool('mousemove', ZONES.right.x + 60, ZONES.right.y + 90, 'click', 1)
+  await expect.poll(call.clicks, SOON).toBe(1)
+
+  await pointAt(NUB, nub.getByRole('img', { name: 'Recording live' }))
+  const transcript = await app.smallPage('recording-nub-transcript')
+  await pointAt('Kiroa live transcript', transcript.getByRole('button', { name: 'Open full' }))
+  await sound.say('Thank you for your time', 'speakers')
+  await transcript.getByText(/your time/i).waitFor()
+  await shot('transcript') // SHOT
+  xdotool('mousemove', 500, 100)
+  await expect.poll(() => floatingBounds('Kiroa live transcript'), SOON).toBeUndefined()
+
+  // The page's side of a meeting's video, which asks for a source.
+  await page.evaluate(async () => {
+    const { currentMeetingId: meetingId } = await window.desktopBridge.recording.getState()
+    window.desktopBridge.recording.updateNubVideoState({ meetingId: meetingId!, status: 'ready', awaitingSource: true })
+  })
+  const picker = await app.smallPage('recording-nub-source-picker')
+  await pointAt('Choose what to record', picker.getByRole('button', { name: 'Close' }))
+  await shot('picker') // SHOT
+  xdotool('click', 1)
+  await expect.poll(() => floatingBounds('Choose what to record'), SOON).toBeUndefined()
+
+  const crashed = nub.waitForEvent('close')
+  const session = await nub.context().newCDPSession(nub)
+  session.send('Page.crash').catch(() => {})
+  await crashed
+  const nextNub = await app.smallPage('recording-nub')
+  await pointAt(NUB, nextNub.getByRole('button', { name: 'Open Kiroa' }))
+  expect(await isRecording(page)).toBe(true)
+  await pointAt(NUB, nextNub.getByRole('button', { name: 'Stop recording' }))
+  await shot('stop') // SHOT
+  xdotool('click', 1)
+  await expect.poll(() => isRecording(page), SOON).toBe(false)
+  await expect.poll(nubPlace, SOON).toBeUndefined()
+  expect([call.clicks(), call.hasKeyboard()]).toEqual([1, true])
+})
+
+it('lets a card be pushed away without recording, also from its button', LONG, async () => {
+  const { app, page } = await startApp(signedInHome(backend))
+  await page.evaluate(() => window.desktopBridge.preferences.setAppearancePreferences({ theme: 'dark' })) // SHOT
+  onTestFinished(await sound.runApp('zoom', 'records', 'microphone'))
+  const button = (await app.smallPage('notification')).getByRole('button', { name: 'Take notes' })
+  const cardLeft = () => floatingBounds('Notification')?.x
+
+  const grip = await pointAt('Notification', button)
+  await shot('card-dark') // SHOT
+  await pickUp('Notification', grip, 2)
+  xdotool('mousemove', grip.x + 40, grip.y)
+  await expect.poll(cardLeft, SOON).toBe(1080)
+  xdotool('mouseup', 1)
+  await expect.poll(cardLeft, SOON).toBe(1040)
+
+  const title = await pointAt('Notification', button.page().getByRole('alert'))
+  await pickUp('Notification', title, 2)
+  xdotool('mousemove', title.x + 120, title.y)
+  await expect.poll(cardLeft, SOON).toBe(1160)
+  xdotool('mouseup', 1)
+  await app.says('reason: swipe')
+  expect(app.output).not.toContain('transcribe_on_desktop')
+})
+
+it('docks the nub where it is let go, remembers that, and keeps it on a display that is there', LONG, async () => {
+  const home = signedInHome(backend)
+  const file = join(userDataIn(home), 'settings.json')
+  const recordingNubBounds = { x: 9000, y: -4000, width: 20, height: 20 }
+  writeFileSync(file, JSON.stringify({ ...JSON.parse(readFileSync(file, 'utf8')), recordingNubBounds }))
+  const { app, page } = await startApp(home)
+  await page.evaluate(() => window.desktopBridge.preferences.setNotificationPreferences({ floatingWidgetVisible: true }))
+  await expect.poll(nubPlace, SOON).toMatchObject(ZONES.right)
+  const nub = await app.smallPage('recording-nub')
+  await shot('idle') // SHOT
+
+  await pointAt(NUB, nub.locator('.nub-widget'))
+  await pickUp(NUB, await pointAt(NUB, nub.getByRole('button', { name: 'New note' })), -3)
+  xdotool('mousemove', 800, 780, 'mouseup', 1)
+  await expect.poll(nubPlace, SOON).toMatchObject(ZONES.bottom)
+  await nub.locator('[data-visible=false]').waitFor()
+  expect(await isRecording(page)).toBe(false)
+  await app.quit()
+
+  const next = await startApp(home)
+  await expect.poll(nubPlace, SOON).toMatchObject(ZONES.bottom)
+  const nextNub = await next.app.smallPage('recording-nub')
+  await pointAt(NUB, nextNub.locator('.nub-widget'))
+  await pointAt(NUB, nextNub.getByRole('button', { name: 'New note' }))
+  await shot('bottom') // SHOT
+  xdotool('click', 1)
+  await nextNub.getByRole('img', { name: 'Recording live' }).waitFor()
+  await pointAt(NUB, nextNub.getByRole('button', { name: 'Open Kiroa' })) // SHOT
+  await pointAt(NUB, nextNub.getByRole('button', { name: 'Stop recording' })) // SHOT
+  await shot('bottom-rec') // SHOT
+
+  // What is left when the right part of the desktop was a monitor of its own, and is unplugged.
+  execFileSync('xrandr', ['--setmonitor', 'left', '600/160x900/240+0+0', 'screen'])
+  onTestFinished(() => void execFileSync('xrandr', ['--delmonitor', 'left']))
+  await expect.poll(nubPlace, SOON).toMatchObject({ x: 432, y: 360 })
+  expect(await isRecording(next.page)).toBe(true)
+})

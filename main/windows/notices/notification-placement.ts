@@ -1,0 +1,32 @@
+import type { Point, Rectangle } from '#native/shell/geometry.ts'
+import { clampDimension } from '../auxiliary/auxiliary-window.ts'
+
+export type NotificationPlacement = 'top-right' | 'top-center'
+
+/** The empty margin around a card, inside its window. */
+const PADDING = 12
+const CORNER_OFFSET = 16
+const TOP_RIGHT_PROMPT_CORNER_OFFSET = 12
+const DEFAULT_MEETING_PROMPT_RELATIVE_LEVEL = 2000
+const MAX_MEETING_PROMPT_RELATIVE_LEVEL = 10_000
+
+/** The windows' widths and least heights. */
+export const OUTER_SIZES = {
+  'top-right': { width: 372 + 2 * PADDING, height: 56 + 2 * PADDING },
+  'top-center': { width: 440 + 2 * PADDING, height: 100 + 2 * PADDING }
+}
+
+/** Where a window goes that has others of this height above it. */
+export function getPosition(placement: NotificationPlacement, area: Rectangle, stackOffset: number): Point {
+  const room = area.width - OUTER_SIZES[placement].width
+  const top = area.y - PADDING + stackOffset
+  return placement === 'top-right'
+    ? { x: area.x + room - CORNER_OFFSET + PADDING, y: top + TOP_RIGHT_PROMPT_CORNER_OFFSET }
+    : { x: area.x + Math.round(room / 2), y: top + CORNER_OFFSET }
+}
+
+/** How far over other programs' prompts a meeting prompt lies. */
+export function meetingPromptRelativeLevel(): number {
+  const level = Number(process.env.KIROA_MEETING_PROMPT_LEVEL || NaN)
+  return Number.isFinite(level) ? clampDimension(Math.trunc(level), 1, MAX_MEETING_PROMPT_RELATIVE_LEVEL) : DEFAULT_MEETING_PROMPT_RELATIVE_LEVEL
+}

@@ -1,0 +1,122 @@
+import { EventEmitter } from 'node:events'
+import type { RecordingStartedEvent } from '#shared/recording/recording-events.ts'
+import { reduceLiveEntries, type LiveSpeech } from '#shared/recording/reduce-live-entries.ts'
+import type { NubTranscriptState, NubVideoPreview } from '#shared/windows/live-transcript.ts'
+import type { NubRecording, NubRecordingStatus, NubVideoState } from '#shared/windows/recording-nub.ts'
+import type { RecordingServiceEvents } from '../../recording/recording-broadcaster.ts'
+
+const MAX_ENTRIES = 80
+
+type Transcript = Pick<NubTranscriptState, 'recordingId' | 'entries' | 'isReconnecting' | 'isQuiet' | 'hasError'>
+
+/** What the nub and its transcript show of the running recording. Each event says what has to be drawn anew. */
+export class FollowedRecording extends EventEmitter<{ started: []; ended: []; status: []; transcript: []; video: [] }> {
+  #recording: Omit<NubRecording, 'video'> | undefined
+  #transcript: Transcript | undefined
+  #video: NubVideoState | undefined
+  /** The main window's page can tell of a meeting's video before its recording has started. */
+  #pendingVideo: NubVideoState | undefined
+  /** This, too, can be reported before the start. */
+  #isSpeakerUnavailable = false
+
+  constructor(service: EventEmitter<RecordingServiceEvents>) {
+    super()
+    service
+      .on('recording:started', (event) => this.#start(event))
+      .on('recording:ended', () => this.#end())
+      .on('recording:auto-stopped', () => this.#end())
+      .on('recording:realtime-transcript', (speech) => this.#hear(speech))
+      .on('recording:reconnecting', () => this.#noteTrouble('reconnecting', { isReconnecting: true }))
+      .on('recording:error', () => this.#noteTrouble('error', { hasError: true }))
+      .on('recording:speaker-unavailable', () => this.#noteSpeaker(true))
+      .on('recording:speaker-recovered', () => this.#noteSpeaker(false))
+      .on('recording:quiet-changed', ({ windowId, isQuiet }) => {
+        if (this.#transcript?.recordingId === windowId && this.#transcript.isQuiet !== isQuiet) this.#changeTranscript({ isQuiet })
+      })
+  }
+
+  get video(): NubVideoState | undefined {
+    return this.#video
+  }
+
+  /** Without the video's picture, which the nub never draws. */
+  get snapshot(): NubRecording | undefined {
+    if (!this.#recording || !this.#video) return this.#recording
+    const { previewDataUrl: _picture, ...video } = this.#video
+    return { ...this.#recording, video }
+  }
+
+  get previewState(): Omit<NubTranscriptState, 'showSpeakerNamesPrompt'> | undefined {
+    if (!this.#recording || !this.#transcript) return undefined
+    const video = this.#video && videoPreview(this.#video)
+    return { ...this.#transcript, title: this.#recording.title, startedAt: this.#recording.startedAt, ...(video && { video }) }
+  }
+
+  updateVideo(state: NubVideoState): void {
+    const told = state.status === null ? undefined : state
+    if (this.#recording?.meetingId === state.meetingId) {
+      this.#video = told
+      this.emit('video')
+    } else if (told || this.#pendingVideo?.meetingId === state.meetingId) this.#pendingVideo = told
+  }
+
+  forgetVideo(): void {
+    this.#video = this.#pendingVideo = undefined
+  }
+
+  forgetTranscript(): void {
+    this.#transcript = undefined
+  }
+
+  get #liveStatus(): NubRecordingStatus {
+    return this.#isSpeakerUnavailable ? 'speaker-unavailable' : 'recording'
+  }
+
+  #start({ windowId, startedAt, meetingId, meetingTitle }: RecordingStartedEvent): void {
+    this.#video = this.#pendingVideo?.meetingId === meetingId ? this.#pendingVideo : undefined
+    this.#pendingVideo = undefined
+    this.#recording = { mode: 'recording', meetingId, title: meetingTitle?.trim() || 'Untitled meeting', startedAt, status: this.#liveStatus }
+    this.#transcript = { recordingId: windowId, entries: [], isReconnecting: false, isQuiet: false }
+    this.emit('started')
+  }
+
+  #end(): void {
+    this.#recording = this.#transcript = this.#video = undefined
+    this.#isSpeakerUnavailable = false
+    this.emit('ended')
+  }
+
+  #hear(speech: LiveSpeech): void {
+    if (this.#recording?.status === 'reconnecting') this.#setStatus(this.#liveStatus)
+    if (!this.#transcript || speech.segment.text.trim() === '') return
+    this.#changeTranscript({ entries: reduceLiveEntries(this.#transcript.entries, speech).slice(-MAX_ENTRIES), isReconnecting: false })
+  }
+
+  #noteTrouble(status: NubRecordingStatus, change: Partial<Transcript>): void {
+    this.#changeTranscript(change)
+    this.#setStatus(status)
+  }
+
+  #noteSpeaker(isUnavailable: boolean): void {
+    const wasLive = this.#recording?.status === this.#liveStatus
+    this.#isSpeakerUnavailable = isUnavailable
+    if (wasLive) this.#setStatus(this.#liveStatus)
+  }
+
+  #setStatus(status: NubRecordingStatus): void {
+    if (!this.#recording || this.#recording.status === status) return
+    this.#recording = { ...this.#recording, status }
+    this.emit('status')
+  }
+
+  #changeTranscript(change: Partial<Transcript>): void {
+    if (!this.#transcript) return
+    this.#transcript = { ...this.#transcript, ...change }
+    this.emit('transcript')
+  }
+}
+
+function videoPreview({ status, sourceKind, sourceName, previewDataUrl }: NubVideoState): NubVideoPreview | undefined {
+  if (status !== 'recording' || !previewDataUrl) return undefined
+  return { title: sourceKind === 'screen' ? 'Recording screen' : 'Recording window', ...(sourceName && { sourceName }), previewDataUrl }
+}

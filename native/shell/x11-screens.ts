@@ -1,0 +1,105 @@
+import type { RandrExtension } from 'x11'
+import { intersection, scaled, type Point, type Rectangle, type Size } from './geometry.ts'
+import type { Display } from './screens.ts'
+import { workAreaOf } from './work-area.ts'
+import { answerOf, X11Display } from './x11-display.ts'
+
+// From the core protocol and RandR 1.5.
+const ROOT_CHANGES = (1 << 17) | (1 << 22)
+const GET_MONITORS = 42
+const USUAL_DPI = 96
+
+interface Monitor {
+  id: string
+  isPrimary: boolean
+  bounds: Rectangle
+}
+
+/** The monitors and the pointer of an X11 desktop, over a connection of their own: it hears the root window all the time. */
+export class X11Screens {
+  readonly #display: X11Display
+  #scale = 1
+
+  private constructor(display: X11Display) {
+    this.#display = display
+  }
+
+  static async connect(onLost: () => void): Promise<X11Screens> {
+    return new X11Screens(await X11Display.connect(onLost))
+  }
+
+  onChange(listener: () => void): void {
+    const { client, root } = this.#display
+    const watched = Promise.all(['_NET_WORKAREA', 'RESOURCE_MANAGER'].map((name) => this.#display.atom(name))).catch((): number[] => [])
+    client.ChangeWindowAttributes(root, { eventMask: ROOT_CHANGES })
+    client.on('event', ({ name, atom = 0 }) => {
+      void watched.then((atoms) => (name === 'ConfigureNotify' || atoms.includes(atom)) && listener())
+    })
+  }
+
+  async cursor(): Promise<Point> {
+    const { client, root } = this.#display
+    const { rootX, rootY } = await answerOf<{ rootX: number; rootY: number }>((done) => client.QueryPointer(root, done))
+    return { x: Math.round(rootX / this.#scale), y: Math.round(rootY / this.#scale) }
+  }
+
+  /** Never none: without monitors, the whole screen counts as one. */
+  async displays(): Promise<Display[]> {
+    const { client, root } = this.#display
+    const { width, height } = await answerOf<Size>((done) => client.GetGeometry(root, done))
+    const listed = await this.#monitors().catch(() => [])
+    const monitors = listed.length > 0 ? listed : [{ id: 'screen', isPrimary: true, bounds: { x: 0, y: 0, width, height } }]
+    const resources = String(await this.#display.property(root, 'RESOURCE_MANAGER'))
+    const scaleFactor = (this.#scale = Number(/^Xft\.dpi:\s*([\d.]+)/m.exec(resources)?.[1]) / USUAL_DPI || 1)
+    const freePart = monitors.length === 1 ? await this.#byWindowManager() : await this.#byPanels({ width, height })
+    return monitors.map(({ bounds, ...monitor }) => ({
+      ...monitor,
+      bounds: scaled(bounds, 1 / scaleFactor),
+      workArea: scaled(freePart(bounds), 1 / scaleFactor),
+      scaleFactor
+    }))
+  }
+
+  /** The window manager names one rectangle for all monitors, which is right only when there is one. */
+  async #byWindowManager(): Promise<(monitor: Rectangle) => Rectangle> {
+    const [x = 0, y = 0, width, height] = await this.#numbers(this.#display.root, '_NET_WORKAREA')
+    return (monitor) => (width && height ? intersection(monitor, { x, y, width, height }) : monitor)
+  }
+
+  async #byPanels(screen: Size): Promise<(monitor: Rectangle) => Rectangle> {
+    const windows = await this.#numbers(this.#display.root, '_NET_CLIENT_LIST')
+    const struts = await Promise.all(windows.map((window) => this.#numbers(window, '_NET_WM_STRUT_PARTIAL').catch(() => [])))
+    return (monitor) => workAreaOf(monitor, screen, struts)
+  }
+
+  async #numbers(window: number, property: string): Promise<number[]> {
+    const data = await this.#display.property(window, property)
+    return Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4))
+  }
+
+  /** The client's package lacks this request. */
+  async #monitors(): Promise<Monitor[]> {
+    const { client, root } = this.#display
+    const { majorOpcode } = await answerOf<RandrExtension>((done) => client.require('randr', done))
+    const request = Buffer.from([majorOpcode, GET_MONITORS, 3, 0, 0, 0, 0, 0, 1, 0, 0, 0])
+    request.writeUInt32LE(root, 4)
+    return await answerOf<Monitor[]>((done) => {
+      client.replies[++client.seq_num] = [readMonitors, done]
+      client.pack_stream.put(request)
+      client.pack_stream.submit(true)
+    })
+  }
+}
+
+function readMonitors(reply: Buffer): Monitor[] {
+  let next = 24
+  return Array.from({ length: reply.readUInt32LE(4) }, () => {
+    const monitor = reply.subarray(next)
+    next += 24 + 4 * monitor.readUInt16LE(6)
+    return {
+      id: String(monitor.readUInt32LE(0)),
+      isPrimary: monitor[4] === 1,
+      bounds: { x: monitor.readInt16LE(8), y: monitor.readInt16LE(10), width: monitor.readUInt16LE(12), height: monitor.readUInt16LE(14) }
+    }
+  })
+}

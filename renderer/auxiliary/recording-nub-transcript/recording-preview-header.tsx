@@ -1,0 +1,32 @@
+import { useEffect, useState } from 'react'
+import { translate } from '#packages/i18n/index.ts'
+
+export function RecordingPreviewHeader({ title, startedAt }: { title: string; startedAt: number }) {
+  const elapsed = formatElapsedClock(useElapsedMs(startedAt))
+  return (
+    <header className="flex shrink-0 items-center gap-2 border-b px-4 py-2.5">
+      <span aria-hidden className="size-2 shrink-0 rounded-full bg-red-500" />
+      <span role="timer" aria-label={translate('desktop:recordingNub.elapsed', 'Recording for {{elapsed}}', { elapsed })} className="font-medium tabular-nums">
+        {elapsed}
+      </span>
+      <span className="truncate text-secondary">{title}</span>
+    </header>
+  )
+}
+
+function useElapsedMs(startedAt: number): number {
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000)
+    return () => clearInterval(timer)
+  }, [])
+  return now - startedAt
+}
+
+/** "4:05", and from an hour on "1:04:05". */
+export function formatElapsedClock(ms: number): string {
+  const seconds = Math.max(0, Math.floor(ms / 1000))
+  const [hours, minutes] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60]
+  const padded = (value: number): string => String(value).padStart(2, '0')
+  return `${hours > 0 ? `${hours}:${padded(minutes)}` : minutes}:${padded(seconds % 60)}`
+}

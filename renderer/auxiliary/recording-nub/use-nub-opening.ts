@@ -1,0 +1,73 @@
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type FocusEvent } from 'react'
+import type { NubSnapshot } from '#shared/windows/recording-nub.ts'
+import { useWindowEvents } from '../page/use-window-events.ts'
+
+const HOVER_LOCK_MS = 100
+const EXIT_GRACE_MS = 32
+
+/** Whether the widget is open: under the pointer, under the keyboard's focus, or while the main process docks it. */
+export function useNubOpening({ mode, settling, dockExpanded }: NubSnapshot, isPointerPresent: boolean) {
+  const widget = useRef<HTMLDivElement>(null)
+  const [isOpen, setOpen] = useState(false)
+  const [usesKeyboard, setUsesKeyboard] = useState(false)
+  const isPointerInside = useRef(false)
+  const lockedUntil = useRef(0)
+  const closeTimer = useRef<number>(undefined)
+
+  const cancelClose = (): void => clearTimeout(closeTimer.current)
+  const contains = (target: EventTarget | null): boolean => target instanceof Node && widget.current?.contains(target) === true
+
+  function open(): void {
+    if (settling) return
+    cancelClose()
+    if (!isOpen) lockedUntil.current = Date.now() + HOVER_LOCK_MS
+    setOpen(true)
+  }
+
+  function scheduleClose(): void {
+    cancelClose()
+    const close = (): void => {
+      const ownsFocus = usesKeyboard && document.hasFocus() && widget.current?.querySelector(':focus-visible')
+      if (!isPointerInside.current && !ownsFocus) setOpen(false)
+    }
+    closeTimer.current = window.setTimeout(close, Math.max(EXIT_GRACE_MS, lockedUntil.current - Date.now()))
+  }
+
+  function notePointer(isInside: boolean): void {
+    isPointerInside.current = isInside
+    if (isInside) open()
+    else scheduleClose()
+  }
+
+  const followPresence = useEffectEvent(() => (settling ? setOpen(false) : notePointer(isPointerPresent)))
+  useEffect(() => followPresence(), [isPointerPresent, settling])
+  useLayoutEffect(() => setOpen(false), [mode])
+  useEffect(() => () => clearTimeout(closeTimer.current), [])
+
+  const noteMovement = ({ target }: PointerEvent): void => void (isPointerInside.current && !contains(target) && notePointer(false))
+  useWindowEvents({
+    pointermove: noteMovement,
+    pointerover: noteMovement,
+    pointerdown: () => setUsesKeyboard(false),
+    keydown: ({ key }) => key === 'Tab' && setUsesKeyboard(true),
+    blur() {
+      setUsesKeyboard(false)
+      widget.current?.querySelector<HTMLElement>(':focus')?.blur()
+      scheduleClose()
+    }
+  })
+
+  return {
+    isExpanded: settling ? dockExpanded === true : isOpen,
+    usesKeyboard,
+    open,
+    cancelClose,
+    widgetProps: {
+      ref: widget,
+      onMouseEnter: () => isPointerPresent && notePointer(true),
+      onMouseLeave: () => scheduleClose(),
+      onFocus: () => usesKeyboard && open(),
+      onBlur: ({ relatedTarget }: FocusEvent) => contains(relatedTarget) || scheduleClose()
+    }
+  }
+}
