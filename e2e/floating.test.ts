@@ -8,7 +8,7 @@ import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import type { Point } from '#native/shell/geometry.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { windowTitles } from './support/desktop.ts'
-import { floatingBounds, NUB, openOtherProgram, pointAt, xdotool } from './support/floating-windows.ts'
+import { floatingBounds, NUB, openOtherProgram, pointAt, useRealFocus, xdotool } from './support/floating-windows.ts'
 import { eventually, RunningApp, userDataIn } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 
@@ -23,7 +23,7 @@ const ZONES = { right: { x: 1272, y: 360 }, bottom: { x: 640, y: 712 } }
 const shot = async (name: string) => { await wait(500); execFileSync('ffmpeg', `-y -loglevel error -f x11grab -i ${process.env.DISPLAY} -frames:v 1 /tmp/fl-shots/${name}.png`.split(' ')) } // SHOT
 
 async function startApp(home: string): Promise<{ app: RunningApp; page: Page }> {
-  const app = new RunningApp({ home, environment, hasRealFocus: true })
+  const app = new RunningApp({ home, environment })
   onTestFinished(async () => {
     await app.quit()
     writeFileSync('/tmp/fl-shots/log.txt', app.output) // SHOT
@@ -32,6 +32,7 @@ async function startApp(home: string): Promise<{ app: RunningApp; page: Page }> 
   })
   const page = await app.mainPage()
   await page.getByRole('button', { name: 'New note' }).first().waitFor()
+  await useRealFocus(page)
   return { app, page }
 }
 

@@ -1,6 +1,6 @@
 import { execFileSync, spawn, spawnSync } from 'node:child_process'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { Locator } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import type { Point, Rectangle } from '#native/shell/geometry.ts'
 import { eventually } from './running-app.ts'
 
@@ -31,6 +31,12 @@ export async function pointAt(title: string, element: Locator): Promise<Point> {
     await wait(50)
     return (await element.evaluate((node) => node.matches(':hover'))) ? at : undefined
   })
+}
+
+/** The testing library has every page believe that it has the keyboard. From now on, this one knows the truth. */
+export async function useRealFocus(page: Page): Promise<void> {
+  const session = await page.context().newCDPSession(page)
+  for (const enabled of [true, false]) await session.send('Emulation.setFocusEmulationEnabled', { enabled })
 }
 
 /** Another program's window, which takes the keyboard and tells of every click that it gets. */

@@ -16,8 +16,6 @@ export interface AppOptions {
   withNpm?: boolean
   args?: readonly string[]
   environment?: NodeJS.ProcessEnv
-  /** Otherwise the testing library has every page believe that it has the keyboard. */
-  hasRealFocus?: boolean
 }
 
 /** The whole app, started as a user starts it, with its real windows. */
@@ -26,11 +24,9 @@ export class RunningApp {
   readonly exited: Promise<number | null>
   output = ''
   readonly #process: ChildProcess
-  readonly #hasRealFocus: boolean
   #browser: Browser | undefined
 
-  constructor({ home = newHome(), folder = 'dist', withNpm = false, args = [], environment = {}, hasRealFocus = false }: AppOptions = {}) {
-    this.#hasRealFocus = hasRealFocus
+  constructor({ home = newHome(), folder = 'dist', withNpm = false, args = [], environment = {} }: AppOptions = {}) {
     this.home = home
     const [program, ...start] = withNpm ? ['npm', 'start', '--'] : [process.execPath, join(folder, 'main/main.js')]
     this.#process = spawn(program!, [...start, ...args], {
@@ -67,7 +63,7 @@ export class RunningApp {
 
   /** The main window's page, once it is loaded. */
   async mainPage(): Promise<Page> {
-    if (!this.#browser?.isConnected()) this.#browser = await connectToBrowser(join(this.userData, 'browser'), this.#hasRealFocus)
+    if (!this.#browser?.isConnected()) this.#browser = await connectToBrowser(join(this.userData, 'browser'))
     return await eventually(() =>
       this.#browser!.contexts()
         .flatMap((context) => context.pages())
@@ -100,12 +96,12 @@ export class RunningApp {
 }
 
 /** Takes the reins of a browser that was started on this profile with a port for it. */
-export async function connectToBrowser(profile: string, hasRealFocus = false): Promise<Browser> {
+export async function connectToBrowser(profile: string): Promise<Browser> {
   const file = join(profile, 'DevToolsActivePort')
   const port = await eventually(() => existsSync(file) && readFileSync(file, 'utf8').split('\n')[0])
   // Otherwise the next browser on this profile would be looked for at the old port.
   rmSync(file)
-  return await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: hasRealFocus })
+  return await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
 }
 
 export function newHome(): string {

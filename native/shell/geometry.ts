@@ -11,6 +11,11 @@ export interface Size {
 /** A part of the desktop, in its own points and with its top left corner at `x` and `y`. */
 export interface Rectangle extends Point, Size {}
 
+/** With its left and top borders, without the other two. */
+export function contains({ x, y, width, height }: Rectangle, point: Point): boolean {
+  return point.x >= x && point.x < x + width && point.y >= y && point.y < y + height
+}
+
 export function intersection(a: Rectangle, b: Rectangle): Rectangle {
   const [x, y] = [Math.max(a.x, b.x), Math.max(a.y, b.y)]
   const [right, bottom] = [Math.min(a.x + a.width, b.x + b.width), Math.min(a.y + a.height, b.y + b.height)]

@@ -1,10 +1,11 @@
 import * as z from 'zod'
 import type { FloatingWindow } from '#native/shell/floating-window.ts'
-import type { Point } from '#native/shell/geometry.ts'
+import { contains, type Point } from '#native/shell/geometry.ts'
 import { screens, type Display } from '#native/shell/screens.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { isMeetingPrompt, type NotificationWindowData } from '#shared/windows/notification-record.ts'
 import { sendToPage } from '../../core/channels/send-to-page.ts'
+import { detach } from '../../core/detach.ts'
 import { logger } from '../../core/log/logger.ts'
 import { clampDimension, keepAppInDock, loadAuxiliaryWindow } from '../auxiliary/auxiliary-window.ts'
 import { AuxiliaryWindowListeners } from '../auxiliary/auxiliary-window-listeners.ts'
@@ -87,10 +88,10 @@ export class NotificationWindow {
     this.#window.showInactive()
     if (this.placement === 'top-right') {
       this.#raiseAboveCompetingPrompts()
-      this.#timers.push(setInterval(() => this.#raiseAboveCompetingPrompts(), COMPETING_PROMPT_RAISE_INTERVAL_MS))
+      this.#timers.push(setInterval(() => detach(this.#raiseUnlessHovered(), 'raise a meeting prompt'), COMPETING_PROMPT_RAISE_INTERVAL_MS))
     }
     this.#shownAt = Date.now()
-    log.info('Notification window shown: %s (bounds: %j, displayId: %s)', id, this.#window.bounds, this.#displayId)
+    log.info('Notification window shown: %s (bounds: %o, displayId: %s)', id, this.#window.bounds, this.#displayId)
     if (autoDismissMs) this.#timers.push(setTimeout(() => this.animateOutAndDestroy('auto_dismiss'), autoDismissMs))
   }
 
@@ -152,6 +153,11 @@ export class NotificationWindow {
   #raiseAboveCompetingPrompts(): void {
     this.#window.setAlwaysOnTop('screen-saver', meetingPromptRelativeLevel())
     this.#window.moveToTop()
+  }
+
+  /** It would come to lie over its own tooltip. */
+  async #raiseUnlessHovered(): Promise<void> {
+    if (!contains(this.#window.bounds, await screens.cursor())) this.#raiseAboveCompetingPrompts()
   }
 
   #resizeToContentHeight(wanted: number): void {

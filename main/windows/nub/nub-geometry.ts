@@ -1,4 +1,4 @@
-import type { Point, Rectangle } from '#native/shell/geometry.ts'
+import { contains, type Point, type Rectangle } from '#native/shell/geometry.ts'
 import { RECORDING_NUB_HOST_HEIGHT, RECORDING_NUB_HOST_WIDTH, type NubEdge } from '#shared/windows/recording-nub.ts'
 import { clampDimension } from '../auxiliary/auxiliary-window.ts'
 
@@ -74,8 +74,7 @@ export function cursorInTranscriptPreview(place: { cursor: Point; nub: Rectangle
 
 /** The rectangles count from the window's top left corner. */
 export function isCursorInRecordingNubRects(cursor: Point, windowBounds: Rectangle, rects: readonly Rectangle[]): boolean {
-  const [x, y] = [cursor.x - windowBounds.x, cursor.y - windowBounds.y]
-  return rects.some((rect) => x >= rect.x && x < rect.x + rect.width && y >= rect.y && y < rect.y + rect.height)
+  return rects.some((rect) => contains(rect, { x: cursor.x - windowBounds.x, y: cursor.y - windowBounds.y }))
 }
 
 export function boundsMatch(a: Point, b: Point): boolean {

@@ -64,7 +64,8 @@ export function useNubOpening({ mode, settling, dockExpanded }: NubSnapshot, isP
     cancelClose,
     widgetProps: {
       ref: widget,
-      onMouseEnter: () => isPointerPresent && notePointer(true),
+      // Any movement counts as entering: a recording that starts closes the widget under a resting pointer.
+      onMouseMove: () => isPointerPresent && notePointer(true),
       onMouseLeave: () => scheduleClose(),
       onFocus: () => usesKeyboard && open(),
       onBlur: ({ relatedTarget }: FocusEvent) => contains(relatedTarget) || scheduleClose()
