@@ -1,7 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it, onTestFinished } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
@@ -20,13 +19,11 @@ const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new
 const SOON = { timeout: 20_000 }
 const LONG = { timeout: 120_000 }
 const ZONES = { right: { x: 1272, y: 360 }, bottom: { x: 640, y: 712 } }
-const shot = async (name: string) => { await wait(500); execFileSync('ffmpeg', `-y -loglevel error -f x11grab -i ${process.env.DISPLAY} -frames:v 1 /tmp/fl-shots/${name}.png`.split(' ')) } // SHOT
 
 async function startApp(home: string): Promise<{ app: RunningApp; page: Page }> {
   const app = new RunningApp({ home, environment })
   onTestFinished(async () => {
     await app.quit()
-    writeFileSync('/tmp/fl-shots/log.txt', app.output) // SHOT
     // A pointer that stays behind would hover over the next test's window.
     xdotool('mouseup', 1, 'mousemove', 1439, 899)
   })
@@ -65,7 +62,6 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   expect(floatingBounds('Notification')).toEqual({ x: 1040, y: 0, width: 396, height: 80 })
   expect(windowTitles()).toHaveLength(2)
   expect(call.hasKeyboard()).toBe(true)
-  await shot('card') // SHOT
   xdotool('click', 1)
   await expect.poll(() => isRecording(page), SOON).toBe(true)
   await expect.poll(() => floatingBounds('Notification'), SOON).toBeUndefined()
@@ -75,7 +71,6 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   await expect.poll(nubPlace, SOON).toMatchObject(ZONES.right)
   const nub = await app.smallPage('recording-nub')
   expect(await nub.evaluate(() => Object.keys(window).filter((name) => /API$|Bridge$/.test(name)))).toEqual(['recordingNubAPI'])
-  await shot('nub') // SHOT
   xdotool('mousemove', ZONES.right.x + 60, ZONES.right.y + 90, 'click', 1)
   await expect.poll(call.clicks, SOON).toBe(1)
 
@@ -84,7 +79,6 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   await pointAt('Kiroa live transcript', transcript.getByRole('button', { name: 'Open full' }))
   await sound.say('Thank you for your time', 'speakers')
   await transcript.getByText(/your time/i).waitFor()
-  await shot('transcript') // SHOT
   xdotool('mousemove', 500, 100)
   await expect.poll(() => floatingBounds('Kiroa live transcript'), SOON).toBeUndefined()
 
@@ -95,34 +89,30 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   })
   const picker = await app.smallPage('recording-nub-source-picker')
   await pointAt('Choose what to record', picker.getByRole('button', { name: 'Close' }))
-  await shot('picker') // SHOT
   xdotool('click', 1)
   await expect.poll(() => floatingBounds('Choose what to record'), SOON).toBeUndefined()
 
-  const crashed = nub.waitForEvent('close')
   const session = await nub.context().newCDPSession(nub)
   session.send('Page.crash').catch(() => {})
-  await crashed
+  await eventually(() => nub.isClosed())
   const nextNub = await app.smallPage('recording-nub')
   await pointAt(NUB, nextNub.getByRole('button', { name: 'Open Kiroa' }))
   expect(await isRecording(page)).toBe(true)
   await pointAt(NUB, nextNub.getByRole('button', { name: 'Stop recording' }))
-  await shot('stop') // SHOT
   xdotool('click', 1)
   await expect.poll(() => isRecording(page), SOON).toBe(false)
   await expect.poll(nubPlace, SOON).toBeUndefined()
+  expect(app.output).not.toContain('The main window page ended')
   expect([call.clicks(), call.hasKeyboard()]).toEqual([1, true])
 })
 
 it('lets a card be pushed away without recording, also from its button', LONG, async () => {
   const { app, page } = await startApp(signedInHome(backend))
-  await page.evaluate(() => window.desktopBridge.preferences.setAppearancePreferences({ theme: 'dark' })) // SHOT
   onTestFinished(await sound.runApp('zoom', 'records', 'microphone'))
   const button = (await app.smallPage('notification')).getByRole('button', { name: 'Take notes' })
   const cardLeft = () => floatingBounds('Notification')?.x
 
   const grip = await pointAt('Notification', button)
-  await shot('card-dark') // SHOT
   await pickUp('Notification', grip, 2)
   xdotool('mousemove', grip.x + 40, grip.y)
   await expect.poll(cardLeft, SOON).toBe(1080)
@@ -147,7 +137,6 @@ it('docks the nub where it is let go, remembers that, and keeps it on a display 
   await page.evaluate(() => window.desktopBridge.preferences.setNotificationPreferences({ floatingWidgetVisible: true }))
   await expect.poll(nubPlace, SOON).toMatchObject(ZONES.right)
   const nub = await app.smallPage('recording-nub')
-  await shot('idle') // SHOT
 
   await pointAt(NUB, nub.locator('.nub-widget'))
   await pickUp(NUB, await pointAt(NUB, nub.getByRole('button', { name: 'New note' })), -3)
@@ -162,12 +151,8 @@ it('docks the nub where it is let go, remembers that, and keeps it on a display 
   const nextNub = await next.app.smallPage('recording-nub')
   await pointAt(NUB, nextNub.locator('.nub-widget'))
   await pointAt(NUB, nextNub.getByRole('button', { name: 'New note' }))
-  await shot('bottom') // SHOT
   xdotool('click', 1)
   await nextNub.getByRole('img', { name: 'Recording live' }).waitFor()
-  await pointAt(NUB, nextNub.getByRole('button', { name: 'Open Kiroa' })) // SHOT
-  await pointAt(NUB, nextNub.getByRole('button', { name: 'Stop recording' })) // SHOT
-  await shot('bottom-rec') // SHOT
 
   // What is left when the right part of the desktop was a monitor of its own, and is unplugged.
   execFileSync('xrandr', ['--setmonitor', 'left', '600/160x900/240+0+0', 'screen'])

@@ -11,7 +11,8 @@ export type MainMessage =
   | { kind: 'failure'; id: number; message: string }
 
 /** What only the page can see of its window. */
-export type WindowSignal = { focused: boolean } | { fullscreen: boolean } | { dark: boolean } | { reducedMotion: boolean } | { solidParts: SolidPart[] }
+export type WindowSignal =
+  { focused: boolean } | { fullscreen: boolean } | { dark: boolean } | { reducedMotion: boolean } | { solidParts: SolidPart[] }
 
 /** Something that a floating window's page draws, in the page's own units. */
 export interface SolidPart {

@@ -1,6 +1,14 @@
 import { followLinks } from './follow-links.ts'
 import { keepBrowserOut } from './keep-browser-out.ts'
-import { decodeMessage, encodeMessage, IN_SIGHT, type BytesText, type MainMessage, type PageMessage, type WindowSignal } from './message-codec.ts'
+import {
+  decodeMessage,
+  encodeMessage,
+  IN_SIGHT,
+  type BytesText,
+  type MainMessage,
+  type PageMessage,
+  type WindowSignal
+} from './message-codec.ts'
 import { reportSolidParts } from './report-solid-parts.ts'
 
 type Listener = (...values: unknown[]) => void

@@ -268,7 +268,10 @@ function fixedSize(size: Size): SizeLimits {
 }
 
 /** An empty page in the app's colour, so that nothing flashes before the real one has drawn. */
-export function firstPage({ title, backgroundColors: { light, dark } }: Pick<WindowOptions, 'title' | 'backgroundColors'>, token: string): string {
+export function firstPage(
+  { title, backgroundColors: { light, dark } }: Pick<WindowOptions, 'title' | 'backgroundColors'>,
+  token: string
+): string {
   const colors =
     theme.source === 'system'
       ? `html{background:${light}}@media(prefers-color-scheme:dark){html{background:${dark}}}`

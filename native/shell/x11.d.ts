@@ -40,7 +40,17 @@ declare module 'x11' {
     CreateWindow(
       window: number,
       parent: number,
-      ...rest: [x: number, y: number, width: number, height: number, border: number, depth: number, kind: number, visual: number, values: object]
+      ...rest: [
+        x: number,
+        y: number,
+        width: number,
+        height: number,
+        border: number,
+        depth: number,
+        kind: number,
+        visual: number,
+        values: object
+      ]
     ): void
     DestroyWindow(window: number): void
     ReparentWindow(window: number, parent: number, x: number, y: number): void

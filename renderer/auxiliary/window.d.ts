@@ -1,4 +1,9 @@
-import type { LiveTranscriptBridge, NotificationBridge, RecordingNubBridge, SourcePickerBridge } from '#shared/channels/auxiliary-bridges.ts'
+import type {
+  LiveTranscriptBridge,
+  NotificationBridge,
+  RecordingNubBridge,
+  SourcePickerBridge
+} from '#shared/channels/auxiliary-bridges.ts'
 
 declare global {
   /** Each page has only its own. */

@@ -49,7 +49,10 @@ export interface NotificationClick {
 }
 
 /** What the page of a notice's window is given. */
-export interface NotificationWindowData extends Pick<NotificationRecord, 'id' | 'category' | 'title' | 'body' | 'subtitle' | 'autoDismissMs' | 'actions' | 'defaultAction'> {
+export interface NotificationWindowData extends Pick<
+  NotificationRecord,
+  'id' | 'category' | 'title' | 'body' | 'subtitle' | 'autoDismissMs' | 'actions' | 'defaultAction'
+> {
   /** The first action's params, and `isRecording` when a recording ran as the notice arrived. */
   metadata?: Record<string, string>
 }

@@ -28,5 +28,7 @@ export function getPosition(placement: NotificationPlacement, area: Rectangle, s
 /** How far over other programs' prompts a meeting prompt lies. */
 export function meetingPromptRelativeLevel(): number {
   const level = Number(process.env.KIROA_MEETING_PROMPT_LEVEL || NaN)
-  return Number.isFinite(level) ? clampDimension(Math.trunc(level), 1, MAX_MEETING_PROMPT_RELATIVE_LEVEL) : DEFAULT_MEETING_PROMPT_RELATIVE_LEVEL
+  return Number.isFinite(level)
+    ? clampDimension(Math.trunc(level), 1, MAX_MEETING_PROMPT_RELATIVE_LEVEL)
+    : DEFAULT_MEETING_PROMPT_RELATIVE_LEVEL
 }

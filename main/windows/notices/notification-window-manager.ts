@@ -112,5 +112,15 @@ function toWindowData(record: NotificationRecord, isRecording: boolean): Notific
   const { id, category, title, body, subtitle, autoDismissMs, actions, defaultAction } = record
   const metadata = { ...actions[0]?.params }
   if (isRecording && (category === 'meeting' || category === 'recording')) metadata.isRecording = 'true'
-  return { id, category, title, body, subtitle, autoDismissMs, actions, defaultAction, ...(Object.keys(metadata).length > 0 && { metadata }) }
+  return {
+    id,
+    category,
+    title,
+    body,
+    subtitle,
+    autoDismissMs,
+    actions,
+    defaultAction,
+    ...(Object.keys(metadata).length > 0 && { metadata })
+  }
 }

@@ -18,7 +18,8 @@ const ANIMATION_DURATION_MS = 200
 const COMPETING_PROMPT_RAISE_INTERVAL_MS = 500
 const MAX_RESIZE_HEIGHT_PX = 2000
 
-const actionPayloadSchema = (notificationId: string) => z.object({ notificationId: z.literal(notificationId), actionId: z.string().check(z.minLength(1)) })
+const actionPayloadSchema = (notificationId: string) =>
+  z.object({ notificationId: z.literal(notificationId), actionId: z.string().check(z.minLength(1)) })
 const swipeMovePayloadSchema = (notificationId: string) => z.object({ notificationId: z.literal(notificationId), offsetX: z.number() })
 const swipeEndPayloadSchema = (notificationId: string) => z.object({ notificationId: z.literal(notificationId), dismiss: z.boolean() })
 const resizeRequestSchema = (notificationId: string) =>
@@ -58,9 +59,13 @@ export class NotificationWindow {
     window.once('closed', () => this.#closed())
     this.#listeners
       .onPayload(IPC_CHANNELS.NOTIFICATION_WINDOW_ACTION, actionPayloadSchema(data.id), ({ actionId }) => this.#act(actionId))
-      .onPayload(IPC_CHANNELS.NOTIFICATION_WINDOW_SWIPE_MOVE, swipeMovePayloadSchema(data.id), ({ offsetX }) => this.#applySwipeOffset(offsetX))
+      .onPayload(IPC_CHANNELS.NOTIFICATION_WINDOW_SWIPE_MOVE, swipeMovePayloadSchema(data.id), ({ offsetX }) =>
+        this.#applySwipeOffset(offsetX)
+      )
       .onPayload(IPC_CHANNELS.NOTIFICATION_WINDOW_SWIPE_END, swipeEndPayloadSchema(data.id), ({ dismiss }) => this.#endSwipe(dismiss))
-      .onPayload(IPC_CHANNELS.NOTIFICATION_WINDOW_REQUEST_RESIZE, resizeRequestSchema(data.id), ({ height }) => this.#resizeToContentHeight(height))
+      .onPayload(IPC_CHANNELS.NOTIFICATION_WINDOW_REQUEST_RESIZE, resizeRequestSchema(data.id), ({ height }) =>
+        this.#resizeToContentHeight(height)
+      )
   }
 
   get destroying(): boolean {

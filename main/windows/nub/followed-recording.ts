@@ -75,7 +75,13 @@ export class FollowedRecording extends EventEmitter<{ started: []; ended: []; st
   #start({ windowId, startedAt, meetingId, meetingTitle }: RecordingStartedEvent): void {
     this.#video = this.#pendingVideo?.meetingId === meetingId ? this.#pendingVideo : undefined
     this.#pendingVideo = undefined
-    this.#recording = { mode: 'recording', meetingId, title: meetingTitle?.trim() || 'Untitled meeting', startedAt, status: this.#liveStatus }
+    this.#recording = {
+      mode: 'recording',
+      meetingId,
+      title: meetingTitle?.trim() || 'Untitled meeting',
+      startedAt,
+      status: this.#liveStatus
+    }
     this.#transcript = { recordingId: windowId, entries: [], isReconnecting: false, isQuiet: false }
     this.emit('started')
   }

@@ -4,7 +4,13 @@ import { screens } from '#native/shell/screens.ts'
 import { theme } from '#native/shell/theme.ts'
 import type { NubEdge, NubSnapshot } from '#shared/windows/recording-nub.ts'
 import { settings } from '../../core/storage.ts'
-import { boundsMatch, defaultRecordingNubBounds, normalizeRecordingNubBounds, recordingNubEdgeForBounds, snapRecordingNubBounds } from './nub-geometry.ts'
+import {
+  boundsMatch,
+  defaultRecordingNubBounds,
+  normalizeRecordingNubBounds,
+  recordingNubEdgeForBounds,
+  snapRecordingNubBounds
+} from './nub-geometry.ts'
 import { storedBoundsSchema } from './nub-schemas.ts'
 
 const STORE_KEY = 'recordingNubBounds'
@@ -101,7 +107,8 @@ export class NubDocking {
       const eased = 1 - (1 - progress) ** 3
       this.#window.setBounds({ x: Math.round(start.x + (end.x - start.x) * eased), y: Math.round(start.y + (end.y - start.y) * eased) })
       if (progress === 1) this.#motion = 'holding'
-      this.#motionTimer = progress < 1 ? setTimeout(frame, DOCK_MOTION.frameMs) : setTimeout(() => this.#enter('waiting'), DOCK_MOTION.holdMs)
+      this.#motionTimer =
+        progress < 1 ? setTimeout(frame, DOCK_MOTION.frameMs) : setTimeout(() => this.#enter('waiting'), DOCK_MOTION.holdMs)
     }
     this.#enter('gliding')
     frame()

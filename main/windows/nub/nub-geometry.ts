@@ -47,14 +47,24 @@ export function normalizeRecordingNubBounds({ x, y, width, height }: Rectangle):
 }
 
 /** Where a window goes that stands beside the widget, or above it at the bottom edge. */
-export function recordingNubTranscriptBounds(place: { nub: Rectangle; area: Rectangle; edge: NubEdge; preferredHeight: number }): Rectangle {
+export function recordingNubTranscriptBounds(place: {
+  nub: Rectangle
+  area: Rectangle
+  edge: NubEdge
+  preferredHeight: number
+}): Rectangle {
   const { nub, area, edge, preferredHeight } = place
   const width = Math.min(SIDE_WINDOW_WIDTH, area.width)
   const bottomLimit = nub.y + nub.height - WIDGET_STRIP
   const height = Math.max(1, Math.min(preferredHeight, area.height, edge === 'bottom' ? bottomLimit - area.y : Infinity))
   const x = { left: SIDE_WINDOW_OFFSET, right: nub.width - SIDE_WINDOW_OFFSET - width, bottom: (nub.width - width) / 2 }[edge] + nub.x
   const y = edge === 'bottom' ? bottomLimit - height : nub.y + Math.round((nub.height - height) / 2)
-  return { x: clampDimension(x, area.x, area.x + area.width - width), y: clampDimension(y, area.y, area.y + area.height - height), width, height }
+  return {
+    x: clampDimension(x, area.x, area.x + area.width - width),
+    y: clampDimension(y, area.y, area.y + area.height - height),
+    width,
+    height
+  }
 }
 
 /** Whether the pointer is over the transcript's window, or on its way there from the widget. */
@@ -69,7 +79,9 @@ export function cursorInTranscriptPreview(place: { cursor: Point; nub: Rectangle
     return within(left, left + Math.min(nub.width, preview.width), previewBottom, nubBottom - CORRIDOR_REACH)
   }
   const [top, bottom] = [Math.max(nub.y + nub.height / 2 - CORRIDOR_REACH, preview.y), Math.min(nubBottom, previewBottom)]
-  return edge === 'right' ? within(previewRight, nub.x + nub.width - WIDGET_STRIP, top, bottom) : within(nub.x + WIDGET_STRIP, preview.x, top, bottom)
+  return edge === 'right'
+    ? within(previewRight, nub.x + nub.width - WIDGET_STRIP, top, bottom)
+    : within(nub.x + WIDGET_STRIP, preview.x, top, bottom)
 }
 
 /** The rectangles count from the window's top left corner. */

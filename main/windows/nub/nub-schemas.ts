@@ -7,7 +7,9 @@ const length = z.number().check(z.positive())
 export const storedBoundsSchema = z.object({ x: z.number(), y: z.number(), width: length, height: length })
 
 const interactiveRectSchema = storedBoundsSchema.check(
-  z.refine(({ x, y, width, height }) => x >= 0 && y >= 0 && x + width <= RECORDING_NUB_HOST_WIDTH && y + height <= RECORDING_NUB_HOST_HEIGHT)
+  z.refine(
+    ({ x, y, width, height }) => x >= 0 && y >= 0 && x + width <= RECORDING_NUB_HOST_WIDTH && y + height <= RECORDING_NUB_HOST_HEIGHT
+  )
 )
 
 export const recordingNubInteractiveRectsSchema = z.array(interactiveRectSchema).check(z.maxLength(8))

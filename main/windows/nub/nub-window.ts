@@ -45,7 +45,11 @@ export class NubWindow extends EventEmitter<NubWindowEvents> {
     super()
     this.#previewBounds = previewBounds
     const listeners = new AuxiliaryWindowListeners(() => this.window)
-      .onPayload(IPC_CHANNELS.RECORDING_NUB_REPORT_INTERACTIVE_RECTS, recordingNubInteractiveRectsSchema, (rects) => (this.#interactiveRects = rects))
+      .onPayload(
+        IPC_CHANNELS.RECORDING_NUB_REPORT_INTERACTIVE_RECTS,
+        recordingNubInteractiveRectsSchema,
+        (rects) => (this.#interactiveRects = rects)
+      )
       .on(IPC_CHANNELS.RECORDING_NUB_DRAG_START, () => this.#handleDragStart())
       .on(IPC_CHANNELS.RECORDING_NUB_DRAG_END, () => this.#handleDragEnd())
     // A drag ends with a snap anyway.
@@ -96,7 +100,10 @@ export class NubWindow extends EventEmitter<NubWindowEvents> {
     this.docking.stop()
     const drag: Drag = { timers: [] }
     const frame = (): void => this.#withCursor((cursor) => this.#drag === drag && this.#applyDragFrame(drag, cursor))
-    drag.timers.push(setInterval(frame, DRAG_FRAME_MS), setTimeout(() => this.endDrag(), DRAG_MAX_MS))
+    drag.timers.push(
+      setInterval(frame, DRAG_FRAME_MS),
+      setTimeout(() => this.endDrag(), DRAG_MAX_MS)
+    )
     this.#drag = drag
     this.#setPointerPresence(true)
     this.emit('drag-start')

@@ -121,7 +121,11 @@ export class RecordingNubService {
         .on(IPC_CHANNELS.RECORDING_NUB_TRANSCRIPT_OPEN_MEETING, () => this.#isUsersRecording && this.#openMeeting())
         .on(IPC_CHANNELS.RECORDING_NUB_TRANSCRIPT_ALLOW_ACCESSIBILITY, () => prompt()?.allow())
         .on(IPC_CHANNELS.RECORDING_NUB_TRANSCRIPT_DISMISS_SPEAKER_NAMES, () => prompt()?.dismiss()),
-      new AuxiliaryWindowListeners(() => this.#mainWindow).onPayload(IPC_CHANNELS.RECORDING_NUB_UPDATE_VIDEO_STATE, recordingNubVideoStateSchema, (state) => this.#recording.updateVideo(state))
+      new AuxiliaryWindowListeners(() => this.#mainWindow).onPayload(
+        IPC_CHANNELS.RECORDING_NUB_UPDATE_VIDEO_STATE,
+        recordingNubVideoStateSchema,
+        (state) => this.#recording.updateVideo(state)
+      )
     ]
     this.#picker.registerIpc()
     this.#removals = [
@@ -193,7 +197,8 @@ export class RecordingNubService {
 
   #syncNubVisibility(): void {
     if (this.#nub?.isDragging) return
-    if (this.#shouldShowNub) this.#showNub().catch((error: unknown) => this.#shouldShowNub && log.warn('The nub could not be shown:', error))
+    if (this.#shouldShowNub)
+      this.#showNub().catch((error: unknown) => this.#shouldShowNub && log.warn('The nub could not be shown:', error))
     else {
       this.#hideSideWindows()
       this.#nub?.hide()
@@ -222,7 +227,10 @@ export class RecordingNubService {
       this.#nub = undefined
       this.#hideSideWindows()
       // One that could not even be loaded is tried again only when something else has changed.
-      void nub.loaded.then(() => this.#comeBack(), () => {})
+      void nub.loaded.then(
+        () => this.#comeBack(),
+        () => {}
+      )
     })
     return nub
   }

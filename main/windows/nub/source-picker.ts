@@ -134,7 +134,9 @@ export class RecordingNubSourcePicker {
 
   async #openSettings(): Promise<void> {
     if (!this.#open || !this.#provider) return
-    await this.#provider.requestPermission().catch((error: unknown) => log.warn('Source picker could not open screen recording settings', error))
+    await this.#provider
+      .requestPermission()
+      .catch((error: unknown) => log.warn('Source picker could not open screen recording settings', error))
     this.#refresh()
   }
 
@@ -142,7 +144,10 @@ export class RecordingNubSourcePicker {
     if (!this.#open) return
     const sequence = ++this.#listSequence
     this.#setState({ status: 'loading' })
-    detach(this.#loadSources().then((state) => sequence === this.#listSequence && this.#setState(state)), 'list the capture sources')
+    detach(
+      this.#loadSources().then((state) => sequence === this.#listSequence && this.#setState(state)),
+      'list the capture sources'
+    )
   }
 
   async #loadSources(): Promise<SourcePickerState> {

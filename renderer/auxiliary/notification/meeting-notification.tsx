@@ -26,7 +26,9 @@ export function MeetingNotification({ data: { id, title, body, metadata = {} } }
         notificationId={id}
         action={{ id: 'transcribe_on_desktop', label: joins ? 'Join meeting' : 'Take notes' }}
         secondLine={joins ? '& take notes' : undefined}
-        title={joins ? 'Join meeting and take notes' : isScheduled || meetingId ? 'Take notes for this meeting' : 'Start an untitled meeting'}
+        title={
+          joins ? 'Join meeting and take notes' : isScheduled || meetingId ? 'Take notes for this meeting' : 'Start an untitled meeting'
+        }
         data-testid="meeting-notification-join-and-take-notes"
       />
     </div>

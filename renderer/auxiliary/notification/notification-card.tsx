@@ -13,7 +13,8 @@ export function NotificationCard({ data }: { data: NotificationWindowData }) {
   const [isExiting, setExiting] = useState(false)
   useEffect(() => window.notificationAPI?.onAnimateOut(() => setExiting(true)), [])
   const { onPointerDown, opacity, isSettling } = useSwipeToDismiss(data.id)
-  const Layout = data.category === 'meeting' ? MeetingNotification : data.category === 'recording' ? RecordingNotification : GenericNotification
+  const Layout =
+    data.category === 'meeting' ? MeetingNotification : data.category === 'recording' ? RecordingNotification : GenericNotification
 
   return (
     <div
@@ -25,7 +26,10 @@ export function NotificationCard({ data }: { data: NotificationWindowData }) {
       <div
         data-solid
         role="alert"
-        className={cn('bg-primary px-4 inset-ring inset-ring-(--background-quaternary)', isMeetingPrompt(data) ? 'rounded-2xl py-1.5' : 'rounded-container py-3')}
+        className={cn(
+          'bg-primary px-4 inset-ring inset-ring-(--background-quaternary)',
+          isMeetingPrompt(data) ? 'rounded-2xl py-1.5' : 'rounded-container py-3'
+        )}
       >
         <Layout data={data} />
       </div>

@@ -22,7 +22,13 @@ export function RecordingNotification({ data: { id, title, body, actions, metada
       <div className="min-w-0 flex-1 wrap-break-word">
         <p className="font-medium">{title}</p>
         {body && (
-          <p ref={bodyRef} className={cn('text-x-small text-secondary', shown === 'expanded' ? 'max-h-40 overflow-y-auto whitespace-pre-line' : 'line-clamp-2')}>
+          <p
+            ref={bodyRef}
+            className={cn(
+              'text-x-small text-secondary',
+              shown === 'expanded' ? 'max-h-40 overflow-y-auto whitespace-pre-line' : 'line-clamp-2'
+            )}
+          >
             {body}
           </p>
         )}

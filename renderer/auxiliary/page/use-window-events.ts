@@ -8,7 +8,8 @@ export function useWindowEvents(handlers: Handlers): void {
   const names = Object.keys(handlers).join()
   useEffect(() => {
     const leaving = new AbortController()
-    for (const name of names.split(',')) window.addEventListener(name, (event) => hear(event), { capture: name !== 'blur', signal: leaving.signal })
+    for (const name of names.split(','))
+      window.addEventListener(name, (event) => hear(event), { capture: name !== 'blur', signal: leaving.signal })
     return () => leaving.abort()
   }, [names])
 }

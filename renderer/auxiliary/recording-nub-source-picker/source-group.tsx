@@ -25,7 +25,11 @@ function SourceRow({ source }: { source: PickerSource }) {
       onClick={() => window.recordingNubSourcePickerAPI.choose(source.id)}
     >
       <span className="mr-1 flex aspect-video w-20 shrink-0 items-center justify-center overflow-hidden rounded-control bg-tertiary">
-        {source.thumbnailDataUrl ? <img alt="" draggable={false} src={source.thumbnailDataUrl} className="size-full object-cover" /> : <AppIcon source={source} />}
+        {source.thumbnailDataUrl ? (
+          <img alt="" draggable={false} src={source.thumbnailDataUrl} className="size-full object-cover" />
+        ) : (
+          <AppIcon source={source} />
+        )}
       </span>
       <AppIcon source={source} />
       <span className="truncate">{name}</span>

@@ -15,7 +15,13 @@ export function SourcePickerRoot() {
     <section data-solid aria-label={title} className="flex h-screen flex-col overflow-hidden rounded-2xl border bg-primary">
       <header className="flex shrink-0 items-center gap-1 border-b py-2 pr-2 pl-4">
         <h1 className="flex-1 truncate font-medium">{title}</h1>
-        <Button variant="ghost" size="icon" aria-label={translate('desktop:recordingNub.refreshSources', 'Refresh')} disabled={state.status === 'loading'} onClick={refresh}>
+        <Button
+          variant="ghost"
+          size="icon"
+          aria-label={translate('desktop:recordingNub.refreshSources', 'Refresh')}
+          disabled={state.status === 'loading'}
+          onClick={refresh}
+        >
           <RefreshCw aria-hidden />
         </Button>
         <Button variant="ghost" size="icon" aria-label={translate('desktop:recordingNub.closePicker', 'Close')} onClick={close}>
@@ -49,12 +55,19 @@ function Body({ state }: { state: SourcePickerState }) {
       </Message>
     )
   }
-  if (state.status === 'error') return <Message text={translate('desktop:recordingNub.sourcesFailed', 'Could not list windows and screens.')} />
+  if (state.status === 'error')
+    return <Message text={translate('desktop:recordingNub.sourcesFailed', 'Could not list windows and screens.')} />
   if (state.sources.length === 0) return <Message text={translate('desktop:recordingNub.noSources', 'No windows or screens to record.')} />
   return (
     <div className="space-y-2 overflow-y-auto p-2">
-      <SourceGroup title={translate('desktop:recordingNub.screens', 'Screens')} sources={state.sources.filter(({ kind }) => kind === 'screen')} />
-      <SourceGroup title={translate('desktop:recordingNub.windows', 'Windows')} sources={state.sources.filter(({ kind }) => kind === 'window')} />
+      <SourceGroup
+        title={translate('desktop:recordingNub.screens', 'Screens')}
+        sources={state.sources.filter(({ kind }) => kind === 'screen')}
+      />
+      <SourceGroup
+        title={translate('desktop:recordingNub.windows', 'Windows')}
+        sources={state.sources.filter(({ kind }) => kind === 'window')}
+      />
     </div>
   )
 }

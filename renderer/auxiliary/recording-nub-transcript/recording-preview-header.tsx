@@ -6,7 +6,11 @@ export function RecordingPreviewHeader({ title, startedAt }: { title: string; st
   return (
     <header className="flex shrink-0 items-center gap-2 border-b px-4 py-2.5">
       <span aria-hidden className="size-2 shrink-0 rounded-full bg-red-500" />
-      <span role="timer" aria-label={translate('desktop:recordingNub.elapsed', 'Recording for {{elapsed}}', { elapsed })} className="font-medium tabular-nums">
+      <span
+        role="timer"
+        aria-label={translate('desktop:recordingNub.elapsed', 'Recording for {{elapsed}}', { elapsed })}
+        className="font-medium tabular-nums"
+      >
         {elapsed}
       </span>
       <span className="truncate text-secondary">{title}</span>

@@ -33,7 +33,9 @@ export function TranscriptPreviewRoot() {
           {translate('desktop:recordingNub.openFull', 'Open full')}
         </Button>
       </div>
-      {state?.showSpeakerNamesPrompt && <SpeakerNamesPromptBanner onAllow={bridge.allowAccessibility} onDismiss={bridge.dismissSpeakerNamesPrompt} />}
+      {state?.showSpeakerNamesPrompt && (
+        <SpeakerNamesPromptBanner onAllow={bridge.allowAccessibility} onDismiss={bridge.dismissSpeakerNamesPrompt} />
+      )}
       <NubTranscriptFeed key={state?.recordingId} entries={state?.entries} emptyLabel={emptyLabel} />
       {state && <StatusLine state={state} />}
     </section>
@@ -44,7 +46,10 @@ function StatusLine({ state }: { state: NubTranscriptState }) {
   const text = statusText(state)
   if (!text) return null
   return (
-    <p role="status" className={cn('flex shrink-0 items-center gap-2 border-t px-4 py-2 text-x-small', state.hasError ? 'text-error' : 'text-secondary')}>
+    <p
+      role="status"
+      className={cn('flex shrink-0 items-center gap-2 border-t px-4 py-2 text-x-small', state.hasError ? 'text-error' : 'text-secondary')}
+    >
       {!state.hasError && !state.isReconnecting && <QuietBars />}
       {text}
     </p>

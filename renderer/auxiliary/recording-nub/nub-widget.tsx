@@ -89,7 +89,13 @@ export function NubWidget({ snapshot, isPointerPresent }: { snapshot: NubSnapsho
             </WidgetAction>
           </div>
         )}
-        <WidgetAction edge={edge} className="nub-kiroa-action" label="Open Kiroa" tooltip="Open Kiroa" onClick={staysOpenFor(bridge.openKiroa)}>
+        <WidgetAction
+          edge={edge}
+          className="nub-kiroa-action"
+          label="Open Kiroa"
+          tooltip="Open Kiroa"
+          onClick={staysOpenFor(bridge.openKiroa)}
+        >
           <KiroaLogo aria-hidden viewBox="20 20 56 56" />
         </WidgetAction>
       </div>

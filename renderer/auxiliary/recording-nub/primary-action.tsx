@@ -50,7 +50,11 @@ export function ActiveRecordingAction({ recording, activeVideo, opensTranscript,
         {activeVideo && (
           <>
             <span className="nub-capsule-divider" />
-            <activeVideo.Icon className="nub-capsule-video text-success" strokeWidth={2.25} data-source-kind={recording.video?.sourceKind ?? 'window'} />
+            <activeVideo.Icon
+              className="nub-capsule-video text-success"
+              strokeWidth={2.25}
+              data-source-kind={recording.video?.sourceKind ?? 'window'}
+            />
           </>
         )}
       </span>

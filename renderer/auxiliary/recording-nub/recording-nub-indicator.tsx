@@ -8,16 +8,25 @@ const BAR_DELAY_MS = 90
 export function RecordingNubIndicator({ status }: { status: NubRecordingStatus }) {
   if (status === 'recording') return <LiveWaveform />
   if (status === 'reconnecting') return <LoaderCircle role="img" aria-label="Reconnecting" className="animate-spin" />
-  if (status === 'speaker-unavailable') return <VolumeX role="img" aria-label="Speaker audio unavailable — mic only" className="text-warning" />
+  if (status === 'speaker-unavailable')
+    return <VolumeX role="img" aria-label="Speaker audio unavailable — mic only" className="text-warning" />
   return <CircleAlert role="img" aria-label="Recording issue" className="text-error" />
 }
 
 /** It shows that the recording is live, not how loud it is. */
 function LiveWaveform() {
   return (
-    <span role="img" aria-label="Recording live" className="nub-waveform flex h-5 flex-col items-center justify-center gap-0.5 text-success">
+    <span
+      role="img"
+      aria-label="Recording live"
+      className="nub-waveform flex h-5 flex-col items-center justify-center gap-0.5 text-success"
+    >
       {BAR_LENGTHS.map((width, index) => (
-        <span key={index} className="recording-nub-live-bar h-0.5 rounded-full bg-current" style={{ width, animationDelay: `${index * BAR_DELAY_MS}ms` }} />
+        <span
+          key={index}
+          className="recording-nub-live-bar h-0.5 rounded-full bg-current"
+          style={{ width, animationDelay: `${index * BAR_DELAY_MS}ms` }}
+        />
       ))}
     </span>
   )

@@ -24,7 +24,10 @@ export function useNubGesture(onDragChange: () => void) {
       if (buttons === 0) return end()
       if (!held || held.isDrag) return
       const { start } = held
-      const travel = Math.max(Math.hypot(screenX - start.screenX, screenY - start.screenY), Math.hypot(clientX - start.clientX, clientY - start.clientY))
+      const travel = Math.max(
+        Math.hypot(screenX - start.screenX, screenY - start.screenY),
+        Math.hypot(clientX - start.clientX, clientY - start.clientY)
+      )
       if (travel <= DRAG_THRESHOLD_PX) return
       held.isDrag = true
       onDragChange()
