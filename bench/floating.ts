@@ -7,7 +7,7 @@ import { closeWindow } from '../e2e/support/desktop.ts'
 import { floatingBounds, NUB, xdotool } from '../e2e/support/floating-windows.ts'
 import { eventually, RunningApp } from '../e2e/support/running-app.ts'
 import { signedInHome } from '../e2e/support/signed-in-home.ts'
-import { processesOf, sum } from './support/processes.ts'
+import { processesOf, sum } from './support/process-usage.ts'
 
 // How soon the offer to take notes can be seen, and what the whole app, browser included, costs while it records behind its nub.
 
@@ -54,9 +54,9 @@ const talking = (async () => {
   while (call.isOn) await sound.play(speech, 'speakers')
 })()
 await wait(SETTLING_MS)
-const before = processesOf(app.pid, { withBrowser: true })
+const before = processesOf(app.pid)
 await wait(RECORDING_MS)
-const shares = processesOf(app.pid, { withBrowser: true }).map(({ pid, name, ownSeconds }) => ({
+const shares = processesOf(app.pid).map(({ pid, name, ownSeconds }) => ({
   name,
   share: ((ownSeconds - (before.find((earlier) => earlier.pid === pid)?.ownSeconds ?? 0)) / RECORDING_MS) * 1000 * 100
 }))

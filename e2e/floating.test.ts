@@ -107,7 +107,7 @@ it('offers to take notes over a full-screen call, and records it from the nub to
 })
 
 it('lets a card be pushed away without recording, also from its button', LONG, async () => {
-  const { app, page } = await startApp(signedInHome(backend))
+  const { app } = await startApp(signedInHome(backend))
   onTestFinished(await sound.runApp('zoom', 'records', 'microphone'))
   const button = (await app.smallPage('notification')).getByRole('button', { name: 'Take notes' })
   const cardLeft = () => floatingBounds('Notification')?.x

@@ -65,7 +65,7 @@ class Screens extends EventEmitter<{ /** A display came, went, or changed its si
     if (process.platform !== 'linux') throw new Error('The displays are known on Linux only.')
     const { X11Screens } = await import('./x11-screens.ts')
     const source = await X11Screens.connect(() => (this.#source = undefined))
-    source.onChange(() => this.#read(source).catch((error: unknown) => app.emit('problem', 'The displays could not be read', error)))
+    source.onChange(() => void this.#read(source).catch((error: unknown) => app.emit('problem', 'The displays could not be read', error)))
     this.#displays = await source.displays()
     return source
   }

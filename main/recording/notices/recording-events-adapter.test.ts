@@ -36,7 +36,7 @@ it('tells of the limit and of interruptions, and no kind hides another', () => {
     { analyticsKind: 'max_limit', actions: [{ id: 'view_meeting' }] },
     { analyticsKind: 'recording_interrupted' }
   ])
-  expect(new Set(notices.map(({ dedupKey }) => dedupKey)).size).toBe(3)
+  expect(new Set(notices.map(({ dedupKey }) => dedupKey)).size).toBe(4)
 })
 
 it('has no meeting to show where there is none', () => {

@@ -53,7 +53,9 @@ export class NubWindow extends EventEmitter<NubWindowEvents> {
       .on(IPC_CHANNELS.RECORDING_NUB_DRAG_START, () => this.#handleDragStart())
       .on(IPC_CHANNELS.RECORDING_NUB_DRAG_END, () => this.#handleDragEnd())
     // A drag ends with a snap anyway.
-    const followDisplays = (): void => void (this.#drag || this.docking.followDisplays())
+    const followDisplays = (): void => {
+if (!this.#drag) this.docking.followDisplays()
+}
     screens.on('changed', followDisplays)
     this.window.once('closed', () => {
       listeners.teardown()

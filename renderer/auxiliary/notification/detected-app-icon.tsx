@@ -25,7 +25,7 @@ export function DetectedAppIcon({ provider, className }: { provider?: string; cl
       )
     case 'other':
       return <Globe {...picture} />
-    default:
+    case undefined:
       return <ConferencingProviderIcon provider={provider} className={className} />
   }
 }

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type FocusEvent } from 'react'
+import { useEffect, useEffectEvent, useRef, useState, type FocusEvent } from 'react'
 import type { NubSnapshot } from '#shared/windows/recording-nub.ts'
 import { useWindowEvents } from '../page/use-window-events.ts'
 
@@ -13,6 +13,12 @@ export function useNubOpening({ mode, settling, dockExpanded }: NubSnapshot, isP
   const isPointerInside = useRef(false)
   const lockedUntil = useRef(0)
   const closeTimer = useRef<number>(undefined)
+
+  const [shownMode, setShownMode] = useState(mode)
+  if (mode !== shownMode) {
+    setShownMode(mode)
+    setOpen(false)
+  }
 
   const cancelClose = (): void => clearTimeout(closeTimer.current)
   const contains = (target: EventTarget | null): boolean => target instanceof Node && widget.current?.contains(target) === true
@@ -40,11 +46,13 @@ export function useNubOpening({ mode, settling, dockExpanded }: NubSnapshot, isP
   }
 
   const followPresence = useEffectEvent(() => (settling ? setOpen(false) : notePointer(isPointerPresent)))
+  // oxlint-disable-next-line react/set-state-in-effect -- the main process tells of the pointer, and closing waits for a timer
   useEffect(() => followPresence(), [isPointerPresent, settling])
-  useLayoutEffect(() => setOpen(false), [mode])
   useEffect(() => () => clearTimeout(closeTimer.current), [])
 
-  const noteMovement = ({ target }: PointerEvent): void => void (isPointerInside.current && !contains(target) && notePointer(false))
+  const noteMovement = ({ target }: PointerEvent): void => {
+if (isPointerInside.current && !contains(target)) notePointer(false)
+}
   useWindowEvents({
     pointermove: noteMovement,
     pointerover: noteMovement,

@@ -1,0 +1,121 @@
+import { EventEmitter } from 'node:events'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { AppWindow } from '#native/shell/app-window.ts'
+import type { Page } from '#native/shell/page.ts'
+import { pageChannels } from '#native/shell/page-channels.ts'
+import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
+import type { NotificationRecord } from '#shared/windows/notification-record.ts'
+import { showListeningMainWindow } from '../tell-main-page.ts'
+import { NotificationManagerImpl } from './notification-manager.ts'
+
+class FakeWindow extends EventEmitter {
+  readonly page = { send: vi.fn() }
+  bounds = { x: 0, y: 0, width: 0, height: 0 }
+  noticeId: string | undefined
+  isVisible = false
+  isDestroyed = false
+  setBounds = (change: object) => Object.assign(this.bounds, change)
+  showInactive = () => (this.isVisible = true)
+  flash(): void {}
+  destroy(): void {
+    if (this.isDestroyed) return
+    this.isDestroyed = true
+    this.emit('closed')
+  }
+}
+
+const windows: FakeWindow[] = []
+
+vi.mock('../tell-main-page.ts', () => ({ showListeningMainWindow: vi.fn() }))
+vi.mock('#native/shell/screens.ts', () => {
+  const display = { id: 'only', workArea: { x: 0, y: 0, width: 1440, height: 900 } }
+  return { screens: { displays: [display], nearest: () => display, cursor: async () => ({ x: 0, y: 0 }), on() {}, off() {} } }
+})
+vi.mock('../auxiliary/auxiliary-window.ts', async (original) => ({
+  ...(await original<object>()),
+  createAuxiliaryWindow: () => windows[windows.push(new FakeWindow()) - 1],
+  loadAuxiliaryWindow: async (window: FakeWindow, _kind: string, fragment?: string) => {
+    if (fragment) window.noticeId = JSON.parse(decodeURIComponent(fragment)).id
+  }
+}))
+
+let manager: NotificationManagerImpl
+let mainWindow: FakeWindow
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  windows.length = 0
+  mainWindow = new FakeWindow()
+  manager = new NotificationManagerImpl()
+  manager.setMainWindow(mainWindow as unknown as AppWindow)
+})
+
+afterEach(() => {
+  manager.cleanup()
+  vi.useRealTimers()
+})
+
+function notify(id: string, more: Partial<NotificationRecord> = {}): void {
+  const actions: NotificationRecord['actions'] = [{ id: 'open', label: 'Open', type: 'navigate', target: '/' }]
+  manager.notify({ id, createdAt: 0, category: 'recording', priority: 1, title: id, body: '', source: 'local', actions, ...more })
+}
+
+async function shown(): Promise<(string | undefined)[]> {
+  await vi.advanceTimersByTimeAsync(300)
+  return windows.filter((window) => window.isVisible && !window.isDestroyed).map(({ noticeId }) => noticeId)
+}
+
+function click(from: FakeWindow, notificationId: string): void {
+  pageChannels.post({ page: from.page as unknown as Page }, IPC_CHANNELS.NOTIFICATION_WINDOW_ACTION, [{ notificationId, actionId: 'open' }])
+}
+
+const clicksHeard = () => mainWindow.page.send.mock.calls.filter(([channel]) => channel === IPC_CHANNELS.NOTIFICATION_CLICKED).length
+
+it('shows three at a time, and gives the place of a crashed one to the most urgent that waits', async () => {
+  for (const id of ['a', 'b', 'c', 'd']) notify(id)
+  notify('urgent', { priority: 0 })
+  expect(await shown()).toEqual(['a', 'b', 'c'])
+  const top = windows[0]!.bounds.y
+  expect(windows[1]!.bounds.y).toBe(top + windows[0]!.bounds.height + 8)
+  windows[0]!.destroy()
+  expect(await shown()).toEqual(['b', 'c', 'urgent'])
+  expect(windows[1]!.bounds.y).toBe(top)
+})
+
+it.each(['dismissAll', 'cleanup'] as const)('opens no waiting notice after %s', async (end) => {
+  for (const id of ['a', 'b', 'c', 'd']) notify(id)
+  await shown()
+  manager[end]()
+  expect(await shown()).toEqual([])
+  expect(windows).toHaveLength(3)
+})
+
+it('drops a repeat about one meeting, but not a notice with a key of its own', async () => {
+  notify('warning', { entityId: 'meeting' })
+  notify('repeat', { entityId: 'meeting' })
+  notify('interrupted', { entityId: 'meeting', dedupKey: 'interrupted' })
+  expect(await shown()).toEqual(['warning', 'interrupted'])
+})
+
+it('lets only the most urgent through a flood', async () => {
+  for (let count = 0; count < 8; count++) notify(`quiet-${count}`, { priority: 3 })
+  notify('ninth')
+  notify('urgent', { priority: 0 })
+  expect(await shown()).toEqual(['urgent'])
+})
+
+it('hears a click only from the window of its notice, and holds it until the main page listens', async () => {
+  let listen = (): void => {}
+  vi.mocked(showListeningMainWindow).mockReturnValue(new Promise((resolve) => (listen = resolve)))
+  notify('a')
+  notify('b')
+  await shown()
+  click(windows[1]!, 'a')
+  click(mainWindow, 'a')
+  click(windows[0]!, 'a')
+  await shown()
+  expect(clicksHeard()).toBe(0)
+  listen()
+  await shown()
+  expect(clicksHeard()).toBe(1)
+})

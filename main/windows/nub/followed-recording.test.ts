@@ -1,0 +1,30 @@
+import { EventEmitter } from 'node:events'
+import { expect, it } from 'vitest'
+import type { RecordingServiceEvents } from '../../recording/recording-broadcaster.ts'
+import { FollowedRecording } from './followed-recording.ts'
+
+function follow() {
+  const service = new EventEmitter()
+  const recording = new FollowedRecording(service as EventEmitter<RecordingServiceEvents>)
+  return { service, recording, start: (meetingId: string) => service.emit('recording:started', { windowId: 'w', startedAt: 1, meetingId }) }
+}
+
+it('keeps a video that was told before the start, and its picture for the transcript alone', () => {
+  const { recording, start } = follow()
+  recording.updateVideo({ meetingId: 'm', status: 'recording', previewDataUrl: 'data:image/jpeg;base64,AA' })
+  start('m')
+  expect(recording.snapshot?.video).toEqual({ meetingId: 'm', status: 'recording' })
+  expect(recording.previewState?.video?.previewDataUrl).toBe('data:image/jpeg;base64,AA')
+})
+
+it('carries neither trouble nor video into the next recording', () => {
+  const { service, recording, start } = follow()
+  service.emit('recording:speaker-unavailable')
+  start('first')
+  recording.updateVideo({ meetingId: 'first', status: 'ready' })
+  expect(recording.snapshot?.status).toBe('speaker-unavailable')
+  service.emit('recording:ended')
+  start('second')
+  expect(recording.snapshot?.status).toBe('recording')
+  expect(recording.video).toBeUndefined()
+})
