@@ -54,8 +54,8 @@ export class NubWindow extends EventEmitter<NubWindowEvents> {
       .on(IPC_CHANNELS.RECORDING_NUB_DRAG_END, () => this.#handleDragEnd())
     // A drag ends with a snap anyway.
     const followDisplays = (): void => {
-if (!this.#drag) this.docking.followDisplays()
-}
+      if (!this.#drag) this.docking.followDisplays()
+    }
     screens.on('changed', followDisplays)
     this.window.once('closed', () => {
       listeners.teardown()

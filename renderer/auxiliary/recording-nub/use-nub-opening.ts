@@ -51,8 +51,8 @@ export function useNubOpening({ mode, settling, dockExpanded }: NubSnapshot, isP
   useEffect(() => () => clearTimeout(closeTimer.current), [])
 
   const noteMovement = ({ target }: PointerEvent): void => {
-if (isPointerInside.current && !contains(target)) notePointer(false)
-}
+    if (isPointerInside.current && !contains(target)) notePointer(false)
+  }
   useWindowEvents({
     pointermove: noteMovement,
     pointerover: noteMovement,
