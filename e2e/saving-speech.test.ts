@@ -97,6 +97,12 @@ it('saves every sentence once and in order, whatever breaks meanwhile', { timeou
 
   await press('Resume')
   await openHomePage(page)
+  // The stream cannot be reopened: the user is told, and goes on in the same meeting.
+  backend.gateway.misbehave({ now: { kind: 'drop' }, refuseSessions: 3 })
+  await page.getByRole('button', { name: 'View meeting' }).click()
+
+  await press('Resume')
+  await openHomePage(page)
   await sayInTrouble('Thank you for your time.', 'fail', async () => {
     await page.getByRole('button', { name: 'Open account menu' }).click()
     await page.getByRole('menuitem', { name: 'Log out' }).click()
@@ -105,7 +111,7 @@ it('saves every sentence once and in order, whatever breaks meanwhile', { timeou
 
   expect(given().length).toBeGreaterThanOrEqual(8)
   expect(saved().map(({ text }) => text)).toEqual(given())
-  expect(sessions().map(({ status }) => status)).toEqual(['COMPLETED', 'COMPLETED', 'COMPLETED'])
+  expect(sessions().map(({ status }) => status)).toEqual(['COMPLETED', 'COMPLETED', 'COMPLETED', 'COMPLETED'])
   for (const session of sessions()) {
     const numbers = saved().flatMap(({ id, seq }) => (id.startsWith(session.id) ? [seq] : []))
     expect(numbers).toEqual(numbers.map((_, index) => index + 1))
