@@ -1,8 +1,10 @@
 import { CircleAlert, LoaderCircle, VolumeX } from 'lucide-react'
+import { useEffect, useRef } from 'react'
 import type { NubRecordingStatus } from '#shared/windows/recording-nub.ts'
 
 const BAR_LENGTHS = [4, 9, 14, 9, 4]
 const BAR_DELAY_MS = 90
+const FRAME_MS = 180
 
 /** How the recording stands. */
 export function RecordingNubIndicator({ status }: { status: NubRecordingStatus }) {
@@ -15,8 +17,17 @@ export function RecordingNubIndicator({ status }: { status: NubRecordingStatus }
 
 /** It shows that the recording is live, not how loud it is. */
 function LiveWaveform() {
+  const waveform = useRef<HTMLSpanElement>(null)
+  useEffect(() => {
+    const timer = setInterval(() => {
+      if (!document.documentElement.hasAttribute('data-in-sight') || matchMedia('(prefers-reduced-motion: reduce)').matches) return
+      for (const bar of waveform.current?.getAnimations({ subtree: true }) ?? []) bar.currentTime = Number(bar.currentTime) + FRAME_MS
+    }, FRAME_MS)
+    return () => clearInterval(timer)
+  }, [])
   return (
     <span
+      ref={waveform}
       role="img"
       aria-label="Recording live"
       className="nub-waveform flex h-5 flex-col items-center justify-center gap-0.5 text-success"
