@@ -1,3 +1,4 @@
+/* oxlint-disable vitest/valid-expect -- the second argument names the cuts of the round that failed */
 import { expect, test } from 'vitest'
 import { getToolName, isToolPart } from '#packages/chat-core/index.ts'
 import type { Assistant } from './assistant-turn.ts'
@@ -45,8 +46,8 @@ test.each(ways)('a long answer that is cut (%s) arrives whole and once, and its 
 
   for (let round = 0; round < ROUNDS; round++) {
     const page = openChat(backend)
-    const cut = async (action: () => Promise<void>) => {
-      const cuts = cutsFor(round, troubles, random)
+    const cut = async (action: () => Promise<void>, count = 2) => {
+      const cuts = cutsFor(round, troubles, random).slice(0, count)
       backend.chatRooms.misbehave({ cuts })
       // Slowly, the reply is still running when the page comes back; at full speed it has ended by then.
       backend.chatRooms.chunkDelayMs = round % 2
@@ -65,7 +66,8 @@ test.each(ways)('a long answer that is cut (%s) arrives whole and once, and its 
       page.transport.dispose()
       await reopened.load()
     }
-    cuts = await cut(() => reopened.approve('call'))
+    // A page gives up at its fourth resync within a minute.
+    cuts = await cut(() => reopened.approve('call'), reopened === page && name === 'resync' ? 1 : 2)
     expect(reopened.chat.error, cuts).toBeUndefined()
     expect(lines(reopened.chat), cuts).toEqual(['user: Change it', `assistant: ${words('before')}${words('after')}`])
     const calls = reopened.chat.messages.flatMap(({ parts }) => parts.filter(isToolPart))

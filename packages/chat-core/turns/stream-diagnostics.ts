@@ -70,7 +70,10 @@ export class StreamDiagnostics {
 
   #noteProgress(chunk: unknown): void {
     const kind = progressChunkKind(chunk)
-    if (!kind || !isChunk(chunk)) return void this.#gapNonRenderChunks++
+    if (!kind || !isChunk(chunk)) {
+      this.#gapNonRenderChunks++
+      return
+    }
     if (this.#gapMs() >= STALL_THRESHOLD_MS) this.#logStallSpan('close', 'content')
     this.#openGap = null
     this.#lastProgress = { at: Date.now(), kind }
