@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest'
+import { lines, openChat, say, startChatBackend, until } from './test-support/chat-page.ts'
+
+const ANSWER = Array.from({ length: 150 }, (_, index) => `word${index} `).join('')
+
+async function startSlowBackend() {
+  const backend = await startChatBackend()
+  backend.chatRooms.assistant = () => say(ANSWER)
+  backend.chatRooms.chunkDelayMs = 10
+  return backend
+}
+
+test('a stop ends the run in the room, and the next question is answered', async () => {
+  const backend = await startSlowBackend()
+  const page = openChat(backend)
+  const asked = page.ask('First')
+  await until(() => lines(page.chat)[1]?.includes('word1 '))
+  await page.stop()
+  await asked
+  await until(async () => (await page.transport.getWebSocketStreamStatus(page.chatId())) === 'not_streaming')
+
+  backend.chatRooms.chunkDelayMs = 0
+  await page.ask('Second')
+  await page.load()
+  const [, stopped, ...rest] = lines(page.chat)
+  expect(stopped).toContain('word1 ')
+  expect(stopped).not.toContain('word149')
+  expect(rest).toEqual(['user: Second', `assistant: ${ANSWER}`])
+})
+
+test('a stop while the chat is being created keeps the question from the room', async () => {
+  const backend = await startSlowBackend()
+  const page = openChat(backend, { onChatCreated: () => void page.stop() })
+  await page.ask('Never mind')
+  expect(page.chat.status).toBe('ready')
+  expect(backend.records.of('chat_message').all()).toEqual([])
+})
+
+test('a rejoined chat gets its answer although the reply ended before it dialled', async () => {
+  const backend = await startSlowBackend()
+  const first = openChat(backend)
+  const asked = first.ask('Tell me')
+  await until(() => lines(first.chat)[1])
+  const second = openChat(backend, { chatId: first.chatId() })
+  expect(await second.load()).toBe(true)
+  await asked
+  await second.chat.resumeStream()
+  expect(lines(second.chat)).toEqual(['user: Tell me', `assistant: ${ANSWER}`])
+})
+
+test.each(['resync', 'expire'] as const)('a room that meets every dial with "%s" ends the turn with an error', async (always) => {
+  const backend = await startSlowBackend()
+  backend.chatRooms.misbehave({ always })
+  const page = openChat(backend)
+  await page.ask('Anybody there?')
+  expect(page.chat.status).toBe('error')
+})
