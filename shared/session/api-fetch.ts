@@ -5,6 +5,8 @@ export interface ApiFetchRequest {
   method?: string
   headers: Record<string, string>
   body?: string
+  /** A longer reply is not read to its end, and is answered with the status 413. */
+  maxBytes?: number
 }
 
 /** The backend's reply, or the refusal or failure in the form of one. */

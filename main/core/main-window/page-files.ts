@@ -8,6 +8,8 @@ import { buildSettings } from '../build-settings.ts'
 const SCHEME = 'kiroa'
 /** The pages of one origin share their zoom and their storage, so the small ones have their own. */
 const AUXILIARY_SCHEME = 'kiroa-auxiliary'
+/** The page in whose place a page that the assistant has written is shown. */
+const CANVAS_FRAME = 'app/canvas-frame.html'
 
 const CONTENT_TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -23,7 +25,7 @@ const CONTENT_TYPES: Record<string, string> = {
   '.wasm': 'application/wasm'
 }
 
-/** A page runs only the app's own scripts. It may talk to the backend and show what the backend links to, in frames only what it has made itself. */
+/** A page runs only the app's own scripts. It may talk to the backend and show what the backend links to, in frames only the canvas, which so cannot move to another site. */
 const PAGE_POLICY = [
   "default-src 'self'",
   "script-src 'self'",
@@ -33,11 +35,27 @@ const PAGE_POLICY = [
   "media-src 'self' https: http://localhost:* http://127.0.0.1:* data: blob:",
   "connect-src 'self' https: wss: http://localhost:* ws://localhost:* http://127.0.0.1:* ws://127.0.0.1:* data: blob:",
   "worker-src 'self' blob:",
-  'frame-src blob:',
+  `frame-src ${schemes.pageAddress(`${SCHEME}://${CANVAS_FRAME}`)}`,
   "object-src 'none'",
   "base-uri 'none'",
   "form-action 'none'"
 ].join('; ')
+
+/** A generated page runs its own scripts. It loads only its font and the web app's files, as any other address could carry data out. */
+function canvasPolicy(): string {
+  const { webappUrl } = buildSettings
+  return [
+    'sandbox allow-scripts',
+    `default-src data: blob: ${webappUrl}`,
+    `script-src 'unsafe-inline' 'unsafe-eval' ${webappUrl}`,
+    `style-src 'unsafe-inline' ${webappUrl} https://fonts.googleapis.com`,
+    'font-src data: https://fonts.gstatic.com',
+    'connect-src data: blob:',
+    "frame-src 'none'",
+    "object-src 'none'",
+    "form-action 'none'"
+  ].join('; ')
+}
 
 /** Answers the pages' requests for the app's own files, which all lie in one folder, once the services are there for the pages to call. */
 export function servePageFiles(folder: string, services: Promise<unknown>): void {
@@ -50,7 +68,8 @@ export function servePageFiles(folder: string, services: Promise<unknown>): void
       const type = CONTENT_TYPES[extname(path)] ?? 'application/octet-stream'
       const headers = { 'content-type': type, 'cache-control': 'no-cache' }
       if (!path.endsWith('.html')) return new Response(await readFile(path), { headers })
-      return new Response(withSettings(await readFile(path, 'utf8')), { headers: { ...headers, 'content-security-policy': PAGE_POLICY } })
+      const policy = path === join(folder, CANVAS_FRAME) ? canvasPolicy() : PAGE_POLICY
+      return new Response(withSettings(await readFile(path, 'utf8')), { headers: { ...headers, 'content-security-policy': policy } })
     } catch {
       return new Response(null, { status: 404 })
     }

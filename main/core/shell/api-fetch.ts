@@ -39,7 +39,7 @@ export async function apiFetch(request: ApiFetchRequest): Promise<ApiFetchRespon
   }
 }
 
-async function send({ url, method, headers, body }: ApiFetchRequest, session: AuthSession): Promise<ApiFetchResponse> {
+async function send({ url, method, headers, body, maxBytes }: ApiFetchRequest, session: AuthSession): Promise<ApiFetchResponse> {
   const hasBody = body && method !== 'GET' && method !== 'HEAD'
   const reply = await instrumentedFetch(url, {
     category: 'api',
@@ -47,9 +47,21 @@ async function send({ url, method, headers, body }: ApiFetchRequest, session: Au
     headers: withIdentity(headers, session),
     ...(hasBody && { body })
   })
-  const text = await reply.text()
+  const text = maxBytes === undefined ? await reply.text() : await readUpTo(reply, maxBytes)
   if (reply.status === 401) expireSession(session.token)
+  if (text === undefined) return refusal(413, 'Content Too Large', 'reply_too_large')
   return { ok: reply.ok, status: reply.status, statusText: reply.statusText, headers: Object.fromEntries(reply.headers), body: text }
+}
+
+async function readUpTo({ body }: Response, maxBytes: number): Promise<string | undefined> {
+  const chunks: Uint8Array[] = []
+  let size = 0
+  for await (const chunk of (body ?? []) as AsyncIterable<Uint8Array>) {
+    size += chunk.length
+    if (size > maxBytes) return undefined
+    chunks.push(chunk)
+  }
+  return new TextDecoder().decode(Buffer.concat(chunks))
 }
 
 function withIdentity(pageHeaders: Record<string, string>, { token, userId, orgId, userEmail }: AuthSession): Headers {

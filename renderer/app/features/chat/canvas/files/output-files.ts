@@ -1,12 +1,5 @@
 import { API_BASE_URL } from '#packages/openapi-client/index.ts'
 
-/** Followed by the chat's id and the folder's path. @public */
-export const ARTIFACTS_LIST_QUERY_KEY_ROOT = 'artifacts-list'
-/** Followed by the chat's id and the file's path. @public */
-export const ARTIFACT_CONTENT_QUERY_KEY_ROOT = 'artifact-content'
-/** How long a file is kept after it was last shown. @public */
-export const ARTIFACT_CONTENT_GC_MS = 5 * 60_000
-
 const TEXT_RENDER_EXTENSIONS = new Set(
   `txt md mdx markdown csv tsv json html htm xml yaml yml js mjs cjs ts tsx jsx py rb go rs java kt swift c cpp h hpp cs php
   sh bash zsh sql toml ini conf log css scss gitignore`.split(/\s+/)
@@ -33,4 +26,12 @@ export function buildFsReadUrl(scope: string, path: string): string {
   const segments = [scope, ...path.replace(/^\//, '').split('/')]
   if (segments.some((segment) => segment === '.' || segment === '..')) throw new Error('Failed to load file')
   return `${API_BASE_URL}/api/v2/fs/output/${segments.map(encodeURIComponent).join('/')}`
+}
+
+export function joinPath(folder: string, name: string): string {
+  return `${folder.replace(/\/$/, '')}/${name}`
+}
+
+export function parentPath(folder: string): string {
+  return folder.replace(/\/$/, '').replace(/\/?[^/]*$/, '') || '/'
 }

@@ -5,12 +5,12 @@ const TAILWIND_SCRIPT_HOST = 'cdn.tailwindcss.com'
 const PROVIDED_CHART_MAJOR = 4
 
 /** A script element with its attributes and its body. Without an end tag it is the start tag alone. */
-export const SCRIPT_ELEMENT = /<script\b((?:[^>"']|"[^"]*"|'[^']*')*?)(?:\/>|>([\s\S]*?)<\/script\s*>|>)/gi
+const SCRIPT_ELEMENT = /<script\b((?:[^>"']|"[^"]*"|'[^']*')*?)(?:\/>|>([\s\S]*?)<\/script\s*>|>)/gi
 
 const SRC_LIKE_ATTR = /(?:^|[\s/])(?:xlink:href|href|src)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]*))/gi
 
-/** The character references that could hide an address. @public */
-export const NAMED_ENTITIES: ReadonlyMap<string, string> = new Map(
+/** The character references that could hide an address. */
+const NAMED_ENTITIES: ReadonlyMap<string, string> = new Map(
   Object.entries({ tab: '\t', newline: '\n', colon: ':', sol: '/', amp: '&', quot: '"', apos: "'", lt: '<', gt: '>' })
 )
 
@@ -40,4 +40,36 @@ function matchChartJs({ pathname }: URL): { major: number | undefined } | undefi
   if (!match) return undefined
   const digits = /\d+/.exec(match[1] ?? '')
   return { major: digits ? Number(digits[0]) : undefined }
+}
+
+export interface RemovedScript {
+  url: string
+  host: string
+  disposition: ScriptDisposition
+}
+
+/** Takes out the scripts that would be loaded from outside, and tells which they were. */
+export function rewriteArtifactExternalScripts(page: string): { html: string; removed: RemovedScript[] } {
+  const removed: RemovedScript[] = []
+  const html = page.replace(SCRIPT_ELEMENT, (element, attributes: string) => {
+    const external = srcLikeAttributeValues(attributes).map(decodeAttributeValue).filter(isExternalSrc)
+    for (const value of external) {
+      const url = parseUrl(value)
+      removed.push({ url: url?.href ?? value, host: url?.hostname ?? '', disposition: url ? classify(url) : 'unsupported' })
+    }
+    return external.length > 0 ? '' : element
+  })
+  return { html, removed }
+}
+
+/** An address as the browser would read it. */
+function decodeAttributeValue(value: string): string {
+  return value
+    .replace(/&(?:#x([\da-f]+)|#(\d+)|([a-z][a-z\d]*));?/gi, (reference, hex?: string, decimal?: string, name?: string) => {
+      if (name) return NAMED_ENTITIES.get(name.toLowerCase()) ?? reference
+      const codePoint = hex ? parseInt(hex, 16) : Number(decimal)
+      return codePoint <= 0x10ffff ? String.fromCodePoint(codePoint) : reference
+    })
+    .replace(/[\t\n\r]/g, '')
+    .replace(/^[^!-\uffff]+|[^!-\uffff]+$/g, '')
 }

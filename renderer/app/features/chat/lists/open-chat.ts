@@ -1,0 +1,18 @@
+import { toast } from '#packages/ui/index.ts'
+import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts'
+import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
+import type { DockScope } from '../../chat-state/dock-store.ts'
+
+export function openListedChat(chatId: string, title: string | null | undefined, meetingId?: string): void {
+  afterOpening(useChatInstanceStore.getState().openChatInInstance(chatId, title || undefined, { meetingId }))
+}
+
+export function startNewChat(scope: DockScope): void {
+  const { startNewMeetingChat, createInstance } = useChatInstanceStore.getState()
+  afterOpening(scope.kind === 'meeting' ? startNewMeetingChat(scope.meetingId) : createInstance() !== null)
+}
+
+function afterOpening(hasOpened: boolean): void {
+  useAskKiroaPanelStore.getState().setHistoryOpen(false)
+  if (!hasOpened) toast({ title: 'Too many active chats', description: 'Close or finish a running chat before opening another.' })
+}
