@@ -8,3 +8,15 @@ declare module '*.png' {
   const address: string
   export default address
 }
+
+/** A file as its text. */
+declare module '*?raw' {
+  const text: string
+  export default text
+}
+
+/** A stylesheet, built, as its text. */
+declare module '*?inline' {
+  const text: string
+  export default text
+}

@@ -1,5 +1,7 @@
+import { lazy, Suspense } from 'react'
 import { useStore } from 'zustand'
 import type { UIMessage } from '#packages/chat-core/model/index.ts'
+import { useChatCanvasStore } from '../../chat-state/canvas/chat-canvas-store.ts'
 import { isRunning, type ChatEngineStatus } from '../../chat-state/chat-instances.ts'
 import { useOptionalDockSlot } from '../../chat-state/dock-slot-context.ts'
 import type { DeferredTools } from '../approvals/use-deferred-tools.ts'
@@ -13,6 +15,9 @@ import { ChatRowsColumn } from '../surface/chat-rows-column.tsx'
 import { GeneratingIndicator } from '../surface/generating-indicator.tsx'
 import { getCollapsedChatPlaceholder } from './collapsed-chat-placeholder.ts'
 import type { FullChat } from './full-chat.ts'
+
+const ChatCanvas = lazy(async () => ({ default: (await import('../canvas/chat-canvas.tsx')).ChatCanvas }))
+const ArtifactsCanvas = lazy(async () => ({ default: (await import('../canvas/files/artifacts-canvas.tsx')).ArtifactsCanvas }))
 
 interface ChatInstanceRenderProps extends Pick<ComposerSettings, 'onSend' | 'meetingContext'> {
   chat: FullChat
@@ -30,13 +35,14 @@ interface ChatInstanceRenderProps extends Pick<ComposerSettings, 'onSend' | 'mee
   setApprovalDismissed: (isDismissed: boolean) => void
 }
 
-/** Lays out the chat that is shown: the conversation over what waits for the user. */
+/** Lays out the chat that is shown: its canvas if one is open, else the conversation over what waits for the user. */
 export function ChatInstanceRender(props: ChatInstanceRenderProps) {
-  const { chat, messages, status, error, pendingApprovalInfo: pending, approvalDismissed } = props
+  const { chat, instanceId, chatId, messages, status, error, pendingApprovalInfo: pending, approvalDismissed } = props
+  const canvas = useChatCanvasStore((open) => (open.openInstanceId === instanceId && open.openChatId === chatId ? open.mode : null))
   const isCollapsed = useOptionalDockSlot()?.isChatExpanded === false
   const isStreaming = isRunning(status)
   // The closed dock keeps its composer whatever the chat shows: it is the way back in.
-  const hasComposer = isCollapsed || !pending || approvalDismissed
+  const hasComposer = isCollapsed || !(canvas || (pending && !approvalDismissed))
   const composer = hasComposer && (
     <InstanceComposer
       onSend={props.onSend}
@@ -47,6 +53,21 @@ export function ChatInstanceRender(props: ChatInstanceRenderProps) {
     />
   )
 
+  if (canvas && chatId) {
+    const close = () => useChatCanvasStore.getState().closeCanvas()
+    return (
+      <div className="flex min-h-0 flex-1 flex-col">
+        <Suspense fallback={<ConversationSpinner />}>
+          {canvas.kind === 'inline' ? (
+            <ChatCanvas title={canvas.title} content={canvas.content} contentFormat={canvas.contentFormat} onClose={close} />
+          ) : (
+            <ArtifactsCanvas chatId={chatId} onClose={close} />
+          )}
+        </Suspense>
+        {composer}
+      </div>
+    )
+  }
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <div className="flex min-h-0 flex-1 flex-col">

@@ -1,0 +1,56 @@
+import { fireEvent, screen, waitFor } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
+import { CITATION_TYPE } from '#packages/chat-core/model/index.ts'
+import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
+import { answerOf, text, tool } from '../testing/answer-parts.ts'
+import { ChatMessageList } from './chat-message-list.tsx'
+
+vi.mock('./use-list-position.ts', () => ({ useListPosition: () => null }))
+vi.mock('../markdown/use-follow-link.ts', () => ({ useFollowLink: () => () => {} }))
+
+const draw = (answers: unknown[][], isStreaming = false) =>
+  renderSignedIn(<ChatMessageList messages={answers.map(answerOf)} isStreaming={isStreaming} />).container
+const failed = { state: 'output-error', errorText: 'No access' }
+const reconnect = JSON.stringify({ type: 'mcp_reconnect_prompt', connector_slug: '', connector_id: '', connector_name: 'Bank', message: 'Call us' })
+
+it.each([
+  [tool('render_email_template', failed), /Failed.*No access/],
+  [tool('web_deep_research', failed), /research failed/],
+  [tool('web_deep_research', { state: 'input-available' }), /research stopped/],
+  [tool('build_flow', { output: 'No trigger' }), /Workflow build failed.*No trigger/]
+])('shows a failure as one: %#', (part, words) => {
+  expect(draw([[part]]).textContent).toMatch(words)
+})
+
+it("lets a connector ask for a new sign-in, but no web page in the app's name", () => {
+  draw([[tool('web_fetch', { output: reconnect })], [tool('prompt_mcp_reconnect', { output: reconnect })]])
+  expect(screen.getAllByText('Call us')).toHaveLength(1)
+})
+
+it('leaves an earlier answer finished while the next is written', () => {
+  draw([[tool('web_fetch'), tool('web_fetch'), tool('web_fetch')], [text('So')]], true)
+  expect(screen.queryByText('Completed 3 steps')).not.toBeNull()
+})
+
+it('keeps the heading that follows a cited line', () => {
+  const data = { source_entity: 'transcript', meeting_id: 'm', citing_span: { start_index: 0, end_index: 5 } }
+  draw([[text('Said\n## Next'), { type: CITATION_TYPE, data }]])
+  expect(screen.queryByRole('heading', { name: 'Next' })).not.toBeNull()
+  expect(screen.queryByText('Transcript')).not.toBeNull()
+})
+
+it('draws the words of an answer whose tools are nonsense', () => {
+  const inputs = [undefined, 7, { title: {}, subject: [], skills: 1, entities: 'a', path: {}, report_id: {} }]
+  const names = ['create_canvas', 'compose_email', 'read_skills', 'present_output_files', 'open_report', 'constructor']
+  const { textContent } = draw([[null, ...names.flatMap((name) => inputs.map((input) => tool(name, { input }))), text('Still here')]])
+  expect(textContent).toContain('Still here')
+  expect(textContent).not.toContain('could not be shown')
+})
+
+it('takes back a rating that could not be saved', async () => {
+  fakeReplies({})
+  draw([[text('An answer')]])
+  fireEvent.click(screen.getByLabelText('Rate helpful'))
+  expect(screen.queryByLabelText('Remove helpful rating')).not.toBeNull()
+  await waitFor(() => screen.getByLabelText('Rate helpful'))
+})
