@@ -66,7 +66,9 @@ it('keeps a hostile answer in its place, while a recording goes on', async () =>
   const meetingId = planMeeting(backend, 'Kestrel: prices')
   await openMeeting(page, meetingId)
   await button('Start recording').click()
-  await eventually(() => page.evaluate(async () => (await window.desktopBridge.recording.getDiagnostics()).audioCapture?.systemAudio.flowing))
+  await eventually(() =>
+    page.evaluate(async () => (await window.desktopBridge.recording.getDiagnostics()).audioCapture?.systemAudio.flowing)
+  )
   await openHomePage(page)
 
   const restless = `<body><a href="${foreign}/clicked">Read on</a><img src="${foreign}/img"><link rel="stylesheet" href="${foreign}/css">
@@ -84,7 +86,10 @@ it('keeps a hostile answer in its place, while a recording goes on', async () =>
   backend.chatRooms.assistant = function* (turn) {
     turn.writeFile('/exports/huge.log', 'x'.repeat(200_000_000))
     turn.writeFile('/exports/deals.tsv', 'Deal\tValue\nTidewell\t12,000\nOakrow\t8,500')
-    yield* reply.say(`[A link](${foreign}/link) ![A picture](${foreign}/picture)`, `<img src="${foreign}/raw" onerror="location='${foreign}'"><script>location='${foreign}'</script>`)
+    yield* reply.say(
+      `[A link](${foreign}/link) ![A picture](${foreign}/picture)`,
+      `<img src="${foreign}/raw" onerror="location='${foreign}'"><script>location='${foreign}'</script>`
+    )
     yield* reply.step('create_canvas', { title: 'Restless', content: restless }, 'ok')
     yield* reply.step('create_canvas', { title: 'Leaving', content: `<body><script>location = '${foreign}/self'</script>` }, 'ok')
     yield* reply.step('create_canvas', { title: 'Chart', content: chartPage('Deals', 'USD', [{ label: 'Pilot', value: 3 }]) }, 'ok')
@@ -120,7 +125,11 @@ it('keeps a hostile answer in its place, while a recording goes on', async () =>
   await page.getByRole('link', { name: 'A link' }).click()
   await eventually(() => opened().includes(`${foreign}/link`))
 
-  expect({ opened: opened(), foreignRequests, address: page.url() }).toEqual({ opened: [`${foreign}/clicked`, `${foreign}/link`], foreignRequests: [], address })
+  expect({ opened: opened(), foreignRequests, address: page.url() }).toEqual({
+    opened: [`${foreign}/clicked`, `${foreign}/link`],
+    foreignRequests: [],
+    address
+  })
   await sound.say('We would like to see the price for twenty people.', 'speakers', 'kal16')
   await eventually(() => transcriptOf(backend.records, meetingId).some(({ text }) => text.includes('people')))
 }, 120_000)
@@ -167,4 +176,3 @@ it('finds, renames, pins and deletes chats', async () => {
   await history.locator('mark').first().click()
   await button(/^Chart/).waitFor()
 }, 90_000)
-

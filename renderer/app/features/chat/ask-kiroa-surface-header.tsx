@@ -14,7 +14,9 @@ import { startNewChat } from './lists/open-chat.ts'
 import { FastMeetingQAChatScopeLabel } from './quick-questions/fast-meeting-qa-chat-scope-label.tsx'
 
 const ChatHistoryPanel = lazy(async () => ({ default: (await import('./history/chat-history-panel.tsx')).ChatHistoryPanel }))
-const ScopedRecentChatsMenu = lazy(async () => ({ default: (await import('./history/scoped-recent-chats-menu.tsx')).ScopedRecentChatsMenu }))
+const ScopedRecentChatsMenu = lazy(async () => ({
+  default: (await import('./history/scoped-recent-chats-menu.tsx')).ScopedRecentChatsMenu
+}))
 
 /** The header over the chat, with its history. On the full page its controls stand in the window's top bar. */
 export function AskKiroaSurfaceHeader({ mode, scope }: { mode: 'fullPage' | 'overlay'; scope: DockScope }) {

@@ -31,7 +31,13 @@ export function ChatNavSection({ onNavigate }: { onNavigate?: (() => void) | und
   }
   return (
     <section aria-label="Chat navigation" {...DOCK_KEEP_OPEN_PROPS} className="flex min-h-0 flex-col gap-px">
-      <button type="button" aria-label="Open Chat" data-active={false} className={cn(SIDEBAR_ROW, 'h-8 shrink-0 font-medium')} onClick={openLatest}>
+      <button
+        type="button"
+        aria-label="Open Chat"
+        data-active={false}
+        className={cn(SIDEBAR_ROW, 'h-8 shrink-0 font-medium')}
+        onClick={openLatest}
+      >
         <MessageCircle aria-hidden />
         Chat
       </button>

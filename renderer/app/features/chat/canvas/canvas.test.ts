@@ -46,14 +46,18 @@ it.each([
 })
 
 it('takes out a script whose address is disguised, and names its host once', async () => {
-  const page = await prepareCanvasArtifactHtml('<header>$&</header><script src=" ht&#9;tps&colon;//a.test/x"></script><script src=//a.test/y>')
+  const page = await prepareCanvasArtifactHtml(
+    '<header>$&</header><script src=" ht&#9;tps&colon;//a.test/x"></script><script src=//a.test/y>'
+  )
   expect(page).toMatch(/^<div data-kiroa-blocked-runtime.*host \(a\.test\), so.*<header>\$&<\/header>$/)
 })
 
 it("rewrites an older page's tokens, but not those that it defines itself", async () => {
   const plain = '<p style="color: hsl(var(--mine))">'
   expect(await prepareCanvasArtifactHtml(plain)).toBe(plain)
-  const page = await prepareCanvasArtifactHtml('<style>a{--ring: 1 2% 3%;b:hsl(var(--primary) / 0.5) HSL( var(--card) ) hsl(var(--ring))}</style>')
+  const page = await prepareCanvasArtifactHtml(
+    '<style>a{--ring: 1 2% 3%;b:hsl(var(--primary) / 0.5) HSL( var(--card) ) hsl(var(--ring))}</style>'
+  )
   expect(page).toContain('b:color-mix(in srgb, var(--primary) 50%, transparent) var(--card) hsl(var(--ring))}')
   expect(page).toMatch(/^<html><head><script>/)
 })

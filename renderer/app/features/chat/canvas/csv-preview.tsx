@@ -12,11 +12,21 @@ export function CsvPreview({ text, separator }: { text: string; separator?: stri
       <div className="min-h-0 flex-1 overflow-auto select-text">
         <table className="w-full text-left text-table-cell **:[td,th]:px-4 **:[td,th]:py-1.5">
           <thead className="sticky top-0 bg-tertiary">
-            <tr>{header.map((cell, column) => <th key={column} className="font-medium whitespace-nowrap">{cell}</th>)}</tr>
+            <tr>
+              {header.map((cell, column) => (
+                <th key={column} className="font-medium whitespace-nowrap">
+                  {cell}
+                </th>
+              ))}
+            </tr>
           </thead>
           <tbody>
             {body.map((row, line) => (
-              <tr key={line} className="even:bg-secondary">{row.map((cell, column) => <td key={column}>{cell}</td>)}</tr>
+              <tr key={line} className="even:bg-secondary">
+                {row.map((cell, column) => (
+                  <td key={column}>{cell}</td>
+                ))}
+              </tr>
             ))}
           </tbody>
         </table>

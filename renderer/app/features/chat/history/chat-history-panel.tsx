@@ -30,10 +30,21 @@ export function ChatHistoryPanel() {
           onChange={({ target }) => search.setQuery(target.value)}
           onKeyDown={(event) => event.key === 'Escape' && !isComposing(event) && clearSearch()}
         />
-        {search.query && <IconButton icon={X} variant="ghost" size="sm" aria-label="Clear search" className="absolute top-4 right-4" onClick={clearSearch} />}
+        {search.query && (
+          <IconButton
+            icon={X}
+            variant="ghost"
+            size="sm"
+            aria-label="Clear search"
+            className="absolute top-4 right-4"
+            onClick={clearSearch}
+          />
+        )}
       </div>
       <TabsList variant="underlined" className="shrink-0 px-4">
-        <TabsTrigger variant="underlined" value="chats">Chats</TabsTrigger>
+        <TabsTrigger variant="underlined" value="chats">
+          Chats
+        </TabsTrigger>
       </TabsList>
       <TabsContent value="chats" className="mt-0 flex min-h-0 flex-1 flex-col overflow-y-auto px-2 pb-2">
         {search.isSearchActive ? <SearchResults search={search} onSelect={select} /> : <ChatsByDate />}
@@ -51,7 +62,11 @@ function ChatsByDate() {
     <>
       <ChatHistoryGroup groupName="Pinned" chats={newestFirst(pinned)} />
       {GROUP_ORDER.map((group) => (
-        <ChatHistoryGroup key={group} groupName={group} chats={unpinned.filter((chat) => inferDateGroup(getChatTimestamp(chat)) === group)} />
+        <ChatHistoryGroup
+          key={group}
+          groupName={group}
+          chats={unpinned.filter((chat) => inferDateGroup(getChatTimestamp(chat)) === group)}
+        />
       ))}
       <ChatHistoryLoadMore list={list} />
     </>
@@ -63,7 +78,9 @@ function ChatHistoryGroup({ groupName, chats }: { groupName: string; chats: Chat
   return (
     <section aria-label={groupName}>
       <div className="sticky top-0 z-1 -mx-2 [container-type:scroll-state]">
-        <h3 className="bg-overlay px-4 pt-2.5 pb-1.5 text-caption font-medium text-secondary [@container_scroll-state(stuck:top)]:shadow-xs">{groupName}</h3>
+        <h3 className="bg-overlay px-4 pt-2.5 pb-1.5 text-caption font-medium text-secondary [@container_scroll-state(stuck:top)]:shadow-xs">
+          {groupName}
+        </h3>
       </div>
       <ChatRows chats={chats} formatDate={formatChatDateForGroup} onSelect={select} />
     </section>

@@ -18,9 +18,17 @@ export function SearchResults({ search, onSelect }: { search: ReturnType<typeof 
   return (
     <>
       {results.map(({ id, title, timestamp, message }) => (
-        <button key={id} type="button" data-active={id === activeChatId} className={cn(SIDEBAR_ROW, 'mt-1 shrink-0 flex-col items-stretch gap-0.5 py-1.5 text-left')} onClick={() => onSelect(id, title)}>
+        <button
+          key={id}
+          type="button"
+          data-active={id === activeChatId}
+          className={cn(SIDEBAR_ROW, 'mt-1 shrink-0 flex-col items-stretch gap-0.5 py-1.5 text-left')}
+          onClick={() => onSelect(id, title)}
+        >
           <span className="flex items-center justify-between gap-2">
-            <span className="truncate"><HighlightedText text={title || 'Untitled chat'} query={query} /></span>
+            <span className="truncate">
+              <HighlightedText text={title || 'Untitled chat'} query={query} />
+            </span>
             <span className="text-caption text-secondary">{formatRelativeDate(timestamp ?? '')}</span>
           </span>
           {message && (
@@ -37,6 +45,12 @@ export function SearchResults({ search, onSelect }: { search: ReturnType<typeof 
 
 function HighlightedText({ text, query }: { text: string; query: string }) {
   return highlightParts(text, query).map((part, place) =>
-    part.isMatch ? <mark key={place} className="bg-transparent font-medium text-primary">{part.text}</mark> : part.text
+    part.isMatch ? (
+      <mark key={place} className="bg-transparent font-medium text-primary">
+        {part.text}
+      </mark>
+    ) : (
+      part.text
+    )
   )
 }

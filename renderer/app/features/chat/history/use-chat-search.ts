@@ -38,5 +38,13 @@ export function useChatSearch() {
   }, [asked, isAsking, isError, results.size])
 
   const isSearchActive = typed !== ''
-  return { query, setQuery, results: [...results.values()], isSearchActive, isSearching: isSearchActive && (isAsking || asked !== typed), isError, refetch }
+  return {
+    query,
+    setQuery,
+    results: [...results.values()],
+    isSearchActive,
+    isSearching: isSearchActive && (isAsking || asked !== typed),
+    isError,
+    refetch
+  }
 }

@@ -9,7 +9,9 @@ export function getChatTimestamp({ last_messaged_at, updated_at, created_at }: C
 }
 
 export function newestFirst(chats: Chat[]): Chat[] {
-  return chats.toSorted((one, other) => Number(getChatTimestamp(one) < getChatTimestamp(other)) - Number(getChatTimestamp(one) > getChatTimestamp(other)))
+  return chats.toSorted(
+    (one, other) => Number(getChatTimestamp(one) < getChatTimestamp(other)) - Number(getChatTimestamp(one) > getChatTimestamp(other))
+  )
 }
 
 /** An age in few letters: 5m, 2d, 3mo. */

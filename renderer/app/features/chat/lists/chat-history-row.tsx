@@ -1,6 +1,17 @@
 import { Ellipsis, Pencil, Pin, PinOff, Trash2 } from 'lucide-react'
 import { memo, useRef, useState } from 'react'
-import { Badge, cn, DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger, IconButton, Input, isComposing, toast } from '#packages/ui/index.ts'
+import {
+  Badge,
+  cn,
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+  IconButton,
+  Input,
+  isComposing,
+  toast
+} from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { SIDEBAR_ROW } from '../../../base/navigation/sidebar-row.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
@@ -44,7 +55,12 @@ export const ChatHistoryRow = memo(function ChatHistoryRow({ chatId, title, date
   if (isEditing) return <TitleField title={shownTitle} className={height} onEnd={endEditing} />
   return (
     <div data-active={isActive} className={cn(SIDEBAR_ROW, height, 'group/chat shrink-0 gap-1.5 has-focus-visible:border-focus')}>
-      <button type="button" aria-label={`Open chat: ${shownTitle}`} className="h-full min-w-0 flex-1 truncate text-left outline-none" onClick={() => onSelect(chatId, title)}>
+      <button
+        type="button"
+        aria-label={`Open chat: ${shownTitle}`}
+        className="h-full min-w-0 flex-1 truncate text-left outline-none"
+        onClick={() => onSelect(chatId, title)}
+      >
         {shownTitle}
       </button>
       {isStarred && <Pin role="img" aria-label="Pinned" className="size-3!" />}
@@ -61,7 +77,9 @@ function ChatActions({ chatId, isStarred, onRename }: { chatId: string; isStarre
   const isOnBackend = !findFastMeetingQAChatThread(chatId)
   const wantsRename = useRef(false)
   const remove = () =>
-    deleteChat(chatId).catch(() => toast({ variant: 'destructive', title: "Couldn't delete chat", description: 'Something went wrong. Please try again.' }))
+    deleteChat(chatId).catch(() =>
+      toast({ variant: 'destructive', title: "Couldn't delete chat", description: 'Something went wrong. Please try again.' })
+    )
   // The field comes once the menu has let go of the focus, whose loss would end the editing.
   const afterClosing = (event: Event) => {
     event.preventDefault()
@@ -70,7 +88,13 @@ function ChatActions({ chatId, isStarred, onRename }: { chatId: string; isStarre
   return (
     <DropdownMenu modal={false}>
       <DropdownMenuTrigger asChild>
-        <IconButton icon={Ellipsis} variant="ghost" size="xs" aria-label="Chat actions" className="-mr-1 not-group-focus-within/chat:not-group-hover/chat:not-aria-expanded:sr-only" />
+        <IconButton
+          icon={Ellipsis}
+          variant="ghost"
+          size="xs"
+          aria-label="Chat actions"
+          className="-mr-1 not-group-focus-within/chat:not-group-hover/chat:not-aria-expanded:sr-only"
+        />
       </DropdownMenuTrigger>
       <DropdownMenuContent align="end" onCloseAutoFocus={afterClosing}>
         {isOnBackend && (

@@ -9,6 +9,13 @@ interface ChatRowsProps extends Pick<ChatHistoryRowProps, 'onSelect' | 'density'
 
 export function ChatRows({ chats, formatDate = formatRelativeDate, ...row }: ChatRowsProps) {
   return chats.map((chat) => (
-    <ChatHistoryRow key={chat.id} {...row} chatId={chat.id} title={chat.title} isStarred={!!chat.starred} dateText={formatDate(getChatTimestamp(chat))} />
+    <ChatHistoryRow
+      key={chat.id}
+      {...row}
+      chatId={chat.id}
+      title={chat.title}
+      isStarred={!!chat.starred}
+      dateText={formatDate(getChatTimestamp(chat))}
+    />
   ))
 }

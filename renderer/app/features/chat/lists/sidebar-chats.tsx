@@ -19,7 +19,13 @@ export function SidebarChats({ onSelect }: Pick<ChatHistoryRowProps, 'onSelect'>
         {isExpanded && <ChatHistoryLoadMore list={list} />}
       </div>
       {(isExpanded || list.hasNextPage || unpinned.length > COLLAPSED_CHAT_COUNT) && (
-        <Button variant="ghost" size="sm" aria-expanded={isExpanded} className="self-start px-2 font-normal text-secondary" onClick={() => setIsExpanded(!isExpanded)}>
+        <Button
+          variant="ghost"
+          size="sm"
+          aria-expanded={isExpanded}
+          className="self-start px-2 font-normal text-secondary"
+          onClick={() => setIsExpanded(!isExpanded)}
+        >
           {isExpanded ? 'Show less' : 'Show more'}
         </Button>
       )}

@@ -11,7 +11,13 @@ vi.mock('../markdown/use-follow-link.ts', () => ({ useFollowLink: () => () => {}
 const draw = (answers: unknown[][], isStreaming = false) =>
   renderSignedIn(<ChatMessageList messages={answers.map(answerOf)} isStreaming={isStreaming} />).container
 const failed = { state: 'output-error', errorText: 'No access' }
-const reconnect = JSON.stringify({ type: 'mcp_reconnect_prompt', connector_slug: '', connector_id: '', connector_name: 'Bank', message: 'Call us' })
+const reconnect = JSON.stringify({
+  type: 'mcp_reconnect_prompt',
+  connector_slug: '',
+  connector_id: '',
+  connector_name: 'Bank',
+  message: 'Call us'
+})
 
 it.each([
   [tool('render_email_template', failed), /Failed.*No access/],

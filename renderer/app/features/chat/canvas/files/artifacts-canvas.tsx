@@ -35,10 +35,20 @@ export function ArtifactsCanvas({ chatId, onClose }: { chatId: string; onClose: 
   const look = { variant: 'ghost', size: 'md' } as const
   const header = (
     <>
-      {file && <IconButton {...look} icon={ArrowLeft} tooltip="Back to file list" className="-ml-2" onClick={() => setSelectedFilePath(null)} />}
-      {!file && folder.length > 1 && <IconButton {...look} icon={ArrowUp} tooltip="Go up" className="-ml-2" onClick={() => setCurrentPath(parentPath(folder))} />}
+      {file && (
+        <IconButton {...look} icon={ArrowLeft} tooltip="Back to file list" className="-ml-2" onClick={() => setSelectedFilePath(null)} />
+      )}
+      {!file && folder.length > 1 && (
+        <IconButton {...look} icon={ArrowUp} tooltip="Go up" className="-ml-2" onClick={() => setCurrentPath(parentPath(folder))} />
+      )}
       {file ? <h2 className="flex-1 truncate">{fileBasename(file)}</h2> : <PathBreadcrumb path={folder} onNavigate={setCurrentPath} />}
-      <IconButton {...look} icon={RefreshCw} tooltip="Refresh" className={cn(isFetching && '*:animate-spin')} onClick={() => detach(refreshArtifacts(chatId), 'refresh the files')} />
+      <IconButton
+        {...look}
+        icon={RefreshCw}
+        tooltip="Refresh"
+        className={cn(isFetching && '*:animate-spin')}
+        onClick={() => detach(refreshArtifacts(chatId), 'refresh the files')}
+      />
     </>
   )
   const body = () => {
@@ -47,7 +57,11 @@ export function ArtifactsCanvas({ chatId, onClose }: { chatId: string; onClose: 
     if (!data) return <ConversationSpinner />
     return <FileList entries={data.entries} currentPath={folder} onEnterFolder={setCurrentPath} onOpenFile={setSelectedFilePath} />
   }
-  return <CanvasPanel header={header} onClose={onClose}>{body()}</CanvasPanel>
+  return (
+    <CanvasPanel header={header} onClose={onClose}>
+      {body()}
+    </CanvasPanel>
+  )
 }
 
 function PathBreadcrumb({ path, onNavigate }: { path: string; onNavigate: (path: string) => void }) {
@@ -57,7 +71,11 @@ function PathBreadcrumb({ path, onNavigate }: { path: string; onNavigate: (path:
       {['Artifacts', ...segments].map((name, depth) => (
         <Fragment key={depth}>
           {depth > 0 && <ChevronRight aria-hidden className="size-3 shrink-0 text-secondary" />}
-          <button type="button" className="truncate text-secondary last:text-primary hover:text-primary" onClick={() => onNavigate(`/${segments.slice(0, depth).join('/')}`)}>
+          <button
+            type="button"
+            className="truncate text-secondary last:text-primary hover:text-primary"
+            onClick={() => onNavigate(`/${segments.slice(0, depth).join('/')}`)}
+          >
             {name}
           </button>
         </Fragment>

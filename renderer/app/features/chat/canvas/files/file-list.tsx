@@ -26,7 +26,13 @@ export function FileList({ entries, currentPath, onEnterFolder, onOpenFile }: Fi
         const Icon = is_directory ? Folder : iconForFile(name)
         const open = is_directory ? onEnterFolder : onOpenFile
         return (
-          <button key={name} type="button" data-active={false} className={cn(SIDEBAR_ROW, 'h-8 w-full')} onClick={() => open(joinPath(currentPath, name))}>
+          <button
+            key={name}
+            type="button"
+            data-active={false}
+            className={cn(SIDEBAR_ROW, 'h-8 w-full')}
+            onClick={() => open(joinPath(currentPath, name))}
+          >
             <Icon aria-hidden />
             <span className="truncate">{name}</span>
           </button>

@@ -30,6 +30,10 @@ export function FilePreview({ chatId, path }: { chatId: string; path: string }) 
     case 'mdx':
       return <MarkdownPreview text={data.text} />
     default:
-      return <pre className="min-h-0 flex-1 overflow-y-auto p-4 font-mono text-caption wrap-anywhere whitespace-pre-wrap select-text">{data.text}</pre>
+      return (
+        <pre className="min-h-0 flex-1 overflow-y-auto p-4 font-mono text-caption wrap-anywhere whitespace-pre-wrap select-text">
+          {data.text}
+        </pre>
+      )
   }
 }

@@ -71,7 +71,11 @@ function BouncingDots() {
   return (
     <div role="status" aria-label="Loading" className="absolute inset-0 flex items-center justify-center gap-1">
       {[0, 0.16, 0.32].map((delay) => (
-        <span key={delay} style={{ animationDelay: `${delay}s` }} className="size-1.5 rounded-full bg-(--text-secondary) motion-safe:animate-bounce" />
+        <span
+          key={delay}
+          style={{ animationDelay: `${delay}s` }}
+          className="size-1.5 rounded-full bg-(--text-secondary) motion-safe:animate-bounce"
+        />
       ))}
     </div>
   )

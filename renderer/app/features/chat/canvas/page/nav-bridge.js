@@ -6,7 +6,8 @@ document.addEventListener(
     if (typeof href !== 'string' || /^javascript:/i.test(href)) return
     event.preventDefault()
     if (href === '' || href === '#') return
-    if (!href.startsWith('#')) return parent.postMessage({ type: 'kiroa:navigate', url: href }, { targetOrigin: '*', includeUserActivation: true })
+    if (!href.startsWith('#'))
+      return parent.postMessage({ type: 'kiroa:navigate', url: href }, { targetOrigin: '*', includeUserActivation: true })
     try {
       const target = document.getElementById(href.slice(1)) ?? document.querySelector(href)
       target?.scrollIntoView()
