@@ -27,8 +27,8 @@ export function useDockChat({ mode, scope, widgetKind }: DockPlace): () => void 
 
   useChatOfPage(scope, isFullPageRoute)
   useChatOfRecording(scope, isExpanded)
-  useChatKeys(mode, scope)
   const focusComposerOnOpen = useComposerFocus(isExpanded, composerNode)
+  useChatKeys(mode, scope, focusComposerOnOpen)
   useEffect(() => setChatExpanded(isExpanded), [isExpanded, setChatExpanded])
   useEffect(() => {
     setComposerShortcut(isFullPageRoute ? null : resolveComposerShortcut(widgetKind))
@@ -79,14 +79,15 @@ function useChatOfRecording(scope: DockScope, isExpanded: boolean): void {
 }
 
 /** Command+. or Control+. opens and closes the chat, and Escape closes it. */
-function useChatKeys(mode: DockPresentationMode, scope: DockScope): void {
+function useChatKeys(mode: DockPresentationMode, scope: DockScope, focusComposerOnOpen: () => void): void {
   useEffect(() => {
     const close = () => useDockStore.getState().setMode(scope, 'none')
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.key === '.' && (event.metaKey || event.ctrlKey)) {
         event.preventDefault()
-        if (isDockChatExpanded(mode)) close()
-        else openDockChat(scope, 'shortcut')
+        if (isDockChatExpanded(mode)) return close()
+        focusComposerOnOpen()
+        openDockChat(scope, 'shortcut')
       } else if (event.key === 'Escape' && mode === 'chat' && !event.defaultPrevented && !useAskKiroaPanelStore.getState().isHistoryOpen) {
         // Or the same key would also leave the meeting's page.
         event.preventDefault()
@@ -95,7 +96,7 @@ function useChatKeys(mode: DockPresentationMode, scope: DockScope): void {
     }
     addEventListener('keydown', onKeyDown)
     return () => removeEventListener('keydown', onKeyDown)
-  }, [mode, scope])
+  }, [mode, scope, focusComposerOnOpen])
 }
 
 /** Answers with what asks for the focus. The composer's text area may come, or become usable, only after the chat has opened. */
