@@ -27,7 +27,7 @@ const STOPWATCH = `[new Promise((resolve) => addEventListener('pointerdown', ({ 
   requestAnimationFrame(look)
 }, { once: true, capture: true }))]`
 
-async function timeNewNote(page: Page): Promise<number> {
+async function timeNewNote(page: Page): Promise<{ time: number; lostKeys: number }> {
   const button = page.getByRole('button', { name: 'New note' })
   await button.hover()
   const stopwatch = await page.evaluateHandle<[Promise<number>]>(STOPWATCH)
@@ -35,11 +35,13 @@ async function timeNewNote(page: Page): Promise<number> {
   const timing = stopwatch.evaluate(([time]) => time).finally(() => (hasStopped = true))
   await page.mouse.down()
   await page.mouse.up()
+  let typedKeys = 0
   for (const end = Date.now() + PATIENCE_MS; !hasStopped; await wait(KEY_PAUSE_MS)) {
     await page.keyboard.press('x')
+    typedKeys++
     if (Date.now() > end) throw new Error('No key reached the new note.')
   }
-  return await timing
+  return { time: await timing, lostKeys: typedKeys - (await page.locator('.ProseMirror').innerText()).trim().length }
 }
 
 function median(times: number[]): number {
@@ -48,6 +50,7 @@ function median(times: number[]): number {
 
 const sound = await VirtualSound.start()
 const times = { first: [] as number[], later: [] as number[] }
+let lostKeys = 0
 for (let start = 0; start < STARTS; start++) {
   const backend = await startBackend()
   const app = new RunningApp({
@@ -59,7 +62,9 @@ for (let start = 0; start < STARTS; start++) {
     await openHomePage(page)
     await wait(LOOKING_MS)
     backend.latency.ms = LATENCY_MS
-    times[note === 0 ? 'first' : 'later'].push(await timeNewNote(page))
+    const typing = await timeNewNote(page)
+    times[note === 0 ? 'first' : 'later'].push(typing.time)
+    lostKeys += typing.lostKeys
     backend.latency.ms = 0
     // The next note would have to wait for the end of this one's recording.
     await page.getByRole('button', { name: 'Stop', exact: true }).click()
@@ -73,3 +78,4 @@ await sound.stop()
 
 console.log(`"New note" to the first key on the screen, the first time: ${median(times.first).toFixed()} ms (aim: 400)`)
 console.log(`"New note" to the first key on the screen, later: ${median(times.later).toFixed()} ms (aim: 100)`)
+console.log(`Keys lost in ${STARTS * (1 + LATER_NOTES)} notes: ${lostKeys} (aim: 0)`)

@@ -123,3 +123,51 @@ it('prepares a meeting from the last one with the customer, and shows that on th
   await page.waitForURL(/#\/notes\//)
   expect(await sourceOfFirstReference()).toContain('Northmoor Clinics: quarterly review')
 })
+
+it('ends in a summary by itself when the call is over', { timeout: 90_000 }, async () => {
+  await open('/events')
+  const leaveCall = await sound.runApp('zoom', 'records', 'microphone')
+  await button('New note').click()
+  await button('Stop').waitFor()
+  const { id } = records.of('meeting').find((meeting) => page.url().includes(meeting.id))!
+  await sound.say(PROMISE, 'room')
+  await eventually(() => transcriptOf(records, id).length > 0)
+
+  await app.says('meeting apps capturing: zoom')
+  leaveCall()
+  await app.says('triggering auto-stop')
+  await note().getByRole('heading').first().waitFor()
+  expect((await sourceOfFirstReference()).split('\n')[0]).toSatisfy((quoted: string) => reads(quoted, PROMISE))
+  expect(records.of('local_session').find(({ status }) => status === 'RECORDING')).toBeUndefined()
+})
+
+it('leads back to a note that was left before its meeting came, and takes it off the device with the meeting', async () => {
+  const words = 'Left in a hurry'
+  const unsynced = page.getByRole('button', { name: words })
+  await open('/events')
+  backend.latency.ms = 2_000
+  await button('New note').click()
+  await page.locator('.ProseMirror:focus').waitFor()
+  await page.keyboard.type(words)
+  await button('Back to home').click()
+  backend.latency.ms = 0
+  const { meeting_id } = await eventually(() => records.of('local_session').find(({ status }) => status === 'RECORDING'))
+
+  await open('/settings')
+  await page.getByRole('heading', { name: 'Upcoming' }).waitFor({ state: 'detached' })
+  await open('/events')
+  await unsynced.click()
+  await vi.waitFor(() => expect(notesOf(meeting_id)).toBe(words), { timeout: 15_000 })
+
+  const draftId = await eventually(() => /draft=([\w-]+)/.exec(page.url())?.[1])
+  const load = `({ orgId, userId }) => desktopBridge.noteDraft.load({ orgId, ownerId: userId, draftId: '${draftId}' })`
+  const stored = () => page.evaluate(`desktopBridge.auth.getSession().then(${load})`)
+  expect(await stored()).not.toBeNull()
+  await button('Stop').waitFor()
+  await button('More meeting actions').click()
+  await page.getByRole('menuitem', { name: 'Delete meeting' }).click()
+  await button('Stop and delete').click()
+  await page.getByRole('heading', { name: 'Upcoming' }).waitFor()
+  await expect.poll(stored).toBeNull()
+  expect(app.log).not.toContain(' ERROR ')
+})

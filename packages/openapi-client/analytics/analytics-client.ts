@@ -2,8 +2,10 @@ import type { PostHog } from 'posthog-js'
 
 type Use = (client: PostHog) => void
 
+const LONGEST_WAIT_MS = 1_000
+
 let client: PostHog | undefined
-/** What wants to reach a client that is still to come, the oldest first. */
+/** What has still to reach the client, the oldest first; no list once it is known that none will come. */
 let waiting: Use[] | undefined = []
 
 /** The page's one client of the product-analytics service. It is loaded after the first page shows, and not at all in a build without analytics. */
@@ -13,14 +15,25 @@ export function getAnalyticsClient(): PostHog | undefined {
 
 /** Runs with the client now or once it is there, always in the order of the calls. */
 export function withAnalyticsClient(use: Use): void {
-  if (client) use(client)
-  else waiting?.push(use)
+  waiting?.push(use)
+  serveWaiting()
+}
+
+/** The same once the page has nothing else to do: an event takes the client several milliseconds, and mostly follows a press. */
+export function withAnalyticsClientWhenIdle(use: Use): void {
+  if (waiting?.push(use) !== 1 || !client) return
+  requestIdleCallback(serveWaiting, { timeout: LONGEST_WAIT_MS })
+  // Before the client sends its last batch.
+  window.addEventListener('pagehide', serveWaiting, { capture: true })
 }
 
 /** Hands over the client; none means that there will be none. */
 export function setAnalyticsClient(loaded: PostHog | undefined): void {
   client = loaded
-  const uses = waiting ?? []
-  waiting = undefined
-  if (loaded) for (const use of uses) use(loaded)
+  waiting = loaded && (waiting ?? [])
+  serveWaiting()
+}
+
+function serveWaiting(): void {
+  while (client && waiting?.length) waiting.shift()?.(client)
 }

@@ -1,14 +1,16 @@
 // @vitest-environment happy-dom
 import type { PostHog } from 'posthog-js'
-import { afterEach, expect, it, vi } from 'vitest'
-import { setAnalyticsClient } from './analytics-client.ts'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { setAnalyticsClient, withAnalyticsClient } from './analytics-client.ts'
 import { reportEvent, setAnalyticsRouteResolver } from './report-event.ts'
 
 const capture = vi.fn()
 const get_session_id = vi.fn<() => string>()
 const client = { capture, get_session_id } as unknown as PostHog
 
+beforeEach(() => void vi.stubGlobal('requestIdleCallback', (run: () => void) => run()))
 afterEach(() => {
+  vi.unstubAllGlobals()
   vi.resetAllMocks()
   vi.useRealTimers()
   delete window.__kiroaAnalyticsSink
@@ -53,6 +55,18 @@ it('names the event and says where it happened', () => {
     expect.objectContaining({ path: 'pattern of /', session_id: 'unknown' }),
     expect.anything()
   )
+})
+
+it('waits for an idle moment, but not beyond a change of user or the page’s end', () => {
+  vi.stubGlobal('requestIdleCallback', vi.fn())
+  setAnalyticsClient(client)
+  reportEvent('user', 'signed_out')
+  expect(capture).not.toHaveBeenCalled()
+  withAnalyticsClient(() => expect(capture).toHaveBeenCalledOnce())
+
+  reportEvent('route', 'viewed')
+  window.dispatchEvent(new Event('pagehide'))
+  expect(capture).toHaveBeenCalledTimes(2)
 })
 
 it('never fails, and gives a sink everything', () => {

@@ -1,4 +1,4 @@
-import { getAnalyticsClient, withAnalyticsClient } from './analytics-client.ts'
+import { getAnalyticsClient, withAnalyticsClientWhenIdle } from './analytics-client.ts'
 import { getAnalyticsContext } from './analytics-context.ts'
 
 export type EventProperties = Record<string, unknown>
@@ -29,7 +29,7 @@ export function reportEvent(object: string, action: string, props?: EventPropert
   const sink = window.__kiroaAnalyticsSink
   if (sink) return attempt(() => sink.capture(name, withContext()))
   const timestamp = new Date()
-  withAnalyticsClient((client) => attempt(() => client.capture(name, withContext(), { timestamp })))
+  withAnalyticsClientWhenIdle((client) => attempt(() => client.capture(name, withContext(), { timestamp })))
 }
 
 /** The page's routes stand in the hash, where a query and a fragment may follow them. */

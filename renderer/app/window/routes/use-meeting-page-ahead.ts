@@ -1,6 +1,7 @@
 import { useRouter } from '@tanstack/react-router'
 import { useEffect } from 'react'
 import { detach } from '../../base/error-reporting/detach.ts'
+import { loadOpenDraft } from '../../features/notes/drafts/load-open-draft.ts'
 
 /** The first page comes first. */
 const HEAD_START_MS = 500
@@ -10,7 +11,7 @@ export function useMeetingPageAhead(isSignedIn: boolean): void {
   const router = useRouter()
   useEffect(() => {
     if (!isSignedIn) return
-    const load = async () => await router.loadRouteChunk(router.routesById['/_authenticated/meetings/$meetingId'])
+    const load = () => Promise.all([router.loadRouteChunk(router.routesById['/_authenticated/meetings/$meetingId']), loadOpenDraft()])
     const timer = setTimeout(() => detach(load(), 'load the meeting page ahead'), HEAD_START_MS)
     return () => clearTimeout(timer)
   }, [router, isSignedIn])

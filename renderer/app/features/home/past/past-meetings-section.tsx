@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { translate } from '#packages/i18n/index.ts'
-import { apiClient } from '#packages/openapi-client/index.ts'
 import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
+import { useActiveMeetingsFromLocalSessions } from '../../meeting-records/use-active-meetings-from-local-sessions.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
 import { RECORDED_MEETING_FILTERS } from '../lists/recorded-meetings.ts'
 import { SectionHeading } from '../lists/section-heading.tsx'
@@ -30,7 +30,7 @@ export function PastMeetingsSection({ mountedAt }: { mountedAt: number }) {
 
 /** The meetings whose recording on a device was never ended, but for the one that is being recorded here. */
 function useUnfinishedMeetings(): MeetingEntry[] {
-  const { data } = apiClient.MeetingService.useGetActiveMeetingsFromLocalSessions({})
+  const { meetings } = useActiveMeetingsFromLocalSessions()
   const recordedId = useRecordingStore(({ meetingId }) => meetingId)
-  return useMemo(() => data?.list_data.filter((meeting) => meeting.data.id !== recordedId) ?? [], [data, recordedId])
+  return useMemo(() => meetings.filter(({ data }) => data.id !== recordedId), [meetings, recordedId])
 }

@@ -1,12 +1,12 @@
 import { CloudOff, FileText } from 'lucide-react'
 import { translate } from '#packages/i18n/index.ts'
 import { meetingRouteIdForLocalDraft } from '../../notes/drafts/draft-route.ts'
-import { useDraftsWithoutMeeting } from '../../notes/drafts/use-drafts-without-meeting.ts'
+import { useUnsyncedDrafts } from '../../notes/drafts/use-unsynced-drafts.ts'
 import { PastRow, PastRowGroup } from './past-row.tsx'
 
-/** The notes that never got a meeting. No other road leads back to them. */
+/** The notes that only this device has. No other road may lead back to them. */
 export function UnsyncedDrafts({ onOpen }: { onOpen(routeId: string): void }) {
-  const drafts = useDraftsWithoutMeeting()
+  const drafts = useUnsyncedDrafts()
   if (drafts.length === 0) return null
   return (
     <PastRowGroup heading={translate('desktop:home.drafts.title', 'Not synced yet')}>

@@ -20,6 +20,7 @@ import {
   Skeleton
 } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
+import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
 import { meetingsOfPages, useInfinitePastMeetings } from '../../meeting-records/use-infinite-meetings.ts'
 import { RECORDED_MEETING_FILTERS } from '../lists/recorded-meetings.ts'
 
@@ -125,7 +126,7 @@ function useSettled(text: string): string {
 }
 
 function MeetingItem({ meeting, onSelect }: { meeting: Meeting; onSelect(): void }) {
-  const title = meeting.title || translate('desktop:meetings.untitled', 'Untitled meeting')
+  const title = titleOrFallback(meeting.title || null)
   const start = dayjs(meeting.started_at ?? meeting.starts_at ?? null)
   return (
     <CommandItem value={`${title} ${meeting.description ?? ''} ${meeting.id}`} onSelect={onSelect}>

@@ -2,6 +2,7 @@ import { CircleHelp, Link, Video } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { Button, IconButton, Input, PopoverContent, Tooltip, TooltipContent, TooltipTrigger } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
+import { isValidUrl } from '../../../base/navigation/web-address.ts'
 import { safeUrlHost, trackAdhocBotUrlSubmitted } from '../../recording/analytics/bot-events.ts'
 import { useCreateAdhocMeeting } from '../../recording/starting/use-create-adhoc-meeting.ts'
 
@@ -74,6 +75,3 @@ export function RecordPopoverContent({ open, isDisabled, onSubmitted }: RecordPo
   )
 }
 
-function isValidUrl(text: string): boolean {
-  return URL.canParse(text) && ['http:', 'https:'].includes(new URL(text).protocol)
-}

@@ -1,11 +1,11 @@
 import { useNavigate } from '@tanstack/react-router'
 import { useEffect } from 'react'
-import { translate } from '#packages/i18n/index.ts'
 import type { CalendarEvent } from '#packages/openapi-client/operations/index.ts'
 import type { MenuBarCalendarEvent } from '#shared/windows/menu-bar-snapshot.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useOnlineStatus } from '../../../base/network/use-online-status.ts'
 import { usePermissionsStatus } from '../../../base/permissions/use-permissions-status.ts'
+import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
 import { useCreateAdhocMeeting } from '../../recording/starting/use-create-adhoc-meeting.ts'
 import { eventItemsOf, startOfEvent } from '../upcoming/display-items.ts'
 import { useMyCalendarEvents } from '../upcoming/use-my-calendar-events.ts'
@@ -55,7 +55,7 @@ function useTrayRequests(): void {
 function toMenuBarEvent(event: CalendarEvent): MenuBarCalendarEvent {
   return {
     id: event.id,
-    title: event.title || translate('desktop:meetings.untitled', 'Untitled meeting'),
+    title: titleOrFallback(event.title || null),
     startsAt: event.starts_at,
     endsAt: event.ends_at ?? null,
     isAllDay: event.is_all_day_event ?? false,

@@ -3,7 +3,8 @@ import type { Meeting } from '#packages/openapi-client/operations/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { parseMeetingIdFromPathname } from '../../meeting-records/meeting-route-id.ts'
-import { getLoadedLocalNoteDraftMeetingIdForRoute } from '../../notes/drafts/draft-registry.ts'
+import { discardLocalNoteDraft } from '../../notes/drafts/discard-draft.ts'
+import { getLoadedLocalNoteDraftMeetingIdForRoute, getLocalDraftIdForMeeting } from '../../notes/drafts/draft-registry.ts'
 import { ConfirmationDialog } from '../confirmation-dialog.tsx'
 import { getMeetingDeleteConfirmation } from './delete-confirmation.ts'
 import type { useDeleteMeeting } from './use-delete-meeting.ts'
@@ -20,7 +21,8 @@ interface DeleteMeetingDialogProps {
 /** Asks whether to delete a meeting, deletes it, and leaves its page. After a failure it stays open for another try. */
 export function DeleteMeetingDialog({ open, meeting, hasActiveRecording, canDelete, deletion, onClose }: DeleteMeetingDialogProps) {
   const router = useRouter()
-  const { title, description } = getMeetingDeleteConfirmation(meeting, useCurrentUser().id, hasActiveRecording)
+  const { id: ownerId, organization_id: orgId } = useCurrentUser()
+  const { title, description } = getMeetingDeleteConfirmation(meeting, ownerId, hasActiveRecording)
 
   async function deleteAndLeave(): Promise<void> {
     if (!(await deletion.deleteMeeting(meeting))) return
@@ -28,6 +30,9 @@ export function DeleteMeetingDialog({ open, meeting, hasActiveRecording, canDele
     // A notice or the nub may have led to another page meanwhile.
     const shown = parseMeetingIdFromPathname(router.state.location.pathname) ?? ''
     if ((getLoadedLocalNoteDraftMeetingIdForRoute(shown) ?? shown) === meeting.id) await router.navigate({ to: '/' })
+    // Only now that no page shows it. It would stand on the home page as a note that is still to be synced.
+    const draftId = getLocalDraftIdForMeeting(orgId, ownerId, meeting.id)
+    if (draftId) await discardLocalNoteDraft({ orgId, ownerId, draftId })
   }
 
   return (

@@ -10,6 +10,7 @@ import type { DesktopSession } from '../../../base/session/desktop-session.ts'
 import { SessionProvider } from '../../../base/session/session-provider.tsx'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { wait } from '../../../base/time/wait.ts'
+import * as liveInsights from '../../live-insights/use-meeting-assist.ts'
 import { DEFAULT_SUMMARY_TEMPLATE_ID } from '../../meeting-records/summary-view.ts'
 import { evictAllLocalNoteDrafts } from '../../notes/drafts/draft-registry.ts'
 import { createLocalNoteDraft } from '../../notes/drafts/open-draft.ts'
@@ -114,6 +115,16 @@ it('goes from the notes to the quick take and on to the summary when one is aske
   await refetchAll()
   await screen.findByText('summary of a')
   expect(useSummaryGenerationStore.getState().requestedAtByMeetingId).toEqual({})
+})
+
+it('shows a new note’s summary coming also beside live insights', async () => {
+  vi.spyOn(liveInsights, 'useMeetingAssist').mockReturnValue({ status: 'ready' } as liveInsights.MeetingAssist)
+  const { history } = open(newNote())
+  await waitFor(() => expect(history.location.pathname).toBe('/meetings/made'))
+  act(() => void useSummaryGenerationStore.getState().markRequested('made'))
+  const progress = await screen.findByText('Preparing summary…')
+  expect(progress.closest('[data-state]')?.getAttribute('data-state')).toBe('active')
+  act(() => useSummaryGenerationStore.getState().clearRequested('made'))
 })
 
 it('keeps an open note through an outage, but not once the meeting is gone', async () => {

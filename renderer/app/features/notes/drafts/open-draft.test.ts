@@ -8,7 +8,7 @@ import { bindLocalDraftToMeeting, evictAllLocalNoteDrafts, getLoadedLocalNoteDra
 import { meetingRouteIdForLocalDraft } from './draft-route.ts'
 import type { LocalNoteDraft } from './local-note-draft.ts'
 import { continueInNewLocalNoteDraft, createLocalNoteDraft, getLocalNoteDraftForMeetingRoute } from './open-draft.ts'
-import { useDraftsWithoutMeeting } from './use-drafts-without-meeting.ts'
+import { useUnsyncedDrafts } from './use-unsynced-drafts.ts'
 import { useLocalNoteDraftLifecycle } from './use-local-note-draft-lifecycle.ts'
 import { useMeetingRouteDraft } from './use-meeting-route-draft.ts'
 
@@ -90,19 +90,21 @@ it('says so when those words are damaged, and opens the meeting without them', a
   expect(world.store.records.get(draftId)).toBe(damaged)
 })
 
-it('lists the notes that have words but no meeting, and one that starts over only once', async () => {
+it('lists the notes that have words that no note at the backend has, and one that starts over only once', async () => {
   await import('./draft-preview.ts')
   createLocalNoteDraft('acme', 'ann')
-  draftSaying('Has a meeting', 'meeting')
+  draftSaying('Has joined its note', 'meeting').setNoteIdentity('note', 'view')
+  draftSaying('Has only a meeting', 'other')
+  await pass(10)
   const stuck = draftSaying('Call Bob back')
   stuck.setTitle('Renewal')
   stuck.markMeetingCreateAttempted()
   const fresh = continueInNewLocalNoteDraft(stuck)
   await pass(500)
 
-  const { result } = renderHook(useDraftsWithoutMeeting, { wrapper: SignedIn })
+  const { result } = renderHook(useUnsyncedDrafts, { wrapper: SignedIn })
   await expect
     .poll(() => pass(10).then(() => result.current))
-    .toMatchObject([{ draftId: fresh.draftId, title: 'Renewal', preview: 'Call Bob back' }])
+    .toMatchObject([{ draftId: fresh.draftId, title: 'Renewal', preview: 'Call Bob back' }, { preview: 'Has only a meeting' }])
   expect(fresh.getSnapshot().meetingCreateAttempted).toBe(false)
 })

@@ -9,6 +9,7 @@ import { useRunning } from '../../../base/time/use-running.ts'
 import { withTimeout } from '../../../base/time/with-timeout.ts'
 import { meetingRouteIdForLocalDraft } from '../../notes/drafts/draft-route.ts'
 import { DEFAULT_LOCAL_NOTE_TITLE } from '../../notes/drafts/draft-title.ts'
+import { loadOpenDraft } from '../../notes/drafts/load-open-draft.ts'
 import { errorKindOf, safeUrlHost, trackAdhocBotUrlFailed, trackAdhocBotUrlSucceeded } from '../analytics/bot-events.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { tellFailure } from '../tell-failure.ts'
@@ -25,8 +26,7 @@ export function useCreateAdhocMeeting() {
 
   const openNewNote = useCallback(async () => {
     try {
-      // A draft brings the library of its document along.
-      const { createLocalNoteDraft } = await import('../../notes/drafts/open-draft.ts')
+      const { createLocalNoteDraft } = await loadOpenDraft()
       const draft = createLocalNoteDraft(orgId, userId)
       const { provisioningBlocked, provisioningError } = draft.getSnapshot()
       if (provisioningBlocked) throw new Error(provisioningError ?? '')

@@ -7,6 +7,7 @@ import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { useRememberedTab } from '../../tabs/meeting-tab-preferences.ts'
 import { getAvailableMeetingTabs, getPreferredMeetingTab } from '../../tabs/meeting-tabs.ts'
 import { useCaptureState } from '../use-capture-state.ts'
+import { useOnSummaryRequest } from '../use-on-summary-request.ts'
 
 /** The tabs of a note that began on this device, and the one that shows. */
 export function useDraftTabs(
@@ -42,6 +43,8 @@ export function useDraftTabs(
     if (isOffered || tab === 'live-insights') recordingContent.onChange(tab)
     else rememberTab(tab)
   }
+
+  useOnSummaryRequest(summary.isRequested, () => recordingContent.onChange('summary'))
 
   return { assist, tabs: isOffered ? recordingContent.tabs : ownTabs, hasSummaryTab, value, choose }
 }

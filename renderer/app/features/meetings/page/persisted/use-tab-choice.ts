@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { useEffect } from 'react'
 import { useLiveInsightsTabAnalytics } from '../../../live-insights/use-live-insights-tab-analytics.ts'
 import { useMeetingAssist } from '../../../live-insights/use-meeting-assist.ts'
 import { useRecordingContentTab } from '../../../live-insights/use-recording-content-tab.ts'
@@ -6,6 +6,7 @@ import type { MeetingTab } from '../../meeting-search.ts'
 import { useRememberedTab } from '../../tabs/meeting-tab-preferences.ts'
 import { getPreferredMeetingTab } from '../../tabs/meeting-tabs.ts'
 import { useCaptureState } from '../use-capture-state.ts'
+import { useOnSummaryRequest } from '../use-on-summary-request.ts'
 import type { MeetingContent } from './use-meeting-content.ts'
 
 /** The tab that a meeting shows. Every choice is remembered, and what is remembered is preferred, so the choice needs no state here. */
@@ -38,13 +39,7 @@ export function useTabChoice(meetingId: string, { tabs, isPending, summary }: Me
     if (tab !== 'live-insights') rememberTab(tab)
   }
 
-  // Whoever asks for the summary while the meeting is open sees it come, also when the dock did the asking.
-  const wasSummaryRequested = useRef(summary.isRequested)
-  const showSummary = useEffectEvent(() => choose('summary'))
-  useEffect(() => {
-    if (summary.isRequested && !wasSummaryRequested.current) showSummary()
-    wasSummaryRequested.current = summary.isRequested
-  }, [summary.isRequested])
+  useOnSummaryRequest(summary.isRequested, () => choose('summary'))
 
   return {
     assist,

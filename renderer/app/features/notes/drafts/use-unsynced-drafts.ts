@@ -4,22 +4,25 @@ import { DEFAULT_LOCAL_NOTE_TITLE } from './draft-title.ts'
 import { unsentDraftsQuery } from './unsent-drafts.ts'
 
 /** A note that only this device has. Its page is `meetingRouteIdForLocalDraft(draftId)`. */
-export interface DraftWithoutMeeting extends LocalNoteDraftKey {
+export interface UnsyncedDraft extends LocalNoteDraftKey {
   title: string
   /** Its first words. */
   preview: string
   createdAt: number
 }
 
-/** The user's notes that never got a meeting, newest first, offline too. Those with neither text nor title are left out. */
-export function useDraftsWithoutMeeting(): DraftWithoutMeeting[] {
+/**
+ * The user's notes that never joined a note at the backend, newest first, offline too. A meeting alone is not enough: one that came
+ * after its page was left has none of the words, and may be in no list. Those with neither text nor title are left out.
+ */
+export function useUnsyncedDrafts(): UnsyncedDraft[] {
   const queryClient = useQueryClient()
   const { data } = useQuery({
-    queryKey: ['note-drafts', 'without-meeting'],
+    queryKey: ['note-drafts', 'unsynced'],
     gcTime: 0,
-    async queryFn(): Promise<DraftWithoutMeeting[]> {
+    async queryFn(): Promise<UnsyncedDraft[]> {
       const unsent = await queryClient.fetchQuery({ ...unsentDraftsQuery, staleTime: 0 })
-      const records = unsent.filter(({ meetingId, noteId }) => !meetingId && !noteId)
+      const records = unsent.filter(({ noteId }) => !noteId)
       if (records.length === 0) return []
       const { previewOf } = await import('./draft-preview.ts')
       return records
