@@ -30,6 +30,8 @@ interface RunningBrowser {
 export interface PageTarget {
   id: string
   session: DevtoolsSession
+  /** The whole browser’s, which outlasts the page. */
+  browserSession: DevtoolsSession
   /** Closes the window without asking the page. */
   close(): void
 }
@@ -156,7 +158,12 @@ export class Browser {
     if (waitingForDebugger) session.post('Runtime.runIfWaitingForDebugger')
     if (!awaited) return
     this.#openPages.add(session)
-    awaited.resolve({ id: targetInfo.targetId, session, close: () => this.#closePage(targetInfo.targetId, session) })
+    awaited.resolve({
+      id: targetInfo.targetId,
+      session,
+      browserSession: connection.browser,
+      close: () => this.#closePage(targetInfo.targetId, session)
+    })
   }
 
   #closePage(targetId: string, session: DevtoolsSession): void {

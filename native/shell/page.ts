@@ -121,14 +121,15 @@ export class Page extends EventEmitter<PageEvents> {
   }
 
   /** Takes over the page of a newly opened browser window. */
-  async attach({ id, session, close }: PageTarget): Promise<void> {
+  async attach({ id, session, browserSession, close }: PageTarget): Promise<void> {
     this.#session = session
     this.#frameId = id
     this.#closeWindow = close
     this.#hasEmptyPageBehind = true
     this.#listen(session)
     const origin = new URL(this.#home).origin
-    for (const name of PERMISSIONS) session.post('Browser.setPermission', { permission: { name }, setting: 'granted', origin })
+    // When a session that has granted something ends, the browser takes all permissions back, from the other windows too.
+    for (const name of PERMISSIONS) browserSession.post('Browser.setPermission', { permission: { name }, setting: 'granted', origin })
     session.post('Inspector.enable')
     session.post('Runtime.enable')
     session.post('Runtime.addBinding', { name: WAY_OUT })

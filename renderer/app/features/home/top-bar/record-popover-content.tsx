@@ -74,4 +74,3 @@ export function RecordPopoverContent({ open, isDisabled, onSubmitted }: RecordPo
     </PopoverContent>
   )
 }
-
