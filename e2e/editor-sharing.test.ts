@@ -50,19 +50,22 @@ describe('a note of another schema', () => {
   const firstText = (ydoc: Doc) => (ydoc.getXmlFragment(NOTE_FRAGMENT).get(0) as XmlElement).get(0) as XmlText
   const FOREIGN_CHANGES = {
     mark: (ydoc: Doc) => firstText(ydoc).format(0, 6, { inlineThread: { id: 't1' } }),
-    node: (ydoc: Doc) => (firstText(ydoc).parent as XmlElement).push([new XmlElement('variable')])
+    node: (ydoc: Doc) => (firstText(ydoc).parent as XmlElement).push([new XmlElement('variable')]),
+    'picture within a line': (ydoc: Doc) => (firstText(ydoc).parent as XmlElement).push([new XmlElement('image')])
   }
 
   it.each([
     ['mark', 'before'],
     ['node', 'before'],
     ['mark', 'after'],
-    ['node', 'after']
+    ['node', 'after'],
+    ['picture within a line', 'before'],
+    ['picture within a line', 'after']
   ] as const)('stays whole when a foreign %s comes %s it is opened', async (kind, moment) => {
     const note = await open('# Budget approved', { note: moment === 'before' ? 'other' : 'test' })
     await note.edit(FOREIGN_CHANGES[kind])
     const stored = await note.stored()
-    expect(stored.getXmlFragment(NOTE_FRAGMENT).toJSON()).toMatch(/inlineThread|variable/)
+    expect(stored.getXmlFragment(NOTE_FRAGMENT).toJSON()).toMatch(/inlineThread|variable|image/)
 
     await note.change({ note: 'test' })
     await note.page.getByRole('alert').getByText('read-only').waitFor()

@@ -139,6 +139,10 @@ it('lets two people type into one note, and keeps what one of them types offline
   const tomasHome = signedInHome(backend, 1)
   const { page: mara } = await start(signedInHome(backend))
   const meetingId = await beginNote(mara, 'Mara:\nTomas:')
+  // The room that she makes above her text is still there when he has come.
+  await mara.keyboard.press('Control+Home')
+  await mara.keyboard.press('Enter')
+  await mara.keyboard.press('Control+End')
   await expect.poll(() => wordsAtBackend(meetingId), PATIENCE).toEqual(['Mara:', 'Tomas:'])
   let { app, page: tomas } = await start(tomasHome)
   await openNotes(tomas, meetingId)
@@ -151,6 +155,7 @@ it('lets two people type into one note, and keeps what one of them types offline
   await mara.keyboard.press('End')
   await Promise.all([mara.keyboard.type(' pricing comes first', { delay: 20 }), append(tomas, 'legal needs a week')])
   await expectEverywhere('Mara: pricing comes first Tomas: legal needs a week')
+  expect(await editorOn(mara).locator('p').count()).toBe(3)
 
   // The cursor stays where it is while the cookie is renewed.
   backend.noteRooms.misbehave({ now: 4401 })

@@ -13,7 +13,8 @@ function startOfContent(doc: Node): number | undefined {
   return undefined
 }
 
-const hasCompany = (awareness: Awareness) => [...awareness.getStates()].some(([id, state]) => id !== awareness.clientID && state.user)
+/** Also somebody without a caret counts: whoever writes in a draft of the note shows none. */
+const hasCompany = (awareness: Awareness) => [...awareness.getStates().keys()].some((id) => id !== awareness.clientID)
 
 /** Removes the empty paragraphs above the first content, once, as soon as there is content. */
 export function useLeadingBlankRemoval(editor: Editor, awareness: Awareness, isEnabled: boolean): void {

@@ -1,3 +1,4 @@
+import { toast } from 'sonner'
 import { expect, it } from 'vitest'
 import { room } from '../testing/fake-notes-room.ts'
 import { handOverUnsentEdits } from '../room/open-connections.ts'
@@ -116,9 +117,10 @@ it('keeps on the device what was typed offline, until a later visit has sent it'
   expect(paragraphsOf(room.doc)).toEqual(paragraphsOf(doc))
 })
 
-it('opens a note whose unsent edits are damaged, leaves them alone, and knows that new ones are only in memory', async () => {
+it('opens a note whose unsent edits are damaged, says so, leaves them alone, and knows that new ones are only in memory', async () => {
   world.store.load.mockRejectedValue(new Error('Stored local note draft is corrupted'))
   const { session, doc } = await open()
+  expect(toast.getHistory().map(({ id }) => id)).toEqual(['damaged-draft-unsent-edits-v'])
   room.turn('unreachable')
   type(doc, 'Offline')
   await pass(200)

@@ -82,7 +82,7 @@ export class CollaborativeDocumentSession {
     this.cancelScheduledEviction()
     this.#evictionTimer = setTimeout(() => {
       if (this.#refCount > 0) return
-      if (this.hasProvider() && this.#snapshot.isRetryable && !this.#edits.isAcknowledged) return this.scheduleEviction(delayMs, onEvicted)
+      if (this.#connection?.hasEditsToSend) return this.scheduleEviction(delayMs, onEvicted)
       this.destroy()
       onEvicted()
     }, delayMs)

@@ -4,6 +4,7 @@ import { detach } from '../../../base/error-reporting/detach.ts'
 import { fromBase64, toBase64 } from '../drafts/base64.ts'
 import { desktopDraftPersistence } from '../drafts/desktop-draft-persistence.ts'
 import { SaveLoop } from '../drafts/save-loop.ts'
+import { tellOfDamagedEdits } from '../drafts/tell-of-damaged-edits.ts'
 import type { LocalEdits } from '../room/room-connection.ts'
 import type { NoteViewKey } from './note-view-key.ts'
 
@@ -54,6 +55,7 @@ export class UnsentEdits implements LocalEdits {
       return update
     } catch (error) {
       console.error('Failed to restore the unsent edits of a note:', error)
+      tellOfDamagedEdits(this.#key.draftId)
       return undefined
     }
   }

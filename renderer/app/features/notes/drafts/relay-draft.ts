@@ -8,9 +8,13 @@ import type { LocalNoteDraft } from './local-note-draft.ts'
 const FROM_DRAFT = Symbol('from the draft')
 const FROM_ROOM = Symbol('from the room')
 
+/** How to close the relay of each draft that has one. */
+const closersByDraft = new WeakMap<LocalNoteDraft, () => void>()
+
 export interface DraftRelay {
   retry(): void
-  stop(): void
+  /** Ends the relay as soon as the room has the user's words or refuses them for good. */
+  finish(): void
 }
 
 /**
@@ -19,6 +23,7 @@ export interface DraftRelay {
  */
 export function relayDraft(draft: LocalNoteDraft, noteId: string, viewId: string, sessionCookie: string): DraftRelay | undefined {
   if (!draft.setNoteIdentity(noteId, viewId)) return undefined
+  closersByDraft.get(draft)?.()
   draft.markSyncing()
 
   const doc = new Y.Doc()
@@ -38,15 +43,32 @@ export function relayDraft(draft: LocalNoteDraft, noteId: string, viewId: string
     connection.confirmEdits()
   })
   useNoteProvidersStore.getState().registerProvider(noteId, viewId, connection.provider)
+  let stopWaiting: (() => void) | undefined
+
+  function close(): void {
+    if (closersByDraft.get(draft) !== close) return
+    closersByDraft.delete(draft)
+    draft.doc.off('destroy', close)
+    stopWaiting?.()
+    unsubscribe()
+    connection.destroy()
+    doc.destroy()
+    draft.markDisconnected()
+  }
+  closersByDraft.set(draft, close)
+  draft.doc.on('destroy', close)
+
+  function closeIfDone(): void {
+    if (!connection.hasEditsToSend) close()
+  }
 
   return {
     retry: () => connection.retry(),
-    stop() {
-      unsubscribe()
+    finish() {
       useNoteProvidersStore.getState().unregisterProvider(noteId, viewId)
-      connection.destroy()
-      doc.destroy()
-      draft.markDisconnected()
+      stopWaiting = draft.subscribe(closeIfDone)
+      connection.confirmEdits()
+      closeIfDone()
     }
   }
 }

@@ -3,6 +3,8 @@ import { expect, it } from 'vitest'
 import { room } from '../testing/fake-notes-room.ts'
 import { paragraphsOf, pass, setUpNotesWorld, type } from '../testing/notes-world.ts'
 import { SignedIn } from '../testing/signed-in.tsx'
+import { handOverUnsentEdits } from '../room/open-connections.ts'
+import { evictAllLocalNoteDrafts } from './draft-registry.ts'
 import { createLocalNoteDraft } from './open-draft.ts'
 import { useDraftRelay } from './use-draft-relay.ts'
 
@@ -67,4 +69,36 @@ it.each([
   draft.setNoteIdentity(noteId, 'view')
   await relayed(draft)
   expect(room.sockets.map(({ url }) => new URL(url).pathname)).toEqual(Array(sockets).fill('/parties/notes/note-note-view-view'))
+})
+
+async function leftDuringOutage() {
+  const { draft, unmount } = await relayed()
+  room.turn('unreachable')
+  type(draft.doc, 'Last words')
+  unmount()
+  return draft
+}
+
+it('goes on after its page was left, until the last words have arrived', async () => {
+  const draft = await leftDuringOutage()
+  const isHandedOver = handOverUnsentEdits()
+  await pass(60_000)
+  expect(await isHandedOver).toBe(false)
+  room.turn('serve')
+  await pass(5000)
+  expect([paragraphsOf(room.doc), room.openSockets]).toEqual([['Last words'], []])
+  expect(world.store.records.get(draft.draftId)?.syncedAt).toBeDefined()
+})
+
+it.each([
+  ['the page is opened again', relayed, 1],
+  ['the user signs out', evictAllLocalNoteDrafts, 0],
+  ['the room denies access', () => room.turn(4403), 0]
+])('stops waiting when %s', async (_, happen, socketCount) => {
+  await happen(await leftDuringOutage())
+  await pass(20_000)
+  room.turn('silent')
+  const isHandedOver = handOverUnsentEdits()
+  await pass(5000)
+  expect([room.openSockets.length, await isHandedOver]).toEqual([socketCount, socketCount === 0])
 })

@@ -5,7 +5,10 @@ import { useNoteViewChoice } from '../room/use-note-view-choice.ts'
 import type { LocalNoteDraft } from './local-note-draft.ts'
 import { relayDraft, type DraftRelay } from './relay-draft.ts'
 
-/** Relays a draft into its meeting's note while the component is mounted, as soon as there is one. Answers a way to try again at once. */
+/**
+ * Relays a draft into its meeting's note as soon as there is one: while the component is mounted, and after that until the last words
+ * have arrived. Answers a way to try again at once.
+ */
 export function useDraftRelay(draft: LocalNoteDraft, noteId: string | null | undefined): () => void {
   const { sessionCookie, error: cookieError, refetch: refetchCookie } = useRealtimeSessionCookie(!!noteId)
   const { viewId, error: viewsError } = useNoteViewChoice(noteId, draft.getSnapshot().viewId)
@@ -24,7 +27,7 @@ export function useDraftRelay(draft: LocalNoteDraft, noteId: string | null | und
     if (!noteId || !viewId || !hasCookie) return
     relay.current = relayDraft(draft, noteId, viewId, currentCookie())
     return () => {
-      relay.current?.stop()
+      relay.current?.finish()
       relay.current = undefined
     }
   }, [draft, noteId, viewId, hasCookie])

@@ -1,11 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
-import { translate } from '#packages/i18n/index.ts'
-import { createToast } from '#packages/ui/index.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { getLocalDraftIdForMeeting, releaseLocalNoteDraft } from './draft-registry.ts'
 import type { LocalNoteDraft } from './local-note-draft.ts'
 import { getLocalNoteDraftForMeetingRoute, restoreLocalNoteDraftForCanonicalRoute } from './open-draft.ts'
+import { tellOfDamagedEdits } from './tell-of-damaged-edits.ts'
 import { unsentDraftsQuery } from './unsent-drafts.ts'
 
 export type MeetingRouteDraft =
@@ -53,14 +52,6 @@ async function restoreUnlessDamaged(orgId: string, ownerId: string, draftId: str
   const draft = await restoreLocalNoteDraftForCanonicalRoute(orgId, ownerId, draftId, meetingId)
   if (!draft?.getSnapshot().hydrationFailed) return draft
   releaseLocalNoteDraft(orgId, ownerId, draftId)
-  createToast({
-    id: `damaged-draft-${draftId}`,
-    variant: 'destructive',
-    title: translate('desktop:notes.damagedDraft.title', 'Your latest edits to this note are not saved'),
-    description: translate(
-      'desktop:notes.damagedDraft.description',
-      'Their copy on this device is damaged. You see the note as Kiroa has it.'
-    )
-  })
+  tellOfDamagedEdits(draftId)
   return null
 }

@@ -16,6 +16,8 @@ interface LocalFirstNoteEditorProps {
 /** The editor of a draft. The user writes in the draft's own document, which joins its meeting's note as soon as there is one. */
 export function LocalFirstNoteEditor({ draft, noteId, isActive = true }: LocalFirstNoteEditorProps) {
   const retrySync = useDraftRelay(draft, noteId)
+  // This editor hears of nobody else, so it tidies only a note that nobody else can be writing in.
+  const isShared = !!(noteId || draft.getSnapshot().noteId)
   return (
     <div>
       <DraftSaveAlert draft={draft} onRetrySync={noteId ? retrySync : undefined} />
@@ -26,7 +28,7 @@ export function LocalFirstNoteEditor({ draft, noteId, isActive = true }: LocalFi
             ydoc={draft.doc}
             autoFocusOnEmpty={isActive}
             hideDragHandle
-            normalizeLeadingEmptyParagraphs
+            normalizeLeadingEmptyParagraphs={!isShared}
             initializingFallback={null}
             className="min-h-[calc(100vh-11rem)] cursor-text"
           />

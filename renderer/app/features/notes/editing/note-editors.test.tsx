@@ -1,5 +1,6 @@
 import { render, screen } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
+import * as Y from 'yjs'
 import { room } from '../testing/fake-notes-room.ts'
 import { sessionsByKey } from '../documents/document-sessions.ts'
 import { createLocalNoteDraft } from '../drafts/open-draft.ts'
@@ -73,4 +74,17 @@ it('says that a draft is not saved while the disk is full, with its text still t
   screen.getByText('Retry').click()
   await pass(200)
   expect(alertText()).toBeUndefined()
+})
+
+it.each([
+  ['removes them from a draft that is only on this device', undefined, 1],
+  ['leaves them to whoever else may write in its note', 'note', 2]
+])('with blank lines above the text, %s', async (_, noteId, blockCount) => {
+  const draft = createLocalNoteDraft('acme', 'ann')
+  const blocks = draft.doc.getXmlFragment('default')
+  blocks.push([new Y.XmlElement('paragraph')])
+  type(draft.doc, 'Plan')
+  if (noteId) draft.setNoteIdentity(noteId, 'view')
+  await show(<LocalFirstNoteEditor draft={draft} />)
+  expect(blocks.length).toBe(blockCount)
 })

@@ -67,9 +67,9 @@ export function createNotesPartyKitProvider(options: NotesRoomOptions): NotesRoo
 
   provider.on('status', ({ status }: { status: string }) => {
     if (status === 'connected') {
-      // The room has forgotten the user with the last connection, and takes only a state that is newer than that.
+      // A room takes only a state that is newer than the first one, and than the one that it forgot with the last connection.
       const state = awareness.getLocalState()
-      if (state?.user) awareness.setLocalState(state)
+      if (state) awareness.setLocalState(state)
       keepalive.start()
       options.onOpen?.()
     } else if (status === 'disconnected') {

@@ -70,6 +70,11 @@ export class RoomConnection {
     openConnections.add(this)
   }
 
+  /** Whether there are edits that the room does not have, and may still take. */
+  get hasEditsToSend(): boolean {
+    return !this.#edits.isAcknowledged && this.#state.isRetryable
+  }
+
   /** Asks for a receipt for the edits made so far. Until the room is synced they wait in the document. */
   confirmEdits(): void {
     if (!this.#edits.isAcknowledged) detach(this.#confirm(), 'ask a notes room for a receipt')
@@ -85,7 +90,7 @@ export class RoomConnection {
   /** Whether the room has all edits, or takes them within a few seconds. */
   async handOver(): Promise<boolean> {
     const end = Date.now() + HAND_OVER_LIMIT_MS
-    const isWorthWaiting = () => !this.#edits.isAcknowledged && this.#state.isRetryable && openConnections.has(this) && Date.now() < end
+    const isWorthWaiting = () => this.hasEditsToSend && openConnections.has(this) && Date.now() < end
     if (isWorthWaiting()) this.retry()
     this.confirmEdits()
     while (isWorthWaiting()) await wait(HAND_OVER_CHECK_MS)
@@ -152,6 +157,7 @@ export class RoomConnection {
 
   #set(change: Partial<RoomState>): void {
     this.#state = { ...this.#state, ...change }
-    this.#onChange(this.#state)
+    // A destroyed provider still reports that its socket has closed.
+    if (openConnections.has(this)) this.#onChange(this.#state)
   }
 }
