@@ -6,6 +6,7 @@ import { setUpEditorTests } from './support/editor-tests.ts'
 
 const open = setUpEditorTests()
 
+const firstText = (ydoc: Doc) => (ydoc.getXmlFragment(NOTE_FRAGMENT).get(0) as XmlElement).get(0) as XmlText
 const bytesOf = async (note: EditorPage) => encodeStateAsUpdate(await note.stored())
 
 describe('a note with two people in it', () => {
@@ -20,6 +21,21 @@ describe('a note with two people in it', () => {
     expect(await note.ben.locator('p').allTextContents()).toEqual(['Agenda by AdaAda', 'Actions by Ben'])
     await note.type('{Control+z}{Control+z}')
     expect(await note.markdown()).toBe('Agenda\n\nActions by Ben')
+  })
+
+  it('keeps the caret, and the menu at it, with its words while the other writes earlier in the same line', async () => {
+    const note = await open('Price:')
+    const writeAtStart = (text: string) => note.edit((ydoc) => firstText(ydoc).insert(0, text))
+    await note.continueNote()
+    await writeAtStart('the ')
+    await note.type(' ten')
+    await note.edit((ydoc) => firstText(ydoc).delete(0, 4))
+    await note.type('{ArrowLeft}{ArrowLeft}{ArrowLeft}')
+    await writeAtStart('List ')
+    await note.type('about {End} /h2')
+    await writeAtStart('Our ')
+    await note.type('{Enter}')
+    expect(await note.markdown()).toBe('## Our List Price: about ten')
   })
 
   it('is not changed by being opened', async () => {
@@ -47,7 +63,6 @@ it('writes into the note that shows, after going to another and back', async () 
 })
 
 describe('a note of another schema', () => {
-  const firstText = (ydoc: Doc) => (ydoc.getXmlFragment(NOTE_FRAGMENT).get(0) as XmlElement).get(0) as XmlText
   const FOREIGN_CHANGES = {
     mark: (ydoc: Doc) => firstText(ydoc).format(0, 6, { inlineThread: { id: 't1' } }),
     node: (ydoc: Doc) => (firstText(ydoc).parent as XmlElement).push([new XmlElement('variable')]),

@@ -2,6 +2,7 @@ import { Collaboration } from '@tiptap/extension-collaboration'
 import { initProseMirrorDoc } from '@tiptap/y-tiptap'
 import type { Doc } from 'yjs'
 import { NOTE_FRAGMENT } from '../../schema/shared-note.ts'
+import { steadyCaret } from './steady-caret.ts'
 
 /**
  * Binds one editor to the note of a shared document, and gives it the note from the start.
@@ -17,6 +18,9 @@ export function noteBinding(ydoc: Doc) {
       const initial = initProseMirrorDoc(ydoc.getXmlFragment(NOTE_FRAGMENT), this.editor.schema)
       for (const [shared, node] of initial.mapping) mapping.set(shared, node)
       if (initial.doc.childCount > 0) Object.assign(this.editor.options, { content: initial.doc })
+    },
+    addProseMirrorPlugins() {
+      return [...(this.parent?.() ?? []), steadyCaret()]
     }
   }).configure({ document: ydoc, field: NOTE_FRAGMENT, ySyncOptions: { mapping } })
 }
