@@ -12,9 +12,9 @@ import { signedInHome } from '../e2e/support/signed-in-home.ts'
 const ROUNDS = 15
 const ROWS = 'li[data-testid^=meeting-row-]'
 
-/** Runs in the page: settles with the page's time at the frame that shows so many rows. */
-const rowsShown = (count: number) => `new Promise((resolve) => {
-  const look = () => document.querySelectorAll('${ROWS}').length >= ${count}
+/** Runs in the page: settles with the page's time at the first frame that shows such a row. */
+const rowShown = (selector: string) => `new Promise((resolve) => {
+  const look = () => document.querySelector('${selector}')
     ? setTimeout(() => resolve(performance.now()))
     : requestAnimationFrame(look)
   requestAnimationFrame(look)
@@ -40,14 +40,15 @@ async function timeFirstRows(page: Page): Promise<number> {
   return time
 }
 
-async function timeReturn(page: Page, { received }: Backend, count: number) {
-  const lastRow = page.locator(ROWS).last()
+async function timeReturn(page: Page, { received }: Backend) {
+  const selector = `li[data-testid=${await page.locator(ROWS).last().getAttribute('data-testid')}]`
+  const lastRow = page.locator(selector)
   await lastRow.getByRole('button').first().click()
   await page.getByRole('heading', { level: 1 }).waitFor()
   await page.waitForTimeout(500)
   received.requests.length = 0
   const back = `document.querySelector('[aria-label="Back to home"]').click()`
-  const time = await page.evaluate<number>(`{ const start = performance.now(); ${back}; ${rowsShown(count)}.then((end) => end - start) }`)
+  const time = await page.evaluate<number>(`{ const start = performance.now(); ${back}; ${rowShown(selector)}.then((end) => end - start) }`)
   await page.waitForTimeout(1000)
   await page.locator('[data-testid=refresh-meetings-button]:enabled').waitFor()
   const isInPlace = await lastRow.evaluate((row) => row.getBoundingClientRect().top < innerHeight)
@@ -62,16 +63,20 @@ async function startWith(count: number) {
   const app = new RunningApp({ home: signedInHome(backend), environment })
   const page = await app.mainPage()
   await openHomePage(page)
-  await page.addInitScript(`window.firstRows = ${rowsShown(1)}`)
+  await page.addInitScript(`window.firstRows = ${rowShown(ROWS)}`)
   return { count, backend, app, page, firstRows: [] as number[] }
 }
 
 async function finish({ count, backend, app, page, firstRows }: Awaited<ReturnType<typeof startWith>>) {
   await page.bringToFront()
   const list = page.locator('[data-scroll-restoration-id=meetings-home]')
-  while ((await page.locator(ROWS).count()) < count) await list.evaluate((element) => element.scrollTo(0, element.scrollHeight))
+  while ((await page.locator(ROWS).count()) < count) {
+    await list.evaluate((element) => element.scrollBy(0, element.clientHeight))
+    await page.waitForTimeout(50)
+  }
+  await list.evaluate((element) => element.scrollTo(0, element.scrollHeight))
   const returns = []
-  for (let round = 0; round < 3; round++) returns.push(await timeReturn(page, backend, count))
+  for (let round = 0; round < 3; round++) returns.push(await timeReturn(page, backend))
 
   await app.quit()
   await backend.close()

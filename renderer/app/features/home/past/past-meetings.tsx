@@ -18,7 +18,11 @@ import { EmptyMeetingsState, ErrorMeetingsState } from './list-states.tsx'
 import { LoadMoreSentinel } from './load-more-sentinel.tsx'
 import { mergeMeetings } from './merge-meetings.ts'
 import { PastRowGroup } from './past-row.tsx'
+import { RowsOnceNear } from './rows-once-near.tsx'
 import { UnsyncedDrafts } from './unsynced-drafts.tsx'
+
+/** More than the tallest window shows. Drawing a thousand rows would hold up the way back to this page. */
+const DAYS_DRAWN_AT_ONCE = 20
 
 interface PastMeetingsProps extends Pick<PastMeetingListOptions, 'additionalANDFilters' | 'userFilters'> {
   /** Are shown among the loaded ones. */
@@ -53,17 +57,19 @@ export function PastMeetings({ additionalMeetings, meetingsNeedingActionIds, mou
       ) : meetings.length === 0 ? (
         <NoMeetings error={error} isRetrying={isFetching} onRetry={retry} />
       ) : (
-        days.map(([day, ofDay]) => (
+        days.map(([day, ofDay], index) => (
           <PastRowGroup key={day} heading={formatDateHeader(day)}>
-            {ofDay.map((meeting) => (
-              <CompactPastMeetingRow
-                key={meeting.data.id}
-                meeting={meeting}
-                needsAction={meetingsNeedingActionIds?.has(meeting.data.id)}
-                onClick={open}
-                onPrivacyUpdated={refresh}
-              />
-            ))}
+            <RowsOnceNear count={ofDay.length} isDrawnAtOnce={index < DAYS_DRAWN_AT_ONCE}>
+              {ofDay.map((meeting) => (
+                <CompactPastMeetingRow
+                  key={meeting.data.id}
+                  meeting={meeting}
+                  needsAction={meetingsNeedingActionIds?.has(meeting.data.id)}
+                  onClick={open}
+                  onPrivacyUpdated={refresh}
+                />
+              ))}
+            </RowsOnceNear>
           </PastRowGroup>
         ))
       )}
