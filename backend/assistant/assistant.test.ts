@@ -45,6 +45,7 @@ test.each([
   ['Draft a follow-up based on this meeting.', 'Oakrow', /Hi Helen and Luis,[^]*works council/],
   ['Draft a follow-up email based on this meeting.', 'Northmoor', /Subject:.*Northmoor/],
   ['Help me prepare for this meeting.', 'Kestrel', /Piotr Zielinski[^]*€132,000/],
+  ['Summarize this meeting.', null, /^I found no recorded meeting/],
   ['Which deals are in discovery?', null, /^2 deals, worth €150,000/],
   ['List my meetings', null, /\| \[Tidewell/],
   ['Where is the data stored?', null, /Kestrel[^]*Frankfurt/],
@@ -68,7 +69,7 @@ test('a citation covers the line that quotes it, counted in code points after th
     Array.from(`12345${text}`).slice(citing_span.start_index, citing_span.end_index).join('')
   )
   expect(cited.map((line) => line.trim())).toEqual(['- **Aisha:** 🎉🎉 The zeppelin is \\[here\\](x)', '- **Aisha:** A second zeppelin'])
-  expect(citations[1]?.source_text?.at(-1)?.content).toBe('A second zeppelin')
+  expect(citations[1]?.source_text).toMatchObject([{ content: 'A second zeppelin' }])
 })
 
 test("somebody else's private meeting is never quoted, and quick questions know only their own", () => {

@@ -54,7 +54,7 @@ export class Request {
     const [account] = this.namedAccounts
     const open = this.openMeeting
     const isOpenMeant = account ? open?.account_id_list.includes(account.id) : !/\blast (call|meeting)\b/i.test(this.text)
-    if (open && isOpenMeant) return open
+    if (isOpenMeant && (open || /\bthis (call|meeting)\b/i.test(this.text))) return open
     const held = this.meetings.filter(({ has_transcript }) => has_transcript)
     if (account) return held.find(({ account_id_list }) => account_id_list.includes(account.id))
     const own = held.filter(({ attendee_user_id_list }) => attendee_user_id_list.includes(this.turn.user.id))

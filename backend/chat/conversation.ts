@@ -40,6 +40,7 @@ export class Conversation {
     this.#requestIds.add(requestId)
     if (interrupts) this.room.stop()
     this.room.enqueue(this.#streamId(requestId), (stopped) => {
+      this.#refuseWhatWaits()
       this.#store(newMessage(this.#id, 'user', question))
       return this.#reply(user, newMessage(this.#id, 'assistant'), [], stopped)
     })
@@ -62,6 +63,14 @@ export class Conversation {
     this.#store(reply)
     this.room.enqueue(this.#streamId(randomUUID()), (stopped) => this.#reply(user, reply, answered, stopped))
     return 'taken'
+  }
+
+  /** A change that the user has passed over is not made. Left undecided, it would read in the history like one that was. */
+  #refuseWhatWaits(): void {
+    const reply = this.#messages().at(-1)
+    const waiting = reply?.content.filter(isRequestContent).filter(isUnanswered) ?? []
+    for (const request of waiting) request.approved = false
+    if (reply && waiting.length > 0) this.#store(reply)
   }
 
   #streamId(requestId: string): string {

@@ -46,8 +46,8 @@ test.each(ways)('a long answer that is cut (%s) arrives whole and once, and its 
 
   for (let round = 0; round < ROUNDS; round++) {
     const page = openChat(backend)
-    const cut = async (action: () => Promise<void>, count = 2) => {
-      const cuts = cutsFor(round, troubles, random).slice(0, count)
+    const cut = async (action: () => Promise<void>) => {
+      const cuts = cutsFor(round, troubles, random)
       backend.chatRooms.misbehave({ cuts })
       // Slowly, the reply is still running when the page comes back; at full speed it has ended by then.
       backend.chatRooms.chunkDelayMs = round % 2
@@ -60,14 +60,13 @@ test.each(ways)('a long answer that is cut (%s) arrives whole and once, and its 
     let cuts = await cut(() => page.ask('Change it'))
     expect(lines(page.chat), cuts).toEqual(['user: Change it', `assistant: ${words('before')}`])
 
-    // A socket of its own for each half keeps the cuts within what the page is meant to bear.
+    // Mostly the decision is made in a page that knows the first half only from the history.
     const reopened = round % 3 === 0 ? page : openChat(backend, { chatId: page.chatId() })
     if (reopened !== page) {
       page.transport.dispose()
       await reopened.load()
     }
-    // A page gives up at its fourth resync within a minute.
-    cuts = await cut(() => reopened.approve('call'), reopened === page && name === 'resync' ? 1 : 2)
+    cuts = await cut(() => reopened.approve('call'))
     expect(reopened.chat.error, cuts).toBeUndefined()
     expect(lines(reopened.chat), cuts).toEqual(['user: Change it', `assistant: ${words('before')}${words('after')}`])
     const calls = reopened.chat.messages.flatMap(({ parts }) => parts.filter(isToolPart))

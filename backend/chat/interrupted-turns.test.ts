@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { getHitlRequests } from '#packages/chat-core/index.ts'
 import { lines, openChat, say, startChatBackend, until } from './test-support/chat-page.ts'
 
 const ANSWER = Array.from({ length: 150 }, (_, index) => `word${index} `).join('')
@@ -54,4 +55,13 @@ test.each(['resync', 'expire'] as const)('a room that meets every dial with "%s"
   const page = openChat(backend)
   await page.ask('Anybody there?')
   expect(page.chat.status).toBe('error')
+})
+
+test('a change that the user passes over with a new question stands in the history as refused', async () => {
+  const backend = await startChatBackend()
+  const page = openChat(backend)
+  await page.ask('Move Tidewell to Proposal')
+  await page.ask('Who spoke?')
+  await page.load()
+  expect(page.chat.messages[1]?.parts.flatMap(getHitlRequests)).toMatchObject([{ resolvedStatus: 'rejected' }])
 })

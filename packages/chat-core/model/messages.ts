@@ -99,3 +99,8 @@ export function isResolvedRequest({ resolvedStatus, resolvedOutput }: ToolReques
 export function isUIMessage(value: unknown): value is UIMessage {
   return isObject(value) && typeof value.role === 'string' && Array.isArray(value.parts)
 }
+
+/** Of messages, or of stored rows. */
+export function countQuestions(messages: readonly { role?: unknown }[]): number {
+  return messages.filter(({ role }) => role === 'user').length
+}

@@ -39,7 +39,7 @@ export class RoomConnection {
   /** The room that the socket serves or last served. */
   roomId: string | null = null
   /** A lost socket is not dialled again, and the reply stays open all the same. */
-  keepStreamAlive = false
+  keepStreamAliveOnDisconnect = false
   pageHideFiredAt: number | null = null
   lastClose: { code: unknown; reason: string } | null = null
   readonly #owner: ConnectionOwner
@@ -73,11 +73,11 @@ export class RoomConnection {
   }
 
   /** Waits until a socket to this room is open. */
-  async connect(roomId: string): Promise<void> {
+  async connectWebSocket(roomId: string): Promise<void> {
     if (this.roomId === roomId && this.isOpen) return
     if (this.roomId === roomId && this.#pendingDial) return this.#pendingDial.opened
     if (!this.#owner.getAuthToken()) throw new Error('No auth token available')
-    this.teardown()
+    this.teardownSocket()
     this.roomId = roomId
     this.#logDial('WS connecting')
     const ws = (this.#ws = this.#createSocket(roomId))
@@ -116,7 +116,7 @@ export class RoomConnection {
   }
 
   /** Drops the socket and nothing else. */
-  teardown(dialError?: Error): void {
+  teardownSocket(dialError?: Error): void {
     this.#pendingDial?.reject(dialError ?? createConnectionAbandonedError())
     this.heartbeat.stop()
     const ws = this.#ws
@@ -179,7 +179,7 @@ export class RoomConnection {
     const facts = { opened: attempt.getOpened(), outcome: kind, wasStreaming: this.#owner.isStreaming() }
     log.error('WS error', { ...this.#describeRetry(ws), ...facts, clientSessionId: options.getClientSessionId?.() })
     if (kind !== 'abort-setup-failed') return
-    this.teardown(createChatConnectionError('WebSocket connection failed'))
+    this.teardownSocket(createChatConnectionError('WebSocket connection failed'))
     this.#owner.onEnd(createChatConnectionError('WebSocket error'))
   }
 
@@ -196,7 +196,7 @@ export class RoomConnection {
       ps: ws,
       currentWs: this.#ws,
       streamControllerActive: this.#owner.isStreaming(),
-      keepStreamAlive: this.keepStreamAlive,
+      keepStreamAlive: this.keepStreamAliveOnDisconnect,
       retryCount: ws.retryCount
     })
     this.#carryOut(decision, ws, event)
@@ -207,7 +207,7 @@ export class RoomConnection {
     const close = { ...this.#describeRetry(ws), closeCode: code, closeReason: reason || null }
     const earlyClose = party === 'agent' ? `WebSocket closed before open (code ${code}${reason ? `: ${reason}` : ''})` : undefined
     const end = (message?: string) => {
-      this.teardown(createConnectionAbandonedError(earlyClose))
+      this.teardownSocket(createConnectionAbandonedError(earlyClose))
       this.#owner.onEnd(message === undefined ? undefined : createChatConnectionError(message))
     }
     switch (decision.kind) {
@@ -217,7 +217,7 @@ export class RoomConnection {
         return end('Connection lost. Resync was required but did not start. Please try again.')
       case 'keep-alive':
         log.info('Stream kept alive for deferred tool continuation', { chatId: this.roomId })
-        return this.teardown()
+        return this.teardownSocket()
       case 'reconnect-scheduled': {
         const { phase, bucket, attemptStartedAt } = decision
         return log.info('WS reconnect scheduled', { ...close, phase, bucket, elapsedMs: msSince(attemptStartedAt) })
@@ -261,7 +261,7 @@ export class RoomConnection {
       wasClean,
       wasPreOpen,
       wasStreaming: this.#owner.isStreaming(),
-      keepAlive: this.keepStreamAlive,
+      keepAlive: this.keepStreamAliveOnDisconnect,
       ...stream,
       clientSessionId: options.getClientSessionId?.(),
       connectionAgeMs: msSince(this.#connectedAt),

@@ -1,6 +1,7 @@
 import type { ChatTransport } from 'ai'
 import {
   AGENT_WS_MESSAGE_TYPE,
+  AUTH_TOKEN_EXPIRED,
   isObject,
   WSMessageType,
   type BackendChatMessage,
@@ -10,7 +11,7 @@ import {
   type UserMessageFrame
 } from '../model/index.ts'
 import type { StreamStatus } from '../room/room-status.ts'
-import { readableErrorText } from '../turns/error-chunks.ts'
+import { extractErrorCode, readableErrorText } from '../turns/error-chunks.ts'
 import type { Turn } from '../turns/turn.ts'
 import { convertLastMessage, createMessageRequestId } from '../turns/user-message.ts'
 import { HeldFrames, isTrailingDoneAfterError } from './held-frames.ts'
@@ -42,7 +43,7 @@ export class PartyKitAgentTransport extends RecoveringTransport<AgentTransportOp
     this.startTurn(turn, abortSignal, async () => {
       if (!roomId) throw new Error('Agent session not available (missing agentId/agentName)')
       const payload = { messages: await convertLastMessage(messages), application_context: context, message_request_id: requestId }
-      if (this.turn === turn) await this.connection.connect(roomId)
+      if (this.turn === turn) await this.connection.connectWebSocket(roomId)
       if (this.turn !== turn) return
       const frame: UserMessageFrame = { type: AGENT_WS_MESSAGE_TYPE.USER_MESSAGE, payload }
       if (!this.connection.send(frame)) throw new Error('WebSocket not connected')
@@ -61,8 +62,8 @@ export class PartyKitAgentTransport extends RecoveringTransport<AgentTransportOp
     const held = this.#held.take()
     this.startTurn(turn, undefined, async () => {
       if (held && this.isConnected() && this.connection.roomId === roomId) return held.forEach((frame) => this.receive(frame))
-      this.connection.teardown()
-      await this.connection.connect(roomId)
+      this.connection.teardownSocket()
+      await this.connection.connectWebSocket(roomId)
     })
     return turn.stream
   }
@@ -118,7 +119,9 @@ export class PartyKitAgentTransport extends RecoveringTransport<AgentTransportOp
 
   protected override applyError(turn: Turn, data: unknown): void {
     this.log.error('Agent ERROR frame received', { ...this.describe(), data })
-    if (isObject(data) && typeof data.errorText === 'string') this.options.onErrorFrame?.(readableErrorText(data.errorText))
+    // A refused credential ends only this connection. The agent goes on, so the owner must not give the answer up.
+    const hasRunFailed = isObject(data) && typeof data.errorText === 'string' && extractErrorCode(data) !== AUTH_TOKEN_EXPIRED
+    if (hasRunFailed) this.options.onErrorFrame?.(data.errorText ? readableErrorText(data.errorText) : '')
     super.applyError(turn, data)
   }
 

@@ -4,7 +4,7 @@ import type { BackgroundToolEvent } from './transport-options.ts'
 
 /** Tool calls whose outputs come after their turn, when the engine would no longer find the call. Off without a listener. */
 export class BackgroundToolCalls {
-  readonly #ids = new Set<string>()
+  readonly #backgroundToolCallIds = new Set<string>()
   readonly #report: ((event: BackgroundToolEvent) => void) | undefined
 
   constructor(report?: (event: BackgroundToolEvent) => void) {
@@ -12,7 +12,7 @@ export class BackgroundToolCalls {
   }
 
   track(ids: Iterable<string>): void {
-    if (this.#report) for (const id of ids) this.#ids.add(id)
+    if (this.#report) for (const id of ids) this.#backgroundToolCallIds.add(id)
   }
 
   noteStart(chunk: unknown): void {
@@ -25,7 +25,7 @@ export class BackgroundToolCalls {
   /** Answers whether the chunk was the output of such a call. */
   takeOutput(chunk: unknown): boolean {
     const isOutput = isChunk(chunk) && (chunk.type === 'tool-output-available' || chunk.type === 'tool-output-error')
-    if (!isOutput || !this.#ids.delete(chunk.toolCallId)) return false
+    if (!isOutput || !this.#backgroundToolCallIds.delete(chunk.toolCallId)) return false
     this.#report?.({ kind: 'finished', toolCallId: chunk.toolCallId })
     return true
   }

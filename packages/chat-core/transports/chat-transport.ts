@@ -1,6 +1,7 @@
 import type { ChatTransport } from 'ai'
 import {
   AUTH_TOKEN_EXPIRED,
+  countQuestions,
   isObject,
   optionalString,
   REQUEST_COMPLETED_RESYNC_REASON,
@@ -74,9 +75,10 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     body?: object
   }): Promise<ChunkStream> {
     const requestId = createMessageRequestId()
-    const turn = this.beginTurn({ provenance: 'sent', expectedStreamId: requestId })
+    const turn = this.beginTurn({ provenance: 'sent', expectedStreamRequestId: requestId })
     this.#suspendedTurn = this.#unclaimed = undefined
     this.#dropOwedRequests()
+    this.storm.clear()
     this.currentMessageRequestId = requestId
     this.#locallyInitiatedRequestIds.add(requestId)
     const { chat_source: source, schedule_test_run_id: testRunId } = isObject(body) ? body : {}
@@ -91,13 +93,13 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
       const frame = await userMessageFrame(messages, { chatId, requestId, pageContext, source })
       if (isOver()) return
       const socketPreOpened = !knownId && this.connection.hasSocketFor(chatId)
-      await this.connection.connect(chatId)
+      await this.connection.connectWebSocket(chatId)
       if (isOver()) return
       if (!this.connection.send(frame)) throw createChatConnectionError('WebSocket not connected')
       this.#owed.oweUserMessage(frame)
       turn.enter('waiting')
       if (socketPreOpened) this.connection.heartbeat.probe(PRE_OPENED_SOCKET_PROBE_MS)
-      const turnIndex = messages.filter(({ role }) => role === 'user').length
+      const turnIndex = countQuestions(messages)
       turn.diagnostics.marks = { turnIndex, socketPreOpened, newChatPreOpenEnabled: this.options.isNewChatPreOpenEnabled?.() ?? false }
       this.log.info('User prompt sent', { ...this.describe(), ...turn.diagnostics.marks })
     })
@@ -118,7 +120,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     const turn = this.beginTurn({ provenance: 'resumed', continued: this.#owed.hasAnswers ? this.#lastReply() : undefined })
     this.startTurn(turn, undefined, async () => {
       await this.#session.require()
-      if (this.turn === turn) await this.connection.connect(chatId)
+      if (this.turn === turn) await this.connection.connectWebSocket(chatId)
     })
     return turn.stream
   }
@@ -126,6 +128,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
   /** Sends the user's answer to tool calls that wait. The engine is to resume afterwards. */
   sendDeferredToolResponse(response: DeferredToolResponse): void {
     const ids = { stream_id: this.cursor.appliedStreamId ?? '', message_request_id: this.currentMessageRequestId ?? undefined }
+    this.storm.clear()
     this.#owed.sendAnswer({ ...response, ...ids })
   }
 
@@ -140,7 +143,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
 
     this.abandonResync()
     this.#dropOwedRequests()
-    this.#sendStop({ type: WSMessageType.STOP, stream_id: this.cursor.appliedStreamId ?? '' })
+    this.#sendStop({ type: WSMessageType.STOP, stream_id: turn.given?.streamId ?? '' })
     const timer = setTimeout(() => {
       this.log.warn('Stop not confirmed by server; ended stream locally', this.describe())
       this.closeWebSocket()
@@ -267,7 +270,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
       this.connection.send(this.#queuedMidTurn.frame)
       this.log.info('Owed request sent on new socket', { requestType: 'mid_turn_user_message' })
     }
-    this.#owed.redeliverRequests()
+    this.#owed.redeliverOwedRequest()
   }
 
   protected override onPageShown(): void {
@@ -323,9 +326,9 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     return { application_context: context, application_bindings: bindings }
   }
 
+  /** A question that never reached the room may stand behind it. */
   #lastReply(): UIMessage | undefined {
-    const last = this.options.getMessages().at(-1)
-    return last?.role === 'assistant' ? last : undefined
+    return this.options.getMessages().findLast(({ role }) => role === 'assistant')
   }
 
   #dropOwedRequests(): void {
@@ -342,7 +345,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     const chatId = this.options.getChatId()
     if (!chatId || !this.#owed.hasStop || this.#session.isRecovering) return
     // A dial that fails ends in the full close, which has it tried again.
-    this.connection.connect(chatId).catch(() => {})
+    this.connection.connectWebSocket(chatId).catch(() => {})
   }
 
   #recoverFromAuthExpiry(): void {
@@ -351,7 +354,9 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     const isNeeded = () => !this.disposed && (this.#owed.hasStop || (turn !== undefined && this.turn === turn))
     // A recovery never rejects.
     void this.#session.recover(this.connection.roomId ?? '', isNeeded).then((isRecovered) => {
-      if (isRecovered || this.turn !== turn) return
+      if (isRecovered) return
+      // The user has stopped the turn meanwhile, and the room has yet to hear of it.
+      if (this.turn !== turn) return this.#dialForStop()
       this.log.error('Auth recovery exhausted', this.describe())
       this.closeWebSocket(new Error('Your session expired. Please refresh the page to continue.'))
     })
@@ -359,7 +364,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
 
   #noteStart(incoming: string | undefined): void {
     if (!incoming) return
-    const expected = this.turn?.expectedStreamId
+    const expected = this.turn?.expectedStreamRequestId
     if (expected && incoming !== expected) return this.log.warn('Dropped stale stream start frame', { incoming, expected })
     const current = this.currentMessageRequestId
     if (current && incoming !== current) this.log.warn('Incoming start has different message_request_id', { incoming, current })
@@ -367,7 +372,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
   }
 
   #isOfStaleStream({ stream_id: streamId, type }: ChatRoomFrame): boolean {
-    const expected = this.turn?.expectedStreamId
+    const expected = this.turn?.expectedStreamRequestId
     if (!expected || streamId === undefined || streamId === expected) return false
     if (this.#staleStreamWarningRequestId !== expected) this.log.warn('Dropped stale stream frame', { streamId, expected, type })
     this.#staleStreamWarningRequestId = expected
@@ -379,7 +384,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     if (!this.options.onUnclaimedStream?.({ streamId, firstChunk })) return
     this.log.info('Adopted unclaimed stream on idle socket', { streamId })
     this.currentMessageRequestId = streamId
-    const turn = this.beginTurn({ provenance: 'resumed', expectedStreamId: streamId, continued: this.#lastReply() })
+    const turn = this.beginTurn({ provenance: 'resumed', expectedStreamRequestId: streamId, continued: this.#lastReply() })
     this.#unclaimed = { stream: turn.stream, turn, isPromoted: false }
   }
 
@@ -402,7 +407,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     if (failure) return void (this.#unclaimed = { stream: closedStreamOf(failure), isPromoted: true })
     if (this.turn) this.completeStream()
     this.currentMessageRequestId = frame.payload.message_request_id
-    const turn = this.beginTurn({ provenance: 'sent', expectedStreamId: this.currentMessageRequestId })
+    const turn = this.beginTurn({ provenance: 'sent', expectedStreamRequestId: this.currentMessageRequestId })
     turn.enter('waiting')
     this.#owed.oweUserMessage(frame)
     this.#unclaimed = { stream: turn.stream, turn, isPromoted: true }

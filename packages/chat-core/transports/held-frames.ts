@@ -13,8 +13,8 @@ export function isTrailingDoneAfterError(previous: ChatRoomFrame | undefined, fr
 /** The frames of an answer that began before the page has attached to it. */
 export class HeldFrames {
   readonly #log: ChatTransportLogger
-  #frames: ChatRoomFrame[] = []
-  #since = 0
+  #heldNextTurnFrames: ChatRoomFrame[] = []
+  #heldNextTurnSince = 0
   #hasLostFrames = false
 
   constructor(log: ChatTransportLogger) {
@@ -22,24 +22,28 @@ export class HeldFrames {
   }
 
   hold(frame: ChatRoomFrame): void {
-    const last = this.#frames.at(-1)
+    const last = this.#heldNextTurnFrames.at(-1)
     if (isTrailingDoneAfterError(last, frame)) return
     if (frame.seq === 0) {
       this.clear()
-      this.#since = Date.now()
-    } else if (last?.stream_id !== frame.stream_id || frame.seq !== this.#frames.length || frame.seq >= MAX_HELD_NEXT_TURN_FRAMES) {
-      this.#log.warn('Dropped held next-turn frames', { got: frame.seq, held: this.#frames.length })
-      this.#frames = []
+      this.#heldNextTurnSince = Date.now()
+    } else if (
+      last?.stream_id !== frame.stream_id ||
+      frame.seq !== this.#heldNextTurnFrames.length ||
+      frame.seq >= MAX_HELD_NEXT_TURN_FRAMES
+    ) {
+      this.#log.warn('Dropped held next-turn frames', { got: frame.seq, held: this.#heldNextTurnFrames.length })
+      this.#heldNextTurnFrames = []
       this.#hasLostFrames = true
       return
     }
-    this.#frames.push(frame)
+    this.#heldNextTurnFrames.push(frame)
   }
 
   /** Hands over what is held. Undefined means that the answer's beginning is lost, and has to be asked for on a new socket. */
   take(): ChatRoomFrame[] | undefined {
-    const frames = this.#frames
-    const isStale = frames.length > 0 && Date.now() - this.#since > HELD_NEXT_TURN_MAX_AGE_MS
+    const frames = this.#heldNextTurnFrames
+    const isStale = frames.length > 0 && Date.now() - this.#heldNextTurnSince > HELD_NEXT_TURN_MAX_AGE_MS
     if (isStale) this.#log.warn('Discarded stale held next-turn frames', { held: frames.length })
     const isLost = isStale || this.#hasLostFrames
     this.clear()
@@ -47,7 +51,7 @@ export class HeldFrames {
   }
 
   clear(): void {
-    this.#frames = []
+    this.#heldNextTurnFrames = []
     this.#hasLostFrames = false
   }
 }

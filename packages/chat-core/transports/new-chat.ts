@@ -32,7 +32,7 @@ export class NewChat {
     if (!connection.hasSocketFor(draft.id) && Date.now() - draft.dialedAt >= DRAFT_REDIAL_MIN_MS) {
       draft.dialedAt = Date.now()
       // The first question dials for itself if this fails.
-      connection.connect(draft.id).catch(() => {})
+      connection.connectWebSocket(draft.id).catch(() => {})
     }
     clearTimeout(draft.idleTimer)
     draft.idleTimer = setTimeout(() => {

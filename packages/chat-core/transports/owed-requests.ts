@@ -22,8 +22,8 @@ interface Owed<Frame> {
 export class OwedRequests {
   readonly #connection: RoomConnection
   readonly #log: ChatTransportLogger
-  #userMessage: UserMessageFrame | undefined
-  #answers: Owed<DeferredToolResponse>[] = []
+  #pendingUserMessage: UserMessageFrame | undefined
+  #pendingDeferredToolResponses: Owed<DeferredToolResponse>[] = []
   /** It outlives its turn and every close: a run that was not stopped may still change customer data. */
   #stop: Owed<StopFrame> | undefined
 
@@ -33,11 +33,11 @@ export class OwedRequests {
   }
 
   get hasRequest(): boolean {
-    return this.#userMessage !== undefined || this.hasAnswers
+    return this.#pendingUserMessage !== undefined || this.hasAnswers
   }
 
   get hasAnswers(): boolean {
-    return this.#answers.length > 0
+    return this.#pendingDeferredToolResponses.length > 0
   }
 
   get hasStop(): boolean {
@@ -45,13 +45,13 @@ export class OwedRequests {
   }
 
   oweUserMessage(frame: UserMessageFrame): void {
-    this.#userMessage = frame
+    this.#pendingUserMessage = frame
     if (!this.hasStop) this.#stop = undefined
   }
 
   sendAnswer(frame: DeferredToolResponse): void {
     if (!this.hasStop) this.#stop = undefined
-    this.#answers.push({ frame, isWritten: this.#connection.send(frame) })
+    this.#pendingDeferredToolResponses.push({ frame, isWritten: this.#connection.send(frame) })
   }
 
   sendStop(frame: StopFrame): void {
@@ -72,35 +72,37 @@ export class OwedRequests {
     if (this.#stop && this.hasStop) this.sendStop(this.#stop.frame)
   }
 
-  redeliverRequests(): void {
+  redeliverOwedRequest(): void {
     const resend = (frame: { type: string }) => {
       this.#log.info('Owed request sent on new socket', { requestType: frame.type })
       return this.#connection.send(frame)
     }
-    if (this.#userMessage) resend(this.#userMessage)
-    for (const answer of this.#answers) answer.isWritten = resend(answer.frame)
+    if (this.#pendingUserMessage) resend(this.#pendingUserMessage)
+    for (const answer of this.#pendingDeferredToolResponses) answer.isWritten = resend(answer.frame)
   }
 
   /** A chunk of the reply has come, so what was written has arrived. */
   confirmRequests(): void {
-    this.#userMessage = undefined
-    this.#answers = this.#answers.filter(({ isWritten }) => !isWritten)
+    this.#pendingUserMessage = undefined
+    this.#pendingDeferredToolResponses = this.#pendingDeferredToolResponses.filter(({ isWritten }) => !isWritten)
   }
 
   forgetUserMessage(): void {
-    this.#userMessage = undefined
+    this.#pendingUserMessage = undefined
   }
 
   /** Forgets the answers that stand in the history. */
   confirmByHistory(rows: BackendChatMessage[]): void {
     const requests = rows.flatMap(({ content }) => listOf(content).filter(isRequestContent))
     const answeredIds = new Set(requests.filter((request) => !isUnanswered(request)).map(({ tool_id }) => tool_id))
-    this.#answers = this.#answers.filter(({ frame }) => !Object.keys(frame.data).every((id) => answeredIds.has(id)))
+    this.#pendingDeferredToolResponses = this.#pendingDeferredToolResponses.filter(
+      ({ frame }) => !Object.keys(frame.data).every((id) => answeredIds.has(id))
+    )
   }
 
   /** Gives up all requests, and names the tool calls whose answers were among them. */
   dropRequests(): string[] {
-    this.#userMessage = undefined
-    return this.#answers.splice(0).flatMap(({ frame }) => Object.keys(frame.data))
+    this.#pendingUserMessage = undefined
+    return this.#pendingDeferredToolResponses.splice(0).flatMap(({ frame }) => Object.keys(frame.data))
   }
 }

@@ -29,7 +29,8 @@ const EXHAUSTED = {
 
 /** Carries a turn across trouble: first by dialling again with the cursor, then by a resync from the stored history. */
 export abstract class RecoveringTransport<Options extends RoomTransportOptions> extends RoomTransport<Options> {
-  readonly #storm = new ResyncStorm()
+  /** Each request of the user's begins the count anew: what an earlier one needed is no circle. */
+  protected readonly storm = new ResyncStorm()
   /** Names the resync that is running. When its turn ends or another begins, it has no say any more. */
   #resync: symbol | undefined
   /** Of a stored reply that was found running, what the room will not send again. */
@@ -50,7 +51,7 @@ export abstract class RecoveringTransport<Options extends RoomTransportOptions> 
     this.connection.dropControls()
     this.#earlierHalf = streamInFlight ? earlierHalfOf(trailingReply(rows)) : undefined
     // Only a new socket is sent a stream from its start.
-    if (streamInFlight && !this.needsSocket()) this.connection.teardown()
+    if (streamInFlight && !this.needsSocket()) this.connection.teardownSocket()
     return history
   }
 
@@ -85,7 +86,7 @@ export abstract class RecoveringTransport<Options extends RoomTransportOptions> 
   }
 
   protected override closeWebSocket(failure?: unknown): void {
-    this.#storm.clear()
+    this.storm.clear()
     super.closeWebSocket(failure)
   }
 
@@ -133,9 +134,9 @@ export abstract class RecoveringTransport<Options extends RoomTransportOptions> 
   }
 
   async #runResync(reason: string, isCurrent: () => boolean): Promise<void> {
-    this.#storm.note(reason, this.log)
+    this.storm.note(reason, this.log)
     this.log.warn(this.texts.log.resync, { ...this.describe(), reason })
-    this.connection.teardown()
+    this.connection.teardownSocket()
     const { roomId } = this.connection
     const readHistory = roomId && this.historyReader(roomId)
     const sinks = this.options.hydrationSinks
@@ -158,9 +159,9 @@ export abstract class RecoveringTransport<Options extends RoomTransportOptions> 
     this.log.info('Resync hydrate applied', { reason, outcome, rowCount: rows.length, lastRole: rows.at(-1)?.role })
     if (outcome !== 'resend' && outcome !== 'await-replay') return this.#endTurnAfterResync(outcome, roomId)
 
-    if (this.#storm.forbidsDialling) throw new Error('Too many resyncs')
+    if (this.storm.forbidsDialling) throw new Error('Too many resyncs')
     if (outcome === 'await-replay') this.turn?.enter('awaiting-replay')
-    await this.connection.connect(roomId)
+    await this.connection.connectWebSocket(roomId)
     if (outcome === 'resend') this.log.info('Resync completed; owed request re-sent', { reason })
     else this.log.warn(this.texts.log.resyncAwaitsReplay, { reason })
   }
@@ -181,10 +182,10 @@ export abstract class RecoveringTransport<Options extends RoomTransportOptions> 
       this.log.info(this.texts.log.resyncFinalized, this.describe())
       this.completeStream()
     }
-    if (this.#storm.forbidsDialling) return
+    if (this.storm.forbidsDialling) return
     // The engine has to finish the old stream before it can take another.
     if (outcome === 'follow') setTimeout(() => !this.disposed && this.options.resumeStream?.())
     // An idle chat socket hears of replies that the backend carries on by itself. Without one, the next turn dials.
-    else if (this.party === 'chat') this.connection.connect(roomId).catch(() => {})
+    else if (this.party === 'chat') this.connection.connectWebSocket(roomId).catch(() => {})
   }
 }

@@ -1,4 +1,5 @@
 import {
+  countQuestions,
   endsWithAssistantRow,
   REQUEST_COMPLETED_RESYNC_REASON,
   resyncReplayExpected,
@@ -58,26 +59,25 @@ export function keepTurnOnScreen(
 ): { rows: readonly BackendChatMessage[]; kept: UIMessage[] } {
   const last = onScreen.at(-1)
   if (last?.role === 'assistant' && (turn.given || turn.isContinuation)) return { rows: stripInFlightAssistant(rows), kept: [last] }
-  const questions = (messages: { role?: unknown }[]) => messages.filter(({ role }) => role === 'user').length
-  return { rows, kept: last?.role === 'user' && questions(rows) < questions(onScreen) ? [last] : [] }
+  return { rows, kept: last?.role === 'user' && countQuestions(rows) < countQuestions(onScreen) ? [last] : [] }
 }
 
 /** Counts resyncs, so that a room which answers each dial by asking for one is not served for ever. */
 export class ResyncStorm {
-  #times: number[] = []
+  #resyncTimestamps: number[] = []
 
   note(reason: string, log: ChatTransportLogger): void {
     const now = Date.now()
-    this.#times = [...this.#times.filter((time) => now - time <= RESYNC_STORM_WINDOW_MS), now]
-    const count = this.#times.length
+    this.#resyncTimestamps = [...this.#resyncTimestamps.filter((time) => now - time <= RESYNC_STORM_WINDOW_MS), now]
+    const count = this.#resyncTimestamps.length
     if (count === RESYNC_STORM_THRESHOLD) log.error('Resync storm detected', { reason, count, windowMs: RESYNC_STORM_WINDOW_MS })
   }
 
   get forbidsDialling(): boolean {
-    return this.#times.length > RESYNC_STORM_THRESHOLD
+    return this.#resyncTimestamps.length > RESYNC_STORM_THRESHOLD
   }
 
   clear(): void {
-    this.#times = []
+    this.#resyncTimestamps = []
   }
 }

@@ -13,10 +13,10 @@ export class RoomSession {
   readonly #connection: RoomConnection
   readonly #log: ChatTransportLogger
   /** A refreshed credential counts until the owner's own is no longer the one that it replaced. */
-  #refreshed: { token: string; replaces: string } | undefined
+  #liveAuthToken: { token: string; replaces: string } | undefined
   #proactiveRefreshTimer: ReturnType<typeof setInterval> | undefined
   /** Since the last chunk that came. */
-  #recoveries = 0
+  #authRecoveryAttempts = 0
   #isRecovering = false
 
   constructor(options: ChatTransportOptions, connection: RoomConnection, log: ChatTransportLogger) {
@@ -27,7 +27,7 @@ export class RoomSession {
 
   get token(): string {
     const own = this.#options.getAuthToken()
-    return this.#refreshed?.replaces === own ? this.#refreshed.token : own
+    return this.#liveAuthToken?.replaces === own ? this.#liveAuthToken.token : own
   }
 
   get isRecovering(): boolean {
@@ -56,7 +56,7 @@ export class RoomSession {
   }
 
   confirm(): void {
-    this.#recoveries = 0
+    this.#authRecoveryAttempts = 0
   }
 
   close(): void {
@@ -67,8 +67,8 @@ export class RoomSession {
 
   /** Dials the room again with a fresh credential, for as long as that is needed. Answers false when it has to give up; never rejects. */
   async recover(roomId: string, isNeeded: () => boolean): Promise<boolean> {
-    this.#connection.teardown()
-    if (!this.#options.refreshAuthToken || ++this.#recoveries > MAX_AUTH_RECOVERY_ATTEMPTS) return false
+    this.#connection.teardownSocket()
+    if (!this.#options.refreshAuthToken || ++this.#authRecoveryAttempts > MAX_AUTH_RECOVERY_ATTEMPTS) return false
     for (let attempt = 1; attempt <= MAX_AUTH_RECOVERY_ATTEMPTS; attempt++) {
       this.#isRecovering = true
       if (attempt > 1) await pause(Math.min(AUTH_RECOVERY_BASE_DELAY_MS * 2 ** (attempt - 2), AUTH_RECOVERY_MAX_DELAY_MS))
@@ -78,7 +78,7 @@ export class RoomSession {
       if (!isNeeded()) return true
       if (!token) continue
       try {
-        await this.#connection.connect(roomId)
+        await this.#connection.connectWebSocket(roomId)
         this.#log.info('Resent request after auth refresh')
         return true
       } catch (error) {
@@ -91,7 +91,7 @@ export class RoomSession {
   async #refresh(): Promise<string | undefined> {
     try {
       const token = await this.#options.refreshAuthToken?.()
-      if (token) this.#refreshed = { token, replaces: this.#options.getAuthToken() }
+      if (token) this.#liveAuthToken = { token, replaces: this.#options.getAuthToken() }
       return token || undefined
     } catch {
       return undefined

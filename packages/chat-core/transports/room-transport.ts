@@ -24,7 +24,7 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
   protected currentMessageRequestId: string | null = null
   protected disposed = false
   #lastDiagnostics: StreamDiagnostics | undefined
-  readonly #leavePage: (() => void) | undefined
+  readonly #disposePageLifecycle: (() => void) | undefined
 
   constructor(party: 'chat' | 'agent', options: Options) {
     this.options = options
@@ -48,7 +48,7 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
       onDeadPeer: () => (this.turn ? this.triggerReconnect('heartbeat_dead_peer') : this.closeWebSocket()),
       onEnd: (error) => this.closeWebSocket(error)
     })
-    this.#leavePage = options.host?.subscribePageLifecycle({
+    this.#disposePageLifecycle = options.host?.subscribePageLifecycle({
       onPageHide: () => (this.connection.pageHideFiredAt = Date.now()),
       onPageShow: () => {
         this.connection.pageHideFiredAt = null
@@ -75,7 +75,7 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
   }
 
   setKeepStreamAlive(keep: boolean): void {
-    this.connection.keepStreamAlive = keep
+    this.connection.keepStreamAliveOnDisconnect = keep
   }
 
   getCurrentMessageRequestId(): string | null {
@@ -97,7 +97,7 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
   dispose(): void {
     this.disposed = true
     this.closeWebSocket()
-    this.#leavePage?.()
+    this.#disposePageLifecycle?.()
   }
 
   protected needsSocket(): boolean {
@@ -111,7 +111,7 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
       messageRequestId: this.currentMessageRequestId,
       clientSessionId: this.options.getClientSessionId?.(),
       awaitingReplay: this.turn?.stage === 'awaiting-replay',
-      keepAlive: this.connection.keepStreamAlive,
+      keepAlive: this.connection.keepStreamAliveOnDisconnect,
       wsReadyState: this.connection.readyState,
       missedPongs: this.connection.heartbeat.getSnapshot().missedPongs,
       documentVisibilityState: this.options.host?.getNetworkSnapshot().visibilityState
@@ -129,13 +129,13 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
     })
     this.turn = turn
     this.#lastDiagnostics = turn.diagnostics
-    this.#watchPage(turn)
+    this.#installStreamLifecycleListeners(turn)
     return turn
   }
 
   /** Heeds the engine's and the owner's abort signal, and then does what a turn needs in order to get going. */
   protected startTurn(turn: Turn, engineSignal: AbortSignal | undefined, start?: () => Promise<void>): void {
-    turn.listenForAbort([engineSignal, this.options.getAbortSignal?.()], (reason) => {
+    turn.setupAbortHandlers([engineSignal, this.options.getAbortSignal?.()], (reason) => {
       if (this.turn !== turn) return
       if (reason === ABORT_REASON_USER_TERMINATED || turn.stage === 'stopping') this.requestUserStop()
       else this.closeWebSocket(abortError())
@@ -166,7 +166,7 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
 
   /** The full close: drops the socket and all that is known of the stream. A turn ends with the failure, if there is one. */
   protected closeWebSocket(failure?: unknown): void {
-    this.connection.teardown()
+    this.connection.teardownSocket()
     this.connection.dropControls()
     this.releaseTurn(failure === undefined ? 'teardown' : 'error')?.close(failure)
   }
@@ -213,6 +213,8 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
   /** The engine makes its error of the chunk; the stream itself ends normally. */
   protected applyError(turn: Turn, data: unknown): void {
     this.#enqueueValidatedChunk(turn, data, 'ERROR')
+    // Or the reply that failed would count as complete.
+    if (!isChunk(data)) turn.write({ type: 'error', errorText: '' })
     this.releaseTurn('error')?.close()
     this.closeWebSocket()
   }
@@ -238,7 +240,7 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
     }
   }
 
-  #watchPage(turn: Turn): void {
+  #installStreamLifecycleListeners(turn: Turn): void {
     const { host } = this.options
     const unsubscribe = host?.subscribeStreamLifecycle({
       onVisibilityChange: () => {

@@ -16,9 +16,10 @@ export function extractErrorCode(chunk: unknown): string | null {
   return isObject(details) ? optionalString(details.error_code) : null
 }
 
-/** The text of an error chunk as a person can read it: never raw JSON. */
-export function readableErrorText(errorText: string): string {
+/** The text of an error chunk as a person can read it: never raw JSON, and never nothing. */
+export function readableErrorText(errorText: unknown): string {
   const parsed = parseErrorText(errorText)
-  if (!parsed) return errorText
-  return optionalString(parsed.message) || translate('pkg-chat:error.generic', 'Something went wrong. Please try again.')
+  return (
+    optionalString(parsed ? parsed.message : errorText) || translate('pkg-chat:error.generic', 'Something went wrong. Please try again.')
+  )
 }

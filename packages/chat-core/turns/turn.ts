@@ -20,7 +20,7 @@ export type TurnStage = 'preparing' | 'waiting' | 'streaming' | 'awaiting-replay
 export interface TurnSettings {
   provenance: Provenance
   /** The only stream that the turn takes. Without it, whichever the room sends. */
-  expectedStreamId?: string
+  expectedStreamRequestId?: string
   /** The reply that the turn carries on. */
   continued?: UIMessage
 }
@@ -29,7 +29,7 @@ export interface TurnSettings {
 export class Turn {
   readonly stream: ReadableStream<ChatChunk>
   readonly diagnostics: StreamDiagnostics
-  readonly expectedStreamId: string | undefined
+  readonly expectedStreamRequestId: string | undefined
   readonly isContinuation: boolean
   /** The last frame that the engine got. Unlike the cursor it outlasts a resync, whose replay must not reach the engine twice. */
   given: { streamId: string; seq: number } | undefined
@@ -39,9 +39,9 @@ export class Turn {
   readonly #chunks: ReplyChunks
   readonly #cleanUps: (() => void)[] = []
 
-  constructor({ provenance, expectedStreamId, continued }: TurnSettings, owner: DiagnosticsOwner & { onCancel(): void }) {
+  constructor({ provenance, expectedStreamRequestId, continued }: TurnSettings, owner: DiagnosticsOwner & { onCancel(): void }) {
     this.#stage = provenance === 'sent' ? 'preparing' : 'waiting'
-    this.expectedStreamId = expectedStreamId
+    this.expectedStreamRequestId = expectedStreamRequestId
     this.isContinuation = continued !== undefined
     this.#chunks = new ReplyChunks(continued)
     this.diagnostics = new StreamDiagnostics(provenance, owner)
@@ -79,7 +79,7 @@ export class Turn {
   }
 
   /** Calls back once, at the first abort of any of the signals, also one that has happened already. */
-  listenForAbort(signals: (AbortSignal | null | undefined)[], onAbort: (reason: unknown) => void): void {
+  setupAbortHandlers(signals: (AbortSignal | null | undefined)[], onAbort: (reason: unknown) => void): void {
     const any = AbortSignal.any(signals.filter((signal) => signal instanceof AbortSignal))
     if (any.aborted) return onAbort(any.reason)
     const listener = () => onAbort(any.reason)

@@ -7,7 +7,7 @@ export function PendingApprovalBanner({ title, onReopen }: { title: string; onRe
       type="button"
       aria-label={`Action required: ${title}. Click to review.`}
       onClick={onReopen}
-      className="flex w-full items-center gap-2.5 rounded-card border bg-primary px-3 py-2 text-left text-small outline-none hover:bg-toggle-hover focus-visible:border-focus"
+      className="mx-2 mb-2 flex items-center gap-2.5 rounded-card border bg-primary px-3 py-2 text-left text-small outline-none hover:bg-toggle-hover focus-visible:border-focus"
     >
       <CircleAlert aria-hidden className="size-4 shrink-0 text-(--alert-warning-label)" />
       <span className="min-w-0 flex-1">

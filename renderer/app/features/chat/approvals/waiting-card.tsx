@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { IconButton } from '#packages/ui/index.ts'
+import { cn, IconButton } from '#packages/ui/index.ts'
+import { DOCK_CONTROL_RADIUS_CLASS } from '../../chat-state/dock-layout.ts'
 
 interface WaitingCardProps {
   label: string
@@ -14,7 +15,10 @@ export function WaitingCard({ label, header, onDismiss, children }: WaitingCardP
   return (
     <section
       aria-label={label}
-      className="flex max-h-[min(28rem,55vh)] min-h-0 flex-col gap-2 rounded-card border bg-primary p-3 text-small shadow-xs"
+      className={cn(
+        'flex max-h-[min(28rem,55vh)] min-h-0 flex-col gap-2 border bg-primary px-4 py-3 text-small shadow-xs',
+        DOCK_CONTROL_RADIUS_CLASS
+      )}
     >
       <header className="flex items-center gap-2">
         {header}

@@ -22,8 +22,8 @@ interface ChatHistoryOptions {
 
 /** Loads a chat's stored messages, but never over a turn that is running: then it loads them when the turn has ended. */
 export class ChatHistory {
-  /** `hasFailed` stays until a load has succeeded. */
-  readonly state = createStore(() => ({ isLoading: false, hasFailed: false, timesLoaded: 0 }))
+  /** `hydrationFailed` stays until a load has succeeded. */
+  readonly state = createStore(() => ({ isLoadingMessages: false, hydrationFailed: false, timesLoaded: 0 }))
   readonly #options: ChatHistoryOptions
   #run = 0
   #isDue = false
@@ -65,18 +65,18 @@ export class ChatHistory {
   async #load(chatId: string): Promise<void> {
     const { transport, sinks, onLoaded, onGone } = this.#options
     const run = ++this.#run
-    this.state.setState({ isLoading: true })
+    this.state.setState({ isLoadingMessages: true })
     try {
       const room = await askRoom(() => transport.getWebSocketStreamStatus(chatId))
       const rows = await fetchChatMessages(chatId)
       if (run !== this.#run) return
       transport.hydrate(rows, sinks, { streamInFlight: room === 'streaming' })
-      this.state.setState(({ timesLoaded }) => ({ isLoading: false, hasFailed: false, timesLoaded: timesLoaded + 1 }))
+      this.state.setState(({ timesLoaded }) => ({ isLoadingMessages: false, hydrationFailed: false, timesLoaded: timesLoaded + 1 }))
       if (room === 'unknown' && rows.length > 0) this.#loadOnceRoomAnswers(chatId, run)
       onLoaded(room)
     } catch (error) {
       if (run !== this.#run) return
-      this.state.setState({ isLoading: false, hasFailed: true })
+      this.state.setState({ isLoadingMessages: false, hydrationFailed: true })
       if (error instanceof ChatGoneError) onGone(chatId)
     }
   }
@@ -94,10 +94,10 @@ export class ChatHistory {
   }
 
   #yieldToTurn(): void {
-    if (!this.state.getState().isLoading) return
+    if (!this.state.getState().isLoadingMessages) return
     this.#run++
     this.#isDue = true
-    this.state.setState({ isLoading: false })
+    this.state.setState({ isLoadingMessages: false })
   }
 }
 

@@ -113,7 +113,7 @@ function Conversation({ chat, chatId, messages, status, isLoadingExistingChat, s
       <ChatMessageList
         messages={messages}
         chatId={chatId}
-        scrollToLatestOnMount={chat.wasExisting}
+        scrollToLatestOnMount={chat.wasExistingChatAtMount}
         isStreaming={isRunning(status)}
         isCompacting={isCompacting}
         feedbackByMessageId={feedbackByMessageId}

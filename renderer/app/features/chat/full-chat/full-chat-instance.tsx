@@ -35,12 +35,12 @@ type OpenChatProps = ChatInstanceProps & Pick<ComposerSettings, 'meetingContext'
 
 function OpenChat({ chat, instanceId, chatId, isActive, meetingContext, showEmptySuggestions = true }: OpenChatProps) {
   const { messages, status, error } = useChatEngine(chat.engine)
-  const { isLoading, hasFailed } = useStore(chat.history.state)
-  const isLoadingExistingChat = isLoading && messages.length === 0
+  const { isLoadingMessages, hydrationFailed } = useStore(chat.history.state)
+  const isLoadingExistingChat = isLoadingMessages && messages.length === 0
 
   const { holdPrompt } = useChatShell()
   useHeldPrompt(!isLoadingExistingChat && !isRunning(status), chat.send)
-  useQueuedPrompt(chatId, isActive && !isLoading && !hasFailed && status === 'ready', chat.send)
+  useQueuedPrompt(chatId, isActive && !isLoadingMessages && !hydrationFailed && status === 'ready', chat.send)
 
   const deferredTools = useDeferredTools({
     messages,
@@ -58,7 +58,7 @@ function OpenChat({ chat, instanceId, chatId, isActive, meetingContext, showEmpt
       <ChatInstanceRender
         {...{ chat, instanceId, chatId, messages, status, error, isLoadingExistingChat, meetingContext, showEmptySuggestions }}
         {...{ deferredTools, pendingApprovalInfo }}
-        showHydrationFailure={hasFailed && !isLoading}
+        showHydrationFailure={hydrationFailed && !isLoadingMessages}
         approvalDismissed={pendingCallId === dismissedCallId}
         setApprovalDismissed={(isDismissed) => setDismissedCallId(isDismissed ? pendingCallId : undefined)}
         onSend={isLoadingExistingChat ? holdPrompt : chat.send}

@@ -191,3 +191,27 @@ test('a request without questions leaves the composer', async () => {
   await vi.waitFor(() => expect(chats().chatNotifyStatus.c1).toBe('action_needed'))
   screen.getByPlaceholderText('Ask anything')
 })
+
+test('the reply to a decision that was given while the answer still streamed is shown', async () => {
+  await open()
+  await screen.findByText('A1')
+  type('Q2')
+  await vi.waitFor(() => expect(room().stream).toBeDefined())
+  room().stream?.enqueue({ type: 'data-tool-approvals-request', data: { toolRequests: [{ toolCallId: 'a', toolName: 'remove_step' }] } })
+  await press('Approve')
+  history = () => listOf(storedRows('Q1', 'A1', 'Q2', 'Removed'))
+  room().stream?.close()
+  expect(await screen.findByText('Removed')).toBeDefined()
+})
+
+test('a change that is passed over with a new question does not look as if it were being made', async () => {
+  const call = { toolCallId: 'a', toolName: 'update_opportunities', input: {} }
+  await open()
+  await askFor({ type: 'tool-input-available', ...call }, { type: 'data-tool-approvals-request', data: { toolRequests: [call] } })
+  await press('Dismiss')
+  type('Q3')
+  await vi.waitFor(() => expect(room().sendMessages).toHaveBeenCalledTimes(2))
+  room().answer('A3')
+  await screen.findByText('A3')
+  expect(screen.getByText('Updated opportunities').tagName).toBe('S')
+})

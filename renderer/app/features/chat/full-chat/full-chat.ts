@@ -19,6 +19,7 @@ import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { findInstance, isRunning, withNotifyStatus } from '../../chat-state/chat-instances.ts'
 import { notifyStatusAtRest } from '../../chat-state/chat-progress.ts'
 import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
+import { passOverRequests } from '../approvals/pass-over-requests.ts'
 import { trackMessageSent, trackResponseCompleted } from '../chat-events.ts'
 import { notifyCompletion } from '../instance/notify-completion.ts'
 import { refreshAuthToken, roomAccess, type RoomStatus } from '../instance/room-access.ts'
@@ -33,7 +34,7 @@ export class FullChat {
   readonly history: ChatHistory
   readonly state = createStore(() => ({ isCompacting: false, feedbackByMessageId: {} as FeedbackByMessageId }))
   /** It was opened on a chat that the backend had already. */
-  readonly wasExisting: boolean
+  readonly wasExistingChatAtMount: boolean
   readonly #instanceId: string
   readonly #transport: PartyKitChatTransport
   #abort = new AbortController()
@@ -62,7 +63,7 @@ export class FullChat {
       onLoaded: (room) => this.#onHistoryLoaded(room),
       onGone: (chatId) => this.#onGone(chatId)
     })
-    this.wasExisting = this.#chatId !== null
+    this.wasExistingChatAtMount = this.#chatId !== null
     this.#onStatus()
     this.history.load()
   }
@@ -91,13 +92,15 @@ export class FullChat {
 
   /** Sends a decision and follows the reply. False when its arrival was unsure: the history, loaded anew by then, knows. */
   readonly sendResponse = async (response: DeferredToolResponse): Promise<boolean> => {
+    const wasRunning = isRunning(this.engine.status)
     this.#transport.sendDeferredToolResponse(response)
     // A refusal is followed at once by a stop, which is not meant for the stream that confirms it.
     await Promise.resolve()
     await this.#resume()
     await this.#untilIdle()
     const unconfirmed = Object.keys(response.data).filter((toolCallId) => this.#unconfirmedCalls.delete(toolCallId))
-    if (unconfirmed.length > 0) await this.history.reload()
+    // A decision that was given in the middle of a stream is answered by the next one, which nobody follows yet.
+    if (unconfirmed.length > 0 || wasRunning) await this.history.reload()
     return unconfirmed.length === 0
   }
 
@@ -156,6 +159,7 @@ export class FullChat {
     this.#timing = { submittedAt: performance.now() }
     this.#wasAsked = true
     trackMessageSent(this.#chatId)
+    this.engine.messages = passOverRequests(this.engine.messages)
     detach(this.engine.sendMessage({ text }, options), 'send a question')
   }
 

@@ -2,6 +2,7 @@ import { createDomChatTransportHost } from '#packages/chat-core/index.ts'
 import { queryClient } from '#packages/openapi-client/index.ts'
 import { pageSettings } from '../../../base/page-settings.ts'
 import { realtimeSessionQuery, renewRealtimeSessionCookie } from '../../../base/realtime/realtime-session.ts'
+import { isRecord } from '../../../base/storage/json.ts'
 import { withTimeout } from '../../../base/time/with-timeout.ts'
 
 const CHAT_HYDRATION_TIMEOUT_MS = 15_000
@@ -26,7 +27,14 @@ export function refreshAuthToken(): Promise<string> {
 
 /** Whether an answer is running. It is asked before the history is read, or an answer that ends between the two would stay half. */
 export function askRoom(getStatus: () => Promise<RoomStatus>): Promise<RoomStatus> {
-  const asking = queryClient.ensureQueryData(realtimeSessionQuery).then(getStatus)
+  const asking = queryClient
+    .ensureQueryData(realtimeSessionQuery)
+    .then(getStatus)
+    .catch((error: unknown) => {
+      // The cookie can have run out while the computer slept.
+      if (isRecord(error) && error.status === 401) return renewRealtimeSessionCookie().then(getStatus)
+      throw error
+    })
   return withTimeout(asking, ROOM_STATUS_TIMEOUT_MS).catch(() => 'unknown')
 }
 

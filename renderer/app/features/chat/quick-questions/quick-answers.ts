@@ -1,4 +1,4 @@
-import { Chat, PartyKitAgentTransport, type BackendChatMessage, type HydrationSinks } from '#packages/chat-core/index.ts'
+import { Chat, countQuestions, PartyKitAgentTransport, type BackendChatMessage, type HydrationSinks } from '#packages/chat-core/index.ts'
 import { translate } from '#packages/i18n/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { isRunning } from '../../chat-state/chat-instances.ts'
@@ -6,12 +6,7 @@ import { trackResponseCompleted } from '../chat-events.ts'
 import { LOAD_FAILURE } from '../instance/load-states.tsx'
 import { askRoom, getAuthToken, roomAccess, withChatHydrationTimeout, type RoomStatus } from '../instance/room-access.ts'
 import { extractPlainText } from '../message-text/message-text.ts'
-import {
-  countQuestions,
-  fetchFastMeetingQAChatHistory,
-  hasPendingFastMeetingQAChatQuestion,
-  toFastMeetingQAChatError
-} from './quick-history.ts'
+import { fetchFastMeetingQAChatHistory, hasPendingFastMeetingQAChatQuestion, toFastMeetingQAChatError } from './quick-history.ts'
 import type { QuickState } from './quick-state.ts'
 
 const AGENT_NAME = 'MeetingQaAgent'
@@ -115,8 +110,7 @@ export class QuickAnswers {
     const known = this.#rows
     try {
       const room = await askRoom(() => this.#transport.getWebSocketStreamStatus())
-      const allowMissingSession = this.#turn?.questionCount === 1
-      const rows = await withChatHydrationTimeout(fetchFastMeetingQAChatHistory(sessionId, { allowMissingSession, known }))
+      const rows = await withChatHydrationTimeout(fetchFastMeetingQAChatHistory(sessionId, { allowMissingSession: true, known }))
       if (run !== this.#run) return
       this.#rows = rows
       if (!this.#turn) this.#open(rows, room)

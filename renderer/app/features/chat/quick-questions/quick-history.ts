@@ -7,7 +7,7 @@ const PAGE_SIZE = 100
 const MAX_PAGES = 100
 
 interface HistoryOptions {
-  /** The backend makes a session only with its first question. */
+  /** The backend makes a session only with its first question, and makes one anew that was deleted elsewhere. */
   allowMissingSession?: boolean
   /** What an earlier call answered: only its last page can have changed, so reading goes on from there. */
   known?: BackendChatMessage[]
@@ -35,10 +35,6 @@ export async function fetchFastMeetingQAChatHistory(sessionId: string, { allowMi
 export function hasPendingFastMeetingQAChatQuestion(rows: BackendChatMessage[]): boolean {
   const asked = rows.findLastIndex(({ role }) => role === 'user')
   return asked >= 0 && !rows.slice(asked + 1).some(isAnswerRow)
-}
-
-export function countQuestions(messages: { role?: unknown }[]): number {
-  return messages.filter(({ role }) => role === 'user').length
 }
 
 export function toFastMeetingQAChatError(failure: unknown, fallback = 'Could not send your message.'): Error {

@@ -14,6 +14,7 @@ vi.mock('#packages/chat-core/index.ts', async (original) => ({
 }))
 
 let rows: BackendChatMessage[] | undefined
+let isSessionGone: boolean
 let posted: ReturnType<typeof answer>
 let sent: ReturnType<typeof fakeReplies>
 let questions: QuickQuestions
@@ -22,6 +23,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   FakeTransport.status = 'not_streaming'
   rows = storedRows('Q1', 'A1')
+  isSessionGone = false
   posted = answer(200, { success: true })
   queryClient.setQueryData(['realtime-session'], 'cookie')
   sent = fakeReplies({
@@ -29,6 +31,7 @@ beforeEach(() => {
     '/qa': () => posted,
     '/handoff': () => answer(200, { chat_id: 'c1' }),
     '/_list': ({ cursor: { page_index } }: { cursor: { page_index: number } }) => {
+      if (isSessionGone) return answer(404, { detail: 'Agent session not found' })
       const list_data = rows?.slice((page_index - 1) * 100, page_index * 100).map((data) => ({ data }))
       return answer(200, { list_data, cursor: { page_index, total_page_number: Math.ceil((rows?.length ?? 0) / 100) } })
     }
@@ -131,4 +134,10 @@ test('a question about a meeting that is gone moves into a full chat', async () 
   await open('Q2')
   expect(useAskKiroaPanelStore.getState().queuedPrompt).toEqual({ text: 'Q2', chatId: 'c1' })
   expect([texts(), state().sendError]).toEqual([['Q1', 'A1'], null])
+})
+
+test('a session that was deleted elsewhere does not block its meeting', async () => {
+  isSessionGone = true
+  await open()
+  expect([state().loadError, await questions.send('Q1')]).toEqual([null, true])
 })
