@@ -12,8 +12,8 @@ import { signedInHome } from '../e2e/support/signed-in-home.ts'
 import { megabytes, processesOf, secondsOf, sum, type ProcessState } from './support/process-usage.ts'
 
 // What the whole app takes from the machine during a call in which somebody is always speaking: the main process, its helpers and
-// the browser, without the backend. The meeting has four hours of transcript already. Most of the audio helper's share comes
-// from the benchmark itself: it starts a player for each sentence, and the helper then looks where the sound goes.
+// the browser, without the backend. The meeting has four hours of transcript already. With the window hidden, the
+// floating nub is on screen.
 
 const SETTLING_MS = 15_000
 const MEASURED_MS = 30_000

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -6,6 +7,7 @@ import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { Connection } from '../backend/gateway/connection.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend } from '../backend/start-backend.ts'
+import { DefaultBrowser } from './support/default-browser.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
@@ -15,6 +17,7 @@ const sound = await VirtualSound.start()
 afterAll(() => Promise.all([backend.close(), sound.stop()]))
 
 const home = signedInHome(backend)
+const browser = new DefaultBrowser(home, backend.origin)
 const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host, ...sound.environment }
 const gatewayFrames = vi.spyOn(Connection.prototype, 'send')
 
@@ -24,6 +27,8 @@ const given = () =>
 const sessions = () => backend.records.of('local_session').all()
 const meetingId = () => sessions()[0]!.meeting_id
 const saved = () => transcriptOf(backend.records, meetingId())
+const isListening = () =>
+  execFileSync('pactl', ['list', 'source-outputs'], { env: { ...process.env, ...sound.environment } }).includes('application.name')
 
 let app: RunningApp
 let page: Page
@@ -50,6 +55,13 @@ async function sayInTrouble(sentence: string, trouble: 'fail' | 'stall', mishap?
   await eventually(() => backend.attachTrouble.count > 0)
   await mishap?.()
   backend.attachTrouble.misbehave()
+}
+
+async function signInAgain(): Promise<void> {
+  await page.getByRole('button', { name: 'Sign in via browser' }).click()
+  await (await browser.tab(`${backend.origin}/desktop-auth`)).getByRole('link', { name: 'Open Kiroa' }).click()
+  await eventually(() => !page.url().includes('/login'))
+  await browser.close()
 }
 
 async function allIsSaved(): Promise<void> {
@@ -102,6 +114,17 @@ it('saves every sentence once and in order, whatever breaks meanwhile', { timeou
   await page.getByRole('button', { name: 'View meeting' }).click()
 
   await press('Resume')
+  expect(isListening()).toBe(true)
+  // The sign-in expires: the microphone closes, and the sentence waits for its user.
+  const signIns = backend.records.of('desktop_sign_in')
+  await sayInTrouble('Let us meet again next week.', 'fail', async () => signIns.all().forEach(({ id }) => signIns.delete(id)))
+  await eventually(() => page.url().includes('/login'))
+  await eventually(() => !isListening())
+  expect(saved().length).toBeLessThan(given().length)
+  await signInAgain()
+  await allIsSaved()
+
+  await press('Resume')
   await openHomePage(page)
   await sayInTrouble('Thank you for your time.', 'fail', async () => {
     await page.getByRole('button', { name: 'Open account menu' }).click()
@@ -111,7 +134,7 @@ it('saves every sentence once and in order, whatever breaks meanwhile', { timeou
 
   expect(given().length).toBeGreaterThanOrEqual(8)
   expect(saved().map(({ text }) => text)).toEqual(given())
-  expect(sessions().map(({ status }) => status)).toEqual(['COMPLETED', 'COMPLETED', 'COMPLETED', 'COMPLETED'])
+  expect(sessions().map(({ status }) => status)).toEqual(Array(5).fill('COMPLETED'))
   for (const session of sessions()) {
     const numbers = saved().flatMap(({ id, seq }) => (id.startsWith(session.id) ? [seq] : []))
     expect(numbers).toEqual(numbers.map((_, index) => index + 1))

@@ -227,6 +227,15 @@ it('gives a reloaded page every sentence that it has not saved, and what it miss
   expect(provider.notePersistedFinal).toHaveBeenCalledOnce()
 })
 
+it('tells the page of silence once, and of every level of a voice', async () => {
+  await service.startMeetingRecording(call)
+  const told: number[] = []
+  service.on('recording:audio-level', ({ level }) => told.push(level))
+  for (const level of [1, 1, 0.01, 0.005, 0, 0.5])
+    provider.emit('provider:audio-level', { level, rmsLevel: level, peakLevel: 0, dbLevel: 0 })
+  expect(told).toEqual([1, 1, 0.01, 0.5])
+})
+
 it('offers what earlier recordings have left while the next one runs, without a reload', async () => {
   for (const sessionId of ['session-1', 'session-2']) {
     await service.startMeetingRecording({ ...call, sessionId })

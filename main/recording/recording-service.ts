@@ -29,7 +29,7 @@ import { resolveScheduledMeetingEnd } from './calendar/find-calendar-event.ts'
 import { meetingDetectionService } from './detection/meeting-detection-service.ts'
 import { RecordingBroadcaster } from './recording-broadcaster.ts'
 import { RecordingTurns } from './recording-turns.ts'
-import type { MeetingDetection } from './recording-watch.ts'
+import { AUDIO_ACTIVITY_LEVEL, type MeetingDetection } from './recording-watch.ts'
 import { type RecordedSpeech, UnsavedSpeech } from './unsaved-speech.ts'
 
 const log = logger.child({ service: 'Recording' })
@@ -368,9 +368,13 @@ export class RecordingService extends RecordingBroadcaster {
       if (!recording) this.broadcast('recording:ended', event)
     })
     provider.on('provider:realtime-transcript', (event) => this.#noteTranscript(event))
+    let wasSilent = false
     provider.on('provider:audio-level', (levels) => {
       this.#turns.running?.noteAudioLevel(levels.level)
-      this.broadcastEphemeral('recording:audio-level', levels)
+      // Silence is told once. The user listens for most of a call, and each reading would wake the page.
+      const isSilent = levels.level < AUDIO_ACTIVITY_LEVEL
+      if (!isSilent || !wasSilent) this.broadcastEphemeral('recording:audio-level', levels)
+      wasSilent = isSilent
     })
     provider.on('provider:error', (event) => this.broadcast('recording:error', event))
     provider.on('provider:speaker-unavailable', (event) => this.broadcast('recording:speaker-unavailable', event))

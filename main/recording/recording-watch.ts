@@ -7,7 +7,7 @@ import { MeetingEndMonitor } from './meeting-end-monitor.ts'
 import { type RecordingTimerCallbacks, RecordingTimerManager } from './recording-timer-manager.ts'
 
 /** A sound below this level is no sign of life. */
-const AUDIO_ACTIVITY_LEVEL = 0.02
+export const AUDIO_ACTIVITY_LEVEL = 0.02
 
 export type MeetingDetection = Pick<typeof meetingDetectionService, 'on' | 'off' | 'start' | 'stop'>
 

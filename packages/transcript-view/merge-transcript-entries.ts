@@ -11,7 +11,7 @@ export interface PastTranscriptSentence {
 }
 
 /** What is read here of a line of the running recording. */
-interface LiveLine {
+export interface LiveLine {
   speaker: string
   text: string
   timestampMs: number
@@ -37,23 +37,40 @@ export function mergeTranscriptEntries(
   liveEntries: readonly LiveLine[],
   selfSpeaker: string | null = null
 ): TranscriptDisplayEntry[] {
-  const entries = pastSentences.map(({ speaker, text, startTimestampMs }): TranscriptDisplayEntry => {
-    return { speaker, text, at: startTimestampMs, source: 'past', isFinal: true, isSelf: selfSpeaker !== null && speaker === selfSpeaker }
-  })
-  const savedTexts = new Set(pastSentences.map(wordsOf))
+  const saved = savedPartOf(pastSentences, selfSpeaker)
+  const entries = saved.entries.slice()
   for (const line of liveEntries) {
-    if (savedTexts.has(wordsOf(line))) continue
-    const { speaker, text, timestampMs, isFinal, window } = line
-    entries.push({ speaker, text, at: timestampMs, source: 'live', isFinal, isSelf: window?.track === MICROPHONE_TRACK })
+    const { entry, words } = livePartOf(line)
+    if (!saved.words.has(words)) entries.push(entry)
   }
   return entries
 }
 
-/** The merge runs for every word that is heard, over thousands of lines that have not changed. */
-const knownWords = new WeakMap<object, string>()
+// The merge runs for every word that is heard, over thousands of lines that have not changed. Those keep their entries.
+const savedParts = new WeakMap<object, { selfSpeaker: string | null; entries: TranscriptDisplayEntry[]; words: Set<string> }>()
+const liveParts = new WeakMap<LiveLine, { entry: TranscriptDisplayEntry; words: string }>()
 
-function wordsOf(line: { text: string }): string {
-  let words = knownWords.get(line)
-  if (words === undefined) knownWords.set(line, (words = line.text.trim().toLowerCase()))
-  return words
+function savedPartOf(sentences: readonly PastTranscriptSentence[], selfSpeaker: string | null) {
+  let part = savedParts.get(sentences)
+  if (part?.selfSpeaker !== selfSpeaker) {
+    const entries = sentences.map(({ speaker, text, startTimestampMs }): TranscriptDisplayEntry => {
+      return { speaker, text, at: startTimestampMs, source: 'past', isFinal: true, isSelf: selfSpeaker !== null && speaker === selfSpeaker }
+    })
+    savedParts.set(sentences, (part = { selfSpeaker, entries, words: new Set(sentences.map(wordsOf)) }))
+  }
+  return part
+}
+
+function livePartOf(line: LiveLine) {
+  let part = liveParts.get(line)
+  if (!part) {
+    const { speaker, text, timestampMs, isFinal, window } = line
+    const entry = { speaker, text, at: timestampMs, source: 'live', isFinal, isSelf: window?.track === MICROPHONE_TRACK } as const
+    liveParts.set(line, (part = { entry, words: wordsOf(line) }))
+  }
+  return part
+}
+
+function wordsOf({ text }: { text: string }): string {
+  return text.trim().toLowerCase()
 }

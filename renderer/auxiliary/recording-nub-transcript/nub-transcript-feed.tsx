@@ -1,7 +1,7 @@
 import { ArrowDown } from 'lucide-react'
 import { useLayoutEffect, useMemo, useRef, useState, type UIEvent } from 'react'
 import { translate } from '#packages/i18n/index.ts'
-import { formatTranscriptTimestamp, mergeTranscriptEntries } from '#packages/transcript-view/index.ts'
+import { formatTranscriptTimestamp, inSpokenOrder, mergeTranscriptEntries } from '#packages/transcript-view/index.ts'
 import { Button } from '#packages/ui/index.ts'
 import type { LiveTranscriptEntry } from '#shared/windows/live-transcript.ts'
 import { toTurns, type TranscriptTurn } from './to-turns.ts'
@@ -10,7 +10,7 @@ const BOTTOM_THRESHOLD_PX = 24
 
 /** The latest turns of the talk. It follows them, unless the reader has scrolled back. */
 export function NubTranscriptFeed({ entries, emptyLabel }: { entries: LiveTranscriptEntry[] | undefined; emptyLabel: string }) {
-  const turns = useMemo(() => toTurns(mergeTranscriptEntries([], entries ?? [])), [entries])
+  const turns = useMemo(() => toTurns(mergeTranscriptEntries([], inSpokenOrder(entries ?? []))), [entries])
   const scroller = useRef<HTMLDivElement>(null)
   const [isAtBottom, setAtBottom] = useState(true)
   const [hasHistoryAbove, setHistoryAbove] = useState(false)

@@ -1,3 +1,4 @@
+import { omitKeys } from '../../base/lists/omit-keys.ts'
 import type { ChatAgent } from './stored-meeting-chat-index.ts'
 
 /** One open conversation. */
@@ -54,13 +55,16 @@ export function findEvictable(state: ChatInstances): ChatInstanceRecord | undefi
 export function withoutInstances(state: ChatInstances, instanceIds: string[]) {
   return {
     chatInstances: state.chatInstances.filter(({ instanceId }) => !instanceIds.includes(instanceId)),
-    instanceStatus: omit(state.instanceStatus, instanceIds),
-    lastActiveAt: omit(state.lastActiveAt, instanceIds)
+    instanceStatus: omitKeys(state.instanceStatus, instanceIds),
+    lastActiveAt: omitKeys(state.lastActiveAt, instanceIds)
   }
 }
 
 export function withoutChatEntries(state: ChatInstances, chatId: string) {
-  return { chatNotifyStatus: omit(state.chatNotifyStatus, [chatId]), chatApprovalsPending: omit(state.chatApprovalsPending, [chatId]) }
+  return {
+    chatNotifyStatus: omitKeys(state.chatNotifyStatus, [chatId]),
+    chatApprovalsPending: omitKeys(state.chatApprovalsPending, [chatId])
+  }
 }
 
 export function withChangedInstance({ chatInstances }: ChatInstances, instanceId: string, change: Partial<ChatInstanceRecord>) {
@@ -74,8 +78,4 @@ export function withNotifyStatus({ chatNotifyStatus }: ChatInstances, chatId: st
 
 function byLastActive({ chatInstances, lastActiveAt }: ChatInstances): ChatInstanceRecord[] {
   return chatInstances.toSorted((a, b) => (lastActiveAt[a.instanceId] ?? 0) - (lastActiveAt[b.instanceId] ?? 0))
-}
-
-function omit<Value>(record: Readonly<Record<string, Value>>, keys: string[]): Record<string, Value> {
-  return Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key)))
 }

@@ -1,5 +1,6 @@
 const DOCK_KEEP_OPEN_ATTRIBUTE = 'data-dock-keep-open'
-const PORTALLED_OVERLAY_SELECTOR = '[data-radix-popper-content-wrapper], [role="dialog"], [role="menu"], [role="tooltip"]'
+const PORTALLED_OVERLAY_SELECTOR =
+  '[data-radix-popper-content-wrapper], [role="dialog"], [role="menu"], [role="tooltip"], [data-sonner-toast]'
 
 /** For an element outside the dock on which a click must not close it. */
 export const DOCK_KEEP_OPEN_PROPS = { [DOCK_KEEP_OPEN_ATTRIBUTE]: 'true' }

@@ -14,6 +14,7 @@ import { DEFAULT_SUMMARY_TEMPLATE_ID } from '../meeting-records/summary-view.ts'
 import { useRecordingIpcListeners } from '../recording/listening/use-recording-ipc-listeners.ts'
 import { useStaleSummaryStore } from '../recording/summaries/stale-summary-store.ts'
 import { FakeRecorder, never, pass } from '../recording/testing/fake-recorder.tsx'
+import { clearLiveEntries } from '../recording/live-entries/live-entry-cache.ts'
 import { DockContent } from './dock-content.tsx'
 import { RecordingNubSync } from './island/recording-nub-sync.tsx'
 import { RecordingReplacementDialog } from './island/recording-replacement-dialog.tsx'
@@ -35,12 +36,15 @@ let recorder: FakeRecorder
 let meetings: Record<string, Partial<Meeting>>
 let summary: string
 let microphone: string
+let isTranscriptDown: boolean
 
 beforeEach(() => {
   recorder = new FakeRecorder()
   meetings = { m1: { title: 'Prices', is_recorded: true }, m2: { title: 'Demo', starts_at: new Date().toISOString() } }
   summary = ''
   microphone = 'granted'
+  isTranscriptDown = false
+  clearLiveEntries()
   useDockStore.setState({ modeByScope: {} })
   useStaleSummaryStore.setState({ entryByMeetingId: {} })
 
@@ -50,7 +54,8 @@ beforeEach(() => {
     '/meetings/_list': ({ record_id: id }) =>
       answer(200, { list_data: [{ data: { id, owner_user_id: 'ann', ...meetings[id] }, related_records }] }),
     '/views/_list': () => answer(200, [{ template_id: DEFAULT_SUMMARY_TEMPLATE_ID, content: summary, content_updated_at: SUMMARIZED_AT }]),
-    '/transcripts': () => answer(200, { transcript_sentences: [{ speaker: 'Bo', text: 'Hello.', start_timestamp: SUMMARIZED_AT }] })
+    '/transcripts': () =>
+      answer(isTranscriptDown ? 500 : 200, { transcript_sentences: [{ speaker: 'Bo', text: 'Hello.', start_timestamp: SUMMARIZED_AT }] })
   })
   const { apiFetch } = window.desktopBridge
   vi.stubGlobal('desktopBridge', {
@@ -114,13 +119,57 @@ describe('the widget', () => {
     expect([button('Resume')?.disabled, button('Stop'), button('Generate notes'), mode()]).toEqual([true, null, null, 'recording'])
   })
 
+  it('shows that Stop was taken while the last words are awaited', async () => {
+    recorder.main.stopRecording.mockImplementation(never)
+    await open('/meetings/m1')
+    await after(() => recorder.record('Prices'))
+    await press('Stop')
+    await press('Stop')
+    screen.getByRole('img', { name: 'Recording paused' })
+    expect(recorder.main.stopRecording).toHaveBeenCalledOnce()
+  })
+
+  it('keeps two people’s lines in their places as each one ends', async () => {
+    // Without a layout there would be room for no row.
+    vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(300)
+    vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockReturnValue(50)
+    await open('/meetings/m1')
+    await after(() => recorder.record('Prices'))
+    await press('Expand recording widget')
+    const shown: string[] = []
+    for (const [text, track] of [
+      ['One…', 0],
+      ['Two…', 1],
+      ['One.', 0],
+      ['Two.', 1]
+    ] as const) {
+      const segment = { id: text, speaker: 'Bo', text, startTime: track * 1000, endTime: 5000, isHost: false, words: [] }
+      const window = { streamId: 's', providerEpoch: 0, track, windowSequence: 1 }
+      await after(() => recorder.send('onRealtimeTranscript', { segment, window, isPartial: text.endsWith('…') }))
+      shown.push(
+        screen
+          .getAllByText(/^(One|Two)/)
+          .map((line) => line.textContent)
+          .join(' ')
+      )
+    }
+    expect(shown).toEqual(['One…', 'One… Two…', 'One. Two…', 'One. Two.'])
+  })
+
+  it('does not call a transcript empty that could not be read', async () => {
+    isTranscriptDown = true
+    await open('/meetings/m1')
+    await press('Expand recording widget')
+    expect(screen.queryByText('The saved transcript could not be loaded')).not.toBeNull()
+  })
+
   it('goes on showing a recording whose stop was refused, here and in the top bar', async () => {
     recorder.main.stopRecording.mockResolvedValue({ success: false, error: 'The device is busy' })
     const go = await open('/meetings/m1')
     await after(() => recorder.record('Prices'))
     await press('Stop')
     screen.getByText('The device is busy')
-    expect(button('Stop')).not.toBeNull()
+    screen.getByRole('img', { name: 'Recording live' })
     await go('/events')
     await press('Stop recording: Prices')
     expect([button('Stop recording: Prices')?.disabled, recorder.done]).toEqual([false, []])
@@ -164,13 +213,14 @@ describe('generating notes', () => {
     expect([recorder.done, button('Generate notes')]).toEqual([done, null])
   })
 
-  it('allows no resuming meanwhile, and is offered again after a refusal', async () => {
+  it('allows no resuming meanwhile, and after a refusal says so and is offered again', async () => {
     let refuse = () => {}
     recorder.backend.complete.mockReturnValue(new Promise((resolve) => (refuse = () => resolve(answer(500, {})))))
     await open('/meetings/m1')
     await press('Generate notes')
     expect([button('Summarizing')?.disabled, button('Resume')]).toEqual([true, null])
     await after(refuse)
+    screen.getByText('Failed to generate notes')
     expect([button('Generate notes')?.disabled, button('Resume')?.disabled]).toEqual([false, false])
   })
 

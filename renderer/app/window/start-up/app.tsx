@@ -25,8 +25,8 @@ export function App() {
           <QueryClientProvider client={queryClient}>
             <TooltipProvider delayDuration={300} disableFocusOpen>
               <AppWithRouter />
-              {/* In a narrow window a notice that stays would cover the buttons of the dock. */}
-              <Toaster className="max-[1080px]:bottom-32!" />
+              {/* Unless the window is very wide, a notice that stays would cover the buttons of the dock. */}
+              <Toaster className="max-[1800px]:bottom-32!" />
             </TooltipProvider>
           </QueryClientProvider>
         </ErrorReportingContext>

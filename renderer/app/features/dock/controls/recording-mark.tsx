@@ -1,5 +1,5 @@
 import { AudioLines } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import { cn, usePrefersReducedMotion } from '#packages/ui/index.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
 
@@ -9,10 +9,12 @@ const WAVE_HEIGHTS = [7, 12, 16, 10, 6]
 const WAVE_CYCLE_MS = 900
 const BAR_STAGGER_MS = 90
 const WAVE_TROUGH = 0.55
-/** How high the wave runs while the microphone hears nothing. */
-const SILENT_SCALE = 0.7
+/** How high the bars stand while nobody speaks. */
+const RESTING_SCALE = 0.7
+/** Only the microphone is measured. The other side's voice shows in the words that come. */
+const LEVEL_OF_WORDS = 0.6
 
-/** The sign of a recording: a wave that runs while it is live, and swells with the user's voice. */
+/** The sign of a recording: a wave that runs while somebody speaks. */
 export function RecordingMark({ state }: { state: RecordingMarkState }) {
   if (state === 'idle') return <AudioLines aria-hidden className="size-4" />
   return <Wave key={state} isLive={state === 'live'} />
@@ -22,14 +24,19 @@ function Wave({ isLive }: { isLive: boolean }) {
   const row = useRef<HTMLSpanElement>(null)
   const isMoving = !usePrefersReducedMotion() && isLive
 
-  // It moves one step with each reading of the level, a dozen a second. At the screen's own rate it would cost a fifth of a core.
-  useEffect(() => {
+  // It moves a step with each reading of the level and each word, and rests in silence. At the screen's own rate it would cost a
+  // fifth of a core.
+  useLayoutEffect(() => {
     if (!isMoving) return undefined
     const bars = [...row.current!.children] as HTMLElement[]
-    return useRecordingStore.subscribe(({ audioLevel, audioLevelReadings }, before) => {
-      if (document.hidden || audioLevelReadings === before.audioLevelReadings) return
+    const draw = (level: number) => {
       const now = performance.now()
-      for (const [index, bar] of bars.entries()) bar.style.scale = `1 ${barScale(now - index * BAR_STAGGER_MS, audioLevel)}`
+      for (const [index, bar] of bars.entries()) bar.style.scale = `1 ${barScale(now - index * BAR_STAGGER_MS, level)}`
+    }
+    draw(0)
+    return useRecordingStore.subscribe(({ audioLevel, audioLevelReadings, partialSegment }, before) => {
+      if (document.hidden || (audioLevelReadings === before.audioLevelReadings && partialSegment === before.partialSegment)) return
+      draw(Math.max(audioLevel, partialSegment ? LEVEL_OF_WORDS : 0))
     })
   }, [isMoving])
 
@@ -53,7 +60,7 @@ function Wave({ isLive }: { isLive: boolean }) {
 
 function barScale(timeMs: number, level: number): number {
   const crest = (1 - Math.cos((2 * Math.PI * timeMs) / WAVE_CYCLE_MS)) / 2
-  return between(WAVE_TROUGH, 1, crest) * between(SILENT_SCALE, 1, level)
+  return between(RESTING_SCALE, between(WAVE_TROUGH, 1, crest), level)
 }
 
 function between(low: number, high: number, fraction: number): number {

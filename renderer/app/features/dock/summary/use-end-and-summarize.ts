@@ -1,3 +1,4 @@
+import { translate } from '#packages/i18n/index.ts'
 import type { Meeting } from '#packages/openapi-client/operations/index.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { useActiveLocalSession } from '../../meeting-records/use-active-local-session.ts'
@@ -5,6 +6,7 @@ import { captureRecordingTelemetryHandle } from '../../recording/analytics/recor
 import { runFinalizationFlow } from '../../recording/ending/run-finalization-flow.ts'
 import { useFinalizationStore } from '../../recording/state/finalization-store.ts'
 import { isSummaryGenerationRequested, useSummaryGenerationStore } from '../../recording/summaries/summary-generation-store.ts'
+import { tellFailure } from '../../recording/tell-failure.ts'
 
 interface EndAndSummarizeOptions {
   meetingId: string | null | undefined
@@ -43,6 +45,7 @@ export function useEndAndSummarize({ meetingId, meeting, onStart, onSettled, onQ
     } catch (error) {
       console.error('[EndAndSummarize] Failed to ask for the summary:', error)
       requests.clearRequested(meetingId, requestedAt)
+      tellFailure(translate('desktop:recording.notesFailed', 'Failed to generate notes'))
     } finally {
       useFinalizationStore.getState().endFinalizing(meetingId)
       onSettled?.()

@@ -61,7 +61,8 @@ export function TranscriptColumn({ entries, query, readOnly }: TranscriptColumnP
                   query={query}
                   readOnly={readOnly}
                   isSelected={rowKey === selectedKey}
-                  onToggle={() => setSelectedKey(rowKey === selectedKey ? null : rowKey)}
+                  rowKey={rowKey}
+                  onSelect={setSelectedKey}
                 />
               </div>
             )

@@ -1,4 +1,5 @@
 import { Check, Copy } from 'lucide-react'
+import { memo } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { formatTranscriptEntryForCopy, formatTranscriptTimestamp, type TranscriptDisplayEntry } from '#packages/transcript-view/index.ts'
 import { cn, IconButton } from '#packages/ui/index.ts'
@@ -13,11 +14,22 @@ interface TranscriptRowProps {
   query: string
   readOnly: boolean
   isSelected: boolean
-  onToggle: () => void
+  rowKey: string
+  /** Told the row's key, or null when it is selected no longer. */
+  onSelect: (rowKey: string | null) => void
 }
 
 /** One line as a speech bubble: the user's own at the right, the others' at the left under their names. */
-export function TranscriptRow({ entry, previous, hasTimeMarker, query, readOnly, isSelected, onToggle }: TranscriptRowProps) {
+export const TranscriptRow = memo(function TranscriptRow({
+  entry,
+  previous,
+  hasTimeMarker,
+  query,
+  readOnly,
+  isSelected,
+  rowKey,
+  onSelect
+}: TranscriptRowProps) {
   const { speaker, text, isSelf, isFinal } = entry
   const startsRun = !previous || previous.speaker !== speaker
   const time = formatTranscriptTimestamp(entry.at)
@@ -35,7 +47,7 @@ export function TranscriptRow({ entry, previous, hasTimeMarker, query, readOnly,
           type="button"
           disabled={readOnly}
           aria-expanded={isSelected}
-          onClick={onToggle}
+          onClick={() => onSelect(isSelected ? null : rowKey)}
           className={cn(
             'peer max-w-[85%] min-w-0 rounded-xl border px-3 py-1.5 text-left text-x-small/[1.125rem] wrap-break-word whitespace-pre-wrap select-text',
             'ring-(--border-focus) outline-none focus-visible:border-focus disabled:cursor-text',
@@ -60,7 +72,7 @@ export function TranscriptRow({ entry, previous, hasTimeMarker, query, readOnly,
       )}
     </div>
   )
-}
+})
 
 function CopyLineButton({ entry }: { entry: TranscriptDisplayEntry }) {
   const [isJustCopied, markCopied] = useJustCopied()

@@ -3,7 +3,6 @@ import { translate } from '#packages/i18n/index.ts'
 import { SpeakerNamesPromptBanner } from '#packages/transcript-view/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import type { VideoCaptureBinding } from '../../media/use-meeting-media-capture-controller.ts'
-import { useLiveTranscriptEntries } from '../../recording/live-entries/use-live-transcript-entries.ts'
 import { useAdhocRecordingState } from '../../recording/starting/use-adhoc-recording-state.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
 import {
@@ -29,8 +28,7 @@ export function LiveState({ state, video }: LiveStateProps) {
   const { meetingId, title, isStarting } = state
   const { markState, compactAction, actionPending } = resolveWidgetPresentation(state)
   const { collapse, ...expansion } = useWidgetExpansion(meetingId)
-  const { stopRecording } = useAdhocRecordingState(meetingId, 'adhoc', title)
-  const { entries } = useLiveTranscriptEntries(meetingId)
+  const { stopRecording, isStopping } = useAdhocRecordingState(meetingId, 'adhoc', title)
   const videoControl = useVideoControl(meetingId, video)
   const isReconnecting = useRecordingStore((recording) => recording.isReconnecting)
   const asksForSpeakerNames = useSpeakerNamesPromptStore((prompt) => prompt.visible)
@@ -50,7 +48,8 @@ export function LiveState({ state, video }: LiveStateProps) {
         disabled: true,
         loading: true
       }
-    : { label: 'Stop', icon: Square, filled: true, onClick: stop }
+    : // The last words can take seconds to come, and the user has to see that the press was taken.
+      { label: 'Stop', icon: Square, filled: true, loading: isStopping, onClick: stop }
   const statusLabel = isReconnecting
     ? translate('desktop:liveState.reconnecting', 'Reconnecting…')
     : translate('desktop:liveState.recording', 'Recording')
@@ -59,14 +58,14 @@ export function LiveState({ state, video }: LiveStateProps) {
     <>
       <DockedRecordingWidgetSurface
         {...expansion}
-        markState={markState}
+        markState={isStopping ? 'paused' : markState}
         compactAction={action}
         secondaryAction={videoControl.action}
-        statusLabel={isStarting ? undefined : statusLabel}
+        statusLabel={isStarting || isStopping ? undefined : statusLabel}
       >
         <MeetingTranscriptPanel
           meetingId={meetingId}
-          liveEntries={entries}
+          hasLiveLines
           emptyLabel={
             isStarting
               ? translate('desktop:liveState.starting', 'Starting recording…')

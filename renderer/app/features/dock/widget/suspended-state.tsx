@@ -40,7 +40,7 @@ export function SuspendedState({ state }: { state: WidgetStateOf<'suspended'> })
     >
       <MeetingTranscriptPanel
         meetingId={meetingId}
-        liveEntries={entries}
+        hasLiveLines
         emptyLabel={translate('desktop:suspendedState.noTranscript', 'No transcript captured')}
         onMinimize={collapse}
       />

@@ -55,6 +55,7 @@ export class RecordingListener {
   readonly #leaving = new AbortController()
   readonly #cleanUps: (() => void)[]
   #hasDiagnosticsFailed = false
+  #diagnosticsAskedAt = 0
 
   constructor(userId: string, openMeeting: (meetingId: string) => void) {
     this.#userId = userId
@@ -160,7 +161,9 @@ export class RecordingListener {
     // What an earlier recording has left is saved, but is no part of the running one.
     if (!origin || origin.windowId === store().currentWindowId) {
       mergeIntoLiveTranscript(event)
-      this.#refreshMainDiagnostics()
+      // Words come several times a second, and each question is two more messages between the processes.
+      if (!transcriptionDiagnostics.isCapturing() && Date.now() - this.#diagnosticsAskedAt >= DIAGNOSTICS_INTERVAL_MS)
+        this.#refreshMainDiagnostics()
     }
     if (origin) this.#saver.save({ ...event, origin })
   }
@@ -176,6 +179,7 @@ export class RecordingListener {
   }
 
   #refreshMainDiagnostics(): void {
+    this.#diagnosticsAskedAt = Date.now()
     const generation = nextDiagnosticsApplyGeneration()
     window.desktopBridge.recording
       .getDiagnostics()

@@ -1,5 +1,5 @@
 import { act, renderHook } from '@testing-library/react'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
 import { FakeRecorder } from '../testing/fake-recorder.tsx'
 import { appendEntry, clearLiveEntries, getLiveEntries } from './live-entry-cache.ts'
@@ -54,6 +54,17 @@ it('follows what is said while no view is open', async () => {
   await say('We would like that.', 1)
   await say('Good.', 2, { track: 0 })
   expect(watch('m').result.current.lines).toEqual(['We would like that.', 'Good.'])
+})
+
+it('draws nothing in a hidden window, and catches up when it is shown', async () => {
+  const { say } = await record()
+  const view = watch('m')
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  await say('Hello.', 1)
+  expect(view.result.current.lines).toEqual([])
+  hidden.mockRestore()
+  act(() => void document.dispatchEvent(new Event('visibilitychange')))
+  expect(view.result.current.lines).toEqual(['Hello.'])
 })
 
 it('keeps the twenty meetings that were spoken in last', () => {

@@ -13,6 +13,17 @@ export function useSelfSpeaker(meetingId: string | null | undefined): string | n
 }
 
 function useOfMeeting<Value>(meetingId: string | null | undefined, read: (meetingId: string | null | undefined) => Value): Value {
-  const subscribe = useCallback((listener: () => void) => (meetingId ? subscribeToLiveEntries(meetingId, listener) : () => {}), [meetingId])
+  const subscribe = useCallback((listener: () => void) => (meetingId ? subscribeWhileSeen(meetingId, listener) : () => {}), [meetingId])
   return useSyncExternalStore(subscribe, () => read(meetingId))
+}
+
+/** Nothing is drawn for a window that nobody sees. It catches up when it is shown again. */
+function subscribeWhileSeen(meetingId: string, listener: () => void): () => void {
+  const tell = () => document.hidden || listener()
+  const unsubscribe = subscribeToLiveEntries(meetingId, tell)
+  document.addEventListener('visibilitychange', tell)
+  return () => {
+    unsubscribe()
+    document.removeEventListener('visibilitychange', tell)
+  }
 }

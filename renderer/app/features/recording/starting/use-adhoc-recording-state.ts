@@ -53,7 +53,7 @@ export function useAdhocRecordingState(meetingId: string, mode: RecordingMode = 
 
   const stopRecording = () => runStop(() => stopAdhocRecording(meetingId, sessionId))
 
-  return { state: currentState(), sessionId, startRecording, stopRecording }
+  return { state: currentState(), sessionId, isStopping, startRecording, stopRecording }
 }
 
 async function stopAdhocRecording(meetingId: string, sessionId: string | null): Promise<void> {

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { omitKeys } from '../omit-keys.ts'
+import { omitKeys } from '../../../base/lists/omit-keys.ts'
 
 interface Finalizations {
   finalizingMeetingIds: Record<string, true>
@@ -7,7 +7,7 @@ interface Finalizations {
   endFinalizing(meetingId: string): void
 }
 
-/** The meetings that are being finished after their recording stopped by itself. */
+/** The meetings that are being finished after an automatic stop, or because the user asked for notes. */
 export const useFinalizationStore = create<Finalizations>((set, get) => ({
   finalizingMeetingIds: {},
   beginFinalizing(meetingId) {

@@ -6,7 +6,7 @@ import {
   type TranscriptSegment,
   type TranscriptWindowIdentity
 } from '#packages/transcription-protocol/index.ts'
-import { omitKeys } from '../omit-keys.ts'
+import { omitKeys } from '../../../base/lists/omit-keys.ts'
 import { FinalRanges, rangeOf } from './final-ranges.ts'
 
 /** The newest unfinished sentence of a lane. */

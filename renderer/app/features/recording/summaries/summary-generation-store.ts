@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 import { membersOf, readStoredJson, storeText } from '../../../base/storage/page-storage.ts'
-import { omitKeys } from '../omit-keys.ts'
+import { omitKeys } from '../../../base/lists/omit-keys.ts'
 
 const STORAGE_KEY = 'kiroa-desktop.summary-generation-requests'
 const SUMMARY_GENERATION_REQUEST_TTL_MS = 24 * 60 * 60_000
