@@ -22,7 +22,7 @@ ${number % 10 === 0 ? '| Plan | Seats |\n| --- | --- |\n| Today | 40 |\n| Propos
 
 const sections = Array.from({ length: Math.ceil(NOTE_BYTES / section(1).length) }, (_, index) => section(index))
 const browser = await EditorBrowser.start()
-const ours = await typistIn(await browser.open(sections.join(''), { withToolbar: true }))
+const ours = await typistIn(await browser.open(sections.join('')))
 const bare = await typistIn(await browser.open(sections.join(''), { bare: true }))
 
 const times = { ours: [] as number[], bare: [] as number[] }

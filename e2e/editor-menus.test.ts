@@ -134,7 +134,7 @@ describe('the floating toolbar', () => {
     }, word)
 
   async function selectWord(word: string): Promise<EditorPage> {
-    const note = await open('Top\n\nalpha beta gamma\n\nBottom\n\n```\ncode\n```', { withToolbar: true })
+    const note = await open('Top\n\nalpha beta gamma\n\nBottom\n\n```\ncode\n```')
     await note.page.mouse.dblclick(...(await pointOf(note.ada, word)))
     await toolbarOf(note).waitFor()
     return note
@@ -156,7 +156,7 @@ describe('the floating toolbar', () => {
   })
 
   it('lets Shift and a click extend the selection', async () => {
-    const note = await open('Top\n\nalpha beta gamma', { withToolbar: true })
+    const note = await open('Top\n\nalpha beta gamma')
     await note.ada.getByText('Top').click()
     await note.type('{ArrowLeft}{Shift+ArrowLeft}')
     await note.ada.getByText('alpha').click({ modifiers: ['Shift'] })
@@ -180,17 +180,9 @@ describe('the floating toolbar', () => {
   it('presses the focused button on Enter, also in a popover inside it', async () => {
     const note = await selectWord('beta')
     await note.page.getByRole('button', { name: 'Bold' }).focus()
-    await note.type('{ArrowLeft}{Enter}')
-    await note.page.getByRole('textbox', { name: 'Replace with' }).and(note.page.locator(':focus')).waitFor()
-    await note.type('delta{Tab}{Enter}')
-    await expect.poll(() => note.markdown()).toContain('alpha delta gamma')
-  })
-
-  it('binds a shortcut only while its action shows', async () => {
-    const note = await selectWord('gamma')
-    await note.type('{Control+Shift+e}')
-    await note.page.getByRole('option').first().waitFor()
-    await note.type('{Escape}{Control+Shift+e}')
-    expect(await note.markdown()).toContain('alpha beta gamma :\n')
+    await note.type('{End}{ArrowLeft}{Enter}')
+    await note.page.getByRole('textbox', { name: 'URL' }).and(note.page.locator(':focus')).waitFor()
+    await note.type('example.com{Tab}{Tab}{Enter}')
+    await expect.poll(() => note.markdown()).toContain('alpha [beta](https://example.com/) gamma')
   })
 })

@@ -34,7 +34,9 @@ export interface ActionOptions {
 
 const NO_EDITOR = { isVisible: false, isAvailable: false, isActive: false }
 
-function stateOf(action: ActionDefinition<boolean | Promise<boolean>>, editor: Editor | null, hideWhenUnavailable: boolean) {
+type ActionRules = Pick<ActionDefinition, 'isInstalled' | 'canRun' | 'isActive' | 'showsWhenReadOnly' | 'hidesInInlineCode'>
+
+function stateOf(action: ActionRules, editor: Editor | null, hideWhenUnavailable: boolean) {
   if (!editor || editor.isDestroyed || action.isInstalled?.(editor) === false) return NO_EDITOR
   const isAvailable = editor.isEditable && action.canRun(editor)
   const isOffered = isAvailable || !hideWhenUnavailable || (!action.hidesInInlineCode && editor.isActive('code'))
@@ -45,13 +47,19 @@ function stateOf(action: ActionDefinition<boolean | Promise<boolean>>, editor: E
   }
 }
 
-/** An action at the editor's selection. The component draws again only when one of the three flags changes. */
+/** How an action stands at the editor's selection. The component draws again only when one of the three flags changes. */
+export function useActionState(action: ActionRules, { editor: given, hideWhenUnavailable = false }: ActionOptions) {
+  const editor = useContextEditor(given)
+  return useEditorState({ editor, selector: () => stateOf(action, editor, hideWhenUnavailable) }) ?? NO_EDITOR
+}
+
+/** An action with its state, its handler and its shortcut. */
 export function useActionUnit<Result extends boolean | Promise<boolean>>(
   action: ActionDefinition<Result>,
   { editor: given, hideWhenUnavailable = false, onDone }: ActionOptions & { onDone?: () => void } = {}
 ) {
   const editor = useContextEditor(given)
-  const state = useEditorState({ editor, selector: () => stateOf(action, editor, hideWhenUnavailable) }) ?? NO_EDITOR
+  const state = useActionState(action, { editor, hideWhenUnavailable })
 
   function finish(succeeded: boolean): boolean {
     if (succeeded) onDone?.()
@@ -78,4 +86,14 @@ export function useActionUnit<Result extends boolean | Promise<boolean>>(
   useHotkey(editor, action.bindsShortcut && state.isVisible && state.isAvailable ? shortcutKeys : undefined, () => void handleAction())
 
   return { ...state, isActive: action.isActive && state.isActive, handleAction, label, tooltip, shortcutKeys, Icon }
+}
+
+export interface ToggleOptions {
+  onToggled?: () => void
+}
+
+/** The unit of an action that switches a mark or a block type on and off. */
+export function useToggleUnit(action: ActionDefinition, { onToggled, ...options }: ActionOptions & ToggleOptions = {}) {
+  const unit = useActionUnit(action, { ...options, onDone: onToggled })
+  return { ...unit, canToggle: unit.isAvailable, handleToggle: unit.handleAction }
 }

@@ -1,9 +1,9 @@
 import type { Editor } from '@tiptap/core'
 import { TextSelection } from '@tiptap/pm/state'
 import { isValidPosition, resolveNodeTarget, type NodeReference } from '../document/node-target.ts'
-import { isNodeSelectionOfTypes } from '../document/read-selection.ts'
+import { isImageSelected } from '../document/read-selection.ts'
 
-export const canInsertTrigger = (editor: Editor | null) => editor?.isEditable === true && !isNodeSelectionOfTypes(editor, ['image'])
+export const canInsertTrigger = (editor: Editor | null) => editor?.isEditable === true && !isImageSelected(editor)
 
 /** Types the character that opens a suggestion menu: at the cursor, or on a line of its own at the given block. */
 export function insertTrigger(editor: Editor | null, trigger: string, reference: NodeReference = {}): boolean {

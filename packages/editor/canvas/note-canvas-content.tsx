@@ -1,8 +1,13 @@
 import { EditorContent } from '@tiptap/react'
 import { EmojiDropdownMenu } from '../menus/emoji/emoji-dropdown-menu.tsx'
+import { LinkHoverPopover } from '../menus/link-hover/link-hover-popover.tsx'
 import { SlashDropdownMenu } from '../menus/slash/slash-dropdown-menu.tsx'
+import { TableExtendRowColumnButtons } from '../tables/handles/table-extend-buttons.tsx'
+import { TableHandle } from '../tables/handles/table-handle.tsx'
+import { TableCellSelectionOverlay } from '../tables/table-cell-selection-overlay.tsx'
 import { useContextEditor } from '../ui/use-editor-instance.ts'
-import { DragContextMenu, FloatingFormattingToolbar, LinkHoverPopover, MobileToolbar, TableControls } from './later-controls.ts'
+import { FloatingFormattingToolbar } from './floating-formatting-toolbar.tsx'
+import { DragContextMenu, MobileToolbar } from './later-controls.ts'
 import { useUiState } from './ui-state.ts'
 import { useScrollToHashNode } from './use-scroll-to-hash-node.ts'
 
@@ -25,8 +30,10 @@ export function NoteCanvasContent({ hideDragHandle = false }: { hideDragHandle?:
         <EmojiDropdownMenu />
         <SlashDropdownMenu />
         <FloatingFormattingToolbar />
-        <LinkHoverPopover />
-        <TableControls />
+        <LinkHoverPopover editor={editor} />
+        <TableHandle editor={editor} />
+        <TableCellSelectionOverlay editor={editor} />
+        <TableExtendRowColumnButtons editor={editor} />
       </EditorContent>
       <MobileToolbar />
     </>

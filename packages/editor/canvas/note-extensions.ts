@@ -5,7 +5,9 @@ import { Placeholder, Selection } from '@tiptap/extensions'
 import type { Doc } from 'yjs'
 import { translate } from '#packages/i18n/index.ts'
 import { noteSchemaExtensions } from '../schema/note-schema.ts'
+import { tableHandleExtension } from '../tables/handles/table-handle-extension.ts'
 import { tableKit } from '../tables/table-kit.ts'
+import { imageUploadWithView } from '../upload/image-upload-with-view.ts'
 import type { CollabUser } from './collaboration/collab-user.tsx'
 import type { CollaborationProvider } from './collaboration/collaboration-provider.ts'
 import { noteBinding } from './collaboration/note-binding.ts'
@@ -23,6 +25,7 @@ const withViews: Extensions = [
   blockMathWithView,
   inlineMathWithView,
   imageWithView,
+  imageUploadWithView,
   citationRefWithView
 ]
 
@@ -44,6 +47,7 @@ export function noteExtensions({ ydoc, provider, user: { id, name, color }, plac
     }),
     Selection,
     Typography,
+    tableHandleExtension,
     uiState,
     disableRtlShortcut
   ]

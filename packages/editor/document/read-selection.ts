@@ -1,5 +1,5 @@
 import { findParentNodeClosestToPos, isNodeSelection, type Editor } from '@tiptap/core'
-import type { Attrs, Mark } from '@tiptap/pm/model'
+import type { Attrs, Mark, Node } from '@tiptap/pm/model'
 import type { NodeTarget } from '../schema/selected-nodes.ts'
 
 /** Whether a node of one of these types is selected, or, with `checkAncestors`, holds the start of the selection. */
@@ -32,4 +32,11 @@ export function getSelectedBlockNode(editor: Editor | null, allowEmptySelection 
 
   const { $anchor, empty } = selection
   return (empty && !allowEmptySelection) || $anchor.depth === 0 ? null : { node: $anchor.node(1), pos: $anchor.before(1) }
+}
+
+export const isImageSelected = (editor: Editor | null) => isNodeSelectionOfTypes(editor, ['image'])
+
+/** The selected node, or else the one directly around the selection's anchor. */
+export function getInnermostSelectedNode({ state: { selection } }: Editor): Node {
+  return isNodeSelection(selection) ? selection.node : selection.$anchor.parent
 }

@@ -18,3 +18,10 @@ export function sanitizeUrl(url: string, base: string): string {
 }
 
 export const withDefaultScheme = (text: string) => (SCHEME.test(text) ? text : `https://${text}`)
+
+/** Asks for a new window, which the app turns into the user's browser. Answers false for an address that is refused. */
+export function openAddress(url: string): boolean {
+  const address = sanitizeUrl(url, location.href)
+  if (address !== '#') window.open(address, '_blank', 'noopener,noreferrer')
+  return address !== '#'
+}

@@ -7,14 +7,14 @@ const divOfClass = (className: string) => Object.assign(document.createElement('
 /** A table as a block, with a container beside it for its handles and one for the overlay of selected cells. */
 export class TableBlockView extends TableView {
   readonly #tableContainer = divOfClass('table-container')
+  readonly #layers = ['table-controls', 'table-selection-overlay-container'].map(divOfClass)
 
   constructor(node: Node, cellMinWidth: number, attributes: Record<string, unknown>) {
     super(node, cellMinWidth)
     const wrapper = this.dom
-    const controls = divOfClass('table-controls')
-    controls.style.position = 'relative'
+    for (const layer of this.#layers) layer.contentEditable = 'false'
     this.#tableContainer.append(this.table)
-    wrapper.append(this.#tableContainer, controls, divOfClass('table-selection-overlay-container'))
+    wrapper.append(this.#tableContainer, ...this.#layers)
 
     this.dom = document.createElement('div')
     this.dom.dataset.contentType = 'table'
@@ -22,6 +22,11 @@ export class TableBlockView extends TableView {
       if (name !== 'class' && (typeof value === 'string' || typeof value === 'number')) this.dom.setAttribute(name, String(value))
     }
     this.dom.append(wrapper)
+  }
+
+  /** The editor would pack the selected text into the drag of a handle. */
+  stopEvent({ target }: Event): boolean {
+    return this.#layers.some((layer) => layer.contains(target as Element))
   }
 
   override ignoreMutation(mutation: ViewMutationRecord): boolean {

@@ -11,8 +11,6 @@ export interface TryOutSettings {
   withBen: boolean
   readOnly: boolean
   showCitations: boolean
-  /** A toolbar of a few actions, built from the package's parts. */
-  withToolbar: boolean
   autoFocusOnEmpty: boolean
   normalizeLeadingEmptyParagraphs: boolean
   /** The framework alone in place of the note editor, for comparing speed. */
@@ -24,7 +22,6 @@ const DEFAULT_SETTINGS: TryOutSettings = {
   withBen: false,
   readOnly: false,
   showCitations: true,
-  withToolbar: false,
   autoFocusOnEmpty: false,
   normalizeLeadingEmptyParagraphs: false,
   bare: false

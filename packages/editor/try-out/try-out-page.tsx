@@ -7,13 +7,11 @@ import { BareEditor } from './bare-editor.tsx'
 import type { Collaborator } from './collaborators.ts'
 import { collaboratorsOn, settingsStore } from './controls.ts'
 import { SAMPLE_CITATIONS } from './sample-note.ts'
-import { SampleToolbar } from './sample-toolbar.tsx'
 
 const SWITCHES = [
   ['withBen', 'Ben joins'],
   ['readOnly', 'Read-only'],
-  ['showCitations', 'Citations'],
-  ['withToolbar', 'Sample toolbar']
+  ['showCitations', 'Citations']
 ] as const
 
 /** One note, as Ada sees it and, beside her, Ben. */
@@ -51,7 +49,7 @@ export function TryOutPage() {
 }
 
 function Screen({ user, ydoc, provider }: Collaborator) {
-  const { bare, readOnly, showCitations, withToolbar, autoFocusOnEmpty, normalizeLeadingEmptyParagraphs } = useStore(settingsStore)
+  const { bare, readOnly, showCitations, autoFocusOnEmpty, normalizeLeadingEmptyParagraphs } = useStore(settingsStore)
 
   return (
     <section aria-label={user.name} className="min-w-0 flex-1 overflow-y-auto *:mx-auto *:max-w-3xl">
@@ -63,12 +61,7 @@ function Screen({ user, ydoc, provider }: Collaborator) {
             <NoteCanvasEditor
               {...{ ydoc, provider, autoFocusOnEmpty, normalizeLeadingEmptyParagraphs }}
               className="min-h-full p-8"
-              footerContent={
-                <>
-                  <EditableControl isEditable={!readOnly} />
-                  {withToolbar && <SampleToolbar />}
-                </>
-              }
+              footerContent={<EditableControl isEditable={!readOnly} />}
             />
           </CitationsProvider>
         </CollabUserProvider>

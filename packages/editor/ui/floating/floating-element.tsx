@@ -4,6 +4,7 @@ import { Selection } from '@tiptap/pm/state'
 import { useEffect, useEffectEvent, useRef, useState, type ComponentProps } from 'react'
 import { createPortal } from 'react-dom'
 import { useContextEditor } from '../use-editor-instance.ts'
+import { belongingTo, hasFocusWithin } from './editor-focus.ts'
 import { getSelectionRect, isInsideEditorContainer, isToolbarSelectionValid } from './toolbar-selection.ts'
 import { useFloatingPopup, type FloatingPopupOptions } from './use-floating-popup.ts'
 
@@ -38,7 +39,7 @@ export function FloatingElement({
   ...props
 }: FloatingElementProps) {
   const editor = useContextEditor(given)
-  const [open, setOpen] = useState(shouldShow ?? false)
+  const [open, setOpen] = useState(false)
   const [rect, setRect] = useState<DOMRect | null>(null)
   const isPointerDown = useRef(false)
   const element = useRef<HTMLDivElement>(null)
@@ -52,7 +53,10 @@ export function FloatingElement({
     placement: 'top',
     strategy: 'fixed',
     middleware: [offset(GAP), flip(), shift({ padding: GAP })],
-    dismissOptions: { outsidePress: ({ target }) => target !== null && !isInsideEditorContainer(editor, target) },
+    dismissOptions: {
+      outsidePress: ({ target }) =>
+        target instanceof Element && !isInsideEditorContainer(editor, target) && !target.closest('[data-popover-child]')
+    },
     onOpenChange(next, event) {
       // Escape in the document is answered below, and keeps the selection.
       if (!editor || isInsideEditorContainer(editor, event?.target ?? null)) return
@@ -71,6 +75,8 @@ export function FloatingElement({
     if (!editor || editor.isDestroyed) return
     // Decided before anything is measured, since this runs at every key.
     if (isPointerDown.current || !(shouldShow ?? isToolbarSelectionValid(editor))) return decide(false)
+    // A colleague's edit moves the selection too, while the user may be typing somewhere else.
+    if (!open && !hasFocusWithin(editor)) return
     const nextRect = getBoundingClientRect(editor)
     if (!nextRect) return
     setRect(nextRect)
@@ -108,6 +114,7 @@ export function FloatingElement({
     // A press that became a drag is never released.
     view.dom.ownerDocument.addEventListener('dragend', release, listening)
     view.dom.addEventListener('blur', blur, listening)
+    view.dom.addEventListener('focus', follow, listening)
     view.dom.addEventListener('dragstart', () => close(), listening)
     view.dom.addEventListener('dragover', () => close(), listening)
     view.dom.addEventListener('keydown', ({ key }) => closeOnEscape && key === 'Escape' && close(), listening)
@@ -123,14 +130,20 @@ export function FloatingElement({
     const listening = new AbortController()
     window.addEventListener('resize', () => reconsider(), listening)
     if (updateOnScroll) document.addEventListener('scroll', () => reconsider(), { capture: true, signal: listening.signal })
-    return () => listening.abort()
-  }, [open, updateOnScroll])
+    // An editor that is hidden loses its size, and takes its toolbar along.
+    const hiding = new ResizeObserver(([entry]) => entry?.contentRect.width === 0 && close())
+    if (editor && !editor.isDestroyed) hiding.observe(editor.view.dom)
+    return () => {
+      listening.abort()
+      hiding.disconnect()
+    }
+  }, [editor, open, updateOnScroll])
 
   if (!editor || !open || !popup.isMounted) return null
   const ownStyle = style && Object.keys(style).length > 0 ? style : popup.style
   // In the body no panel cuts it off. A modal dialog turns the pointer off there, so it is turned on again.
   return createPortal(
-    <div ref={mergedRef} style={{ ...ownStyle, pointerEvents: 'auto' }} {...popup.getFloatingProps(props)} />,
+    <div ref={mergedRef} style={{ ...ownStyle, pointerEvents: 'auto' }} {...belongingTo(editor)} {...popup.getFloatingProps(props)} />,
     document.body
   )
 }

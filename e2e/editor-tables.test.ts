@@ -1,0 +1,128 @@
+import type { Locator } from 'playwright-core'
+import { describe, expect, it } from 'vitest'
+import type { Doc, XmlElement, XmlText } from 'yjs'
+import type { EditorPage } from './support/editor-page.ts'
+import { setUpEditorTests } from './support/editor-tests.ts'
+
+const open = setUpEditorTests()
+
+const noteWith = (rows: string[]) =>
+  `Some sentence\n\n|A|B|\n|-|-|\n${rows.map((row) => `|${row}1|${row}2|`).join('\n')}\n\nEnd`
+const cell = (note: EditorPage, text: string) => note.ada.locator('td, th').filter({ hasText: text }).first()
+const control = (note: EditorPage, name: string) => note.ada.getByRole('button', { name })
+const entry = ({ page }: EditorPage, name: string) => page.getByRole('option', { name })
+
+/** The stored table as "A,B a1,a2". */
+async function tableOf(note: EditorPage): Promise<string> {
+  const rows = (await note.markdown()).split('\n').filter((line) => line.startsWith('|') && !line.includes('---'))
+  return rows.map((row) => row.replaceAll(' ', '').slice(1, -1).replaceAll('|', ',')).join(' ')
+}
+
+const blockOf = (ydoc: Doc, index: number) => ydoc.getXmlFragment('default').get(index) as XmlElement
+
+/** A colleague adds a row below the header. */
+const copyFirstRowFromAfar = (note: EditorPage) => note.edit((ydoc) => blockOf(ydoc, 1).insert(1, [(blockOf(ydoc, 1).get(1) as XmlElement).clone()]))
+
+async function middleOf(element: Locator): Promise<[number, number]> {
+  const { x, y, width, height } = (await element.boundingBox())!
+  return [x + width / 2, y + height / 2]
+}
+
+async function openMenu(note: EditorPage, text: string, handle: 'Row' | 'Column'): Promise<void> {
+  await cell(note, text).hover()
+  await control(note, `${handle} actions`).click()
+  await entry(note, 'Delete').waitFor()
+}
+
+/** Drags a handle over a cell, and does not let go yet. */
+async function drag(note: EditorPage, text: string, handle: 'Row' | 'Column', onto: string): Promise<void> {
+  await cell(note, text).hover()
+  await control(note, `${handle} actions`).hover()
+  await note.page.mouse.down()
+  await note.page.mouse.move(...(await middleOf(cell(note, onto))), { steps: 12 })
+  await note.ada.locator('.editor-table-dropcursor').first().waitFor()
+}
+
+describe('the handles of a table', () => {
+  it('move, insert and delete through their menus, by pointer and by keys', async () => {
+    const note = await open(noteWith(['a', 'b']))
+    await cell(note, 'a1').hover()
+    await note.ada.locator('th').first().hover()
+    await control(note, 'Row actions').click()
+    await entry(note, 'Delete').waitFor()
+    expect(await note.page.getByRole('option').allTextContents()).toEqual(['Header row', 'Insert row below', 'Delete row'])
+    await note.type('{Escape}')
+
+    await openMenu(note, 'a1', 'Row')
+    await entry(note, 'Move row down').click()
+    expect(await tableOf(note)).toBe('A,B b1,b2 a1,a2')
+    await openMenu(note, 'a1', 'Column')
+    await entry(note, 'Insert column right').click()
+    expect(await tableOf(note)).toBe('A,,B b1,,b2 a1,,a2')
+
+    await openMenu(note, 'b2', 'Row')
+    await entry(note, 'Insert row below').hover()
+    await note.type('{ArrowDown}{Enter}')
+    await expect.poll(() => tableOf(note)).toBe('A,,B a1,,a2')
+    await note.ada.and(note.page.locator(':focus')).waitFor()
+  })
+
+  it('drag rows and columns beside a second editor, and leave selected text where it is', async () => {
+    const note = await open(noteWith(['a', 'b', 'c']), { withBen: true })
+    await note.ada.getByText('Some sentence').click({ clickCount: 3 })
+    await drag(note, 'a1', 'Row', 'c1')
+    await note.page.mouse.up()
+    await expect.poll(() => tableOf(note)).toBe('A,B b1,b2 c1,c2 a1,a2')
+    await drag(note, 'b2', 'Column', 'b1')
+    await note.page.mouse.up()
+    await expect.poll(() => tableOf(note)).toBe('B,A b2,b1 c2,c1 a2,a1')
+    expect(await note.markdown()).toMatch(/^Some sentence\n/)
+  })
+
+  it('keep to their row while a colleague writes, and let go when its number means another', async () => {
+    const note = await open(noteWith(['a', 'b', 'c']))
+    await openMenu(note, 'b1', 'Row')
+    await note.edit((ydoc) => (blockOf(ydoc, 0).get(0) as XmlText).insert(0, 'More words. '))
+    await entry(note, 'Delete row').click()
+    expect(await tableOf(note)).toBe('A,B a1,a2 c1,c2')
+
+    await openMenu(note, 'c1', 'Row')
+    await copyFirstRowFromAfar(note)
+    await entry(note, 'Delete row').waitFor({ state: 'detached' })
+
+    await drag(note, 'c1', 'Row', 'a1')
+    await copyFirstRowFromAfar(note)
+    await note.page.mouse.up()
+    await openMenu(note, 'c1', 'Row')
+    expect(await tableOf(note)).toBe('A,B a1,a2 a1,a2 a1,a2 c1,c2')
+  })
+
+  it('extend the table, take back only empty lines, and select cells by a corner', async () => {
+    const note = await open(noteWith(['a']))
+    const { mouse } = note.page
+    await cell(note, 'a2').click()
+    const [x, y] = await middleOf(control(note, 'Add or remove rows'))
+    await mouse.move(x, y)
+    await mouse.down()
+    await mouse.move(x, y + 1)
+    await mouse.up()
+    await note.type('!')
+    expect(await tableOf(note)).toBe('A,B a1,a2! ,')
+
+    await cell(note, 'a2').hover()
+    const [barX, barY] = await middleOf(control(note, 'Add or remove columns'))
+    await mouse.move(barX, barY)
+    await mouse.down()
+    await mouse.move(barX + 200, barY)
+    await expect.poll(() => tableOf(note)).toBe('A,B,, a1,a2!,, ,,,')
+    await mouse.move(barX - 400, barY)
+    await mouse.up()
+    await expect.poll(() => tableOf(note)).toBe('A,B a1,a2! ,')
+
+    await note.ada.locator('[data-corner="tl"]').hover()
+    await mouse.down()
+    await mouse.move(...(await middleOf(note.ada.locator('th').first())), { steps: 3 })
+    await mouse.up()
+    expect(await note.ada.locator('.selectedCell').allTextContents()).toEqual(['A', 'B', 'a1', 'a2!'])
+  })
+})

@@ -1,0 +1,102 @@
+import type { Editor } from '@tiptap/core'
+import { placeCard, readLink, type HoveredLink } from './hovered-link.ts'
+
+export interface LinkCardState {
+  link: HoveredLink
+  mode: 'hover' | 'edit'
+  position: ReturnType<typeof placeCard>
+}
+
+const CLOSE_DELAY_MS = 300
+/** How far beside the card the pointer may stray on its way there. */
+const CARD_MARGIN = 32
+
+/** Decides when the card of a link shows, from where the pointer rests. */
+export class LinkHoverController {
+  #state: LinkCardState | undefined
+  #card: HTMLElement | null = null
+  #onChange: (() => void) | undefined
+  #hoverTimer: number | undefined
+  #closeTimer: number | undefined
+  readonly #editor: Editor
+  readonly #hoverDelay: number
+
+  constructor(editor: Editor, hoverDelay: number) {
+    this.#editor = editor
+    this.#hoverDelay = hoverDelay
+  }
+
+  readonly getState = () => this.#state
+  readonly registerCard = (card: HTMLElement | null) => void (this.#card = card)
+  readonly edit = () => this.#set(this.#state && { ...this.#state, mode: 'edit' })
+
+  readonly close = () => {
+    clearTimeout(this.#hoverTimer)
+    this.#set(undefined)
+  }
+
+  /** Follows the pointer until the answered function is called. */
+  readonly subscribe = (onChange: () => void) => {
+    if (this.#editor.isDestroyed) return () => {}
+    this.#onChange = onChange
+    const { dom } = this.#editor.view
+    const listening = new AbortController()
+    const early = { capture: true, signal: listening.signal }
+    dom.addEventListener('mouseover', this.#enter, listening)
+    dom.addEventListener('mouseout', () => clearTimeout(this.#hoverTimer), listening)
+    document.addEventListener('mousemove', this.#follow, listening)
+    document.addEventListener('mousedown', this.#press, early)
+    document.addEventListener('keydown', this.#key, early)
+    document.addEventListener('scroll', this.#place, early)
+    window.addEventListener('resize', this.#place, listening)
+    return () => {
+      listening.abort()
+      this.close()
+    }
+  }
+
+  #set(state: LinkCardState | undefined): void {
+    if (state?.link !== this.#state?.link || state?.mode === 'edit') this.#cancelClose()
+    if (state === this.#state) return
+    this.#state = state
+    this.#onChange?.()
+  }
+
+  #cancelClose(): void {
+    clearTimeout(this.#closeTimer)
+    this.#closeTimer = undefined
+  }
+
+  readonly #enter = ({ target, buttons }: MouseEvent) => {
+    const element = target instanceof Element ? target.closest('a') : null
+    if (!element || buttons !== 0 || element === this.#state?.link.element) return
+    clearTimeout(this.#hoverTimer)
+    this.#hoverTimer = window.setTimeout(() => {
+      const link = readLink(this.#editor, element)
+      if (link) this.#set({ link, mode: 'hover', position: placeCard(element.getBoundingClientRect()) })
+    }, this.#hoverDelay)
+  }
+
+  readonly #follow = ({ target, x, y }: MouseEvent) => {
+    if (this.#state?.mode !== 'hover' || !this.#card) return
+    const { left, top, right, bottom } = this.#card.getBoundingClientRect()
+    const isNearCard = Math.max(left - x, x - right, top - y, y - bottom) <= CARD_MARGIN
+    if (isNearCard || this.#state.link.element.contains(target as Node)) this.#cancelClose()
+    else this.#closeTimer ??= window.setTimeout(() => this.#set(undefined), CLOSE_DELAY_MS)
+  }
+
+  readonly #press = ({ target }: MouseEvent) => {
+    if (this.#state?.mode === 'edit' && !this.#card?.contains(target as Node)) this.close()
+  }
+
+  readonly #key = ({ key, isComposing }: KeyboardEvent) => {
+    if (this.#state?.mode !== 'edit' || key !== 'Escape' || isComposing) return
+    this.close()
+    this.#editor.commands.focus(null, { scrollIntoView: false })
+  }
+
+  readonly #place = () => {
+    const state = this.#state
+    if (state?.link.element.isConnected) this.#set({ ...state, position: placeCard(state.link.element.getBoundingClientRect()) })
+  }
+}
