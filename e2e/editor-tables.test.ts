@@ -6,8 +6,7 @@ import { setUpEditorTests } from './support/editor-tests.ts'
 
 const open = setUpEditorTests()
 
-const noteWith = (rows: string[]) =>
-  `Some sentence\n\n|A|B|\n|-|-|\n${rows.map((row) => `|${row}1|${row}2|`).join('\n')}\n\nEnd`
+const noteWith = (rows: string[]) => `Some sentence\n\n|A|B|\n|-|-|\n${rows.map((row) => `|${row}1|${row}2|`).join('\n')}\n\nEnd`
 const cell = (note: EditorPage, text: string) => note.ada.locator('td, th').filter({ hasText: text }).first()
 const control = (note: EditorPage, name: string) => note.ada.getByRole('button', { name })
 const entry = ({ page }: EditorPage, name: string) => page.getByRole('option', { name })
@@ -21,7 +20,8 @@ async function tableOf(note: EditorPage): Promise<string> {
 const blockOf = (ydoc: Doc, index: number) => ydoc.getXmlFragment('default').get(index) as XmlElement
 
 /** A colleague adds a row below the header. */
-const copyFirstRowFromAfar = (note: EditorPage) => note.edit((ydoc) => blockOf(ydoc, 1).insert(1, [(blockOf(ydoc, 1).get(1) as XmlElement).clone()]))
+const copyFirstRowFromAfar = (note: EditorPage) =>
+  note.edit((ydoc) => blockOf(ydoc, 1).insert(1, [(blockOf(ydoc, 1).get(1) as XmlElement).clone()]))
 
 async function middleOf(element: Locator): Promise<[number, number]> {
   const { x, y, width, height } = (await element.boundingBox())!
