@@ -7,6 +7,7 @@ import { RecordingMark, type RecordingMarkState } from './recording-mark.tsx'
 
 /** These are pressed all day, and a tooltip would only be in the way. */
 const RECORDING_CONTROL_TOOLTIP_DELAY_MS = 3000
+const SECONDARY_CONTROL_TOOLTIP_DELAY_MS = 300
 
 const SEGMENT = cn(
   'flex min-w-12 items-center justify-center gap-2 text-button font-medium whitespace-nowrap transition-colors',
@@ -106,7 +107,7 @@ function PrimaryControl(action: CompactControlAction) {
 function SecondaryControl(action: CompactControlAction) {
   const { label, disabled, disabledReason, tooltip, showLabel, onClick } = action
   return (
-    <ControlTooltip content={disabledReason ?? tooltip ?? label} opensOnFocus>
+    <ControlTooltip content={disabledReason ?? tooltip ?? label} delayMs={SECONDARY_CONTROL_TOOLTIP_DELAY_MS} opensOnFocus>
       <button
         type="button"
         aria-label={label}
@@ -126,7 +127,7 @@ function StatusControl(action: CompactControlAction) {
     ? { content: preview, 'aria-label': tooltip ?? label, className: 'w-80 max-w-none rounded-xl bg-neutral-900 p-1.5' }
     : { content: disabledReason ?? tooltip ?? label }
   return (
-    <ControlTooltip {...content} opensOnFocus>
+    <ControlTooltip {...content} delayMs={SECONDARY_CONTROL_TOOLTIP_DELAY_MS} opensOnFocus>
       <span role="status" tabIndex={0} aria-label={label} className={cn(SEGMENT, 'justify-start gap-4 pr-4 text-(--badge-green-dot)')}>
         <span className="h-4 w-px bg-(--border-default)" />
         <ActionFace {...action} />
