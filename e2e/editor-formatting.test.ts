@@ -112,6 +112,16 @@ describe('pictures', () => {
     expect([await note.ada.getByText('Tops').count(), await note.ada.locator('.editor-image').count()]).toEqual([1, 1])
 
     await note.ada.locator('.editor-image-content').click()
+    await button(note, 'Delete').waitFor()
+    await note.ada.evaluate((editor) => (editor.style.display = 'none'))
+    await button(note, 'Delete').waitFor({ state: 'detached' })
+    await note.page
+      .locator('.note-canvas-editor')
+      .first()
+      .evaluate((editor) => (editor.style.display = ''))
+
+    await note.ada.getByText('End').click()
+    await note.ada.locator('.editor-image-content').click()
     await button(note, 'Delete').click()
     expect(await note.markdown()).toBe('Tops\n\nEnd')
   })

@@ -97,6 +97,29 @@ describe('the handles of a table', () => {
     expect(await tableOf(note)).toBe('A,B a1,a2 a1,a2 a1,a2 c1,c2')
   })
 
+  it('find their line behind merged cells, and tear none apart', async () => {
+    const note = await open('', { withBen: true })
+    await note.continueNote()
+    await note.paste('<table><tr><td rowspan="2">tall</td><td>a2</td></tr><tr><td>b2</td></tr><tr><td>c1</td><td>c2</td></tr></table>')
+    const rows = () => note.ada.locator('tr').allTextContents()
+
+    await cell(note, 'c1').hover()
+    await control(note, 'Row actions').hover()
+    await note.page.mouse.down()
+    await note.page.mouse.move(...(await middleOf(cell(note, 'b2'))), { steps: 12 })
+    await note.ada.locator('.table-cell-dragging-source').first().waitFor()
+    await note.page.mouse.up()
+
+    await openMenu(note, 'b2', 'Column')
+    await entry(note, 'Move column left').click()
+    expect(await rows()).toEqual(['a2tall', 'b2', 'c2c1'])
+
+    await openMenu(note, 'a2', 'Row')
+    expect(await entry(note, 'Move row').count()).toBe(0)
+    await entry(note, 'Delete row').click()
+    expect(await rows()).toEqual(['b2tall', 'c2c1'])
+  })
+
   it('extend the table, take back only empty lines, and select cells by a corner', async () => {
     const note = await open(noteWith(['a']))
     const { mouse } = note.page

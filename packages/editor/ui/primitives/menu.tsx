@@ -1,8 +1,10 @@
 import * as Kit from '@ariakit/react'
-import { createContext, use, type ComponentType, type MouseEvent, type ReactNode } from 'react'
+import { useMergeRefs } from '@floating-ui/react'
+import { createContext, use, useRef, type ComponentType, type MouseEvent, type ReactNode } from 'react'
 import { belongingTo } from '../floating/editor-focus.ts'
 import { joinClassNames } from '../join-class-names.ts'
 import { useContextEditor } from '../use-editor-instance.ts'
+import { useOnClickOutside } from '../use-on-click-outside.ts'
 import { Button } from './button.tsx'
 import { styledDiv } from './styled-div.tsx'
 
@@ -45,10 +47,13 @@ export function EditorMenu({ trigger, value, onValueChange, onOpenChange, onValu
   )
 }
 
-export function EditorMenuContent({ className, ...props }: Kit.MenuProps) {
+export function EditorMenuContent({ className, ref, onClickOutside, ...props }: Kit.MenuProps & { onClickOutside?: () => void }) {
+  const element = useRef<HTMLDivElement>(null)
+  useOnClickOutside(element, onClickOutside)
   const side = Kit.useStoreState(Kit.useMenuContext(), (state) => state?.currentPlacement.split('-')[0] ?? 'bottom')
   return (
     <Kit.Menu
+      ref={useMergeRefs([element, ref])}
       className={joinClassNames('editor-card editor-menu-content', className)}
       data-side={side}
       gutter={4}
