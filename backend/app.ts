@@ -7,6 +7,7 @@ import { outputFileRoute } from './chat/output-files.ts'
 import { misbehaviourRoute } from './gateway/misbehaviour-route.ts'
 import { answerFailure, notFound, Problem } from './http/problem.ts'
 import { webPage } from './http/web-page.ts'
+import { insightRoomTroubleRoute, insightRoutes } from './insights/insight-routes.ts'
 import { quickIntelRoutes } from './meetings/quick-intel-routes.ts'
 import { noteRoomTroubleRoute } from './notes/note-room-trouble-route.ts'
 import { operationRoutes } from './operations/operation-routes.ts'
@@ -33,6 +34,7 @@ export function createApp(parts: BackendParts): Hono {
     .route('/', preferenceRoutes(parts))
     .route('/', quickIntelRoutes(parts))
     .route('/', outputFileRoute(parts))
+    .route('/', insightRoutes(parts))
     .route('/', operationRoutes(parts))
 
   return new Hono()
@@ -50,6 +52,7 @@ export function createApp(parts: BackendParts): Hono {
     .route('/', sinkRoutes(parts))
     .route('/', misbehaviourRoute(parts))
     .route('/', noteRoomTroubleRoute(parts))
+    .route('/', insightRoomTroubleRoute(parts))
     .route('/', chatRoomRoutes(parts))
     .route('/api/desktop-bff', desktop)
 }

@@ -1,5 +1,7 @@
 import type { ChatRooms } from './chat/chat-rooms.ts'
 import type { TranscriptionGateway } from './gateway/transcription-gateway.ts'
+import type { InsightAgents } from './insights/insight-agents.ts'
+import type { InsightRooms } from './insights/insight-rooms.ts'
 import type { AttachTrouble } from './meetings/attach-trouble.ts'
 import type { MeetingAnalysis } from './meetings/meeting-analysis.ts'
 import type { NoteRooms } from './notes/note-rooms.ts'
@@ -21,6 +23,8 @@ export interface BackendParts {
   realtimeSessions: Secrets<{ userId: string }>
   noteRooms: NoteRooms
   chatRooms: ChatRooms
+  insightRooms: InsightRooms
+  insightAgents: InsightAgents
   attachTrouble: AttachTrouble
   analysis: MeetingAnalysis
   featureFlags: FeatureFlags

@@ -7,6 +7,8 @@ import { createApp } from './app.ts'
 import type { BackendParts } from './backend-parts.ts'
 import { ChatRooms } from './chat/chat-rooms.ts'
 import { TranscriptionGateway } from './gateway/transcription-gateway.ts'
+import { InsightAgents } from './insights/insight-agents.ts'
+import { InsightRooms } from './insights/insight-rooms.ts'
 import { AttachTrouble } from './meetings/attach-trouble.ts'
 import { MeetingAnalysis } from './meetings/meeting-analysis.ts'
 import { NoteRooms } from './notes/note-rooms.ts'
@@ -50,6 +52,7 @@ export async function startBackend({ port = 0, ...options }: BackendOptions = {}
     const closeRooms = answerUpgrades(server, parts)
     const close = async () => {
       parts.analysis.stop()
+      parts.insightAgents.stop()
       parts.chatRooms.stopAll()
       closeRooms()
       renderAllViews(parts.records)
@@ -71,6 +74,7 @@ async function openParts({ dataFolder, reset = false, analysisStageMs = 500 }: B
   await records.saved()
   const transcriptionSessions = new Secrets<{ userId: string }>(ROOM_PASS_LIFETIME_MS)
   const realtimeSessions = new Secrets<{ userId: string }>(ROOM_PASS_LIFETIME_MS)
+  const insightRooms = new InsightRooms(records, realtimeSessions)
   const parts: BackendParts = {
     records,
     signIns: new SignIns(records),
@@ -79,6 +83,8 @@ async function openParts({ dataFolder, reset = false, analysisStageMs = 500 }: B
     realtimeSessions,
     noteRooms: new NoteRooms(records, realtimeSessions),
     chatRooms: new ChatRooms(() => parts),
+    insightRooms,
+    insightAgents: new InsightAgents(records, (view) => insightRooms.announce(view)),
     attachTrouble: new AttachTrouble(),
     analysis: new MeetingAnalysis(records, analysisStageMs),
     featureFlags: new FeatureFlags(records),

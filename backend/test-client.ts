@@ -53,6 +53,6 @@ export class TestClient {
     const content =
       body === undefined ? {} : { body: JSON.stringify(body), headers: { ...this.#headers, 'content-type': 'application/json' } }
     const response = await fetch(`${this.#origin}/api/desktop-bff${path}`, { method, headers: this.#headers, ...content })
-    return { status: response.status, body: (await response.json()) as Reply<Body>['body'] }
+    return { status: response.status, body: (response.status === 204 ? {} : await response.json()) as Reply<Body>['body'] }
   }
 }

@@ -3,7 +3,14 @@ import type { MeetingRecord, ObjectName } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 
 /** What goes with a meeting. */
-const BELONGING = ['local_session', 'transcript_sentence', 'meeting_share', 'suggestion'] as const satisfies ObjectName[]
+const BELONGING = [
+  'local_session',
+  'transcript_sentence',
+  'insight_view',
+  'insight_item',
+  'meeting_share',
+  'suggestion'
+] as const satisfies ObjectName[]
 
 /** Deletes a meeting with all that was said and written in it. Its calendar event stays. */
 export function deleteMeeting(records: Records, { id }: MeetingRecord): void {

@@ -6,7 +6,7 @@ import { findEditableMeeting } from './find-meeting.ts'
 
 /** Recordings on people's devices. */
 export function localMeetingSessionService(parts: BackendParts): ServiceHandlers<'LocalMeetingSessionService'> {
-  const { records } = parts
+  const { records, insightAgents } = parts
   const sessions = records.of('local_session')
   return {
     startLocalMeetingSession: {
@@ -32,6 +32,7 @@ export function localMeetingSessionService(parts: BackendParts): ServiceHandlers
           attendee_user_id_list: [...new Set([...meeting.attendee_user_id_list, user.id])],
           updated_at: now
         })
+        insightAgents.follow(meeting_id)
         return { session_id: session.id, status: session.status }
       }
     },
@@ -44,6 +45,7 @@ export function localMeetingSessionService(parts: BackendParts): ServiceHandlers
         const now = new Date().toISOString()
         sessions.change(session_id, { status: 'COMPLETED', ended_at: now })
         leaveMeeting(parts, session.meeting_id, now)
+        insightAgents.follow(session.meeting_id)
         return { session_id, session_status: 'COMPLETED' }
       }
     }
@@ -61,7 +63,7 @@ function leaveMeeting({ records }: BackendParts, meetingId: string, now: string)
 }
 
 /** The finished sentences of a running recording, one at a time. */
-export function transcriptService({ records, attachTrouble }: BackendParts): ServiceHandlers<'TranscriptService'> {
+export function transcriptService({ records, attachTrouble, insightAgents }: BackendParts): ServiceHandlers<'TranscriptService'> {
   return {
     attachTextToTranscript: {
       body: z.strictObject({
@@ -89,8 +91,10 @@ export function transcriptService({ records, attachTrouble }: BackendParts): Ser
         if (sentences.get(id)) return
         const start_timestamp = new Date(Date.parse(session.started_at) + live.start_ms).toISOString()
         const speaker_user_id = live.speaker_role === 'seller' ? user.id : null
-        sentences.put({ id, meeting_id: session.meeting_id, text, speaker, speaker_user_id, start_timestamp, seq: live.seq })
+        const duration_ms = Math.max(0, live.end_ms - live.start_ms)
+        sentences.put({ id, meeting_id: session.meeting_id, text, speaker, speaker_user_id, start_timestamp, duration_ms, seq: live.seq })
         records.of('meeting').change(session.meeting_id, { has_transcript: true, is_recorded: true })
+        insightAgents.follow(session.meeting_id)
       }
     }
   }

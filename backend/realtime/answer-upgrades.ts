@@ -16,10 +16,11 @@ export interface RoomRequest {
 export type RoomService = (request: RoomRequest) => void
 
 /** The realtime services by the name that stands in their rooms' addresses, `/parties/<name>/<room>`. */
-function roomServices({ gateway, chatRooms, noteRooms }: BackendParts): Record<string, RoomService> {
+function roomServices({ gateway, chatRooms, noteRooms, insightRooms }: BackendParts): Record<string, RoomService> {
   return {
     transcription: (room) => gateway.connect(room),
     notes: (room) => noteRooms.connect(room),
+    meeting_insights: (room) => insightRooms.connect(room),
     chat: (room) => chatRooms.connect('chat', room),
     agent: (room) => chatRooms.connect('agent', room)
   }

@@ -21,6 +21,7 @@ import type {
   User
 } from '#packages/openapi-client/operations/index.ts'
 import type { AgentSessionRecord, ChatFileRecord, ChatMessageRecord, ChatRecord } from '../chat/chat-records.ts'
+import type { InsightItemRecord, InsightViewRecord } from '../insights/insight-records.ts'
 
 /** A record as it is kept: with every field, null where there is nothing. */
 type Full<Type> = { [Field in keyof Type]-?: Exclude<Type[Field], undefined> }
@@ -99,6 +100,8 @@ export interface LocalSessionRecord {
   status: 'RECORDING' | 'COMPLETED'
   started_at: string
   ended_at: string | null
+  /** How the device says that its capture stopped, and the number of its last sentence. */
+  capture?: { action: 'pause' | 'finish'; last_seq: number }
 }
 
 /** One sentence of a meeting. Its id is made of its session's and the one that the sender gave it, so a repeated one replaces itself. */
@@ -110,6 +113,7 @@ export interface TranscriptSentenceRecord {
   /** The colleague who said it, where that is known. */
   speaker_user_id: string | null
   start_timestamp: string
+  duration_ms?: number
   /** Its number in the session of the device that recorded it. */
   seq?: number
 }
@@ -189,6 +193,8 @@ export interface ObjectRecords {
   meeting: MeetingRecord
   local_session: LocalSessionRecord
   transcript_sentence: TranscriptSentenceRecord
+  insight_view: InsightViewRecord
+  insight_item: InsightItemRecord
   note: NoteRecord
   note_view: NoteViewRecord
   /** A change of a note view's shared document: a Yjs update in base64. */

@@ -41,7 +41,7 @@ export function summarise(transcript: Said[]): Summary {
     sentences.map(({ text }) => text),
     speakers
   )
-  const nextSteps = sentences.filter(({ text }) => PROMISE.test(text) && TASK.test(text)).slice(0, MAX_NEXT_STEPS)
+  const nextSteps = sentences.filter(({ text }) => isNextStep(text)).slice(0, MAX_NEXT_STEPS)
   const gist = gistOf(speakers, topics)
   return {
     title: titleOf(topics, sentences),
@@ -81,8 +81,16 @@ function keyPointsOf(sentences: Said[], nextSteps: Said[]): Said[] {
   return sentences.filter((said) => best.includes(said))
 }
 
+export function isNextStep(text: string): boolean {
+  return PROMISE.test(text) && TASK.test(text)
+}
+
+export function isQuestion(text: string): boolean {
+  return text.endsWith('?') || QUESTION.test(text)
+}
+
 function isStatement({ text }: Said): boolean {
-  return !text.endsWith('?') && !QUESTION.test(text) && text.split(/\s+/).length >= MIN_WORDS
+  return !isQuestion(text) && text.split(/\s+/).length >= MIN_WORDS
 }
 
 function titleOf(topics: string[], sentences: Said[]): string {

@@ -20,6 +20,8 @@ import {
   Collapsible,
   CollapsibleContent,
   CollapsibleTrigger,
+  FieldList,
+  FieldListItem,
   Progress,
   ScrollArea,
   Separator,
@@ -34,6 +36,24 @@ import { Specimen } from '../specimen.tsx'
 export default function Layout() {
   return (
     <>
+      <Specimen title="Field list" className="block max-w-md">
+        <FieldList showDividers>
+          <FieldListItem label="Owner" icon={Info} labelDescription="Who leads the deal" onRowClick={() => {}}>
+            Ada Lovelace
+          </FieldListItem>
+          <FieldListItem
+            label="Stage"
+            overlayIdleContent={<ChevronDown className="size-4" />}
+            overlayActions={<Button size="xs">Edit</Button>}
+          >
+            <span className="whitespace-nowrap">Waiting for the works council to agree</span>
+          </FieldListItem>
+          <FieldListItem label="Amount" error errorText="This is not a number">
+            Soon
+          </FieldListItem>
+          <FieldListItem icon={Info} isLoading />
+        </FieldList>
+      </Specimen>
       <Specimen title="Tabs" className="grid gap-8">
         {(['default', 'underlined', 'compact'] as const).map((variant) => (
           <Tabs key={variant} defaultValue="notes">

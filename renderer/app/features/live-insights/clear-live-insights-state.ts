@@ -1,12 +1,14 @@
-/** @unbuilt Only holds the place of live insights, but for what the user has seen of them. */
-
 import type { QueryClient } from '@tanstack/react-query'
+import { LIVE_INSIGHT_AGENT_VIEW_QUERY } from '#packages/live-insights/index.ts'
 import { liveInsightAgentCapture } from '../recording/capture-reports/live-insight-agent-capture.ts'
 import { useAgentItemSeenStore } from './agent-item-seen-store.ts'
+import { clearLiveViewSyncs } from './following/live-view-syncs.ts'
 import { useInsightSeenStore } from './insight-seen-store.ts'
 
 /** Stops the live insights and forgets them. */
-export function clearLiveInsightsState(_queryClient: QueryClient): void {
+export function clearLiveInsightsState(queryClient: QueryClient): void {
+  clearLiveViewSyncs()
+  queryClient.removeQueries({ queryKey: [LIVE_INSIGHT_AGENT_VIEW_QUERY] })
   liveInsightAgentCapture.clear()
   useAgentItemSeenStore.getState().reset()
   useInsightSeenStore.getState().reset()

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { reportEvent } from '#packages/openapi-client/index.ts'
+import { trackLiveInsightsTabSelected, trackLiveInsightsTabSurfaced } from './live-insights-analytics.ts'
 
 interface LiveInsightsTab {
   pageKey: string
@@ -14,14 +14,18 @@ export function useLiveInsightsTabAnalytics({ pageKey, meetingId, isOffered, isR
   useEffect(() => {
     if (!isOffered || reportedPageKey.current === pageKey) return
     reportedPageKey.current = pageKey
-    track('surfaced', meetingId, isRecording)
+    trackLiveInsightsTabSurfaced(propertiesOf(meetingId, isRecording))
   }, [pageKey, meetingId, isOffered, isRecording])
 
   return (nextTab: string, currentTab: string): void => {
-    if (nextTab === 'live-insights' && currentTab !== 'live-insights') track('selected', meetingId, isRecording)
+    if (isLiveInsightsTabSelection(nextTab, currentTab)) trackLiveInsightsTabSelected(propertiesOf(meetingId, isRecording))
   }
 }
 
-function track(action: 'surfaced' | 'selected', meetingId: string | null, isRecording: boolean): void {
-  reportEvent('live_insights_tab', action, { ...(meetingId && { meeting_id: meetingId }), is_recording: isRecording })
+function isLiveInsightsTabSelection(nextTab: string, currentTab: string): boolean {
+  return nextTab === 'live-insights' && currentTab !== 'live-insights'
+}
+
+function propertiesOf(meetingId: string | null, isRecording: boolean) {
+  return { ...(meetingId && { meeting_id: meetingId }), is_recording: isRecording }
 }

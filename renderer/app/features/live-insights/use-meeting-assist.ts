@@ -1,16 +1,9 @@
-/** @unbuilt Only holds the place of live insights. */
+import { useCaptureState } from '../recording/state/use-capture-state.ts'
+import { useLiveInsightAgentView, type LiveInsightAgentModel } from './use-live-insight-agent-view.ts'
 
-/** What the agents that follow a meeting have found so far. */
-export interface MeetingAssist {
-  status: 'loading' | 'ready'
-}
-
-/** The live insights of a meeting; null when it has none. */
-export function useMeetingAssist(_meetingId: string | null): MeetingAssist | null {
-  return null
-}
-
-/** Whether recordings come with live insights. The flag `LIVE_MEETING_WORKSPACE` is to decide that. */
-export function useIsLiveMeetingWorkspaceEnabled(): boolean {
-  return false
+/** The live insights of a meeting; null when it has none. Only a meeting that is being recorded offers them before they have come. */
+export function useMeetingAssist(meetingId: string | null): LiveInsightAgentModel | null {
+  const model = useLiveInsightAgentView(meetingId)
+  const { isRecording, isStarting } = useCaptureState(meetingId)
+  return model?.status === 'loading' && !isRecording && !isStarting ? null : model
 }

@@ -118,7 +118,7 @@ it('goes from the notes to the quick take and on to the summary when one is aske
 })
 
 it('shows a new note’s summary coming also beside live insights', async () => {
-  vi.spyOn(liveInsights, 'useMeetingAssist').mockReturnValue({ status: 'ready' } as liveInsights.MeetingAssist)
+  vi.spyOn(liveInsights, 'useMeetingAssist').mockReturnValue({ status: 'ready' } as ReturnType<typeof liveInsights.useMeetingAssist>)
   const { history } = open(newNote())
   await waitFor(() => expect(history.location.pathname).toBe('/meetings/made'))
   act(() => void useSummaryGenerationStore.getState().markRequested('made'))

@@ -1,16 +1,7 @@
+import type { CaptureResult, LiveInsightCaptureRequest } from '#packages/live-insights/index.ts'
 import { TimeoutError, withTimeout } from '../../../base/time/with-timeout.ts'
 
 const CAPTURE_RETRY_POLICY = { attempts: 8, attemptTimeoutMs: 35_000, baseMs: 1000, maxMs: 30_000 }
-
-/** How this device's capture of a session stands, and up to which final. */
-export interface LiveInsightCaptureRequest {
-  recording_session_id: string
-  action: 'heartbeat' | 'pause' | 'finish'
-  last_seq: number
-}
-
-/** Only "failed" is worth another try. */
-export type CaptureResult = { kind: 'accepted' | 'unsupported' } | { kind: 'failed'; reason: string } | { kind: 'refused'; status: number }
 
 type Send = (request: LiveInsightCaptureRequest) => Promise<CaptureResult>
 type OnDone = (request: LiveInsightCaptureRequest, result: CaptureResult, attempts: number) => void

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { CaptureResult } from './capture-lane.ts'
+import type { CaptureResult } from '#packages/live-insights/index.ts'
 import { createLiveInsightAgentCapture, type CaptureSender } from './create-live-insight-agent-capture.ts'
 
 const session = { meetingId: 'm1', sessionId: 's1' }

@@ -1,4 +1,5 @@
-import { CaptureLane, type CaptureResult, type LiveInsightCaptureRequest } from './capture-lane.ts'
+import type { CaptureResult, LiveInsightCaptureRequest } from '#packages/live-insights/index.ts'
+import { CaptureLane } from './capture-lane.ts'
 
 const HEARTBEAT_INTERVAL_MS = 30_000
 

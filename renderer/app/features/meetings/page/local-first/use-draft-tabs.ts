@@ -1,12 +1,13 @@
 import { useLayoutEffect } from 'react'
 import { useLiveInsightsTabAnalytics } from '../../../live-insights/use-live-insights-tab-analytics.ts'
-import { useIsLiveMeetingWorkspaceEnabled, useMeetingAssist } from '../../../live-insights/use-meeting-assist.ts'
+import { useIsLiveMeetingWorkspaceEnabled } from '../../../live-insights/following/use-live-insights-source.ts'
+import { useMeetingAssist } from '../../../live-insights/use-meeting-assist.ts'
 import { useRecordingContentTab } from '../../../live-insights/use-recording-content-tab.ts'
 import type { DraftFacts } from '../../../notes/drafts/use-draft-facts.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { useRememberedTab } from '../../tabs/meeting-tab-preferences.ts'
 import { getAvailableMeetingTabs, getPreferredMeetingTab } from '../../tabs/meeting-tabs.ts'
-import { useCaptureState } from '../use-capture-state.ts'
+import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useOnSummaryRequest } from '../use-on-summary-request.ts'
 
 /** The tabs of a note that began on this device, and the one that shows. */
@@ -40,8 +41,8 @@ export function useDraftTabs(
   const value = isOffered ? recordingContent.value : getPreferredMeetingTab(ownTabs, undefined, rememberedTab)
   function choose(tab: typeof value): void {
     reportSelection(tab, value)
-    if (isOffered || tab === 'live-insights') recordingContent.onChange(tab)
-    else rememberTab(tab)
+    recordingContent.onChange(tab)
+    if (tab !== 'live-insights') rememberTab(tab)
   }
 
   useOnSummaryRequest(summary.isRequested, () => recordingContent.onChange('summary'))

@@ -5,7 +5,7 @@ import { useRecordingContentTab } from '../../../live-insights/use-recording-con
 import type { MeetingTab } from '../../meeting-search.ts'
 import { useRememberedTab } from '../../tabs/meeting-tab-preferences.ts'
 import { getPreferredMeetingTab } from '../../tabs/meeting-tabs.ts'
-import { useCaptureState } from '../use-capture-state.ts'
+import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useOnSummaryRequest } from '../use-on-summary-request.ts'
 import type { MeetingContent } from './use-meeting-content.ts'
 

@@ -1,5 +1,5 @@
-import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
-import { useIsNativeCaptureActiveFor } from '../../recording/state/native-capture.ts'
+import { useActiveRecordingStore } from './active-recording-store.ts'
+import { useIsNativeCaptureActiveFor } from './native-capture.ts'
 
 /** Whether this device records a meeting, or is about to. */
 export function useCaptureState(meetingId: string | null): { isRecording: boolean; isStarting: boolean } {

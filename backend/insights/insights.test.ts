@@ -1,0 +1,126 @@
+import { once } from 'node:events'
+import { afterAll, expect, it, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import {
+  parseAgentView,
+  parseRoomFrame,
+  selectLiveInsightAgentsView,
+  type AgentViewEnvelope,
+  type ItemActionResult,
+  type RoomFrame
+} from '#packages/live-insights/index.ts'
+import { addMeeting } from '../meetings/new-meeting.ts'
+import { startBackend } from '../start-backend.ts'
+import { TestClient } from '../test-client.ts'
+
+const backend = await startBackend()
+afterAll(() => backend.close())
+const [mara, priya] = [new TestClient(backend), new TestClient(backend, 'priya')]
+const pathOf = (meetingId: string) => `/api/v1/live_insight_agents/meetings/${meetingId}`
+
+async function itemsOf(meetingId: string, slotKey: string, client = mara) {
+  const view = parseAgentView((await client.send('GET', `${pathOf(meetingId)}/view`)).body)
+  return view!.agents.flatMap(({ slots }) => slots).find(({ key }) => key === slotKey)!.items
+}
+
+async function record() {
+  const now = new Date().toISOString()
+  const { id } = addMeeting(backend.records, mara.userId, { title: 'A call', starts_at: now, ends_at: now })
+  const { session_id } = (await mara.call('LocalMeetingSessionService', 'startLocalMeetingSession', { body: { meeting_id: id } })).body
+  let seq = 0
+  return {
+    id,
+    say(text: string, speaker_role: 'seller' | 'customer' = 'customer') {
+      const live_metadata = { segment_id: `s${++seq}`, speaker_role, start_ms: seq * 10_000, end_ms: seq * 10_000 + 2000, seq }
+      const body = { reference_id: session_id, reference_id_type: 'local', text, speaker: 'Dana', language: 'en', live_metadata } as const
+      return mara.call('TranscriptService', 'attachTextToTranscript', { body })
+    },
+    view: (query = '') => mara.send<AgentViewEnvelope>('GET', `${pathOf(id)}/view${query}`),
+    capture: async (action: string, last_seq = seq, client = mara) =>
+      (await client.send('POST', `${pathOf(id)}/capture`, { recording_session_id: session_id, action, last_seq })).status,
+    end: () => mara.call('LocalMeetingSessionService', 'endLocalMeetingSession', { body: { session_id } })
+  }
+}
+
+function visit(meetingId: string, cookie: string) {
+  const socket = new WebSocket(`${backend.origin.replace('http', 'ws')}/parties/meeting_insights/${meetingId}?session=${cookie}`)
+  const frames: (RoomFrame | null)[] = []
+  socket.on('message', (data: Buffer) => frames.push(parseRoomFrame(data.toString())))
+  return { frames, closed: once(socket, 'close').then(([code]) => code as number) }
+}
+
+it.each([
+  ['We have a budget of fifty five thousand dollars.', 'budget', 'confirmed', ['fifty five thousand dollars']],
+  ["I don't know our budget yet.", 'budget', 'buyer_unknown', []],
+  ["I'd rather not say what the budget is.", 'budget', 'declined', []],
+  ['I decide that together with our CFO.', 'decision', 'confirmed', [['Dana', 'CFO']]],
+  ['We need a planner for the night shift.', 'need', 'confirmed', ['Dana']],
+  ['It has to be running by the end of the month.', 'timing', 'confirmed', ['the end of the month']],
+  ["I'll send you our numbers on Friday.", 'next_step', 'confirmed', ['Dana', 'Friday', true]],
+  ['How long does the training take', 'question', null, []],
+  ['That is too expensive for us.', 'objection', null, []]
+])('finds "%s" for the slot %s', async (quote, slot, state, values) => {
+  const call = await record()
+  await call.say(quote)
+  const fields = values.map((value) => ({ value }))
+  expect(await itemsOf(call.id, slot)).toMatchObject([{ state, fields, evidence: [{ quote, end_ms: 12_000 }] }])
+})
+
+it('moves the version by one for each change, takes a review only of the version seen, and lets the buyer outweigh it', async () => {
+  const call = await record()
+  await call.say('I guess your budget is 20,000 euros.', 'seller')
+  const version = Number((await call.view()).body.sync?.view_version)
+  await call.say('Nice weather today.')
+  expect((await call.view(`?since_view_version=${version}`)).status).toBe(204)
+
+  const [guess] = await itemsOf(call.id, 'budget')
+  const review = (action: string, expected_version: number, client = mara) =>
+    client.send<ItemActionResult>('POST', `${pathOf(call.id)}/items/${guess!.id}/actions`, { action, expected_version })
+  const after = { view_version: String(version + 1), item: { state: 'confirmed', actions: ['reopen'], version: 2 } }
+  expect(guess?.state).toBe('inferred')
+  expect((await review('resolve', 1)).body).toMatchObject({ ok: true, ...after })
+  expect((await review('dismiss', 1)).body).toMatchObject({ error: 'version_conflict', ...after })
+  expect((await review('restore', 2)).body).toMatchObject({ error: 'invalid_transition', ...after })
+  expect([(await review('reopen', 2, priya)).status, (await itemsOf(call.id, 'budget', priya))[0]?.actions]).toEqual([403, []])
+
+  await call.say('No, we have 30,000 euros approved.')
+  expect(await itemsOf(call.id, 'budget')).toMatchObject([{ id: guess!.id, summary: 'A budget of 30,000 euros', review_status: null }])
+})
+
+it('settles once the sentences that the device has numbered are there, and refuses heartbeats after the end', async () => {
+  const call = await record()
+  const analysis = async () => (await call.view('?since_view_version=99')).body.sync?.analysis_state
+  expect([await call.capture('heartbeat'), await call.capture('heartbeat', 0, priya)]).toEqual([204, 404])
+  await call.capture('pause', 1)
+  await call.end()
+  expect([await call.capture('heartbeat'), await analysis()]).toEqual([409, 'running'])
+  await call.say('Goodbye.')
+  expect(await analysis()).toBe('caught_up')
+  await call.capture('finish')
+  await call.capture('pause')
+  expect(await analysis()).toBe('completed')
+})
+
+it('announces changes in the room to those who may see the meeting, for as long as they may', async () => {
+  const call = await record()
+  const { secret } = backend.realtimeSessions.issue({ userId: priya.userId })
+  expect(await Promise.all([visit(call.id, 'stale').closed, visit('nothing', secret).closed])).toEqual([4401, 4404])
+  await call.view()
+  const room = visit(call.id, secret)
+  await vi.waitFor(() => expect(room.frames).toHaveLength(1), 20_000)
+  await call.say('We need a planner.')
+  await vi.waitFor(() => expect(room.frames).toHaveLength(2), 20_000)
+  backend.records.of('meeting').change(call.id, { is_private: true })
+  await call.say('We need it soon.')
+  expect(await room.closed).toBe(4404)
+  expect(room.frames).toMatchObject([{ type: 'ready' }, { type: 'agent_view.changed', view_version: '2' }, { type: 'access_revoked' }])
+})
+
+it('has views of the past meetings', async () => {
+  const { id } = backend.records.of('meeting').find(({ title }) => title === 'Tidewell Logistics: pilot check-in')!
+  const view = selectLiveInsightAgentsView(parseAgentView((await mara.send('GET', `${pathOf(id)}/view`)).body))
+  expect(view).toMatchObject({
+    isLive: false,
+    agents: [{ settledCount: 4 }, { open: [{ slotKey: 'question' }, { slotKey: 'objection' }] }]
+  })
+})

@@ -1,0 +1,35 @@
+import type { AgentEvidence, AgentFieldDefinition } from '#packages/live-insights/index.ts'
+import { contentWords } from '../summary/topics.ts'
+import type { Finding } from './insight-records.ts'
+import type { Statement } from './statements.ts'
+
+/** What an agent listens for. */
+export interface Playbook {
+  name: string
+  title: string
+  layout: 'checklist' | 'feed'
+  slots: SlotRule[]
+}
+
+export interface SlotRule {
+  /** Unique among all playbooks. */
+  key: string
+  name: string
+  description: string
+  kind: 'single' | 'list'
+  fields: AgentFieldDefinition[]
+  /** All that the meeting holds for this slot so far, each by a name that it keeps as the meeting goes on. */
+  find(statements: Statement[]): [name: string, Finding][]
+}
+
+export function evidenceOf({ text, endMs }: Statement): AgentEvidence {
+  return { quote: text, end_ms: endMs }
+}
+
+/** What a sentence is about: its longest run of telling words, leaving out those by which it was noticed. */
+export function subjectOf({ text }: Statement, cue?: RegExp): string | undefined {
+  const words = (cue ? text.replace(cue, ',') : text).match(/[\p{L}'’-]+|\S/gu) ?? []
+  const marked = words.map((word) => (contentWords(word).length > 0 ? word : '|')).join(' ')
+  const runs = marked.split('|').flatMap((run) => run.trim() || [])
+  return runs.sort((one, other) => other.split(' ').length - one.split(' ').length)[0]
+}

@@ -1,0 +1,43 @@
+import {
+  createAgentViewTransport,
+  createRoomConnector,
+  type LiveInsightAgentBackend,
+  type RoomConnector
+} from '#packages/live-insights/index.ts'
+import { API_BASE_URL, createDesktopFetch, queryClient } from '#packages/openapi-client/index.ts'
+import { buildPartyKitBaseUrl } from '../../../base/realtime/build-party-kit-base-url.ts'
+import { realtimeSessionQuery, renewRealtimeSessionCookie } from '../../../base/realtime/realtime-session.ts'
+import { withTimeout } from '../../../base/time/with-timeout.ts'
+
+/** One read that hangs would stop all updates, and a review that hangs would lock its item. */
+const ANSWER_LIMIT_MS = 35_000
+
+export function createRealAgentBackend(): LiveInsightAgentBackend {
+  const desktopFetch = createDesktopFetch()
+  return {
+    sourceId: `backend:${API_BASE_URL}`,
+    transport: createAgentViewTransport({
+      baseUrl: API_BASE_URL,
+      fetch: (url, init) => withTimeout(desktopFetch(url, init), ANSWER_LIMIT_MS)
+    }),
+    connectRoom: createRealtimeRoomConnector()
+  }
+}
+
+/** Null in a build without a realtime host. */
+function createRealtimeRoomConnector(): RoomConnector | null {
+  try {
+    return createRoomConnector({
+      baseUrl: buildPartyKitBaseUrl(),
+      getSession: ({ fresh }) => (fresh ? renewRealtimeSessionCookie() : queryClient.fetchQuery(realtimeSessionQuery)),
+      openSocket(url, { message, close }) {
+        const socket = new WebSocket(url)
+        socket.addEventListener('message', ({ data }) => message(data))
+        socket.addEventListener('close', ({ code }) => close(code))
+        return socket
+      }
+    })
+  } catch {
+    return null
+  }
+}
