@@ -6,6 +6,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { app } from '#native/shell/app.ts'
 import { AppWindow } from '#native/shell/app-window.ts'
 import { closeWindow, pressKeys, screenColors, useMouse, windowTitles } from './support/desktop.ts'
+import { openOtherProgram } from './support/floating-windows.ts'
 import { address, options, prepareShell, runIn, soon } from './support/shell-alone.ts'
 
 // With real clicks and keys, and no testing library at the browser: that would let go of the windows that the shell holds.
@@ -121,6 +122,25 @@ it('shows no address under a link, no menu, no bar and no tools, and does not re
   pressKeys('ctrl+a', 'F5', 'ctrl+r', 'ctrl+shift+r', 'ctrl+f', 'F3', 'F12', 'ctrl+shift+i', 'ctrl+shift+c', 'ctrl+o', 'F7', 'alt+e', 'F10')
   useMouse(options.title, 'right')
   await expectBlank()
+})
+
+it('keeps the browser out of a sandboxed frame too, and counts the keyboard there as its own', async () => {
+  const written = `<body style='margin: 0; overflow: hidden; color: white'><textarea style='all: unset; width: 100%; height: 100vh'>Acme</textarea><style>::selection { background: white }</style>`
+  const script = `onload = () => setTimeout(() => { document.write(${JSON.stringify(written)}); document.close(); onclick = () => parent.postMessage(0, '*') })`
+  await show(`<iframe sandbox="allow-scripts" srcdoc="<script>${script.replaceAll('"', '&quot;')}</script>"></iframe>`)
+  await inPage('void (onmessage = () => (wasClicked = true))')
+  await soon(async () => {
+    useMouse(options.title, 'left')
+    expect(await inPage('wasClicked')).toBe(true)
+  })
+  pressKeys('ctrl+a', 'F5', 'ctrl+r', 'ctrl+f', 'F12')
+  useMouse(options.title, 'right')
+  await expectNothingButThePage()
+  expect(screenColors(options.title)).toEqual(['ffffff'])
+  expect(window.isFocused).toBe(true)
+  const other = await openOtherProgram()
+  await soon(() => expect(window.isFocused).toBe(false)).finally(other.close)
+  await soon(() => expect(window.isFocused).toBe(true))
 })
 
 it('cuts, copies, pastes and undoes by the usual keys', async () => {

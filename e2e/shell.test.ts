@@ -1,9 +1,12 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { WebSocketServer } from 'ws'
 import { app } from '#native/shell/app.ts'
 import { AppWindow } from '#native/shell/app-window.ts'
+import { findBrowserProgram } from '#native/shell/browser-program.ts'
 import { pageChannels } from '#native/shell/page-channels.ts'
 import { showMessageBox } from '#native/shell/message-box.ts'
 import { schemes } from '#native/shell/schemes.ts'
@@ -199,9 +202,35 @@ it('says when a page or the whole browser is gone, and opens the window again', 
   }
 })
 
+it('opens two windows that are asked for at once while the browser is slow to start', async () => {
+  const slowFirst = join(app.getPath('userData'), 'slow-first')
+  const script = `#!/bin/sh\ncase "$1" in *pipe) sleep 2 ;; esac\nexec ${findBrowserProgram()} "$@"\n`
+  writeFileSync(slowFirst, script, { mode: 0o755 })
+  vi.stubEnv('KIROA_BROWSER', slowFirst)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  window.destroy()
+  window = new AppWindow(options)
+  const second = new AppWindow(options)
+  await Promise.all([window.page.load(address), second.page.load(address)])
+  second.destroy()
+  expect(await inPage('1 + 1')).toBe(2)
+})
+
 it('opens a window right after the last one was closed, with which the browser ends', async () => {
   window.destroy()
   window = new AppWindow(options)
   await window.page.load(address)
   expect(await inPage('1 + 1')).toBe(2)
+})
+
+it('leaves no browser behind for a window that was on its way when the app ended', async () => {
+  const slow = join(app.getPath('userData'), 'slow')
+  writeFileSync(slow, `#!/bin/sh\nsleep 2\nexec ${findBrowserProgram()} "$@"\n`, { mode: 0o755 })
+  vi.stubEnv('KIROA_BROWSER', slow)
+  const starts = () => descendants(process.pid).filter(({ command }) => command.includes('--app='))
+  const loaded = new AppWindow(options).page.load(address).then(() => 'loaded', String)
+  await soon(() => expect(starts().some(({ command }) => command.includes(slow))).toBe(true))
+  await app.release()
+  await soon(() => expect(starts()).toEqual([]))
+  expect(await loaded).toContain('ending')
 })

@@ -65,7 +65,8 @@ async function buildScripts(settings) {
       external: ['./node_modules/x11/lib/xserver/*', './node_modules/x11/lib/keysyms.js']
     }),
     esbuild.build({ ...page, entryPoints: scriptsIn('bridges'), outdir: 'dist/bridges', globalName: 'bridge' }),
-    esbuild.build({ ...page, entryPoints: ['native/page-runtime/page-runtime.ts'], outdir: 'dist/shell', globalName: 'pageRuntime' })
+    esbuild.build({ ...page, entryPoints: ['native/page-runtime/page-runtime.ts'], outdir: 'dist/shell', globalName: 'pageRuntime' }),
+    esbuild.build({ ...page, entryPoints: ['native/page-runtime/frame-runtime.ts'], outdir: 'dist/shell' })
   ])
 }
 

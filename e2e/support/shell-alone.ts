@@ -1,4 +1,4 @@
-import { copyFileSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { vi } from 'vitest'
@@ -24,8 +24,8 @@ export const soon = <T>(check: () => T | Promise<T>): Promise<T> => vi.waitFor(c
 /** Gives the shell a folder of its own, and the page. */
 export function prepareShell(): void {
   const folder = mkdtempSync(join(tmpdir(), 'kiroa-shell-'))
-  for (const part of ['shell', 'bridges']) mkdirSync(join(folder, part))
-  copyFileSync('dist/shell/page-runtime.js', join(folder, 'shell/page-runtime.js'))
+  mkdirSync(join(folder, 'bridges'))
+  cpSync('dist/shell', join(folder, 'shell'), { recursive: true })
   writeFileSync(join(folder, 'bridges/test.js'), `var bridge = { exposedAs: 'shell', default: (shell) => shell }`)
   app.setPath('userData', folder)
   app.setPath('resources', folder)

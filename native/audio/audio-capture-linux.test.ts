@@ -113,6 +113,12 @@ describe('questions', () => {
     await eventually(async () => expect(await captureApps()).toEqual([]))
   })
 
+  it('names a program that the asking app has only opened, as it does a browser', async () => {
+    const opened = spawn('sh', ['-c', 'parec --device=microphone; :'], { stdio: 'ignore', detached: true })
+    onTestFinished(() => void process.kill(-opened.pid!))
+    await eventually(async () => expect(await ask('--query-capture')).toEqual({ captureApps: ['pacat.exe'] }))
+  })
+
   it.each(['--query-capture', '--query-output'])('fails without a sound server: %s', async (question) => {
     const env = { ...process.env, PULSE_SERVER: 'unix:/nowhere' }
     await expect(run(getAudioHelperPath(), [question], { env })).rejects.toThrow('Connection refused')

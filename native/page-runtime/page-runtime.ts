@@ -9,6 +9,7 @@ import {
   type PageMessage,
   type WindowSignal
 } from './message-codec.ts'
+import { reportFocus } from './report-focus.ts'
 import { reportSolidParts } from './report-solid-parts.ts'
 
 type Listener = (...values: unknown[]) => void
@@ -98,9 +99,7 @@ function callSafely(listener: Listener, values: unknown[]): void {
 }
 
 function reportWindow(report: (state: WindowSignal) => void): void {
-  addEventListener('focus', () => report({ focused: true }))
-  addEventListener('blur', () => report({ focused: false }))
-  if (document.hasFocus()) report({ focused: true })
+  reportFocus((focused) => report({ focused }))
   const fullscreen = matchMedia('(display-mode: fullscreen)')
   fullscreen.addEventListener('change', () => report({ fullscreen: fullscreen.matches }))
   const dark = matchMedia('(prefers-color-scheme: dark)')

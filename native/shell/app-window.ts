@@ -253,6 +253,7 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     this.#opening = undefined
     this.#frame = undefined
     if (this.#isDestroyed) return
+    if (this.#isFocused) this.#noteSignal({ focused: false })
     if (!browser.hasFailed) this.close()
     if (!this.#isDestroyed) this.page.emit('process-gone')
   }

@@ -8,6 +8,7 @@ import { prepareProfile } from './browser-profile.ts'
 import { findBrowserProgram } from './browser-program.ts'
 import { APP_SWITCHES, startSwitches } from './browser-switches.ts'
 import { DevtoolsConnection, type DevtoolsSession } from './devtools-connection.ts'
+import { guardFrames } from './guard-frames.ts'
 import { spawnWatched } from './spawn-watched.ts'
 import { StrayWindows } from './stray-windows.ts'
 
@@ -24,6 +25,8 @@ export interface WindowRequest {
 interface RunningBrowser {
   process: ChildProcess
   connection: DevtoolsConnection
+  /** Settles once it holds its profile, or has ended. */
+  started: Promise<unknown>
 }
 
 /** The page of a window, as the browser's control connection knows it. */
@@ -38,6 +41,8 @@ export interface PageTarget {
 
 interface AwaitedWindow {
   token: string
+  /** The start that hands the window to the running browser. */
+  messenger?: ChildProcess
   resolve(target: PageTarget): void
   reject(error: Error): void
 }
@@ -78,6 +83,7 @@ export class Browser {
 
   async close(): Promise<void> {
     this.#isClosed = true
+    this.#giveUpWindows('The app is ending.')
     if (this.#running) this.#ending = end(this.#running)
     await this.#ending
   }
@@ -88,6 +94,8 @@ export class Browser {
       const fail = (error: Error): void => {
         clearTimeout(timer)
         this.#awaited.delete(awaited)
+        // Where it found no browser, it would become one, which the app knows nothing of.
+        awaited.messenger?.kill('SIGKILL')
         reject(error)
       }
       const awaited: AwaitedWindow = {
@@ -101,7 +109,7 @@ export class Browser {
       }
       this.#awaited.add(awaited)
       try {
-        if (this.#running) this.#openNext(request)
+        if (this.#running) this.#openNext(this.#running, request, awaited).catch(fail)
         else this.#start(request)
       } catch (error) {
         fail(error as Error)
@@ -128,8 +136,11 @@ export class Browser {
     const args = ['--remote-debugging-pipe', ...APP_SWITCHES, ...this.#arguments(request)]
     const { child, ended } = spawnWatched(program, args, { pipes: ['pipe', 'pipe'] })
     const connection = new DevtoolsConnection(child.stdio[3] as Writable, child.stdio[4] as Readable)
-    const running = (this.#running = { process: child, connection })
     const strays = new StrayWindows(connection.browser)
+    const started = connection.browser
+      .send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
+      .catch(() => ended)
+    const running = (this.#running = { process: child, connection, started })
     this.#hasFailed = false
     void ended.then((failure) => this.#ended(running, failure ?? 'it ended at once'))
     connection.browser.on('Target.attachedToTarget', (event) => this.#attached(connection, strays, event))
@@ -138,13 +149,14 @@ export class Browser {
       this.#pageClosed(connection.session(sessionId))
       connection.endSession(sessionId)
     })
-    connection.browser.post('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
   }
 
-  /** A second start on the same profile hands its window to the running browser and leaves. */
-  #openNext(request: WindowRequest): void {
-    const child = spawn(findBrowserProgram(), this.#arguments(request), { stdio: 'ignore' })
-    child.once('error', (error) => this.#fail(request.token, error.message))
+  /** A second start on the same profile hands its window to the running browser and leaves. Begun too early, it could take the profile itself. */
+  async #openNext({ started }: RunningBrowser, request: WindowRequest, awaited: AwaitedWindow): Promise<void> {
+    await started
+    if (!this.#awaited.has(awaited)) return
+    awaited.messenger = spawn(findBrowserProgram(), this.#arguments(request), { stdio: 'ignore' })
+    awaited.messenger.once('error', (error) => awaited.reject(new Error(`The browser opened no window (${error.message}).`)))
   }
 
   #attached(
@@ -158,6 +170,7 @@ export class Browser {
     if (waitingForDebugger) session.post('Runtime.runIfWaitingForDebugger')
     if (!awaited) return
     this.#openPages.add(session)
+    guardFrames(connection, session)
     awaited.resolve({
       id: targetInfo.targetId,
       session,
@@ -183,13 +196,12 @@ export class Browser {
     this.#running = undefined
     this.#hasFailed = true
     this.#openPages.clear()
-    for (const awaited of [...this.#awaited]) awaited.reject(new Error(`The browser could not start (${reason}).`))
+    this.#giveUpWindows(`The browser could not start (${reason}).`)
     running.connection.endAllSessions()
   }
 
-  #fail(token: string, reason: string): void {
-    for (const awaited of [...this.#awaited])
-      if (awaited.token === token) awaited.reject(new Error(`The browser opened no window (${reason}).`))
+  #giveUpWindows(why: string): void {
+    for (const awaited of [...this.#awaited]) awaited.reject(new Error(why))
   }
 }
 

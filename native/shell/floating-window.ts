@@ -105,10 +105,13 @@ export class FloatingWindow extends EventEmitter<{ move: []; closed: [] }> {
     const request = { token, firstPage: firstPage({ title: this.#title, backgroundColors: NEVER_SEEN }, token), switches: [] }
     const caught = catchWindow(token, this.#title).then((frame) => (this.#frame = frame))
     const attached = browser.openWindow(request).then((target) => this.page.attach(target))
-    const failure = (await Promise.allSettled([attached, caught])).find((outcome) => outcome.status === 'rejected')
-    if (failure || this.#isDestroyed) {
-      this.#release()
-      throw failure?.reason ?? new Error('The window was closed before it had opened.')
+    try {
+      await Promise.all([attached, caught])
+      if (this.#isDestroyed) throw new Error('The window was closed before it had opened.')
+    } catch (error) {
+      // The other half may yet come, or be waited for in vain for long.
+      void Promise.allSettled([attached, caught]).then(() => this.#release())
+      throw error
     }
     this.#place()
     this.#cutTo([])

@@ -31,6 +31,11 @@ export function bridgeSource(bridge: BridgeScript | undefined, origin: string): 
 })()`
 }
 
+/** What runs in a frame inside a page. */
+export function frameSource(): string {
+  return builtScript('shell/frame-runtime')
+}
+
 function exposeBridge(name: string): string {
   return `${builtScript(`bridges/${name}`)}
   Object.defineProperty(globalThis, bridge.exposedAs, { value: Object.freeze(bridge.default(shell)), enumerable: true })`

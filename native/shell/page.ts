@@ -215,8 +215,9 @@ export class Page extends EventEmitter<PageEvents> {
     session.on('Page.windowOpen', ({ url }) => this.#refuse(url))
     session.on('Fetch.requestPaused', (request) => void this.#answerRequest(session, request))
     session.on('Inspector.targetCrashed', () => this.#processGone())
-    session.on('Target.detachedFromTarget', () => {
-      if (this.#session !== session) return
+    session.on('Target.detachedFromTarget', ({ sessionId }) => {
+      // The end of one of its frames is told here too.
+      if (this.#session !== session || sessionId !== session.id) return
       this.#forget()
       this.emit('detached')
     })

@@ -96,7 +96,7 @@ export class NotificationWindow {
       this.#timers.push(setInterval(() => detach(this.#raiseUnlessHovered(), 'raise a meeting prompt'), COMPETING_PROMPT_RAISE_INTERVAL_MS))
     }
     this.#shownAt = Date.now()
-    log.info('Notification window shown: %s (bounds: %o, displayId: %s)', id, this.#window.bounds, this.#displayId)
+    log.info('Notification window shown: %s (bounds: %s, displayId: %s)', id, JSON.stringify(this.#window.bounds), this.#displayId)
     if (autoDismissMs) this.#timers.push(setTimeout(() => this.animateOutAndDestroy('auto_dismiss'), autoDismissMs))
   }
 
