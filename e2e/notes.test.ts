@@ -152,8 +152,12 @@ it('lets two people type into one note, and keeps what one of them types offline
   }
 
   // A change from afar that comes in the same instant takes back a move of the caret.
-  await mara.keyboard.press('ArrowUp')
-  await mara.keyboard.press('End')
+  const lineAfterMovingUp = async () => {
+    for (const key of ['Control+End', 'ArrowUp', 'End']) await mara.keyboard.press(key)
+    await mara.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))))
+    return await mara.evaluate(() => getSelection()?.anchorNode?.textContent)
+  }
+  await expect.poll(lineAfterMovingUp, PATIENCE).toContain('Mara:')
   await mara.keyboard.type(' pricing')
   await expectEverywhere('Mara: pricing Tomas:')
   await append(tomas, 'legal')
