@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { argv } from 'node:process'
 import { fileURLToPath } from 'node:url'
@@ -100,7 +101,10 @@ function bakedSettings() {
   const table = readFileSync('main/core/build-settings.ts', 'utf8')
   const names = [...table.matchAll(/^ +(\w+): process\.env\.\1\b/gm)].map(([, name]) => String(name))
   if (names.length === 0) throw new Error('Found no build settings in main/core/build-settings.ts.')
-  const baked = names.map((name) => [`process.env.${name}`, JSON.stringify(process.env[name]) ?? 'undefined'])
+  const commit = spawnSync('git', ['rev-parse', '--verify', '--quiet', 'HEAD'], { encoding: 'utf8' }).stdout?.trim()
+  /** @type {NodeJS.ProcessEnv} */
+  const values = { KIROA_BUILD_SHA: commit, ...process.env }
+  const baked = names.map((name) => [`process.env.${name}`, JSON.stringify(values[name]) ?? 'undefined'])
   return { ...Object.fromEntries(baked), 'process.env.BUILD_PACKAGED': '"true"' }
 }
 

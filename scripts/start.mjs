@@ -114,5 +114,10 @@ async function developmentBackend() {
   const { KIROA_BACKEND_PORT: port = 4810, KIROA_BACKEND_DATA: dataFolder = '.backend-data' } = process.env
   const { origin, close } = await startBackend({ port: Number(port), dataFolder })
   console.log(`The development backend stands in for the real one, at ${origin}.`)
-  return { environment: { KIROA_WEBAPP_URL: origin, KIROA_REALTIME_HOST: new URL(origin).host }, stop: close }
+  const monitoring = {
+    KIROA_MONITORING_SITE: origin,
+    KIROA_MONITORING_TOKEN: 'development',
+    KIROA_MONITORING_APPLICATION_ID: 'development'
+  }
+  return { environment: { KIROA_WEBAPP_URL: origin, KIROA_REALTIME_HOST: new URL(origin).host, ...monitoring }, stop: close }
 }

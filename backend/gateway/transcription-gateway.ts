@@ -1,5 +1,5 @@
 import { WebSocketServer } from 'ws'
-import { CLOSE_CODE_SESSION_EXPIRED, CLOSE_CODE_SESSION_INVALID } from '#packages/transcription-protocol/index.ts'
+import { CLOSE_CODE_SESSION_EXPIRED, CLOSE_CODE_SESSION_INVALID, type StartFrame } from '#packages/transcription-protocol/index.ts'
 import type { RoomRequest } from '../realtime/answer-upgrades.ts'
 import type { Secrets } from '../sign-in/secrets.ts'
 import { Connection } from './connection.ts'
@@ -13,6 +13,8 @@ const RETURN_LIMIT_MS = 20_000
 
 /** Listens to the recordings and writes down what is said in them. */
 export class TranscriptionGateway {
+  /** What the newest stream asked for. The recogniser heeds little of it, so tests look here. */
+  lastStart: StartFrame | undefined
   readonly #sessions: Secrets<unknown>
   readonly #recognisers = { careful: new Recogniser('careful'), quick: new Recogniser('quick') }
   // Somewhat larger frames are still read, so that they get a proper answer.
@@ -45,6 +47,7 @@ export class TranscriptionGateway {
         connection,
         recognisers: this.#recognisers,
         outboxOf: (recordingId) => this.#outboxOf(recordingId),
+        onStart: (start) => (this.lastStart = start),
         closing: this.#closing.signal
       })
       clearTimeout(this.#rest)

@@ -26,6 +26,7 @@ interface StreamOptions {
   connection: Connection
   recognisers: Recognisers
   outboxOf: (recordingId: string) => Outbox
+  onStart: (start: StartFrame) => void
   /** Aborted when the whole gateway closes. */
   closing: AbortSignal
 }
@@ -79,6 +80,7 @@ export class TranscriptionStream {
     const { room, recognisers, outboxOf } = this.#options
     if (encodeURIComponent(start.stream_id) !== room) return this.#fail('invalid_start', 'The stream id is not the one in the address')
     this.#start = start
+    this.#options.onStart(start)
     try {
       await Promise.all([recognisers.careful.prepare(), recognisers.quick.prepare()])
     } catch (error) {

@@ -8,6 +8,7 @@ const baked = {
   KIROA_APP_ID: process.env.KIROA_APP_ID,
   KIROA_PROMOTED_APP_ID: process.env.KIROA_PROMOTED_APP_ID,
   KIROA_BUILD_MODE: process.env.KIROA_BUILD_MODE,
+  KIROA_BUILD_SHA: process.env.KIROA_BUILD_SHA,
   KIROA_WEBAPP_URL: process.env.KIROA_WEBAPP_URL,
   KIROA_REALTIME_HOST: process.env.KIROA_REALTIME_HOST,
   KIROA_LOG_INTAKE_TOKEN: process.env.KIROA_LOG_INTAKE_TOKEN,
@@ -29,6 +30,8 @@ export interface BuildSettings {
   /** The identifier of the released build. */
   promotedAppId: string
   mode: BuildMode
+  /** The commit that a build for users was made from. */
+  buildSha: string | undefined
   /** Origin of the web app, behind which the backend lies; without a trailing slash. */
   webappUrl: string
   /** Host, with its port if it has one, of the realtime service. */
@@ -52,6 +55,7 @@ export const buildSettings: BuildSettings = {
   appId: baked.KIROA_APP_ID || 'com.kiroa.desktop.dev',
   promotedAppId: baked.KIROA_PROMOTED_APP_ID || 'com.kiroa.desktop',
   mode: resolveBuildMode(baked.KIROA_BUILD_MODE, app.isPackaged),
+  buildSha: baked.KIROA_BUILD_SHA || undefined,
   webappUrl: (baked.KIROA_WEBAPP_URL || 'http://localhost:4810').replace(/\/+$/, ''),
   realtimeHost: baked.KIROA_REALTIME_HOST ?? 'localhost:4810',
   logIntakeToken: baked.KIROA_LOG_INTAKE_TOKEN || undefined,

@@ -1,6 +1,8 @@
 /** What a page has to know of the build. The main process writes it into each page as it serves it. */
 export interface PageSettings {
   appVersion: string
+  /** The commit that a build for users was made from. */
+  buildSha?: string | undefined
   mode: 'production' | 'development' | 'test'
   /** Origin of the web app, behind which the backend lies; without a trailing slash. */
   webappUrl: string

@@ -85,6 +85,7 @@ function withSettings(page: string): string {
 function pageSettings(): PageSettings {
   return {
     appVersion: app.version,
+    buildSha: buildSettings.buildSha,
     mode: buildSettings.mode,
     webappUrl: buildSettings.webappUrl,
     realtimeHost: buildSettings.realtimeHost,

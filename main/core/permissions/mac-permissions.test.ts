@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { app } from '#native/shell/app.ts'
-import { MAC_MICROPHONE_SETTINGS_URL, MAC_SCREEN_CAPTURE_SETTINGS_URL, MacPermissions, type MacSystem } from './mac-permissions.ts'
+import { MAC_MICROPHONE_SETTINGS_URL, MAC_SCREEN_CAPTURE_SETTINGS_URL } from '#shared/permissions/system-settings-urls.ts'
+import { MacPermissions, type MacSystem } from './mac-permissions.ts'
 import { isMicrophoneRequestPending, isSystemAudioEnabled, setMicrophoneRequestPending, setSystemAudioEnabled } from './permission-flags.ts'
 
 /** A Mac whose answers a test can change. */

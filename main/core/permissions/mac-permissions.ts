@@ -1,4 +1,9 @@
 import type { PermissionsStatus, PermissionStatus, SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
+import {
+  MAC_ACCESSIBILITY_SETTINGS_URL,
+  MAC_MICROPHONE_SETTINGS_URL,
+  MAC_SCREEN_CAPTURE_SETTINGS_URL
+} from '#shared/permissions/system-settings-urls.ts'
 import { detach } from '../detach.ts'
 import { logger } from '../log/logger.ts'
 import { withinLimit } from '../within-limit.ts'
@@ -6,12 +11,6 @@ import { toPermissionStatus, type NativePermissions, type RequiredPermission } f
 import { isMicrophoneRequestPending, isSystemAudioEnabled, setMicrophoneRequestPending, setSystemAudioEnabled } from './permission-flags.ts'
 import { armPrivacyPaneRelaunch } from './privacy-pane-relaunch.ts'
 import { resolveSystemAudioPermission, type SystemAudioPermission } from './resolve-system-audio.ts'
-
-const PRIVACY_PANES = 'x-apple.systempreferences:com.apple.preference.security?Privacy_'
-/** System audio has its switch on the same pane. */
-export const MAC_SCREEN_CAPTURE_SETTINGS_URL = `${PRIVACY_PANES}ScreenCapture`
-export const MAC_MICROPHONE_SETTINGS_URL = `${PRIVACY_PANES}Microphone`
-export const MAC_ACCESSIBILITY_SETTINGS_URL = `${PRIVACY_PANES}Accessibility`
 
 const SCREEN_CAPTURE_PROBE_TIMEOUT_MS = 5000
 

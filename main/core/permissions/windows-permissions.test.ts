@@ -5,9 +5,10 @@ import { join } from 'node:path'
 import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { app } from '#native/shell/app.ts'
+import { WINDOWS_MICROPHONE_SETTINGS_URL } from '#shared/permissions/system-settings-urls.ts'
 import { linuxSystem } from './linux-system.ts'
 import { isSystemAudioEnabled, setSystemAudioEnabled } from './permission-flags.ts'
-import { WINDOWS_MICROPHONE_SETTINGS_URL, WindowsPermissions } from './windows-permissions.ts'
+import { WindowsPermissions } from './windows-permissions.ts'
 
 const openSettings = vi.fn(() => Promise.resolve())
 const everything = {

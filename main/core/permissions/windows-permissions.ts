@@ -1,10 +1,9 @@
 import type { PermissionsStatus, PermissionStatus, SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
+import { WINDOWS_MICROPHONE_SETTINGS_URL } from '#shared/permissions/system-settings-urls.ts'
 import { detach } from '../detach.ts'
 import { logger } from '../log/logger.ts'
 import { toPermissionStatus, type NativePermissions, type RequiredPermission } from './native-permissions.ts'
 import { isSystemAudioDecided, isSystemAudioEnabled, setSystemAudioEnabled } from './permission-flags.ts'
-
-export const WINDOWS_MICROPHONE_SETTINGS_URL = 'ms-settings:privacy-microphone'
 
 const log = logger.child({ service: 'Permissions' })
 

@@ -18,7 +18,7 @@ const ENV = 'production'
 let isInitialized = false
 let client: ReportClient | undefined
 /** Reports made before the client was there. */
-let waiting: [error: unknown, context?: ReportContext][] | undefined
+let waiting: ((client: ReportClient) => void)[] | undefined
 
 /** Switches error reports on if the build says where they go. The client is loaded after the first page shows. */
 export function initSentry(): void {
@@ -33,8 +33,17 @@ export function initSentry(): void {
 }
 
 export function reportError(error: unknown, context?: ReportContext): void {
-  if (client) client.captureException(error, context)
-  else waiting?.push([error, context])
+  withClient(({ captureException }) => captureException(error, context))
+}
+
+/** Reports what should not have happened but has failed nothing. */
+export function reportWarning(message: string, context?: ReportContext): void {
+  withClient(({ captureMessage }) => captureMessage(message, { ...context, level: 'warning' }))
+}
+
+function withClient(report: (client: ReportClient) => void): void {
+  if (client) report(client)
+  else waiting?.push(report)
 }
 
 const noteError = ({ error, message }: globalThis.ErrorEvent) => reportError(error ?? message)
@@ -47,7 +56,7 @@ async function startClient(dsn: string): Promise<void> {
     loaded.init(clientOptions(loaded, dsn))
     loaded.setTags({ app: 'desktop', process: 'renderer' })
     client = loaded
-    for (const [error, context] of waiting ?? []) reportError(error, context)
+    for (const report of waiting ?? []) report(loaded)
   } catch (error) {
     console.warn('Error reports could not be started:', error)
   }

@@ -19,6 +19,8 @@ export interface MonitoringRouting {
 }
 
 let client: MonitoringClient | undefined
+/** Actions from before the client was there. */
+let waiting: [name: string, context: object][] | undefined
 let user: { id: string; email: string; org_id: string } | undefined
 
 /**
@@ -35,7 +37,19 @@ export function initDatadogRum({ initialPathname, getViewName, subscribeToNaviga
     currentPath = path
     startView()
   })
-  detach(loadClient(settings).then(startView), 'start monitoring')
+  waiting = []
+  detach(loadClient(settings).then(startView).finally(addWaitingActions), 'start monitoring')
+}
+
+/** Tells monitoring of something that the app has counted or measured itself. */
+export function addMonitoringAction(name: string, context: object): void {
+  if (waiting) waiting.push([name, context])
+  else client?.addAction(name, context)
+}
+
+function addWaitingActions(): void {
+  for (const action of waiting ?? []) client?.addAction(...action)
+  waiting = undefined
 }
 
 export function setDatadogRumUser({ id, email, orgId }: { id: string; email: string; orgId: string }): void {

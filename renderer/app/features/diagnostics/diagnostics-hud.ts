@@ -27,11 +27,11 @@ export function subscribeDiagnosticsHud(listener: () => void): () => void {
 }
 
 export function publishDiagnosticsHud({ visible, ...health }: TranscriptionHealth): void {
-  state = { visible, indicator: indicatorOf(health) }
+  state = { visible, indicator: diagnosticsIndicatorKind(health) }
   for (const listener of listeners) listener()
 }
 
-function indicatorOf({ captureActive, reconnecting, backlog }: Omit<TranscriptionHealth, 'visible'>): DiagnosticsIndicator {
+function diagnosticsIndicatorKind({ captureActive, reconnecting, backlog }: Omit<TranscriptionHealth, 'visible'>): DiagnosticsIndicator {
   if (reconnecting || backlog > 0) return 'degraded'
   return captureActive ? 'gateway' : 'ended'
 }

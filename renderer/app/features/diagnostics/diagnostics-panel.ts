@@ -1,3 +1,6 @@
+/** Stands for every value that the main process has not told. */
+export const NOT_REPORTED = 'not reported'
+
 /** A line of the diagnostics. */
 export interface DiagnosticRow {
   id: string

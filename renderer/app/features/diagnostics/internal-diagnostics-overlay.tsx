@@ -57,16 +57,18 @@ function Panel() {
       </header>
       {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- so that the keyboard can scroll it */}
       <div tabIndex={0} className="flex-1 overflow-y-auto p-3 text-caption tabular-nums outline-none select-text">
-        {panel.sections.map(({ id, title, rows }) => (
-          <section key={id} className="mb-4">
-            <h3 className="font-medium text-secondary uppercase">{title}</h3>
-            {rows.map((row) => (
-              <p key={row.id}>
-                {row.label}: {row.value}
-              </p>
-            ))}
-          </section>
-        ))}
+        <div className="columns-2xs gap-6 wrap-anywhere">
+          {panel.sections.map(({ id, title, rows }) => (
+            <section key={id} className="mb-4 break-inside-avoid">
+              <h3 className="font-medium text-secondary uppercase">{title}</h3>
+              {rows.map((row) => (
+                <p key={row.id}>
+                  {row.label}: {row.value}
+                </p>
+              ))}
+            </section>
+          ))}
+        </div>
       </div>
     </Dialog.Content>
   )

@@ -1,6 +1,7 @@
-import { Check, Info, type LucideIcon } from 'lucide-react'
-import { Button, Tooltip, TooltipContent, TooltipTrigger } from '#packages/ui/index.ts'
+import { Check, type LucideIcon } from 'lucide-react'
+import { Button } from '#packages/ui/index.ts'
 import type { PermissionStatus } from '#shared/permissions/permissions-status.ts'
+import { TitleWithInfo, type TitleWithInfoProps } from './title-with-info.tsx'
 
 export interface PermissionControlProps {
   icon: LucideIcon
@@ -14,27 +15,11 @@ export interface PermissionControlProps {
   informationalLabel?: string
 }
 
-interface PermissionSetupRowProps extends PermissionControlProps {
-  title: string
-  /** Why the permission is asked for, shown on demand. */
-  info?: { label: string; text: string }
-}
-
 /** One permission: what it is for, and the button that asks for it until it is given. */
-export function PermissionSetupRow({ title, info, ...control }: PermissionSetupRowProps) {
+export function PermissionSetupRow({ title, info, ...control }: PermissionControlProps & TitleWithInfoProps) {
   return (
     <li className="flex min-h-14 flex-wrap items-center justify-between gap-x-4 gap-y-2 px-4 py-2">
-      <div className="flex items-center gap-1.5">
-        <span className="text-table-cell font-medium">{title}</span>
-        {info && (
-          <Tooltip>
-            <TooltipTrigger aria-label={info.label} className="rounded-full text-secondary hover:text-primary">
-              <Info aria-hidden className="size-3.5" />
-            </TooltipTrigger>
-            <TooltipContent>{info.text}</TooltipContent>
-          </Tooltip>
-        )}
-      </div>
+      <TitleWithInfo title={title} info={info} />
       <PermissionControl {...control} />
     </li>
   )

@@ -7,7 +7,8 @@ const nothing: SettingsVisibility = {
   imessageEnabled: false,
   botRecordingEnabled: false,
   meetingVideoEnabled: false,
-  speakerIdentificationEnabled: false
+  speakerIdentificationEnabled: false,
+  accessibilityEnabled: false
 }
 
 /** The ids of what a query finds. */

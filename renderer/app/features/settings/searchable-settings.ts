@@ -9,6 +9,7 @@ export interface SettingsVisibility {
   botRecordingEnabled: boolean
   meetingVideoEnabled: boolean
   speakerIdentificationEnabled: boolean
+  accessibilityEnabled: boolean
 }
 
 export interface SearchableSetting extends Setting {
@@ -24,7 +25,8 @@ export function getSearchableSettings({ platform, ...visibility }: SettingsVisib
     (!setting.imessage || visibility.imessageEnabled) &&
     (!setting.botRecording || visibility.botRecordingEnabled) &&
     (!setting.meetingVideo || visibility.meetingVideoEnabled) &&
-    (!setting.speakerIdentification || visibility.speakerIdentificationEnabled)
+    (!setting.speakerIdentification || visibility.speakerIdentificationEnabled) &&
+    (!setting.accessibility || visibility.accessibilityEnabled)
 
   return Object.entries<Setting>(SETTINGS)
     .filter(([, setting]) => isVisible(setting))

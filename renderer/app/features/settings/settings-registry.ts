@@ -20,6 +20,8 @@ export interface Setting {
   meetingVideo?: true
   /** Only while the settings of the speakers' names show. */
   speakerIdentification?: true
+  /** Only where names are known to be read from other apps' windows. */
+  accessibility?: true
 }
 
 /** Every setting that can be searched for, by the id that its row has on its page. */
@@ -140,7 +142,7 @@ export const SETTINGS = {
     path: '/settings/permissions',
     keywords: 'privacy access enable speaker names participants zoom teams',
     macOnly: true,
-    speakerIdentification: true
+    accessibility: true
   },
   screenCapture: {
     title: 'Screen recording',

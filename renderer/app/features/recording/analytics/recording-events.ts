@@ -1,5 +1,7 @@
 import type { RecordingAutoStopReason, RecordingMode } from '#shared/recording/recording-state.ts'
-import { transcriptionDiagnostics, type CaptureFailure, type CaptureTelemetryHandle } from '../telemetry/transcription-diagnostics.ts'
+import type { CaptureFailure } from '../telemetry/capture-vocabulary.ts'
+import type { CaptureTelemetryHandle } from '../telemetry/transcription-diagnostics-collector.ts'
+import { transcriptionDiagnostics } from '../telemetry/transcription-diagnostics.ts'
 import { eventReporter, type IfKnown } from './event-reporter.ts'
 
 const MAX_ERROR_MESSAGE_LEN = 200

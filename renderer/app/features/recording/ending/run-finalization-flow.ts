@@ -11,7 +11,7 @@ import { drainFinalPersistence } from '../saving/drain-final-persistence.ts'
 import { isNativeCaptureActiveFor } from '../state/native-capture.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { runAsEnding } from '../state/recording-work-store.ts'
-import type { CaptureTelemetryHandle } from '../telemetry/transcription-diagnostics.ts'
+import type { CaptureTelemetryHandle } from '../telemetry/transcription-diagnostics-collector.ts'
 import { fetchMeetingQuickIntel } from './fetch-meeting-quick-intel.ts'
 
 const REQUEST_LIMIT_MS = 60_000

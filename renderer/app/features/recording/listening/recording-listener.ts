@@ -171,7 +171,7 @@ export class RecordingListener {
   #pollDiagnostics(): () => void {
     this.#refreshMainDiagnostics()
     const timer = setInterval(() => {
-      if (!transcriptionDiagnostics.isCapturing()) return
+      if (!transcriptionDiagnostics.isCapturing) return
       this.#refreshMainDiagnostics()
       this.#saver.publishAttachAndPersistence()
     }, DIAGNOSTICS_INTERVAL_MS)

@@ -1,4 +1,5 @@
 import type { PermissionsStatus } from '#shared/permissions/permissions-status.ts'
+import { MAC_MICROPHONE_SETTINGS_URL, WINDOWS_MICROPHONE_SETTINGS_URL } from '#shared/permissions/system-settings-urls.ts'
 
 /** Leads to the place in the system's settings where a permission is given. */
 interface PrivacySettingsLink {
@@ -7,8 +8,8 @@ interface PrivacySettingsLink {
 }
 
 const MICROPHONE_LINKS: Partial<Record<string, PrivacySettingsLink>> = {
-  darwin: { label: 'Microphone', url: 'x-apple.systempreferences:com.apple.preference.security?Privacy_Microphone' },
-  win32: { label: 'Open privacy settings', url: 'ms-settings:privacy-microphone' }
+  darwin: { label: 'Microphone', url: MAC_MICROPHONE_SETTINGS_URL },
+  win32: { label: 'Open privacy settings', url: WINDOWS_MICROPHONE_SETTINGS_URL }
 }
 
 /** Whether a recording can start. It does without the computer's sound, but not without the microphone. */

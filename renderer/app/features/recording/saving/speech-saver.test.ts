@@ -2,6 +2,7 @@ import { screen } from '@testing-library/react'
 import { beforeEach, expect, it } from 'vitest'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
+import { transcriptionDiagnostics } from '../telemetry/transcription-diagnostics.ts'
 import { FakeRecorder, never, pass } from '../testing/fake-recorder.tsx'
 import { useIsRecordingBusy } from '../use-is-recording-busy.ts'
 import { drainFinalPersistence } from './drain-final-persistence.ts'
@@ -57,6 +58,7 @@ it.each([
   expect(saved()).toEqual(['2 Two', '1 One'])
   expect(app.outbox).toEqual([])
   expect(useRecordingStore.getState().transcriptSegments).toHaveLength(2)
+  expect(transcriptionDiagnostics.telemetrySafeSummary()).toMatchObject({ enqueued: 2, attached: 2, backlog: 0 })
 })
 
 it('saves speech that two streams bring once, by the second when the first cannot be saved', async () => {

@@ -38,7 +38,8 @@ export class SpeechSaver {
   readonly #leaving = new AbortController()
   /** By window id. */
   readonly #recordings = new Map<string, RecordingSaves>()
-  #counts = { enqueued: 0, attached: 0 }
+  /** By window key: a final that comes again is still one. */
+  #counted = { enqueued: new Set<string>(), attached: new Set<string>() }
   #isRetrying = false
   #hasToldOfDelay = false
   #askTimer: ReturnType<typeof setTimeout> | undefined
@@ -75,13 +76,13 @@ export class SpeechSaver {
 
   /** A new recording counts its own saves. The gates of those that are wholly saved can go. */
   beginRecording(): void {
-    this.#counts = { enqueued: 0, attached: 0 }
+    this.#counted = { enqueued: new Set(), attached: new Set() }
     for (const [windowId, { unsaved }] of this.#recordings) if (unsaved.size === 0) this.#recordings.delete(windowId)
   }
 
   /** Tells the diagnostics how the saving stands. */
   publishAttachAndPersistence(): void {
-    const { enqueued, attached } = this.#counts
+    const [enqueued, attached] = [this.#counted.enqueued.size, this.#counted.attached.size]
     transcriptionDiagnostics.observePersistence({ enqueued, attached, backlog: Math.max(0, enqueued - attached) })
     transcriptionDiagnostics.observeAttachQueue({ depth: this.#queue.depth(), retrying: this.#isRetrying })
   }
@@ -96,7 +97,7 @@ export class SpeechSaver {
 
   #persist(final: Final, recording: RecordingSaves, sessionId: string): void {
     const { signal } = this.#leaving
-    this.#counts.enqueued++
+    this.#counted.enqueued.add(windowKeyOf(final.window))
     persistFinalSegment({
       sessionId,
       segment: final.segment,
@@ -130,14 +131,14 @@ export class SpeechSaver {
 
   #settled({ window, origin }: Final, recording: RecordingSaves, sessionId: string, outcome: SaveOutcome): void {
     if (outcome === 'dropped') return this.#givenUp()
-    if (outcome === 'attached') this.#counts.attached++
+    const key = windowKeyOf(window)
+    if (outcome !== 'refused' && this.#counted.enqueued.has(key)) this.#counted.attached.add(key)
     if (outcome === 'refused' && !recording.hasToldOfRefusal) {
       recording.hasToldOfRefusal = true
       showSpeechRefused()
     }
     this.publishAttachAndPersistence()
 
-    const key = windowKeyOf(window)
     const isLast = recording.unsaved.delete(key) && recording.unsaved.size === 0
     const live = useRecordingStore.getState()
     if (isLast && origin.windowId !== live.currentWindowId) {

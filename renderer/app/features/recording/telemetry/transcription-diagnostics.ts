@@ -1,68 +1,49 @@
-/** @unbuilt Only holds the place of capture telemetry and the transcription diagnostics. */
-
 import type { RecordingDiagnosticsSnapshot } from '#shared/recording/recording-diagnostics.ts'
+import { registerDiagnosticsPanel } from '../../diagnostics/diagnostics-registry.ts'
+import { TranscriptionDiagnosticsCollector, type CaptureTelemetryHandle } from './transcription-diagnostics-collector.ts'
+import { transportDecisionFromSnapshot } from './transport-decision.ts'
 
-/** Names one capture, so that a late report cannot end the telemetry of the next. */
-export interface CaptureTelemetryHandle {
-  readonly generation: number
-}
+export const transcriptionDiagnostics = new TranscriptionDiagnosticsCollector()
+registerDiagnosticsPanel(transcriptionDiagnostics)
 
-export interface CaptureFailure {
-  failureStage: 'start' | 'connect' | 'streaming' | 'persistence' | 'finalize'
-  errorCode: string
-  retryable: boolean
-}
-
-/** Collects what happens to the running capture. It follows none yet. */
-class TranscriptionDiagnostics {
-  isCapturing(): boolean {
-    return false
-  }
-
-  prepareCapture(_meetingId: string | null, _windowId: string): void {}
-
-  beginFinalize(): void {}
-
-  endCapture(): void {}
-
-  recordIngest(_ingest: {
-    streamId: string
-    sequence: number
-    isFinal: boolean
-    kind: 'interim_updated' | 'final_accepted'
-    delayed: boolean
-  }): void {}
-
-  recordInterimPresented(): void {}
-
-  recordRetry(): void {}
-
-  recordError(_error: { code: string; retryable: boolean }): void {}
-
-  observePersistence(_saves: { enqueued: number; attached: number; backlog: number }): void {}
-
-  observeAttachQueue(_queue: { depth: number; retrying: boolean }): void {}
-
-  captureHandleForMeeting(_meetingId: string | null | undefined): CaptureTelemetryHandle | undefined {
-    return undefined
-  }
-
-  captureHandleForWindow(_windowId: string | null | undefined): CaptureTelemetryHandle | undefined {
-    return undefined
-  }
-
-  completeCapture(_handle: CaptureTelemetryHandle | undefined, _reason: 'finalized'): void {}
-
-  failCapture(_handle: CaptureTelemetryHandle | undefined, _failure: CaptureFailure): void {}
-
-  captureException(_handle: CaptureTelemetryHandle | undefined, _error: unknown, _failure: CaptureFailure): void {}
-}
-
-export const transcriptionDiagnostics = new TranscriptionDiagnostics()
+let applyGeneration = 0
+/** Every answer repeats the last error, which is to count once. */
+let lastAppliedErrorCode: string | null = null
 
 /** Numbers a request for the main process's diagnostics, so that only the newest answer counts. */
 export function nextDiagnosticsApplyGeneration(): number {
-  return 0
+  return ++applyGeneration
 }
 
-export function applyRecordingDiagnosticsSnapshot(_snapshot: RecordingDiagnosticsSnapshot, _generation: number): void {}
+/** Takes in what the main process says of the capture. Answers with the capture, if one runs. */
+export function applyRecordingDiagnosticsSnapshot(
+  snapshot: RecordingDiagnosticsSnapshot,
+  generation = applyGeneration
+): CaptureTelemetryHandle | undefined {
+  if (generation !== applyGeneration) return undefined
+  const collector = transcriptionDiagnostics
+  if (!snapshot.captureActive) {
+    collector.observeDroppedEmptySegments(snapshot.droppedEmptySegments)
+    if (collector.isCapturing) collector.endCapture()
+    return undefined
+  }
+
+  if (!collector.isCapturing) lastAppliedErrorCode = null
+  const { endpointHost, channels, audioMode, rollovers, audioCapture, lastError } = snapshot
+  const handle = collector.beginCapture({ decision: transportDecisionFromSnapshot(snapshot), endpointHost })
+  collector.observeLive(snapshot)
+  collector.observeTopology({ channels, audioMode, rollovers })
+  collector.observeAudioCapture(audioCapture)
+  collector.observeIpc({
+    pending: snapshot.ipcPending,
+    dropped: snapshot.ipcDropped,
+    rendererReady: snapshot.rendererReady,
+    flushes: snapshot.ipcFlushes,
+    oldestHeldMs: snapshot.ipcOldestHeldMs
+  })
+  if (lastError && lastError.code !== lastAppliedErrorCode) {
+    lastAppliedErrorCode = lastError.code
+    collector.recordError(lastError)
+  }
+  return handle
+}

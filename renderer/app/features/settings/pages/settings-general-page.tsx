@@ -1,19 +1,22 @@
-import { AppWindow, ExternalLink, Image, LogIn, PanelTop, SunMoon, type LucideIcon } from 'lucide-react'
+import { AppWindow, ExternalLink, Image, LogIn, PanelTop, SunMoon } from 'lucide-react'
 import { translate } from '#packages/i18n/index.ts'
-import { Button, Select, SelectContent, SelectItem, SelectTrigger, SelectValue, Switch } from '#packages/ui/index.ts'
+import { Button, Switch } from '#packages/ui/index.ts'
 import type { Theme } from '#shared/preferences/appearance-preferences.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { AppIconPicker } from '../app-icon-picker.tsx'
+import { OptionSelect, type SelectOption } from '../option-select.tsx'
+import { rowOf } from '../row-of.tsx'
 import { SettingsPageShell, SettingsRow, SettingsSection } from '../settings-layout.tsx'
 import { settingsPageLabel } from '../settings-pages.ts'
 import { SETTINGS } from '../settings-registry.ts'
+import { SwitchRow } from '../switch-row.tsx'
 import { useAppearancePreferences } from '../use-appearance-preferences.ts'
 import { useLaunchAtLogin } from '../use-launch-at-login.ts'
 import { useNotificationPreferences } from '../../../base/preferences/use-notification-preferences.ts'
 
 const LOGIN_ITEMS_SETTINGS_URL = 'x-apple.systempreferences:com.apple.LoginItems-Settings.extension'
 
-const THEME_OPTIONS: readonly { value: Theme; label: string }[] = [
+const THEME_OPTIONS: SelectOption<Theme>[] = [
   { value: 'system', label: 'System' },
   { value: 'light', label: 'Light' },
   { value: 'dark', label: 'Dark' }
@@ -35,47 +38,25 @@ export function SettingsGeneralPage() {
     >
       <SettingsSection title="Desktop shortcuts">
         {isMac && <LaunchAtLoginRow />}
-        <SettingsRow
-          {...rowOf('floatingWidget', AppWindow)}
-          action={
-            <Switch
-              aria-label={SETTINGS.floatingWidget.title}
-              checked={floatingWidgetVisible}
-              onCheckedChange={notifications.setFloatingWidgetVisible}
-            />
-          }
+        <SwitchRow
+          id="floatingWidget"
+          icon={AppWindow}
+          checked={floatingWidgetVisible}
+          onCheckedChange={notifications.setFloatingWidgetVisible}
         />
-        {isMac && (
-          <SettingsRow
-            {...rowOf('menuBar', PanelTop)}
-            action={
-              <Switch aria-label={SETTINGS.menuBar.title} checked={menuBarVisible} onCheckedChange={notifications.setMenuBarVisible} />
-            }
-          />
-        )}
+        {isMac && <SwitchRow id="menuBar" icon={PanelTop} checked={menuBarVisible} onCheckedChange={notifications.setMenuBarVisible} />}
       </SettingsSection>
       <SettingsSection title="Appearance">
         <SettingsRow
           {...rowOf('theme', SunMoon)}
           action={
-            <Select
+            <OptionSelect
+              label={SETTINGS.theme.title}
+              options={THEME_OPTIONS}
               value={theme}
-              onValueChange={(chosen) => {
-                const option = THEME_OPTIONS.find(({ value }) => value === chosen)
-                if (option) appearance.setTheme(option.value)
-              }}
-            >
-              <SelectTrigger aria-label={SETTINGS.theme.title} className="w-32">
-                <SelectValue />
-              </SelectTrigger>
-              <SelectContent>
-                {THEME_OPTIONS.map(({ value, label }) => (
-                  <SelectItem key={value} value={value}>
-                    {label}
-                  </SelectItem>
-                ))}
-              </SelectContent>
-            </Select>
+              onChange={appearance.setTheme}
+              className="w-32"
+            />
           }
         />
         {isMac && (
@@ -125,15 +106,4 @@ function LaunchAtLoginRow() {
       )}
     </SettingsRow>
   )
-}
-
-/** What the registry says of a setting, with its icon on a tile. */
-function rowOf(id: keyof typeof SETTINGS, Icon: LucideIcon) {
-  const { title, description } = SETTINGS[id]
-  const leading = (
-    <span aria-hidden className="flex size-9 shrink-0 items-center justify-center rounded-control border bg-secondary text-secondary">
-      <Icon className="size-4" />
-    </span>
-  )
-  return { id, title, description, leading }
 }

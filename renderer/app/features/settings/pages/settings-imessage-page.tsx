@@ -1,9 +1,8 @@
-/** @unbuilt Only holds the place of the rest of the settings. */
+/** @unbuilt Only holds the place of text sync. Nothing leads here yet. */
 
-import { SettingsOutline } from '../settings-outline.tsx'
 import { useConsumeImessageSetupResume } from '../../texts/imessage-setup-resume.ts'
 
 export function SettingsImessagePage() {
   useConsumeImessageSetupResume()
-  return <SettingsOutline path="/settings/imessage" />
+  return null
 }

@@ -1,13 +1,104 @@
-/** @unbuilt Only holds the place of the rest of the settings. */
+import { Accessibility, Mic, Monitor, RefreshCw, Volume2 } from 'lucide-react'
+import { useState } from 'react'
+import { translate } from '#packages/i18n/index.ts'
+import { Alert, AlertDescription, AlertTitle, Button } from '#packages/ui/index.ts'
+import type { PermissionsStatus } from '#shared/permissions/permissions-status.ts'
+import {
+  MAC_MICROPHONE_SETTINGS_URL,
+  MAC_SCREEN_CAPTURE_SETTINGS_URL,
+  WINDOWS_MICROPHONE_SETTINGS_URL
+} from '#shared/permissions/system-settings-urls.ts'
+import { usePermissionsStatus } from '../../../base/permissions/use-permissions-status.ts'
+import { ImessageSetupRow } from '../permissions/imessage-setup-row.tsx'
+import { PermissionRow } from '../permissions/permission-row.tsx'
+import { useAccessibilityPermission } from '../permissions/use-accessibility-permission.ts'
+import { SettingsPageShell, SettingsSection } from '../settings-layout.tsx'
+import { settingsPageLabel } from '../settings-pages.ts'
+import { useSettingsVisibility } from '../use-settings-visibility.ts'
 
-import { PermissionControl } from '../../onboarding/permission-setup-row.tsx'
-import { usePermissionsGate } from '../../../base/permissions/use-permissions-gate.ts'
-import { useRecordingPermissions } from '../../onboarding/use-recording-permissions.ts'
-import { SettingsOutline } from '../settings-outline.tsx'
+/** By platform. Only macOS has a place for the computer's sound and for the screen. */
+const SYSTEM_SETTINGS_URLS: Record<string, { microphone: string; screenRecording?: string }> = {
+  darwin: { microphone: MAC_MICROPHONE_SETTINGS_URL, screenRecording: MAC_SCREEN_CAPTURE_SETTINGS_URL },
+  win32: { microphone: WINDOWS_MICROPHONE_SETTINGS_URL }
+}
 
+/** What the system lets the app do. It follows what the user changes there. */
 export function SettingsPermissionsPage() {
-  const { status, isLoading, refetch } = usePermissionsGate()
-  const { microphone, systemAudio } = useRecordingPermissions({ status, refetch, isSilent: true })
-  const controls = { microphone: <PermissionControl {...microphone} />, systemAudio: <PermissionControl {...systemAudio} /> }
-  return <SettingsOutline path="/settings/permissions" controls={controls} isLoading={isLoading} />
+  const { data: status, error, refetch } = usePermissionsStatus({ pollingEnabled: true })
+  // Each poll takes the error away for a moment, and the alert would flicker.
+  const [failure, setFailure] = useState(error)
+  if (error && error !== failure) setFailure(error)
+
+  return (
+    <SettingsPageShell
+      title={settingsPageLabel('/settings/permissions')}
+      description="Control the system access Kiroa needs to capture meetings on this device."
+      isLoading={!status && !failure}
+    >
+      {status ? (
+        <Permissions status={status} refetch={refetch} />
+      ) : (
+        <Alert variant="destructive">
+          <AlertTitle>Permissions unavailable</AlertTitle>
+          <AlertDescription className="gap-2">
+            {failure?.message}
+            <Button variant="outline" onClick={() => void refetch()}>
+              <RefreshCw aria-hidden />
+              Try again
+            </Button>
+          </AlertDescription>
+        </Alert>
+      )}
+    </SettingsPageShell>
+  )
+}
+
+function Permissions({ status, refetch }: { status: PermissionsStatus; refetch: () => Promise<unknown> }) {
+  const { platform, settings } = window.desktopBridge
+  const { meetingVideoEnabled, imessageEnabled } = useSettingsVisibility()
+  const accessibility = useAccessibilityPermission()
+  const urls = SYSTEM_SETTINGS_URLS[platform]
+  const requestScreenCapture = () => settings.requestScreenCapturePermission().then(() => refetch())
+
+  return (
+    <>
+      <SettingsSection title={translate('desktop:settings.permissions.requiredSection', 'Required to record')}>
+        <PermissionRow
+          id="microphone"
+          icon={Mic}
+          status={status.microphone}
+          settingsUrl={urls?.microphone}
+          onRequest={() => settings.requestMicrophonePermission().then(() => refetch())}
+        />
+        <PermissionRow
+          id="systemAudio"
+          icon={Volume2}
+          status={status.screenRecording}
+          settingsUrl={urls?.screenRecording}
+          onRequest={() => settings.requestScreenRecordingPermission().then(() => refetch())}
+        />
+      </SettingsSection>
+      {(accessibility || meetingVideoEnabled) && (
+        <SettingsSection title={translate('desktop:settings.permissions.optionalSection', 'Optional')}>
+          {accessibility && <PermissionRow id="accessibility" icon={Accessibility} {...accessibility} />}
+          {meetingVideoEnabled && (
+            <PermissionRow
+              id="screenCapture"
+              icon={Monitor}
+              status={status.screenCapture}
+              settingsUrl={urls?.screenRecording}
+              onRequest={requestScreenCapture}
+              onOpenSettings={requestScreenCapture}
+              showRestartHint={platform === 'darwin'}
+            />
+          )}
+        </SettingsSection>
+      )}
+      {imessageEnabled && (
+        <SettingsSection title="Messages">
+          <ImessageSetupRow id="imessageConnection" />
+        </SettingsSection>
+      )}
+    </>
+  )
 }

@@ -1,0 +1,5 @@
+/** @unbuilt Only holds the place of meeting video. */
+
+export function MeetingVideoRecordingSection() {
+  return null
+}
