@@ -162,7 +162,7 @@ export class RecordingListener {
     if (!origin || origin.windowId === store().currentWindowId) {
       mergeIntoLiveTranscript(event)
       // Words come several times a second, and each question is two more messages between the processes.
-      if (!transcriptionDiagnostics.isCapturing() && Date.now() - this.#diagnosticsAskedAt >= DIAGNOSTICS_INTERVAL_MS)
+      if (!transcriptionDiagnostics.isCapturing && Date.now() - this.#diagnosticsAskedAt >= DIAGNOSTICS_INTERVAL_MS)
         this.#refreshMainDiagnostics()
     }
     if (origin) this.#saver.save({ ...event, origin })

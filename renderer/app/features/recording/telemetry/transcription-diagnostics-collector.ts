@@ -271,7 +271,8 @@ export class TranscriptionDiagnosticsCollector implements DiagnosticContributor 
       adapterVersion: reported?.adapter_version ?? null,
       providerEpoch: observation.providerEpoch ?? 0
     }
-    if (observation.lastStatus === 'provider_ready')
+    // A stream that has no trouble may never send a status. It names its provider when it is ready.
+    if (observation.lastStatus ? observation.lastStatus === 'provider_ready' : reported)
       readyDesktopClientCapture(this.#telemetry, { ...identity, streamId, trackCount: observation.trackCount ?? 1 })
     updateDesktopClientCaptureIdentity(this.#telemetry, identity)
   }

@@ -23,7 +23,7 @@ const RUNNING: RecordingDiagnosticsSnapshot = {
   timelineOffsetMs: 0,
   framesSent: 40,
   bytesSent: 4000,
-  lastStatus: 'provider_ready',
+  lastStatus: null,
   identities: [{ streamId: 's1', identity: { provider: 'deepgram', model: 'nova-3', adapter_version: null } }],
   channels: 2,
   audioMode: null,
@@ -123,7 +123,7 @@ it('gives each capture one outcome, and none by the handle of another', async ()
   expect([collector.captureHandleForMeeting('m1'), collector.captureHandleForWindow('w1'), apply()]).toEqual([first, first, first])
   collector.endCapture()
   collector.prepareCapture('m2', 'w2')
-  const second = apply({ framesSent: 9, lastStatus: null })
+  const second = apply({ framesSent: 9, lastStatus: 'provider_reconnecting' })
   expect(collector.captureHandleForMeeting('m1')).toBeUndefined()
   collector.completeCapture(first)
   collector.failCapture(second, FAILURE)
@@ -131,7 +131,7 @@ it('gives each capture one outcome, and none by the handle of another', async ()
 
   await vi.waitFor(() => expect(outcomes()).toHaveLength(2))
   expect(outcomes()).toContainEqual(expect.objectContaining({ step: 'completed', completion_reason: 'interrupted', frames_sent: 40 }))
-  expect(outcomes()).toContainEqual(expect.objectContaining({ step: 'failed', error_code: 'recording_transcription' }))
+  expect(outcomes()).toContainEqual(expect.objectContaining({ step: 'failed', error_code: 'recording_transcription', cohort_provider: null }))
   const stream_ref = '3ec83b6c89b3daed468aab565f4f5bcead9d78273b0c009992d0beb35f145287'
   expect(reportEvent).toHaveBeenCalledWith('transcription_client_capture', 'ready', expect.objectContaining({ stream_ref }))
 })
