@@ -33,12 +33,16 @@ export function assembleDiagnosticPanel({
   contributors,
   ...panel
 }: Omit<DiagnosticPanel, 'sections'> & { contributors: readonly DiagnosticContributor[] }): DiagnosticPanel {
+  assertUniqueContributorIds(contributors)
+  return { ...panel, sections: contributors.flatMap((contributor) => contributor.collect()) }
+}
+
+function assertUniqueContributorIds(contributors: readonly DiagnosticContributor[]): void {
   const ids = new Set<string>()
   for (const { id } of contributors) {
     if (ids.has(id)) throw new Error(`Duplicate diagnostic contributor id "${id}"`)
     ids.add(id)
   }
-  return { ...panel, sections: contributors.flatMap((contributor) => contributor.collect()) }
 }
 
 export function formatClipboardText({ title, sections }: DiagnosticPanel): string {

@@ -1,4 +1,4 @@
-import { assembleDiagnosticPanel, type DiagnosticContributor, type DiagnosticPanel } from './diagnostics-panel.ts'
+import { assembleDiagnosticPanel, type DiagnosticContributor, type DiagnosticPanel, type DiagnosticSection } from './diagnostics-panel.ts'
 
 /** Tells one load of the page from the next. */
 const DIAGNOSTICS_REGISTRY_INSTANCE_ID = `reg_${Math.random().toString(36).slice(2, 10)}`
@@ -33,25 +33,24 @@ export function getDiagnosticsPanelGeneration(): number {
 
 /** All that is registered, after a section about the registry itself. */
 export function assembleRegisteredDiagnosticsPanel(shownGeneration = generation): DiagnosticPanel {
-  const registry: DiagnosticContributor = {
-    id: 'registry',
-    collect: () => [
-      {
-        id: 'registry',
-        title: 'Registry',
-        rows: [
-          { id: 'contributors', label: 'contributors', value: String(contributors.length) },
-          { id: 'contributor_ids', label: 'contributor ids', value: contributors.map(({ id }) => id).join(',') || 'none' },
-          { id: 'instance', label: 'instance', value: DIAGNOSTICS_REGISTRY_INSTANCE_ID },
-          { id: 'ticks', label: 'ticks', value: String(shownGeneration) }
-        ]
-      }
-    ]
-  }
-  return assembleDiagnosticPanel({
+  const panel = assembleDiagnosticPanel({
     id: 'internal-diagnostics',
     title: 'Internal diagnostics',
     generation: shownGeneration,
-    contributors: [registry, ...contributors]
+    contributors
   })
+  return { ...panel, sections: [registryIdentitySection(shownGeneration), ...panel.sections] }
+}
+
+function registryIdentitySection(shownGeneration: number): DiagnosticSection {
+  return {
+    id: 'registry',
+    title: 'Registry',
+    rows: [
+      { id: 'contributors', label: 'contributors', value: String(contributors.length) },
+      { id: 'contributor_ids', label: 'contributor ids', value: contributors.map(({ id }) => id).join(',') || 'none' },
+      { id: 'instance', label: 'instance', value: DIAGNOSTICS_REGISTRY_INSTANCE_ID },
+      { id: 'ticks', label: 'ticks', value: String(shownGeneration) }
+    ]
+  }
 }

@@ -8,7 +8,6 @@ vi.mock('../../features/meetings/page/meeting-detail-route.tsx', () => ({ Meetin
 // Where the tests lead counts, not what is there.
 vi.mock('../../features/onboarding/onboarding-flow.tsx', () => ({ OnboardingFlow: () => 'Questions' }))
 vi.mock('../../features/home/upcoming-events-page.tsx', () => ({ UpcomingEventsPage: () => 'Home' }))
-vi.mock('../../features/settings/settings-outline.tsx', () => ({ SettingsOutline: () => 'Settings' }))
 vi.mock('../../features/settings/pages/settings-general-page.tsx', () => ({ SettingsGeneralPage: () => 'Settings' }))
 vi.mock('../../features/settings/pages/settings-recording-page.tsx', () => ({ SettingsRecordingPage: () => 'Settings' }))
 vi.mock('../frame/layout.tsx', () => ({ Layout: ({ children }: { children: React.ReactNode }) => <main>{children}</main> }))

@@ -12,9 +12,6 @@ import { extensionRow, type ExtensionRowChoice } from './extension-row.ts'
 
 type Provider = 'zoom' | 'teams' | 'gmeet'
 
-const text = (key: string, english: string, values?: Record<string, string>) =>
-  translate(`desktop:settings.speakerNames.${key}`, english, values)
-
 /** Whether the transcript names who speaks, and how ready the sources of the names are. */
 export function SpeakerNamesSettingsSection() {
   const { preferences, isLoading, setIdentifySpeakersByName } = useNotificationPreferences()
@@ -24,15 +21,15 @@ export function SpeakerNamesSettingsSection() {
   const extension = extensionRow(status, meetReaderOn)
 
   return (
-    <SettingsSection title={text('section', 'Speaker names')}>
+    <SettingsSection title={translate('desktop:settings.speakerNames.section', 'Speaker names')}>
       <SettingsRow
         id="identifySpeakersByName"
-        title={text('title', 'Identify speakers by name')}
-        description={text('description', 'Shows who said what in your transcripts.')}
+        title={translate('desktop:settings.speakerNames.title', 'Identify speakers by name')}
+        description={translate('desktop:settings.speakerNames.description', 'Shows who said what in your transcripts.')}
         leading={<IconTile icon={Users} />}
         action={
           <Switch
-            aria-label={text('switchLabel', 'Identify speakers by name')}
+            aria-label={translate('desktop:settings.speakerNames.switchLabel', 'Identify speakers by name')}
             checked={identifyByName}
             disabled={isLoading}
             onCheckedChange={setIdentifySpeakersByName}
@@ -61,23 +58,31 @@ interface AccessibilityRowProps {
 
 function AccessibilityRow({ meetReaderOn, isGranted, isRequesting, onRequest }: AccessibilityRowProps) {
   const title = meetReaderOn
-    ? text('accessibilityAppsWithMeet', 'Zoom, Teams, and Google Meet')
-    : text('accessibilityApps', 'Zoom and Teams')
+    ? translate('desktop:settings.speakerNames.accessibilityAppsWithMeet', 'Zoom, Teams, and Google Meet')
+    : translate('desktop:settings.speakerNames.accessibilityApps', 'Zoom and Teams')
   const info = meetReaderOn
-    ? text('accessibilityInfoWithMeet', 'Kiroa reads only participant names and who’s talking. Google Meet works in Chrome.')
-    : text('accessibilityInfo', 'Kiroa reads only participant names and who’s talking.')
+    ? translate(
+        'desktop:settings.speakerNames.accessibilityInfoWithMeet',
+        'Kiroa reads only participant names and who’s talking. Google Meet works in Chrome.'
+      )
+    : translate('desktop:settings.speakerNames.accessibilityInfo', 'Kiroa reads only participant names and who’s talking.')
   return (
     <SettingsRow
       id="speakerNamesAccessibility"
-      title={<TitleWithInfo title={title} info={{ label: text('accessibilityInfoLabel', 'About Accessibility access'), text: info }} />}
-      description={text('accessibilityDescription', 'Uses Accessibility access')}
+      title={
+        <TitleWithInfo
+          title={title}
+          info={{ label: translate('desktop:settings.speakerNames.accessibilityInfoLabel', 'About Accessibility access'), text: info }}
+        />
+      }
+      description={translate('desktop:settings.speakerNames.accessibilityDescription', 'Uses Accessibility access')}
       leading={<ProviderLogos providers={meetReaderOn ? ['zoom', 'teams', 'gmeet'] : ['zoom', 'teams']} />}
       action={
         isGranted ? (
-          <span className="text-table-cell text-secondary">{text('enabled', 'Enabled')}</span>
+          <span className="text-table-cell text-secondary">{translate('desktop:settings.speakerNames.enabled', 'Enabled')}</span>
         ) : (
           <Button variant="outline" disabled={isRequesting} onClick={onRequest}>
-            {text('setUp', 'Set up')}
+            {translate('desktop:settings.speakerNames.setUp', 'Set up')}
           </Button>
         )
       }
@@ -90,18 +95,22 @@ function ExtensionRow({ choice, onInstall }: { choice: ExtensionRowChoice; onIns
   return (
     <SettingsRow
       id="speakerNamesExtension"
-      title={browser ? text('meetInBrowser', 'Google Meet in {{browser}}', { browser }) : text('meet', 'Google Meet')}
-      description={text('extensionDescription', 'Uses the Kiroa extension')}
+      title={
+        browser
+          ? translate('desktop:settings.speakerNames.meetInBrowser', 'Google Meet in {{browser}}', { browser })
+          : translate('desktop:settings.speakerNames.meet', 'Google Meet')
+      }
+      description={translate('desktop:settings.speakerNames.extensionDescription', 'Uses the Kiroa extension')}
       leading={<ProviderLogos providers={['gmeet']} />}
       action={
         choice.kind === 'connected' ? (
           <span className="flex items-center gap-1.5 text-table-cell text-secondary">
             <span aria-hidden className="size-1.5 rounded-full bg-(--text-success)" />
-            {text('connected', 'Connected')}
+            {translate('desktop:settings.speakerNames.connected', 'Connected')}
           </span>
         ) : (
           <Button variant="outline" onClick={onInstall}>
-            {text('install', 'Install')}
+            {translate('desktop:settings.speakerNames.install', 'Install')}
             <ExternalLink aria-hidden />
           </Button>
         )
