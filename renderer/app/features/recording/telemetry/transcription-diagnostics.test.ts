@@ -131,7 +131,9 @@ it('gives each capture one outcome, and none by the handle of another', async ()
 
   await vi.waitFor(() => expect(outcomes()).toHaveLength(2))
   expect(outcomes()).toContainEqual(expect.objectContaining({ step: 'completed', completion_reason: 'interrupted', frames_sent: 40 }))
-  expect(outcomes()).toContainEqual(expect.objectContaining({ step: 'failed', error_code: 'recording_transcription', cohort_provider: null }))
+  expect(outcomes()).toContainEqual(
+    expect.objectContaining({ step: 'failed', error_code: 'recording_transcription', cohort_provider: null })
+  )
   const stream_ref = '3ec83b6c89b3daed468aab565f4f5bcead9d78273b0c009992d0beb35f145287'
   expect(reportEvent).toHaveBeenCalledWith('transcription_client_capture', 'ready', expect.objectContaining({ stream_ref }))
 })
