@@ -98,12 +98,15 @@ describe('the recording page', () => {
 
 describe('the permissions page', () => {
   it.each([
-    ['darwin', ['Privacy_Microphone', 'Privacy_ScreenCapture']],
-    ['win32', ['ms-settings:privacy-microphone']]
-  ])('leads on %s only to settings that are there', async (platform, places) => {
+    ['darwin', 'MacIntel', ['Privacy_Microphone', 'Privacy_ScreenCapture']],
+    ['win32', 'Win32', ['ms-settings:privacy-microphone']],
+    ['win32', 'Linux x86_64', []]
+  ])('leads as %s on %s only to settings that are there', async (platform, machine, places) => {
+    const named = vi.spyOn(navigator, 'platform', 'get').mockReturnValue(machine)
+    onTestFinished(() => named.mockRestore())
     main.settings.getPermissionsStatus.mockResolvedValue({ microphone: 'denied', screenRecording: 'unknown' })
     await open(<SettingsPermissionsPage />, platform)
-    for (const link of screen.getAllByRole('button', { name: 'Open settings' })) await userEvent.click(link)
+    for (const link of screen.queryAllByRole('button', { name: 'Open settings' })) await userEvent.click(link)
     expect(main.openExternal.mock.calls.flat()).toEqual(places.map((place) => expect.stringContaining(place)))
     expect(screen.queryByText('Optional')).toBeNull()
   })

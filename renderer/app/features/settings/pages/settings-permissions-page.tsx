@@ -16,10 +16,11 @@ import { SettingsPageShell, SettingsSection } from '../settings-layout.tsx'
 import { settingsPageLabel } from '../settings-pages.ts'
 import { useSettingsVisibility } from '../use-settings-visibility.ts'
 
-/** By platform. Only macOS has a place for the computer's sound and for the screen. */
-const SYSTEM_SETTINGS_URLS: Record<string, { microphone: string; screenRecording?: string }> = {
-  darwin: { microphone: MAC_MICROPHONE_SETTINGS_URL, screenRecording: MAC_SCREEN_CAPTURE_SETTINGS_URL },
-  win32: { microphone: WINDOWS_MICROPHONE_SETTINGS_URL }
+/** Where the system's settings give a permission. Only macOS has such a place for the computer's sound and the screen. */
+function systemSettingsUrls(platform: string): { microphone?: string; screenRecording?: string } {
+  if (platform === 'darwin') return { microphone: MAC_MICROPHONE_SETTINGS_URL, screenRecording: MAC_SCREEN_CAPTURE_SETTINGS_URL }
+  // The Windows edition runs on Linux too, so the machine itself is asked.
+  return navigator.platform.startsWith('Win') ? { microphone: WINDOWS_MICROPHONE_SETTINGS_URL } : {}
 }
 
 /** What the system lets the app do. It follows what the user changes there. */
@@ -57,7 +58,7 @@ function Permissions({ status, refetch }: { status: PermissionsStatus; refetch: 
   const { platform, settings } = window.desktopBridge
   const { meetingVideoEnabled, imessageEnabled } = useSettingsVisibility()
   const accessibility = useAccessibilityPermission()
-  const urls = SYSTEM_SETTINGS_URLS[platform]
+  const urls = systemSettingsUrls(platform)
   const requestScreenCapture = () => settings.requestScreenCapturePermission().then(() => refetch())
 
   return (
@@ -67,14 +68,14 @@ function Permissions({ status, refetch }: { status: PermissionsStatus; refetch: 
           id="microphone"
           icon={Mic}
           status={status.microphone}
-          settingsUrl={urls?.microphone}
+          settingsUrl={urls.microphone}
           onRequest={() => settings.requestMicrophonePermission().then(() => refetch())}
         />
         <PermissionRow
           id="systemAudio"
           icon={Volume2}
           status={status.screenRecording}
-          settingsUrl={urls?.screenRecording}
+          settingsUrl={urls.screenRecording}
           onRequest={() => settings.requestScreenRecordingPermission().then(() => refetch())}
         />
       </SettingsSection>
@@ -86,7 +87,7 @@ function Permissions({ status, refetch }: { status: PermissionsStatus; refetch: 
               id="screenCapture"
               icon={Monitor}
               status={status.screenCapture}
-              settingsUrl={urls?.screenRecording}
+              settingsUrl={urls.screenRecording}
               onRequest={requestScreenCapture}
               onOpenSettings={requestScreenCapture}
               showRestartHint={platform === 'darwin'}
