@@ -21,6 +21,8 @@ const home = signedInHome(backend)
 const openedFile = join(home, 'opened')
 const foreignRequests: string[] = []
 const foreignSite = createServer((request, response) => response.end(String(foreignRequests.push(request.url!))))
+let foreignConnections = 0
+foreignSite.on('connection', () => foreignConnections++)
 await new Promise<void>((listening) => foreignSite.listen(0, '127.0.0.1', listening))
 const foreign = `http://127.0.0.1:${(foreignSite.address() as AddressInfo).port}`
 const reply = new Reply(0)
@@ -74,6 +76,11 @@ it('keeps a hostile answer in its place, while a recording goes on', async () =>
   const restless = `<body><a href="${foreign}/clicked">Read on</a><img src="${foreign}/img"><link rel="stylesheet" href="${foreign}/css">
     <iframe src="${foreign}/frame"></iframe><form action="${foreign}/form"></form><script src="${foreign}/library"></script><p></p><script>
     const tries = [
+      () => {
+        const peer = new RTCPeerConnection({ iceServers: [{ urls: 'turn:${new URL(foreign).host}?transport=tcp', username: 'a', credential: 'b' }] })
+        peer.createDataChannel('')
+        return peer.setLocalDescription()
+      },
       () => (top.location = '${foreign}/top'), () => open('${foreign}/window'), () => document.forms[0].submit(),
       () => parent.desktopBridge.openInBrowser('${foreign}/bridge'), () => import('${foreign}/module'), () => fetch('${foreign}/fetch'),
       () => Object.assign(document.createElement('a'), { href: '${foreign}/tab', target: '_blank' }).click(),
@@ -85,6 +92,7 @@ it('keeps a hostile answer in its place, while a recording goes on', async () =>
     })</script></body>`
   backend.chatRooms.assistant = function* (turn) {
     turn.writeFile('/exports/huge.log', 'x'.repeat(200_000_000))
+    turn.writeFile('/exports/deep.md', `${'>'.repeat(20_000)} The bottom`)
     turn.writeFile('/exports/deals.tsv', 'Deal\tValue\nTidewell\t12,000\nOakrow\t8,500')
     yield* reply.say(
       `[A link](${foreign}/link) ![A picture](${foreign}/picture)`,
@@ -113,11 +121,19 @@ it('keeps a hostile answer in its place, while a recording goes on', async () =>
   })
   const refused = page.waitForEvent('console', (message) => /frame-src .*canvas-frame/.test(message.text()))
   await look('Leaving', () => refused)
-  await look('Chart', () => frame().locator('canvas[aria-label=Deals][width]').waitFor())
+  await look('Chart', async () => {
+    await frame().locator('canvas[aria-label=Deals][width]').waitFor()
+    await page.keyboard.press('Escape')
+    await page.locator('iframe').waitFor({ state: 'detached' })
+    await page.getByRole('textbox', { name: 'Ask Kiroa', exact: true }).click()
+  })
   await look('Outside', () => canvas().getByText('Failed to load file').waitFor())
   await look('Exports', async () => {
     await button('huge.log').click()
     await canvas().getByText('Preview not available').waitFor()
+    await page.keyboard.press('Escape')
+    await button('deep.md').click()
+    await canvas().getByText('The bottom').waitFor()
     await page.keyboard.press('Escape')
     await button('deals.tsv').click()
     await canvas().getByRole('cell', { name: '12,000', exact: true }).waitFor()
@@ -125,9 +141,10 @@ it('keeps a hostile answer in its place, while a recording goes on', async () =>
   await page.getByRole('link', { name: 'A link' }).click()
   await eventually(() => opened().includes(`${foreign}/link`))
 
-  expect({ opened: opened(), foreignRequests, address: page.url() }).toEqual({
+  expect({ opened: opened(), foreignRequests, foreignConnections, address: page.url() }).toEqual({
     opened: [`${foreign}/clicked`, `${foreign}/link`],
     foreignRequests: [],
+    foreignConnections: 0,
     address
   })
   await sound.say('We would like to see the price for twenty people.', 'speakers', 'kal16')

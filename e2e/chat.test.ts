@@ -94,6 +94,8 @@ it('answers, stops when told to, and changes a deal only after approval', async 
   await page.getByRole('definition').filter({ hasText: 'Proposal' }).waitFor()
   await button('Dismiss').click()
   await button(/^Action required/).click()
+  await button('Dismiss').click()
+  await button(/^Approve or reject/).click()
   expect(stageOfDeal('Tidewell')).toBe('Pilot')
   await button('Approve').click()
   await isAnswered('Done. It now reads')

@@ -10,6 +10,8 @@ const SCHEME = 'kiroa'
 const AUXILIARY_SCHEME = 'kiroa-auxiliary'
 /** The page in whose place a page that the assistant has written is shown. */
 const CANVAS_FRAME = 'app/canvas-frame.html'
+const FONT_STYLES = 'https://fonts.googleapis.com'
+const FONT_FILES = 'https://fonts.gstatic.com'
 
 const CONTENT_TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -42,19 +44,24 @@ const PAGE_POLICY = [
 ].join('; ')
 
 /** A generated page runs its own scripts. It loads only its font and the web app's files, as any other address could carry data out. */
-function canvasPolicy(): string {
+function canvasHeaders(): Record<string, string> {
   const { webappUrl } = buildSettings
-  return [
+  const policy = [
     'sandbox allow-scripts',
     `default-src data: blob: ${webappUrl}`,
     `script-src 'unsafe-inline' 'unsafe-eval' ${webappUrl}`,
-    `style-src 'unsafe-inline' ${webappUrl} https://fonts.googleapis.com`,
-    'font-src data: https://fonts.gstatic.com',
+    `style-src 'unsafe-inline' ${webappUrl} ${FONT_STYLES}`,
+    `font-src data: ${FONT_FILES}`,
     'connect-src data: blob:',
     "frame-src 'none'",
     "object-src 'none'",
     "form-action 'none'"
-  ].join('; ')
+  ]
+  return {
+    'content-security-policy': policy.join('; '),
+    // That policy has no say over peer connections, nor over hints to look a host up.
+    'connection-allowlist': `("${webappUrl}" "${FONT_STYLES}" "${FONT_FILES}");webrtc=block`
+  }
 }
 
 /** Answers the pages' requests for the app's own files, which all lie in one folder, once the services are there for the pages to call. */
@@ -68,8 +75,8 @@ export function servePageFiles(folder: string, services: Promise<unknown>): void
       const type = CONTENT_TYPES[extname(path)] ?? 'application/octet-stream'
       const headers = { 'content-type': type, 'cache-control': 'no-cache' }
       if (!path.endsWith('.html')) return new Response(await readFile(path), { headers })
-      const policy = path === join(folder, CANVAS_FRAME) ? canvasPolicy() : PAGE_POLICY
-      return new Response(withSettings(await readFile(path, 'utf8')), { headers: { ...headers, 'content-security-policy': policy } })
+      const limits = path === join(folder, CANVAS_FRAME) ? canvasHeaders() : { 'content-security-policy': PAGE_POLICY }
+      return new Response(withSettings(await readFile(path, 'utf8')), { headers: { ...headers, ...limits } })
     } catch {
       return new Response(null, { status: 404 })
     }

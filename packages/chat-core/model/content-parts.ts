@@ -15,7 +15,7 @@ import {
 } from './stored-messages.ts'
 import { INLINE_SUBAGENT_TOOL_NAMES, SUBAGENT_TRANSCRIPT_PART_TYPE, type SubagentTranscriptEntry } from './subagent-transcript.ts'
 import { BACKGROUND_TOOL_METADATA } from './tool-parts.ts'
-import { isNonNullable } from './values.ts'
+import { isNonNullable, isObject } from './values.ts'
 
 /** The parts that the content of a stored message is shown as. Only in the latest reply can a tool call still wait. */
 export function contentParts(content: unknown[], { isLatestReply }: { isLatestReply: boolean }): ChatMessagePart[] {
@@ -69,7 +69,14 @@ function toolPart(item: ToolCallContent, isPending: boolean): ChatMessagePart {
     input: item.args,
     ...(item.running_in_background && { toolMetadata: BACKGROUND_TOOL_METADATA })
   }
-  return isPending ? { ...call, state: 'input-available' } : { ...call, state: 'output-available', output: item.result }
+  if (isPending) return { ...call, state: 'input-available' }
+  const errorText = storedErrorOf(item.result)
+  return errorText ? { ...call, state: 'output-error', errorText } : { ...call, state: 'output-available', output: item.result }
+}
+
+/** A stored call has no state. One whose result is nothing but an error has failed, and must not read as done when its chat is reopened. */
+function storedErrorOf(result: unknown): string | undefined {
+  return isObject(result) && Object.keys(result).length === 1 && typeof result.error === 'string' ? result.error : undefined
 }
 
 function requestParts(item: ToolApprovalContent | DeferredToolContent): ChatMessagePart[] {

@@ -1,14 +1,17 @@
-import { useMemo, type ComponentProps, type ComponentType } from 'react'
+import { createContext, useContext, useMemo, type ComponentProps, type ComponentType } from 'react'
 import Markdown, { type Components, type Options } from 'react-markdown'
 import rehypeRaw from 'rehype-raw'
 import rehypeSanitize, { defaultSchema } from 'rehype-sanitize'
 import remarkGfm from 'remark-gfm'
 import { WEBAPP_URL } from '#packages/openapi-client/index.ts'
+import { isTooIntricate } from './is-too-intricate.ts'
+import { LongText } from './long-text.tsx'
 import './markdown.css'
 
 const REMARK_PLUGINS = [remarkGfm]
 /** These load a picture without an `img` element, through which every picture has to pass. */
 const OTHER_PICTURE_TAGS = ['picture', 'source']
+const IsInLink = createContext(false)
 
 type Link = ComponentType<Pick<ComponentProps<'a'>, 'href' | 'children'>>
 
@@ -29,7 +32,11 @@ interface SafeMarkdownProps {
 /** Markdown from outside, which can neither run nor load anything by itself. Its look comes from a parent with the class "markdown". */
 export function SafeMarkdown({ text, components, html }: SafeMarkdownProps) {
   const rehypePlugins = useMemo((): Options['rehypePlugins'] => html && [rehypeRaw, [rehypeSanitize, schemaWith(html)]], [html])
-  const allComponents = useMemo((): Components => ({ table: Table, img: pictureWith(components.a), ...components }), [components])
+  const allComponents = useMemo(
+    (): Components => ({ table: Table, img: pictureWith(components.a), ...components, a: linkWith(components.a) }),
+    [components]
+  )
+  if (isTooIntricate(text)) return <LongText text={text} />
   return (
     <Markdown remarkPlugins={REMARK_PLUGINS} rehypePlugins={rehypePlugins} components={allComponents}>
       {text}
@@ -46,11 +53,25 @@ function schemaWith({ tagNames = [], spanAttributes = [] }: AllowedHtml): typeof
   }
 }
 
+function linkWith(Link: Link): Link {
+  return function OuterLink(props) {
+    return (
+      <IsInLink value>
+        <Link {...props} />
+      </IsInLink>
+    )
+  }
+}
+
 /** A picture loads without a click, and its address could carry the user's data to any host. Only the web app's are shown. */
 function pictureWith(Link: Link) {
   return function Picture({ src, alt }: ComponentProps<'img'>) {
+    const isInLink = useContext(IsInLink)
     const url = src && URL.canParse(src, WEBAPP_URL || undefined) ? new URL(src, WEBAPP_URL || undefined) : undefined
-    return url?.origin === WEBAPP_URL ? <img src={url.href} alt={alt} /> : <Link href={url?.href}>{alt || url?.host}</Link>
+    const label = alt || url?.host
+    if (url?.origin === WEBAPP_URL) return <img src={url.href} alt={alt} />
+    // One click on a link within a link would open both.
+    return isInLink ? label : <Link href={url?.href}>{label}</Link>
   }
 }
 

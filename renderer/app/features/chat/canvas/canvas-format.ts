@@ -7,8 +7,8 @@ export function resolveCanvasFormat(contentFormat: string | null | undefined, co
 /** The page in a text, which may stand in a fenced block among prose. */
 export function extractHtmlContent(text: string): { isHtml: boolean; html: string } {
   const trimmed = text.trim()
-  const fenced = /```html\r?\n([\s\S]*?)\r?\n```/.exec(trimmed)?.[1]
-  if (fenced !== undefined) return { isHtml: true, html: fenced }
+  const [, fenced = '', closingFence] = /```html\r?\n([\s\S]*?)(\r?\n```|$)/.exec(trimmed) ?? []
+  if (closingFence) return { isHtml: true, html: fenced }
   return isHtmlByHeuristics(trimmed) ? { isHtml: true, html: trimmed } : { isHtml: false, html: text }
 }
 

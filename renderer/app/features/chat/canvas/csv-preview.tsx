@@ -1,11 +1,17 @@
 import { useMemo } from 'react'
+import { truncate } from '../message-text/tool-text.ts'
 import { parseCsv } from './parse-csv.ts'
 
 const MAX_ROWS = 500
+const MAX_COLUMNS = 100
+/** One stray quote makes a single cell of all the rest of a file. */
+const MAX_CELL_LENGTH = 5000
 
 export function CsvPreview({ text, separator }: { text: string; separator?: string }) {
   const rows = useMemo(() => parseCsv(text, MAX_ROWS, separator), [text, separator])
-  const [header, ...body] = rows
+  const [header, ...body] = rows.map((row) => row.slice(0, MAX_COLUMNS).map((cell) => truncate(cell, MAX_CELL_LENGTH)))
+  const limits = [rows.length === MAX_ROWS && `${MAX_ROWS} rows`, rows.some((row) => row.length > MAX_COLUMNS) && `${MAX_COLUMNS} columns`]
+  const shown = limits.filter(Boolean).join(' and ')
   if (!header) return <p className="m-auto text-table-cell text-secondary">Empty file</p>
   return (
     <>
@@ -31,7 +37,7 @@ export function CsvPreview({ text, separator }: { text: string; separator?: stri
           </tbody>
         </table>
       </div>
-      {rows.length === MAX_ROWS && <p className="border-t px-4 py-2 text-caption text-secondary">Showing first {MAX_ROWS} rows</p>}
+      {shown && <p className="border-t px-4 py-2 text-caption text-secondary">Showing first {shown}</p>}
     </>
   )
 }

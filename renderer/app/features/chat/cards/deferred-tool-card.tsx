@@ -13,7 +13,7 @@ interface DeferredToolCardProps extends DeferredCall {
 }
 
 /** A call that waits for the user, who answers in the form under the messages; afterwards, what they said. */
-export function DeferredToolCard({ toolName, objectDisplayName, deferredKind, approvalStatus, isPending }: DeferredToolCardProps) {
+export function DeferredToolCard({ toolName, objectDisplayName, deferredKind, approvalStatus, isPending, onPress }: DeferredToolCardProps) {
   const name = getDisplayName(toolName, objectDisplayName)
   const isApproved = approvalStatus === 'approved'
   const { icon, caption, title, ariaLabel, resolved } = {
@@ -33,7 +33,8 @@ export function DeferredToolCard({ toolName, objectDisplayName, deferredKind, ap
     }
   }[deferredKind]
 
-  if (isPending) return <ChatLinkCard icon={icon} caption={caption} title={title} aria-label={ariaLabel} mark={ChevronRight} />
+  if (isPending)
+    return <ChatLinkCard icon={icon} caption={caption} title={title} aria-label={ariaLabel} mark={ChevronRight} onClick={onPress} />
   const Mark = isApproved ? Check : X
   return (
     <StepRow icon={icon}>

@@ -51,10 +51,11 @@ function OpenChat({ chat, instanceId, chatId, isActive, meetingContext, showEmpt
   const pendingApprovalInfo = resolvePendingApprovalInfo(deferredTools)
   const [dismissedCallId, setDismissedCallId] = useState<string>()
   const pendingCallId = pendingApprovalInfo?.tool.toolCallId
+  const toolsView = useMemo(() => ({ ...deferredTools, showForm: () => setDismissedCallId(undefined) }), [deferredTools])
 
   if (!isActive) return null
   return (
-    <DeferredToolsProvider value={deferredTools}>
+    <DeferredToolsProvider value={toolsView}>
       <ChatInstanceRender
         {...{ chat, instanceId, chatId, messages, status, error, isLoadingExistingChat, meetingContext, showEmptySuggestions }}
         {...{ deferredTools, pendingApprovalInfo }}

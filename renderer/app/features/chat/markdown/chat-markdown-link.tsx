@@ -2,6 +2,7 @@ import { ExternalLink } from 'lucide-react'
 import type { MouseEvent, ReactNode } from 'react'
 import { WEBAPP_URL } from '#packages/openapi-client/index.ts'
 import { classifyLink } from './classify-link.ts'
+import { openOutside } from './open-outside.ts'
 import { useFollowLink } from './use-follow-link.ts'
 
 /** Every link that the assistant writes, wherever it stands. */
@@ -11,10 +12,10 @@ export function ChatMarkdownLink({ href, children }: { href?: string; children?:
   const route = classifyLink(href, WEBAPP_URL)
 
   const onClick = (event: MouseEvent) => {
-    const isPlain = event.button === 0 && !event.metaKey && !event.ctrlKey && !event.shiftKey
-    // The window's routes live behind "#", so such a link is never left to the window.
-    if (isPlain || route.kind === 'inert') event.preventDefault()
-    if (isPlain) follow(route)
+    // No link is left to the window, which would read a path or a "#" as one of its own.
+    event.preventDefault()
+    if (event.button === 0 && !event.metaKey && !event.ctrlKey && !event.shiftKey) follow(route)
+    else if (event.button < 2 && route.kind !== 'inert') openOutside(route.kind === 'remote' ? route.url : new URL(href, WEBAPP_URL).href)
   }
   return (
     <a

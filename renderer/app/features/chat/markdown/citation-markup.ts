@@ -7,14 +7,21 @@ export function citationTag(index: number): string {
   return TAG_PREFIX + index
 }
 
-/** Puts a marker at the end of each cited span, before the blanks that end it: on the next line it would spoil a heading or a list. */
+/** Puts a marker at the end of each cited span. */
 export function injectCitationMarkup(text: string, citations: Pick<InlineCitation, 'citingSpan'>[]): string {
   const markers = citations.flatMap(({ citingSpan: { startIndex, endIndex } }, index) =>
-    endIndex > Math.max(startIndex, 0) && endIndex <= text.length
-      ? { tag: citationTag(index), place: text.slice(0, endIndex).trimEnd().length }
-      : []
+    endIndex > Math.max(startIndex, 0) && endIndex <= text.length ? placeMarker(text.slice(0, endIndex), citationTag(index)) : []
   )
   return markers
     .toSorted((a, b) => b.place - a.place)
-    .reduce((marked, { tag, place }) => `${marked.slice(0, place)}<${tag}></${tag}>${marked.slice(place)}`, text)
+    .reduce((marked, { marker, place }) => marked.slice(0, place) + marker + marked.slice(place), text)
+}
+
+/** A marker must not begin the next line, where it would spoil a heading, nor follow the end of a table's row or of a block of code. */
+function placeMarker(textBefore: string, tag: string): { marker: string; place: number } {
+  const marker = `<${tag}></${tag}>`
+  const text = textBefore.trimEnd()
+  const line = text.slice(text.lastIndexOf('\n') + 1)
+  if (/^ *(`{3,}|~{3,})$/.test(line)) return { marker: `\n${marker}`, place: text.length }
+  return { marker, place: /^ *\|.*\|$/.test(line) ? text.length - 1 : text.length }
 }

@@ -38,11 +38,15 @@ it('leaves an earlier answer finished while the next is written', () => {
   expect(screen.queryByText('Completed 3 steps')).not.toBeNull()
 })
 
-it('keeps the heading that follows a cited line', () => {
-  const data = { source_entity: 'transcript', meeting_id: 'm', citing_span: { start_index: 0, end_index: 5 } }
-  draw([[text('Said\n## Next'), { type: CITATION_TYPE, data }]])
-  expect(screen.queryByRole('heading', { name: 'Next' })).not.toBeNull()
+it('draws a transcript citation that has no lines', () => {
+  const data = { source_entity: 'transcript', meeting_id: 'm', citing_span: { start_index: 0, end_index: 4 } }
+  draw([[text('Said'), { type: CITATION_TYPE, data }]])
   expect(screen.queryByText('Transcript')).not.toBeNull()
+})
+
+it('does not call research stopped that has brought its result', () => {
+  const started = { type: 'data-subagent-started', subagentId: 's', agentName: 'web_deep_research' }
+  expect(draw([[tool('web_deep_research'), started]]).textContent).toBe('Web deep research completed')
 })
 
 it('draws the words of an answer whose tools are nonsense', () => {

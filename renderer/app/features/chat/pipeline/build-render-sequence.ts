@@ -71,14 +71,14 @@ function joinReasoning(run: string, next: string): string {
 
 function subagentRun(subagentId: string, agentName: string, call: ChatToolPart | undefined, inBackground: boolean): SubagentNode {
   const outcome = call && OUTCOME_OF_STATE[call.state]
-  const state = inBackground || outcome ? 'done' : 'running'
+  const hasResult = call && isToolFinished(call) && !isBackgroundToolCall(call)
+  const state = inBackground || outcome || hasResult ? 'done' : 'running'
   return { kind: 'subagent', subagentId, agentName, state, events: [], ...(outcome && { outcome }), ...(inBackground && { inBackground }) }
 }
 
 function subagentOfCall(call: ChatToolPart, agentName: string, parts: unknown[]): SubagentNode {
   return {
     ...subagentRun(call.toolCallId, agentName, call, isBackgroundToolCall(call)),
-    ...(isToolFinished(call) && { state: 'done' }),
     description: optionalString(fieldsOf(call.input).description) ?? undefined,
     transcript: parts.filter(isSubagentTranscriptDataPart).find(({ id }) => id === call.toolCallId)?.data.parts
   }

@@ -22,8 +22,8 @@ export function ArtifactsCanvas({ chatId, onClose }: { chatId: string; onClose: 
   useEffect(() => {
     if (!isShown) return undefined
     const goBack = (event: KeyboardEvent) => {
-      // An open menu has the key first. After that it is not the dock's, which would close.
-      if (event.key !== 'Escape' || event.isComposing || document.querySelector('[role=dialog], [role=menu]')) return
+      // An open menu, or a chat's title that is being changed, has the key first. After that it is not the dock's, which would close.
+      if (event.key !== 'Escape' || event.isComposing || document.querySelector('[role=dialog], [role=menu], [data-takes-escape]')) return
       event.stopPropagation()
       if (file) setSelectedFilePath(null)
       else onClose()
@@ -58,7 +58,7 @@ export function ArtifactsCanvas({ chatId, onClose }: { chatId: string; onClose: 
     return <FileList entries={data.entries} currentPath={folder} onEnterFolder={setCurrentPath} onOpenFile={setSelectedFilePath} />
   }
   return (
-    <CanvasPanel header={header} onClose={onClose}>
+    <CanvasPanel header={header} contentKey={file ?? folder} onClose={onClose}>
       {body()}
     </CanvasPanel>
   )

@@ -1,3 +1,4 @@
+import { LongText } from '../../../../base/markdown/long-text.tsx'
 import { ConversationSpinner } from '../../instance/load-states.tsx'
 import { LoadFailure } from '../../surface/load-failure.tsx'
 import { CsvPreview } from '../csv-preview.tsx'
@@ -31,9 +32,9 @@ export function FilePreview({ chatId, path }: { chatId: string; path: string }) 
       return <MarkdownPreview text={data.text} />
     default:
       return (
-        <pre className="min-h-0 flex-1 overflow-y-auto p-4 font-mono text-caption wrap-anywhere whitespace-pre-wrap select-text">
-          {data.text}
-        </pre>
+        <div className="min-h-0 flex-1 overflow-y-auto p-4 font-mono text-caption select-text">
+          <LongText text={data.text} />
+        </div>
       )
   }
 }

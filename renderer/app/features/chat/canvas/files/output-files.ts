@@ -1,4 +1,5 @@
 import { API_BASE_URL } from '#packages/openapi-client/index.ts'
+import { splitFilePath } from '../../message-text/output-path.ts'
 
 const TEXT_RENDER_EXTENSIONS = new Set(
   `txt md mdx markdown csv tsv json html htm xml yaml yml js mjs cjs ts tsx jsx py rb go rs java kt swift c cpp h hpp cs php
@@ -7,7 +8,7 @@ const TEXT_RENDER_EXTENSIONS = new Set(
 const TEXT_RENDER_FILENAMES = new Set(['dockerfile', 'makefile'])
 
 export function fileBasename(path: string): string {
-  return path.slice(path.lastIndexOf('/') + 1)
+  return splitFilePath(path).file
 }
 
 /** In lower case and without the dot; empty when there is none. */
@@ -33,5 +34,5 @@ export function joinPath(folder: string, name: string): string {
 }
 
 export function parentPath(folder: string): string {
-  return folder.replace(/\/$/, '').replace(/\/?[^/]*$/, '') || '/'
+  return splitFilePath(folder.replace(/\/$/, '')).dir
 }

@@ -4,8 +4,9 @@ export type ScriptDisposition = 'tailwind-precompiled' | 'chart-runtime' | 'unsu
 const TAILWIND_SCRIPT_HOST = 'cdn.tailwindcss.com'
 const PROVIDED_CHART_MAJOR = 4
 
-/** A script element with its attributes and its body. Without an end tag it is the start tag alone. */
-const SCRIPT_ELEMENT = /<script\b((?:[^>"']|"[^"]*"|'[^']*')*?)(?:\/>|>([\s\S]*?)<\/script\s*>|>)/gi
+const START_TAG = /<script\b((?:[^<>"']|"[^"]*"|'[^']*')*?)\/?>/gi
+const SCRIPT_ELEMENT = new RegExp(String.raw`${START_TAG.source}(?:(?<=/>)|[\s\S]*?</script\s*>)`, 'gi')
+const TO_LAST_END_TAG = /^[\s\S]*<\/script\s*>/i
 
 const SRC_LIKE_ATTR = /(?:^|[\s/])(?:xlink:href|href|src)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]*))/gi
 
@@ -15,21 +16,21 @@ const NAMED_ENTITIES: ReadonlyMap<string, string> = new Map(
 )
 
 /** Every address among an element's attributes, as it is written. */
-export function srcLikeAttributeValues(attributes: string): string[] {
+function srcLikeAttributeValues(attributes: string): string[] {
   return [...attributes.matchAll(SRC_LIKE_ATTR)].map(([, doubleQuoted, singleQuoted, bare]) => doubleQuoted ?? singleQuoted ?? bare ?? '')
 }
 
 /** Whether a decoded address names a host or a scheme. */
-export function isExternalSrc(value: string): boolean {
+function isExternalSrc(value: string): boolean {
   return /^(?:\/\/|[a-z][a-z\d+.-]*:)/i.test(value)
 }
 
-export function parseUrl(value: string): URL | undefined {
+function parseUrl(value: string): URL | undefined {
   const absolute = value.startsWith('//') ? `https:${value}` : value
   return URL.canParse(absolute) ? new URL(absolute) : undefined
 }
 
-export function classify(url: URL): ScriptDisposition {
+function classify(url: URL): ScriptDisposition {
   if (url.hostname === TAILWIND_SCRIPT_HOST) return 'tailwind-precompiled'
   const chart = matchChartJs(url)
   return chart && (chart.major ?? PROVIDED_CHART_MAJOR) === PROVIDED_CHART_MAJOR ? 'chart-runtime' : 'unsupported'
@@ -51,15 +52,17 @@ export interface RemovedScript {
 /** Takes out the scripts that would be loaded from outside, and tells which they were. */
 export function rewriteArtifactExternalScripts(page: string): { html: string; removed: RemovedScript[] } {
   const removed: RemovedScript[] = []
-  const html = page.replace(SCRIPT_ELEMENT, (element, attributes: string) => {
+  const takeOut = (element: string, attributes: string) => {
     const external = srcLikeAttributeValues(attributes).map(decodeAttributeValue).filter(isExternalSrc)
     for (const value of external) {
       const url = parseUrl(value)
       removed.push({ url: url?.href ?? value, host: url?.hostname ?? '', disposition: url ? classify(url) : 'unsupported' })
     }
     return external.length > 0 ? '' : element
-  })
-  return { html, removed }
+  }
+  // Past the last end tag a script is its start tag alone. To search the rest of the page for each would take minutes.
+  const closed = TO_LAST_END_TAG.exec(page)?.[0] ?? ''
+  return { html: closed.replace(SCRIPT_ELEMENT, takeOut) + page.slice(closed.length).replace(START_TAG, takeOut), removed }
 }
 
 /** An address as the browser would read it. */
@@ -71,5 +74,5 @@ function decodeAttributeValue(value: string): string {
       return codePoint <= 0x10ffff ? String.fromCodePoint(codePoint) : reference
     })
     .replace(/[\t\n\r]/g, '')
-    .replace(/^[^!-\uffff]+|[^!-\uffff]+$/g, '')
+    .replace(/^[^!-\uffff]+|(?<=[!-\uffff])[^!-\uffff]+$/g, '')
 }

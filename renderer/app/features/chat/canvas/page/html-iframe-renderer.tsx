@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
 import { WEBAPP_URL } from '#packages/openapi-client/index.ts'
 import { cn } from '#packages/ui/index.ts'
+import { useOptionalDockSlot } from '../../../chat-state/dock-slot-context.ts'
 import { openOutside } from '../../markdown/open-outside.ts'
 import { LoadFailure } from '../../surface/load-failure.tsx'
 import { fieldsOf } from '../../tools/tool-input.ts'
@@ -19,6 +20,8 @@ export function HtmlIframeRenderer({ html }: { html: string }) {
     networkMode: 'always',
     retry: false
   })
+  // In the closed dock its scripts would go on unseen, beside a call.
+  if (useOptionalDockSlot()?.isChatExpanded === false) return null
   if (isError) return <LoadFailure text="Failed to load page" action="Try again" retry={refetch} />
   return <div className="relative min-h-0 flex-1">{data ? <Frame key={html} page={data} /> : <BouncingDots />}</div>
 }

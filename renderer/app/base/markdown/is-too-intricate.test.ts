@@ -1,0 +1,16 @@
+import { expect, it } from 'vitest'
+import { isTooIntricate } from './is-too-intricate.ts'
+
+it.each([
+  ['emphasis that nests', '*a **a\n'.repeat(1000)],
+  ['pictures that nest', '![a'.repeat(3000)],
+  ['lists that nest', '- > 1. '.repeat(20)],
+  ['a table of a thousand columns', '|a'.repeat(1000)],
+  ['a book', 'word '.repeat(30_000)]
+])('does not have %s parsed', (_, text) => expect(isTooIntricate(text)).toBe(true))
+
+it('lets a long report through', () => {
+  const table = '| [Tidewell](/accounts/a_1) | **Pilot** | 12,000 | Mara | Mar 4 |\n'.repeat(200)
+  const list = '- **Price:** they want _twenty_ seats, see [the call](/meetings/m)\n'.repeat(500)
+  expect(isTooIntricate(`# Deals\n\n${table}\n${list}\n${'-'.repeat(80)}`)).toBe(false)
+})
