@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import type { UIMessage } from '#packages/chat-core/model/index.ts'
+import { cn } from '#packages/ui/index.ts'
 import { useDeferredToolsContext } from '../approvals/deferred-tools-context.ts'
 import { ChatMarkdown } from '../markdown/chat-markdown.tsx'
 import { getInstantAck, processAssistantMessage } from '../pipeline/process-assistant-message.ts'
@@ -43,7 +44,8 @@ export function AssistantBubble({
   const showsActions = !isStreaming && !isCompacting && !waitsForUser && renderSequence.some(({ kind }) => kind === 'text')
 
   return (
-    <div className="flex flex-col gap-2.5">
+    // A step that Stop has cut off never ends, and would shimmer for good.
+    <div className={cn('flex flex-col gap-2.5', !isStreaming && !showsCompacting && '[&_.text-shimmer]:animate-none')}>
       {acknowledgement && <ChatMarkdown text={acknowledgement.text} />}
       {renderSequence.map((node, place) => renderNode(node, `${message.id}-${place}`, context))}
       {showsActions && <MessageActions message={message} initialRating={initialRating} onRatingChange={onRatingChange} />}
