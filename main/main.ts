@@ -22,11 +22,11 @@ import { nameUserInLog } from './core/session/stored-session.ts'
 import { deepLinkFromArgv, openDeepLink, receiveDeepLinks } from './start-up/deep-links.ts'
 import { openFirstWindow, showMainWindow } from './core/main-window/main-window.ts'
 import { servePageFiles } from './core/main-window/page-files.ts'
-import { relaunchAfterQuit } from './start-up/relaunch.ts'
+import { relaunchAfterQuit } from './core/lifecycle/relaunch.ts'
 import { isCleanupCompleted, shutDownOnce } from './core/lifecycle/shutdown.ts'
 import { markStartup } from './core/lifecycle/startup-timing.ts'
 import { explainWindowFailure } from './core/main-window/window-failure.ts'
-import { jumpListTaskFromArgv } from './windows/menus.ts'
+import { jumpListTaskFromArgv } from './windows/menus/jump-list.ts'
 
 const installDialogs: InstallDialogs = { showMessageBox, openFixedWindow }
 
@@ -79,7 +79,7 @@ async function start(): Promise<void> {
   announceInstallFromDiskImage(window, installDialogs)
 
   try {
-    await (await services).startServices(window)
+    await (await services).startServices(window, prepareForShutdown)
   } catch (error) {
     logger.error('Failed to initialize services:', error)
   }

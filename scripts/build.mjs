@@ -11,6 +11,7 @@ export async function build({ packaged = false } = {}) {
   if (packaged) {
     rmSync('dist', { recursive: true, force: true })
     cpSync('native/audio/audio-capture-linux', 'dist/native/audio/audio-capture-linux')
+    cpSync('build/icon.ico', 'dist/tray.ico')
   }
   await Promise.all([
     buildIfChanged('scripts', ['main', 'native', 'bridges', 'shared', 'packages'], settings, () => buildScripts(settings)),

@@ -53,6 +53,7 @@ const programs = [
   { neededBy: 'tests', use: 'finds and closes windows', debianPackage: 'wmctrl', anyOf: ['wmctrl'] },
   { neededBy: 'tests', use: 'says where a window is', debianPackage: 'x11-utils', anyOf: ['xwininfo'] },
   { neededBy: 'tests', use: 'adds and removes monitors', debianPackage: 'x11-xserver-utils', anyOf: ['xrandr'] },
+  { neededBy: 'tests', use: 'is the bus on which a tray icon is offered', debianPackage: 'dbus-daemon', anyOf: ['dbus-daemon'] },
   { neededBy: 'tests', use: 'presses keys', debianPackage: 'xdotool', anyOf: ['xdotool'] },
   { neededBy: 'tests', use: 'lists processes', debianPackage: 'procps', anyOf: ['ps'] },
   { neededBy: 'virtual display', use: 'is a sound card where there is none', debianPackage: 'pulseaudio', anyOf: ['pulseaudio'] },

@@ -5,6 +5,6 @@ import { startVirtualDisplay } from '../../scripts/virtual-display.mjs'
 export default async function setUp(): Promise<() => Promise<void>> {
   await build()
   const display = await startVirtualDisplay()
-  Object.assign(process.env, display.environment)
+  Object.assign(process.env, display.environment, { DBUS_SESSION_BUS_ADDRESS: 'disabled:' })
   return display.stop
 }

@@ -12,6 +12,8 @@ export interface AppOptions {
   home?: string
   /** Where the built app lies. */
   folder?: string
+  /** The Node that runs it. */
+  executable?: string
   /** Starts it with `npm start`, which builds it and brings its backend along. */
   withNpm?: boolean
   args?: readonly string[]
@@ -26,9 +28,9 @@ export class RunningApp {
   readonly #process: ChildProcess
   #browser: Browser | undefined
 
-  constructor({ home = newHome(), folder = 'dist', withNpm = false, args = [], environment = {} }: AppOptions = {}) {
+  constructor({ home = newHome(), folder = 'dist', executable = process.execPath, withNpm = false, args = [], environment = {} }: AppOptions = {}) {
     this.home = home
-    const [program, ...start] = withNpm ? ['npm', 'start', '--'] : [process.execPath, join(folder, 'main/main.js')]
+    const [program, ...start] = withNpm ? ['npm', 'start', '--'] : [executable, join(folder, 'main/main.js')]
     this.#process = spawn(program!, [...start, ...args], {
       env: {
         ...process.env,

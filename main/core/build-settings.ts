@@ -19,7 +19,9 @@ const baked = {
   KIROA_MONITORING_APPLICATION_ID: process.env.KIROA_MONITORING_APPLICATION_ID,
   KIROA_MONITORING_SITE: process.env.KIROA_MONITORING_SITE,
   KIROA_ANALYTICS_KEY: process.env.KIROA_ANALYTICS_KEY,
-  KIROA_ANALYTICS_HOST: process.env.KIROA_ANALYTICS_HOST
+  KIROA_ANALYTICS_HOST: process.env.KIROA_ANALYTICS_HOST,
+  KIROA_UPDATE_FEED_URL: process.env.KIROA_UPDATE_FEED_URL,
+  KIROA_UPDATE_PUBLIC_KEY: process.env.KIROA_UPDATE_PUBLIC_KEY
 }
 
 export type BuildMode = 'production' | 'development' | 'test'
@@ -49,6 +51,9 @@ export interface BuildSettings {
   /** Product analytics and feature flags; in development the backend answers for both. */
   analyticsKey: string | undefined
   analyticsHost: string | undefined
+  /** The folder on the web that holds a feed for each channel, and the key by which releases are signed (Ed25519, SPKI in base64). */
+  updateFeedUrl: string | undefined
+  updatePublicKey: string | undefined
 }
 
 export const buildSettings: BuildSettings = {
@@ -66,7 +71,9 @@ export const buildSettings: BuildSettings = {
   monitoringApplicationId: baked.KIROA_MONITORING_APPLICATION_ID || undefined,
   monitoringSite: baked.KIROA_MONITORING_SITE || undefined,
   analyticsKey: baked.KIROA_ANALYTICS_KEY || (app.isPackaged ? undefined : 'development'),
-  analyticsHost: baked.KIROA_ANALYTICS_HOST || (app.isPackaged ? undefined : baked.KIROA_WEBAPP_URL || 'http://localhost:4810')
+  analyticsHost: baked.KIROA_ANALYTICS_HOST || (app.isPackaged ? undefined : baked.KIROA_WEBAPP_URL || 'http://localhost:4810'),
+  updateFeedUrl: baked.KIROA_UPDATE_FEED_URL || undefined,
+  updatePublicKey: baked.KIROA_UPDATE_PUBLIC_KEY || undefined
 }
 
 /** Address of a page served by a development server. It is never baked in: a packaged build refuses it, with a warning. */

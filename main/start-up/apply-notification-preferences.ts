@@ -1,6 +1,6 @@
 import type { NotificationPreferences } from '#shared/preferences/notification-preferences.ts'
 import { recordingService } from '../recording/recording-service.ts'
-import { menuBarService } from '../windows/menu-bar-service.ts'
+import { menuBarService } from '../windows/tray/menu-bar-service.ts'
 import { notificationManager } from '../windows/notices/notification-manager.ts'
 import { recordingNubService } from '../windows/nub/recording-nub-service.ts'
 

@@ -7,9 +7,9 @@ import {
   disposePhotonReadiness,
   stopLiveIngestWatcher
 } from '../texts/imessage.ts'
-import { menuBarService } from '../windows/menu-bar-service.ts'
+import { menuBarService } from '../windows/tray/menu-bar-service.ts'
 import { notificationManager } from '../windows/notices/notification-manager.ts'
-import { updateService } from '../windows/update-service.ts'
+import { UpdateService } from '../windows/updates/update-service.ts'
 import { letMainPageSave } from '../core/main-window/main-window.ts'
 import type { CleanupTask } from '../core/lifecycle/shutdown.ts'
 
@@ -20,7 +20,7 @@ export const cleanupTasks: readonly CleanupTask[] = [
   () => recordingService.cleanup(),
   () => notificationManager.cleanup(),
   () => meetingClosedNotifier.cleanup(),
-  () => updateService.cleanup(),
+  () => UpdateService.cleanup(),
   () => menuBarService.cleanup(),
   disposePhotonReadiness,
   disposeConnectionLifecycle,

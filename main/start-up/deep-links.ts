@@ -1,12 +1,11 @@
-import { resolve } from 'node:path'
 import { app } from '#native/shell/app.ts'
 import { registerLinkScheme } from '#native/shell/link-scheme.ts'
-import { DEEP_LINK_PREFIX, IS_SOURCE_MODE, PROTOCOL_SCHEME } from '../core/identity/app-identity.ts'
+import { DEEP_LINK_PREFIX, launchArguments, PROTOCOL_SCHEME } from '../core/identity/app-identity.ts'
 import { detach } from '../core/detach.ts'
 
 /** Has the system hand the app's links to it. On macOS they reach the running app, elsewhere as an argument of a new start. */
 export function receiveDeepLinks(): void {
-  const args = IS_SOURCE_MODE ? process.argv.slice(1, 2).map((script) => resolve(script)) : []
+  const args = launchArguments()
   detach(registerLinkScheme({ scheme: PROTOCOL_SCHEME, appName: app.name, executable: process.execPath, args }), 'register the link scheme')
   app.on('open-url', (event, url) => {
     event.preventDefault()

@@ -29,10 +29,11 @@ import {
   wireLiveIngestWatcherAuthHooks,
   wirePendingPrompts
 } from '../texts/imessage.ts'
-import { menuBarService, registerMenuBarHandlers } from '../windows/menu-bar-service.ts'
+import { menuBarService, registerMenuBarHandlers } from '../windows/tray/menu-bar-service.ts'
 import { notificationManager } from '../windows/notices/notification-manager.ts'
 import { recordingNubService } from '../windows/nub/recording-nub-service.ts'
-import { registerUpdateHandlers } from '../windows/update-service.ts'
+import { systemAudioPermissionOverlay } from '../windows/permission-overlay/system-audio-permission-overlay.ts'
+import { registerUpdateHandlers } from '../windows/updates/update-service.ts'
 import { answerMainWindow } from '../core/channels/page-calls.ts'
 import { sendToPage } from '../core/channels/send-to-page.ts'
 import { detach } from '../core/detach.ts'
@@ -54,8 +55,8 @@ import { applyNotificationPreferences } from './apply-notification-preferences.t
 export async function initializeServices(window: AppWindow): Promise<void> {
   await registerAllIpcHandlers()
   schemes.handle('meeting-media', createMeetingMediaPreviewResponse)
-  setWindowInitializer(updateServiceReferences)
-  updateServiceReferences(window)
+  setWindowInitializer(UpdateServiceReferences)
+  UpdateServiceReferences(window)
   recordingService.on('recording:started', ({ meetingId }) => {
     notificationManager.broadcastRecordingState(true)
     notificationManager.dismissByEntityId('active-meeting-app')
@@ -80,7 +81,8 @@ async function registerAllIpcHandlers(): Promise<void> {
   answerMainWindow(IPC_CHANNELS.WINDOW_IS_FULLSCREEN, () => getMainWindow()?.isFullScreen ?? false)
   registerAuthHandlers()
   registerShellHandlers()
-  registerSettingsHandlers()
+  systemAudioPermissionOverlay.registerIpc()
+  registerSettingsHandlers(() => systemAudioPermissionOverlay.present(getMainWindow(), 'system-audio'))
   onNotificationPreferencesSet(applyNotificationPreferences)
   registerMeetingMediaPocHandlers()
   recordingNubService.setCaptureSourceProvider({
@@ -100,7 +102,7 @@ async function registerAllIpcHandlers(): Promise<void> {
 }
 
 /** Every main window, the first and each one that takes its place, is made known to the services that speak to it. */
-function updateServiceReferences(window: AppWindow): void {
+function UpdateServiceReferences(window: AppWindow): void {
   notificationManager.setMainWindow(window)
   notificationManager.setRecordingStateGetter(() => recordingService.getState().isRecording)
   notificationManager.setRecordingExtender(() => recordingService.extendRecording())

@@ -12,7 +12,7 @@ export type MainMessage =
 
 /** What only the page can see of its window. */
 export type WindowSignal =
-  { focused: boolean } | { fullscreen: boolean } | { dark: boolean } | { reducedMotion: boolean } | { solidParts: SolidPart[] }
+  { focused: boolean } | { fullscreen: boolean } | { dark: boolean } | { reducedMotion: boolean } | { solidParts: SolidPart[] } | { menuChoice: number }
 
 /** Something that a floating window's page draws, in the page's own units. */
 export interface SolidPart {
@@ -25,6 +25,23 @@ export interface SolidPart {
 
 /** The shell's own event for a floating window's page: whether anybody can see it. */
 export const IN_SIGHT = 'shell:in-sight'
+
+/** The shell's own event for the page of a window to work in: the entries of its menu bar. */
+export const MENU = 'shell:menu'
+
+export interface MenuBarEntry {
+  /** What the page tells when the entry is chosen. */
+  id: number
+  type?: 'separator' | 'radio'
+  label?: string
+  accelerator?: string
+  /** Its keys are only named; the page or the browser answers them. */
+  leavesKeys?: boolean
+  isEnabled: boolean
+  isVisible: boolean
+  isChecked?: boolean
+  submenu?: MenuBarEntry[]
+}
 
 /** How this process writes bytes as text; pages and Node each have their own quick way. */
 export interface BytesText {

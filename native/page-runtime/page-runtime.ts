@@ -1,9 +1,12 @@
 import { followLinks } from './follow-links.ts'
 import { keepBrowserOut } from './keep-browser-out.ts'
+import { MenuBar } from './menu-bar/menu-bar.ts'
 import {
   decodeMessage,
   encodeMessage,
   IN_SIGHT,
+  MENU,
+  type MenuBarEntry,
   type BytesText,
   type MainMessage,
   type PageMessage,
@@ -59,6 +62,9 @@ export function connectPage(post: (text: string) => void, receiver: string, host
   reportWindow((state) => postMessage({ kind: 'window', state }))
   // The shell answers the question that this raises before anybody sees it, and so decides what closes or leaves the page.
   addEventListener('beforeunload', (event) => event.preventDefault())
+  // The menu comes first: some of its shortcuts are the browser's too.
+  const menuBar = new MenuBar((menuChoice) => postMessage({ kind: 'window', state: { menuChoice } }))
+  listeners.set(MENU, new Set([(entries) => menuBar.set(entries as MenuBarEntry[])]))
   keepBrowserOut()
   followLinks((url) => postMessage({ kind: 'link', url }))
   addEventListener('DOMContentLoaded', () => {

@@ -51,6 +51,15 @@ export const browser = new Browser(() => join(app.getPath('userData'), 'browser'
 /** The windows that the user works in, dialogs left out. */
 const windows = new Set<AppWindow>()
 
+export function allWindows(): AppWindow[] {
+  return [...windows]
+}
+
+/** The one of them that has the keyboard. */
+export function focusedWindow(): AppWindow | undefined {
+  return allWindows().find((window) => window.isFocused)
+}
+
 /** A window of the app. It exists from its construction on; what needs the browser waits until that is there. */
 export class AppWindow extends EventEmitter<WindowEvents> {
   readonly page: Page
@@ -73,7 +82,9 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     this.page.once('first-paint', () => this.emit('ready-to-show'))
     this.page.on('close-request', () => this.close())
     this.page.on('detached', () => this.#pageLost())
-    if (!options.isDialog) windows.add(this)
+    if (options.isDialog) return
+    windows.add(this)
+    app.emit('window-created', this)
   }
 
   get isDestroyed(): boolean {
@@ -238,9 +249,10 @@ export class AppWindow extends EventEmitter<WindowEvents> {
   #noteSignal(signal: WindowSignal): void {
     if ('dark' in signal) theme.noteSystemTheme(signal.dark)
     else if ('focused' in signal) {
-      if (signal.focused && ![...windows].some((window) => window.isFocused)) app.emit('did-become-active')
+      if (signal.focused && !focusedWindow()) app.emit('did-become-active')
       this.#isFocused = signal.focused
       this.emit(signal.focused ? 'focus' : 'blur')
+      if (signal.focused) app.emit('window-focus')
     } else if ('reducedMotion' in signal) theme.prefersReducedMotion = signal.reducedMotion
     else if ('fullscreen' in signal) {
       this.#isFullScreen = signal.fullscreen

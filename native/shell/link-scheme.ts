@@ -1,9 +1,9 @@
 import { execFile } from 'node:child_process'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
-import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { app } from './app.ts'
+import { dataFolder, quote } from './desktop-entry.ts'
 
 const run = promisify(execFile)
 
@@ -29,7 +29,7 @@ async function registerInRegistry({ scheme, executable, args }: LinkHandler): Pr
 }
 
 async function registerDesktopEntry(handler: LinkHandler): Promise<void> {
-  const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share')
+  const data = dataFolder()
   const name = `${handler.scheme}-links.desktop`
   const launcher = join(data, handler.scheme, 'open-link')
   const files = [
@@ -52,13 +52,11 @@ function launcherScript({ executable, args }: LinkHandler): string {
   return `#!/bin/sh\nexec ${command.join(' ')} "$@"\n`
 }
 
-/** The taskbar also takes the picture of the app's windows from here. */
 function desktopEntry({ scheme, appName }: LinkHandler, launcher: string): string {
   return `[Desktop Entry]
 Type=Application
 Name=${appName}
 Icon=${app.icon}
-StartupWMClass=${appName}
 Exec=${quote(launcher)} %u
 MimeType=x-scheme-handler/${scheme};
 NoDisplay=true
@@ -66,14 +64,3 @@ Terminal=false
 `
 }
 
-/**
- * Quotes an argument for a desktop entry, which undoes one level of backslashes before the command line is read. One that
- * needs no quotes gets none: without a desktop environment, `xdg-open` takes them for a part of the name.
- */
-function quote(argument: string): string {
-  if (/^[\w/.,:+@-]+$/.test(argument)) return argument
-  return `"${argument
-    .replace(/[\\"`$]/g, '\\$&')
-    .replaceAll('\\', '\\\\')
-    .replaceAll('%', '%%')}"`
-}

@@ -48,6 +48,7 @@ export class Page extends EventEmitter<PageEvents> {
   readonly #open: () => Promise<void>
   readonly #messages: PageMessages
   #session: DevtoolsSession | undefined
+  #browserSession: DevtoolsSession | undefined
   #closeWindow: (() => void) | undefined
   #frameId = ''
   /** The address that was loaded last; no other document may stand in the window. */
@@ -109,6 +110,25 @@ export class Page extends EventEmitter<PageEvents> {
     }
   }
 
+  /** Loads the document again, at the place where the user is in it. */
+  async reload({ ignoreCache }: { ignoreCache: boolean }): Promise<void> {
+    this.#destination = this.#home
+    await this.#session?.send('Page.reload', { ignoreCache })
+  }
+
+  /** As if the user had pressed it; `commands` are what editing does unless the page prevents it. */
+  async pressKey(key: Omit<Protocol.Input.DispatchKeyEventRequest, 'type'>): Promise<void> {
+    // Only a key with a native code goes on to the browser, which does the zooming.
+    await this.#session?.send('Input.dispatchKeyEvent', { ...key, type: 'rawKeyDown', nativeVirtualKeyCode: key.windowsVirtualKeyCode })
+    await this.#session?.send('Input.dispatchKeyEvent', { ...key, type: 'keyUp', commands: [] })
+  }
+
+  async toggleDeveloperTools(): Promise<void> {
+    const tools = (await this.#browserSession?.send('Target.getDevToolsTarget', { targetId: this.#frameId }))?.targetId
+    if (tools) await this.#browserSession?.send('Target.closeTarget', { targetId: tools })
+    else await this.#browserSession?.send('Target.openDevTools', { targetId: this.#frameId })
+  }
+
   /** Has the page do what it does before it is left, such as keeping the last words of a note. Settles when its messages are here. */
   async prepareToLeave(): Promise<void> {
     if (!this.isAlive) return
@@ -123,6 +143,7 @@ export class Page extends EventEmitter<PageEvents> {
   /** Takes over the page of a newly opened browser window. */
   async attach({ id, session, browserSession, close }: PageTarget): Promise<void> {
     this.#session = session
+    this.#browserSession = browserSession
     this.#frameId = id
     this.#closeWindow = close
     this.#hasEmptyPageBehind = true

@@ -2,7 +2,8 @@ import type {
   LiveTranscriptBridge,
   NotificationBridge,
   RecordingNubBridge,
-  SourcePickerBridge
+  SourcePickerBridge,
+  SystemAudioOverlayBridge
 } from '#shared/channels/auxiliary-bridges.ts'
 
 declare global {
@@ -12,5 +13,6 @@ declare global {
     readonly recordingNubSourcePickerAPI: SourcePickerBridge
     readonly recordingNubTranscriptAPI: LiveTranscriptBridge
     readonly notificationAPI?: NotificationBridge
+    readonly systemAudioOverlay: SystemAudioOverlayBridge
   }
 }

@@ -48,3 +48,11 @@ export interface NotificationBridge {
   swipeMove: (notificationId: string, offsetX: number) => void
   swipeEnd: (notificationId: string, dismiss: boolean) => void
 }
+
+export interface SystemAudioOverlayBridge {
+  ready: () => void
+  /** The app's picture, as a data URL. */
+  onAppIcon: Subscribe<string>
+  dismiss: () => void
+  startDrag: () => void
+}

@@ -1,4 +1,4 @@
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { app } from '#native/shell/app.ts'
 import { buildSettings } from '../build-settings.ts'
 
@@ -12,6 +12,11 @@ export const AUTH_CLIENT = 'DESKTOP'
 export const PRODUCT_NAME = resolveProductName(APP_ID)
 /** The app runs from its sources, not as a build made for users. */
 export const IS_SOURCE_MODE = !app.isPackaged
+
+/** What stands behind the program's path in a command that starts the app: the entry script, as the program is Node. */
+export function launchArguments(): string[] {
+  return process.argv.slice(1, 2).filter((argument) => /\.m?js$/.test(argument)).map((script) => resolve(script))
+}
 
 /** The name that the user sees, which tells development, canary and pull-request builds from the released one. */
 export function resolveProductName(appId: string): string {

@@ -1,5 +1,7 @@
-/** The line of builds that an app follows; "preview" is the build of one pull request. */
-export type UpdateChannel = 'latest' | 'canary' | 'preview'
+import type { UpdateChannel } from '#shared/updates/update-status.ts'
+import { APP_ID } from './app-identity.ts'
+
+export const BUILT_UPDATE_CHANNEL = resolveBuiltUpdateChannel(APP_ID)
 
 /** The channel that a build was made for. */
 export function resolveBuiltUpdateChannel(appId: string): UpdateChannel {

@@ -3,7 +3,7 @@ import { IS_SOURCE_MODE } from '../identity/app-identity.ts'
 import { logger } from '../log/logger.ts'
 import { resolveRendererUrlOverride } from './renderer-url.ts'
 
-const RENDERER_URL_SWITCH = '--kiroa-renderer-url='
+export const RENDERER_URL_SWITCH = '--kiroa-renderer-url='
 const PAGE_SERVER_LIMIT_MS = 5000
 
 /** The main page's address on a development server, if the developer has named one. */

@@ -20,13 +20,13 @@ export function onNotificationPreferencesSet(listener: (preferences: Notificatio
   return () => switchListeners.delete(listener)
 }
 
-/** Lets the page see and ask for permissions, and read and change the user's preferences. */
-export function registerSettingsHandlers(): void {
-  registerPermissionHandlers()
+/** Lets the page see and ask for permissions, and read and change the user's preferences. The guide leads to a refused system audio. */
+export function registerSettingsHandlers(presentSystemAudioGuide?: () => Promise<void>): void {
+  registerPermissionHandlers(presentSystemAudioGuide)
   registerPreferenceHandlers()
 }
 
-function registerPermissionHandlers(): void {
+function registerPermissionHandlers(presentSystemAudioGuide: (() => Promise<void>) | undefined): void {
   answerMainWindow(IPC_CHANNELS.SETTINGS_GET_PERMISSIONS_STATUS, () => permissions.checkNativePermissions())
 
   answerMainWindow(IPC_CHANNELS.PERMISSIONS_REQUEST_MICROPHONE, async () => {
@@ -38,7 +38,7 @@ function registerPermissionHandlers(): void {
   })
 
   answerMainWindow(IPC_CHANNELS.PERMISSIONS_REQUEST_SCREEN_RECORDING, async () => {
-    await permissions.requestSystemAudioPermission()
+    await permissions.requestSystemAudioPermission(presentSystemAudioGuide)
     return permissions.checkNativePermissions()
   })
 

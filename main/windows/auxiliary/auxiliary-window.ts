@@ -12,14 +12,15 @@ const AUXILIARY_WINDOWS = {
   'recording-nub': { title: 'Kiroa floating widget', page: 'recording-nub' },
   'source-picker': { title: 'Choose what to record', page: 'recording-nub-source-picker' },
   'live-transcript': { title: 'Kiroa live transcript', page: 'recording-nub-transcript' },
-  notification: { title: 'Notification', page: 'notification' }
+  notification: { title: 'Notification', page: 'notification' },
+  'system-audio-overlay': { title: 'Kiroa system audio helper', page: 'system-audio-overlay' }
 }
 
 export type AuxiliaryKind = keyof typeof AUXILIARY_WINDOWS
 
 /** A window that is out of sight until its owner shows it. */
-export function createAuxiliaryWindow(kind: AuxiliaryKind, bounds: Rectangle): FloatingWindow {
-  return new FloatingWindow({ title: AUXILIARY_WINDOWS[kind].title, bounds, bridge: auxiliaryBridge(kind) })
+export function createAuxiliaryWindow(kind: AuxiliaryKind, bounds: Rectangle, title = AUXILIARY_WINDOWS[kind].title): FloatingWindow {
+  return new FloatingWindow({ title, bounds, bridge: auxiliaryBridge(kind) })
 }
 
 /** Loads the window's page, or hands a loaded one another fragment. A window whose page cannot be loaded is destroyed. */

@@ -1,0 +1,144 @@
+import { spawn } from 'node:child_process'
+import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, expect, it, onTestFinished } from 'vitest'
+import { startBackend } from '../backend/start-backend.ts'
+import { closeWindow, pressKeys, useMouse, windowTitles } from './support/desktop.ts'
+import { floatingBounds, pointAt, xdotool } from './support/floating-windows.ts'
+import { openHomePage } from './support/open-home-page.ts'
+import { eventually, RunningApp, type AppOptions } from './support/running-app.ts'
+import { signedInHome } from './support/signed-in-home.ts'
+import { startTrayPanel } from './support/tray-panel.ts'
+
+const TITLE = 'Kiroa Desktop'
+const patience = { timeout: 15_000 }
+
+const backend = await startBackend()
+afterAll(() => backend.close())
+
+async function start({ home = signedInHome(backend), environment, ...options }: AppOptions = {}) {
+  const peers = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host }
+  const app = new RunningApp({ home, environment: { ...peers, ...environment }, ...options })
+  onTestFinished(async () => {
+ await app.quit()
+})
+  const page = await app.mainPage()
+  await openHomePage(page)
+  return { app, page }
+}
+
+it('is found in the tray with the next meetings once its window is closed, and quits from there', async () => {
+  const panel = await startTrayPanel()
+  onTestFinished(() => panel.close())
+  const { app, page } = await start({ environment: { ...panel.environment, KIROA_PERMISSIONS: '{"microphone":"granted"}' } })
+  await app.says('The tray icon is not shown: no panel takes it')
+  await panel.appear()
+  await expect.poll(async () => (await panel.labels())[0], patience).toMatch(/^Ends in /)
+  const [, meeting = ''] = await panel.labels()
+  expect(await panel.property('ToolTip')).toContainEqual(expect.stringMatching(/^Kiroa Desktop Dev · .* · now$/))
+  expect(await panel.property('IconPixmap')).toMatchObject([[64, 64, { length: 64 * 64 * 4 }]])
+
+  for (const bringBack of [panel.clickIcon, () => panel.choose(meeting)]) {
+    closeWindow(TITLE)
+    await eventually(() => windowTitles().length === 0)
+    await bringBack()
+    await eventually(() => windowTitles().length === 1)
+  }
+  await page.waitForURL(({ hash }) => hash.startsWith('#/meetings/'))
+  const meetingPage = page.url()
+  await panel.choose('Start transcription')
+  await page.waitForURL(({ href }) => href !== meetingPage)
+
+  // A page that has only just come back does not listen yet.
+  await page.reload({ waitUntil: 'commit' })
+  await panel.choose('Settings')
+  await page.waitForURL(({ hash }) => hash.startsWith('#/settings'))
+
+  await panel.choose('Quit Kiroa')
+  expect(await app.exited).toBe(0)
+}, 90_000)
+
+it('has a menu that Alt brings out and whose shortcuts always work, and tasks in the launcher', async () => {
+  const { app, page } = await start()
+  const entry = (name: string) => page.getByRole('menuitem', { name, exact: true })
+  const clickEntry = async (name: string): Promise<void> => {
+    const { x, y } = (await entry(name).boundingBox())!
+    useMouse(TITLE, 'left', { x: Math.round(x) + 10, y: Math.round(y) + 10 })
+  }
+
+  const field = page.getByRole('dialog').getByRole('combobox')
+  pressKeys('ctrl+k')
+  await field.fill('Acme')
+  pressKeys('alt', 'e', 's', 'Return')
+  await eventually(() => field.evaluate((input: HTMLInputElement) => input.selectionStart === 0))
+  pressKeys('F10')
+  await clickEntry('Edit')
+  await clickEntry('Cut')
+  await expect.poll(() => field.inputValue(), patience).toBe('')
+  pressKeys('alt', 'Right', 'Down', 'Up', 'Up', 'Up', 'Return')
+  await expect.poll(() => field.inputValue(), patience).toBe('Acme')
+  pressKeys('alt', 'Escape', 'x')
+  await expect.poll(() => field.inputValue(), patience).toBe('Acmex')
+  pressKeys('Escape')
+
+  pressKeys('alt', 'v', 'z', 'Return')
+  await page.waitForFunction(() => devicePixelRatio > 1)
+  pressKeys('alt', 'v', 'a', 'Return')
+  await page.waitForFunction(() => devicePixelRatio === 1)
+
+  pressKeys('ctrl+comma')
+  await page.waitForURL(({ hash }) => hash.startsWith('#/settings'))
+
+  pressKeys('ctrl+shift+alt+d')
+  await app.says('Developer mode toggled')
+  pressKeys('alt')
+  await entry('Debug').waitFor()
+  pressKeys('Left', 'Down', 'Right', 'Down', 'Return')
+  await eventually(() => windowTitles().length === 2)
+  expect(await page.evaluate(() => window.desktopBridge.update.getChannel())).toBe('canary')
+  closeWindow('Kiroa Desktop Dev')
+  await eventually(() => windowTitles().length === 1 && xdotool('getwindowfocus', 'getwindowname') === TITLE)
+
+  const reloaded = page.waitForEvent('load')
+  pressKeys('ctrl+r')
+  await reloaded
+  await page.getByRole('heading', { name: 'General' }).waitFor()
+  // The browser drops the first keys in a new document.
+  await eventually(() => windowTitles().length === 0 || pressKeys('ctrl+w'))
+  const launcher = readFileSync(join(app.home, 'data/applications/kiroa-desktop-dev.desktop'), 'utf8')
+  const env = { ...process.env, HOME: app.home, XDG_CONFIG_HOME: join(app.home, 'config'), XDG_DATA_HOME: join(app.home, 'data') }
+  spawn(/Name=Open Kiroa\nExec=(.*)/.exec(launcher)![1]!, { shell: true, env, stdio: 'ignore' })
+  await eventually(() => windowTitles().length === 1 && xdotool('getwindowfocus', 'getwindowname') === TITLE)
+
+  pressKeys('alt', 'Down', 'Down', 'Return')
+  expect(await app.exited).toBe(0)
+  expect(app.log.match(/The tray icon is not shown: there is no session bus/g)).toHaveLength(1)
+}, 90_000)
+
+it('on macOS, lays a panel over System Settings for a permission that was refused', async () => {
+  const HELPER = 'Kiroa system audio helper'
+  const home = signedInHome(backend)
+  const contents = join(home, 'Kiroa.app', 'Contents')
+  mkdirSync(join(contents, 'Resources'), { recursive: true })
+  copyFileSync('build/app-icons/midnight.png', join(contents, 'Resources', 'icon.png'))
+  copyFileSync(process.execPath, join(contents, 'Kiroa'))
+  onTestFinished(() => rmSync(contents, { recursive: true }))
+  const environment = { KIROA_HOST_PLATFORM: 'darwin', KIROA_PERMISSIONS: '{"screenRecording":"denied","screenCapture":"denied"}' }
+  const { app, page } = await start({ home, executable: join(contents, 'Kiroa'), environment })
+  const putSettings = (x: number, width: number, isActive = true): void =>
+    writeFileSync(join(app.userData, 'system-settings-window.json'), JSON.stringify({ x, y: 50, width, height: 600, isActive }))
+  const bounds = () => expect.poll(() => floatingBounds(HELPER), patience)
+
+  putSettings(100, 1000)
+  await page.evaluate(() => window.desktopBridge.settings.requestScreenRecordingPermission())
+  await bounds().toEqual({ x: 335, y: 550, width: 530, height: 86 })
+  const panel = await app.smallPage('system-audio-overlay')
+  await panel.getByRole('button', { name: 'Drag Kiroa into the System Audio Recording application list' }).waitFor()
+  putSettings(100, 1000, false)
+  await bounds().toBeUndefined()
+  putSettings(100, 300)
+  await bounds().toEqual({ x: 70, y: 550, width: 360, height: 86 })
+  await pointAt(HELPER, panel.getByRole('button', { name: 'Dismiss helper' }))
+  xdotool('click', 1)
+  await eventually(() => panel.isClosed())
+}, 60_000)

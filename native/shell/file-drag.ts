@@ -1,0 +1,11 @@
+import type { Image } from './image.ts'
+import type { Page } from './page.ts'
+
+/** The drag of a file out of a page, which the app asks for on macOS only. It is kept, but not drawn. */
+export const fileDrag = {
+  last: undefined as { page: Page; path: string; icon: Image } | undefined,
+
+  start(page: Page, file: { path: string; icon: Image }): void {
+    this.last = { page, ...file }
+  }
+}

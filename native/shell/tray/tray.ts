@@ -1,0 +1,67 @@
+import { EventEmitter } from 'node:events'
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { app } from '../app.ts'
+import type { Image } from '../image.ts'
+import type { MenuItem } from '../menus/menu-item.ts'
+import type { StatusNotifierItem } from './status-notifier-item.ts'
+
+export interface TrayContent {
+  /** Text beside the picture, which only macOS draws. */
+  title: string
+  toolTip: string
+  menu: readonly MenuItem[]
+}
+
+let hasSaidWhyNot = false
+
+/** The app's icon in the desktop's panel, with its menu. Where there is no panel, the app does without. */
+export class Tray extends EventEmitter<{ click: [] }> {
+  readonly icon: Image
+  #content: TrayContent = { title: '', toolTip: '', menu: [] }
+  #item: StatusNotifierItem | undefined
+  #isDestroyed = false
+
+  constructor(icon: Image) {
+    super()
+    this.icon = icon
+    this.#draw().catch(sayWhyNot)
+  }
+
+  get content(): TrayContent {
+    return this.#content
+  }
+
+  setContent(content: TrayContent): void {
+    this.#content = content
+    this.#item?.show(content)
+  }
+
+  /** The panel takes the icon away, and its menu if that is open. */
+  destroy(): void {
+    this.#isDestroyed = true
+    this.#item?.close()
+    this.#item = undefined
+  }
+
+  async #draw(): Promise<void> {
+    const busAddress = sessionBusAddress()
+    if (!busAddress) throw new Error('there is no session bus')
+    const { StatusNotifierItem } = await import('./status-notifier-item.ts')
+    if (this.#isDestroyed) return
+    const onClick = this.listenerCount('click') > 0 ? () => void this.emit('click') : undefined
+    this.#item = new StatusNotifierItem({ busAddress, icon: this.icon, onClick, onFailure: sayWhyNot })
+    this.#item.show(this.#content)
+  }
+}
+
+function sessionBusAddress(): string | undefined {
+  const { DBUS_SESSION_BUS_ADDRESS: address, XDG_RUNTIME_DIR: folder } = process.env
+  if (address) return address === 'disabled:' ? undefined : address
+  return folder && existsSync(join(folder, 'bus')) ? `unix:path=${join(folder, 'bus')}` : undefined
+}
+
+function sayWhyNot(error: unknown): void {
+  if (!hasSaidWhyNot) app.emit('problem', `The tray icon is not shown: ${error instanceof Error ? error.message : String(error)}`)
+  hasSaidWhyNot = true
+}
