@@ -20,8 +20,8 @@ async function start({ home = signedInHome(backend), environment, ...options }: 
   const peers = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host }
   const app = new RunningApp({ home, environment: { ...peers, ...environment }, ...options })
   onTestFinished(async () => {
- await app.quit()
-})
+    await app.quit()
+  })
   const page = await app.mainPage()
   await openHomePage(page)
   return { app, page }

@@ -28,7 +28,14 @@ export class RunningApp {
   readonly #process: ChildProcess
   #browser: Browser | undefined
 
-  constructor({ home = newHome(), folder = 'dist', executable = process.execPath, withNpm = false, args = [], environment = {} }: AppOptions = {}) {
+  constructor({
+    home = newHome(),
+    folder = 'dist',
+    executable = process.execPath,
+    withNpm = false,
+    args = [],
+    environment = {}
+  }: AppOptions = {}) {
     this.home = home
     const [program, ...start] = withNpm ? ['npm', 'start', '--'] : [executable, join(folder, 'main/main.js')]
     this.#process = spawn(program!, [...start, ...args], {

@@ -27,7 +27,11 @@ export async function startTrayPanel() {
     (await bus.call(new Message({ ...target, destination: await eventually(() => item), member, signature, body })))!.body
   const entries = async () => {
     const [, [, , children]] = (await call(MENU, 'GetLayout', 'iias', 0, -1, [])) as [number, Layout]
-    return children.map(({ value: [id, { label, enabled }] }) => ({ id, label: (label?.value ?? '-') as string, isEnabled: enabled?.value }))
+    return children.map(({ value: [id, { label, enabled }] }) => ({
+      id,
+      label: (label?.value ?? '-') as string,
+      isEnabled: enabled?.value
+    }))
   }
 
   return {

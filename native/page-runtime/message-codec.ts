@@ -12,7 +12,12 @@ export type MainMessage =
 
 /** What only the page can see of its window. */
 export type WindowSignal =
-  { focused: boolean } | { fullscreen: boolean } | { dark: boolean } | { reducedMotion: boolean } | { solidParts: SolidPart[] } | { menuChoice: number }
+  | { focused: boolean }
+  | { fullscreen: boolean }
+  | { dark: boolean }
+  | { reducedMotion: boolean }
+  | { solidParts: SolidPart[] }
+  | { menuChoice: number }
 
 /** Something that a floating window's page draws, in the page's own units. */
 export interface SolidPart {

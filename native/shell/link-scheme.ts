@@ -63,4 +63,3 @@ NoDisplay=true
 Terminal=false
 `
 }
-

@@ -52,4 +52,3 @@ export interface DisplayRequest {
 
 /** Lets the user choose a folder, beginning at `start`; answers nothing when they choose none. */
 export type ShowFolderDialog = (options: { title: string; start?: string }) => Promise<string | undefined>
-

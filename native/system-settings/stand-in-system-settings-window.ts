@@ -17,6 +17,8 @@ export class StandInSystemSettingsWindow implements SystemSettingsWindowModule {
   getAppIconPng(bundlePath: string, size: number): string | null {
     const icon = join(bundlePath, 'Contents', 'Resources', 'icon.png')
     if (!existsSync(icon)) return null
-    return execFileSync('ffmpeg', ['-v', 'error', '-i', icon, '-s', `${size}x${size}`, '-c:v', 'png', '-f', 'image2pipe', '-']).toString('base64')
+    return execFileSync('ffmpeg', ['-v', 'error', '-i', icon, '-s', `${size}x${size}`, '-c:v', 'png', '-f', 'image2pipe', '-']).toString(
+      'base64'
+    )
   }
 }

@@ -30,7 +30,12 @@ export async function downloadPackage(release: Release, path: string, onProgress
       yield chunk
       if (Date.now() - toldAt < PROGRESS_INTERVAL_MS && transferred < total) continue
       toldAt = Date.now()
-      onProgress({ percent: (100 * transferred) / total, bytesPerSecond: (1000 * transferred) / (toldAt - startedAt || 1), transferred, total })
+      onProgress({
+        percent: (100 * transferred) / total,
+        bytesPerSecond: (1000 * transferred) / (toldAt - startedAt || 1),
+        transferred,
+        total
+      })
     }
   }
 

@@ -15,7 +15,10 @@ export const IS_SOURCE_MODE = !app.isPackaged
 
 /** What stands behind the program's path in a command that starts the app: the entry script, as the program is Node. */
 export function launchArguments(): string[] {
-  return process.argv.slice(1, 2).filter((argument) => /\.m?js$/.test(argument)).map((script) => resolve(script))
+  return process.argv
+    .slice(1, 2)
+    .filter((argument) => /\.m?js$/.test(argument))
+    .map((script) => resolve(script))
 }
 
 /** The name that the user sees, which tells development, canary and pull-request builds from the released one. */

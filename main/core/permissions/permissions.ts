@@ -11,6 +11,4 @@ export const macSystem: MacSystem = new MacStandIn(simulatedPermissions())
 
 /** The permissions of this edition of the app. */
 export const permissions: NativePermissions =
-  hostPlatform() === 'darwin'
-    ? new MacPermissions(macSystem)
-    : new WindowsPermissions(linuxSystem, simulatedPermissions())
+  hostPlatform() === 'darwin' ? new MacPermissions(macSystem) : new WindowsPermissions(linuxSystem, simulatedPermissions())

@@ -36,7 +36,9 @@ it.each([
 
 it('asks before it reloads a page that records video', async () => {
   setMeetingVideoRecordingProbe(() => true)
-  vi.mocked(showMessageBox).mockImplementationOnce(async ({ cancelButton }) => cancelButton!).mockResolvedValueOnce(0)
+  vi.mocked(showMessageBox)
+    .mockImplementationOnce(async ({ cancelButton }) => cancelButton!)
+    .mockResolvedValueOnce(0)
   await reloadFocusedWindow({ ignoreCache: true })
   expect(window.page.reload).not.toHaveBeenCalled()
   await reloadFocusedWindow({ ignoreCache: true })

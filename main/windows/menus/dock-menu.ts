@@ -5,7 +5,9 @@ import { restartApp } from '../../core/lifecycle/relaunch.ts'
 import { PRODUCT_NAME } from '../product-name.ts'
 import { checkForUpdates, openSettings, startTranscription } from './menu-actions.ts'
 
-export function buildDockMenuTemplate(actions: Record<'newMeeting' | 'openSettings' | 'checkForUpdates' | 'restart', () => void>): MenuItem[] {
+export function buildDockMenuTemplate(
+  actions: Record<'newMeeting' | 'openSettings' | 'checkForUpdates' | 'restart', () => void>
+): MenuItem[] {
   return [
     { label: 'New meeting', click: actions.newMeeting },
     { label: 'Settings', click: actions.openSettings },

@@ -16,5 +16,8 @@ export function startTranscription(): void {
 }
 
 export function checkForUpdates(): void {
-  detach(showMainWindow().then(() => checkForUpdatesInteractively(getMainWindow())), 'check for updates')
+  detach(
+    showMainWindow().then(() => checkForUpdatesInteractively(getMainWindow())),
+    'check for updates'
+  )
 }

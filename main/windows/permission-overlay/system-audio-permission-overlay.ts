@@ -110,7 +110,9 @@ export class SystemAudioPermissionOverlay {
   async #closeWhenGranted(): Promise<void> {
     const kind = this.#kind
     const isGranted =
-      kind === 'accessibility' ? macSystem.isAccessibilityTrusted() : (await permissions.checkNativePermissions()).screenRecording === 'granted'
+      kind === 'accessibility'
+        ? macSystem.isAccessibilityTrusted()
+        : (await permissions.checkNativePermissions()).screenRecording === 'granted'
     if (!isGranted || kind !== this.#kind) return
     log.info('%s permission granted; closing companion panel', kind)
     this.close(true)

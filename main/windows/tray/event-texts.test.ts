@@ -7,7 +7,12 @@ const MINUTE = 60_000
 const ROOM = 'Conference Room B, 4th floor, Building 7'
 const now = new Date(2026, 0, 7, 9).getTime()
 const startingIn = (ms: number, more: Partial<MenuBarCalendarEvent> = {}) =>
-  ({ title: 'Quarterly planning with the sales team', startsAt: new Date(now + ms).toISOString(), endsAt: null, ...more }) as MenuBarCalendarEvent
+  ({
+    title: 'Quarterly planning with the sales team',
+    startsAt: new Date(now + ms).toISOString(),
+    endsAt: null,
+    ...more
+  }) as MenuBarCalendarEvent
 
 it.each([
   [0, 'Happening now', 'Quarterly planning with… · now'],

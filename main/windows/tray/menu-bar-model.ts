@@ -16,7 +16,12 @@ export type MenuBarModelEntry =
 
 const separator: MenuBarModelEntry = { kind: 'separator' }
 const header = (label: string): MenuBarModelEntry => ({ kind: 'header', label })
-const action = (label: string, actionId: MenuBarActionId, enabled = true): MenuBarModelEntry => ({ kind: 'action', label, enabled, actionId })
+const action = (label: string, actionId: MenuBarActionId, enabled = true): MenuBarModelEntry => ({
+  kind: 'action',
+  label,
+  enabled,
+  actionId
+})
 
 /** What is running or starts within a day, earliest first. */
 export function selectUpcomingMenuEvents(events: readonly MenuBarCalendarEvent[], now: number): MenuBarCalendarEvent[] {

@@ -24,10 +24,14 @@ const event = (title: string, from: number, to: number | null, more = {}) => ({
   ...{ id: title, title, startsAt: at(from), endsAt: to === null ? null : at(to) },
   ...{ isAllDay: false, meetingId: null, location: null, hasVideoLink: true, ...more }
 })
-const send = (events: unknown[], from = page) => pageChannels.post({ page: from }, 'menu-bar:update', [{ events, canStartTranscription: true }])
+const send = (events: unknown[], from = page) =>
+  pageChannels.post({ page: from }, 'menu-bar:update', [{ events, canStartTranscription: true }])
 const content = () => menuBarService.tray!.content
 /** Down to the fixed entries. */
-const eventLines = () => content().menu.slice(0, -9).map(({ label = '-' }) => label)
+const eventLines = () =>
+  content()
+    .menu.slice(0, -9)
+    .map(({ label = '-' }) => label)
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2026-01-07T20:00:00-05:00') })

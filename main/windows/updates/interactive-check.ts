@@ -18,7 +18,8 @@ export function checkForUpdatesInteractively(window: AppWindow | undefined): voi
 export async function showUpdateCheckResult(window: AppWindow | undefined): Promise<void> {
   const outcome = await UpdateService.checkForUpdatesInteractive()
   log.info('Interactive update check finished', { kind: outcome.kind })
-  const say = (type: 'info' | 'error', message: string, detail: string) => showUpdateDialog({ type, message, detail, buttons: ['OK'] }, window)
+  const say = (type: 'info' | 'error', message: string, detail: string) =>
+    showUpdateDialog({ type, message, detail, buttons: ['OK'] }, window)
   switch (outcome.kind) {
     case 'unsupported':
       break

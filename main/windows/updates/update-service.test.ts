@@ -28,7 +28,11 @@ async function start({ appId = 'com.kiroa.desktop', isPackaged = true } = {}) {
   vi.stubEnv('KIROA_APP_ID', appId).stubEnv('BUILD_PACKAGED', String(isPackaged))
   const { app } = await import('#native/shell/app.ts')
   app.setPath('userData', mkdtempSync(join(tmpdir(), 'updates-')))
-  const modules = { ...(await import('./update-service.ts')), ...(await import('./interactive-check.ts')), ...(await import('./channel-prompt.ts')) }
+  const modules = {
+    ...(await import('./update-service.ts')),
+    ...(await import('./interactive-check.ts')),
+    ...(await import('./channel-prompt.ts'))
+  }
   const [send, prepare] = [vi.fn(), vi.fn(async () => {})]
   vi.useFakeTimers()
   modules.UpdateService.init(() => ({ page: { send } }) as unknown as AppWindow, prepare)

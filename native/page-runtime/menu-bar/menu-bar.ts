@@ -77,7 +77,11 @@ export class MenuBar {
   /** Answers whether the window has a menu. */
   #show(): boolean {
     if (this.#entries.length === 0) return false
-    const { path, view, pointer } = (this.#open = { path: new MenuPath(this.#entries), view: new MenuBarView(), pointer: new AbortController() })
+    const { path, view, pointer } = (this.#open = {
+      path: new MenuPath(this.#entries),
+      view: new MenuBarView(),
+      pointer: new AbortController()
+    })
     for (const type of POINTER_EVENTS) addEventListener(type, (event) => this.#point(event), { capture: true, signal: pointer.signal })
     view.draw(path)
     return true

@@ -20,9 +20,29 @@ export interface MenuItem {
 }
 
 export type MenuRole =
-  | 'about' | 'services' | 'hide' | 'hideOthers' | 'unhide' | 'quit' | 'close'
-  | 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'pasteAndMatchStyle' | 'delete' | 'selectAll'
-  | 'toggleDeveloperTools' | 'resetZoom' | 'zoomIn' | 'zoomOut' | 'toggleFullScreen'
-  | 'minimize' | 'zoom' | 'front' | 'windowList'
+  | 'about'
+  | 'services'
+  | 'hide'
+  | 'hideOthers'
+  | 'unhide'
+  | 'quit'
+  | 'close'
+  | 'undo'
+  | 'redo'
+  | 'cut'
+  | 'copy'
+  | 'paste'
+  | 'pasteAndMatchStyle'
+  | 'delete'
+  | 'selectAll'
+  | 'toggleDeveloperTools'
+  | 'resetZoom'
+  | 'zoomIn'
+  | 'zoomOut'
+  | 'toggleFullScreen'
+  | 'minimize'
+  | 'zoom'
+  | 'front'
+  | 'windowList'
 
 export const SEPARATOR: MenuItem = { type: 'separator' }

@@ -40,7 +40,9 @@ export function PermissionHelper({ permission }: { permission: string }) {
           draggable
           role="button"
           tabIndex={0}
-          aria-label={translate('desktop:permissionHelper.dragTarget', 'Drag Kiroa into the {{permission}} application list', { permission })}
+          aria-label={translate('desktop:permissionHelper.dragTarget', 'Drag Kiroa into the {{permission}} application list', {
+            permission
+          })}
           className="flex h-10 flex-1 cursor-grab items-center gap-2 rounded-[10px] bg-secondary px-1.5 text-[13px] font-medium inset-ring inset-ring-(--background-quaternary)"
           onDragStart={(event) => {
             // System Settings takes only the app's own file, which the main process has.
