@@ -154,3 +154,23 @@ it('answers quick questions from what was just said, and hands them on to a full
   await ask('Who spoke?')
   await button('Ask in Ask Kiroa').waitFor()
 }, 90_000)
+
+it('opens by its key from a note, which stays as it is, and leaves the key to selected text', async () => {
+  await openHomePage(page)
+  await page.getByRole('region', { name: 'Past meetings' }).getByRole('listitem').last().getByRole('button').first().click()
+  await page.getByRole('button', { name: 'Notes', exact: true }).click()
+  const note = page.locator('.ProseMirror[contenteditable=true]:visible')
+  await note.click()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type('\nx2')
+  await page.keyboard.press('Shift+ArrowLeft')
+  await page.getByRole('button', { name: 'Bold' }).waitFor()
+  await page.keyboard.press('Control+.')
+  await note.locator('sup').getByText('2').waitFor()
+  expect(await note.evaluate((element) => element === document.activeElement)).toBe(true)
+
+  await page.keyboard.press('Home')
+  await page.getByRole('button', { name: 'Bold' }).waitFor({ state: 'hidden' })
+  await page.keyboard.press('Control+.')
+  await composer().and(page.locator(':focus')).waitFor()
+})

@@ -1,4 +1,4 @@
-import type { Extensions } from '@tiptap/core'
+import type { Extensions, Mark } from '@tiptap/core'
 import { isChangeOrigin } from '@tiptap/extension-collaboration'
 import { Highlight } from '@tiptap/extension-highlight'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
@@ -28,6 +28,13 @@ const uniqueIds = UniqueID.extend({ onCreate() {} }).configure({
   filterTransaction: (transaction) => !isChangeOrigin(transaction)
 })
 
+/** With nothing selected the key is left to the page around the note, which opens its chat or its settings by it. */
+function keyOnlyOnSelection(mark: Mark, key: string): Mark {
+  return mark.extend({
+    addKeyboardShortcuts: () => ({ [key]: ({ editor }) => !editor.state.selection.empty && editor.commands.toggleMark(mark.name) })
+  })
+}
+
 /** Every node, mark and attribute that a note can hold. The names are a stored format, which all clients of a note share. */
 export const noteSchemaExtensions: Extensions = [
   // Undo comes from the shared document, so that it takes back only the user's own changes.
@@ -39,8 +46,8 @@ export const noteSchemaExtensions: Extensions = [
   nodeBackground.configure({ types: ['tableCell', 'tableHeader'] }),
   blockMath,
   inlineMath,
-  Superscript,
-  Subscript,
+  keyOnlyOnSelection(Superscript, 'Mod-.'),
+  keyOnlyOnSelection(Subscript, 'Mod-,'),
   Color,
   TextStyle,
   TaskList,

@@ -83,12 +83,14 @@ function useChatKeys(mode: DockPresentationMode, scope: DockScope, focusComposer
   useEffect(() => {
     const close = () => useDockStore.getState().setMode(scope, 'none')
     const onKeyDown = (event: KeyboardEvent) => {
+      // A note takes the same key to raise selected text.
+      if (event.defaultPrevented) return
       if (event.key === '.' && (event.metaKey || event.ctrlKey)) {
         event.preventDefault()
         if (isDockChatExpanded(mode)) return close()
         focusComposerOnOpen()
         openDockChat(scope, 'shortcut')
-      } else if (event.key === 'Escape' && mode === 'chat' && !event.defaultPrevented && !useAskKiroaPanelStore.getState().isHistoryOpen) {
+      } else if (event.key === 'Escape' && mode === 'chat' && !useAskKiroaPanelStore.getState().isHistoryOpen) {
         // Or the same key would also leave the meeting's page.
         event.preventDefault()
         close()

@@ -25,7 +25,7 @@ interface MeetingDetailShellProps {
 export function MeetingDetailShell(props: MeetingDetailShellProps) {
   const { topBarActions, groupedControls, title, titleAdornment, controls, wide = false, fillContent = false, children } = props
   return (
-    <div className={cn('h-full [scrollbar-gutter:stable]', fillContent ? 'flex flex-col overflow-hidden' : 'overflow-y-auto')}>
+    <div className={cn('h-full [scrollbar-gutter:stable_both-edges]', fillContent ? 'flex flex-col overflow-hidden' : 'overflow-y-auto')}>
       {(topBarActions || groupedControls) && (
         <TopBarRight>
           <div className="flex items-center gap-2">
