@@ -141,6 +141,9 @@ it('keeps the browser out of a sandboxed frame too, and counts the keyboard ther
   const other = await openOtherProgram()
   await soon(() => expect(window.isFocused).toBe(false)).finally(other.close)
   await soon(() => expect(window.isFocused).toBe(true))
+  await show('<p>x</p>')
+  await expectNothingButThePage()
+  expect(window.isFocused).toBe(true)
 })
 
 it('cuts, copies, pastes and undoes by the usual keys', async () => {

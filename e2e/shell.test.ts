@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -117,7 +117,11 @@ it('says when a page cannot be loaded, and ends a load that is overtaken as the 
   expect(await inPage('location.href')).toBe(address)
 })
 
-it('reaches a socket on this machine', async () => {
+it('reaches a socket on this machine, also after another window has come and gone', async () => {
+  const other = new AppWindow(options)
+  await other.page.load(address)
+  other.destroy()
+  await soon(() => expect(windowTitles()).toEqual(['Shell test']))
   const server = new WebSocketServer({ port: 0, host: '127.0.0.1' })
   server.on('connection', (socket) => socket.send('hello'))
   await once(server, 'listening')
@@ -147,6 +151,16 @@ it('keeps the page of a closed window alive, with its timers on time, and draws 
   window.focus()
   await soon(() => expect(windowTitles()).toEqual(['Shell test']))
   await soon(async () => expect(await inPage('[document.visibilityState, document.hasFocus()].join()')).toBe('visible,true'))
+})
+
+it('brings a window to the user from another workspace', async () => {
+  execFileSync('wmctrl', ['-s', '1'])
+  await soon(() => expect(window.isFocused).toBe(false))
+  window.focus()
+  await soon(() => expect(window.isFocused).toBe(true)).finally(() => execFileSync('wmctrl', ['-s', '0']))
+  await soon(() => expect(window.isFocused).toBe(false))
+  window.focus()
+  await soon(() => expect(window.isFocused).toBe(true))
 })
 
 it('opens a window out of sight, and none that was closed meanwhile', async () => {

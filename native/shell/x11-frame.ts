@@ -11,6 +11,7 @@ const HAS_MAXIMUM = 1 << 5
 const MINIMUM = 5
 const MAXIMUM = 7
 const WITHDRAWN = 0
+const ALL_WORKSPACES = 0xffffffff
 
 const WITHDRAWAL_LIMIT_MS = 1000
 const WITHDRAWAL_POLL_MS = 10
@@ -43,7 +44,14 @@ export class X11Frame implements WindowFrame {
     await this.#setState([...this.#stateToRestore, '_NET_WM_STATE_HIDDEN'])
   }
 
+  /** Some window managers leave a window alone that stands on another workspace, so it is fetched to this one first. */
   async activate(): Promise<void> {
+    const [[own], [current]] = await Promise.all([
+      this.#numbers('_NET_WM_DESKTOP'),
+      this.#numbers('_NET_CURRENT_DESKTOP', this.#display.root)
+    ])
+    if (current !== undefined && own !== current && own !== ALL_WORKSPACES)
+      await this.#display.askManager(this.#window, '_NET_WM_DESKTOP', [current, SOURCE_USER])
     await this.#display.askManager(this.#window, '_NET_ACTIVE_WINDOW', [SOURCE_USER, 0, 0])
   }
 
@@ -84,8 +92,8 @@ export class X11Frame implements WindowFrame {
     await this.#display.setProperty(this.#window, '_NET_WM_STATE', 'ATOM', state)
   }
 
-  async #numbers(property: string): Promise<number[]> {
-    const data = await this.#display.property(this.#window, property)
+  async #numbers(property: string, window = this.#window): Promise<number[]> {
+    const data = await this.#display.property(window, property)
     return Array.from({ length: data.length / 4 }, (_, index) => data.readUInt32LE(index * 4))
   }
 }

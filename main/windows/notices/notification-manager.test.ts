@@ -1,32 +1,16 @@
-import { EventEmitter } from 'node:events'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { AppWindow } from '#native/shell/app-window.ts'
-import type { Page } from '#native/shell/page.ts'
-import { pageChannels } from '#native/shell/page-channels.ts'
+import { openUrl } from '#native/shell/open-url.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { showListeningMainWindow } from '../tell-main-page.ts'
+import { FakeWindow } from '../test-support/fake-window.ts'
 import { NotificationManagerImpl } from './notification-manager.ts'
-
-class FakeWindow extends EventEmitter {
-  readonly page = { send: vi.fn() }
-  bounds = { x: 0, y: 0, width: 0, height: 0 }
-  noticeId: string | undefined
-  isVisible = false
-  isDestroyed = false
-  setBounds = (change: object) => Object.assign(this.bounds, change)
-  showInactive = () => (this.isVisible = true)
-  flash(): void {}
-  destroy(): void {
-    if (this.isDestroyed) return
-    this.isDestroyed = true
-    this.emit('closed')
-  }
-}
 
 const windows: FakeWindow[] = []
 
 vi.mock('../tell-main-page.ts', () => ({ showListeningMainWindow: vi.fn() }))
+vi.mock('#native/shell/open-url.ts', () => ({ openUrl: vi.fn(async () => {}) }))
 vi.mock('#native/shell/screens.ts', () => {
   const display = { id: 'only', workArea: { x: 0, y: 0, width: 1440, height: 900 } }
   return { screens: { displays: [display], nearest: () => display, cursor: async () => ({ x: 0, y: 0 }), on() {}, off() {} } }
@@ -35,7 +19,7 @@ vi.mock('../auxiliary/auxiliary-window.ts', async (original) => ({
   ...(await original<object>()),
   createAuxiliaryWindow: () => windows[windows.push(new FakeWindow()) - 1],
   loadAuxiliaryWindow: async (window: FakeWindow, _kind: string, fragment?: string) => {
-    if (fragment) window.noticeId = JSON.parse(decodeURIComponent(fragment)).id
+    if (fragment) window.content = JSON.parse(decodeURIComponent(fragment)).id
   }
 }))
 
@@ -62,14 +46,14 @@ function notify(id: string, more: Partial<NotificationRecord> = {}): void {
 
 async function shown(): Promise<(string | undefined)[]> {
   await vi.advanceTimersByTimeAsync(300)
-  return windows.filter((window) => window.isVisible && !window.isDestroyed).map(({ noticeId }) => noticeId)
+  return windows.filter((window) => window.isVisible && !window.isDestroyed).map(({ content }) => content)
 }
 
-function click(from: FakeWindow, notificationId: string): void {
-  pageChannels.post({ page: from.page as unknown as Page }, IPC_CHANNELS.NOTIFICATION_WINDOW_ACTION, [{ notificationId, actionId: 'open' }])
+function click(from: FakeWindow, notificationId: string, actionId = 'open'): void {
+  from.says(IPC_CHANNELS.NOTIFICATION_WINDOW_ACTION, { notificationId, actionId })
 }
 
-const clicksHeard = () => mainWindow.page.send.mock.calls.filter(([channel]) => channel === IPC_CHANNELS.NOTIFICATION_CLICKED).length
+const clicksHeard = () => mainWindow.heard(IPC_CHANNELS.NOTIFICATION_CLICKED)
 
 it('shows three at a time, and gives the place of a crashed one to the most urgent that waits', async () => {
   for (const id of ['a', 'b', 'c', 'd']) notify(id)
@@ -114,8 +98,43 @@ it('hears a click only from the window of its notice, and holds it until the mai
   click(mainWindow, 'a')
   click(windows[0]!, 'a')
   await shown()
-  expect(clicksHeard()).toBe(0)
+  expect(clicksHeard()).toHaveLength(0)
   listen()
   await shown()
-  expect(clicksHeard()).toBe(1)
+  expect(clicksHeard()).toHaveLength(1)
+})
+
+it('drops a click when no main page comes to hear it', async () => {
+  vi.mocked(showListeningMainWindow).mockRejectedValueOnce(new Error('Renderer ready timeout'))
+  notify('a')
+  await shown()
+  click(windows[0]!, 'a')
+  expect(await shown()).toEqual(['a'])
+  expect(clicksHeard()).toEqual([])
+})
+
+it.each([
+  ['https://meet.google.com/abc-defg-hij', 1],
+  ['file:///etc/passwd', 0]
+])("records from a reminder's button, and opens its link %s %d times, without a second prompt", async (meetingUrl, times) => {
+  vi.mocked(openUrl).mockClear()
+  const suppressNextPrompt = vi.fn()
+  manager.registerAdapter({ sourceId: 'meeting_detection', start() {}, stop() {}, isRunning: () => true, suppressNextPrompt })
+  const params = { meetingId: 'm', meetingUrl, variant: 'scheduled_meeting' }
+  notify('reminder', { category: 'meeting', actions: [{ id: 'join_and_record', label: '', type: 'navigate', target: '/m', params }] })
+  await shown()
+  click(windows[0]!, 'reminder', 'transcribe_on_desktop')
+  expect(await shown()).toEqual([])
+  expect(clicksHeard()).toMatchObject([{ action: { target: '/m', params: { meetingId: 'm', action: 'start_recording' } } }])
+  expect(openUrl).toHaveBeenCalledTimes(times)
+  expect(suppressNextPrompt).toHaveBeenCalledTimes(times)
+})
+
+it('sums up a group two minutes after its last member', async () => {
+  for (const id of ['a', 'b', 'c', 'd', 'e']) {
+    notify(id, { category: 'email', groupId: 'mail', priority: 3 })
+    await vi.advanceTimersByTimeAsync(90_000)
+  }
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(mainWindow.heard(IPC_CHANNELS.NOTIFICATION_RECEIVED)).toMatchObject([{ title: '5 new emails', body: 'a, b, c and 2 more' }])
 })

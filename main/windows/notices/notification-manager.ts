@@ -148,10 +148,14 @@ export class NotificationManagerImpl {
     const { meetingUrl, meetingId, variant } = click.action.params ?? {}
     if (meetingUrl && isExternalUrlAllowed(meetingUrl)) {
       // The program that the link opens takes the microphone, which must not raise a second prompt.
-      if (variant === 'scheduled_meeting') this.#adapters.get('meeting_detection')?.suppressNextPrompt?.(meetingId)
+      if (variant === 'scheduled_meeting') this.#suppressNextMeetingDetectionPrompt(meetingId)
       open(meetingUrl, 'meeting')
     }
     sendToPage(this.#mainWindow, IPC_CHANNELS.NOTIFICATION_CLICKED, click)
+  }
+
+  #suppressNextMeetingDetectionPrompt(meetingId: string | undefined): void {
+    this.#adapters.get('meeting_detection')?.suppressNextPrompt?.(meetingId)
   }
 }
 

@@ -5,15 +5,19 @@ export type NotificationPlacement = 'top-right' | 'top-center'
 
 /** The empty margin around a card, inside its window. */
 const PADDING = 12
+const WIDTH = 440
+const HEIGHT = 100
 const CORNER_OFFSET = 16
+const TOP_RIGHT_PROMPT_WIDTH = 372
+const TOP_RIGHT_PROMPT_HEIGHT = 56
 const TOP_RIGHT_PROMPT_CORNER_OFFSET = 12
 const DEFAULT_MEETING_PROMPT_RELATIVE_LEVEL = 2000
 const MAX_MEETING_PROMPT_RELATIVE_LEVEL = 10_000
 
 /** The windows' widths and least heights. */
 export const OUTER_SIZES = {
-  'top-right': { width: 372 + 2 * PADDING, height: 56 + 2 * PADDING },
-  'top-center': { width: 440 + 2 * PADDING, height: 100 + 2 * PADDING }
+  'top-right': { width: TOP_RIGHT_PROMPT_WIDTH + 2 * PADDING, height: TOP_RIGHT_PROMPT_HEIGHT + 2 * PADDING },
+  'top-center': { width: WIDTH + 2 * PADDING, height: HEIGHT + 2 * PADDING }
 }
 
 /** Where a window goes that has others of this height above it. */

@@ -80,6 +80,10 @@ export class NotificationWindowManager {
   #forget(window: NotificationWindow): void {
     if (!this.#active.delete(window)) return
     this.#repositionAll()
+    this.#showNextFromQueue()
+  }
+
+  #showNextFromQueue(): void {
     const next = this.#queue.shift()
     if (next) this.#createAndShow(next)
   }
@@ -110,17 +114,11 @@ function queueRankOf({ queueRank, priority }: NotificationRecord): number {
 
 function toWindowData(record: NotificationRecord, isRecording: boolean): NotificationWindowData {
   const { id, category, title, body, subtitle, autoDismissMs, actions, defaultAction } = record
+  return { id, category, title, body, subtitle, autoDismissMs, actions, defaultAction, metadata: extractMetadata(record, isRecording) }
+}
+
+function extractMetadata({ actions, category }: NotificationRecord, isRecording: boolean): NotificationWindowData['metadata'] {
   const metadata = { ...actions[0]?.params }
   if (isRecording && (category === 'meeting' || category === 'recording')) metadata.isRecording = 'true'
-  return {
-    id,
-    category,
-    title,
-    body,
-    subtitle,
-    autoDismissMs,
-    actions,
-    defaultAction,
-    ...(Object.keys(metadata).length > 0 && { metadata })
-  }
+  return Object.keys(metadata).length > 0 ? metadata : undefined
 }

@@ -1,18 +1,20 @@
 import { EventEmitter } from 'node:events'
 import type { FloatingWindow } from '#native/shell/floating-window.ts'
-import type { Point, Rectangle } from '#native/shell/geometry.ts'
+import { contains, type Point, type Rectangle } from '#native/shell/geometry.ts'
 import { screens } from '#native/shell/screens.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { sendToPage } from '../../core/channels/send-to-page.ts'
 import { createAuxiliaryWindow, keepAppInDock, loadAuxiliaryWindow } from '../auxiliary/auxiliary-window.ts'
 import { AuxiliaryWindowListeners } from '../auxiliary/auxiliary-window-listeners.ts'
 import { NubDocking, rememberedNubBounds } from './nub-docking.ts'
-import { cursorInTranscriptPreview, isCursorInRecordingNubRects, recordingNubTranscriptBounds } from './nub-geometry.ts'
+import { boundsMatch, cursorInTranscriptPreview, isCursorInRecordingNubRects, recordingNubTranscriptBounds } from './nub-geometry.ts'
 import { recordingNubInteractiveRectsSchema } from './nub-schemas.ts'
 
 const DRAG_FRAME_MS = 8
 const DRAG_MAX_MS = 30_000
 const INPUT_ROUTING_FRAME_MS = 50
+/** For a pointer that rests away from the nub, as it does for most of the day: no hand gets it there sooner. */
+const RESTING_ROUTING_FRAME_MS = 250
 
 interface NubWindowEvents {
   /** Its edge has changed, or how far it has come with docking. */
@@ -45,10 +47,8 @@ export class NubWindow extends EventEmitter<NubWindowEvents> {
     super()
     this.#previewBounds = previewBounds
     const listeners = new AuxiliaryWindowListeners(() => this.window)
-      .onPayload(
-        IPC_CHANNELS.RECORDING_NUB_REPORT_INTERACTIVE_RECTS,
-        recordingNubInteractiveRectsSchema,
-        (rects) => (this.#interactiveRects = rects)
+      .onPayload(IPC_CHANNELS.RECORDING_NUB_REPORT_INTERACTIVE_RECTS, recordingNubInteractiveRectsSchema, (rects) =>
+        this.#handleInteractiveRects(rects)
       )
       .on(IPC_CHANNELS.RECORDING_NUB_DRAG_START, () => this.#handleDragStart())
       .on(IPC_CHANNELS.RECORDING_NUB_DRAG_END, () => this.#handleDragEnd())
@@ -73,7 +73,7 @@ export class NubWindow extends EventEmitter<NubWindowEvents> {
   show(): void {
     this.window.showInactive()
     this.window.moveToTop()
-    this.#routingTimer ??= setInterval(() => this.#withCursor((cursor) => this.#updateInputRouting(cursor)), INPUT_ROUTING_FRAME_MS).unref()
+    if (!this.#routingTimer) this.#startInputRouting()
   }
 
   hide(): void {
@@ -133,6 +133,21 @@ export class NubWindow extends EventEmitter<NubWindowEvents> {
     this.#drag = undefined
   }
 
+  #handleInteractiveRects(rects: Rectangle[]): void {
+    this.#interactiveRects = rects
+    this.#withCursor((cursor) => this.#updateInputRouting(cursor))
+  }
+
+  #startInputRouting(last?: Point, afterMs = 0): void {
+    const frame = (cursor: Point): void => {
+      if (this.#routingTimer !== timer) return
+      this.#updateInputRouting(cursor)
+      const isResting = last && boundsMatch(cursor, last) && !contains(this.window.bounds, cursor)
+      this.#startInputRouting(cursor, isResting ? RESTING_ROUTING_FRAME_MS : INPUT_ROUTING_FRAME_MS)
+    }
+    const timer = (this.#routingTimer = setTimeout(() => this.#withCursor(frame), afterMs).unref())
+  }
+
   /** Clicks need no routing: the window is cut to what its page draws. But the widget opens as the pointer comes near, which its page cannot see. */
   #updateInputRouting(cursor: Point): void {
     if (this.#drag || !this.#routingTimer) return
@@ -148,7 +163,7 @@ export class NubWindow extends EventEmitter<NubWindowEvents> {
   }
 
   #stopInputRouting(): void {
-    clearInterval(this.#routingTimer)
+    clearTimeout(this.#routingTimer)
     this.#routingTimer = undefined
     this.#setPointerPresence(false)
   }

@@ -94,7 +94,7 @@ export class RecordingNubService {
   }
 
   #adopt(window: AppWindow): void {
-    if (this.#removals.length === 0) this.#initialize()
+    if (this.#removals.length === 0) this.#initializeIpc()
     this.#mainWindow = window
     this.#isAuthenticated = hasStoredToken()
     this.#recording.forgetVideo()
@@ -103,7 +103,7 @@ export class RecordingNubService {
     this.#syncNubVisibility()
   }
 
-  #initialize(): void {
+  #initializeIpc(): void {
     this.#alwaysVisible = preferencesService.getNotificationPreferences().floatingWidgetVisible
     const prompt = () => (this.#showSpeakerNamesPrompt ? this.#speakerNamesPromptActions : undefined)
     const listeners = [
@@ -197,12 +197,13 @@ export class RecordingNubService {
 
   #syncNubVisibility(): void {
     if (this.#nub?.isDragging) return
-    if (this.#shouldShowNub)
-      this.#showNub().catch((error: unknown) => this.#shouldShowNub && log.warn('The nub could not be shown:', error))
-    else {
-      this.#hideSideWindows()
-      this.#nub?.hide()
-    }
+    if (!this.#shouldShowNub) return this.#hideNub()
+    this.#showNub().catch((error: unknown) => this.#shouldShowNub && log.warn('The nub could not be shown:', error))
+  }
+
+  #hideNub(): void {
+    this.#hideSideWindows()
+    this.#nub?.hide()
   }
 
   async #showNub(): Promise<void> {

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
+import { useInSight } from '../page/use-in-sight.ts'
 
 export function RecordingPreviewHeader({ title, startedAt }: { title: string; startedAt: number }) {
   const elapsed = formatElapsedClock(useElapsedMs(startedAt))
@@ -20,10 +21,13 @@ export function RecordingPreviewHeader({ title, startedAt }: { title: string; st
 
 function useElapsedMs(startedAt: number): number {
   const [now, setNow] = useState(Date.now)
+  const isInSight = useInSight()
   useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000)
-    return () => clearInterval(timer)
-  }, [])
+    if (!isInSight) return undefined
+    const tick = (): void => setNow(Date.now())
+    const timers = [setTimeout(tick), setInterval(tick, 1000)]
+    return () => timers.forEach(clearTimeout)
+  }, [isInSight])
   return now - startedAt
 }
 

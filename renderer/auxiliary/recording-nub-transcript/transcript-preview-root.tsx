@@ -9,8 +9,12 @@ import { RecordingPreviewHeader } from './recording-preview-header.tsx'
 const QUIET_BAR_HEIGHTS = [4, 7, 10, 7]
 
 export function TranscriptPreviewRoot() {
+  const { getState, onState } = window.recordingNubTranscriptAPI
+  return <RecordingNubTranscriptPreview state={usePushedState(getState, onState)} />
+}
+
+function RecordingNubTranscriptPreview({ state }: { state: NubTranscriptState | null }) {
   const bridge = window.recordingNubTranscriptAPI
-  const state = usePushedState(bridge.getState, bridge.onState)
   const heading = translate('desktop:recordingNub.liveTranscript', 'Live transcript')
   const emptyLabel = state?.isReconnecting
     ? translate('desktop:recordingNub.transcriptPaused', 'Transcript paused while reconnecting.')

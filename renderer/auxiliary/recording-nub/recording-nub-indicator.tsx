@@ -1,10 +1,11 @@
 import { CircleAlert, LoaderCircle, VolumeX } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import type { NubRecordingStatus } from '#shared/windows/recording-nub.ts'
+import { useInSight } from '../page/use-in-sight.ts'
 
 const BAR_LENGTHS = [4, 9, 14, 9, 4]
 const BAR_DELAY_MS = 90
-const FRAME_MS = 180
+const FRAME_MS = 270
 
 /** How the recording stands. */
 export function RecordingNubIndicator({ status }: { status: NubRecordingStatus }) {
@@ -18,13 +19,14 @@ export function RecordingNubIndicator({ status }: { status: NubRecordingStatus }
 /** It shows that the recording is live, not how loud it is. */
 function LiveWaveform() {
   const waveform = useRef<HTMLSpanElement>(null)
+  const isInSight = useInSight()
   useEffect(() => {
+    if (!isInSight || matchMedia('(prefers-reduced-motion: reduce)').matches) return undefined
     const timer = setInterval(() => {
-      if (!document.documentElement.hasAttribute('data-in-sight') || matchMedia('(prefers-reduced-motion: reduce)').matches) return
       for (const bar of waveform.current?.getAnimations({ subtree: true }) ?? []) bar.currentTime = Number(bar.currentTime) + FRAME_MS
     }, FRAME_MS)
     return () => clearInterval(timer)
-  }, [])
+  }, [isInSight])
   return (
     <span
       ref={waveform}

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import type { NubSnapshot } from '#shared/windows/recording-nub.ts'
 import { usePushedState } from '../page/use-pushed-state.ts'
 import { NubWidget } from './nub-widget.tsx'
 import { watchInteractiveRects } from './watch-interactive-rects.ts'
@@ -8,7 +9,10 @@ export function RecordingNubRoot() {
   const snapshot = usePushedState(getSnapshot, onSnapshot)
   const [isPointerPresent, setPointerPresent] = useState(false)
   useEffect(() => onPointerPresence(setPointerPresent), [onPointerPresence])
+  return <FloatingWidgetSurface snapshot={snapshot} isPointerPresent={isPointerPresent} />
+}
 
+function FloatingWidgetSurface({ snapshot, isPointerPresent }: { snapshot: NubSnapshot | null; isPointerPresent: boolean }) {
   return (
     <div ref={reportRectsOf} className="fixed inset-0">
       {snapshot && <NubWidget snapshot={snapshot} isPointerPresent={isPointerPresent} />}

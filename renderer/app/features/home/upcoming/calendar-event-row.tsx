@@ -33,7 +33,8 @@ export function CalendarEventRow(props: CalendarEventRowProps) {
           <span aria-label={isHappeningNow ? nowLabel : undefined} className="flex items-center gap-1.5 text-caption text-secondary">
             {isHappeningNow && (
               <>
-                <span className="size-1.5 animate-pulse rounded-full bg-(--text-error)" />
+                {/* Only at first: a pulse costs a tenth of a core, also while the call lies over this window. */}
+                <span className="size-1.5 animate-pulse rounded-full bg-(--text-error) [animation-iteration-count:10]!" />
                 <span className="font-medium text-error">{translate('desktop:home.now', 'Now')}</span>
                 {timeText && <span>·</span>}
               </>

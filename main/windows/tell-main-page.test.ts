@@ -1,0 +1,37 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { setCurrentMainWindow } from '../core/main-window/current-main-window.ts'
+import { tellMainPage } from './tell-main-page.ts'
+import { FakeWindow } from './test-support/fake-window.ts'
+
+const recordingService = vi.hoisted(() => ({ isRendererReady: false }))
+vi.mock('../recording/recording-service.ts', () => ({ recordingService }))
+vi.mock('../core/main-window/main-window.ts', () => ({ showMainWindow: async () => {} }))
+
+const CREATE_NOTE = 'recording-nub:create-note'
+let window: FakeWindow
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  recordingService.isRendererReady = false
+  setCurrentMainWindow((window = new FakeWindow()) as never)
+})
+afterEach(() => void vi.useRealTimers())
+
+it('waits for a page that does not listen yet, and not for one that does', async () => {
+  const told = tellMainPage(CREATE_NOTE)
+  await vi.advanceTimersByTimeAsync(9000)
+  expect(window.heard(CREATE_NOTE)).toHaveLength(0)
+  recordingService.isRendererReady = true
+  window.says('renderer:ready')
+  await told
+  await tellMainPage(CREATE_NOTE)
+  expect(window.heard(CREATE_NOTE)).toHaveLength(2)
+})
+
+it('gives up after ten seconds', async () => {
+  const told = tellMainPage(CREATE_NOTE).catch(String)
+  await vi.advanceTimersByTimeAsync(10_000)
+  window.says('renderer:ready')
+  expect(await told).toContain('Renderer ready timeout')
+  expect(window.heard(CREATE_NOTE)).toEqual([])
+})
