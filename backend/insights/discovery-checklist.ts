@@ -18,6 +18,7 @@ const DATE = new RegExp(
 )
 
 const BUDGET = /\b(budget|approved|afford|can spend|set aside)\b/i
+const OUT_OF_REACH = /\b(can't|cannot|can not|don't have|do not have|no budget|not approved)\b/i
 const DECISION = /\b(decides?|decision|signs? off|approve|approval|has to agree|final say|procurement)\b/i
 const OWN_DECISION = /\b(i|my) (\S+ ){0,2}(decide|decision|sign|approve|final say)\b/i
 const ROLE = /\b(works council|procurement|board|ceo|cfo|cto|boss|manager|director|finance|legal)\b/gi
@@ -43,7 +44,7 @@ export const discoveryChecklist: Playbook = {
       fields: [{ key: 'amount', name: 'Amount', type: 'text' }],
       ...single(
         (text) => BUDGET.test(text),
-        ({ text }) => ({ amount: text.match(AMOUNT)?.[0] })
+        ({ text }) => ({ amount: OUT_OF_REACH.test(text) ? undefined : text.match(AMOUNT)?.[0] })
       )
     },
     {
@@ -94,11 +95,10 @@ function single(isAbout: (text: string) => boolean, valuesOf: Values): Pick<Slot
   const find: SlotRule['find'] = (statements) => {
     const heard = statements.filter(({ isQuestion, text }) => !isQuestion && isAbout(text))
     const answers = heard.reverse().map((said) => ({ said, values: valuesOf(said), state: stateOf(said, valuesOf(said)) }))
-    // What the buyer says outweighs what is only supposed, also when it is that they don't know.
-    const weight = ({ state }: { state: ItemState }) => (state === 'inferred' ? -1 : STATE_RANK[state])
-    const [best] = answers.sort((one, other) => weight(other) - weight(one))
-    const quoted = answers.slice(0, MAX_QUOTES).map(({ said }) => said)
+    const [best] = answers.sort((one, other) => weightOf(other) - weightOf(one))
     if (!best) return []
+    // The page calls the quotes the buyer's words, so ours are among them only where the answer rests on them.
+    const quoted = answers.flatMap(({ said }) => (said.isBuyer || said === best.said ? said : [])).slice(0, MAX_QUOTES)
     // Several may have a say, and be named one by one.
     const people = [...new Set(answers.flatMap(({ state, values }) => (state === best.state && (values.people as string[])) || []))]
     const values = people.length > 0 ? { people } : best.values
@@ -107,12 +107,22 @@ function single(isAbout: (text: string) => boolean, valuesOf: Values): Pick<Slot
   return { kind: 'single', find }
 }
 
+/** What the buyer says outweighs a guess, also when it is that they don't know, and a definite guess outweighs a mere mention. */
+function weightOf({ state, values }: Pick<Finding, 'values'> & { state: ItemState }): number {
+  if (state !== 'inferred') return STATE_RANK[state]
+  return isDefinite(values) ? -1 : -2
+}
+
+function isDefinite(values: Finding['values']): boolean {
+  return Object.values(values).some(Boolean)
+}
+
 /** Only the buyer can confirm, and only by being definite. */
 function stateOf({ isBuyer, text }: Statement, values: Finding['values']): ItemState {
   if (!isBuyer) return 'inferred'
   if (DECLINED.test(text)) return 'declined'
   if (UNKNOWN.test(text)) return 'buyer_unknown'
-  return Object.values(values).some(Boolean) ? 'confirmed' : 'inferred'
+  return isDefinite(values) ? 'confirmed' : 'inferred'
 }
 
 function decidersIn({ text, speaker, isBuyer }: Statement): Finding['values'] {

@@ -53,6 +53,7 @@ it.each([
   ['We have a budget of fifty five thousand dollars.', 'budget', 'confirmed', ['fifty five thousand dollars']],
   ["I don't know our budget yet.", 'budget', 'buyer_unknown', []],
   ["I'd rather not say what the budget is.", 'budget', 'declined', []],
+  ["We can't afford 50,000 euros.", 'budget', 'inferred', []],
   ['I decide that together with our CFO.', 'decision', 'confirmed', [['Dana', 'CFO']]],
   ['We need a planner for the night shift.', 'need', 'confirmed', ['Dana']],
   ['It has to be running by the end of the month.', 'timing', 'confirmed', ['the end of the month']],
@@ -83,8 +84,14 @@ it('moves the version by one for each change, takes a review only of the version
   expect((await review('restore', 2)).body).toMatchObject({ error: 'invalid_transition', ...after })
   expect([(await review('reopen', 2, priya)).status, (await itemsOf(call.id, 'budget', priya))[0]?.actions]).toEqual([403, []])
 
-  await call.say('No, we have 30,000 euros approved.')
-  expect(await itemsOf(call.id, 'budget')).toMatchObject([{ id: guess!.id, summary: 'A budget of 30,000 euros', review_status: null }])
+  await call.say('That fits your budget well.', 'seller')
+  expect(await itemsOf(call.id, 'budget')).toMatchObject([{ summary: 'A budget of 20,000 euros', state: 'confirmed' }])
+
+  const quote = 'No, we have 30,000 euros approved.'
+  await call.say(quote)
+  expect(await itemsOf(call.id, 'budget')).toMatchObject([
+    { id: guess!.id, summary: 'A budget of 30,000 euros', review_status: null, evidence: [{ quote }] }
+  ])
 })
 
 it('settles once the sentences that the device has numbered are there, and refuses heartbeats after the end', async () => {

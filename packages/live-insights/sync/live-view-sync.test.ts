@@ -171,6 +171,19 @@ it.each([
   expect(peer.takeReads()).toEqual(reads)
 })
 
+it('keeps trying the read after a review also when it follows no more, and then stops saying that it reconnects', async () => {
+  const { sync, peer } = await started('none', aView(1, 'completed'))
+  peer.answer = () => Promise.reject(new Error('Failed to fetch'))
+  for (let review = 0; review < 3; review++) {
+    sync.noteItemAction({ viewVersion: null, isPatched: false })
+    await pass()
+  }
+  expect(sync.getState().reconnecting).toBe(true)
+  peer.serve(aView(2, 'completed'))
+  await pass(30_000)
+  expect([sync.getState().reconnecting, peer.shown?.revision, vi.getTimerCount()]).toEqual([false, 2, 0])
+})
+
 it('drops the answer of a read that a review has overtaken, and reads again', async () => {
   const { sync, peer } = await live()
   peer.serve(aView(5))

@@ -48,6 +48,8 @@ export class ViewReader {
   #inFlight: ReadTicket | null = null
   #dirty = false
   #needUnconditional = false
+  /** A review has left the view in doubt. In a finished meeting, nothing else would ever read again. */
+  #isInDoubt = false
   #isStopped = false
 
   constructor(owner: ReaderOwner) {
@@ -72,9 +74,12 @@ export class ViewReader {
     this.#inFlight?.abort()
     const version = parseViewVersion(viewVersion)
     this.#floor = maxViewVersion(this.#floor, version)
-    if (version === null && !isPatched) this.requestRead()
-    else if (isPatched && version !== null && this.applied?.version === version - 1n) this.applied = { ...this.applied, version }
-    else this.readIfNewer(viewVersion)
+    if (isPatched && version !== null && this.applied?.version === version - 1n) {
+      this.applied = { ...this.applied, version }
+    } else if (version === null ? !isPatched : isNewerViewVersion(version, this.applied?.version ?? null)) {
+      this.#isInDoubt = true
+      this.requestRead()
+    }
   }
 
   clear(): void {
@@ -130,13 +135,15 @@ export class ViewReader {
   #readFailed(): void {
     const { timers, isFollowing } = this.#owner
     this.failures++
-    if (isFollowing() || !this.applied) timers.set('retry', timers.backoff(this.failures - 1), () => this.requestRead())
+    const isWanted = isFollowing() || !this.applied || this.#isInDoubt
+    if (isWanted) timers.set('retry', timers.backoff(this.failures - 1), () => this.requestRead())
   }
 
   /** Answers whether the applied view is now the backend's. */
   #readSucceeded(result: ViewReadResult): boolean {
     const { timers, policy, isCurrentAccount, isFollowing } = this.#owner
     this.failures = 0
+    this.#isInDoubt = false
     if (result.kind === 'unchanged') return true
     if (!isCurrentAccount()) return false
     if (result.kind === 'view') return this.#applyRead(result.view)

@@ -1,4 +1,5 @@
 import { act, fireEvent, screen, within } from '@testing-library/react'
+import { Profiler } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { AgentViewEnvelope } from '#packages/live-insights/index.ts'
 import { anAgent, anItem, aSlot, aView } from '#packages/live-insights/test-support/views.ts'
@@ -100,6 +101,24 @@ it('does nothing while the flag is off; then it reports the capture, and stops a
   screen.getByText('About a')
 })
 
+it('follows the recording without drawing its host anew for a view', async () => {
+  useRecordingStore.setState({ status: 'synced', meetingId: 'm1', sessionId: 's1' })
+  const onRender = vi.fn()
+  await show(
+    aView(1),
+    <Profiler id="host" onRender={onRender}>
+      <Host />
+    </Profiler>
+  )
+  onRender.mockClear()
+  serve(aView(2))
+  await pass(4000)
+  expect([queryClient.getQueriesData({ queryKey: ['live-insight-agent-view'] }), onRender.mock.calls]).toMatchObject([
+    [[{}, { revision: 2 }]],
+    []
+  ])
+})
+
 it('sends one review for two clicks, and still shows it after the cache has dropped the view', async () => {
   const { rerender } = await show(feedOf(1, 'completed', anItem('a'), anItem('b')))
   replies.actions = () => answer(200, { ok: true, item: resolved('a'), view_version: '2' })
@@ -115,6 +134,33 @@ it('sends one review for two clicks, and still shows it after the cache has drop
   rerender(<Meeting />)
   await pass()
   expect([resolvedCount(), calls]).toEqual([1, ['view', 'actions']])
+})
+
+it('takes the second half of a double click for no review of the item that has moved under the pointer', async () => {
+  await show(feedOf(1, 'completed', anItem('a'), anItem('b')))
+  replies.actions = () => answer(200, { ok: true, item: resolved('a'), view_version: '2' })
+  fireEvent.click(buttonOf('a', 'Resolve'), { detail: 1 })
+  await pass()
+  fireEvent.click(buttonOf('b', 'Resolve'), { detail: 2 })
+  await pass()
+  expect(calls).toEqual(['view', 'actions'])
+})
+
+it('shows a viewer the filled fields and no buttons, and follows no more after sign-out', async () => {
+  const fields = [
+    { key: 'deal', name: 'Deal', type: 'agreement[]', value: [false, 'Not before May'] },
+    { key: 'owner', name: 'Owner', type: 'person', value: ' ' }
+  ]
+  await show({ ...feedOf(1, 'running', anItem('a', { fields })), viewer: { can_edit: false } })
+  screen.getByText('View only')
+  expect(screen.getByRole('article', { name: 'About a' }).textContent).toBe('QuestionAbout aDealNot agreedNot before May')
+
+  act(() => clearLiveInsightsState(queryClient))
+  await pass(60_000)
+  expect([calls, queryClient.getQueriesData({ queryKey: ['live-insight-agent-view'] }).flatMap(([, view]) => view ?? [])]).toEqual([
+    ['view'],
+    []
+  ])
 })
 
 it.each<[string, Reply, string | null]>([

@@ -8,6 +8,7 @@ import {
   type LiveInsightAgentsView,
   type NoticeKind
 } from '#packages/live-insights/index.ts'
+import { useLatestCallback } from '#packages/ui/index.ts'
 import { detach } from '../../base/error-reporting/detach.ts'
 import { reviewItem } from './following/review-item.ts'
 import { useLiveInsightAgentBackend } from './following/use-live-insight-agent-backend.ts'
@@ -56,11 +57,11 @@ export function useLiveInsightAgentView(meetingId: string | null): LiveInsightAg
   // Unlike that list, it knows of a click before the next one comes.
   const [itemsInFlight] = useState(() => new Set<string>())
   const pending = useMemo(
-    () => new Map(allPending.filter((review) => review.meetingId === meetingId).map(({ itemId, action }) => [itemId, action])),
+    () => new Map(allPending.filter((one) => one.meetingId === meetingId).map(({ itemId, action }) => [itemId, action])),
     [allPending, meetingId]
   )
 
-  async function act(itemId: string, action: ItemAction): Promise<void> {
+  async function review(itemId: string, action: ItemAction): Promise<void> {
     const shown = synced && queryClient.getQueryData<AgentViewEnvelope | null>(synced.lease.queryKey)
     if (!backend || !meetingId || !shown || itemsInFlight.has(itemId)) return
     itemsInFlight.add(itemId)
@@ -71,15 +72,17 @@ export function useLiveInsightAgentView(meetingId: string | null): LiveInsightAg
       if (kind !== 'applied') setNotice({ meetingId, kind })
     } finally {
       itemsInFlight.delete(itemId)
-      setAllPending((all) => all.filter((review) => review.itemId !== itemId))
+      setAllPending((all) => all.filter((one) => one.itemId !== itemId))
     }
   }
+
+  const act = useLatestCallback((itemId: string, action: ItemAction) => detach(review(itemId, action), 'review an insight'))
 
   if (backend === null) return null
   const common = {
     notice: notice?.meetingId === meetingId ? notice.kind : null,
     reconnecting: synced?.state.reconnecting ?? false,
-    act: (itemId: string, action: ItemAction) => detach(act(itemId, action), 'review an insight'),
+    act,
     dismissNotice: () => setNotice(undefined)
   }
   if (data === undefined) return common.reconnecting ? null : { status: 'loading', view: null, pending: NO_PENDING, ...common }

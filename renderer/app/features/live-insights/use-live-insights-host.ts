@@ -5,7 +5,7 @@ import { useRecordingStore } from '../recording/state/recording-store.ts'
 import { loadLiveInsightAgentBackend } from './following/load-live-insight-agent-backend.ts'
 import { useLiveInsightAgentBackend } from './following/use-live-insight-agent-backend.ts'
 import { useLiveInsightsSource } from './following/use-live-insights-source.ts'
-import { useLiveViewSync } from './following/use-live-view-sync.ts'
+import { useLiveViewLease } from './following/use-live-view-sync.ts'
 
 const sendCapture: CaptureSender = async (meetingId, request) => (await loadLiveInsightAgentBackend()).transport.capture(meetingId, request)
 
@@ -14,7 +14,7 @@ export function useLiveInsightsHost(): void {
   const source = useLiveInsightsSource()
   const { enabled, userId, organizationId } = source
   const meetingId = useRecordingStore((recording) => (enabled ? (recording.meetingId ?? recording.pausedMeetingId) : null))
-  useLiveViewSync({ backend: useLiveInsightAgentBackend(meetingId, source), meetingId, organizationId, userId })
+  useLiveViewLease({ backend: useLiveInsightAgentBackend(meetingId, source), meetingId, organizationId, userId })
 
   useEffect(() => {
     if (!enabled || !userId || !organizationId) return

@@ -1,10 +1,11 @@
+import { replaceEqualDeep } from '@tanstack/react-query'
 import { ChevronRight, MessageCircleQuestion } from 'lucide-react'
-import { useEffect, useId, useState, type ReactNode } from 'react'
+import { memo, useEffect, useId, useState, type ReactNode } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import type { FeedAgent, ItemView } from '#packages/live-insights/index.ts'
 import { Badge, cn, Collapsible, CollapsibleContent, CollapsibleTrigger, Switch } from '#packages/ui/index.ts'
 import { isChangedSinceSeen, useAgentItemSeenStore } from '../agent-item-seen-store.ts'
-import { itemPropsOf, type ReviewProps } from '../items/agent-item-actions.tsx'
+import type { ItemProps, ReviewProps } from '../items/agent-item-actions.tsx'
 import { LiveInsightAgentFeedItem } from './live-insight-agent-feed-item.tsx'
 
 const SEEN_AFTER_MS = 3000
@@ -20,7 +21,7 @@ interface FeedPanelProps extends ReviewProps {
 }
 
 /** The items of a feed: the open ones, then the resolved, and the dismissed folded away. */
-export function LiveInsightAgentFeedPanel({ agent, canEdit, headingLevel, showHeading = true, ...review }: FeedPanelProps) {
+export function LiveInsightAgentFeedPanel({ agent, canEdit, headingLevel, showHeading = true, pending, onAction }: FeedPanelProps) {
   const { title, open, resolved, dismissed } = agent
   const headingId = useId()
   const [showResolved, setShowResolved] = useState(true)
@@ -37,7 +38,7 @@ export function LiveInsightAgentFeedPanel({ agent, canEdit, headingLevel, showHe
   function entriesOf(items: ItemView[]) {
     return items.map((item) => {
       const updated = isChangedSinceSeen({ itemId: item.id, contentSignature: item.contentSignature, seen })
-      return <LiveInsightAgentFeedItem key={item.id} {...itemPropsOf(item, review)} updated={updated} />
+      return <FeedEntry key={item.id} item={item} pendingAction={pending.get(item.id)} updated={updated} onAction={onAction} />
     })
   }
 
@@ -88,6 +89,14 @@ export function LiveInsightAgentFeedPanel({ agent, canEdit, headingLevel, showHe
     </article>
   )
 }
+
+/** Every view makes all items anew, and a long call has hundreds. Only those that differ are drawn again. */
+const FeedEntry = memo(
+  function FeedEntry({ onAction, ...props }: Omit<ItemProps, 'onAction'> & Pick<ReviewProps, 'onAction'> & { updated: boolean }) {
+    return <LiveInsightAgentFeedItem {...props} onAction={(action) => onAction(props.item.id, action)} />
+  },
+  (before, now) => replaceEqualDeep(before, now) === before
+)
 
 function FeedGroup({ title, count, headingLevel, children }: { title: string; count: number; headingLevel: number; children: ReactNode }) {
   const Heading = headingLevel === 3 ? 'h3' : 'h4'

@@ -19,8 +19,15 @@ interface WantedSync {
 
 const noSubscription = () => () => {}
 
-/** Holds a lease on a meeting's sync for as long as the component wants that meeting. */
+/** A lease on a meeting's sync, with the sync's state. */
 export function useLiveViewSync(wanted: WantedSync): { lease: LiveViewLease; state: LiveViewSyncState } | null {
+  const lease = useLiveViewLease(wanted)
+  const state = useSyncExternalStore(lease?.sync.subscribe ?? noSubscription, () => lease?.sync.getState())
+  return lease && state ? { lease, state } : null
+}
+
+/** Holds the lease for as long as the component wants that meeting, without drawing it anew for each view. */
+export function useLiveViewLease(wanted: WantedSync): LiveViewLease | undefined {
   const { backend, meetingId, organizationId, userId } = wanted
   const queryClient = useQueryClient()
   const [held, setHeld] = useState<LiveViewLease>()
@@ -44,9 +51,7 @@ export function useLiveViewSync(wanted: WantedSync): { lease: LiveViewLease; sta
 
   // For a moment after a change, the lease is still that of the former meeting.
   const wantedKey = viewQueryKeyOf(wanted)
-  const lease = held && wantedKey && liveViewSyncKey(held.queryKey) === liveViewSyncKey(wantedKey) ? held : undefined
-  const state = useSyncExternalStore(lease?.sync.subscribe ?? noSubscription, () => lease?.sync.getState())
-  return lease && state ? { lease, state } : null
+  return held && wantedKey && liveViewSyncKey(held.queryKey) === liveViewSyncKey(wantedKey) ? held : undefined
 }
 
 export function viewQueryKeyOf({ backend, meetingId, organizationId, userId }: WantedSync): ViewQueryKey | null {

@@ -41,7 +41,8 @@ export function AgentItemActions({ actions, pendingAction, describedBy, onAction
             disabled={pendingAction !== undefined}
             isLoading={pendingAction === action}
             aria-describedby={describedBy}
-            onClick={() => onAction(action)}
+            // By the second half of a double click, the next item may have moved under the pointer.
+            onClick={({ detail }) => detail < 2 && onAction(action)}
           >
             {action === 'resolve' && pendingAction !== action && <Check aria-hidden />}
             {agentActionLabel(action)}
