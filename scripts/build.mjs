@@ -10,12 +10,14 @@ export async function build({ packaged = false } = {}) {
   // Otherwise files of earlier builds stay: an app that is still running may yet load them.
   if (packaged) {
     rmSync('dist', { recursive: true, force: true })
+    cpSync('native/browser-host/kiroa-browser-host', 'dist/native/browser-host/kiroa-browser-host')
     cpSync('native/audio/audio-capture-linux', 'dist/native/audio/audio-capture-linux')
     cpSync('build/icon.ico', 'dist/tray.ico')
   }
   await Promise.all([
     buildIfChanged('scripts', ['main', 'native', 'bridges', 'shared', 'packages'], settings, () => buildScripts(settings)),
     buildIfChanged('pages', ['renderer', 'shared', 'packages', 'build', 'vite.config.ts'], {}, buildPages),
+    buildIfChanged('extension', ['extension', 'shared'], settings, () => buildExtension(settings)),
     packaged || buildIfChanged('backend', ['backend', 'packages'], {}, buildBackend)
   ])
 }
@@ -70,6 +72,19 @@ async function buildScripts(settings) {
     esbuild.build({ ...page, entryPoints: ['native/page-runtime/page-runtime.ts'], outdir: 'dist/shell', globalName: 'pageRuntime' }),
     esbuild.build({ ...page, entryPoints: ['native/page-runtime/frame-runtime.ts'], outdir: 'dist/shell' })
   ])
+}
+
+/** @param {Record<string, string>} settings */
+async function buildExtension(settings) {
+  const esbuild = await import('esbuild')
+  await esbuild.build({
+    bundle: true,
+    logLevel: 'silent',
+    define: { NATIVE_HOST_NAME: settings['process.env.KIROA_NATIVE_HOST_NAME'] ?? 'undefined' },
+    entryPoints: ['extension/background.ts', 'extension/content.ts'],
+    outdir: 'dist/extension'
+  })
+  cpSync('extension/manifest.json', 'dist/extension/manifest.json')
 }
 
 async function buildBackend() {

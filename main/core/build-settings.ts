@@ -1,4 +1,5 @@
 import { app } from '#native/shell/app.ts'
+import { DEV_NATIVE_HOST_NAME } from '#shared/speakers/bridge-protocol.ts'
 
 /**
  * What a build is made for. The build script replaces each of these expressions by its value, so a finished build can't be
@@ -11,6 +12,9 @@ const baked = {
   KIROA_BUILD_SHA: process.env.KIROA_BUILD_SHA,
   KIROA_WEBAPP_URL: process.env.KIROA_WEBAPP_URL,
   KIROA_REALTIME_HOST: process.env.KIROA_REALTIME_HOST,
+  KIROA_NATIVE_HOST_NAME: process.env.KIROA_NATIVE_HOST_NAME,
+  KIROA_EXTENSION_IDS: process.env.KIROA_EXTENSION_IDS,
+  KIROA_EXTENSION_LISTING_URL: process.env.KIROA_EXTENSION_LISTING_URL,
   KIROA_LOG_INTAKE_TOKEN: process.env.KIROA_LOG_INTAKE_TOKEN,
   KIROA_LOG_INTAKE_SITE: process.env.KIROA_LOG_INTAKE_SITE,
   KIROA_LOG_INTAKE_SOURCE: process.env.KIROA_LOG_INTAKE_SOURCE,
@@ -38,6 +42,12 @@ export interface BuildSettings {
   webappUrl: string
   /** Host, with its port if it has one, of the realtime service. */
   realtimeHost: string
+  /** The name by which the browser extension asks for the app's host program; a development build's ends in ".dev". */
+  nativeHostName: string | undefined
+  /** The browser extensions that may do so, with commas between them. */
+  extensionIds: string
+  /** The extension's page in the browser's store. */
+  extensionListingUrl: string
   /** Without a token no log line leaves the machine. */
   logIntakeToken: string | undefined
   /** The intake's region site, or the whole origin of an intake of one's own. */
@@ -63,6 +73,9 @@ export const buildSettings: BuildSettings = {
   buildSha: baked.KIROA_BUILD_SHA || undefined,
   webappUrl: (baked.KIROA_WEBAPP_URL || 'http://localhost:4810').replace(/\/+$/, ''),
   realtimeHost: baked.KIROA_REALTIME_HOST ?? 'localhost:4810',
+  nativeHostName: baked.KIROA_NATIVE_HOST_NAME || (app.isPackaged ? undefined : DEV_NATIVE_HOST_NAME),
+  extensionIds: baked.KIROA_EXTENSION_IDS ?? '',
+  extensionListingUrl: baked.KIROA_EXTENSION_LISTING_URL || 'https://chromewebstore.google.com/search/Kiroa',
   logIntakeToken: baked.KIROA_LOG_INTAKE_TOKEN || undefined,
   logIntakeSite: baked.KIROA_LOG_INTAKE_SITE || 'datadoghq.com',
   logIntakeSource: baked.KIROA_LOG_INTAKE_SOURCE || 'kiroa-desktop-main',

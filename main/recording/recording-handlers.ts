@@ -7,7 +7,7 @@ import { answerMainWindow, hearMainWindow } from '../core/channels/page-calls.ts
 import { messageOf } from '../core/errors/message-of.ts'
 import { logger } from '../core/log/logger.ts'
 import { getMainWindow } from '../core/main-window/current-main-window.ts'
-import { handleSetSpeakerIdentificationConfig } from '../speakers/speaker-identification.ts'
+import { handleSetSpeakerIdentificationConfig } from '../speakers/wiring/speaker-config.ts'
 import type { EchoCancellationWishes } from '../transcription/gateway-recording.ts'
 import { recordingService } from './recording-service.ts'
 import { transcriptWindow } from './transcript-window.ts'
@@ -90,7 +90,7 @@ function registerWishes(): void {
   answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_ENABLED, 'echoCancellation')
   answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_SAME_DEVICE_BYPASS, 'echoCancellationSameDeviceBypass')
   answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_STOCK_CONFIG, 'echoCancellationStockConfig')
-  answerMainWindow(IPC_CHANNELS.RECORDING_SET_SPEAKER_IDENTIFICATION_CONFIG, handleSetSpeakerIdentificationConfig)
+  answerMainWindow(IPC_CHANNELS.RECORDING_SET_SPEAKER_IDENTIFICATION_CONFIG, (config) => handleSetSpeakerIdentificationConfig(config))
 
   answerMainWindow(IPC_CHANNELS.RECORDING_SET_TRANSCRIPTION_PATH, (path: unknown) => {
     if (path !== null && !isTranscriptionPath(path)) return { success: false, error: 'Expected a known transcription path or null' }

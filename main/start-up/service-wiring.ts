@@ -15,11 +15,8 @@ import { registerNotificationHandlers } from '../recording/notices/meeting-close
 import { registerNotificationAdapters } from '../recording/notices/notification-adapters.ts'
 import { registerRecordingHandlers } from '../recording/recording-handlers.ts'
 import { recordingService } from '../recording/recording-service.ts'
-import {
-  registerSpeakerIdentificationHandlers,
-  speakerIdentification,
-  wireSpeakerIdentification
-} from '../speakers/speaker-identification.ts'
+import { speakerIdentification } from '../speakers/speaker-identification.ts'
+import { registerSpeakerIdentificationHandlers, wireSpeakerIdentification } from '../speakers/wiring/speaker-wiring.ts'
 import {
   registerImessageHandlers,
   resumeImessageConnection,

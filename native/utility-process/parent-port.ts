@@ -5,6 +5,10 @@ export const parentPort = {
   },
   onMessage(listener: (message: unknown) => void): void {
     process.on('message', listener)
+  },
+  /** The script's last chance to tidy up when the main process is gone. It can't wait for anything. */
+  onDisconnect(listener: () => void): void {
+    process.prependOnceListener('disconnect', listener)
   }
 }
 

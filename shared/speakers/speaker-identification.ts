@@ -1,6 +1,9 @@
 /** The meeting apps whose windows show who is speaking. */
 export type MeetingApp = 'zoom' | 'teams' | 'meet'
 
+/** Who tells the app who is speaking. */
+export type SpeakerSource = 'zoom' | 'teams' | 'meet-ax' | 'meet-extension'
+
 /** Which sources of speakers' names are on, as the main window's feature flags say. */
 export interface SpeakerIdentificationConfig {
   enabled: boolean
