@@ -2,12 +2,15 @@ import { spawn } from 'node:child_process'
 import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, it, onTestFinished } from 'vitest'
+import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { closeWindow, pressKeys, useMouse, windowTitles } from './support/desktop.ts'
 import { floatingBounds, pointAt, xdotool } from './support/floating-windows.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { eventually, RunningApp, type AppOptions } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
+import { reads } from './support/spoken-text.ts'
 import { startTrayPanel } from './support/tray-panel.ts'
 
 const TITLE = 'Kiroa Desktop'
@@ -56,6 +59,41 @@ it('is found in the tray with the next meetings once its window is closed, and q
 
   await panel.choose('Quit Kiroa')
   expect(await app.exited).toBe(0)
+}, 90_000)
+
+it('keeps what was said and typed through a reload in mid-sentence, and through a quit from the tray', async () => {
+  const SENTENCE = 'I will send you the contract on Monday morning.'
+  const [panel, sound, home] = [await startTrayPanel(), await VirtualSound.start(), signedInHome(backend)]
+  onTestFinished(async () => {
+    panel.close()
+    await sound.stop()
+  })
+  await panel.appear()
+  const { app, page } = await start({ home, environment: { ...panel.environment, ...sound.environment } })
+  const note = page.locator('.ProseMirror:visible')
+  await panel.choose('Start transcription')
+  await eventually(() =>
+    page.evaluate(async () => (await window.desktopBridge.recording.getDiagnostics()).audioCapture?.systemAudio.flowing)
+  )
+  const meetingId = /meetings\/([^?]+)/.exec(page.url())![1]!
+
+  await note.click()
+  const [said, reloaded] = [sound.say(SENTENCE, 'room'), page.waitForEvent('load')]
+  await page.keyboard.type('Before the reload.')
+  pressKeys('ctrl+r')
+  await Promise.all([said, reloaded])
+  await eventually(() => transcriptOf(backend.records, meetingId).some(({ text }) => reads(text, SENTENCE)))
+
+  await note.getByText('Before the reload.').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' Before the end.')
+  await panel.choose('Quit Kiroa')
+  expect(await app.exited).toBe(0)
+
+  const { page: next } = await start({ home, environment: sound.environment })
+  await next.evaluate((id) => void (location.hash = `/meetings/${id}`), meetingId)
+  await next.getByText('Before the reload. Before the end.').waitFor()
+  await next.getByRole('button', { name: 'Resume', exact: true }).waitFor()
 }, 90_000)
 
 it('has a menu that Alt brings out and whose shortcuts always work, and tasks in the launcher', async () => {
@@ -115,7 +153,7 @@ it('has a menu that Alt brings out and whose shortcuts always work, and tasks in
   expect(app.log.match(/The tray icon is not shown: there is no session bus/g)).toHaveLength(1)
 }, 90_000)
 
-it('on macOS, lays a panel over System Settings for a permission that was refused', async () => {
+it('on macOS, lays a panel over System Settings for a permission that was refused, until it is given', async () => {
   const HELPER = 'Kiroa system audio helper'
   const home = signedInHome(backend)
   const contents = join(home, 'Kiroa.app', 'Contents')
@@ -141,4 +179,14 @@ it('on macOS, lays a panel over System Settings for a permission that was refuse
   await pointAt(HELPER, panel.getByRole('button', { name: 'Dismiss helper' }))
   xdotool('click', 1)
   await eventually(() => panel.isClosed())
+
+  await page.evaluate(() => window.desktopBridge.settings.requestScreenRecordingPermission())
+  const nextPanel = await app.smallPage('system-audio-overlay')
+  await bounds().toBeDefined()
+  closeWindow(TITLE)
+  await eventually(() => !windowTitles().includes(TITLE))
+  await pointAt(HELPER, nextPanel.getByRole('button', { name: 'Drag Kiroa' }))
+  xdotool('mousedown', 1, 'mousemove_relative', 10, 0, 'mousemove_relative', 10, 0)
+  await eventually(() => nextPanel.isClosed()).finally(() => xdotool('mouseup', 1))
+  await eventually(() => windowTitles().includes(TITLE) && xdotool('getwindowfocus', 'getwindowname') === TITLE)
 }, 60_000)

@@ -33,31 +33,43 @@ async function expectAllEnded(processes: RunningProcess[]): Promise<void> {
   await expect.poll(() => runningProcesses().filter(isOneOfThem), { timeout: 20_000 }).toEqual([])
 }
 
-it('runs the app on a private virtual display where there is none, is joined by later starts and leaves nothing behind', async () => {
-  const home = newHome()
-  const earlier = readdirSync('dist')
-  const first = start(home)
-  await first.isUp()
-  const companions = descendants(first.child.pid!)
-  expect(companions.filter(({ command }) => /^(Xvfb|openbox|pulseaudio) /.test(command))).toHaveLength(3)
+it(
+  'runs the app on a private virtual display, also after a restart, is joined by later starts and leaves nothing behind',
+  { timeout: 60_000 },
+  async () => {
+    const home = newHome()
+    const earlier = readdirSync('dist')
+    const first = start(home)
+    await first.isUp()
+    const companions = descendants(first.child.pid!)
+    expect(companions.filter(({ command }) => /^(Xvfb|openbox|pulseaudio) /.test(command))).toHaveLength(3)
 
-  const [takePicture, authority] = /XAUTHORITY=(\S+) ffmpeg .*/.exec(first.output)!
-  const run = (command: string) => spawnSync(command, { shell: true, cwd: home }).status
-  expect(run(takePicture)).toBe(0)
-  expect(run(takePicture.replace(authority!, '/dev/null'))).not.toBe(0)
-  expect(statSync(authority!).mode & 0o077).toBe(0)
+    const [takePicture, authority] = /XAUTHORITY=(\S+) ffmpeg .*/.exec(first.output)!
+    const run = (command: string) => spawnSync(command, { shell: true, cwd: home }).status
+    expect(run(takePicture)).toBe(0)
+    expect(run(takePicture.replace(authority!, '/dev/null'))).not.toBe(0)
+    expect(statSync(authority!).mode & 0o077).toBe(0)
 
-  const handOver = readdirSync('dist').find((name) => name.endsWith('.sock') && !earlier.includes(name))!
-  for (let count = 0; count < 20; count++) connect(join('dist', handOver)).destroy()
+    // The restart that a change of the update channel offers.
+    const env = { ...process.env, XAUTHORITY: authority, DISPLAY: / -i (\S+)/.exec(takePicture)![1] }
+    const press = (...keys: string[]) => void spawnSync('xdotool', ['key', ...keys], { env })
+    await eventually(() => first.output.includes('Developer mode toggled') || press('ctrl+shift+alt+d'))
+    press('alt', 'Left', 'Down', 'Right', 'Down', 'Return')
+    await eventually(() => first.output.includes('Preparing services for app shutdown') || press('Return'))
+    await eventually(() => first.output.split('"complete":true').length === 3)
 
-  const second = start(home, '--kiroa-task=quit')
-  expect([await second.exited, await first.exited]).toEqual([
-    [0, null],
-    [0, null]
-  ])
-  expect(second.output).toContain('running already')
-  await expectAllEnded(companions)
-})
+    const handOver = readdirSync('dist').find((name) => name.endsWith('.sock') && !earlier.includes(name))!
+    for (let count = 0; count < 20; count++) connect(join('dist', handOver)).destroy()
+
+    const second = start(home, '--kiroa-task=quit')
+    expect([await second.exited, await first.exited]).toEqual([
+      [0, null],
+      [0, null]
+    ])
+    expect(second.output).toContain('running already')
+    await expectAllEnded(companions)
+  }
+)
 
 it('takes everything along when its script or npm itself is killed, and can be started again at once', { timeout: 60_000 }, async () => {
   const home = newHome()

@@ -59,20 +59,23 @@ async function runWithCompanions() {
 }
 
 /**
- * Runs the app to its end and answers with its exit code.
+ * Runs the app to its end, again as often as it asks for that, and answers with its exit code.
  * @param {Record<string, string>} environment
  * @returns {Promise<number>}
  */
-function runApp(environment) {
+function runApp(environment, args = ['dist/main/main.js', ...process.argv.slice(2)]) {
   if (askedToEndAt) return Promise.resolve(1)
   return new Promise((resolve, reject) => {
     // In a group of its own the app hears of Ctrl+C only from here.
-    app = spawn(...tethered(process.execPath, ['dist/main/main.js', ...process.argv.slice(2)]), {
+    app = spawn(...tethered(process.execPath, args), {
       env: { ...process.env, ...environment },
       detached: true,
-      stdio: 'inherit'
+      stdio: ['inherit', 'inherit', 'inherit', 'ipc']
     })
-    app.once('error', reject).once('exit', (code) => resolve(code ?? 1))
+    /** @type {string[] | undefined} */
+    let relaunch
+    app.on('message', (/** @type {{ relaunch: string[] }} */ message) => (relaunch = message.relaunch))
+    app.once('error', reject).once('close', (code) => resolve(relaunch ? runApp(environment, relaunch) : (code ?? 1)))
   })
 }
 

@@ -110,7 +110,10 @@ export async function connectToBrowser(profile: string): Promise<Browser> {
   const port = await eventually(() => existsSync(file) && readFileSync(file, 'utf8').split('\n')[0])
   // Otherwise the next browser on this profile would be looked for at the old port.
   rmSync(file)
-  return await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  // Left alone, the testing library agrees to every unload, and now and then before the shell has refused it.
+  browser.contexts()[0]?.on('dialog', (dialog) => dialog.type() !== 'beforeunload' && dialog.dismiss())
+  return browser
 }
 
 export function newHome(): string {

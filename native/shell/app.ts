@@ -116,7 +116,7 @@ export class DesktopApp extends EventEmitter<AppEvents> {
     if (this.#isEnding) return
     this.#isQuitting = this.#isEnding = true
     await this.release()
-    if (this.#relaunchArguments) spawn(process.execPath, this.#relaunchArguments, { detached: true, stdio: 'ignore' }).unref()
+    if (this.#relaunchArguments) await startAgain(this.#relaunchArguments)
     process.exit(code)
   }
 
@@ -136,6 +136,12 @@ export class DesktopApp extends EventEmitter<AppEvents> {
         return join(import.meta.dirname, '..')
     }
   }
+}
+
+/** A script that keeps a backend and a display for the app listens to it, and has to do this itself: they would end with this process. */
+async function startAgain(args: readonly string[]): Promise<void> {
+  if (process.connected) await new Promise((resolve) => process.send!({ relaunch: args }, resolve))
+  else spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref()
 }
 
 export const app = new DesktopApp()

@@ -1,12 +1,12 @@
 import { execFile } from 'node:child_process'
-import { existsSync, renameSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 
 const run = promisify(execFile)
 
-/** The folder that the app runs from. The next version waits beside it, so that installing is two renames. */
+/** The folder that the app runs from. The next version waits inside it, so that installing is a few renames. */
 export class Installation {
   readonly #folder: string
   readonly #work: string
@@ -14,7 +14,7 @@ export class Installation {
 
   constructor(folder: string) {
     this.#folder = folder
-    this.#work = `${folder}.update`
+    this.#work = join(folder, '.update')
     this.#next = join(this.#work, 'next')
   }
 
@@ -25,7 +25,10 @@ export class Installation {
     try {
       await mkdir(this.#next, { recursive: true })
       await fetchPackage(packageFile)
-      await run('tar', ['-xzf', packageFile, '--no-same-owner', '-C', this.#next])
+      // It fails on a file that would land outside, by ".." or through a link.
+      await run('tar', ['-xzf', packageFile, '--no-same-owner', '-C', this.#next]).catch((cause: unknown) => {
+        throw new Error('The update could not be unpacked.', { cause })
+      })
       if (!existsSync(join(this.#next, 'main', 'main.js'))) throw new Error('The update does not hold the app.')
     } catch (error) {
       await this.#clear()
@@ -33,20 +36,40 @@ export class Installation {
     }
   }
 
-  /** The last thing that the running version does: its files are gone afterwards. When it fails, they stay. */
+  /**
+   * The last thing that the running version does: its files are gone afterwards. When it fails, they stay. Only what the
+   * package brings is replaced, as the app may have been unpacked among the user's own files.
+   */
   async replace(): Promise<void> {
     const former = join(this.#work, 'former')
-    renameSync(this.#folder, former)
-    try {
-      renameSync(this.#next, this.#folder)
-    } catch (error) {
-      renameSync(former, this.#folder)
-      throw error
-    }
+    mkdirSync(former, { recursive: true })
+    moveAllOrNone(
+      readdirSync(this.#next).flatMap((name): Move[] => {
+        const place = join(this.#folder, name)
+        const moveIn = { from: join(this.#next, name), to: place }
+        return existsSync(place) ? [{ from: place, to: join(former, name) }, moveIn] : [moveIn]
+      })
+    )
     await this.#clear()
   }
 
   async #clear(): Promise<void> {
     await rm(this.#work, { recursive: true, force: true })
+  }
+}
+
+interface Move {
+  from: string
+  to: string
+}
+
+function moveAllOrNone([move, ...rest]: readonly Move[]): void {
+  if (!move) return
+  renameSync(move.from, move.to)
+  try {
+    moveAllOrNone(rest)
+  } catch (error) {
+    renameSync(move.to, move.from)
+    throw error
   }
 }

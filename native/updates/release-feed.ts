@@ -2,6 +2,7 @@ import { createPublicKey, verify } from 'node:crypto'
 import { z } from 'zod'
 
 const FEED_LIMIT_MS = 30_000
+const MAX_FEED_BYTES = 1024 * 1024
 
 /** What a channel's feed, "latest.json" or "canary.json", says of its newest release. */
 const releaseSchema = z.object({
@@ -25,9 +26,21 @@ export async function readFeed(feedUrl: string, channel: string): Promise<Releas
     throw new Error('The release feed could not be reached.', { cause })
   })
   if (!response.ok) throw new Error(`The release feed answered with status ${response.status}.`)
-  const { data: release } = releaseSchema.safeParse(await response.json().catch(() => undefined))
+  const { data: release } = releaseSchema.safeParse(await readJson(response).catch(() => undefined))
   if (!release) throw new Error('The release feed cannot be read.')
   return { ...release, url: new URL(release.url, address).href }
+}
+
+/** Nothing vouches for a feed before it is read, and one without end would fill the memory of an app that may be recording. */
+async function readJson({ body }: Response): Promise<unknown> {
+  const chunks: Uint8Array[] = []
+  let size = 0
+  for await (const chunk of body ?? []) {
+    size += chunk.length
+    if (size > MAX_FEED_BYTES) return undefined
+    chunks.push(chunk)
+  }
+  return JSON.parse(new TextDecoder().decode(Buffer.concat(chunks)))
 }
 
 /** The version is signed with the hash, or an old package could be passed off as the newest. */

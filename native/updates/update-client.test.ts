@@ -1,10 +1,10 @@
 import { generateKeyPairSync } from 'node:crypto'
 import { once } from 'node:events'
-import { readdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import type { Release } from './release-feed.ts'
-import { newAppFolder, startReleaseServer } from './test-support/release-server.ts'
+import { newAppFolder, packApp, startReleaseServer } from './test-support/release-server.ts'
 import { UpdateClient, type UpdateClientOptions } from './update-client.ts'
 
 const server = await startReleaseServer()
@@ -12,6 +12,7 @@ afterAll(server.close)
 
 let folder: string
 const installed = (): string => readFileSync(join(folder, 'main', 'main.js'), 'utf8')
+const filesAround = () => readdirSync(dirname(folder), { recursive: true, encoding: 'utf8' }).sort()
 const newClient = (options: Partial<UpdateClientOptions> = {}) =>
   new UpdateClient({ ...server, feedChannel: 'latest', takesPrereleases: false, version: '1.9.0', folder, ...options })
 
@@ -32,9 +33,12 @@ it('downloads a newer release once, however often it checks, and installs it onl
   expect(server.requested.filter((name) => name.endsWith('.tar.gz'))).toHaveLength(1)
   expect(onProgress).toHaveBeenLastCalledWith(expect.objectContaining({ percent: 100 }))
   expect(installed()).toBe('1.9.0')
+  // The app may have been unpacked among the user's own files.
+  writeFileSync(join(folder, 'contract.pdf'), '')
+  writeFileSync(join(folder, 'main', 'former.js'), '')
   await client.install()
   expect(installed()).toBe('1.10.0')
-  expect(readdirSync(dirname(folder))).toEqual(['app'])
+  expect(filesAround()).toEqual(['app', 'app/contract.pdf', 'app/main', 'app/main/main.js'])
 })
 
 it('is offered neither its own version, an older one, nor a prerelease unless it takes them', async () => {
@@ -49,6 +53,16 @@ it('is offered neither its own version, an older one, nor a prerelease unless it
 
 const packageOf = ({ url }: Release) => server.files.get(url) as Buffer
 
+/** Rightly signed, with one more file, which is to land at `path`. "link" leads to the folder around the app. */
+const publishWithFileAt = (path: string) =>
+  server.publish('2.0.0', {
+    pack(source) {
+      symlinkSync(dirname(folder), join(source, 'link'))
+      writeFileSync(join(source, '..', 'stowaway'), '')
+      return packApp(source, '-P', `--transform=s|^stowaway$|${path}|`, '-C', '..', 'stowaway')
+    }
+  })
+
 it.each<[string, (release: Release) => unknown, string]>([
   ['signed by somebody else', () => server.publish('2.0.0', { key: generateKeyPairSync('ed25519').privateKey }), 'signature'],
   [
@@ -60,6 +74,15 @@ it.each<[string, (release: Release) => unknown, string]>([
   ['cut off', (release) => server.files.set(release.url, packageOf(release).subarray(0, 50)), 'cut off'],
   ['too long', (release) => server.files.set(release.url, Buffer.alloc(release.size + 1)), 'larger'],
   ['missing', ({ url }) => server.files.delete(url), '404'],
+  ['reaching upwards', () => publishWithFileAt('../../stowaway'), 'unpacked'],
+  ['reaching out through a link', () => publishWithFileAt('link/stowaway'), 'unpacked'],
+  ['no archive', () => server.publish('2.0.0', { pack: () => Buffer.from('text') }), 'unpacked'],
+  ['not the app', () => server.publish('2.0.0', { pack: (source) => packApp(join(source, 'main')) }), 'does not hold'],
+  [
+    'named by a feed without end',
+    (release) => server.files.set('latest.json', JSON.stringify(release).padEnd(5_000_000)),
+    'cannot be read'
+  ],
   ['named by no feed', () => server.files.set('latest.json', '<html>'), 'cannot be read']
 ])('neither keeps nor installs a package that is %s', async (_how, spoil, message) => {
   spoil(server.publish('2.0.0'))
@@ -70,14 +93,25 @@ it.each<[string, (release: Release) => unknown, string]>([
   await client.install()
   expect(onDownloaded).not.toHaveBeenCalled()
   expect(installed()).toBe('1.9.0')
-  expect(readdirSync(dirname(folder))).toEqual(['app'])
+  expect(filesAround()).toEqual(['app', 'app/main', 'app/main/main.js'])
 })
 
-it('leaves the app whole when installing fails', async () => {
-  server.publish('2.0.0')
+it('keeps a file with an absolute path inside the app', async () => {
+  const outside = join(dirname(folder), 'stowaway')
+  publishWithFileAt(outside)
   const client = newClient()
   await Promise.all([once(client, 'downloaded'), client.check()])
-  rmSync(join(`${folder}.update`, 'next'), { recursive: true })
-  await expect(client.install()).rejects.toThrow('ENOENT')
+  await client.install()
+  expect(existsSync(outside)).toBe(false)
+})
+
+it('leaves the app whole when installing fails half-way', async () => {
+  server.publish('2.0.0', { pack: (source) => (writeFileSync(join(source, 'tray.ico'), ''), packApp(source)) })
+  const client = newClient()
+  await Promise.all([once(client, 'downloaded'), client.check()])
+  // A file cannot be moved to where a folder is.
+  writeFileSync(join(folder, 'tray.ico'), '')
+  mkdirSync(join(folder, '.update', 'former', 'tray.ico'), { recursive: true })
+  await expect(client.install()).rejects.toThrow('EISDIR')
   expect(installed()).toBe('1.9.0')
 })

@@ -1,4 +1,6 @@
+import { fileDrag } from '#native/shell/file-drag.ts'
 import type { PermissionsStatus } from '#shared/permissions/permissions-status.ts'
+import { MAC_ACCESSIBILITY_SETTINGS_URL, MAC_SCREEN_CAPTURE_SETTINGS_URL } from '#shared/permissions/system-settings-urls.ts'
 import { getAudioCapturePermissionStatus, requestAudioCapturePermission } from '../sound/audio-module.ts'
 import { isSystemAudioCaptureAvailable } from '../sound/system-audio-method.ts'
 import type { MacSystem } from './mac-permissions.ts'
@@ -46,5 +48,11 @@ export class MacStandIn implements MacSystem {
     return true
   }
 
-  async openSettings(): Promise<void> {}
+  /** An app that is dragged from then on lands in the pane's list. */
+  async openSettings(url: string): Promise<void> {
+    fileDrag.onDrop = () => {
+      if (url === MAC_ACCESSIBILITY_SETTINGS_URL) this.#answers.accessibility = 'granted'
+      if (url === MAC_SCREEN_CAPTURE_SETTINGS_URL) this.#answers.screenRecording = this.#answers.screenCapture = 'granted'
+    }
+  }
 }

@@ -16,6 +16,10 @@ export function newAppFolder(script: string): string {
   return folder
 }
 
+export function packApp(folder: string, ...tarArguments: string[]): Buffer {
+  return execFileSync('tar', ['-czf', '-', '-C', folder, '.', ...tarArguments])
+}
+
 /** Release feeds on localhost. A test spoils what it likes in `files`. */
 export async function startReleaseServer() {
   const { publicKey, privateKey } = generateKeyPairSync('ed25519')
@@ -33,8 +37,8 @@ export async function startReleaseServer() {
     files,
     requested,
     close: () => void server.close(),
-    publish(version: string, { channel = 'latest', script = version, key = privateKey } = {}): Release {
-      const bytes = execFileSync('tar', ['-czf', '-', '-C', newAppFolder(script), '.'])
+    publish(version: string, { channel = 'latest', script = version, key = privateKey, pack = packApp } = {}): Release {
+      const bytes = pack(newAppFolder(script))
       const named = { version, size: bytes.length, sha512: createHash('sha512').update(bytes).digest('hex') }
       const release = { ...named, url: `${version}.tar.gz`, signature: sign(null, signedText(named), key).toString('base64') }
       files.set(release.url, bytes).set(`${channel}.json`, JSON.stringify(release))
