@@ -75,7 +75,7 @@ it('opens a page at its top, and goes back to where the last one was left', asyn
     }, by)
   const open = async (name: string) => {
     await page.getByRole('link', { name }).click()
-    await page.getByRole('heading', { name }).waitFor()
+    await page.getByRole('heading', { name, level: 1 }).waitFor()
   }
 
   await page.evaluate(() => void (location.hash = '/settings/general'))

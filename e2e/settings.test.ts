@@ -66,6 +66,19 @@ async function recordedPeak(page: Page, sound: VirtualSound, tone: string): Prom
   return 0.006 + meter * 0.12
 }
 
+/** Every name and title that the backend knows, those of the user and their company too. */
+function namesAndTitles({ records }: Backend): string[] {
+  const people = [...records.of('contact').all(), ...records.of('user').all()]
+  return [
+    ...people.flatMap(({ first_name, last_name }) => [first_name, last_name]),
+    ...[...records.of('account').all(), ...records.of('organization').all()].map(({ display_name }) => display_name),
+    ...records
+      .of('meeting')
+      .all()
+      .map(({ title }) => title)
+  ].filter((name) => typeof name === 'string')
+}
+
 it.each(['win32', 'darwin'])(
   'keeps every setting over a restart, heeds it, and shows the recording from inside (%s)',
   { timeout: 180_000 },
@@ -101,7 +114,13 @@ it.each(['win32', 'darwin'])(
     await page.getByRole('switch', { name: 'Show meeting detection prompt', checked: false }).waitFor()
     await openSettings(page, 'Recording')
     await page.getByRole('slider', { name: 'Recording volume' }).press('Home')
-    await page.getByRole('textbox', { name: 'Word or phrase' }).fill(' Zyxel Nord ')
+    const word = page.getByRole('textbox', { name: 'Word or phrase' })
+    await word.fill('Zyxel 2')
+    await word.evaluate((field) => field.scrollIntoView({ block: 'end' }))
+    await page.keyboard.press('Enter')
+    const refusal = page.getByText('Use letters and spaces only.')
+    await expect.poll(() => refusal.evaluate((text) => text.getBoundingClientRect().bottom <= innerHeight)).toBe(true)
+    await word.fill(' Zyxel Nord ')
     await page.keyboard.press('Enter')
     await page.getByRole('button', { name: 'Delete Zyxel Nord', disabled: false }).waitFor()
     expect(await app.quit()).toBe(0)
@@ -164,6 +183,8 @@ it.each(['win32', 'darwin'])(
     expect(properties).toMatchObject({ completion_reason: 'finalized', cohort_provider: 'pocketsphinx', preference_honored: 'false' })
     for (const figure of ['frames_sent', 'final_count', 'persistence_attached_http_success_count'])
       expect(properties[figure]).toBeGreaterThan(0)
+    await page.evaluate(() => reportError(new Error('A failure in the meeting')))
+    await eventually(() => JSON.stringify(errorReports).includes('A failure in the meeting'))
     // Monitoring sends what it has when the page goes.
     await page.reload()
     await eventually(() => JSON.stringify(monitoring).includes('kiroa.transcription.client.first_final_latency_ms'))
@@ -173,12 +194,19 @@ it.each(['win32', 'darwin'])(
     await button(page, 'Continue').waitFor()
     expect(await app.quit()).toBe(0)
 
-    const names = [...backend.records.of('contact').all(), ...backend.records.of('user').all().slice(1)].map(({ last_name }) =>
-      String(last_name)
-    )
-    const secrets = ['the contract', 'Monday', title, 'Zyxel', ...names]
-    const told = JSON.stringify([events, monitoring, errorReports, logs, shown])
-    expect(secrets.filter((secret) => told.includes(secret))).toEqual([])
+    // The services know the user by their e-mail address. That is all they know of anybody, clicks and error trails included.
+    const ownAddress = `"email":"${backend.records.of('user').all()[0]!.email}"`
+    const told = JSON.stringify([events, monitoring, errorReports, logs, shown]).replaceAll(ownAddress, '')
+    const inWords = (text: string) =>
+      ` ${text
+        .toLowerCase()
+        .replace(/[^\p{L}\p{N}]+/gu, ' ')
+        .trim()} `
+    const wordsTold = inWords(told)
+    for (const sent of ['$autocapture', 'Masked Element', 'Recording stopped']) expect(told).toContain(sent)
+    const secrets = ['the contract', 'Monday', title, 'Zyxel', ...namesAndTitles(backend)]
+    expect(secrets.filter((secret) => wordsTold.includes(inWords(secret)))).toEqual([])
+    expect(told.includes('csp_violation')).toBe(false)
     expect(JSON.stringify([events, monitoring])).not.toContain(startFrame.stream_id)
   }
 )

@@ -256,6 +256,8 @@ describe('changes', () => {
     const custom_words = [{ word: 'Nebula', description: null, created_user_id: mara.userId }]
     const changed = await mara.call('OrganizationService', 'patchOrganization', { path: { organization_id }, body: { custom_words } })
     expect(changed.body.organization_profile?.custom_words).toEqual(custom_words)
+    const byMember = await tomas.call('OrganizationService', 'patchOrganization', { path: { organization_id }, body: { custom_words: [] } })
+    expect(byMember.status).toBe(403)
     expect((await mara.call('OrganizationService', 'getOrganization', { path: { organization_id } })).body.display_name).toBe('Fernhollow')
   })
 })

@@ -1,6 +1,6 @@
 import * as z from 'zod'
 import type { BackendParts } from '../backend-parts.ts'
-import { notFound } from '../http/problem.ts'
+import { notFound, Problem } from '../http/problem.ts'
 import type { ServiceHandlers } from '../operations/handlers.ts'
 
 const CustomWord = z.strictObject({
@@ -20,7 +20,11 @@ export function organizationService({ records }: BackendParts): ServiceHandlers<
     getOrganization: { answer: ({ path }) => find(path.organization_id) },
     patchOrganization: {
       body: z.strictObject({ custom_words: z.array(CustomWord) }),
-      answer: ({ path, body }) => organizations.change(find(path.organization_id).id, { organization_profile: body })
+      answer({ user, path, body }) {
+        if (!user.roles.some((role) => role === 'ADMIN' || role === 'SUPER_ADMIN'))
+          throw new Problem(403, 'Only admins can change the organization')
+        return organizations.change(find(path.organization_id).id, { organization_profile: body })
+      }
     }
   }
 }

@@ -6,6 +6,9 @@ import type { BackendParts } from '../backend-parts.ts'
 import type { FlagSetting } from './feature-flags.ts'
 import type { AnalyticsEvent } from './received.ts'
 
+/** The client captures clicks only once the service has said that the project wants them. */
+const ANALYTICS_PROJECT = { hasFeatureFlags: true, supportedCompression: ['gzip-js'], autocapture_opt_out: false }
+
 /** The outside services that the app reports to: analytics with its feature flags, the log intake, monitoring, error reports. */
 export function sinkRoutes({ featureFlags, received }: BackendParts): Hono {
   const routes = new Hono()
@@ -14,7 +17,7 @@ export function sinkRoutes({ featureFlags, received }: BackendParts): Hono {
 
   return routes
     .post('/flags/', (context) => context.json(featureFlags.toAnswer()))
-    .get('/array/:token/config', (context) => context.json({ hasFeatureFlags: true, supportedCompression: ['gzip-js'] }))
+    .get('/array/:token/config', (context) => context.json(ANALYTICS_PROJECT))
     .on('POST', ['/e/', '/i/v0/e/'], async (context) => {
       received.add('events', parseEvents(await readText(context)))
       return context.json({ status: 'Ok' })

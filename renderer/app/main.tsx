@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client'
+import { config as configureSchemas } from 'zod/v4/core'
 import { reportEvent } from '#packages/openapi-client/index.ts'
 import '#packages/ui/styles/kit.css'
 import { initializeDocumentTheme } from '#packages/ui/index.ts'
@@ -11,6 +12,8 @@ import { isNativeCaptureActiveFor } from './features/recording/state/native-capt
 import './window/start-up/app.css'
 import { App } from './window/start-up/app.tsx'
 
+// The page may not compile code. The schemas would try it all the same, and monitoring would report that as an error.
+configureSchemas({ jitless: true })
 initializeDocumentTheme()
 initSentry()
 initPostHog()

@@ -1,10 +1,11 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
+import { Profiler } from 'react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { TooltipProvider } from '#packages/ui/index.ts'
 import { publishDiagnosticsHud } from './diagnostics-hud.ts'
 import { assembleDiagnosticPanel } from './diagnostics-panel.ts'
-import { registerDiagnosticsPanel } from './diagnostics-registry.ts'
+import { notifyDiagnosticsPanelListeners, registerDiagnosticsPanel } from './diagnostics-registry.ts'
 import { InternalDiagnosticsOverlay } from './internal-diagnostics-overlay.tsx'
 import { SessionBooleanFlagLatch } from './session-boolean-flag-latch.ts'
 
@@ -54,6 +55,25 @@ describe('the overlay', () => {
     )
     await user.click(screen.getByRole('button', { name: 'Close diagnostics' }))
     await vi.waitFor(() => expect(container.innerHTML).toBe(''))
+  })
+
+  it('makes no row and draws nothing while it is closed', () => {
+    const [collect, onRender] = [vi.fn(() => []), vi.fn()]
+    const announce = () => {
+      publishDiagnosticsHud({ visible: true, captureActive: true, reconnecting: false, backlog: 0 })
+      notifyDiagnosticsPanelListeners()
+    }
+    registerDiagnosticsPanel({ id: 'transcription', collect })
+    announce()
+    render(
+      <Profiler id="overlay" onRender={onRender}>
+        <InternalDiagnosticsOverlay />
+      </Profiler>
+    )
+    onRender.mockClear()
+    act(announce)
+    expect(collect).not.toHaveBeenCalled()
+    expect(onRender).not.toHaveBeenCalled()
   })
 })
 

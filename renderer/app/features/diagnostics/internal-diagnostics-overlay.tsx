@@ -17,7 +17,9 @@ const COPIED_MS = 2000
 
 /** A dot that tells how the transcription is doing, and behind it all that the page knows about that. For the app's makers. */
 export function InternalDiagnosticsOverlay() {
-  const { visible, indicator } = useSyncExternalStore(subscribeDiagnosticsHud, getDiagnosticsHudState)
+  // The state is a new one with every word that is said. The dot is drawn again only when it looks different.
+  const visible = useSyncExternalStore(subscribeDiagnosticsHud, () => getDiagnosticsHudState().visible)
+  const indicator = useSyncExternalStore(subscribeDiagnosticsHud, () => getDiagnosticsHudState().indicator)
   const [isOpen, setIsOpen] = useState(false)
   if (!visible && !isOpen) return null
   const { label, className } = INDICATORS[indicator]
@@ -84,7 +86,7 @@ function CopyButton({ panel }: { panel: DiagnosticPanel }) {
 
   const copy = async () => {
     try {
-      await navigator.clipboard.writeText(formatClipboardText(panel))
+      await copyDiagnosticsToClipboard(formatClipboardText(panel))
       setIsCopied(true)
     } catch {
       toast({ variant: 'destructive', title: translate('desktop:diagnostics.copyFailed', 'Failed to copy diagnostics') })
@@ -104,4 +106,8 @@ function CopyButton({ panel }: { panel: DiagnosticPanel }) {
       {isCopied ? translate('shared:actions.copied', 'Copied') : translate('shared:actions.copy', 'Copy')}
     </Button>
   )
+}
+
+function copyDiagnosticsToClipboard(text: string): Promise<void> {
+  return navigator.clipboard.writeText(text)
 }

@@ -1,5 +1,4 @@
-import { useCallback, useRef, useState, type ReactNode } from 'react'
-import { InternalDiagnosticsOverlay } from '../../features/diagnostics/internal-diagnostics-overlay.tsx'
+import { lazy, Suspense, useCallback, useRef, useState, type ReactNode } from 'react'
 import { useInternalDiagnosticsEnabled } from '../../features/diagnostics/use-internal-diagnostics-enabled.ts'
 import { MenuBarSync } from '../../features/home/tray/menu-bar-sync.tsx'
 import { TopBarMeetingAction } from '../../features/home/top-bar/top-bar-meeting-action.tsx'
@@ -19,6 +18,10 @@ import { SidebarOverlay } from './sidebar-overlay.tsx'
 import { useSearchShortcut } from './use-search-shortcut.ts'
 import { useSidebar } from './use-sidebar.ts'
 import { Workspace } from './workspace.tsx'
+
+const InternalDiagnosticsOverlay = lazy(async () => ({
+  default: (await import('../../features/diagnostics/internal-diagnostics-overlay.tsx')).InternalDiagnosticsOverlay
+}))
 
 const SIDEBAR_WIDTH_PX = 240
 const SETTINGS_SIDEBAR_WIDTH_PX = 224
@@ -74,7 +77,7 @@ export function WindowFrame({ place, onLogout, children }: WindowFrameProps) {
         onSearch={openSearch}
         toggle={toggle}
       />
-      {showsDiagnostics && <InternalDiagnosticsOverlay />}
+      <Suspense>{showsDiagnostics && <InternalDiagnosticsOverlay />}</Suspense>
       <MeetingSearchCommand open={isSearchOpen} onOpenChange={setIsSearchOpen} />
       <TopActiveRecordingBanner />
       <RecordingReplacementDialog />

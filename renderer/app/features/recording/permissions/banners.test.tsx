@@ -15,6 +15,7 @@ afterEach(() => {
 
 it('leads to the settings, and goes when the user comes back with the permission', async () => {
   let microphone = 'denied'
+  const machine = vi.spyOn(navigator, 'platform', 'get').mockReturnValue('Win32')
   const openExternal = vi.fn(async () => {})
   vi.stubGlobal('desktopBridge', { platform: 'win32', openExternal, settings: { getPermissionsStatus: async () => ({ microphone }) } })
   const comeBackWith = (state: string) => {
@@ -32,6 +33,12 @@ it('leads to the settings, and goes when the user comes back with the permission
   fireEvent.click(await screen.findByRole('button', { name: 'Open privacy settings' }))
   expect(openExternal).toHaveBeenCalledWith('ms-settings:privacy-microphone')
   comeBackWith('unknown')
+  await screen.findByText('Please check your system settings to grant the required permissions.')
+  comeBackWith('denied')
+  await screen.findByRole('button', { name: 'Open privacy settings' })
+  // Linux has no such settings page.
+  machine.mockReturnValue('Linux x86_64')
+  comeBackWith('restricted')
   await screen.findByText('Please check your system settings to grant the required permissions.')
   comeBackWith('granted')
   await waitFor(() => expect(useRecordingStore.getState().permissionsGranted).toBe(true))

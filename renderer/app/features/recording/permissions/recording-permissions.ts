@@ -1,15 +1,10 @@
 import type { PermissionsStatus } from '#shared/permissions/permissions-status.ts'
-import { MAC_MICROPHONE_SETTINGS_URL, WINDOWS_MICROPHONE_SETTINGS_URL } from '#shared/permissions/system-settings-urls.ts'
+import { systemSettingsUrls } from '../../../base/permissions/system-settings-urls.ts'
 
 /** Leads to the place in the system's settings where a permission is given. */
 interface PrivacySettingsLink {
   label: string
   url: string
-}
-
-const MICROPHONE_LINKS: Partial<Record<string, PrivacySettingsLink>> = {
-  darwin: { label: 'Microphone', url: MAC_MICROPHONE_SETTINGS_URL },
-  win32: { label: 'Open privacy settings', url: WINDOWS_MICROPHONE_SETTINGS_URL }
 }
 
 /** Whether a recording can start. It does without the computer's sound, but not without the microphone. */
@@ -19,8 +14,9 @@ export function hasRequiredRecordingPermissions(status: PermissionsStatus | unde
 
 /** Where the user can give what a recording is known to lack. */
 export function getMissingPermissions(status: PermissionsStatus | undefined, platform: string): PrivacySettingsLink[] {
-  const link = MICROPHONE_LINKS[platform]
-  return link && isNotGranted(status?.microphone) ? [link] : []
+  const url = systemSettingsUrls(platform).microphone
+  const label = platform === 'darwin' ? 'Microphone' : 'Open privacy settings'
+  return url && isNotGranted(status?.microphone) ? [{ label, url }] : []
 }
 
 function isNotGranted(state: PermissionsStatus['microphone'] | undefined): boolean {

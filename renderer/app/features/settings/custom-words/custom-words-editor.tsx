@@ -117,12 +117,17 @@ export function CustomWordsEditor({ words, userId, isSaving, save }: CustomWords
         />
       </fieldset>
       {problems.map((problem) => (
-        <p key={problem} role="alert" className="text-caption text-error">
+        <p key={problem} ref={bringIntoView} role="alert" className="scroll-mb-4 text-caption text-error">
           {problem}
         </p>
       ))}
     </>
   )
+}
+
+/** The field often stands at the window's lower edge, where a message under it would go unseen. */
+function bringIntoView(message: HTMLElement | null): void {
+  message?.scrollIntoView({ block: 'nearest' })
 }
 
 function WordChip({ word, disabled, onEdit, onDelete }: { word: string; disabled: boolean; onEdit: () => void; onDelete: () => void }) {

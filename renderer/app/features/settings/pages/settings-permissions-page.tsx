@@ -3,11 +3,7 @@ import { useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { Alert, AlertDescription, AlertTitle, Button } from '#packages/ui/index.ts'
 import type { PermissionsStatus } from '#shared/permissions/permissions-status.ts'
-import {
-  MAC_MICROPHONE_SETTINGS_URL,
-  MAC_SCREEN_CAPTURE_SETTINGS_URL,
-  WINDOWS_MICROPHONE_SETTINGS_URL
-} from '#shared/permissions/system-settings-urls.ts'
+import { systemSettingsUrls } from '../../../base/permissions/system-settings-urls.ts'
 import { usePermissionsStatus } from '../../../base/permissions/use-permissions-status.ts'
 import { ImessageSetupRow } from '../permissions/imessage-setup-row.tsx'
 import { PermissionRow } from '../permissions/permission-row.tsx'
@@ -15,13 +11,6 @@ import { useAccessibilityPermission } from '../permissions/use-accessibility-per
 import { SettingsPageShell, SettingsSection } from '../settings-layout.tsx'
 import { settingsPageLabel } from '../settings-pages.ts'
 import { useSettingsVisibility } from '../use-settings-visibility.ts'
-
-/** Where the system's settings give a permission. Only macOS has such a place for the computer's sound and the screen. */
-function systemSettingsUrls(platform: string): { microphone?: string; screenRecording?: string } {
-  if (platform === 'darwin') return { microphone: MAC_MICROPHONE_SETTINGS_URL, screenRecording: MAC_SCREEN_CAPTURE_SETTINGS_URL }
-  // The Windows edition runs on Linux too, so the machine itself is asked.
-  return navigator.platform.startsWith('Win') ? { microphone: WINDOWS_MICROPHONE_SETTINGS_URL } : {}
-}
 
 /** What the system lets the app do. It follows what the user changes there. */
 export function SettingsPermissionsPage() {

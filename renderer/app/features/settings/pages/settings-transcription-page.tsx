@@ -43,11 +43,11 @@ const OPTIONS: SelectOption<TranscriptionPath | typeof DEFAULT_PATH>[] = [
 
 /** The developer tools, for those who test the app. What they choose holds on this device, from the next recording on. */
 export function SettingsTranscriptionPage() {
-  const { internal, meetingVideoEnabled } = useSettingsVisibility()
+  const { internal: isInternalToolsEnabled, meetingVideoEnabled } = useSettingsVisibility()
   const languageMode = useTranscriptionLanguageMode() ?? DEFAULT_LANGUAGE_MODE
   const path = useTranscriptionPath() ?? DEFAULT_PATH
   const navigate = useNavigate()
-  if (!internal) return null
+  if (!isInternalToolsEnabled) return null
 
   function replayOnboarding(): void {
     prepareOnboardingReplay(sessionStorage, localStorage)
