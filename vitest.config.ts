@@ -23,7 +23,7 @@ export default defineConfig({
           ...patience,
           name: 'page',
           environment: 'happy-dom',
-          include: [`renderer/**/${isTest}`, `packages/{ui,editor}/**/${isTest}`]
+          include: [`{renderer,extension}/**/${isTest}`, `packages/{ui,editor}/**/${isTest}`]
         }
       }
     ]
