@@ -126,13 +126,14 @@ it('prepares a meeting from the last one with the customer, and shows that on th
 
 it('ends in a summary by itself when the call is over', { timeout: 90_000 }, async () => {
   await open('/events')
-  const leaveCall = await sound.runApp('zoom', 'records', 'microphone')
   await button('New note').click()
   await button('Stop').waitFor()
   const { id } = records.of('meeting').find((meeting) => page.url().includes(meeting.id))!
   await sound.say(PROMISE, 'room')
   await eventually(() => transcriptOf(records, id).length > 0)
 
+  // Only a call that was seen during the recording can end it.
+  const leaveCall = await sound.runApp('zoom', 'records', 'microphone')
   await app.says('meeting apps capturing: zoom')
   leaveCall()
   await app.says('triggering auto-stop')
