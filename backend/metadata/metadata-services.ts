@@ -2,6 +2,7 @@ import * as z from 'zod'
 import { notFound } from '../http/problem.ts'
 import type { Handlers } from '../operations/handlers.ts'
 import { STAGE_LIST_ID, stages } from '../team/customers.ts'
+import { selectLists } from '../team/select-lists.ts'
 import { meetingViewSchema } from './meeting-view-schema.ts'
 
 /** What the records are made of, and the values that their fields can take. */
@@ -25,8 +26,10 @@ export const metadataServices: Handlers = {
   },
   SelectListsService: {
     getSelectList: {
-      answer: () => {
-        throw notFound('No select list found')
+      answer: ({ path }) => {
+        const list = Object.values(selectLists).find(({ id }) => id === path.select_list_id)
+        if (!list) throw notFound('No select list found')
+        return list
       }
     }
   }

@@ -57,7 +57,6 @@ export function operationRoutes(parts: BackendParts): Hono<SignedInEnvironment> 
 
 function addRoute(routes: Hono<SignedInEnvironment>, { verb, path }: Operation, handler: AnyHandler | undefined): void {
   routes.on(verb, path.replaceAll(/\{(\w+)\}/g, ':$1'), async (context) => {
-    /** @unbuilt The records of custom objects have no handler. */
     if (!handler) throw new Problem(501, `The development backend does not answer ${verb} ${path} yet`)
     const body = handler.body && (await readBody(context, handler.body))
     const request = { user: context.get('user'), path: context.req.param(), query: context.req.query(), body }

@@ -2,6 +2,7 @@ import type {
   Account,
   Citation,
   Contact,
+  CustomObjectRecord,
   CustomWord,
   DomainObjectList,
   EmailAccount,
@@ -156,6 +157,14 @@ export interface AccountRecord extends Full<Account> {
   display_name: string
   industry: string
   employee_count: number
+  category_list: string[]
+  technology_list: string[]
+  location_list: string[]
+  /** These three hold values of select lists. */
+  tier_id: string
+  stage_id: string
+  shift_pattern_id_list: string[]
+  account_list_id: string | null
 }
 
 export interface ContactRecord extends Full<Contact> {
@@ -173,6 +182,17 @@ export interface PipelineRecord extends Full<Pipeline> {
   amount: number
   stage_id: string
   expected_close_date: string
+  stage_list_id: string
+  /** Per cent. */
+  probability: number
+  product_id: string
+  team_id: string
+  permission_set_group_id: string
+  /** How the team has reached the customer. */
+  sequence_id: string | null
+  event_schedule_id: string | null
+  contact_list_id: string | null
+  email_account_id: string | null
 }
 
 export interface TrackerRecord extends Full<Tracker> {
@@ -210,6 +230,8 @@ export interface ObjectRecords {
   account: AccountRecord
   contact: ContactRecord
   pipeline: PipelineRecord
+  /** The organization's one custom object. */
+  product: Omit<Full<CustomObjectRecord>, 'name'>
   tracker: TrackerRecord
   team: Full<Team>
   sequence: Full<Sequence> & { status: string }

@@ -1,15 +1,19 @@
 import type { AccountRecord, ContactRecord, ObjectRecords, PipelineRecord } from '../storage/object-records.ts'
 import { addDays, dateText } from './days.ts'
+import { choiceId } from './select-lists.ts'
 import { stableId } from './stable-id.ts'
+
+/** The one firm that has bought already. */
+const CUSTOMER = 'northmoor'
 
 /** The firms that the team sells to, by the word that its people use for them. */
 export const accounts: AccountRecord[] = [
-  account('tidewell', 'Tidewell Logistics', 'Logistics And Supply Chain', 840),
-  account('oakrow', 'Oakrow Care Homes', 'Hospital & Health Care', 1200),
-  account('pellworth', 'Pellworth Bakeries', 'Food Production', 460),
-  account('kestrel', 'Kestrel Ground Handling', 'Aviation & Aerospace', 2100),
-  account('northmoor', 'Northmoor Clinics', 'Medical Practice', 690),
-  account('haldane', 'Haldane Plastics', 'Plastics', 320)
+  account('tidewell', 'Tidewell Logistics', 'Logistics And Supply Chain', 840, ['Leeds', 'Rotterdam'], ['SAP', 'Slack'], ['Late', 'Night']),
+  account('oakrow', 'Oakrow Care Homes', 'Hospital & Health Care', 1200, ['Leeds'], ['Microsoft Teams'], ['Night', 'Weekend']),
+  account('pellworth', 'Pellworth Bakeries', 'Food Production', 460, ['Porto'], ['SAP'], ['Night']),
+  account('kestrel', 'Kestrel Ground Handling', 'Aviation & Aerospace', 2100, ['Frankfurt'], ['Okta', 'Workday'], ['Late', 'Weekend']),
+  account('northmoor', 'Northmoor Clinics', 'Medical Practice', 690, ['Hamburg', 'Kiel'], [], ['Night', 'On call']),
+  account('haldane', 'Haldane Plastics', 'Plastics', 320, ['Malmö'], [], ['Late'])
 ]
 
 export const contacts: ContactRecord[] = [
@@ -45,7 +49,15 @@ export const deals: PipelineRecord[] = [
 ]
 
 type Lists =
-  'tracker' | 'team' | 'sequence' | 'event_schedule' | 'domain_object_list' | 'permission_set_group' | 'email_account' | 'email_template'
+  | 'product'
+  | 'tracker'
+  | 'team'
+  | 'sequence'
+  | 'event_schedule'
+  | 'domain_object_list'
+  | 'permission_set_group'
+  | 'email_account'
+  | 'email_template'
 
 /** What else the team has set up: lists, mailboxes, templates and the phrases that it listens for. */
 export const lists: { [Name in Lists]: Omit<ObjectRecords[Name], 'id'>[] } = {
@@ -53,6 +65,7 @@ export const lists: { [Name in Lists]: Omit<ObjectRecords[Name], 'id'>[] } = {
     { name: 'Competitors', phrases: ['RotaWise', 'spreadsheet'] },
     { name: 'Buying signs', phrases: ['rollout', 'procurement', 'purchase order'] }
   ],
+  product: [{ display_name: 'ShiftBoard' }, { display_name: 'ShiftBoard Live' }],
   team: [{ name: 'New business' }, { name: 'Customer success' }],
   sequence: [
     { name: 'After a demo', status: 'ACTIVE' },
@@ -78,8 +91,34 @@ export const lists: { [Name in Lists]: Omit<ObjectRecords[Name], 'id'>[] } = {
   ]
 }
 
-function account(key: string, display_name: string, industry: string, employee_count: number): AccountRecord {
-  return { id: stableId(key), display_name, official_website: `https://${key}.example`, industry, employee_count }
+/** The id of an entry of `lists`. */
+export function listedId(list: string, index: number): string {
+  return stableId(`${list} ${index}`)
+}
+
+function account(
+  key: string,
+  display_name: string,
+  industry: string,
+  employee_count: number,
+  location_list: string[],
+  technology_list: string[],
+  shifts: string[]
+): AccountRecord {
+  return {
+    id: stableId(key),
+    display_name,
+    official_website: `https://${key}.example`,
+    industry,
+    employee_count,
+    category_list: [industry],
+    technology_list,
+    location_list,
+    tier_id: choiceId(employee_count >= 1000 ? 'Enterprise' : 'Mid-market'),
+    stage_id: choiceId(key === CUSTOMER ? 'Customer' : 'Prospect'),
+    shift_pattern_id_list: shifts.map(choiceId),
+    account_list_id: industry.startsWith('Logistics') ? listedId('domain_object_list', 2) : null
+  }
 }
 
 function contact(accountKey: string, first_name: string, last_name: string, job_title: string): ContactRecord {
@@ -104,6 +143,8 @@ function deal(
   stage: string,
   closesInDays: number
 ): PipelineRecord {
+  const isNew = accountKey !== CUSTOMER
+  const ifAt = (wanted: string, id: string) => (stage === wanted ? id : null)
   return {
     id: stableId(`deal ${accountKey}`),
     display_name,
@@ -112,7 +153,16 @@ function deal(
     owner_user_id: stableId(owner),
     amount,
     stage_id: stableId(`stage ${stage}`),
-    expected_close_date: dateText(addDays(new Date(), closesInDays))
+    expected_close_date: dateText(addDays(new Date(), closesInDays)),
+    stage_list_id: STAGE_LIST_ID,
+    probability: 10 + 17.5 * stages.findIndex(({ display_value }) => display_value === stage),
+    product_id: listedId('product', amount > 100_000 ? 1 : 0),
+    team_id: listedId('team', isNew ? 0 : 1),
+    permission_set_group_id: listedId('permission_set_group', amount > 100_000 ? 0 : 1),
+    sequence_id: ifAt('Demo', listedId('sequence', 0)),
+    event_schedule_id: ifAt('Discovery', listedId('event_schedule', 0)),
+    contact_list_id: ifAt('Pilot', listedId('domain_object_list', 0)),
+    email_account_id: listedId('email_account', isNew ? 0 : 1)
   }
 }
 

@@ -5,7 +5,7 @@ import { writeSummary } from '../meetings/write-summary.ts'
 import type { ObjectName, ObjectRecords } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 import { addEvent, planCalendar } from './calendar-events.ts'
-import { accounts, contacts, deals, lists } from './customers.ts'
+import { accounts, contacts, deals, listedId, lists } from './customers.ts'
 import { pastMeetings, type PastMeeting } from './past-meetings.ts'
 import { organization, users } from './people.ts'
 import { stableId } from './stable-id.ts'
@@ -14,26 +14,35 @@ const HALF_HOUR_MS = 30 * 60_000
 
 /** Gives a new backend the sales team that it serves, and every backend a calendar for the days to come. */
 export function seedTeam(records: Records): void {
+  addCustomers(records)
   if (records.of('organization').all().length === 0) addTeam(records)
   planCalendar(records)
 }
 
-function addTeam(records: Records): void {
-  put(records, 'user', users)
+function addCustomers(records: Records): void {
   put(records, 'account', accounts)
   put(records, 'contact', contacts)
   put(records, 'pipeline', deals)
   for (const [name, rows] of Object.entries(lists)) {
-    const withIds = rows.map((row, index) => ({ ...row, id: stableId(`${name} ${index}`) }))
+    const withIds = rows.map((row, index) => ({ ...row, id: listedId(name, index) }))
     put(records, name as ObjectName, withIds as ObjectRecords[ObjectName][])
   }
+}
+
+function addTeam(records: Records): void {
+  put(records, 'user', users)
   for (const meeting of pastMeetings) addPastMeeting(records, meeting)
   // It comes last, since it tells that everything is there.
   put(records, 'organization', [organization])
 }
 
+/** A data folder from before a record or a field was there gets it too, and keeps what it has. */
 function put<Name extends ObjectName>(records: Records, name: Name, rows: ObjectRecords[Name][]): void {
-  for (const row of rows) records.of(name).put(row)
+  const table = records.of(name)
+  for (const row of rows) {
+    const stored = table.get(row.id)
+    if (!stored || Object.keys(row).some((field) => !(field in stored))) table.put({ ...row, ...stored })
+  }
 }
 
 function addPastMeeting(records: Records, past: PastMeeting): void {

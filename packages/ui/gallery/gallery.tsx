@@ -1,13 +1,18 @@
+/// <reference types="vite/client" />
 import { useEffect, useState, type ComponentType } from 'react'
 import { cn, Toaster, TooltipProvider } from '../index.ts'
 
-/** Every file in `families/` is a section: its default export shows one family of components in all their states. */
-const families = Object.entries(import.meta.glob<{ default: ComponentType }>('./families/*.tsx', { eager: true })).map(
-  ([file, { default: Family }]) => ({ name: file.replace(/^.*\/|\.tsx$/g, ''), Family })
-)
+/** By file. Each is a section: its default export shows one family of components in all their states. */
+export type Families = Record<string, { default: ComponentType }>
+
+const kitFamilies: Families = import.meta.glob<Families[string]>('./families/*.tsx', { eager: true })
 
 /** The kit in both schemes. `?dark` opens the page in the dark one, `?family=button` shows that family alone. */
-export function Gallery() {
+export function Gallery({ moreFamilies }: { moreFamilies: Families }) {
+  const families = Object.entries({ ...kitFamilies, ...moreFamilies }).map(([file, { default: Family }]) => ({
+    name: file.replace(/^.*\/|\.tsx$/g, ''),
+    Family
+  }))
   const wanted = new URLSearchParams(location.search)
   const [isDark, setIsDark] = useState(wanted.has('dark'))
   const [family, setFamily] = useState(wanted.get('family'))

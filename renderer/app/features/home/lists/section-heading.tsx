@@ -4,10 +4,16 @@ import type { ReactNode } from 'react'
 export function SectionHeading({ id, title, children }: { id: string; title: string; children: ReactNode }) {
   return (
     <div className="flex h-8 items-center gap-1">
-      <h2 id={id} className="mr-auto text-x-large font-semibold">
-        {title}
-      </h2>
+      <SectionTitle id={id} title={title} />
       {children}
     </div>
+  )
+}
+
+export function SectionTitle({ id, title }: { id: string; title: string }) {
+  return (
+    <h2 id={id} className="mr-auto text-x-large font-semibold">
+      {title}
+    </h2>
   )
 }

@@ -3,9 +3,25 @@ import type { ComponentProps } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { Button, type IconView } from '#packages/ui/index.ts'
 
-/** Stands for a list without meetings. */
-export function EmptyMeetingsState({ title, description }: { title: string; description: string }) {
-  return <ListState data-testid="empty-meetings-state" icon={Calendar} title={title} description={description} />
+/** Stands for a list without meetings. Where filters have emptied it, it offers to clear them. */
+export function EmptyMeetingsState({
+  title,
+  description,
+  onClearFilters
+}: {
+  title: string
+  description: string
+  onClearFilters?(): void
+}) {
+  return (
+    <ListState data-testid="empty-meetings-state" icon={Calendar} title={title} description={description}>
+      {onClearFilters && (
+        <Button variant="outline" data-testid="clear-meeting-filters" onClick={onClearFilters} className="mt-3">
+          {translate('shared:actions.clearFilters', 'Clear filters')}
+        </Button>
+      )}
+    </ListState>
+  )
 }
 
 /** Stands for a list that could not be loaded. */

@@ -4,7 +4,6 @@ import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
 import { useActiveMeetingsFromLocalSessions } from '../../meeting-records/use-active-meetings-from-local-sessions.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
 import { RECORDED_MEETING_FILTERS } from '../lists/recorded-meetings.ts'
-import { SectionHeading } from '../lists/section-heading.tsx'
 import { MeetingViewToggle } from './meeting-view-toggle.tsx'
 import { PastMeetings } from './past-meetings.tsx'
 import { useMeetingViewToggle } from './use-meeting-view-toggle.ts'
@@ -15,10 +14,10 @@ export function PastMeetingsSection({ mountedAt }: { mountedAt: number }) {
   const unfinished = useUnfinishedMeetings()
   return (
     <section aria-labelledby="past-meetings-title" className="flex flex-col gap-3">
-      <SectionHeading id="past-meetings-title" title={translate('desktop:home.past.title', 'Past meetings')}>
-        <MeetingViewToggle value={viewType} onChange={setViewType} />
-      </SectionHeading>
       <PastMeetings
+        title={translate('desktop:home.past.title', 'Past meetings')}
+        scopeControl={<MeetingViewToggle value={viewType} onChange={setViewType} />}
+        compact
         additionalANDFilters={RECORDED_MEETING_FILTERS}
         userFilters={filters}
         additionalMeetings={unfinished}

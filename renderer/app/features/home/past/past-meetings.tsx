@@ -1,11 +1,14 @@
 import { useNavigate } from '@tanstack/react-router'
 import dayjs from 'dayjs'
-import { useCallback, useMemo } from 'react'
+import { lazy, Suspense, useCallback, useMemo, useState, type ReactNode } from 'react'
 import { translate } from '#packages/i18n/index.ts'
+import { buildConversationControlFilters } from '#packages/list-filter/index.ts'
 import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
-import { OfflineErrorState } from '#packages/ui/index.ts'
+import { cn, OfflineErrorState } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { isNetworkError } from '../../../base/session/is-network-error.ts'
+import { conversationSortFieldsToApi, DEFAULT_CONVERSATION_SORT } from '../../filters/meeting-fields/field-ids.ts'
+import type { RegularFilterValue } from '../../filters/model/regular-filter.ts'
 import { groupMeetingsByDate } from '../../meeting-records/group-meetings-by-date.ts'
 import { refreshMeetingLists } from '../../meeting-records/meeting-caches.ts'
 import { meetingsOfPages, useInfinitePastMeetings, type PastMeetingListOptions } from '../../meeting-records/use-infinite-meetings.ts'
@@ -17,14 +20,25 @@ import { CompactPastMeetingRow } from './compact-past-meeting-row.tsx'
 import { EmptyMeetingsState, ErrorMeetingsState } from './list-states.tsx'
 import { LoadMoreSentinel } from './load-more-sentinel.tsx'
 import { mergeMeetings } from './merge-meetings.ts'
+import { PastMeetingsHeading } from './past-meetings-heading.tsx'
 import { PastRowGroup } from './past-row.tsx'
 import { RowsOnceNear } from './rows-once-near.tsx'
 import { UnsyncedDrafts } from './unsynced-drafts.tsx'
+
+const PastMeetingRow = lazy(async () => ({ default: (await import('./full-row/past-meeting-row.tsx')).PastMeetingRow }))
+
+const NO_MEETINGS: MeetingEntry[] = []
+const SORTERS = conversationSortFieldsToApi(DEFAULT_CONVERSATION_SORT)
 
 /** More than the tallest window shows. Drawing a thousand rows would hold up the way back to this page. */
 const DAYS_DRAWN_AT_ONCE = 20
 
 interface PastMeetingsProps extends Pick<PastMeetingListOptions, 'additionalANDFilters' | 'userFilters'> {
+  title: string
+  /** Stands after the filter's button. */
+  scopeControl?: ReactNode
+  /** Rows without a picture of the meeting's video. */
+  compact?: boolean
   /** Are shown among the loaded ones. */
   additionalMeetings: MeetingEntry[]
   /** Their rows are marked as interrupted. */
@@ -33,9 +47,32 @@ interface PastMeetingsProps extends Pick<PastMeetingListOptions, 'additionalANDF
 }
 
 /** The past meetings, newest day first. More of them load as the user scrolls. */
-export function PastMeetings({ additionalMeetings, meetingsNeedingActionIds, mountedAt, ...filters }: PastMeetingsProps) {
+export function PastMeetings({ title, scopeControl, ...list }: PastMeetingsProps) {
+  const [filter, setFilter] = useState<RegularFilterValue>({ type: 'root', operator: 'AND', elements: [] })
+  const controlFilters = buildConversationControlFilters(filter, '')
+  return (
+    <>
+      <PastMeetingsHeading title={title} scopeControl={scopeControl} filter={filter} onFilterChange={setFilter} />
+      <MeetingList
+        {...list}
+        userFilters={[...(list.userFilters ?? []), ...controlFilters]}
+        // Nobody has asked whether these match the filter.
+        additionalMeetings={controlFilters.length > 0 ? NO_MEETINGS : list.additionalMeetings}
+        onClearFilters={filter.elements.length > 0 ? () => setFilter({ ...filter, elements: [] }) : undefined}
+      />
+    </>
+  )
+}
+
+interface MeetingListProps extends Omit<PastMeetingsProps, 'title' | 'scopeControl'> {
+  /** Is there while the user has set a filter. */
+  onClearFilters?(): void
+}
+
+function MeetingList({ additionalMeetings, meetingsNeedingActionIds, mountedAt, compact, onClearFilters, ...filters }: MeetingListProps) {
   const navigate = useNavigate()
-  const query = useInfinitePastMeetings(filters)
+  const query = useInfinitePastMeetings({ ...filters, sorters: SORTERS })
+  const Row = compact ? CompactPastMeetingRow : PastMeetingRow
   const { data, isFetching, hasNextPage, isFetchingNextPage } = query
   const { isLoading, error } = useLoadState(query)
   const meetings = useMemo(() => mergeMeetings(meetingsOfPages(data?.pages), additionalMeetings), [data, additionalMeetings])
@@ -49,26 +86,32 @@ export function PastMeetings({ additionalMeetings, meetingsNeedingActionIds, mou
   const retry = () => detach(query.refetch(), 'load the meetings again')
 
   return (
-    <div data-scroll-restoration-id="past-meetings-list" className="flex flex-col gap-4">
-      <UnsyncedDrafts onOpen={open} />
+    // A page that got shorter with each pick would slide the filter's panel away under the pointer.
+    <div
+      data-scroll-restoration-id="past-meetings-list"
+      className={cn('flex flex-col gap-4', onClearFilters && 'min-h-[calc(100vh-16rem)]')}
+    >
+      {!onClearFilters && <UnsyncedDrafts onOpen={open} />}
       {error && meetings.length > 0 && <RefreshFailureBanner text={staleText(error)} isRetrying={isFetching} onRetry={retry} />}
       {isLoading ? (
         <MeetingsListSkeleton withThumbnail />
       ) : meetings.length === 0 ? (
-        <NoMeetings error={error} isRetrying={isFetching} onRetry={retry} />
+        <NoMeetings error={error} isRetrying={isFetching} onRetry={retry} onClearFilters={onClearFilters} />
       ) : (
         days.map(([day, ofDay], index) => (
           <PastRowGroup key={day} heading={formatDateHeader(day)}>
             <RowsOnceNear count={ofDay.length} isDrawnAtOnce={index < DAYS_DRAWN_AT_ONCE}>
-              {ofDay.map((meeting) => (
-                <CompactPastMeetingRow
-                  key={meeting.data.id}
-                  meeting={meeting}
-                  needsAction={meetingsNeedingActionIds?.has(meeting.data.id)}
-                  onClick={open}
-                  onPrivacyUpdated={refresh}
-                />
-              ))}
+              <Suspense>
+                {ofDay.map((meeting) => (
+                  <Row
+                    key={meeting.data.id}
+                    meeting={meeting}
+                    needsAction={meetingsNeedingActionIds?.has(meeting.data.id)}
+                    onClick={open}
+                    onPrivacyUpdated={refresh}
+                  />
+                ))}
+              </Suspense>
             </RowsOnceNear>
           </PastRowGroup>
         ))
@@ -90,8 +133,26 @@ export function PastMeetings({ additionalMeetings, meetingsNeedingActionIds, mou
   )
 }
 
-function NoMeetings({ error, ...retrying }: { error: Error | null; isRetrying: boolean; onRetry(): void }) {
+interface NoMeetingsProps extends Pick<MeetingListProps, 'onClearFilters'> {
+  error: Error | null
+  isRetrying: boolean
+  onRetry(): void
+}
+
+function NoMeetings({ error, onClearFilters, ...retrying }: NoMeetingsProps) {
   if (error) return isNetworkError(error) ? <OfflineErrorState {...retrying} /> : <ErrorMeetingsState {...retrying} />
+  if (onClearFilters) {
+    return (
+      <EmptyMeetingsState
+        title={translate('desktop:home.past.noMatch.title', 'No matching past meetings')}
+        description={translate(
+          'desktop:home.past.noMatch.description',
+          'No past meetings match these filters. Try adjusting or clearing them to see all past meetings.'
+        )}
+        onClearFilters={onClearFilters}
+      />
+    )
+  }
   return (
     <EmptyMeetingsState
       title={translate('desktop:home.past.empty.title', 'No recorded meetings')}

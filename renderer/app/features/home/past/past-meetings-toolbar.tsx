@@ -1,0 +1,32 @@
+import { useState, type ReactNode } from 'react'
+import { useConversationListSchema } from '../../filters/meeting-fields/use-conversation-list-schema.ts'
+import type { RegularFilterValue } from '../../filters/model/regular-filter.ts'
+import { RegularFilterProvider } from '../../filters/regular/regular-filter-provider.tsx'
+import { ListViewToolbar } from '../../filters/toolbar/list-view-toolbar.tsx'
+
+const TIME_ZONE = Intl.DateTimeFormat().resolvedOptions().timeZone
+
+interface PastMeetingsToolbarProps {
+  heading: ReactNode
+  scopeControl: ReactNode
+  filter: RegularFilterValue
+  onFilterChange(filter: RegularFilterValue): void
+}
+
+/** The filters of the past meetings. It comes when their button is first pressed, and so begins with its picker open. */
+export function PastMeetingsToolbar({ heading, scopeControl, filter, onFilterChange }: PastMeetingsToolbarProps) {
+  const { filterFields, isLoading, isUnavailable } = useConversationListSchema()
+  const [isPickerOpen, setIsPickerOpen] = useState(true)
+  return (
+    <RegularFilterProvider fields={filterFields} value={filter} onChange={onFilterChange} readOnly={isUnavailable} timezone={TIME_ZONE}>
+      <ListViewToolbar
+        variant="iconOnly"
+        isLoading={isLoading}
+        disabled={isUnavailable}
+        beforeControls={heading}
+        filterProps={{ popoverAlign: 'end', open: isPickerOpen, onOpenChange: setIsPickerOpen }}
+        afterControls={scopeControl}
+      />
+    </RegularFilterProvider>
+  )
+}
