@@ -26,6 +26,7 @@ export function ActionButton({
     onDone
   })
   if (!isVisible) return null
+  const isDisabled = !isAvailable && !action.isNeverDisabled
 
   return (
     <Button
@@ -34,8 +35,8 @@ export function ActionButton({
       aria-pressed={isActive}
       role="button"
       tabIndex={-1}
-      disabled={!isAvailable}
-      data-disabled={!isAvailable}
+      disabled={isDisabled}
+      data-disabled={isDisabled}
       aria-label={label}
       tooltip={tooltip}
       onClick={(event) => {

@@ -25,6 +25,8 @@ export interface ActionDefinition<Result extends boolean | Promise<boolean> = bo
   showsWhenReadOnly?: boolean
   /** With `hideWhenUnavailable`, an action stays, disabled, in inline code, so that the toolbar keeps its shape. This one goes. */
   hidesInInlineCode?: boolean
+  /** Its button stays enabled and tries all the same. `canRun` then decides only on hiding and on the shortcut. */
+  isNeverDisabled?: boolean
 }
 
 export interface ActionOptions {
@@ -73,7 +75,9 @@ export function useActionUnit<Result extends boolean | Promise<boolean>>(
 
   /** Never throws and never rejects. */
   function handleAction(): Result | false {
-    if (!editor || !stateOf(action, editor, false).isAvailable) return false
+    if (!editor) return false
+    const { isVisible, isAvailable } = stateOf(action, editor, false)
+    if (!(action.isNeverDisabled ? isVisible : isAvailable)) return false
     try {
       const result: boolean | Promise<boolean> = action.run(editor)
       return (result instanceof Promise ? result.then(finish).catch(fail) : finish(result)) as Result

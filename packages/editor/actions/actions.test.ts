@@ -3,6 +3,7 @@ import { testEditor } from '../document/test-editor.ts'
 import type { ActionDefinition } from './action-unit.ts'
 import { deleteNodeAction } from './blocks/delete-node.tsx'
 import { duplicateAction } from './blocks/duplicate.tsx'
+import { moveNodeAction } from './blocks/move-node.tsx'
 import { resetFormattingAction } from './blocks/reset-formatting.tsx'
 import { slashTriggerAction } from './blocks/slash-command-trigger.tsx'
 import { colorTextAction } from './colors/color-text.tsx'
@@ -32,6 +33,8 @@ describe('an action', () => {
     ['colours nothing from a blank line', colorTextAction('red'), '<p>a</p><p>|</p><p>c</p>', '<p>a</p><p></p><p>c</p>'],
     ['resets only the selection', resetFormattingAction(), '<p><b>a|b|c</b></p>', '<p><strong>a</strong>b<strong>c</strong></p>'],
     ['duplicates the top-level block', duplicateAction, `${list('a|')}<p>b</p>`, `${list('a')}${list('a')}<p>b</p>`],
+    ['moves the whole list down', moveNodeAction('down'), `${list('a|')}<h1>b</h1><p>c</p>`, `<h1>b</h1>${list('a')}<p>c</p>`],
+    ['moves a block up', moveNodeAction('up'), '<p>long</p><h1>a|</h1><p>c</p>', '<h1>a</h1><p>long</p><p>c</p>'],
     ['deletes the block in a cell', deleteNodeAction, table('<p>a|</p><p>b</p>'), table('<p>b</p>')],
     ['puts the slash on a new line', slashTriggerAction('/', {}), '<p>a|b</p><p>c</p>', '<p>ab</p><p>/</p><p>c</p>']
   ])('%s', (_, action, before, after) => {

@@ -1,4 +1,5 @@
 import { EditorContent } from '@tiptap/react'
+import { lazy, Suspense } from 'react'
 import { EmojiDropdownMenu } from '../menus/emoji/emoji-dropdown-menu.tsx'
 import { LinkHoverPopover } from '../menus/link-hover/link-hover-popover.tsx'
 import { SlashDropdownMenu } from '../menus/slash/slash-dropdown-menu.tsx'
@@ -7,14 +8,17 @@ import { TableHandle } from '../tables/handles/table-handle.tsx'
 import { TableCellSelectionOverlay } from '../tables/table-cell-selection-overlay.tsx'
 import { useContextEditor } from '../ui/use-editor-instance.ts'
 import { FloatingFormattingToolbar } from './floating-formatting-toolbar.tsx'
-import { DragContextMenu, MobileToolbar } from './later-controls.ts'
+import { MobileToolbar } from './narrow-toolbar/mobile-toolbar.tsx'
 import { useUiState } from './ui-state.ts'
 import { useScrollToHashNode } from './use-scroll-to-hash-node.ts'
+
+// Loaded only for a host that shows it.
+const DragContextMenu = lazy(async () => ({ default: (await import('../menus/drag/drag-context-menu.tsx')).DragContextMenu }))
 
 /** The document of a note, with every menu and toolbar that belongs to it. */
 export function NoteCanvasContent({ hideDragHandle = false }: { hideDragHandle?: boolean }) {
   const editor = useContextEditor()
-  const { isDragging } = useUiState(editor)
+  const { isDragging, lockDragHandle } = useUiState(editor)
   useScrollToHashNode()
   if (!editor) return null
 
@@ -24,9 +28,10 @@ export function NoteCanvasContent({ hideDragHandle = false }: { hideDragHandle?:
         editor={editor}
         role="presentation"
         className="note-canvas-editor-content"
+        data-block-menu={lockDragHandle ? 'open' : undefined}
         style={{ cursor: isDragging ? 'grabbing' : 'auto' }}
       >
-        {!hideDragHandle && <DragContextMenu />}
+        <Suspense>{!hideDragHandle && <DragContextMenu />}</Suspense>
         <EmojiDropdownMenu />
         <SlashDropdownMenu />
         <FloatingFormattingToolbar />

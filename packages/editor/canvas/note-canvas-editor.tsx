@@ -39,7 +39,7 @@ export interface NoteCanvasEditorProps {
 
 /** What takes a press of the pointer itself. */
 const PRESSABLE =
-  '[data-note-canvas-header], [contenteditable="true"], a, button, input, textarea, select, [role="button"], [role="menuitem"], [role="option"]'
+  '[data-note-canvas-header], .drag-handle, [contenteditable="true"], a, button, input, textarea, select, [role="button"], [role="menuitem"], [role="option"]'
 
 /** The editor of a shared note. Header, aside and footer reach it through the editor context. */
 export function NoteCanvasEditor({ initializingFallback = <EditorSkeleton />, ...props }: NoteCanvasEditorProps) {

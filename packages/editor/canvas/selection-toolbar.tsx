@@ -8,7 +8,7 @@ import { useContextEditor } from '../ui/use-editor-instance.ts'
 import { useUiState } from './ui-state.ts'
 
 /** Narrower windows have their toolbar at the bottom. */
-const FLOATING_TOOLBAR_MIN_WIDTH = 480
+export const FLOATING_TOOLBAR_MIN_WIDTH = 480
 
 /** The toolbar that floats above a selection. Its groups are mounted only while it shows, so they cost nothing while typing. */
 export function SelectionToolbar({ children }: { children: ReactNode }) {

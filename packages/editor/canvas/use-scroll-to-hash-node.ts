@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect } from 'react'
 import { useLatestCallback } from '#packages/ui/index.ts'
-import { getExtensionByName } from '../document/editor-abilities.ts'
+import { getNodeIdAttributeName, targetIdOfLocation } from '../document/anchor-link.ts'
 import { selectNodeAndHideToolbar } from '../document/move-selection.ts'
 import { useContextEditor } from '../ui/use-editor-instance.ts'
 import type { CollaborationProvider } from './collaboration/collaboration-provider.ts'
@@ -9,14 +9,8 @@ import type { CollaborationProvider } from './collaboration/collaboration-provid
 /** How long the blocks of a note are given to be drawn. */
 const SETTLE_DELAY_MS = 500
 
-/** A hash that begins with a slash is a route of the page. */
-function targetIdOfLocation(): string | undefined {
-  const id = location.hash.replace(/^#/, '')
-  return id && !id.startsWith('/') ? id : undefined
-}
-
 function positionOfId(editor: Editor, id: string): number | undefined {
-  const attribute: string = getExtensionByName(editor, 'uniqueID')?.options.attributeName ?? 'data-id'
+  const attribute = getNodeIdAttributeName(editor)
   let found: number | undefined
   editor.state.doc.descendants((node, position) => {
     if (node.attrs[attribute] === id) found ??= position

@@ -21,3 +21,8 @@ export function getExtensionByName(editor: Editor | null, name: string): AnyExte
   if (!extension) console.warn(`Extension "${name}" not found in the editor schema. Ensure it is included in the editor configuration.`)
   return extension ?? null
 }
+
+/** For an extension that an editor may well lack. */
+export function getExtensionOptions<Options = object>(editor: Editor, name: string): Options | undefined {
+  return editor.extensionManager.extensions.find((installed) => installed.name === name)?.options
+}

@@ -2,9 +2,9 @@ import { Editor } from '@tiptap/react'
 import { onTestFinished } from 'vitest'
 import { noteSchemaExtensions } from '../schema/note-schema.ts'
 
-/** An editor with the schema of notes for one test, its cursor at the first "|" of the HTML or its selection between two. */
-export function testEditor(html: string): Editor {
-  const editor = new Editor({ extensions: noteSchemaExtensions, content: html })
+/** An editor for one test, by default with the schema of notes, its cursor at the first "|" of the HTML or its selection between two. */
+export function testEditor(html: string, extensions = noteSchemaExtensions): Editor {
+  const editor = new Editor({ extensions, content: html })
   onTestFinished(() => editor.destroy())
 
   const bars: number[] = []

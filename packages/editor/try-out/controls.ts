@@ -10,6 +10,10 @@ export interface TryOutSettings {
   /** A second person has the note open. */
   withBen: boolean
   readOnly: boolean
+  /** The grip beside each block, which the app hides. */
+  withDragHandle: boolean
+  /** The templates and fields in place of the note. */
+  showTemplates: boolean
   showCitations: boolean
   autoFocusOnEmpty: boolean
   normalizeLeadingEmptyParagraphs: boolean
@@ -21,6 +25,8 @@ const DEFAULT_SETTINGS: TryOutSettings = {
   note: 'sample',
   withBen: false,
   readOnly: false,
+  withDragHandle: false,
+  showTemplates: false,
   showCitations: true,
   autoFocusOnEmpty: false,
   normalizeLeadingEmptyParagraphs: false,

@@ -7,11 +7,14 @@ import { BareEditor } from './bare-editor.tsx'
 import type { Collaborator } from './collaborators.ts'
 import { collaboratorsOn, settingsStore } from './controls.ts'
 import { SAMPLE_CITATIONS } from './sample-note.ts'
+import { TemplateScreen } from './templates/template-screen.tsx'
 
 const SWITCHES = [
   ['withBen', 'Ben joins'],
   ['readOnly', 'Read-only'],
-  ['showCitations', 'Citations']
+  ['showCitations', 'Citations'],
+  ['withDragHandle', 'Block handle'],
+  ['showTemplates', 'Templates']
 ] as const
 
 /** One note, as Ada sees it and, beside her, Ben. */
@@ -41,7 +44,7 @@ export function TryOutPage() {
         </Label>
       </header>
       <main className="flex min-h-0 flex-1 divide-x">
-        <Screen {...ada} />
+        {settings.showTemplates ? <TemplateScreen isEditable={!settings.readOnly} /> : <Screen {...ada} />}
         {settings.withBen && <Screen {...ben} />}
       </main>
     </div>
@@ -49,7 +52,7 @@ export function TryOutPage() {
 }
 
 function Screen({ user, ydoc, provider }: Collaborator) {
-  const { bare, readOnly, showCitations, autoFocusOnEmpty, normalizeLeadingEmptyParagraphs } = useStore(settingsStore)
+  const { bare, readOnly, withDragHandle, showCitations, autoFocusOnEmpty, normalizeLeadingEmptyParagraphs } = useStore(settingsStore)
 
   return (
     <section aria-label={user.name} className="min-w-0 flex-1 overflow-y-auto *:mx-auto *:max-w-3xl">
@@ -60,7 +63,8 @@ function Screen({ user, ydoc, provider }: Collaborator) {
           <CitationsProvider citations={SAMPLE_CITATIONS} showCitations={showCitations} PopoverWrapper={CitationTitle}>
             <NoteCanvasEditor
               {...{ ydoc, provider, autoFocusOnEmpty, normalizeLeadingEmptyParagraphs }}
-              className="min-h-full p-8"
+              hideDragHandle={!withDragHandle}
+              className={withDragHandle ? 'min-h-full p-8 pl-16' : 'min-h-full p-8'}
               footerContent={<EditableControl isEditable={!readOnly} />}
             />
           </CitationsProvider>

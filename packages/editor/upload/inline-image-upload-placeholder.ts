@@ -32,7 +32,7 @@ export const inlineImageUploadPlaceholder = Extension.create({
         apply(tr, previous) {
           const placeholders = previous.map(tr.mapping, tr.doc)
           const meta = tr.getMeta(inlineImageUploadPlaceholderKey) as PlaceholderMeta | undefined
-          if (!meta) return placeholders
+          if (meta?.type !== 'add' && meta?.type !== 'remove') return placeholders
           const { id } = meta
           if (meta.type === 'remove') return placeholders.remove(placeholders.find(undefined, undefined, (spec) => spec.id === id))
           return placeholders.add(tr.doc, [Decoration.widget(meta.pos, createUploadPlaceholderWidget, { id, key: id, side: 1 })])

@@ -64,7 +64,8 @@ export function DockShell({
       className={cn(
         'absolute inset-x-0 bottom-0 flex max-h-full flex-col items-center justify-end px-4',
         isFullPage && 'pointer-events-auto top-0 bg-primary',
-        hasFooter && 'pb-4'
+        // In a narrow window a note's toolbar takes the bottom edge.
+        hasFooter && 'pb-4 max-[480px]:pb-11'
       )}
     >
       {!isFullPage && container && chatElement && <DockBackdrop container={container} chatSlot={chatElement} />}

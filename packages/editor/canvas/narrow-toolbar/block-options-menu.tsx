@@ -1,0 +1,148 @@
+import type { Editor } from '@tiptap/core'
+import { useEditorState } from '@tiptap/react'
+import { Fragment, useState, type ComponentType, type ReactNode } from 'react'
+import { translate } from '#packages/i18n/index.ts'
+import type { ActionButtonProps } from '../../actions/action-button.tsx'
+import { getBlockActionAvailability, getSelectedNodeTypeLabel } from '../../actions/blocks/block-options.ts'
+import { CopyAnchorLinkButton } from '../../actions/blocks/copy-anchor-link.tsx'
+import { CopyToClipboardButton } from '../../actions/blocks/copy-to-clipboard.tsx'
+import { DeleteNodeButton } from '../../actions/blocks/delete-node.tsx'
+import { DuplicateButton } from '../../actions/blocks/duplicate.tsx'
+import { ResetAllFormattingButton } from '../../actions/blocks/reset-formatting.tsx'
+import { ColorMenuButton, useColorMenuGroups } from '../../actions/colors/color-menu-entries.tsx'
+import { TurnIntoOptions } from '../../actions/turn-into/turn-into-dropdown.tsx'
+import { belongingTo } from '../../ui/floating/editor-focus.ts'
+import { MoreVerticalIcon, PaintBucketIcon, Repeat2Icon } from '../../ui/icons.ts'
+import { Button, ButtonGroup } from '../../ui/primitives/button.tsx'
+import { Card, CardBody, CardGroupLabel, CardItemGroup } from '../../ui/primitives/card.tsx'
+import {
+  EditorDropdownMenu,
+  EditorDropdownMenuContent,
+  EditorDropdownMenuItem,
+  EditorDropdownMenuSub,
+  EditorDropdownMenuSubContent,
+  EditorDropdownMenuSubTrigger,
+  EditorDropdownMenuTrigger
+} from '../../ui/primitives/dropdown-menu.tsx'
+import { Separator } from '../../ui/primitives/separator.tsx'
+import { SubmenuLabel, type SubmenuLabelProps } from '../../ui/primitives/submenu-label.tsx'
+import { useContextEditor } from '../../ui/use-editor-instance.ts'
+
+const SCOPE = 'noteCanvasEditorMobileToolbar'
+const EDGE_GAP = 8
+
+const textOf = (key: string, english: string) => translate(`pkg-editor:${SCOPE}.${key}`, english)
+
+/** What can be done with the block at the selection. */
+export function BlockOptionsMenu({ editor }: { editor: Editor }) {
+  const [isOpen, setIsOpen] = useState(false)
+
+  function returnToText(event: Event) {
+    event.preventDefault()
+    if (!editor.isDestroyed) editor.view.focus()
+  }
+
+  return (
+    <EditorDropdownMenu modal open={isOpen} onOpenChange={setIsOpen}>
+      <EditorDropdownMenuTrigger asChild>
+        <Button
+          data-style="ghost"
+          data-appearance="subdued"
+          aria-label={textOf('blockOptions', 'Block options')}
+          // The trigger itself opens only on a real press, and the toolbar's Enter is a bare click.
+          onClick={({ detail }) => detail === 0 && setIsOpen(true)}
+        >
+          <MoreVerticalIcon className="editor-button-icon" />
+        </Button>
+      </EditorDropdownMenuTrigger>
+      <EditorDropdownMenuContent portal collisionPadding={EDGE_GAP} onCloseAutoFocus={returnToText} {...belongingTo(editor)}>
+        <BlockOptionsMenuContent editor={editor} />
+      </EditorDropdownMenuContent>
+    </EditorDropdownMenu>
+  )
+}
+
+function BlockOptionsMenuContent({ editor }: { editor: Editor }) {
+  const block = useEditorState({
+    editor,
+    selector: () => ({ ...getBlockActionAvailability(editor), label: getSelectedNodeTypeLabel(editor) })
+  })
+
+  return (
+    <Card>
+      <CardBody>
+        <CardItemGroup>
+          <CardGroupLabel>{block.label}</CardGroupLabel>
+          <ButtonGroup>
+            {block.hasColorActions && (
+              <Submenu icon={PaintBucketIcon} label={textOf('color', 'Color')}>
+                <ColorOptions />
+              </Submenu>
+            )}
+            {block.hasTransformActions && (
+              <Submenu icon={Repeat2Icon} label={textOf('turnInto', 'Turn into')}>
+                <TurnIntoOptions />
+              </Submenu>
+            )}
+            {block.hasResetFormatting && <Entry as={ResetAllFormattingButton} text={textOf('resetFormatting', 'Reset formatting')} />}
+          </ButtonGroup>
+        </CardItemGroup>
+        {block.hasAnyActionGroups && <Separator orientation="horizontal" />}
+        <ButtonGroup>
+          <Entry as={DuplicateButton} text={textOf('duplicateNode', 'Duplicate node')} />
+          <Entry as={CopyToClipboardButton} text={textOf('copyToClipboard', 'Copy to clipboard')} />
+          <Entry as={CopyAnchorLinkButton} text={textOf('copyAnchorLink', 'Copy anchor link')} />
+        </ButtonGroup>
+        <Separator orientation="horizontal" />
+        <ButtonGroup>
+          <Entry as={DeleteNodeButton} text={translate('shared:actions.delete', 'Delete')} />
+        </ButtonGroup>
+      </CardBody>
+    </Card>
+  )
+}
+
+function Entry({ as: ActionButton, text }: { as: ComponentType<ActionButtonProps>; text: string }) {
+  return (
+    <EditorDropdownMenuItem asChild>
+      <ActionButton text={text} showTooltip={false} />
+    </EditorDropdownMenuItem>
+  )
+}
+
+function Submenu({ children, ...label }: SubmenuLabelProps & { children: ReactNode }) {
+  return (
+    <EditorDropdownMenuSub>
+      <EditorDropdownMenuSubTrigger asChild>
+        <Button data-style="ghost" data-appearance="subdued">
+          <SubmenuLabel {...label} />
+        </Button>
+      </EditorDropdownMenuSubTrigger>
+      <EditorDropdownMenuSubContent collisionPadding={EDGE_GAP} {...belongingTo(useContextEditor())}>
+        {children}
+      </EditorDropdownMenuSubContent>
+    </EditorDropdownMenuSub>
+  )
+}
+
+function ColorOptions() {
+  return (
+    <Card>
+      <CardBody>
+        {useColorMenuGroups(SCOPE).map(({ title, colors }, index) => (
+          <Fragment key={title}>
+            {index > 0 && <Separator orientation="horizontal" />}
+            <CardGroupLabel>{title}</CardGroupLabel>
+            <ButtonGroup aria-label={title}>
+              {colors.map((color) => (
+                <EditorDropdownMenuItem key={color.type + color.value} asChild>
+                  <ColorMenuButton color={color} />
+                </EditorDropdownMenuItem>
+              ))}
+            </ButtonGroup>
+          </Fragment>
+        ))}
+      </CardBody>
+    </Card>
+  )
+}

@@ -1,0 +1,64 @@
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
+import { Plugin, TextSelection } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+import { ZERO_WIDTH_SPACE } from './branch-text.ts'
+
+const STEPS: Record<string, 1 | -1> = { ArrowLeft: -1, Backspace: -1, ArrowRight: 1, Delete: 1 }
+
+export const isInlineBranch = ({ type }: Node) => type.isInGroup('conditionalBranch')
+
+const isConditional = (node: Node | null) => node?.type.name === 'conditionalBlock'
+
+/** Whether a step to that side would pass the "If", "Otherwise" or "End" chip. */
+function facesChip({ parent, nodeBefore, nodeAfter }: ResolvedPos, step: number): boolean {
+  const next = step < 0 ? nodeBefore : nodeAfter
+  return next ? isConditional(next) : isInlineBranch(parent)
+}
+
+function handleKeyDown({ state: { selection, tr }, dispatch }: EditorView, event: KeyboardEvent): boolean {
+  const step = STEPS[event.key]
+  if (!step || !selection.empty || !facesChip(selection.$from, step)) return false
+  const isArrow = event.key.startsWith('Arrow')
+  if (isArrow && (event.shiftKey || event.metaKey)) return false
+  // A deleting key does nothing at the border of a branch, and from outside it only steps in.
+  const isAtBorder = !(step < 0 ? selection.$from.nodeBefore : selection.$from.nodeAfter)
+  if (isArrow || !isAtBorder) dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.from + 2 * step)).scrollIntoView())
+  return true
+}
+
+/** Left to itself, the browser would write on the other side of the chip. */
+function writeBesideChip({ state: { selection, tr }, dispatch }: EditorView, event: InputEvent): boolean {
+  if (event.inputType !== 'insertText' || !event.data || !(facesChip(selection.$from, -1) || facesChip(selection.$to, 1))) return false
+  event.preventDefault()
+  dispatch(tr.insertText(event.data).scrollIntoView())
+  return true
+}
+
+/** Left to itself, the browser would take a branch away with its last letter. */
+function deleteInBranch(view: EditorView, event: InputEvent): boolean {
+  const { selection, tr } = view.state
+  const { $from } = selection
+  const [range] = /^delete.*ward$/.test(event.inputType) ? event.getTargetRanges() : []
+  if (!range || !selection.empty || !isInlineBranch($from.parent)) return false
+  event.preventDefault()
+
+  const from = Math.max(view.posAtDOM(range.startContainer, range.startOffset), $from.start())
+  const to = Math.min(view.posAtDOM(range.endContainer, range.endOffset), $from.end())
+  if (from >= to) return true
+  if (to - from === $from.parent.content.size) tr.insertText(ZERO_WIDTH_SPACE, from, to)
+  else tr.delete(from, to)
+  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, from)))
+  return true
+}
+
+/** Takes the cursor over the chips of an inline conditional, and out of the gaps around its branches, where no text may stand. */
+export const branchBorders = () =>
+  new Plugin({
+    props: { handleKeyDown, handleDOMEvents: { beforeinput: (view, event) => writeBesideChip(view, event) || deleteInBranch(view, event) } },
+
+    appendTransaction(_, __, { selection, tr }) {
+      const { parent, pos, nodeAfter, nodeBefore } = selection.$from
+      if (!selection.empty || !isConditional(parent)) return null
+      return tr.setSelection(TextSelection.create(tr.doc, nodeBefore && nodeAfter ? pos - 1 : pos + 1))
+    }
+  })
