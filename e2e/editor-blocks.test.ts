@@ -35,12 +35,17 @@ describe('the toolbar of a narrow window', () => {
     await note.ada.locator('a[href="https://example.com/"] mark', { hasText: /^our$/ }).waitFor()
 
     await button(note, 'Move Up').click()
-    expect([await note.ada.locator('p').first().textContent(), await button(note, 'Move Up').isDisabled()]).toEqual(['our plan works', true])
+    expect([await note.ada.locator('p').first().textContent(), await button(note, 'Move Up').isDisabled()]).toEqual([
+      'our plan works',
+      true
+    ])
 
     await button(note, 'Block options').click()
     await entry(note, 'Copy to clipboard').click()
     await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('our plan works')
-    expect(await page.evaluate(async () => (await (await navigator.clipboard.read())[0]!.getType('text/html')).text())).toContain('<strong>plan')
+    expect(await page.evaluate(async () => (await (await navigator.clipboard.read())[0]!.getType('text/html')).text())).toContain(
+      '<strong>plan'
+    )
     await backInText(note)
 
     await button(note, 'Block options').click()
@@ -91,7 +96,13 @@ describe('the handle of a block', () => {
     await note.page.mouse.move(600, 20)
     await block.hover()
     const { y, height } = (await block.boundingBox())!
-    await expect.poll(async () => grip(note).boundingBox().then((box) => box && Math.abs(box.y + box.height / 2 - y - height / 2))).toBeLessThan(3)
+    await expect
+      .poll(async () =>
+        grip(note)
+          .boundingBox()
+          .then((box) => box && Math.abs(box.y + box.height / 2 - y - height / 2))
+      )
+      .toBeLessThan(3)
   }
 
   it('acts on its own block from its menu, also when a colleague writes meanwhile', async () => {
@@ -160,7 +171,8 @@ describe('the handle of a block', () => {
     await mouse.down()
     await mouse.move(500, 400, { steps: 5 })
 
-    const isAtEnd = () => note.page.getByRole('region', { name: 'Ada' }).evaluate((area) => area.scrollHeight - area.scrollTop < area.clientHeight + 2)
+    const isAtEnd = () =>
+      note.page.getByRole('region', { name: 'Ada' }).evaluate((area) => area.scrollHeight - area.scrollTop < area.clientHeight + 2)
     await expect.poll(() => mouse.move(500, 790, { steps: 2 }).then(isAtEnd), { timeout: 20_000 }).toBe(true)
     const { x, y, width, height } = (await note.ada.getByText('Line 55.').boundingBox())!
     await mouse.move(x + width - 20, y + height / 2, { steps: 3 })

@@ -63,7 +63,11 @@ describe('templates', () => {
 
   it('hold conditionals, whose branches the cursor walks and the keys do not break', async () => {
     const { page, template, type, button, stored, clear } = await openTemplates()
-    const branches = () => template.locator('.conditional-branch-node > [data-node-view-content]').allTextContents().then((texts) => texts.map((text) => text.replaceAll('\u200B', '')))
+    const branches = () =>
+      template
+        .locator('.conditional-branch-node > [data-node-view-content]')
+        .allTextContents()
+        .then((texts) => texts.map((text) => text.replaceAll('\u200B', '')))
     await clear()
     await type('Dear /if')
     await page.getByRole('option', { name: 'Block conditional' }).waitFor()

@@ -41,10 +41,15 @@ describe('a conditional', () => {
     const close = vi.fn()
     const editor = shown(
       `<p>${conditional('one', 'data-block-id="a"')}${conditional('<b>two</b>', 'data-block-id="a"')}</p>`,
-      templates.conditionalBlock.configure({ isAdvPersonalizationEnabled: true, openConditionalPopover: (given) => ((request = given), close) })
+      templates.conditionalBlock.configure({
+        isAdvPersonalizationEnabled: true,
+        openConditionalPopover: (given) => ((request = given), close)
+      })
     )
     fireEvent.click((await screen.findAllByRole('button'))[1]!)
-    act(() => request?.onSave({ field: 'f', operator: 'INCLUDES_ANY', value: null, values: ['x', 'y'], ifContent: 'two', elseContent: 'no {{a}}' }))
+    act(() =>
+      request?.onSave({ field: 'f', operator: 'INCLUDES_ANY', value: null, values: ['x', 'y'], ifContent: 'two', elseContent: 'no {{a}}' })
+    )
 
     await screen.findByText('If f is any of x, y')
     expect(editor.state.doc.child(0).children.map(String)).toEqual([
@@ -86,7 +91,8 @@ describe('a host', () => {
 
   it('hears of triggers in place of a menu', async () => {
     const heard: string[] = []
-    const hear = (what: string) => (match: { query: string; items: unknown[] }) => heard.push(`${what} ${match.query} ${match.items.length}`)
+    const hear = (what: string) => (match: { query: string; items: unknown[] }) =>
+      heard.push(`${what} ${match.query} ${match.items.length}`)
     const editor = shown(
       '<p>|</p>',
       templates.customSuggestion.configure({ getVariables, onTrigger: hear('start'), onTriggerUpdate: hear('update') }),
@@ -129,7 +135,10 @@ describe('Enter', () => {
 
   it('only deletes a selection that leaves no place to split', () => {
     const html = '<p>|a</p><p>|b</p>'
-    const plain = testEditor(html, mailExtensions.filter((one) => one !== templates.safeSplitBlock))
+    const plain = testEditor(
+      html,
+      mailExtensions.filter((one) => one !== templates.safeSplitBlock)
+    )
     const safe = testEditor(html, mailExtensions)
     expect([plain.commands.splitBlock(), safe.commands.splitBlock(), safe.state.doc.textContent]).toEqual([false, true, 'b'])
   })

@@ -30,7 +30,10 @@ describe('a template that is stored and opened again', () => {
     ['prompts with braces', line(slot('Name {{a}} and {{b}}'), slot('Close }} here'), slot('As {json}'))],
     ['a bold placeholder', line({ ...node('placeholder', { value: '{{* the <city> }}' }), marks: [{ type: 'bold' }] })],
     ['a bold prompt with braces', line({ ...slot('Name {{a}}'), marks: [{ type: 'bold' }] })],
-    ['a conditional with spaces at its borders', line(text('a'), inline({ field: 'f', value: '007' }, [text(' yes '), variable('{{a}}')], []))],
+    [
+      'a conditional with spaces at its borders',
+      line(text('a'), inline({ field: 'f', value: '007' }, [text(' yes '), variable('{{a}}')], []))
+    ],
     [
       'nested conditionals',
       block(
@@ -39,10 +42,21 @@ describe('a template that is stored and opened again', () => {
         line(inline({ value: '' }, [inline({ blockId: 'd' }, [text('x')], [text('y')])], [text('z', [{ type: 'bold' }])]))
       )
     ],
-    ['references', line(node('formula', { id: '12' }), node('slackMention', { ref: 'a b@c>%' }), node('skillChip', { id: '1', label: 'true' }))],
+    [
+      'references',
+      line(node('formula', { id: '12' }), node('slackMention', { ref: 'a b@c>%' }), node('skillChip', { id: '1', label: 'true' }))
+    ],
     ['a signature', node('signatureBlock', { class: 'kiroa-signature-container wide' }, line(text('Ada')), line(text('Sales')))],
     ['spacing', node('paragraph', { lineHeight: '1.15', spaceAfter: '8px' }, text('a'))],
-    ['a highlight in a font', line(text('a', [{ type: 'textStyle', attrs: { fontSize: '14pt' } }, { type: 'highlight', attrs: { color: 'red' } }]))]
+    [
+      'a highlight in a font',
+      line(
+        text('a', [
+          { type: 'textStyle', attrs: { fontSize: '14pt' } },
+          { type: 'highlight', attrs: { color: 'red' } }
+        ])
+      )
+    ]
   ])('keeps %s', async (_, content) => {
     const written = await opened(node('doc', {}, content))
     written.state.doc.check()
@@ -55,8 +69,15 @@ describe('a template that is stored and opened again', () => {
   it('is no change to the host, unlike what is typed and removed afterwards', async () => {
     const reports: string[] = []
     const report = ({ type, fullMatch }: { type: string; fullMatch: string }) => reports.push(`${type} ${fullMatch}`)
-    const callbacks = { onVariableInsert: report, onVariableRemove: report, onVariablesChange: (keys: string[]) => reports.push(keys.join()) }
-    const editor = await opened('<p>{{a}}</p>', [...mailExtensions.filter((one) => one !== variablePlugin), variablePlugin.configure({ callbacks })])
+    const callbacks = {
+      onVariableInsert: report,
+      onVariableRemove: report,
+      onVariablesChange: (keys: string[]) => reports.push(keys.join())
+    }
+    const editor = await opened('<p>{{a}}</p>', [
+      ...mailExtensions.filter((one) => one !== variablePlugin),
+      variablePlugin.configure({ callbacks })
+    ])
     expect([editor.state.doc.toString(), editor.can().undo()]).toEqual(['doc(paragraph(variable))', false])
 
     editor.commands.insertContentAt(2, '{{a}}')

@@ -4,7 +4,7 @@ import { noteSchemaExtensions } from '../schema/note-schema.ts'
 import { inlineImageUploadPlaceholder, inlineImageUploadPlaceholderKey } from './inline-image-upload-placeholder.ts'
 
 it('follows the text outside the document, until it is removed or its place is deleted', () => {
-  const editor = testEditor('<p>abc</p>', [...noteSchemaExtensions, inlineImageUploadPlaceholder])
+  const editor = testEditor('<p data-id="p">abc</p>', [...noteSchemaExtensions, inlineImageUploadPlaceholder])
   const send = (meta: object) => editor.commands.setMeta(inlineImageUploadPlaceholderKey, meta)
   const shown = () => editor.view.dom.textContent.replaceAll('Uploading image…', '*')
 

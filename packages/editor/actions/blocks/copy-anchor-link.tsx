@@ -12,7 +12,8 @@ interface AnchorLinkOptions {
   onCopied?: () => void
 }
 
-const getSelectedNodeId = (editor: Editor): string | null => getSelectedBlockNode(editor)?.node.attrs[getNodeIdAttributeName(editor)] || null
+const getSelectedNodeId = (editor: Editor): string | null =>
+  getSelectedBlockNode(editor)?.node.attrs[getNodeIdAttributeName(editor)] || null
 
 const copyAnchorLinkAction = ({ onExtractedNodeId, onNodeIdNotFound }: AnchorLinkOptions): ActionDefinition<Promise<boolean>> => ({
   label: translate('pkg-editor:useCopyAnchorLink.label', 'Copy anchor link'),

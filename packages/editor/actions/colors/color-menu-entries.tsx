@@ -28,5 +28,9 @@ export function useColorMenuGroups(scope: string): { title: string; colors: Rece
 export function ColorMenuButton({ color, ...rest }: Omit<ActionButtonProps, 'color'> & { color: RecentColor }) {
   const { addRecentColor } = useRecentColors()
   const props = { text: color.label, showTooltip: false, onApplied: () => addRecentColor(color), ...rest }
-  return color.type === 'text' ? <ColorTextButton textColor={color.value} {...props} /> : <ColorHighlightButton highlightColor={color.value} {...props} />
+  return color.type === 'text' ? (
+    <ColorTextButton textColor={color.value} {...props} />
+  ) : (
+    <ColorHighlightButton highlightColor={color.value} {...props} />
+  )
 }

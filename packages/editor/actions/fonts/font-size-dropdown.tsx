@@ -7,7 +7,10 @@ import { useTextStyleAttribute } from './use-text-style-attribute.ts'
 
 const DEFAULT_SIZE = '11pt'
 
-export const FONT_SIZE_OPTIONS: DropdownOption[] = [8, 9, 10, 11, 12, 14, 18, 24, 36].map((size) => ({ label: `${size}`, value: `${size}pt` }))
+export const FONT_SIZE_OPTIONS: DropdownOption[] = [8, 9, 10, 11, 12, 14, 18, 24, 36].map((size) => ({
+  label: `${size}`,
+  value: `${size}pt`
+}))
 
 export function useFontSizeState({ editor: given }: { editor?: Editor | null } = {}) {
   const editor = useContextEditor(given)

@@ -89,7 +89,9 @@ export function DragContextMenu({ editor: given, withSlashCommandTrigger = true,
       {...props}
     >
       <ButtonGroup orientation="horizontal" className="editor-drag-handle" data-hidden={isNarrow || isSelectingText || isDragging}>
-        {withSlashCommandTrigger && <SlashCommandTriggerButton editor={editor} node={hovered.node} nodePos={hovered.pos} data-size="small" />}
+        {withSlashCommandTrigger && (
+          <SlashCommandTriggerButton editor={editor} node={hovered.node} nodePos={hovered.pos} data-size="small" />
+        )}
         <EditorMenu
           open={isOpen}
           onOpenChange={(open) => {

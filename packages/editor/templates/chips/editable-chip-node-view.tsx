@@ -90,7 +90,9 @@ export const EditableChipNodeView =
       hideTooltip?.()
       dom.classList.add(config.editingClass)
       popup = openPopupRoot(dom)
-      popup.draw(<CustomVariableEditPopover targetElement={dom} initialContent={config.getInitialContent(value)} onSave={save} onCancel={cancel} />)
+      popup.draw(
+        <CustomVariableEditPopover targetElement={dom} initialContent={config.getInitialContent(value)} onSave={save} onCancel={cancel} />
+      )
     }
 
     update(chip.node)

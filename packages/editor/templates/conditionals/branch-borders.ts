@@ -54,7 +54,10 @@ function deleteInBranch(view: EditorView, event: InputEvent): boolean {
 /** Takes the cursor over the chips of an inline conditional, and out of the gaps around its branches, where no text may stand. */
 export const branchBorders = () =>
   new Plugin({
-    props: { handleKeyDown, handleDOMEvents: { beforeinput: (view, event) => writeBesideChip(view, event) || deleteInBranch(view, event) } },
+    props: {
+      handleKeyDown,
+      handleDOMEvents: { beforeinput: (view, event) => writeBesideChip(view, event) || deleteInBranch(view, event) }
+    },
 
     appendTransaction(_, __, { selection, tr }) {
       const { parent, pos, nodeAfter, nodeBefore } = selection.$from

@@ -4,7 +4,8 @@ import type { Transaction } from '@tiptap/pm/state'
 /** Gives the cursor a place in a branch that holds nothing yet. */
 export const ZERO_WIDTH_SPACE = '\u200B'
 
-const lineOf = ({ children }: Node) => children.map((child) => (child.type.name === 'variable' ? child.attrs.value : child.textContent)).join('')
+const lineOf = ({ children }: Node) =>
+  children.map((child) => (child.type.name === 'variable' ? child.attrs.value : child.textContent)).join('')
 
 /** A branch as the host's editor of conditions shows it: its text, and its variables as tokens. */
 export function readBranchText(branch: Node): string {

@@ -54,7 +54,11 @@ function parseValues(json = 'null'): string[] | null {
 }
 
 export const conditionalBlockAttributes = (): Attributes => ({
-  blockId: { default: null, parseHTML: ({ dataset }) => dataset.blockId, renderHTML: ({ blockId }) => ({ 'data-block-id': blockId || null }) },
+  blockId: {
+    default: null,
+    parseHTML: ({ dataset }) => dataset.blockId,
+    renderHTML: ({ blockId }) => ({ 'data-block-id': blockId || null })
+  },
   field: { default: '', parseHTML: ({ dataset }) => dataset.field, renderHTML: ({ field }) => ({ 'data-field': field ?? '' }) },
   operator: {
     default: 'EQUALS',

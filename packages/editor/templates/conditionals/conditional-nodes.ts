@@ -19,7 +19,11 @@ declare module '@tiptap/core' {
 
 const INLINE_VIEW = { as: 'span', contentDOMElementTag: 'span', stopEvent: () => false }
 
-const addOptions = (): ConditionalOptions => ({ getVariables: () => [], isAdvPersonalizationEnabled: false, formatConditionalSummary: null })
+const addOptions = (): ConditionalOptions => ({
+  getVariables: () => [],
+  isAdvPersonalizationEnabled: false,
+  formatConditionalSummary: null
+})
 
 export function canInsertBlockConditional({ schema, selection }: EditorState): boolean {
   return 'conditionalBlockLevel' in schema.nodes && !findParentNodeClosestToPos(selection.$from, isInlineBranch)

@@ -52,7 +52,12 @@ export function ConditionalBlockNodeView(props: NodeViewProps) {
   const condition: Condition = { field: field ?? '', operator: operator ?? 'EQUALS', value, values }
 
   return (
-    <NodeViewWrapper as={Tag} className="conditional-block-node" data-type={dataTypeOf(node.type.name)} data-block-id={blockId ?? undefined}>
+    <NodeViewWrapper
+      as={Tag}
+      className="conditional-block-node"
+      data-type={dataTypeOf(node.type.name)}
+      data-block-id={blockId ?? undefined}
+    >
       <Tag contentEditable={false} className="conditional-chip-holder">
         <button
           type="button"
@@ -61,7 +66,8 @@ export function ConditionalBlockNodeView(props: NodeViewProps) {
           onClick={({ currentTarget }) => isClickable && openPopover(currentTarget)}
         >
           <ChipText>
-            {translate(`pkg-editor:${node.type.name}NodeView.ifPrefix`, 'If')} {formatConditionalSummary?.(condition) ?? ConditionalChipSummary(condition)}
+            {translate(`pkg-editor:${node.type.name}NodeView.ifPrefix`, 'If')}{' '}
+            {formatConditionalSummary?.(condition) ?? ConditionalChipSummary(condition)}
           </ChipText>
         </button>
       </Tag>

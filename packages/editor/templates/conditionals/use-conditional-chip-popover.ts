@@ -14,7 +14,8 @@ export function useConditionalChipPopover({ editor, node, getPos, extension, upd
     // The view is drawn in the middle of the editor's own update.
     const timer = setTimeout(() => {
       const pos = editor.isDestroyed ? undefined : getPos()
-      if (pos !== undefined) editor.view.dispatch(editor.state.tr.setNodeAttribute(pos, 'blockId', createBlockId()).setMeta('addToHistory', false))
+      if (pos !== undefined)
+        editor.view.dispatch(editor.state.tr.setNodeAttribute(pos, 'blockId', createBlockId()).setMeta('addToHistory', false))
     })
     return () => clearTimeout(timer)
   }, [editor, getPos, blockId])

@@ -10,7 +10,8 @@ function enterKey(name: string, handle: (editor: Editor, event: KeyboardEvent) =
     priority: MENU_PRIORITY - 1,
     addProseMirrorPlugins() {
       const { editor } = this
-      const handleKeyDown = (_: unknown, event: KeyboardEvent) => event.key === 'Enter' && !isVariableMenuActive(editor) && handle(editor, event)
+      const handleKeyDown = (_: unknown, event: KeyboardEvent) =>
+        event.key === 'Enter' && !isVariableMenuActive(editor) && handle(editor, event)
       return [new Plugin({ key: new PluginKey(name), props: { handleKeyDown } })]
     }
   })

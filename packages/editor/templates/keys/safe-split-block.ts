@@ -10,7 +10,8 @@ export const safeSplitBlock = Extension.create({
       if (commands.splitBlock(options)(props)) return true
       const { tr, dispatch } = props
       const { selection } = tr
-      if (!isTextSelection(selection) || selection.empty || !selection.$from.parent.isBlock || !canSplit(tr.doc, selection.from)) return false
+      if (!isTextSelection(selection) || selection.empty || !selection.$from.parent.isBlock || !canSplit(tr.doc, selection.from))
+        return false
       if (dispatch) tr.deleteSelection().scrollIntoView()
       return true
     }

@@ -45,7 +45,12 @@ function createConditionalSlashRenderer() {
     popup.show(editor.view.dom, { items, command, getReferenceRect: rectOfMatch(match) }, items.length === popup.itemCount ? undefined : 0)
   }
 
-  return { onStart: show, onUpdate: show, onExit: () => popup.close(), onKeyDown: ({ event }: { event: KeyboardEvent }) => popup.handleKey(event) }
+  return {
+    onStart: show,
+    onUpdate: show,
+    onExit: () => popup.close(),
+    onKeyDown: ({ event }: { event: KeyboardEvent }) => popup.handleKey(event)
+  }
 }
 
 /** The menu of conditionals that "/" opens. */

@@ -77,7 +77,11 @@ export class ChoicePopup<Item> {
         <SuggestionContentFrame getReferenceRect={getReferenceRect}>{customContent}</SuggestionContentFrame>
       ) : (
         <AnchoredPanel getReferenceRect={getReferenceRect} onMouseDown={(event) => event.preventDefault()}>
-          <Card className={this.#list.className} role="listbox" aria-label={translate('pkg-editor:suggestionMenu.ariaLabel', 'Suggestions')}>
+          <Card
+            className={this.#list.className}
+            role="listbox"
+            aria-label={translate('pkg-editor:suggestionMenu.ariaLabel', 'Suggestions')}
+          >
             <CardBody>
               {items.map((item, index) => (
                 // Not on entering: a list that opens or scrolls under a resting pointer would take the selection from the keys.

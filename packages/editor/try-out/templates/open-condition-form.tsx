@@ -10,7 +10,12 @@ const OPERATORS: ConditionalOperator[] = ['EQUALS', 'CONTAINS', 'INCLUDES_ANY', 
 export function openConditionForm(request: ConditionalPopoverRequest): () => void {
   function save(event: SubmitEvent<HTMLFormElement>) {
     event.preventDefault()
-    const { field = '', operator, value = '', ...branches } = Object.fromEntries(new FormData(event.currentTarget)) as Record<string, string>
+    const {
+      field = '',
+      operator,
+      value = '',
+      ...branches
+    } = Object.fromEntries(new FormData(event.currentTarget)) as Record<string, string>
     const compared = operator === 'INCLUDES_ANY' ? { value: null, values: value.split(/\s*,\s*/).filter(Boolean) } : { value, values: null }
     request.onSave({ field, operator: operator as ConditionalOperator, ...compared, ...branches })
   }
