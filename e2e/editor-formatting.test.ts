@@ -49,9 +49,14 @@ describe('links', () => {
     await note.page.getByRole('alert').getByText('isn’t accepted').waitFor()
 
     await field(note, 'URL').fill('example.com')
+    // This Enter only confirms a word of an input method.
+    const keyboard = await note.page.context().newCDPSession(note.page)
+    await keyboard.send('Input.imeSetComposition', { text: '/', selectionStart: 1, selectionEnd: 1 })
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', windowsVirtualKeyCode: 229 })
+    await keyboard.send('Input.insertText', { text: '/' })
     await note.write('Top, and more\n\nour **plan** works')
     await note.ada.getByText('and more').waitFor()
-    await note.type('/plan{Enter}')
+    await note.type('plan{Enter}')
     await note.ben.getByRole('link').waitFor()
     expect(
       await note.ben
@@ -124,6 +129,12 @@ describe('pictures', () => {
     await note.ada.locator('.editor-image-content').click()
     await button(note, 'Delete').click()
     expect(await note.markdown()).toBe('Tops\n\nEnd')
+  })
+
+  it('selects one at the first click, also at the top of a note that has no focus', async () => {
+    const note = await open({ type: 'doc', content: [{ type: 'image', attrs: { src } }, paragraph('End')] })
+    await note.ada.locator('.editor-image-content').click()
+    expect(await button(note, 'Download image').isEnabled()).toBe(true)
   })
 
   it('says why a file was not uploaded, and leaves the block', async () => {

@@ -38,6 +38,25 @@ describe('a note with two people in it', () => {
     expect(await note.markdown()).toBe('## Our List Price: about ten')
   })
 
+  it.each(['words', 'caret'])('keeps a move of the caret that comes in the same instant as the other’s %s', async (change) => {
+    const note = await open('one\n\ntwo\n\nthree', { withBen: true })
+    await note.ada.getByText('two').click()
+    await note.type('{End}')
+    // The browser tells of the move only after the change has arrived.
+    const hold = await note.page.evaluateHandle(() => {
+      const holding = new AbortController()
+      addEventListener('selectionchange', (event) => event.isTrusted && event.stopPropagation(), { capture: true, signal: holding.signal })
+      return holding
+    })
+    await note.page.keyboard.press('ArrowUp')
+    if (change === 'words') await note.write('one\n\ntwo\n\nthree more')
+    else await note.page.evaluate(() => window.tryOut.showBensCaret('test'))
+    await note.ada.getByText(change === 'words' ? 'more' : 'Ben').waitFor()
+    await hold.evaluate((holding) => holding.abort())
+    await note.type('!')
+    expect(await note.markdown()).toMatch(/^one!\n\ntwo\n/)
+  })
+
   it('is not changed by being opened', async () => {
     const note = await open('', { note: 'other' })
     await note.write('# Plan\n\n| a |\n| - |\n| b |\n\nWords [1]')

@@ -79,10 +79,30 @@ describe('the handles of a table', () => {
     expect(await note.markdown()).toMatch(/^Some sentence\n/)
   })
 
+  it('take a colleague’s caret along with a moved row, and leave the focus where a click puts it', async () => {
+    const note = await open(noteWith(['a', 'b']), { withBen: true })
+    await note.ben.getByText('a2').click()
+    await note.type('{End}!')
+    await openMenu(note, 'a1', 'Row')
+    await entry(note, 'Move row down').click()
+    await note.ada.and(note.page.locator(':focus')).waitFor()
+    await note.ben.focus()
+    await note.type('?')
+    expect(await tableOf(note)).toBe('A,B b1,b2 a1,a2!?')
+
+    await openMenu(note, 'b1', 'Row')
+    await note.ben.getByText('End').click()
+    await entry(note, 'Delete').waitFor({ state: 'detached' })
+    await note.nextFrame()
+    await note.type('{End}.')
+    expect([await tableOf(note), (await note.markdown()).endsWith('End.')]).toEqual(['A,B b1,b2 a1,a2!?', true])
+  })
+
   it('keep to their row while a colleague writes, and let go when its number means another', async () => {
     const note = await open(noteWith(['a', 'b', 'c']))
     await openMenu(note, 'b1', 'Row')
     await note.edit((ydoc) => (blockOf(ydoc, 0).get(0) as XmlText).insert(0, 'More words. '))
+    expect(await note.ada.locator('.selectedCell').allTextContents()).toEqual(['b1', 'b2'])
     await entry(note, 'Delete row').click()
     expect(await tableOf(note)).toBe('A,B a1,a2 c1,c2')
 

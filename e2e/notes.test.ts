@@ -151,13 +151,7 @@ it('lets two people type into one note, and keeps what one of them types offline
     await expect.poll(everywhere, PATIENCE).toEqual(Array(3).fill(wordsOf(text)))
   }
 
-  // A change from afar that comes in the same instant takes back a move of the caret.
-  const lineAfterMovingUp = async () => {
-    for (const key of ['Control+End', 'ArrowUp', 'End']) await mara.keyboard.press(key)
-    await mara.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))))
-    return await mara.evaluate(() => getSelection()?.anchorNode?.textContent)
-  }
-  await expect.poll(lineAfterMovingUp, PATIENCE).toContain('Mara:')
+  for (const key of ['ArrowUp', 'End']) await mara.keyboard.press(key)
   await mara.keyboard.type(' pricing')
   await expectEverywhere('Mara: pricing Tomas:')
   await append(tomas, 'legal')

@@ -1,6 +1,7 @@
-import { applyUpdate, encodeStateAsUpdate } from 'yjs'
+import { applyUpdate, createRelativePositionFromTypeIndex, encodeStateAsUpdate } from 'yjs'
 import { createStore } from 'zustand'
 import { writeNoteContent } from '../schema/index.ts'
+import { NOTE_FRAGMENT } from '../schema/shared-note.ts'
 import { twoCollaborators, type Collaborator } from './collaborators.ts'
 import { sampleNote } from './sample-note.ts'
 
@@ -54,6 +55,11 @@ export function collaboratorsOn(note: string): [Collaborator, Collaborator] {
 export const tryOutControls = {
   change: (settings: Partial<TryOutSettings>) => settingsStore.setState(settings),
   deliver: (note: string, update: number[]) => applyUpdate(collaboratorsOn(note)[0].ydoc, Uint8Array.from(update), 'room'),
+  showBensCaret(note: string) {
+    const { ydoc, provider } = collaboratorsOn(note)[1]
+    const place = createRelativePositionFromTypeIndex(ydoc.getXmlFragment(NOTE_FRAGMENT).get(0), 0)
+    provider.awareness.setLocalStateField('cursor', { anchor: place, head: place })
+  },
   stored: (note: string) => Array.from(encodeStateAsUpdate(collaboratorsOn(note)[0].ydoc))
 }
 

@@ -16,7 +16,7 @@ export function ImageUploadDragArea({ onFiles, children }: { onFiles: (files: Fi
 
   return (
     <div
-      className={joinClassNames('editor-image-upload-drag-area', isActive && 'drag-active')}
+      className={joinClassNames('editor-image-upload-drag-area', isActive && 'drag-active drag-over')}
       onDragEnter={follow}
       onDragOver={follow}
       onDragLeave={follow}
@@ -35,7 +35,19 @@ export function ImageUploadDropzone({ maxSize, limit }: { maxSize: number; limit
 
   return (
     <>
-      <ImageUploadIcon className="editor-image-upload-icon" />
+      <div className="editor-image-upload-dropzone">
+        <svg width={43} height={57} fill="currentColor" stroke="currentColor" strokeWidth={1.5} strokeLinejoin="round" aria-hidden>
+          <path
+            className="editor-image-upload-dropzone-rect-primary"
+            fillOpacity={0.11}
+            d="M7 1h25l10 10v39a6 6 0 0 1-6 6H7a6 6 0 0 1-6-6V7a6 6 0 0 1 6-6Z"
+          />
+          <path className="editor-image-upload-dropzone-rect-secondary" d="M32 1v10h10Z" />
+        </svg>
+        <div className="editor-image-upload-icon-container">
+          <ImageUploadIcon className="editor-image-upload-icon" />
+        </div>
+      </div>
       <span className="editor-image-upload-text">
         {before}
         <em>{emphasised}</em>

@@ -1,3 +1,5 @@
+import { translate } from '#packages/i18n/index.ts'
+import { toast } from '#packages/ui/index.ts'
 import { openAddress, sanitizeUrl } from '../../links/link-address.ts'
 
 export interface DownloadOptions {
@@ -80,5 +82,7 @@ async function isPicture(body: Blob): Promise<boolean> {
 
 function saveAs(href: string, download: string): true {
   Object.assign(document.createElement('a'), { href, download }).click()
+  // The app's window shows nothing of a download by itself.
+  toast({ title: translate('pkg-editor:useImageDownload.started', 'Saving the image to your Downloads folder') })
   return true
 }

@@ -2,7 +2,11 @@ import { Collaboration } from '@tiptap/extension-collaboration'
 import { initProseMirrorDoc } from '@tiptap/y-tiptap'
 import type { Doc } from 'yjs'
 import { NOTE_FRAGMENT } from '../../schema/shared-note.ts'
+import { followRemadeBlocks } from './follow-remade-blocks.ts'
+import { keepBlockIds } from './keep-block-ids.ts'
+import { readCaretFirst } from './read-caret-first.ts'
 import { steadyCaret } from './steady-caret.ts'
+import { writeCopies } from './write-copies.ts'
 
 /**
  * Binds one editor to the note of a shared document, and gives it the note from the start.
@@ -20,7 +24,9 @@ export function noteBinding(ydoc: Doc) {
       if (initial.doc.childCount > 0) Object.assign(this.editor.options, { content: initial.doc })
     },
     addProseMirrorPlugins() {
-      return [...(this.parent?.() ?? []), steadyCaret()]
+      return [...(this.parent?.() ?? []), steadyCaret(), writeCopies(), followRemadeBlocks(ydoc)]
     }
-  }).configure({ document: ydoc, field: NOTE_FRAGMENT, ySyncOptions: { mapping } })
+  })
+    .extend({ addExtensions: () => [readCaretFirst(ydoc), keepBlockIds] })
+    .configure({ document: ydoc, field: NOTE_FRAGMENT, ySyncOptions: { mapping } })
 }

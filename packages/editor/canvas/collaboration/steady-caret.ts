@@ -1,7 +1,9 @@
-import { Plugin, TextSelection } from '@tiptap/pm/state'
+import { Plugin, TextSelection, type EditorState, type Selection } from '@tiptap/pm/state'
+import { CellSelection } from '@tiptap/pm/tables'
 import { relativePositionToAbsolutePosition, ySyncPluginKey } from '@tiptap/y-tiptap'
 import type { ResolvedPos } from '@tiptap/pm/model'
 import type { RelativePosition } from 'yjs'
+import { resolveTable } from '../../tables/grid/table-grid.ts'
 
 /**
  * Keeps the selection with its words while somebody else writes in the same block.
@@ -14,7 +16,11 @@ export const steadyCaret = () =>
       const change = transactions.map((transaction) => transaction.getMeta(ySyncPluginKey)).find((meta) => meta?.isChangeOrigin)
       const binding = ySyncPluginKey.getState(after)?.binding
       const shared = binding?.beforeTransactionSelection
-      if (!change || change.isUndoRedoOperation || !binding || shared?.type !== 'text') return null
+      if (!change || change.isUndoRedoOperation || !binding) return null
+      const select = (selection?: Selection) =>
+        !selection || selection.eq(after.selection) ? null : after.tr.setSelection(selection).setMeta(ySyncPluginKey, change)
+      if (before.selection instanceof CellSelection) return select(sameCells(before.selection, after))
+      if (shared?.type !== 'text') return null
 
       /** Where the shared document has this end of the selection now, if that is still in its block. */
       const follow = (end: RelativePosition | null, $was: ResolvedPos) => {
@@ -27,6 +33,16 @@ export const steadyCaret = () =>
         follow(shared.anchor, before.selection.$anchor) ?? after.selection.$anchor,
         follow(shared.head, before.selection.$head) ?? after.selection.$head
       )
-      return selection.eq(after.selection) ? null : after.tr.setSelection(selection).setMeta(ySyncPluginKey, change)
+      return select(selection)
     }
   })
+
+/** The binding turns selected cells into selected text, in the same table, at every change from afar. */
+function sameCells({ $anchorCell, $headCell }: CellSelection, after: EditorState): CellSelection | undefined {
+  const cells = resolveTable(after)?.cells
+  const [anchor, head] = [$anchorCell, $headCell].map(({ nodeAfter: node }) => {
+    const id = node?.firstChild?.attrs.id
+    return cells?.find((cell) => (id ? cell.node.firstChild?.attrs.id === id : cell.node === node))
+  })
+  return anchor && head && CellSelection.create(after.doc, anchor.pos!, head.pos)
+}

@@ -1,4 +1,6 @@
-import type { Editor } from '@tiptap/core'
+import { isNodeSelection, type Editor } from '@tiptap/core'
+import { Plugin } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { NodeViewWrapper, ReactNodeViewRenderer, type ReactNodeViewProps } from '@tiptap/react'
 import { ImageOffIcon } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState, type MouseEvent as ReactMouseEvent } from 'react'
@@ -115,10 +117,18 @@ function isViewsOwn({ event: { type, target } }: { event: Event }): boolean {
   return !/^(mousedown|drag|drop)/.test(type) || (target instanceof Element && target.matches('.editor-image-handle'))
 }
 
+/** A picture at the top of a note is selected from the start. Focused by a press, the browser would put a caret in its place. */
+function focusOnSelectedNode(view: EditorView): void {
+  if (!view.hasFocus() && isNodeSelection(view.state.selection)) view.focus()
+}
+
 export const imageWithView = image.extend({
   addAttributes() {
     // The editor also draws the plain HTML form, for a moment, before the view takes over and after it has gone.
     return { ...this.parent?.(), src: guardedSourceAttribute }
+  },
+  addProseMirrorPlugins() {
+    return [...(this.parent?.() ?? []), new Plugin({ props: { handleDOMEvents: { mousedown: focusOnSelectedNode } } })]
   },
   addNodeView: () => ReactNodeViewRenderer(ImageNodeView, { stopEvent: isViewsOwn })
 })

@@ -45,6 +45,7 @@ export class LinkHoverController {
     dom.addEventListener('mouseover', this.#enter, listening)
     dom.addEventListener('mouseout', () => clearTimeout(this.#hoverTimer), listening)
     document.addEventListener('mousemove', this.#follow, listening)
+    document.documentElement.addEventListener('mouseleave', () => this.#closeSoon(), listening)
     document.addEventListener('mousedown', this.#press, early)
     document.addEventListener('keydown', this.#key, early)
     document.addEventListener('scroll', this.#place, early)
@@ -60,6 +61,10 @@ export class LinkHoverController {
     if (state === this.#state) return
     this.#state = state
     this.#onChange?.()
+  }
+
+  #closeSoon(): void {
+    if (this.#state?.mode === 'hover') this.#closeTimer ??= window.setTimeout(() => this.#set(undefined), CLOSE_DELAY_MS)
   }
 
   #cancelClose(): void {
@@ -82,7 +87,7 @@ export class LinkHoverController {
     const { left, top, right, bottom } = this.#card.getBoundingClientRect()
     const isNearCard = Math.max(left - x, x - right, top - y, y - bottom) <= CARD_MARGIN
     if (isNearCard || this.#state.link.element.contains(target as Node)) this.#cancelClose()
-    else this.#closeTimer ??= window.setTimeout(() => this.#set(undefined), CLOSE_DELAY_MS)
+    else this.#closeSoon()
   }
 
   readonly #press = ({ target }: MouseEvent) => {

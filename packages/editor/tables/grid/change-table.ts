@@ -1,7 +1,9 @@
-import type { Editor } from '@tiptap/core'
+import { findChildren, type Editor } from '@tiptap/core'
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
-import { Selection, TextSelection } from '@tiptap/pm/state'
+import { Selection, TextSelection, type EditorState } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
+import { Transform } from '@tiptap/pm/transform'
+import { lastingIdAt, shareStepByStep } from '../../document/shared-blocks.ts'
 import { buildTable, type TableLayout } from './table-edits.ts'
 import { cellAt, gridOf, lineSelection, type TableGrid, type TableLine } from './table-grid.ts'
 
@@ -15,13 +17,27 @@ export function changeTable(
   if (!layout || !isEditable) return false
   const changed = gridOf(buildTable(grid.node, layout), grid.pos)
   const end = grid.pos + grid.node.nodeSize
-  const tr = state.tr.replaceWith(grid.pos, end, changed.node)
+  const { tr } = state
+  if (layout.meanwhile) tr.replaceWith(grid.pos, end, buildTable(grid.node, layout.meanwhile))
+  tr.replaceWith(grid.pos, tr.mapping.map(end), changed.node)
+  const named = withNamedBlocks(state, grid, changed.node)
+  if (named !== changed.node) tr.replaceWith(grid.pos, grid.pos + named.nodeSize, named)
 
   if (select) tr.setSelection(lineSelection(tr.doc, changed, select))
   else if (state.selection.from > grid.pos && state.selection.to < end)
     tr.setSelection(followCells(state.selection, layout, changed, tr.doc))
+  shareStepByStep(state, tr)
   view.dispatch(tr)
   return true
+}
+
+/** Blocks that the backend wrote have no id. With this one, a colleague who types there knows them again after a move. */
+function withNamedBlocks(state: EditorState, before: TableGrid, table: Node): Node {
+  const nameless = (node: Node) => findChildren(node, ({ isTextblock, attrs }) => isTextblock && attrs.id === null)
+  const ids = new Map(nameless(before.node).map(({ node, pos }) => [node, lastingIdAt(state, before.pos + 1 + pos)]))
+  const naming = new Transform(table)
+  for (const { node, pos } of nameless(table)) if (ids.get(node)) naming.setNodeAttribute(pos, 'id', ids.get(node))
+  return naming.doc
 }
 
 function followCells(selection: Selection, { cells }: TableLayout, changed: TableGrid, doc: Node): Selection {

@@ -19,6 +19,8 @@ import {
 export interface TableLayout {
   cells: PlacedCell[]
   rows: readonly Node[]
+  /** In a move: the table while the line is taken out. */
+  meanwhile?: TableLayout
 }
 
 const numbersFrom = (first: number, count: number) => Array.from({ length: count }, (_, step) => first + step)
@@ -93,7 +95,8 @@ export function withLineMoved(grid: TableGrid, { orientation, index: from }: Tab
   const rows = grid.node.children
   return {
     cells: grid.cells.map((cell) => ({ ...cell, [orientation]: moved(cell[orientation]) })),
-    rows: orientation === 'row' ? rows.toSpliced(from, 1).toSpliced(to, 0, rows[from]!) : rows
+    rows: orientation === 'row' ? rows.toSpliced(from, 1).toSpliced(to, 0, rows[from]!) : rows,
+    meanwhile: withLinesRemoved(grid, { orientation, index: from })
   }
 }
 

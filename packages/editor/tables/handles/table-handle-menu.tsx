@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { Fragment, type CSSProperties, type DragEvent } from 'react'
 import { translate } from '#packages/i18n/index.ts'
+import { hasFocusWithin } from '../../ui/floating/editor-focus.ts'
 import { MoreVerticalIcon } from '../../ui/icons.ts'
 import { joinClassNames } from '../../ui/join-class-names.ts'
 import {
@@ -40,7 +41,8 @@ export function TableHandleMenu({
   function toggleMenu(open: boolean) {
     if (open) return tableHandlesOf(editor)?.openMenu({ orientation, index })
     tableHandlesOf(editor)?.closeMenu()
-    editor.commands.focus(null, { scrollIntoView: false })
+    // A click into another field closes the menu too, and what is typed next is meant for there.
+    if (hasFocusWithin(editor) || document.activeElement === document.body) editor.commands.focus(null, { scrollIntoView: false })
   }
 
   return (

@@ -16,7 +16,9 @@ export function getSelectionRect({ state: { selection }, view }: Editor): DOMRec
   const from = Math.min(...selection.ranges.map(({ $from }) => $from.pos))
   const to = Math.max(...selection.ranges.map(({ $to }) => $to.pos))
   const element = isNodeSelection(selection) ? view.nodeDOM(from) : null
-  return element instanceof Element ? element.getBoundingClientRect() : posToDOMRect(view, from, to)
+  if (!(element instanceof Element)) return posToDOMRect(view, from, to)
+  // A picture's block is as wide as the note, however small the picture.
+  return (element.querySelector(':scope > .editor-image > .editor-image-container') ?? element).getBoundingClientRect()
 }
 
 /** Whether an element lies in the document or in what is drawn beside it. */

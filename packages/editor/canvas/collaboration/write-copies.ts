@@ -1,0 +1,47 @@
+import { findChildren } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { Plugin } from '@tiptap/pm/state'
+import { ProsemirrorBinding, updateYFragment } from '@tiptap/y-tiptap'
+import { UndoManager, XmlElement, type Transaction, type XmlFragment } from 'yjs'
+import { derivedId, noteCopies, noteUndo } from '../../document/copied-blocks.ts'
+import { bindingOf } from '../../document/shared-blocks.ts'
+
+/** The elements that the change being written has given to another block, although their own is still in the note. */
+function reusedElements({ doc: ydoc, mapping }: ProsemirrorBinding, doc: Node): XmlElement[] {
+  return [...(ydoc._transaction?.changed ?? [])].flatMap(([element, attributes]: [unknown, Set<string | null>]) => {
+    if (!(element instanceof XmlElement) || !attributes.has('id')) return []
+    const block = mapping.get(element) as Node | undefined
+    const formerId = element._map.get('id')?.left?.content.getContent().at(-1) ?? derivedId(element)
+    const isReused = block?.isTextblock && block.attrs.id !== formerId && findChildren(doc, ({ attrs }) => attrs.id === formerId).length > 0
+    return isReused ? [element] : []
+  })
+}
+
+function replaceElement(binding: ProsemirrorBinding, element: XmlElement): void {
+  const [parent, fresh] = [element.parent as XmlFragment, new XmlElement(element.nodeName)]
+  parent.insertAfter(element, [fresh])
+  parent.delete(parent.toArray().indexOf(element))
+  updateYFragment(binding.doc, fresh, binding.mapping.get(element) as Node, binding)
+  binding.mapping.delete(element)
+}
+
+/**
+ * The writing side of `followRemadeBlocks`: tells the others which blocks are copies.
+ * When blocks change places or kinds, the binding may write one block's text over another's. What a colleague was typing there would
+ * stay behind in the wrong block. Such an element is replaced within the same change, so that the colleague's editor follows its block.
+ */
+export const writeCopies = () =>
+  new Plugin({
+    view({ state }) {
+      const binding = bindingOf(state)!
+      let before = state.doc
+      binding._prosemirrorChanged = (doc) => {
+        ProsemirrorBinding.prototype._prosemirrorChanged.call(binding, doc)
+        for (const element of reusedElements(binding, doc)) replaceElement(binding, element)
+        noteCopies(binding, before)
+      }
+      const noteIfUndo = ({ origin }: Transaction) => origin instanceof UndoManager && noteUndo(binding.doc)
+      binding.doc.on('beforeTransaction', noteIfUndo)
+      return { update: (view) => void (before = view.state.doc), destroy: () => binding.doc.off('beforeTransaction', noteIfUndo) }
+    }
+  })

@@ -1,0 +1,47 @@
+import { findChildren } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
+import { ContentType, findIndexSS, Item, XmlElement, type Doc, type Transaction } from 'yjs'
+
+// A block that comes back without its last words may be a copy made too early, or the work of somebody who deleted them.
+// So whoever copies a block unchanged says so beside the note: its id, and how long its text was. Other clients need not know of it.
+
+/** An id for a block that has none, on which all clients agree without asking each other. */
+export const derivedId = ({ _item }: XmlElement) => `${_item?.id.client}-${_item?.id.clock}`
+const isDerivedId = (id: string) => /^\d+-\d+$/.test(id)
+
+const UNDO = 'undo'
+
+export const copiedBlocksOf = (ydoc: Doc) => ydoc.getMap<number>('copiedBlocks')
+
+/** Notes the unchanged copies among the blocks that the change being written has made. */
+export function noteCopies({ doc: ydoc, mapping }: ProsemirrorBinding, before: Node): void {
+  const structs = ydoc.store.clients.get(ydoc.clientID) ?? []
+  const firstClock = ydoc._transaction!.beforeState.get(ydoc.clientID) ?? 0
+  const last = structs.at(-1)
+  if (!last || last.id.clock + last.length <= firstClock) return
+
+  let originals: Node[] | undefined
+  for (const struct of structs.slice(findIndexSS(structs, firstClock))) {
+    const element = struct instanceof Item && !struct.deleted && struct.content instanceof ContentType && struct.content.type
+    const copy = element instanceof XmlElement ? (mapping.get(element) as Node | undefined) : undefined
+    if (!copy?.isTextblock || !copy.attrs.id) continue
+    originals ??= findChildren(before, (node) => node.isTextblock).map(({ node }) => node)
+    const { id } = copy.attrs
+    const isCopy =
+      (isDerivedId(id) && !originals.some(({ attrs }) => attrs.id === id)) ||
+      originals.some(({ attrs, content }) => attrs.id === id && content.size === copy.content.size)
+    if (isCopy) copiedBlocksOf(ydoc).set(id, copy.content.size)
+  }
+}
+
+/** An undo brings blocks back as they once were, and is never meant to take a colleague's words. */
+export const noteUndo = (ydoc: Doc) => copiedBlocksOf(ydoc).set(UNDO, 0)
+
+/** Which of a block's versions these changes from afar may have copied. None, if its text was changed on purpose. */
+export function copiedVersions(changes: Transaction[], id: string, versions: Node[]): Node[] {
+  const copied = copiedBlocksOf(changes[0]!.doc)
+  const isNoted = (key: string) => changes.some(({ changed }) => (changed as Map<unknown, Set<string | null>>).get(copied)?.has(key))
+  if (isNoted(UNDO)) return versions
+  return isNoted(id) ? versions.filter(({ content }) => content.size === copied.get(id)) : []
+}

@@ -1,0 +1,35 @@
+import type { ResolvedPos } from '@tiptap/pm/model'
+import type { EditorState, Transaction } from '@tiptap/pm/state'
+import { updateYFragment, ySyncPluginKey, type ProsemirrorBinding } from '@tiptap/y-tiptap'
+import { XmlElement, XmlFragment } from 'yjs'
+import { derivedId, noteCopies } from './copied-blocks.ts'
+
+export const bindingOf = (state: EditorState): ProsemirrorBinding | undefined => ySyncPluginKey.getState(state)?.binding
+
+/** What stands in the shared document for the block around a position. */
+export function sharedElementAt(state: EditorState, $pos: ResolvedPos): XmlElement | undefined {
+  let shared: unknown = bindingOf(state)?.type
+  for (let depth = 0; depth < $pos.depth; depth++) shared = shared instanceof XmlFragment ? shared.get($pos.index(depth)) : undefined
+  return shared instanceof XmlElement ? shared : undefined
+}
+
+/** The id by which everybody knows the text block at a position, also where the backend wrote it without one. */
+export function lastingIdAt(state: EditorState, pos: number): string | null {
+  const $inside = state.doc.resolve(pos + 1)
+  const element = sharedElementAt(state, $inside)
+  return $inside.parent.attrs.id ?? (element ? derivedId(element) : null)
+}
+
+/**
+ * Writes a transaction's steps to the shared document one by one, as one change. Call it just before the dispatch.
+ * From the result alone the binding has to guess, and may take a move for a swap of texts: what a colleague types then lands next door.
+ */
+export function shareStepByStep(state: EditorState, tr: Transaction): void {
+  const binding = bindingOf(state)
+  binding?.mux(() =>
+    binding.doc.transact(() => {
+      for (const doc of [...tr.docs.slice(1), tr.doc]) updateYFragment(binding.doc, binding.type, doc, binding)
+      noteCopies(binding, state.doc)
+    }, ySyncPluginKey)
+  )
+}
