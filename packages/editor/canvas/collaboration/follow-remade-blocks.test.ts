@@ -141,7 +141,7 @@ describe('what Ben types while Ada changes his paragraph', () => {
     expect(ada.state.doc.child(1).textContent).toBe('two seen unseen!')
   })
 
-  it('is not doubled when she breaks his line', () => {
+  it('is neither doubled nor lost when she breaks his line and undoes that', () => {
     const { ada, ben, meet } = twoEditors('- one\n  - two\n- three')
     putCaretBehind(ben, 'one')
     type(ben, 'self')
@@ -149,6 +149,8 @@ describe('what Ben types while Ada changes his paragraph', () => {
     putCaretBehind(ada, 'one')
     ada.commands.splitListItem('listItem')
     expect(meet()).toBe('one self two three')
+    ada.commands.undo()
+    expect(meet()).toBe('oneself two three')
   })
 
   it('does not bring back what she has deleted', () => {

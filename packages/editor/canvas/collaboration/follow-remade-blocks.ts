@@ -50,8 +50,10 @@ export function followRemadeBlocks(ydoc: Doc): Plugin {
         parent?.type.spec.tableRole && index > 0 && restored.has(parent.child(index - 1)) && places.get(parent.child(index - 1))
 
       if (copy) {
-        watch(view.state, view.state.doc.resolve(copy.pos + 1), known)
         const copied = copiedVersions(changes, copy.node.attrs.id, known)
+        // While only the user has written there, the copy goes on with the block's past: a second undo reaches back into it.
+        const isOwnPast = copied.some(({ textContent }) => textContent === copy.node.textContent)
+        watch(view.state, view.state.doc.resolve(copy.pos + 1), isOwnPast ? known : [])
         const start = tr.mapping.map(copy.pos) + 1
         if (copied.length > 0 && view.editable) {
           const { from, to, slice } = missedEdit(copied, block, copy.node)
