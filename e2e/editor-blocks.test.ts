@@ -86,6 +86,20 @@ describe('the toolbar of a narrow window', () => {
     await page.setViewportSize({ width: 479, height: 600 })
     await button(note, 'Block options').waitFor()
   })
+
+  it('takes a colleague’s caret along with a moved block', async () => {
+    const note = await open('One\n\nTwo\n\nThree', { withBen: true })
+    await note.page.setViewportSize({ width: 479, height: 600 })
+    await note.ben.getByText('Two').click()
+    await note.type('{End}!')
+    await note.ada.getByText('Two').click()
+    await note.page.locator('.editor-bottom-toolbar').nth(1).waitFor({ state: 'detached' })
+    await button(note, 'Move Down').click()
+    await note.nextFrame()
+    await note.ben.focus()
+    await note.type('?')
+    expect(await note.markdown()).toBe('One\n\nThree\n\nTwo!?')
+  })
 })
 
 describe('the handle of a block', () => {

@@ -1,7 +1,10 @@
-import type { ResolvedPos } from '@tiptap/pm/model'
+import { findChildren } from '@tiptap/core'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
+import { Transform } from '@tiptap/pm/transform'
 import { updateYFragment, ySyncPluginKey, type ProsemirrorBinding } from '@tiptap/y-tiptap'
 import { XmlElement, XmlFragment } from 'yjs'
+import type { NodeTarget } from '../schema/selected-nodes.ts'
 import { derivedId, noteCopies } from './copied-blocks.ts'
 
 export const bindingOf = (state: EditorState): ProsemirrorBinding | undefined => ySyncPluginKey.getState(state)?.binding
@@ -18,6 +21,16 @@ export function lastingIdAt(state: EditorState, pos: number): string | null {
   const $inside = state.doc.resolve(pos + 1)
   const element = sharedElementAt(state, $inside)
   return $inside.parent.attrs.id ?? (element ? derivedId(element) : null)
+}
+
+/** Blocks that the backend wrote have no id. With this one, a colleague who types there knows them again after a move. */
+export function withNamedBlocks(state: EditorState, before: NodeTarget, moved: Node): Node {
+  const alone = (node: Node) => state.doc.type.create(null, node)
+  const nameless = (doc: Node) => findChildren(doc, ({ isTextblock, attrs }) => isTextblock && attrs.id === null)
+  const ids = new Map(nameless(alone(before.node)).map(({ node, pos }) => [node, lastingIdAt(state, before.pos + pos)]))
+  const naming = new Transform(alone(moved))
+  for (const { node, pos } of nameless(naming.doc)) if (ids.get(node)) naming.setNodeAttribute(pos, 'id', ids.get(node))
+  return naming.doc.child(0)
 }
 
 /**

@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import { CellSelection } from '@tiptap/pm/tables'
 import { translate } from '#packages/i18n/index.ts'
 import { getInnermostSelectedNode, getSelectedBlockNode, isImageSelected } from '../../document/read-selection.ts'
 import { canApplyHighlight } from '../colors/color-highlight.tsx'
@@ -23,6 +24,7 @@ const NODE_TYPE_LABELS: Record<string, string> = {
 
 export function getSelectedNodeTypeLabel(editor: Editor | null): string {
   if (!editor) return translate('pkg-editor:collabUtils.nodeFallback', 'Node')
-  const { name } = getInnermostSelectedNode(editor).type
+  // A selected table is a selection of all its cells.
+  const name = editor.state.selection instanceof CellSelection ? 'table' : getInnermostSelectedNode(editor).type.name
   return NODE_TYPE_LABELS[name] ?? name.toLowerCase()
 }

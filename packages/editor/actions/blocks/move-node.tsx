@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { Selection } from '@tiptap/pm/state'
 import { translate } from '#packages/i18n/index.ts'
 import { getSelectedBlockNode } from '../../document/read-selection.ts'
+import { shareStepByStep, withNamedBlocks } from '../../document/shared-blocks.ts'
 import { AlignBottomIcon, AlignTopIcon } from '../../ui/icons.ts'
 import { ActionButton, type ActionButtonProps } from '../action-button.tsx'
 import { useActionUnit, type ActionDefinition, type ActionOptions } from '../action-unit.ts'
@@ -39,7 +40,9 @@ export const moveNodeAction = (direction: Direction): ActionDefinition => ({
   canRun: (editor) => planMove(editor, direction) !== undefined,
   run(editor) {
     const { node, pos, target } = planMove(editor, direction)!
-    const tr = editor.state.tr.delete(pos, pos + node.nodeSize).insert(target, node)
+    const { state } = editor
+    const tr = state.tr.delete(pos, pos + node.nodeSize).insert(target, withNamedBlocks(state, { node, pos }, node))
+    shareStepByStep(state, tr)
     editor.view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(target))).scrollIntoView())
     return editor.commands.focus()
   }

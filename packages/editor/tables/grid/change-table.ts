@@ -1,9 +1,8 @@
-import { findChildren, type Editor } from '@tiptap/core'
+import type { Editor } from '@tiptap/core'
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
-import { Selection, TextSelection, type EditorState } from '@tiptap/pm/state'
+import { Selection, TextSelection } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
-import { Transform } from '@tiptap/pm/transform'
-import { lastingIdAt, shareStepByStep } from '../../document/shared-blocks.ts'
+import { shareStepByStep, withNamedBlocks } from '../../document/shared-blocks.ts'
 import { buildTable, type TableLayout } from './table-edits.ts'
 import { cellAt, gridOf, lineSelection, type TableGrid, type TableLine } from './table-grid.ts'
 
@@ -29,15 +28,6 @@ export function changeTable(
   shareStepByStep(state, tr)
   view.dispatch(tr)
   return true
-}
-
-/** Blocks that the backend wrote have no id. With this one, a colleague who types there knows them again after a move. */
-function withNamedBlocks(state: EditorState, before: TableGrid, table: Node): Node {
-  const nameless = (node: Node) => findChildren(node, ({ isTextblock, attrs }) => isTextblock && attrs.id === null)
-  const ids = new Map(nameless(before.node).map(({ node, pos }) => [node, lastingIdAt(state, before.pos + 1 + pos)]))
-  const naming = new Transform(table)
-  for (const { node, pos } of nameless(table)) if (ids.get(node)) naming.setNodeAttribute(pos, 'id', ids.get(node))
-  return naming.doc
 }
 
 function followCells(selection: Selection, { cells }: TableLayout, changed: TableGrid, doc: Node): Selection {
