@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core'
 import type { EditorState } from '@tiptap/pm/state'
 import { cellAround, CellSelection } from '@tiptap/pm/tables'
 import { useEditorState } from '@tiptap/react'
-import { useEffect, useState, type ReactNode } from 'react'
+import { useEffect, useState, type ComponentType, type MouseEvent as ReactMouseEvent } from 'react'
 import { createPortal } from 'react-dom'
 import { cellAt, gridOf, spanOf } from './grid/table-grid.ts'
 import { bodyOf, cellAtPoint, gridShownIn, layerOf, rectWithin, wrapperAround } from './table-elements.ts'
@@ -47,7 +47,12 @@ interface OverlayProps {
   editor: Editor
   showResizeHandles?: boolean
   /** Drawn inside the outline. */
-  cellMenu?: ReactNode
+  cellMenu?: ComponentType<{
+    editor: Editor
+    onOpenChange: (open: boolean) => void
+    onResizeStart: (corner: Corner) => (event: ReactMouseEvent) => void
+  }>
+  onMenuOpenChange?: (open: boolean) => void
 }
 
 /** Outlines the cells that hold the selection. A corner of the outline can be dragged to select others. */
@@ -56,9 +61,10 @@ export function TableCellSelectionOverlay(props: OverlayProps) {
   return isInTable && <Outline {...props} />
 }
 
-function Outline({ editor, showResizeHandles = true, cellMenu }: OverlayProps) {
+function Outline({ editor, showResizeHandles = true, cellMenu: CellMenu, onMenuOpenChange }: OverlayProps) {
   const [outline, setOutline] = useState<ReturnType<typeof measure>>()
   const [drag, setDrag] = useState<{ corner: Corner; anchor: [number, number] }>()
+  const [menuOpen, setMenuOpen] = useState(false)
   const wrapper = wrapperAround(outline?.layer ?? null)
 
   useEffect(() => {
@@ -96,6 +102,18 @@ function Outline({ editor, showResizeHandles = true, cellMenu }: OverlayProps) {
   if (!outline) return null
   const { left, top, width, height } = outline.rect
 
+  const onResizeStart = (corner: Corner) => (event: ReactMouseEvent) => {
+    const anchor = showResizeHandles && !menuOpen && oppositeCorner(editor.state, corner)
+    if (!anchor) return
+    event.preventDefault()
+    setDrag({ corner, anchor })
+  }
+
+  function onOpenChange(open: boolean) {
+    setMenuOpen(open)
+    onMenuOpenChange?.(open)
+  }
+
   return createPortal(
     <div className="editor-table-selection-overlay" style={{ left, top, width, height }}>
       {showResizeHandles &&
@@ -103,15 +121,11 @@ function Outline({ editor, showResizeHandles = true, cellMenu }: OverlayProps) {
           <div
             key={corner}
             data-corner={corner}
-            style={{ opacity: drag && drag.corner !== corner ? 0.5 : 1 }}
-            onMouseDown={(event) => {
-              event.preventDefault()
-              const anchor = oppositeCorner(editor.state, corner)
-              if (anchor) setDrag({ corner, anchor })
-            }}
+            style={menuOpen ? { opacity: 0.3, pointerEvents: 'none' } : { opacity: drag && drag.corner !== corner ? 0.5 : 1 }}
+            onMouseDown={onResizeStart(corner)}
           />
         ))}
-      {cellMenu}
+      {CellMenu && <CellMenu {...{ editor, onOpenChange, onResizeStart }} />}
     </div>,
     outline.layer
   )

@@ -13,13 +13,17 @@ import { ColorTextPopoverPanel } from './color-text-popover-panel.tsx'
 import { canColorText } from './color-text.tsx'
 import type { RecentColor } from './use-recent-colors.ts'
 
-export function useColorTextPopover(options: ActionOptions = {}) {
+export function useColorTextPopover({
+  onColorChanged,
+  ...options
+}: ActionOptions & { onColorChanged?: (color: RecentColor) => void } = {}) {
   const editor = useContextEditor(options.editor)
   const { isVisible, isAvailable } = useActionState({ canRun: (editor) => canColorText(editor) || canApplyHighlight(editor) }, options)
   const activeTextStyle = useEditorState({ editor, selector: () => getActiveMarkAttributes(editor, 'textStyle') }) ?? {}
   const activeHighlight = useEditorState({ editor, selector: () => getActiveMarkAttributes(editor, 'highlight') }) ?? {}
   const label = translate('pkg-editor:useColorTextPopover.label', 'Text color')
-  return { isVisible, canToggle: isAvailable, activeTextStyle, activeHighlight, label, Icon: TextColorSmallIcon }
+  const handleColorChanged = (color: RecentColor) => onColorChanged?.(color)
+  return { isVisible, canToggle: isAvailable, handleColorChanged, activeTextStyle, activeHighlight, label, Icon: TextColorSmallIcon }
 }
 
 /** Shows the selection's colours, and opens the panel of all. */
@@ -31,7 +35,11 @@ export function ColorTextPopover({
   ...props
 }: ActionOptions & ButtonProps & { onColorChanged?: (color: RecentColor) => void }) {
   const editor = useContextEditor(given)
-  const { isVisible, canToggle, activeTextStyle, activeHighlight, label, Icon } = useColorTextPopover({ editor, hideWhenUnavailable })
+  const { isVisible, canToggle, activeTextStyle, activeHighlight, handleColorChanged, label, Icon } = useColorTextPopover({
+    editor,
+    hideWhenUnavailable,
+    onColorChanged
+  })
   if (!isVisible) return null
 
   return (
@@ -57,7 +65,7 @@ export function ColorTextPopover({
         usePortal={false}
         onEscapeKeyDown={escapeToEditor(editor)}
       >
-        <ColorTextPopoverPanel editor={editor} onColorChanged={onColorChanged} />
+        <ColorTextPopoverPanel editor={editor} onColorChanged={handleColorChanged} />
       </EditorPopoverContent>
     </EditorPopover>
   )

@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { translate } from '#packages/i18n/index.ts'
 import { PlusSmallIcon } from '../../ui/icons.ts'
@@ -21,16 +21,22 @@ const BARS = {
 /** A hand that clicks moves less than this. */
 const DRAG_THRESHOLD = 4
 
+interface BarsProps {
+  editor: Editor
+  onMouseDown?: () => void
+  onMouseUp?: () => void
+}
+
 /** The bars below and beside the hovered table. */
-export function TableExtendRowColumnButtons({ editor }: { editor: Editor }) {
-  const state = useTableHandleState(editor)
+export function TableExtendRowColumnButtons(props: BarsProps) {
+  const state = useTableHandleState(props.editor)
   if (!state || state.menuLine || state.draggingState) return null
 
   return createPortal(
     (['row', 'column'] as const)
       .filter((orientation) => state.extendable[orientation])
       .map((orientation) => (
-        <TableExtendRowColumnButton key={orientation} editor={editor} orientation={orientation} table={state.referencePosTable} />
+        <TableExtendRowColumnButton key={orientation} {...props} orientation={orientation} table={state.referencePosTable} />
       )),
     state.widgetContainer
   )
@@ -44,10 +50,20 @@ function growBy(editor: Editor, orientation: TableOrientation, count: number): v
 const lineCount = (editor: Editor, orientation: TableOrientation) => tableHandlesOf(editor)?.state?.grid.size[orientation] ?? 0
 
 /** A click adds a line. A drag adds lines, or takes empty ones away. */
-function TableExtendRowColumnButton({ editor, orientation, table }: { editor: Editor; orientation: TableOrientation; table: DOMRect }) {
+function TableExtendRowColumnButton({
+  editor,
+  orientation,
+  table,
+  onMouseDown,
+  onMouseUp
+}: BarsProps & { orientation: TableOrientation; table: DOMRect }) {
   const { label, axis, step } = BARS[orientation]
   const [pressedAt, setPressedAt] = useState<number>()
   const hasMoved = useRef(false)
+  const release = useEffectEvent(() => {
+    setPressedAt(undefined)
+    onMouseUp?.()
+  })
 
   useEffect(() => {
     if (pressedAt === undefined) return
@@ -63,7 +79,7 @@ function TableExtendRowColumnButton({ editor, orientation, table }: { editor: Ed
 
     const listening = new AbortController()
     window.addEventListener('mousemove', follow, listening)
-    window.addEventListener('mouseup', () => setPressedAt(undefined), listening)
+    window.addEventListener('mouseup', () => release(), listening)
     editor.commands.freezeHandles()
     return () => {
       listening.abort()
@@ -91,6 +107,7 @@ function TableExtendRowColumnButton({ editor, orientation, table }: { editor: Ed
         event.preventDefault()
         hasMoved.current = false
         setPressedAt(event[axis])
+        onMouseDown?.()
       }}
       onClick={({ detail }) => (detail === 0 || !hasMoved.current) && growBy(editor, orientation, 1)}
     >

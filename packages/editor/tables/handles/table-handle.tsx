@@ -6,8 +6,18 @@ import { useTableHandleState } from './table-handle-extension.ts'
 import { TableHandleMenu } from './table-handle-menu.tsx'
 import type { TableHandleState } from './table-handles-view.ts'
 
+type Handle = typeof TableHandleMenu
+
 /** The handles of the hovered cell's row and column. While one is in use, the other is away. */
-export function TableHandle({ editor }: { editor: Editor }) {
+export function TableHandle({
+  editor,
+  rowButton = TableHandleMenu,
+  columnButton = TableHandleMenu
+}: {
+  editor: Editor
+  rowButton?: Handle
+  columnButton?: Handle
+}) {
   const state = useTableHandleState(editor)
   if (!state?.hovered) return null
 
@@ -16,16 +26,19 @@ export function TableHandle({ editor }: { editor: Editor }) {
   const lines = held ? [held] : (['row', 'column'] as const).map((orientation) => ({ orientation, index: hovered[orientation] }))
 
   return createPortal(
-    lines.map(({ orientation, index }) => (
-      <TableHandleMenu
-        key={orientation}
-        {...{ editor, orientation, index }}
-        tablePos={grid.pos}
-        isOpen={menuLine !== undefined}
-        isDragging={draggingState !== undefined}
-        style={placeHandle(orientation, state)}
-      />
-    )),
+    lines.map(({ orientation, index }) => {
+      const Button = orientation === 'row' ? rowButton : columnButton
+      return (
+        <Button
+          key={orientation}
+          {...{ editor, orientation, index }}
+          tablePos={grid.pos}
+          isOpen={menuLine !== undefined}
+          isDragging={draggingState !== undefined}
+          style={placeHandle(orientation, state)}
+        />
+      )
+    }),
     widgetContainer
   )
 }

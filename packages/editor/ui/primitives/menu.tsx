@@ -17,6 +17,11 @@ function withClass<Props extends { className?: string }>(Control: ComponentType<
 
 export const EditorCombobox = withClass(Kit.Combobox, 'editor-combobox', { autoSelect: true })
 export const EditorComboboxList = withClass(Kit.ComboboxList, 'editor-combobox-list')
+const EditorComboboxItem = withClass(Kit.ComboboxItem, 'editor-combobox-item')
+export const EditorComboboxPopover = withClass(Kit.ComboboxPopover, 'editor-combobox-popover')
+export const EditorMenuButtonArrow = withClass(Kit.MenuButtonArrow, 'editor-menu-button-arrow')
+export const EditorMenuItemCheck = withClass(Kit.MenuItemCheck, 'editor-menu-item-check')
+const EditorMenuItemRadio = withClass(Kit.MenuItemRadio, 'editor-menu-item-radio')
 export const EditorMenuButton = withClass(Kit.MenuButton, 'editor-menu-button')
 export const EditorMenuGroup = withClass(Kit.MenuGroup, 'editor-menu-group')
 export const EditorMenuGroupLabel = styledDiv('EditorMenuGroupLabel', 'editor-card-group-label')
@@ -82,8 +87,8 @@ export function EditorMenuItem({ name, value, preventClose, className, ...rest }
     return false
   }
 
-  if (use(MenuComboboxContext)) return <Kit.ComboboxItem {...props} hideOnClick={hideAll} />
-  if (name && value) return <Kit.MenuItemRadio {...props} name={name} value={value} hideOnClick />
+  if (use(MenuComboboxContext)) return <EditorComboboxItem {...props} hideOnClick={hideAll} />
+  if (name && value) return <EditorMenuItemRadio {...props} name={name} value={value} hideOnClick />
   return <Kit.MenuItem hideOnClick={!preventClose} {...props} />
 }
 
