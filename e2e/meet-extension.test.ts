@@ -59,4 +59,5 @@ it('saves the names that the extension reads in a Meet page, through the browser
 
   await browser.close()
   await eventually(async () => !(await isConnected()))
+  expect(await call.everythingTold()).not.toMatch(/Pérez|Bo Lee|abc-defg-hij/i)
 })

@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core'
 import { expect, it, onTestFinished } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { startBackend, type Backend } from '../backend/start-backend.ts'
+import { environmentOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
@@ -12,19 +13,6 @@ const SOON = { timeout: 20_000 }
 const SPOKEN = 'I will send you the contract on Monday morning.'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-
-function environmentOf({ origin }: Backend): NodeJS.ProcessEnv {
-  return {
-    KIROA_WEBAPP_URL: origin,
-    KIROA_REALTIME_HOST: new URL(origin).host,
-    KIROA_ERROR_REPORTING_ADDRESS: `${origin.replace('//', '//key@')}/1`,
-    KIROA_LOG_INTAKE_TOKEN: 'token',
-    KIROA_LOG_INTAKE_SITE: origin,
-    KIROA_MONITORING_TOKEN: 'token',
-    KIROA_MONITORING_APPLICATION_ID: 'page',
-    KIROA_MONITORING_SITE: origin
-  }
-}
 
 async function openSettings(page: Page, name: string): Promise<void> {
   if (!page.url().includes('#/settings/')) await page.evaluate(() => void (location.hash = '/settings/general'))

@@ -46,5 +46,11 @@ it(
     // For so long, who was last seen speaking is taken to go on.
     await eventually(() => Date.now() > blindAt + OPEN_INTERVAL_CAP_MS + 1000)
     expect(await call.speakerOf('That is a very good question.', 'kal16')).toBe('Speaker 2')
+
+    await call.page.getByRole('button', { name: 'Expand recording widget' }).click()
+    await call.page.getByRole('group', { name: 'Transcript' }).getByText('Bo Lee').click()
+    await call.page.getByRole('button', { name: 'Stop', exact: true }).click()
+    await call.app.says('speaker-attribution-summary')
+    expect(await call.everythingTold()).not.toMatch(/Pérez|Bo Lee/i)
   }
 )

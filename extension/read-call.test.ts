@@ -16,6 +16,10 @@ it('names who is marked, but vouches for no more than the page shows', () => {
     selfParticipantIds: ['self'],
     soleRemote: null
   })
+})
+
+it('says nothing from a waiting room or a hidden tab, which may stand beside the call', () => {
+  expect(show('<div class="aGWPv">Dana (You)</div>')).toEqual({})
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
-  expect(show(ana)).toMatchObject({ participantName: null, selfParticipantIds: ['self'] })
+  expect(show(ana)).toEqual({})
 })

@@ -8,17 +8,20 @@ const SELF_ID = 'self'
 
 const latch = new MeetSelfLatch()
 
-/** All that the app is told of the call, if the page shows one. */
+/**
+ * All that the app is told of the call, if the page shows one with somebody else in it. Any other page keeps silent: its "nobody
+ * speaks" would cut up the turns that the call's own page reports.
+ */
 export function readCall(): ExtensionReport[] | undefined {
   const smallWindow = typeof documentPictureInPicture === 'undefined' ? undefined : documentPictureInPicture.window?.document
   const page = smallWindow?.querySelector(TILE) ? smallWindow : document
   const tiles = [...page.querySelectorAll(TILE)].filter((tile) => !tile.parentElement?.closest(TILE))
-  if (tiles.length === 0) return undefined
-
   const call = readMeetTiles(tiles.map(contentOf), MEET_AX_BUILT_IN_SELECTORS, latch)
   const participantCount = call.participants.length + call.unnamedTiles
+  const hasOthers = call.unnamedTiles > 0 || call.participants.some(({ isSelf }) => !isSelf)
   // A page that nobody sees is not drawn anew, and may go on marking somebody who has long finished.
-  const isCurrent = !page.hidden
+  if (page.hidden || !hasOthers) return undefined
+
   return [
     { type: 'meeting-presence', meetingCode: /^\/([a-z-]{1,64})$/.exec(location.pathname)?.[1] ?? null, participantCount },
     { type: 'participant-count-changed', participantCount },
@@ -27,8 +30,8 @@ export function readCall(): ExtensionReport[] | undefined {
     {
       type: 'active-speaker-changed',
       participantId: null,
-      participantName: (isCurrent && call.participantName?.slice(0, MAX_BRIDGE_TEXT_LENGTH)) || null,
-      selfSpeaking: isCurrent && call.selfActive,
+      participantName: call.participantName?.slice(0, MAX_BRIDGE_TEXT_LENGTH) ?? null,
+      selfSpeaking: call.selfActive,
       layout: page === document ? 'tab' : 'pip'
     }
   ]

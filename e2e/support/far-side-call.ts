@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { transcriptOf } from '../../backend/meetings/transcript.ts'
 import { startBackend, type Backend } from '../../backend/start-backend.ts'
+import { environmentOf } from './environment-of.ts'
 import { openHomePage } from './open-home-page.ts'
 import { eventually, RunningApp } from './running-app.ts'
 import { signedInHome } from './signed-in-home.ts'
@@ -25,8 +26,7 @@ export class FarSideCall {
   }
 
   async startApp(more: NodeJS.ProcessEnv = {}): Promise<void> {
-    const { origin } = this.backend
-    const environment = { KIROA_WEBAPP_URL: origin, KIROA_REALTIME_HOST: new URL(origin).host, KIROA_HOST_PLATFORM: 'darwin' }
+    const environment = { ...environmentOf(this.backend), KIROA_HOST_PLATFORM: 'darwin' }
     this.app = new RunningApp({ home: this.home, environment: { ...environment, ...this.sound.environment, ...more } })
     this.page = await this.app.mainPage()
     await openHomePage(this.page)
@@ -46,6 +46,19 @@ export class FarSideCall {
     const before = this.#saved().length
     await this.sound.say(sentence, 'speakers', voice)
     return (await eventually(() => this.#saved()[before])).speaker
+  }
+
+  /** Quits the app, and answers with all that it has written to its log or told the outside services, an error's trail included. */
+  async everythingTold(): Promise<string> {
+    const { events, monitoring, errorReports, logs } = this.backend.received
+    await this.page.evaluate(() => reportError(new Error('A failure in the call')))
+    await eventually(() => JSON.stringify(errorReports).includes('A failure in the call'))
+    // Monitoring sends what it has when the page goes.
+    await this.page.reload()
+    await eventually(() => monitoring.length > 0)
+    await this.app.quit()
+    await eventually(() => JSON.stringify(logs).includes('speaker-identification-start'))
+    return JSON.stringify([this.app.output, this.app.log, events, monitoring, errorReports, logs])
   }
 
   async end(): Promise<void> {

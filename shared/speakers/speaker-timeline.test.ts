@@ -29,6 +29,14 @@ it('takes a name in another case for the same turn, which ends ten seconds after
   expect(timeline.dominantSpeaker(11_500, 13_000)).toBeUndefined()
 })
 
+it('gives nobody the time in which nothing was seen, though the same person speaks before and after it', () => {
+  speaks('Ana', 0)
+  speaks('Ana', 59_000)
+  now = 60_000
+  expect(timeline.dominantSpeaker(50_000, 58_000)).toBeUndefined()
+  expect(timeline.dominantSpeaker(59_000, 60_000)).toMatchObject({ name: 'Ana' })
+})
+
 it('moves a turn back by its lag, but not before the last one, and ignores flickers', () => {
   speaks('Ana', 1000)
   speaks('Bo', 1200, 500)

@@ -150,7 +150,8 @@ export class SpeakerTimeline {
   #record(state: SpeakerState, source: SpeakerSource, eventTimeMs = this.#now(), lagMs = 0): void {
     const observedMs = eventTimeMs - Math.max(0, lagMs)
     const last = this.#events.at(-1)
-    if (last && isSameState(last.state, state)) {
+    // A turn that has run out stays over, or all that others said while nothing was seen would become part of it.
+    if (last && isSameState(last.state, state) && observedMs - last.lastSeenMs <= OPEN_INTERVAL_CAP_MS) {
       last.lastSeenMs = Math.max(last.lastSeenMs, observedMs)
       return
     }

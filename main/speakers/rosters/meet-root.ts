@@ -5,7 +5,7 @@ import type { MeetPage } from '#shared/speakers/meeting-ax-messages.ts'
 import { collectTiles } from './meet-roster.ts'
 
 export const MEET_HOST = CONFERENCING_HOSTS.gmeet[0]
-const BROWSER_NAME_SUFFIX = / [-–] (google chrome|chromium)\b.*$/s
+const BROWSER_NAME_SUFFIX = /\s[-–]\s(google chrome|chromium)\b.*$/s
 const PICTURE_IN_PICTURE_URL = 'about:blank'
 const UNREAD_ROOT: AxNode = { role: 'AXWebArea', children: [] }
 
