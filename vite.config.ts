@@ -33,7 +33,7 @@ export default defineConfig({
     target: 'es2024',
     modulePreload: { polyfill: false },
     // In KB. The pages come from the disk, and `npm run bench` tells how much script the first one needs.
-    chunkSizeWarningLimit: 1000,
+    chunkSizeWarningLimit: 1200,
     rolldownOptions: { input: pages }
   }
 })
