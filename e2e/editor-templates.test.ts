@@ -16,6 +16,7 @@ async function openTemplates() {
     template,
     type: (keys: string) => opened.type(keys),
     change: opened.change.bind(opened),
+    paste: opened.paste.bind(opened),
     button: (name: string) => page.getByRole('button', { name, exact: true }),
     stored: async () => (await region('Stored text').locator('output').textContent())!,
     async clear() {
@@ -51,7 +52,7 @@ describe('templates', () => {
 
     const written =
       '<p>Hi <span data-type="variable">{{account.name}}</span> <span data-type="variable" data-fallback="you">{{first_name | fallback: "you"}}</span>! ' +
-      '<span>{{!#a: Name {{company}}\nwarmly}}</span> &lt;b&gt;Oslo?.</p>'
+      '<span data-type="customVariable">{{!#a: Name {{company}}\nwarmly}}</span> &lt;b&gt;Oslo?.</p>'
     await expect.poll(stored).toBe(written)
     await button('Read the stored text back').click()
     expect(await stored()).toBe(written)
@@ -103,6 +104,31 @@ describe('templates', () => {
     await button('If plan is Team').click()
     await button('Delete').click()
     await expect.poll(stored).toMatch(/^<p>Dear , bye<\/p>/)
+  })
+
+  it('keep a conditional whole, whatever is pasted, copied or composed in it', async () => {
+    const { page, type, paste, stored, clear } = await openTemplates()
+    const outline = async () =>
+      (await stored())
+        .replace(/<span.*?>/g, '[')
+        .replaceAll('</span>', ']')
+        .replaceAll('\u200B', '')
+    await clear()
+    await type('/c')
+    await page.getByRole('option', { name: 'Inline conditional' }).click()
+    await type('---')
+    await paste('<p>one</p><ul><li><b>two</b></li></ul>')
+    await expect.poll(outline).toBe('<p>[[---one<br><strong>two</strong>][]]</p>')
+
+    await type(`${'{Shift+ArrowLeft}'.repeat(3)}{Control+c}{ArrowRight}${'{ArrowRight}'.repeat(4)}{Control+v}`)
+    await expect.poll(outline).toBe('<p>[[---one<br><strong>two</strong>][]]<strong>two</strong></p>')
+
+    await type(`${'{ArrowLeft}'.repeat(4)}{Shift+ArrowLeft}{Backspace}`)
+    await expect.poll(stored).toContain('else-branch"></span>')
+    const inputMethod = await page.context().newCDPSession(page)
+    for (const text of ['k', 'か']) await inputMethod.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
+    await inputMethod.send('Input.insertText', { text: '漢' })
+    await expect.poll(outline).toContain('漢]]')
   })
 
   it('come with fonts, spacing and plain fields', async () => {

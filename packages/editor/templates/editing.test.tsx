@@ -4,6 +4,7 @@ import { EditorContent } from '@tiptap/react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { testEditor } from '../document/test-editor.ts'
 import { mailExtensions } from '../try-out/templates/template-extensions.ts'
+import { readBranchText, writeBranchText } from './conditionals/branch-text.ts'
 import * as templates from './index.ts'
 
 afterEach(cleanup)
@@ -57,6 +58,16 @@ describe('a conditional', () => {
       'conditionalBlock(conditionalIfBranch(bold("two")), conditionalElseBranch("no ", variable))'
     ])
     expect(close).toHaveBeenCalledOnce()
+  })
+
+  it('of blocks has a line of text for each paragraph of a branch', () => {
+    const editor = testEditor('<p>|</p>', mailExtensions)
+    editor.commands.insertConditionalBlockLevel()
+    const { tr } = editor.state
+    writeBranchText(tr, 1, 'Hi {{a}}\n\nBye')
+    const branch = tr.doc.nodeAt(1)!
+    expect(branch.toString()).toBe('conditionalBlockLevelIfBranch(paragraph("Hi ", variable), paragraph, paragraph("Bye"))')
+    expect(readBranchText(branch)).toBe('Hi {{a}}\n\nBye')
   })
 
   it('gets an id, and shows the summaries of its host', async () => {

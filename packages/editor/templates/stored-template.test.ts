@@ -28,6 +28,8 @@ describe('a template that is stored and opened again', () => {
     ['a prompt that begins like an id', line(slot('#tag: go'), slot('##two : go'), slot('#tag: go', 'a'))],
     ['a prompt of several lines', line(text('a '), slot('One\n\n  two'), text(' b'))],
     ['prompts with braces', line(slot('Name {{a}} and {{b}}'), slot('Close }} here'), slot('As {json}'))],
+    ['a prompt that looks like two tokens', line(slot('Close }} and open {{ again'))],
+    ['a placeholder with a run of spaces', line(node('placeholder', { value: '{{*a  b}}' }))],
     ['a bold placeholder', line({ ...node('placeholder', { value: '{{* the <city> }}' }), marks: [{ type: 'bold' }] })],
     ['a bold prompt with braces', line({ ...slot('Name {{a}}'), marks: [{ type: 'bold' }] })],
     [
@@ -101,6 +103,7 @@ describe('markup from elsewhere', () => {
     ['<span data-type="formula" data-id="a b">&lt;=formula:c&gt;</span><span data-type="formula">d</span>', 'formula, "d"'],
     ['<span>{{! a}} and  {{b}}</span>', 'customVariable, " and ", variable'],
     ['{{! a {{*b}} c}} {{*d}e}} {{<b>f}}</b>', 'customVariable, " c}} {{*d}e}} {{", bold("f}}")'],
+    ['{{*a}b {{c}}', '"{{*a}b ", variable'],
     ['<span style="font-weight: 400">a</span><span>b</span><span style="color: red">c</span>', '"ab", textStyle("c")'],
     ['<div class="kiroa-signature-container">a</div>', '"a"']
   ])('%s is read', async (html, content) => {

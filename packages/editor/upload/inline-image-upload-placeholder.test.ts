@@ -12,6 +12,7 @@ it('follows the text outside the document, until it is removed or its place is d
   send({ type: 'add', id: 'twice', pos: 4 })
   send({ type: 'add', id: 'once', pos: 2 })
   editor.commands.insertContentAt(1, 'x')
+  editor.view.dispatch(editor.state.tr.setNodeMarkup(0, null, { id: 'q' }))
   expect([shown(), editor.getText()]).toEqual(['x*a*bc*', 'xabc'])
   send({ type: 'remove', id: 'twice' })
   expect(shown()).toBe('xa*bc')

@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core'
-import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { translate } from '#packages/i18n/index.ts'
 
@@ -20,6 +20,17 @@ function createUploadPlaceholderWidget(): HTMLElement {
   return widget
 }
 
+const placeholderAt = (pos: number, id: string) => Decoration.widget(pos, createUploadPlaceholderWidget, { id, key: id, side: 1 })
+
+/** The editor's own mapping drops a widget with whatever follows it, even with the end of a paragraph that only gets its id. */
+function followChanges(placeholders: DecorationSet, { doc, mapping }: Transaction): DecorationSet {
+  const kept = placeholders.find().flatMap(({ from, spec }) => {
+    const { pos, deletedAcross } = mapping.mapResult(from)
+    return deletedAcross ? [] : [placeholderAt(pos, spec.id)]
+  })
+  return DecorationSet.create(doc, kept)
+}
+
 /** For a host that uploads pasted pictures: holds their place in the text meanwhile, outside the document. */
 export const inlineImageUploadPlaceholder = Extension.create({
   name: 'inlineImageUploadPlaceholder',
@@ -30,12 +41,12 @@ export const inlineImageUploadPlaceholder = Extension.create({
       state: {
         init: () => DecorationSet.empty,
         apply(tr, previous) {
-          const placeholders = previous.map(tr.mapping, tr.doc)
+          const placeholders = followChanges(previous, tr)
           const meta = tr.getMeta(inlineImageUploadPlaceholderKey) as PlaceholderMeta | undefined
           if (meta?.type !== 'add' && meta?.type !== 'remove') return placeholders
           const { id } = meta
           if (meta.type === 'remove') return placeholders.remove(placeholders.find(undefined, undefined, (spec) => spec.id === id))
-          return placeholders.add(tr.doc, [Decoration.widget(meta.pos, createUploadPlaceholderWidget, { id, key: id, side: 1 })])
+          return placeholders.add(tr.doc, [placeholderAt(meta.pos, id)])
         }
       },
       props: { decorations: (state) => inlineImageUploadPlaceholderKey.getState(state) }

@@ -3,6 +3,7 @@ import { translate } from '#packages/i18n/index.ts'
 import { plainTextNodes } from '../../document/plain-text-nodes.ts'
 import { INLINE_LEAF, readFrom, trimmedTextOf } from '../nodes/inline-leaf.ts'
 import { formatCustomVariable, parseCustomVariable } from '../tokens/custom-variable-token.ts'
+import { findTemplateTokens } from '../tokens/template-token.ts'
 import { joinVariableFallback, splitVariableFallback } from '../tokens/variable-token.ts'
 import { EditableChipNodeView, type EditableChipConfig } from './editable-chip-node-view.tsx'
 import { VariableChipView, type VariableOptions } from './variable-chip-view.ts'
@@ -32,14 +33,20 @@ export const variable = Node.create<VariableOptions>({
   }
 })
 
-/** These are written as their bare token, which `variablePlugin` makes a chip again. */
+/** As mere text, a token loses its line breaks and runs of spaces, and ends at the first closing braces. */
+const survivesAsText = (token: string) => findTemplateTokens(token)[0]?.token === token && !/ {2}|[\t\n\f\r]/.test(token)
+
+/** These are written as their bare token, which `variablePlugin` makes a chip again. One that would not survive that names its type. */
 const editableChip = (config: EditableChipConfig) =>
   Node.create({
     name: config.typeName,
     ...INLINE_LEAF,
     addAttributes: () => ({ value: readFrom(trimmedTextOf) }),
     parseHTML: () => [{ tag: `span[data-type="${config.typeName}"]` }],
-    renderHTML: ({ node }) => ['span', node.attrs.value ?? ''],
+    renderHTML: ({ node }) => {
+      const token: string = node.attrs.value ?? ''
+      return ['span', survivesAsText(token) ? {} : { 'data-type': config.typeName }, token]
+    },
     renderText: ({ node }) => node.attrs.value ?? '',
     addNodeView: () => EditableChipNodeView(config)
   })
@@ -68,20 +75,8 @@ const PLACEHOLDER_CHIP_CONFIG: EditableChipConfig = {
   skipEmptySave: true
 }
 
-/** A written slot that would not come through as text: its prompt would lose its line breaks, or end at braces of its own. */
-function isFragileSlot({ attributes, childElementCount, textContent }: HTMLElement): boolean {
-  const prompt = /^\{\{!(.*)\}\}$/s.exec(textContent)?.[1]
-  if (prompt === undefined || attributes.length > 0 || childElementCount > 0) return false
-  const isSeveralTokens = /\}\}.*\{\{/s.test(prompt.replace(/\{\{.*?\}\}/g, ''))
-  return !isSeveralTokens && /\}\}|\}$|\s\s|[^\S ]/.test(prompt)
-}
-
 /** A slot whose text an AI writes from a prompt. */
-export const customVariable = editableChip(CUSTOM_VARIABLE_CHIP_CONFIG).extend({
-  parseHTML() {
-    return [...(this.parent?.() ?? []), { tag: 'span', getAttrs: (element: HTMLElement) => isFragileSlot(element) && {} }]
-  }
-})
+export const customVariable = editableChip(CUSTOM_VARIABLE_CHIP_CONFIG)
 
 /** Marks a place that the author fills by hand. */
 export const placeholder = editableChip(PLACEHOLDER_CHIP_CONFIG)

@@ -26,12 +26,26 @@ function handleKeyDown({ state: { selection, tr }, dispatch }: EditorView, event
   return true
 }
 
-/** Left to itself, the browser would write on the other side of the chip. */
-function writeBesideChip({ state: { selection, tr }, dispatch }: EditorView, event: InputEvent): boolean {
-  if (event.inputType !== 'insertText' || !event.data || !(facesChip(selection.$from, -1) || facesChip(selection.$to, 1))) return false
+/** What the editor makes a horizontal rule of, which would tear a conditional in two. */
+const RULE_MARKUP = /^(?:---|—-|___\s|\*\*\*\s)$/
+
+const completesRule = ({ parent, parentOffset }: ResolvedPos, typed: string) =>
+  isInlineBranch(parent) && RULE_MARKUP.test(parent.textBetween(0, parentOffset) + typed)
+
+/** Left to itself, the browser would write on the other side of a chip. */
+function writeText({ state: { selection, tr }, dispatch }: EditorView, event: InputEvent): boolean {
+  if (event.inputType !== 'insertText' || !event.data) return false
+  if (!facesChip(selection.$from, -1) && !facesChip(selection.$to, 1) && !completesRule(selection.$from, event.data)) return false
   event.preventDefault()
   dispatch(tr.insertText(event.data).scrollIntoView())
   return true
+}
+
+/** An input method needs a text to write into. In an empty branch its word would be lost. */
+function makeRoomToCompose({ state: { selection, tr }, dispatch }: EditorView): void {
+  const { parent, pos } = selection.$from
+  if (!selection.empty || !isInlineBranch(parent) || parent.childCount > 0) return
+  dispatch(tr.insertText(ZERO_WIDTH_SPACE).setSelection(TextSelection.create(tr.doc, pos)))
 }
 
 /** Left to itself, the browser would take a branch away with its last letter. */
@@ -56,7 +70,10 @@ export const branchBorders = () =>
   new Plugin({
     props: {
       handleKeyDown,
-      handleDOMEvents: { beforeinput: (view, event) => writeBesideChip(view, event) || deleteInBranch(view, event) }
+      handleDOMEvents: {
+        beforeinput: (view, event) => writeText(view, event) || deleteInBranch(view, event),
+        compositionstart: makeRoomToCompose
+      }
     },
 
     appendTransaction(_, __, { selection, tr }) {

@@ -3,6 +3,7 @@ import type { Node as DocumentNode } from '@tiptap/pm/model'
 import { TextSelection, type EditorState } from '@tiptap/pm/state'
 import { ReactNodeViewRenderer } from '@tiptap/react'
 import { branchBorders, isInlineBranch } from './branch-borders.ts'
+import { branchClipboard } from './branch-clipboard.ts'
 import { ZERO_WIDTH_SPACE } from './branch-text.ts'
 import { conditionalBlockAttributes, createBlockId, type Condition, type ConditionalOptions } from './condition.ts'
 import { ConditionalBlockNodeView, ConditionalBranchNodeView, dataTypeOf } from './conditional-views.tsx'
@@ -73,7 +74,7 @@ export const conditionalBlock = Node.create<ConditionalOptions>({
   parseHTML: () => ['span', 'div'].map((tag) => ({ tag: `${tag}[data-type="conditional-block"]`, contentElement: branchesOf })),
   renderHTML: ({ HTMLAttributes }) => ['span', mergeAttributes({ 'data-type': 'conditional-block' }, HTMLAttributes), 0],
   addNodeView: () => ReactNodeViewRenderer(ConditionalBlockNodeView, INLINE_VIEW),
-  addProseMirrorPlugins: () => [branchBorders()],
+  addProseMirrorPlugins: () => [branchBorders(), branchClipboard()],
   addCommands() {
     return { insertConditionalBlock: (given) => insertConditional(this.name, this.options, given) }
   }

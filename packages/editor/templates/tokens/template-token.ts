@@ -5,7 +5,7 @@ export type TemplateTokenKind = 'variable' | 'customVariable' | 'placeholder'
 
 export const TEMPLATE_TOKEN_PATTERNS: Record<TemplateTokenKind, RegExp> = {
   customVariable: /\{\{!.*?\}\}/g,
-  variable: /\{\{.*?\}\}/g,
+  variable: /\{\{(?![!*]).*?\}\}/g,
   placeholder: /\{\{\*[^}]*\}\}/g
 }
 
@@ -20,8 +20,8 @@ export function templateTokenInnerText(token?: string | null): string {
 
 /** The tokens of a text, in order. Of two that overlap, the earlier counts. */
 export function findTemplateTokens(text: string): { token: string; index: number }[] {
-  const runs = Object.entries(TEMPLATE_TOKEN_PATTERNS)
-    .flatMap(([kind, pattern]) => [...text.matchAll(pattern)].filter(([token]) => templateTokenKind(token) === kind))
+  const runs = Object.values(TEMPLATE_TOKEN_PATTERNS)
+    .flatMap((pattern) => [...text.matchAll(pattern)])
     .sort((one, other) => one.index - other.index)
 
   const found = []
