@@ -4,6 +4,9 @@ export interface ImessageHandle {
   value: string
 }
 
+/** The default and the largest page of conversations. */
+export const CONVERSATION_PAGE_SIZE = 100
+
 export interface ListConversationsRequest {
   offset?: number
   limit?: number
@@ -69,6 +72,7 @@ export interface ContactMessage {
   direction: string
   counterpartyHandle: string
   sentAt: string
-  body: string
+  /** Null for a message without text. */
+  body: string | null
   ingestSource: string
 }
