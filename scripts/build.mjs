@@ -13,6 +13,9 @@ export async function build({ packaged = false } = {}) {
     cpSync('native/browser-host/kiroa-browser-host', 'dist/native/browser-host/kiroa-browser-host')
     cpSync('native/audio/audio-capture-linux', 'dist/native/audio/audio-capture-linux')
     cpSync('build/icon.ico', 'dist/tray.ico')
+    // The Messages reader's SQLite is a native module, which no bundle can hold.
+    const sqlite = process.platform === 'darwin' ? ['libsql', '@libsql', '@neon-rs/load', 'detect-libc'] : []
+    for (const name of sqlite) cpSync(`node_modules/${name}`, `dist/node_modules/${name}`, { recursive: true })
   }
   await Promise.all([
     buildIfChanged('scripts', ['main', 'native', 'bridges', 'shared', 'packages'], settings, () => buildScripts(settings)),
