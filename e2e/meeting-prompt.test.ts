@@ -16,7 +16,7 @@ it.each(['win32', 'darwin'])('offers to take notes of the calendar’s meeting w
   const now = new Date()
   const event = addEvent(records, now, {
     title: 'Demo for Acme',
-    time: `${now.getHours()}:${now.getMinutes()}`,
+    time: now.toTimeString().slice(0, 5),
     people: ['mara'],
     provider: 'Zoom'
   })

@@ -58,8 +58,10 @@ it(
     await eventually(() => first.output.includes('Preparing services for app shutdown') || press('Return'))
     await eventually(() => first.output.split('"complete":true').length === 3)
 
-    const handOver = readdirSync('dist').find((name) => name.endsWith('.sock') && !earlier.includes(name))!
-    for (let count = 0; count < 20; count++) connect(join('dist', handOver)).destroy()
+    // Another test's start may be among them, and has to bear it as well.
+    const handOvers = readdirSync('dist').filter((name) => name.endsWith('.sock') && !earlier.includes(name))
+    expect(handOvers).not.toEqual([])
+    for (const name of handOvers) for (let count = 0; count < 20; count++) connect(join('dist', name)).destroy()
 
     const second = start(home, '--kiroa-task=quit')
     expect([await second.exited, await first.exited]).toEqual([

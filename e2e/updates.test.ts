@@ -9,7 +9,7 @@ import { startTrayPanel } from './support/tray-panel.ts'
 it('as an installed app, downloads a release by itself and starts it when the user agrees', async () => {
   const [server, panel, home] = [await startReleaseServer(), await startTrayPanel(), newHome()]
   const [folder, sign] = [join(home, 'app'), join(home, 'new-version-ran')]
-  cpSync('dist', folder, { recursive: true })
+  cpSync('dist', folder, { recursive: true, filter: (path) => !path.endsWith('.sock') })
   copyFileSync('build/icon.ico', join(folder, 'tray.ico'))
   server.publish('99.0.0', { script: `require('node:fs').writeFileSync(${JSON.stringify(sign)}, '')` })
   await panel.appear()
