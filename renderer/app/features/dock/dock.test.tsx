@@ -61,6 +61,7 @@ beforeEach(() => {
   vi.stubGlobal('desktopBridge', {
     ...bridge,
     settings: { getPermissionsStatus: async () => ({ microphone }) },
+    meetingMediaPoc: { setFeatureEnabled: async () => {}, isAvailable: async () => false },
     apiFetch: ((request) => (/_list$|transcripts$/.test(request.url) ? apiFetch : bridge.apiFetch)(request)) satisfies typeof apiFetch
   })
 })

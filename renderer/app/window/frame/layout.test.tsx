@@ -121,7 +121,7 @@ describe('recent notes', () => {
     expect(useRecentlyViewedMeetingsStore.getState().meetings).toHaveLength(11)
 
     listMeetings.mockReturnValue({ list_data: [{ data: { id: 'm1' } }, { data: {} }, { data: { id: 'm2' } }] })
-    await act(() => queryClient.invalidateQueries())
+    act(() => void queryClient.invalidateQueries())
     await waitFor(() => expect(shown()).toBe(2))
   })
 })

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
-import { useMeetingMediaCaptureEnabled } from '../../media/meeting-media-capture-enabled.ts'
-import { useMeetingHasLocalVideo } from '../../media/use-meeting-has-local-video.ts'
+import { useMeetingMediaCaptureEnabled } from '../../media/preference/meeting-media-capture-enabled.ts'
+import { useMeetingHasLocalVideo } from '../../media/storage/use-meeting-has-local-video.ts'
 import type { VideoCaptureBinding } from '../../media/use-meeting-media-capture-controller.ts'
 import { useMeetingMediaPocAvailability } from '../../media/use-meeting-media-poc-availability.ts'
 import { WindowCapturePickerDialog } from '../../media/window-capture-picker-dialog.tsx'

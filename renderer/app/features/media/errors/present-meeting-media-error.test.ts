@@ -1,0 +1,35 @@
+import { expect, it } from 'vitest'
+import { presentMeetingMediaError } from './present-meeting-media-error.ts'
+import { isMeetingMediaPlaybackUnrecoverable, presentMeetingMediaPlaybackError } from './present-meeting-media-playback-error.ts'
+import { unwrapBridgeErrorMessage } from './unwrap-bridge-error-message.ts'
+
+const named = (name: string, message = '') => Object.assign(new Error(message), { name })
+const fromMain = (message: string) => new Error(`Error invoking remote method 'meeting-media:start': Error: ${message}`)
+
+it.each([
+  [named('NotAllowedError'), 'was not granted', true],
+  [fromMain('Screen recording permission was denied.'), 'was not granted', true],
+  [fromMain('Screen recording permission timed out.'), 'is taking too long', true],
+  [fromMain('Could not enumerate capturable sources'), 'is taking too long', true],
+  [named('MeetingMediaPermissionTimeout'), 'is taking too long', true],
+  [named('NotFoundError'), 'No display or window was selected.', false],
+  [named('AbortError'), 'was cancelled', false],
+  [new Error('The selected WEBM recording format is not supported.'), 'The selected WEBM', false],
+  ['The selected WEBM recording format is not supported.', 'could not start', false],
+  [undefined, 'could not start', false]
+])('presents the capture failure %s', (failure, text, canRequestScreenPermission) => {
+  expect(presentMeetingMediaError(failure)).toEqual({ message: expect.stringContaining(text), canRequestScreenPermission })
+})
+
+it.each([
+  ['Cannot export playback: nothing was captured', 'there is nothing to play', true],
+  ['Cannot export playback: session.json is missing or invalid', 'no longer on this device', true],
+  ['Playback processing component is unavailable; reinstall Kiroa Desktop and try again', 'Restart Kiroa Desktop', false],
+  ['Cannot export playback: no audio frames', 'has no audio track', false],
+  ['Invalid data found when processing input', 'could not be read', false],
+  ['Playback belongs to a different meeting.', 'Playback could not be prepared.', false]
+])('presents the playback failure "%s"', (message, text, isUnrecoverable) => {
+  expect(presentMeetingMediaPlaybackError(fromMain(message))).toContain(text)
+  expect(isMeetingMediaPlaybackUnrecoverable(fromMain(message))).toBe(isUnrecoverable)
+  expect(unwrapBridgeErrorMessage(fromMain(message))).toBe(message)
+})

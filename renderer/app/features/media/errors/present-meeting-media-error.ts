@@ -1,0 +1,49 @@
+import { translate } from '#packages/i18n/index.ts'
+import { failureText } from './unwrap-bridge-error-message.ts'
+
+export const PERMISSION_TIMEOUT = 'MeetingMediaPermissionTimeout'
+
+interface CaptureErrorPresentation {
+  message: string
+  /** Asking the system for the screen recording permission may help. */
+  canRequestScreenPermission: boolean
+}
+
+/** What the user reads of a capture that failed. */
+export function presentMeetingMediaError(failure: unknown): CaptureErrorPresentation {
+  const name = failure instanceof Error ? failure.name : ''
+  const text = `${name} ${failureText(failure)}`.toLowerCase()
+  const permissionMessage = permissionMessageFor(name, text)
+  return { message: permissionMessage ?? otherMessageFor(name, failure), canRequestScreenPermission: permissionMessage !== undefined }
+}
+
+export function messageFor(failure: unknown): string {
+  return presentMeetingMediaError(failure).message
+}
+
+function permissionMessageFor(name: string, text: string): string | undefined {
+  if (name === 'NotAllowedError' || name === 'SecurityError' || /permission (was )?denied/.test(text))
+    return translate(
+      'desktop:windowCapture.permissionDenied',
+      'Screen recording permission was not granted. Allow screen recording in System Settings, then try again.'
+    )
+  if (
+    name === PERMISSION_TIMEOUT ||
+    (text.includes('permission') && text.includes('timed out')) ||
+    /source enumeration timed out|could not enumerate capturable sources|screen recording permission/.test(text)
+  )
+    return translate(
+      'desktop:windowCapture.permissionTimeout',
+      'Screen recording permission is taking too long. Allow screen recording in System Settings, then try again.'
+    )
+  return undefined
+}
+
+function otherMessageFor(name: string, failure: unknown): string {
+  if (name === 'NotFoundError')
+    return translate('desktop:windowCapture.sourceUnavailable', 'No display or window was selected. Choose a source and try again.')
+  if (name === 'AbortError')
+    return translate('desktop:windowCapture.cancelled', 'Screen recording was cancelled. Choose a source to try again.')
+  if (failure instanceof Error && /usable video dimensions|recording format is not supported/i.test(failure.message)) return failure.message
+  return translate('desktop:windowCapture.startFailed', 'Video recording could not start. Choose a source and try again.')
+}
