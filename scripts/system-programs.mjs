@@ -31,9 +31,9 @@ const programs = [
     anyOf: ['/usr/lib/chromium/chrome-sandbox', '/snap/bin/chromium', ...otherBrowsers]
   },
   { neededBy: 'app', use: 'records the microphone', debianPackage: 'sox', anyOf: ['sox'] },
-  { neededBy: 'app', use: 'writes the videos', debianPackage: 'ffmpeg', anyOf: ['ffmpeg'] },
+  { neededBy: 'app', use: 'captures windows and writes the videos', debianPackage: 'ffmpeg', anyOf: ['ffmpeg'] },
   { neededBy: 'app', use: "records the computer's own sound", debianPackage: 'pulseaudio-utils', anyOf: ['parec'] },
-  { neededBy: 'app', use: 'says why no window opens', debianPackage: 'zenity', anyOf: ['zenity'] },
+  { neededBy: 'app', use: 'lets the user choose a folder, and says why no window opens', debianPackage: 'zenity', anyOf: ['zenity'] },
   { neededBy: 'app', use: 'opens links', debianPackage: 'xdg-utils', anyOf: ['xdg-open'] },
   { neededBy: 'app', use: 'writes down speech for the development backend', debianPackage: 'pocketsphinx', anyOf: ['pocketsphinx_batch'] },
   {

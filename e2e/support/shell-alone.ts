@@ -26,6 +26,7 @@ export function prepareShell(): void {
   const folder = mkdtempSync(join(tmpdir(), 'kiroa-shell-'))
   mkdirSync(join(folder, 'bridges'))
   cpSync('dist/shell', join(folder, 'shell'), { recursive: true })
+  cpSync('dist/pages/icon.svg', join(folder, 'pages/icon.svg'))
   writeFileSync(join(folder, 'bridges/test.js'), `var bridge = { exposedAs: 'shell', default: (shell) => shell }`)
   app.setPath('userData', folder)
   app.setPath('resources', folder)

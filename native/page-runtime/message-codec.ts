@@ -34,6 +34,29 @@ export const IN_SIGHT = 'shell:in-sight'
 /** The shell's own event for the page of a window to work in: the entries of its menu bar. */
 export const MENU = 'shell:menu'
 
+/** The shell's own channel, on which any page asks for the pictures of a window or a screen. */
+export const DISPLAY_CAPTURE = 'shell:display-capture'
+
+export interface DisplayWish {
+  video: boolean
+  audio: boolean
+  maxWidth?: number
+  maxHeight?: number
+  maxFrameRate?: number
+}
+
+/** Where the pictures are to be had by posting the secret, and the size that they have at first. */
+export interface DisplayStreamOffer {
+  url: string
+  secret: string
+  width: number
+  height: number
+  frameRate: number
+}
+
+/** The header that gives the size of an answer's frames, such as "1280x720". */
+export const PICTURE_SIZE = 'picture-size'
+
 export interface MenuBarEntry {
   /** What the page tells when the entry is chosen. */
   id: number

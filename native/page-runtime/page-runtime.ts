@@ -1,13 +1,16 @@
+import { replaceDisplayMedia } from './display-media.ts'
 import { followLinks } from './follow-links.ts'
 import { keepBrowserOut } from './keep-browser-out.ts'
 import { MenuBar } from './menu-bar/menu-bar.ts'
 import {
   decodeMessage,
+  DISPLAY_CAPTURE,
   encodeMessage,
   IN_SIGHT,
   MENU,
   type MenuBarEntry,
   type BytesText,
+  type DisplayStreamOffer,
   type MainMessage,
   type PageMessage,
   type WindowSignal
@@ -46,6 +49,12 @@ export function connectPage(post: (text: string) => void, receiver: string, host
     post('.' + text.slice(start))
   }
 
+  const invoke: PageShell['invoke'] = (channel, ...values) =>
+    new Promise((resolve, reject) => {
+      calls.set(++lastCall, { resolve, reject })
+      postMessage({ kind: 'invoke', id: lastCall, channel, values })
+    })
+
   const receive = (text: string): void => {
     const message = decodeMessage(text, base64) as MainMessage
     if (message.kind === 'event') {
@@ -66,6 +75,7 @@ export function connectPage(post: (text: string) => void, receiver: string, host
   const menuBar = new MenuBar((menuChoice) => postMessage({ kind: 'window', state: { menuChoice } }))
   listeners.set(MENU, new Set([(entries) => menuBar.set(entries as MenuBarEntry[])]))
   keepBrowserOut()
+  replaceDisplayMedia((wish) => invoke(DISPLAY_CAPTURE, wish) as Promise<DisplayStreamOffer | undefined>)
   followLinks((url) => postMessage({ kind: 'link', url }))
   addEventListener('DOMContentLoaded', () => {
     const root = document.documentElement
@@ -79,11 +89,7 @@ export function connectPage(post: (text: string) => void, receiver: string, host
 
   return {
     hostPlatform,
-    invoke: (channel, ...values) =>
-      new Promise((resolve, reject) => {
-        calls.set(++lastCall, { resolve, reject })
-        postMessage({ kind: 'invoke', id: lastCall, channel, values })
-      }),
+    invoke,
     send: (channel, ...values) => postMessage({ kind: 'send', channel, values }),
     on: (channel, listener) => {
       // Each subscription is its own entry, so that the same function can subscribe twice and leave once.

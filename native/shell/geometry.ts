@@ -26,3 +26,9 @@ export function intersection(a: Rectangle, b: Rectangle): Rectangle {
 export function scaled({ x, y, width, height }: Rectangle, factor: number): Rectangle {
   return { x: Math.round(x * factor), y: Math.round(y * factor), width: Math.round(width * factor), height: Math.round(height * factor) }
 }
+
+/** The same shape, made smaller until it fits. */
+export function fitted({ width, height }: Size, limit: Size): Size {
+  const factor = Math.min(1, limit.width / width, limit.height / height)
+  return { width: Math.max(1, Math.round(width * factor)), height: Math.max(1, Math.round(height * factor)) }
+}

@@ -2,6 +2,7 @@ import { app } from './app.ts'
 import type { DevtoolsSession } from './devtools-connection.ts'
 import {
   decodeMessage,
+  DISPLAY_CAPTURE,
   encodeMessage,
   type BytesText,
   type MainMessage,
@@ -75,7 +76,7 @@ export class PageMessages {
   #dispatch(document: number, message: PageMessage): void {
     if (message.kind === 'window') this.#options.onSignal(message.state)
     else if (message.kind === 'link') this.#options.onLink(message.url)
-    else if (this.#options.bridge?.mayUse(message.channel) !== true)
+    else if (message.channel !== DISPLAY_CAPTURE && this.#options.bridge?.mayUse(message.channel) !== true)
       app.emit('problem', `A page used ${message.channel}, which is not a channel of its window`)
     else if (message.kind === 'invoke') void this.#answer(document, message)
     else pageChannels.post(this.#options.source, message.channel, message.values)

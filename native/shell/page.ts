@@ -6,18 +6,12 @@ import type { PageTarget } from './browser.ts'
 import type { DevtoolsSession } from './devtools-connection.ts'
 import { PageMessages } from './page-messages.ts'
 import { bridgeSource, WAY_OUT, type BridgeScript } from './page-scripts.ts'
+import { readAnswer } from './read-answer.ts'
 import { schemes } from './schemes.ts'
 import { theme } from './theme.ts'
 
 /** What the app's own pages may use without asking. */
-const PERMISSIONS = [
-  'clipboard-read',
-  'clipboard-write',
-  'local-network-access',
-  'loopback-network',
-  'captured-surface-control',
-  'display-capture'
-]
+const PERMISSIONS = ['clipboard-read', 'clipboard-write', 'local-network-access', 'loopback-network']
 
 export interface PageEvents {
   /** The first picture of a newly loaded document is on the screen. */
@@ -342,9 +336,9 @@ export class Page extends EventEmitter<PageEvents> {
     try {
       const answer = await schemes.answer(request.url, request.method, request.headers)
       if (!answer) return session.post('Fetch.continueRequest', { requestId })
-      const body = Buffer.from(await answer.arrayBuffer()).toString('base64')
-      const responseHeaders = [...answer.headers].map(([name, value]) => ({ name, value }))
-      session.post('Fetch.fulfillRequest', { requestId, responseCode: answer.status, responseHeaders, body })
+      const { body, headers } = await readAnswer(answer)
+      const responseHeaders = [...headers].map(([name, value]) => ({ name, value }))
+      session.post('Fetch.fulfillRequest', { requestId, responseCode: answer.status, responseHeaders, body: body.toString('base64') })
     } catch (error) {
       app.emit('problem', `A page's request for ${new URL(request.url).pathname} failed`, error)
       session.post('Fetch.failRequest', { requestId, errorReason: 'Failed' })

@@ -12,7 +12,7 @@ afterEach(async () => {
   rmSync(folder, { recursive: true })
 })
 
-it.runIf(process.platform === 'linux')('tells when the login manager says that the computer sleeps and wakes', async () => {
+it.runIf(process.platform === 'linux')('tells when the login manager says that the computer sleeps, wakes and is locked', async () => {
   const tool = join(folder, 'gdbus')
   writeFileSync(
     tool,
@@ -21,6 +21,7 @@ echo 'The name org.freedesktop.login1 is owned by :1.3'
 echo "/org/freedesktop/login1: org.freedesktop.login1.Manager.PrepareForSleep (true,)"
 echo "/org/freedesktop/login1: org.freedesktop.login1.Manager.SessionNew ('true', objectpath '/org/freedesktop/login1/session/_32')"
 echo "/org/freedesktop/login1: org.freedesktop.login1.Manager.PrepareForSleep (false,)"
+echo "/org/freedesktop/login1/session/_32: org.freedesktop.DBus.Properties.PropertiesChanged ('org.freedesktop.login1.Session', {'LockedHint': <true>}, @as [])"
 exec sleep 60`
   )
   chmodSync(tool, 0o755)
@@ -29,5 +30,6 @@ exec sleep 60`
   const power = new Power()
   power.on('suspend', () => heard.push('suspend'))
   power.on('resume', () => heard.push('resume'))
-  await vi.waitFor(() => expect(heard).toEqual(['suspend', 'resume']))
+  power.on('lock-screen', () => heard.push('lock-screen'))
+  await vi.waitFor(() => expect(heard).toEqual(['suspend', 'resume', 'lock-screen']))
 })

@@ -8,12 +8,15 @@ export interface PowerEvents {
   suspend: []
   /** The computer is awake again. */
   resume: []
+  'lock-screen': []
+  'unlock-screen': []
 }
 
 /** What the login manager of Linux says, as `gdbus` prints it. */
 const SLEEP_SIGNAL = /\.Manager\.PrepareForSleep \((true|false),\)/
+const LOCK_SIGNAL = /'LockedHint': <(true|false)>/
 
-/** Tells when the computer sleeps and wakes: on Linux with a login manager; elsewhere it never says anything. */
+/** Tells when the computer sleeps and wakes, and when its screen is locked: on Linux with a login manager; elsewhere it never says anything. */
 export class Power extends EventEmitter<PowerEvents> {
   #isListening = false
 
@@ -30,6 +33,8 @@ export class Power extends EventEmitter<PowerEvents> {
     createInterface(monitor.stdout).on('line', (line) => {
       const isGoingToSleep = SLEEP_SIGNAL.exec(line)?.[1]
       if (isGoingToSleep) this.emit(isGoingToSleep === 'true' ? 'suspend' : 'resume')
+      const isLocked = LOCK_SIGNAL.exec(line)?.[1]
+      if (isLocked) this.emit(isLocked === 'true' ? 'lock-screen' : 'unlock-screen')
     })
     app.beforeExit(async () => void monitor.kill())
   }

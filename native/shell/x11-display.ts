@@ -93,11 +93,16 @@ export class X11Display {
     this.client.SendEvent(this.root, false, MANAGER_EVENTS, event)
   }
 
-  async property(window: number, name: string): Promise<Buffer> {
+  async property(window: number, name: string, mostWords = 4096): Promise<Buffer> {
     const property = await this.atom(name)
     return new Promise((resolve, reject) =>
-      this.client.GetProperty(0, window, property, ANY_TYPE, 0, 4096, (error, value) => (error ? reject(error) : resolve(value.data)))
+      this.client.GetProperty(0, window, property, ANY_TYPE, 0, mostWords, (error, value) => (error ? reject(error) : resolve(value.data)))
     )
+  }
+
+  async numbers(window: number, name: string): Promise<number[]> {
+    const data = await this.property(window, name)
+    return Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4))
   }
 
   async setProperty(window: number, name: string, type: string, values: readonly (number | string)[]): Promise<void> {
@@ -116,9 +121,7 @@ export class X11Display {
 
   /** On a slow machine, the window can be there before anybody listens. */
   async #windowOnScreen(token: string): Promise<number | undefined> {
-    const list = await this.property(this.root, '_NET_CLIENT_LIST')
-    for (let at = 0; at < list.length; at += 4) {
-      const window = list.readUInt32LE(at)
+    for (const window of await this.numbers(this.root, '_NET_CLIENT_LIST')) {
       if (await this.#isOfClass(window, token)) return window
     }
     return undefined

@@ -62,19 +62,14 @@ export class X11Screens {
 
   /** The window manager names one rectangle for all monitors, which is right only when there is one. */
   async #byWindowManager(): Promise<(monitor: Rectangle) => Rectangle> {
-    const [x = 0, y = 0, width, height] = await this.#numbers(this.#display.root, '_NET_WORKAREA')
+    const [x = 0, y = 0, width, height] = await this.#display.numbers(this.#display.root, '_NET_WORKAREA')
     return (monitor) => (width && height ? intersection(monitor, { x, y, width, height }) : monitor)
   }
 
   async #byPanels(screen: Size): Promise<(monitor: Rectangle) => Rectangle> {
-    const windows = await this.#numbers(this.#display.root, '_NET_CLIENT_LIST')
-    const struts = await Promise.all(windows.map((window) => this.#numbers(window, '_NET_WM_STRUT_PARTIAL').catch(() => [])))
+    const windows = await this.#display.numbers(this.#display.root, '_NET_CLIENT_LIST')
+    const struts = await Promise.all(windows.map((window) => this.#display.numbers(window, '_NET_WM_STRUT_PARTIAL').catch(() => [])))
     return (monitor) => workAreaOf(monitor, screen, struts)
-  }
-
-  async #numbers(window: number, property: string): Promise<number[]> {
-    const data = await this.#display.property(window, property)
-    return Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4))
   }
 
   /** The client's package lacks this request. */

@@ -22,6 +22,24 @@ declare module 'x11' {
   export interface RandrExtension {
     majorOpcode: number
   }
+  export interface CompositeExtension {
+    Redirect: { Automatic: number }
+    RedirectWindow(window: number, update: number): void
+  }
+  export interface RenderExtension {
+    rgb24: number
+    PictOp: { Src: number }
+    findVisualFormat(visual: number): number
+    CreatePicture(picture: number, drawable: number, format: number, values?: { subwindowMode: number }): void
+    SetPictureTransform(picture: number, matrix: number[]): void
+    SetPictureFilter(picture: number, name: string, parameters: number[]): void
+    /** After the three pictures come a point in each of them, and the size. */
+    Composite(operation: number, source: number, mask: number, target: number, ...places: number[]): void
+  }
+  export interface WindowAttributes {
+    visual: number
+    mapState: number
+  }
   export interface Client extends EventEmitter<{ event: [event: WindowEvent]; error: [error: Error]; end: [] }> {
     InternAtom(onlyIfExists: boolean, name: string, callback: (error: Error | null, atom: number) => void): void
     GetProperty(
@@ -60,6 +78,20 @@ declare module 'x11' {
     GetGeometry(window: number, callback: Answer<{ width: number; height: number }>): void
     require(name: 'shape', callback: Answer<ShapeExtension>): void
     require(name: 'randr', callback: Answer<RandrExtension>): void
+    require(name: 'composite', callback: Answer<CompositeExtension>): void
+    require(name: 'render', callback: Answer<RenderExtension>): void
+    GetWindowAttributes(window: number, callback: Answer<WindowAttributes>): void
+    CreatePixmap(pixmap: number, drawable: number, depth: number, width: number, height: number): void
+    GetImage(
+      format: number,
+      drawable: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      planes: number,
+      callback: Answer<{ data: Buffer }>
+    ): void
     /** With these three, a request is made by hand. */
     seq_num: number
     replies: Record<number, [read: (reply: Buffer) => unknown, callback: Answer<never>]>

@@ -1,6 +1,11 @@
 import type { RecordingFormat } from './meeting-recording.ts'
 
-export type VideoResolution = '2160p' | '1080p' | '720p'
+export const VIDEO_RESOLUTIONS = ['2160p', '1080p', '720p'] as const
+
+export type VideoResolution = (typeof VIDEO_RESOLUTIONS)[number]
+
+/** The most that the main process takes in these records: numbers, and lengths of texts. */
+export const DIAGNOSTIC_BOUNDS = { pixels: 100_000, frameRate: 1000, bitsPerSecond: 1e9, name: 120, message: 1000, mimeType: 160 }
 
 export interface VideoTrackSettings {
   width?: number

@@ -27,16 +27,19 @@ export interface VideoTimestamp {
   sequence: number
 }
 
-export type MeetingMediaStopReason =
-  | 'user'
-  | 'meeting-ended'
-  | 'page-left'
-  | 'queue-overflow'
-  | 'write-error'
-  | 'recorder-error'
-  | 'start-error'
-  | 'source-ended'
-  | 'source-closed'
+export const STOP_REASONS = [
+  'user',
+  'meeting-ended',
+  'page-left',
+  'queue-overflow',
+  'write-error',
+  'recorder-error',
+  'start-error',
+  'source-ended',
+  'source-closed'
+] as const
+
+export type MeetingMediaStopReason = (typeof STOP_REASONS)[number]
 
 export interface CaptureResult {
   root: string

@@ -1,0 +1,144 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { PNG } from 'pngjs'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { createMeetingMediaPreviewResponse } from '#main/media/preview/preview-response.ts'
+import { app } from '#native/shell/app.ts'
+import { AppWindow } from '#native/shell/app-window.ts'
+import { listCaptureSources, type CaptureSource } from '#native/shell/capture/capture-sources.ts'
+import { displayCapture } from '#native/shell/capture/display-capture.ts'
+import { schemes } from '#native/shell/schemes.ts'
+import { playableAddress } from '#shared/media/playable-address.ts'
+import { descendants } from './support/processes.ts'
+import { address, options, prepareShell, runIn, soon } from './support/shell-alone.ts'
+
+const WITH_PICTURES = { thumbnailSize: { width: 320, height: 180 }, fetchWindowIcons: true }
+const [RED, GREEN, BLUE] = [
+  [200, 0, 0],
+  [0, 200, 0],
+  [0, 0, 200]
+] as const
+
+const problems = vi.fn()
+let recorder: AppWindow
+let granted: CaptureSource | undefined
+
+beforeAll(async () => {
+  prepareShell()
+  app.on('problem', problems)
+  displayCapture.setRequestHandler(() => granted)
+  recorder = await openWindow('Recorder', GREEN)
+})
+
+afterAll(() => app.release())
+
+async function openWindow(title: string, color: readonly number[]): Promise<AppWindow> {
+  const window = new AppWindow(options)
+  await window.page.load(address)
+  await runIn(window, `document.title = '${title}'`)
+  await paint(window, color)
+  window.setBounds({ x: 100, y: 100 })
+  return window
+}
+
+const paint = (window: AppWindow, color: readonly number[]) =>
+  runIn(window, `document.documentElement.style.background = 'rgb(${color.join()})'`)
+const near = (color: readonly number[]) => color.map((part) => expect.toSatisfy((seen: number) => Math.abs(seen - part) <= 12))
+const grabbers = () => descendants(process.pid).filter(({ command }) => command.includes('x11grab'))
+
+/** The page keeps size and middle of the latest frame in `seen`. */
+const capture = (most: number) =>
+  runIn(
+    recorder,
+    `navigator.mediaDevices.getDisplayMedia({ video: { width: { max: ${most} }, height: { max: ${most} }, frameRate: { max: 30 } } }).then((stream) => {
+      const [track] = stream.getVideoTracks()
+      const copy = track.clone()
+      const seen = (window.seen = { count: 0, hasEnded: false })
+      window.stop = () => (track.stop(), copy.stop())
+      track.onended = () => (seen.hasEnded = true)
+      const pen = new OffscreenCanvas(9, 9).getContext('2d')
+      new MediaStreamTrackProcessor({ track: copy }).readable.pipeTo(new WritableStream({ write(frame) {
+        pen.drawImage(frame, 0, 0, 9, 9)
+        Object.assign(seen, { count: seen.count + 1, width: frame.displayWidth, color: [...pen.getImageData(4, 4, 1, 1).data.slice(0, 3)] })
+        frame.close()
+      } }))
+      return track.getSettings()
+    }, (error) => error.name)`
+  )
+const seen = () => runIn(recorder, 'seen') as Promise<{ count: number }>
+const sees = (expected: object) => soon(async () => expect(await seen()).toMatchObject(expected))
+
+it('gives a hidden page the chosen window, whatever lies over it or happens to it, until it closes', async () => {
+  expect(await capture(1920)).toBe('NotAllowedError')
+  const subject = await openWindow('Sübject', RED)
+  const cover = await openWindow('Cover', BLUE)
+  granted = await soon(async () => {
+    const sources = await listCaptureSources('window', WITH_PICTURES)
+    expect(sources.map(({ name }) => name)).toEqual(['Cover', 'Sübject', 'Recorder'])
+    const { width, height, data } = PNG.sync.read(sources[1]!.thumbnail!)
+    expect([height, ...data.subarray((90 * width + 100) * 4).subarray(0, 3)]).toEqual([180, ...near(RED)])
+    expect(PNG.sync.read(sources[1]!.icon!).width).toBe(32)
+    return sources[1]
+  })
+  const windowId = granted!.id.split(':')[1]!
+  recorder.hide()
+
+  expect(await capture(1920)).toMatchObject({ width: 600, frameRate: 15 })
+  await sees({ width: 600, color: near(RED) })
+  subject.setBounds({ width: 401, height: 301 })
+  await sees({ width: 400, color: near(RED) })
+  execFileSync('xdotool', ['windowmove', windowId, '-300', '100'])
+  await paint(subject, GREEN)
+  await sees({ width: 400, color: near(GREEN) })
+
+  execFileSync('xdotool', ['windowminimize', '--sync', windowId])
+  await soon(() => expect(grabbers()).toEqual([]))
+  const { count } = await seen()
+  await sees({ count: expect.toSatisfy((now: number) => now > count + 2), hasEnded: false })
+  await paint(subject, RED)
+  subject.focus()
+  await sees({ color: near(RED) })
+
+  subject.destroy()
+  cover.destroy()
+  await sees({ hasEnded: true })
+  expect([grabbers(), problems.mock.calls]).toEqual([[], []])
+})
+
+it('captures a screen within the limits, for nobody without the secret, and ends when either side says so', async () => {
+  granted = (await listCaptureSources('screen', WITH_PICTURES))[0]
+  expect(granted).toMatchObject({ name: 'Entire screen', thumbnail: expect.any(Buffer) })
+  expect(await capture(640)).toMatchObject({ width: 640 })
+  await sees({ width: 640 })
+  const { url, secret } = (await runIn(recorder, `shell.invoke('shell:display-capture', { video: true })`)) as Record<string, string>
+  await expect(fetch(url!, { method: 'POST', body: 'x'.repeat(secret!.length) })).rejects.toThrow('fetch failed')
+  await expect(fetch(url!)).rejects.toThrow('fetch failed')
+  await runIn(recorder, 'stop()')
+  await soon(() => expect(grabbers()).toEqual([]))
+
+  await capture(640)
+  await displayCapture.endStreams()
+  await sees({ hasEnded: true })
+  await soon(() => expect(grabbers()).toEqual([]))
+})
+
+it('plays a long file of the media scheme and jumps in it, a piece at a time', async () => {
+  const file = join(mkdtempSync(join(tmpdir(), 'kiroa-video-')), 'playback.mp4')
+  const noise =
+    '-v error -f lavfi -i nullsrc=s=320x180:r=15:d=60,noise=alls=100:allf=t -preset ultrafast -pix_fmt yuv420p -movflags +faststart'
+  execFileSync('ffmpeg', [...noise.split(' '), file])
+  schemes.handle('meeting-media', (request) => createMeetingMediaPreviewResponse(request, () => file))
+  recorder.show()
+  const outcome = await runIn(
+    recorder,
+    `new Promise((resolve) => {
+      const video = Object.assign(document.createElement('video'), { muted: true, playbackRate: 4, src: '${playableAddress('meeting-media://token/playback.mp4')}' })
+      video.onloadedmetadata = () => ((video.currentTime = 55), video.play())
+      video.onended = () => resolve(video.currentTime)
+      video.onerror = () => resolve(video.error.message)
+    })`
+  )
+  expect([outcome, problems.mock.calls]).toEqual([60, []])
+})

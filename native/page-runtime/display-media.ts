@@ -1,0 +1,117 @@
+import { PICTURE_SIZE, type DisplayStreamOffer, type DisplayWish } from './message-codec.ts'
+
+declare const MediaStreamTrackGenerator: new (options: { kind: 'video' }) => MediaStreamTrack & { writable: WritableStream<VideoFrame> }
+
+/** How long the first picture is waited for; a minimised window gives none. */
+const FIRST_PICTURE_MS = 3000
+/** While no picture comes the last one is shown again, so that a recording goes on. */
+const REPEAT_MS = 500
+
+// The page's own libraries wrap it later, and would keep a copy of all that comes.
+const plainFetch = fetch
+
+/** Has `getDisplayMedia` ask the shell, which knows what the user has chosen. */
+export function replaceDisplayMedia(ask: (wish: DisplayWish) => Promise<DisplayStreamOffer | undefined>): void {
+  if (!navigator.mediaDevices) return
+  navigator.mediaDevices.getDisplayMedia = async ({ video = true, audio = false } = {}) => {
+    const { width, height, frameRate } = typeof video === 'object' ? video : {}
+    const wish = {
+      video: Boolean(video),
+      audio: Boolean(audio),
+      maxWidth: most(width),
+      maxHeight: most(height),
+      maxFrameRate: most(frameRate)
+    }
+    const offer = await ask(wish).catch(() => {
+      throw new DOMException('Could not start video source', 'NotReadableError')
+    })
+    if (!offer) throw new DOMException('Permission denied', 'NotAllowedError')
+    return new MediaStream([await new DisplayTrack(offer).start()])
+  }
+}
+
+function most(constraint: ConstrainDouble | undefined): number | undefined {
+  return typeof constraint === 'object' ? constraint.max : constraint
+}
+
+/** A video track that is fed with the shell's raw frames. */
+class DisplayTrack {
+  readonly #offer: DisplayStreamOffer
+  readonly #track = new MediaStreamTrackGenerator({ kind: 'video' })
+  readonly #writer = this.#track.writable.getWriter()
+  readonly #ending = new AbortController()
+  readonly #firstPicture = Promise.withResolvers<void>()
+  readonly #startedAt = performance.now()
+  #last: VideoFrame
+  #lastTick = -1
+  #repeat: ReturnType<typeof setTimeout> | undefined
+
+  constructor(offer: DisplayStreamOffer) {
+    this.#offer = offer
+    const { width, height, frameRate } = offer
+    this.#last = new VideoFrame(new Uint8Array(width * height * 4), {
+      format: 'RGBX',
+      codedWidth: width,
+      codedHeight: height,
+      timestamp: 0
+    })
+    this.#track.getSettings = () => ({ width, height, frameRate })
+  }
+
+  /** Answers when pictures flow: a recording that began before would start later than its page believes. */
+  async start(): Promise<MediaStreamTrack> {
+    this.#repeat = setTimeout(() => this.#show(this.#last), FIRST_PICTURE_MS)
+    this.#receive().catch(() => this.#end())
+    await this.#firstPicture.promise
+    return this.#track
+  }
+
+  /** Runs until the shell answers no more, or the track is stopped. */
+  async #receive(): Promise<never> {
+    const { url, secret } = this.#offer
+    for (;;) {
+      const answer = await plainFetch(url, { method: 'POST', body: secret, signal: this.#ending.signal })
+      const [width = 0, height = 0] = answer.headers.get(PICTURE_SIZE)!.split('x').map(Number)
+      // An answer that breaks off is only the end of this size.
+      await this.#showFrames(answer.body!.getReader({ mode: 'byob' }), width, height).catch(() => {})
+    }
+  }
+
+  async #showFrames(reader: ReadableStreamBYOBReader, codedWidth: number, codedHeight: number): Promise<void> {
+    let bytes = new ArrayBuffer(codedWidth * codedHeight * 1.5)
+    for (;;) {
+      for (let filled = 0; filled < bytes.byteLength;) {
+        const rest = new Uint8Array(bytes, filled)
+        const { value, done } = await reader.read(rest, { min: rest.length })
+        if (done) return
+        bytes = value.buffer
+        filled += value.length
+      }
+      this.#show(new VideoFrame(bytes, { format: 'I420', codedWidth, codedHeight, timestamp: 0 }))
+    }
+  }
+
+  /** Frames are stamped at an even pace, as they were taken, and not as they arrive. Of a burst after a pause most are left out. */
+  #show(picture: VideoFrame): void {
+    if (picture !== this.#last) this.#last.close()
+    this.#last = picture
+    if (this.#ending.signal.aborted) return picture.close()
+    clearTimeout(this.#repeat)
+    this.#repeat = setTimeout(() => this.#show(this.#last), REPEAT_MS)
+    const tickUs = Math.ceil(1e6 / this.#offer.frameRate)
+    const now = Math.floor(((performance.now() - this.#startedAt) * 1000) / tickUs)
+    if (this.#lastTick > now + 1) return
+    this.#lastTick = Math.max(this.#lastTick + 1, now - 1)
+    // The write fails once the track and all its copies are stopped.
+    this.#writer.write(new VideoFrame(picture, { timestamp: this.#lastTick * tickUs })).catch(() => this.#end())
+    this.#firstPicture.resolve()
+  }
+
+  #end(): void {
+    clearTimeout(this.#repeat)
+    this.#ending.abort()
+    this.#last.close()
+    this.#writer.close().catch(() => {})
+    this.#firstPicture.reject(new DOMException('Could not start video source', 'NotReadableError'))
+  }
+}

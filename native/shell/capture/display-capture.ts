@@ -1,0 +1,41 @@
+import { DISPLAY_CAPTURE, type DisplayStreamOffer, type DisplayWish } from '../../page-runtime/message-codec.ts'
+import { app } from '../app.ts'
+import { pageChannels } from '../page-channels.ts'
+import type { Page } from '../page.ts'
+import type { CaptureSource } from './capture-sources.ts'
+import type { DisplayStream } from './display-stream.ts'
+
+/** Only a window's own document can ask: frames inside it have no way to the main process. */
+export interface DisplayRequest {
+  page: Page
+  wantsVideo: boolean
+  wantsAudio: boolean
+}
+
+/** Answers the pages' `getDisplayMedia` in the browser's place, which would ask the user again and show a bar. */
+class DisplayCapture {
+  readonly #streams = new Set<Promise<DisplayStream>>()
+
+  /** Without a handler, and where it names no source, the page is refused. */
+  setRequestHandler(decide: (request: DisplayRequest) => CaptureSource | undefined): void {
+    pageChannels.removeHandler(DISPLAY_CAPTURE)
+    pageChannels.handle(DISPLAY_CAPTURE, async ({ page }, wish: DisplayWish): Promise<DisplayStreamOffer | undefined> => {
+      const source = decide({ page, wantsVideo: wish.video, wantsAudio: wish.audio })
+      if (!source) return undefined
+      const opening = import('./display-stream.ts').then(({ DisplayStream }) => DisplayStream.open(source.id, wish))
+      this.#streams.add(opening)
+      return (await opening).offer
+    })
+  }
+
+  /** No page gets another picture, whatever it does; their tracks end. */
+  async endStreams(): Promise<void> {
+    const streams = [...this.#streams]
+    this.#streams.clear()
+    await Promise.allSettled(streams.map(async (stream) => (await stream).end()))
+  }
+}
+
+export const displayCapture = new DisplayCapture()
+
+app.beforeExit(() => displayCapture.endStreams())

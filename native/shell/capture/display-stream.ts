@@ -1,0 +1,180 @@
+import { randomUUID, timingSafeEqual } from 'node:crypto'
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type Server } from 'node:http'
+import type { AddressInfo, Socket } from 'node:net'
+import { buffer } from 'node:stream/consumers'
+import { setTimeout as delay } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
+import { ffmpegProgram } from '../../ffmpeg/ffmpeg-program.ts'
+import { PICTURE_SIZE, type DisplayStreamOffer, type DisplayWish } from '../../page-runtime/message-codec.ts'
+import { app } from '../app.ts'
+import { fitted, type Rectangle, type Size } from '../geometry.ts'
+import { screens } from '../screens.ts'
+import { spawnWatched } from '../spawn-watched.ts'
+import { connectToWindows, pixelsOf } from './capture-sources.ts'
+import type { SourceArea, X11Windows } from './x11-windows.ts'
+
+/** More would cost much and show little of a meeting. */
+const FRAME_RATE = 15
+const LOOK_EVERY_MS = 200
+/** A page that has not asked again by then has stopped its track, or is gone. */
+const PAGE_GRACE_MS = 30_000
+const MOST_FAILURES = 5
+
+/**
+ * The pictures of one window or screen for one page. The page asks a port of this machine, and FFmpeg writes raw frames straight
+ * into that connection, past the main process. When the source changes its size the answer ends, and the page asks again.
+ */
+export class DisplayStream {
+  readonly #windows: X11Windows
+  readonly #window: number | undefined
+  readonly #displayId: string
+  readonly #limit: Size
+  readonly #frameRate: number
+  readonly #secret = Buffer.from(randomUUID())
+  readonly #server: Server = createServer((request) => {
+    const { socket } = request
+    this.#answer(request, socket).catch(() => socket.destroy())
+  })
+  #firstSize: Size = { width: 2, height: 2 }
+  #stopGrabbing: (() => void) | undefined
+  #grace: NodeJS.Timeout | undefined
+  #failures = 0
+  #hasEnded = false
+
+  private constructor(windows: X11Windows, sourceId: string, wish: DisplayWish) {
+    const [kind, name = ''] = sourceId.split(':')
+    const atMost = (wished: unknown, most: number): number => (typeof wished === 'number' && wished >= 2 ? Math.min(wished, most) : most)
+    this.#windows = windows
+    this.#window = kind === 'window' ? Number(name) : undefined
+    this.#displayId = name
+    this.#limit = { width: atMost(wish.maxWidth, Infinity), height: atMost(wish.maxHeight, Infinity) }
+    this.#frameRate = atMost(wish.maxFrameRate, FRAME_RATE)
+  }
+
+  static async open(sourceId: string, wish: DisplayWish): Promise<DisplayStream> {
+    const stream = new DisplayStream(await connectToWindows(), sourceId, wish)
+    try {
+      await stream.#begin()
+      return stream
+    } catch (error) {
+      stream.end()
+      throw error
+    }
+  }
+
+  get offer(): DisplayStreamOffer {
+    const { port } = this.#server.address() as AddressInfo
+    return { url: `http://127.0.0.1:${port}/`, secret: String(this.#secret), frameRate: this.#frameRate, ...this.#firstSize }
+  }
+
+  end(): void {
+    if (this.#hasEnded) return
+    this.#hasEnded = true
+    clearTimeout(this.#grace)
+    this.#stopGrabbing?.()
+    this.#server.close()
+    this.#server.closeAllConnections()
+    this.#windows.close()
+  }
+
+  async #begin(): Promise<void> {
+    if (this.#window === undefined) await screens.ready()
+    else await this.#windows.uncover([this.#window])
+    const area = await this.#look()
+    if (area === 'gone') throw new Error('The window or screen is gone.')
+    if (area !== 'hidden') this.#firstSize = this.#pictureSize(area)
+    await once(this.#server.listen(0, '127.0.0.1'), 'listening')
+    this.#awaitPage()
+  }
+
+  #awaitPage(): void {
+    clearTimeout(this.#grace)
+    if (!this.#hasEnded) this.#grace = setTimeout(() => this.end(), PAGE_GRACE_MS)
+  }
+
+  async #answer(request: IncomingMessage, page: Socket): Promise<void> {
+    // Any program of this machine can reach the port, and any page in a browser.
+    const isSecretLong = request.headers['content-length'] === String(this.#secret.length)
+    if (!isSecretLong || !timingSafeEqual(await buffer(request), this.#secret)) throw new Error('A stranger asked for the pictures.')
+    clearTimeout(this.#grace)
+    try {
+      const area = await this.#untilInSight(page)
+      if (area) await this.#grab(area, page)
+    } finally {
+      this.#awaitPage()
+    }
+  }
+
+  /** Waits for a minimised window to come back. Nothing when the source or the page has gone. */
+  async #untilInSight(page: Socket): Promise<Rectangle | undefined> {
+    while (!page.destroyed && !this.#hasEnded) {
+      const area = await this.#look()
+      if (typeof area === 'object') return page.destroyed ? undefined : area
+      if (area === 'gone') this.end()
+      else await delay(LOOK_EVERY_MS)
+    }
+    return undefined
+  }
+
+  async #grab(area: Rectangle, page: Socket): Promise<void> {
+    const size = this.#pictureSize(area)
+    await new Promise((written) => page.write(answerHead(size), written))
+    if (this.#hasEnded) return
+    this.#stopGrabbing?.()
+    const { child, ended } = spawnWatched(ffmpegProgram(), this.#arguments(area, size), { output: page })
+    // From here on the connection is FFmpeg's alone, and ends with it.
+    page.destroy()
+    const stop = (this.#stopGrabbing = () => void child.kill('SIGKILL'))
+    const hasChanged = async (): Promise<boolean> => !isDeepStrictEqual(await this.#look(), area)
+    const watch = setInterval(() => void hasChanged().then((isOther) => isOther && stop()), LOOK_EVERY_MS)
+    const startedAt = performance.now()
+    const failure = await ended
+    clearInterval(watch)
+    const hasFailed = performance.now() - startedAt < PAGE_GRACE_MS && !child.killed && !(await hasChanged())
+    this.#failures = hasFailed ? this.#failures + 1 : 0
+    if (this.#failures < MOST_FAILURES) return
+    app.emit('problem', `The window or screen could not be captured (${failure})`)
+    this.end()
+  }
+
+  async #look(): Promise<SourceArea> {
+    if (this.#hasEnded) return 'gone'
+    if (this.#window !== undefined) return await this.#windows.areaOf(this.#window)
+    const display = screens.displays.find(({ id }) => id === this.#displayId)
+    return display ? pixelsOf(display) : 'gone'
+  }
+
+  #pictureSize(area: Rectangle): Size {
+    return evenSides(fitted(evenSides(area), this.#limit))
+  }
+
+  #arguments(area: Rectangle, { width, height }: Size): string[] {
+    const grabbed = evenSides(area)
+    return [
+      ...['-nostdin', '-loglevel', 'error', '-filter_threads', '1', '-probesize', '32', '-f', 'x11grab'],
+      ...['-framerate', String(this.#frameRate), '-video_size', `${grabbed.width}x${grabbed.height}`],
+      ...(this.#window === undefined ? [] : ['-window_id', String(this.#window)]),
+      ...['-i', `${process.env.DISPLAY}+${area.x},${area.y}`],
+      ...['-vf', `scale=${width}:${height}:flags=bilinear:out_color_matrix=bt709`, '-pix_fmt', 'yuv420p'],
+      ...['-threads', '1', '-f', 'rawvideo', '-']
+    ]
+  }
+}
+
+/** Such a frame has one colour for four pixels. An odd row is left out, since scaling by so little would blur all text. */
+function evenSides({ width, height }: Size): Size {
+  return { width: Math.max(2, width & ~1), height: Math.max(2, height & ~1) }
+}
+
+function answerHead({ width, height }: Size): string {
+  const headers = [
+    'content-type: application/octet-stream',
+    'cache-control: no-store',
+    'connection: close',
+    'access-control-allow-origin: *',
+    `access-control-expose-headers: ${PICTURE_SIZE}`,
+    `${PICTURE_SIZE}: ${width}x${height}`
+  ]
+  return `HTTP/1.1 200 OK\r\n${headers.join('\r\n')}\r\n\r\n`
+}
