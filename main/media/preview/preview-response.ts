@@ -53,7 +53,9 @@ function streamOf(path: string, range: ByteRange | undefined): ReadableStream<Ui
         if (piece.done) stream.close()
         else stream.enqueue(piece.value)
       },
-      cancel: async () => void (await pieces?.return?.())
+      async cancel() {
+        await pieces?.return?.()
+      }
     },
     { highWaterMark: 0 }
   )
