@@ -16,6 +16,7 @@ import { sessionRoutes } from './people/session-routes.ts'
 import { signInRoutes } from './sign-in/sign-in-page.ts'
 import { signedIn, transcriptionSession } from './sign-in/signed-in.ts'
 import { sinkRoutes } from './sinks/sink-routes.ts'
+import { textsRoutes } from './texts/texts-routes.ts'
 import { webAppRoutes } from './web-app/web-app-routes.ts'
 
 const LOCAL_NAMES = new Set(['localhost', '127.0.0.1', '[::1]'])
@@ -35,6 +36,7 @@ export function createApp(parts: BackendParts): Hono {
     .route('/', quickIntelRoutes(parts))
     .route('/', outputFileRoute(parts))
     .route('/', insightRoutes(parts))
+    .route('/', textsRoutes(parts))
     .route('/', operationRoutes(parts))
 
   return new Hono()

@@ -11,6 +11,7 @@ import type { Secrets } from './sign-in/secrets.ts'
 import type { SignIns } from './sign-in/sign-ins.ts'
 import type { UserRecord } from './storage/object-records.ts'
 import type { Records } from './storage/records.ts'
+import type { TextsControls } from './texts/texts-controls.ts'
 
 /** What the answers of the backend are made from. */
 export interface BackendParts {
@@ -27,6 +28,7 @@ export interface BackendParts {
   insightAgents: InsightAgents
   attachTrouble: AttachTrouble
   analysis: MeetingAnalysis
+  texts: TextsControls
   featureFlags: FeatureFlags
   received: Received
   /** Plays a slow network: every request of the app waits this long for its turn. */

@@ -20,6 +20,7 @@ import { FeatureFlags } from './sinks/feature-flags.ts'
 import { Received } from './sinks/received.ts'
 import { Records } from './storage/records.ts'
 import { seedTeam } from './team/seed-team.ts'
+import { TextsControls } from './texts/texts-controls.ts'
 
 const ROOM_PASS_LIFETIME_MS = 60 * 60_000
 
@@ -87,6 +88,7 @@ async function openParts({ dataFolder, reset = false, analysisStageMs = 500 }: B
     insightAgents: new InsightAgents(records, (view) => insightRooms.announce(view)),
     attachTrouble: new AttachTrouble(),
     analysis: new MeetingAnalysis(records, analysisStageMs),
+    texts: new TextsControls(records),
     featureFlags: new FeatureFlags(records),
     latency: { ms: 0 },
     received: new Received()

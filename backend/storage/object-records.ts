@@ -23,6 +23,7 @@ import type {
 } from '#packages/openapi-client/operations/index.ts'
 import type { AgentSessionRecord, ChatFileRecord, ChatMessageRecord, ChatRecord } from '../chat/chat-records.ts'
 import type { InsightItemRecord, InsightViewRecord } from '../insights/insight-records.ts'
+import type { TextRecords } from '../texts/text-records.ts'
 
 /** A record as it is kept: with every field, null where there is nothing. */
 type Full<Type> = { [Field in keyof Type]-?: Exclude<Type[Field], undefined> }
@@ -172,6 +173,11 @@ export interface ContactRecord extends Full<Contact> {
   primary_email: string
   job_title: string | null
   account_id: string | null
+  /** With a plus and the country code. */
+  phone_numbers?: string[]
+  contact_list_ids?: string[]
+  /** Nothing may be added to the record. */
+  is_locked?: boolean
 }
 
 /** An opportunity. */
@@ -201,7 +207,7 @@ export interface TrackerRecord extends Full<Tracker> {
 }
 
 /** Each kind of record by the name under which list requests ask for it. */
-export interface ObjectRecords {
+export interface ObjectRecords extends TextRecords {
   organization: OrganizationRecord
   user: UserRecord
   desktop_preferences: DesktopPreferencesRecord

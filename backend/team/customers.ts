@@ -16,18 +16,22 @@ export const accounts: AccountRecord[] = [
   account('haldane', 'Haldane Plastics', 'Plastics', 320, ['Malmö'], [], ['Late'])
 ]
 
+const PILOT_CUSTOMERS = listedId('domain_object_list', 0)
+const TRADE_FAIR = listedId('domain_object_list', 1)
+const SWITCHBOARD = '0100'
+
 export const contacts: ContactRecord[] = [
-  contact('tidewell', 'Dana', 'Whitlock', 'Operations Director'),
-  contact('tidewell', 'Kofi', 'Mensah', 'Warehouse Planner'),
-  contact('oakrow', 'Helen', 'Marsh', 'Head of People'),
+  contact('tidewell', 'Dana', 'Whitlock', 'Operations Director', { phones: ['0101'], list: PILOT_CUSTOMERS }),
+  contact('tidewell', 'Kofi', 'Mensah', 'Warehouse Planner', { list: PILOT_CUSTOMERS }),
+  contact('oakrow', 'Helen', 'Marsh', 'Head of People', { phones: ['0103'] }),
   contact('oakrow', 'Luis', 'Ortega', 'IT Manager'),
-  contact('pellworth', 'Ines', 'Carvalho', 'Plant Manager'),
-  contact('pellworth', 'Rob', 'Tanner', 'Finance Lead'),
-  contact('kestrel', 'Aisha', 'Rahman', 'Duty Operations Manager'),
-  contact('kestrel', 'Piotr', 'Zielinski', 'Information Security Officer'),
-  contact('northmoor', 'Greta', 'Sommer', 'Chief Operating Officer'),
-  contact('northmoor', 'Ben', 'Achterberg', 'Rota Coordinator'),
-  contact('haldane', 'Viktor', 'Nyberg', 'Managing Director')
+  contact('pellworth', 'Ines', 'Carvalho', 'Plant Manager', { phones: ['0105'] }),
+  contact('pellworth', 'Rob', 'Tanner', 'Finance Lead', { phones: ['0106'], list: TRADE_FAIR }),
+  contact('kestrel', 'Aisha', 'Rahman', 'Duty Operations Manager', { phones: ['0107'], list: TRADE_FAIR }),
+  contact('kestrel', 'Piotr', 'Zielinski', 'Information Security Officer', { phones: ['0108'], isLocked: true }),
+  contact('northmoor', 'Greta', 'Sommer', 'Chief Operating Officer', { phones: ['0109', SWITCHBOARD] }),
+  contact('northmoor', 'Ben', 'Achterberg', 'Rota Coordinator', { phones: [SWITCHBOARD] }),
+  contact('haldane', 'Viktor', 'Nyberg', 'Managing Director', { phones: ['0111'] })
 ]
 
 export const STAGE_LIST_ID = stableId('stages')
@@ -121,7 +125,13 @@ function account(
   }
 }
 
-function contact(accountKey: string, first_name: string, last_name: string, job_title: string): ContactRecord {
+function contact(
+  accountKey: string,
+  first_name: string,
+  last_name: string,
+  job_title: string,
+  { phones = [], list, isLocked = false }: { phones?: string[]; list?: string; isLocked?: boolean } = {}
+): ContactRecord {
   const key = first_name.toLowerCase()
   const primary_email = `${key}.${last_name.toLowerCase()}@${accountKey}.example`
   return {
@@ -131,7 +141,10 @@ function contact(accountKey: string, first_name: string, last_name: string, job_
     last_name,
     primary_email,
     job_title,
-    account_id: stableId(accountKey)
+    account_id: stableId(accountKey),
+    phone_numbers: phones.map((line) => `+1202555${line}`),
+    contact_list_ids: list ? [list] : [],
+    is_locked: isLocked
   }
 }
 
@@ -161,7 +174,7 @@ function deal(
     permission_set_group_id: listedId('permission_set_group', amount > 100_000 ? 0 : 1),
     sequence_id: ifAt('Demo', listedId('sequence', 0)),
     event_schedule_id: ifAt('Discovery', listedId('event_schedule', 0)),
-    contact_list_id: ifAt('Pilot', listedId('domain_object_list', 0)),
+    contact_list_id: ifAt('Pilot', PILOT_CUSTOMERS),
     email_account_id: listedId('email_account', isNew ? 0 : 1)
   }
 }
