@@ -1,5 +1,6 @@
 import { afterAll, describe, expect, it } from 'vitest'
 import { allOf, anyOf, fieldFilter, standardObject, type ListFilter, type ListRequest } from '#packages/list-filter/index.ts'
+import { operations, type Operation } from '#packages/openapi-client/operations/index.ts'
 import { meetingOfEvent } from '../calendar/meeting-of-event.ts'
 import { spokenIn } from '../meetings/transcript.ts'
 import { startBackend } from '../start-backend.ts'
@@ -26,6 +27,15 @@ async function readMeeting(id: string, client = mara) {
   const request = { record_id: id, ordered_object_fields: [{ relationship_id: 'dca__note__to__meeting', field: { path: ['id'] } }] }
   return (await client.call('MeetingService', 'listMeetingsV2', { body: request })).body.list_data[0]
 }
+
+it('has an answer to every operation of the table, also when it is asked nonsense', async () => {
+  const unanswered: string[] = []
+  for (const { verb, path, body } of Object.values(operations).flatMap((service) => Object.values<Operation>(service))) {
+    const { status } = await mara.send(verb, path.replaceAll(/\{\w+\}/g, 'unknown'), body && {})
+    if (status >= 500) unanswered.push(`${verb} ${path}: ${status}`)
+  }
+  expect(unanswered).toEqual([])
+})
 
 describe('lists', () => {
   it('gives the calendar of the one who asks, with the meetings of its events', async () => {
