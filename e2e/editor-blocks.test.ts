@@ -103,7 +103,7 @@ describe('the toolbar of a narrow window', () => {
 })
 
 describe('the handle of a block', () => {
-  const grip = (note: EditorPage) => button(note, 'Click for options')
+  const grip = ({ page }: EditorPage) => page.getByRole('region', { name: 'Ada' }).getByRole('button', { name: 'Click for options' })
 
   async function hover(note: EditorPage, text: string): Promise<void> {
     const block = note.ada.getByText(text).first()
@@ -162,6 +162,24 @@ describe('the handle of a block', () => {
     await backInText(note)
     await note.type('New')
     expect((await note.markdown()).trim()).toBe('Two\n\n# New\n\nTwo\n\n- Three')
+  })
+
+  it('takes a colleague’s caret along with a dragged block', async () => {
+    const note = await open('One\n\nTwo\n\nThree\n\nFour', { withBen: true, withDragHandle: true })
+    const { mouse } = note.page
+    await note.page.locator('.drag-handle').first().waitFor({ state: 'attached' })
+    await note.ben.getByText('Two').click()
+    await note.type('{End}')
+    await hover(note, 'Two')
+    await grip(note).hover()
+    await mouse.down()
+    const { x, y, width, height } = (await note.ada.getByText('Three').boundingBox())!
+    await mouse.move(x + width - 20, y + height / 2, { steps: 6 })
+    await mouse.up()
+    await expect.poll(() => note.ben.locator('p').nth(1).textContent()).toContain('Three')
+    await note.ben.focus()
+    await note.type('?')
+    expect(await note.markdown()).toBe('One\n\nThree\n\nTwo?\n\nFour')
   })
 
   it('offers a picture only what a picture can do', async () => {

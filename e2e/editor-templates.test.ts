@@ -129,6 +129,13 @@ describe('templates', () => {
     for (const text of ['k', 'か']) await inputMethod.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
     await inputMethod.send('Input.insertText', { text: '漢' })
     await expect.poll(outline).toContain('漢]]')
+
+    await type('{Control+a}{Backspace}a /c')
+    await page.getByRole('option', { name: 'Inline conditional' }).click()
+    await type('yes{Shift+Home}{Control+c}{ArrowRight}{Control+v}')
+    await expect.poll(outline).toBe('<p>a [[yesa [[yes][]]][]]</p>')
+    await type('{Home}{Delete}{Delete}{End}!{Home}?')
+    await expect.poll(outline).toBe('<p>?[[yesa [[yes][]]][]]!</p>')
   })
 
   it('come with fonts, spacing and plain fields', async () => {

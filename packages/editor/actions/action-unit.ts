@@ -21,6 +21,8 @@ export interface ActionDefinition<Result extends boolean | Promise<boolean> = bo
   isActive?: (editor: Editor) => boolean
   /** Answers whether it succeeded. */
   run: (editor: Editor) => Result
+  /** What the console says when `run` throws, where that is not "{label} failed:". */
+  failureText?: string
   /** Stays, disabled, in a read-only editor. */
   showsWhenReadOnly?: boolean
   /** With `hideWhenUnavailable`, an action stays, disabled, in inline code, so that the toolbar keeps its shape. This one goes. */
@@ -69,7 +71,7 @@ export function useActionUnit<Result extends boolean | Promise<boolean>>(
   }
 
   function fail(error: unknown): false {
-    console.error(`${action.label} failed:`, error)
+    console.error(action.failureText ?? `${action.label} failed:`, error)
     return false
   }
 

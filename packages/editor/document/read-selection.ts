@@ -2,6 +2,9 @@ import { findParentNodeClosestToPos, isNodeSelection, type Editor } from '@tipta
 import type { Attrs, Mark, Node } from '@tiptap/pm/model'
 import type { NodeTarget } from '../schema/selected-nodes.ts'
 
+/** Whether something is selected that could be changed. */
+export const hasNonEmptySelection = (editor: Editor | null) => editor?.isEditable === true && !editor.state.selection.empty
+
 /** Whether a node of one of these types is selected, or, with `checkAncestors`, holds the start of the selection. */
 export function isNodeSelectionOfTypes(editor: Editor | null, types: readonly string[] = [], checkAncestors = false): boolean {
   const selection = editor?.state.selection

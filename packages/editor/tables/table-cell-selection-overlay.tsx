@@ -75,7 +75,7 @@ function Outline({ editor, showResizeHandles = true, cellMenu: CellMenu, onMenuO
     }
     // A column that is being resized changes no state until it is let go.
     const resizes = new ResizeObserver(update)
-    if (wrapper) for (const element of [bodyOf(wrapper), ...(bodyOf(wrapper).rows[0]?.cells ?? [])]) resizes.observe(element)
+    if (wrapper) for (const element of [bodyOf(wrapper), ...(bodyOf(wrapper).firstElementChild?.children ?? [])]) resizes.observe(element)
     editor.on('transaction', update)
     update()
     return () => {

@@ -64,7 +64,7 @@ function Screen({ user, ydoc, provider }: Collaborator) {
             <NoteCanvasEditor
               {...{ ydoc, provider, autoFocusOnEmpty, normalizeLeadingEmptyParagraphs }}
               hideDragHandle={!withDragHandle}
-              className={withDragHandle ? 'min-h-full p-8 pl-16' : 'min-h-full p-8'}
+              className={withDragHandle ? 'min-h-full p-8 pb-16 pl-16' : 'min-h-full p-8 pb-16'}
               footerContent={<EditableControl isEditable={!readOnly} />}
             />
           </CitationsProvider>

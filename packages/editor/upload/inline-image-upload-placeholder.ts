@@ -10,11 +10,20 @@ type PlaceholderMeta = { type: 'add'; id: string; pos: number } | { type: 'remov
 
 const span = (className: string, textContent = '') => Object.assign(document.createElement('span'), { className, textContent })
 
+function createSpinnerIcon(): Element {
+  const holder = span('')
+  holder.innerHTML = `<svg viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2" stroke-linecap="round" stroke-linejoin="round"
+    aria-hidden="true"><path d="M21 12a9 9 0 1 1-6.219-8.56"/></svg>`
+  return holder.firstElementChild!
+}
+
 function createUploadPlaceholderWidget(): HTMLElement {
   const widget = span('inline-image-upload-placeholder')
   widget.contentEditable = 'false'
+  const spinner = span('inline-image-upload-placeholder__spinner')
+  spinner.append(createSpinnerIcon())
   widget.append(
-    span('inline-image-upload-placeholder__spinner'),
+    spinner,
     span('inline-image-upload-placeholder__label', translate('pkg-editor:inlineImageUploadPlaceholder.label', 'Uploading image…'))
   )
   return widget

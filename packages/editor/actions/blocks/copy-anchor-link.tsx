@@ -23,6 +23,7 @@ const copyAnchorLinkAction = ({ onExtractedNodeId, onNodeIdNotFound }: AnchorLin
   bindsShortcut: true,
   hidesInInlineCode: true,
   isNeverDisabled: true,
+  failureText: 'Failed to copy node ID to clipboard:',
   isInstalled: (editor) => canLinkToBlocks() && getSelectedBlockNode(editor) !== null,
   canRun: (editor) => getSelectedNodeId(editor) !== null,
   async run(editor) {
@@ -30,13 +31,8 @@ const copyAnchorLinkAction = ({ onExtractedNodeId, onNodeIdNotFound }: AnchorLin
     onExtractedNodeId?.(nodeId)
     onNodeIdNotFound?.(nodeId === null)
     if (nodeId === null) return false
-    try {
-      await navigator.clipboard.writeText(anchorLinkTo(nodeId))
-      return true
-    } catch (error) {
-      console.error('Failed to copy node ID to clipboard:', error)
-      return false
-    }
+    await navigator.clipboard.writeText(anchorLinkTo(nodeId))
+    return true
   }
 })
 

@@ -8,8 +8,18 @@ import { ActionButton, type ActionButtonProps } from '../action-button.tsx'
 import { useActionUnit, type ActionDefinition, type ActionOptions } from '../action-unit.ts'
 
 const DIRECTIONS = {
-  up: { label: translate('pkg-editor:useMoveNode.moveUp', 'Move Up'), shortcutKeys: 'mod+shift+ArrowUp', Icon: AlignTopIcon },
-  down: { label: translate('pkg-editor:useMoveNode.moveDown', 'Move Down'), shortcutKeys: 'mod+shift+ArrowDown', Icon: AlignBottomIcon }
+  up: {
+    label: translate('pkg-editor:useMoveNode.moveUp', 'Move Up'),
+    tooltip: translate('pkg-editor:moveNodeButton.moveUp', 'Move Up'),
+    shortcutKeys: 'mod+shift+ArrowUp',
+    Icon: AlignTopIcon
+  },
+  down: {
+    label: translate('pkg-editor:useMoveNode.moveDown', 'Move Down'),
+    tooltip: translate('pkg-editor:moveNodeButton.moveDown', 'Move Down'),
+    shortcutKeys: 'mod+shift+ArrowDown',
+    Icon: AlignBottomIcon
+  }
 }
 
 type Direction = keyof typeof DIRECTIONS
@@ -34,6 +44,7 @@ function planMove(editor: Editor, direction: Direction) {
 
 export const moveNodeAction = (direction: Direction): ActionDefinition => ({
   ...DIRECTIONS[direction],
+  failureText: 'Error moving node:',
   bindsShortcut: true,
   hidesInInlineCode: true,
   isInstalled: (editor) => getSelectedBlockNode(editor) !== null,

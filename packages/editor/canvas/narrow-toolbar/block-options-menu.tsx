@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { useEditorState } from '@tiptap/react'
 import { Fragment, useState, type ComponentType, type ReactNode } from 'react'
 import { translate } from '#packages/i18n/index.ts'
+import { useIsNarrowViewport } from '#packages/ui/index.ts'
 import type { ActionButtonProps } from '../../actions/action-button.tsx'
 import { getBlockActionAvailability, getSelectedNodeTypeLabel } from '../../actions/blocks/block-options.ts'
 import { CopyAnchorLinkButton } from '../../actions/blocks/copy-anchor-link.tsx'
@@ -67,6 +68,7 @@ function BlockOptionsMenuContent({ editor }: { editor: Editor }) {
     editor,
     selector: () => ({ ...getBlockActionAvailability(editor), label: getSelectedNodeTypeLabel(editor) })
   })
+  const showShortcut = !useIsNarrowViewport()
 
   return (
     <Card>
@@ -74,39 +76,47 @@ function BlockOptionsMenuContent({ editor }: { editor: Editor }) {
         <CardItemGroup>
           <CardGroupLabel>{block.label}</CardGroupLabel>
           <ButtonGroup>
-            {block.hasColorActions && (
-              <Submenu icon={PaintBucketIcon} label={textOf('color', 'Color')}>
-                <ColorOptions />
-              </Submenu>
-            )}
-            {block.hasTransformActions && (
-              <Submenu icon={Repeat2Icon} label={textOf('turnInto', 'Turn into')}>
-                <TurnIntoOptions />
-              </Submenu>
-            )}
+            {block.hasColorActions && <ColorSubmenu />}
+            {block.hasTransformActions && <TurnIntoSubmenu />}
             {block.hasResetFormatting && <Entry as={ResetAllFormattingButton} text={textOf('resetFormatting', 'Reset formatting')} />}
           </ButtonGroup>
         </CardItemGroup>
         {block.hasAnyActionGroups && <Separator orientation="horizontal" />}
         <ButtonGroup>
-          <Entry as={DuplicateButton} text={textOf('duplicateNode', 'Duplicate node')} />
-          <Entry as={CopyToClipboardButton} text={textOf('copyToClipboard', 'Copy to clipboard')} />
-          <Entry as={CopyAnchorLinkButton} text={textOf('copyAnchorLink', 'Copy anchor link')} />
+          <Entry as={DuplicateButton} showShortcut={showShortcut} text={textOf('duplicateNode', 'Duplicate node')} />
+          <Entry as={CopyToClipboardButton} showShortcut={showShortcut} text={textOf('copyToClipboard', 'Copy to clipboard')} />
+          <Entry as={CopyAnchorLinkButton} showShortcut={showShortcut} text={textOf('copyAnchorLink', 'Copy anchor link')} />
         </ButtonGroup>
         <Separator orientation="horizontal" />
         <ButtonGroup>
-          <Entry as={DeleteNodeButton} text={translate('shared:actions.delete', 'Delete')} />
+          <Entry as={DeleteNodeButton} showShortcut={showShortcut} text={translate('shared:actions.delete', 'Delete')} />
         </ButtonGroup>
       </CardBody>
     </Card>
   )
 }
 
-function Entry({ as: ActionButton, text }: { as: ComponentType<ActionButtonProps>; text: string }) {
+function Entry({ as: ActionButton, ...props }: ActionButtonProps & { as: ComponentType<ActionButtonProps> }) {
   return (
     <EditorDropdownMenuItem asChild>
-      <ActionButton text={text} showTooltip={false} />
+      <ActionButton showTooltip={false} {...props} />
     </EditorDropdownMenuItem>
+  )
+}
+
+function ColorSubmenu() {
+  return (
+    <Submenu icon={PaintBucketIcon} label={textOf('color', 'Color')}>
+      <ColorOptions />
+    </Submenu>
+  )
+}
+
+function TurnIntoSubmenu() {
+  return (
+    <Submenu icon={Repeat2Icon} label={textOf('turnInto', 'Turn into')}>
+      <TurnIntoOptions />
+    </Submenu>
   )
 }
 

@@ -10,16 +10,11 @@ import { MarkButton } from '../../actions/mark.tsx'
 import { TextAlignButton } from '../../actions/text-align.tsx'
 import { ToolbarGroup, ToolbarSeparator } from '../../ui/primitives/toolbar.tsx'
 import { BlockOptionsMenu } from './block-options-menu.tsx'
-import { ToolbarViewButtons } from './toolbar-views.tsx'
-import type { ToolbarViewId } from './use-toolbar-view.ts'
-
-const BASIC_MARKS = ['bold', 'italic', 'strike', 'code'] as const
-const SCRIPT_MARKS = ['superscript', 'subscript'] as const
-const ALIGNMENTS = ['left', 'center', 'right', 'justify'] as const
+import { ToolbarViewButtons, type ToolbarViewButtonsProps } from './toolbar-views.tsx'
 
 const hasSomethingToFormat = ({ state }: Editor) => !state.selection.empty || state.doc.children.some(({ textContent }) => textContent)
 
-export function MainToolbarContent({ editor, onViewChange }: { editor: Editor; onViewChange: (id: ToolbarViewId) => void }) {
+export function MainToolbarContent({ editor, ...views }: ToolbarViewButtonsProps) {
   const showsFormatting = useEditorState({ editor, selector: () => hasSomethingToFormat(editor) })
 
   return (
@@ -30,25 +25,13 @@ export function MainToolbarContent({ editor, onViewChange }: { editor: Editor; o
       </SeparatedGroup>
       {showsFormatting && (
         <>
-          <SeparatedGroup>
-            {BASIC_MARKS.map((type) => (
-              <MarkButton key={type} type={type} hideWhenUnavailable />
-            ))}
-          </SeparatedGroup>
-          <ToolbarViewButtons editor={editor} onViewChange={onViewChange} />
+          <BasicMarkGroup />
+          <ToolbarViewButtons editor={editor} {...views} />
           <SeparatedGroup>
             <ImageNodeToolbarGroup />
           </SeparatedGroup>
-          <SeparatedGroup>
-            {SCRIPT_MARKS.map((type) => (
-              <MarkButton key={type} type={type} hideWhenUnavailable />
-            ))}
-          </SeparatedGroup>
-          <SeparatedGroup>
-            {ALIGNMENTS.map((align) => (
-              <TextAlignButton key={align} align={align} hideWhenUnavailable />
-            ))}
-          </SeparatedGroup>
+          <ScriptMarkGroup />
+          <TextAlignGroup />
           <SeparatedGroup>
             <ImageUploadButton text={translate('shared:actions.add', 'Add')} />
           </SeparatedGroup>
@@ -59,6 +42,35 @@ export function MainToolbarContent({ editor, onViewChange }: { editor: Editor; o
         <MoveNodeButton direction="up" />
       </ToolbarGroup>
     </>
+  )
+}
+
+function BasicMarkGroup() {
+  return (
+    <SeparatedGroup>
+      {(['bold', 'italic', 'strike', 'code'] as const).map((type) => (
+        <MarkButton key={type} type={type} hideWhenUnavailable />
+      ))}
+    </SeparatedGroup>
+  )
+}
+
+function ScriptMarkGroup() {
+  return (
+    <SeparatedGroup>
+      <MarkButton type="superscript" hideWhenUnavailable />
+      <MarkButton type="subscript" hideWhenUnavailable />
+    </SeparatedGroup>
+  )
+}
+
+function TextAlignGroup() {
+  return (
+    <SeparatedGroup>
+      {(['left', 'center', 'right', 'justify'] as const).map((align) => (
+        <TextAlignButton key={align} align={align} hideWhenUnavailable />
+      ))}
+    </SeparatedGroup>
   )
 }
 

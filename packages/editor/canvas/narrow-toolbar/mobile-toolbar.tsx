@@ -3,6 +3,7 @@ import { EditorContext, useEditorState } from '@tiptap/react'
 import { useMemo, useState, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { useIsNarrowViewport } from '#packages/ui/index.ts'
+import { hasNonEmptySelection } from '../../document/read-selection.ts'
 import { belongingTo } from '../../ui/floating/editor-focus.ts'
 import { isTextField } from '../../ui/keyboard/key-target.ts'
 import { Toolbar } from '../../ui/primitives/toolbar.tsx'
@@ -33,7 +34,11 @@ export function MobileToolbar({ editor: given }: { editor?: Editor | null }) {
   return createPortal(
     <EditorContext value={context}>
       <BottomBar editor={editor}>
-        {view ? <ToolbarViewPanel view={view} onBack={goBack} /> : <MainToolbarContent editor={editor} onViewChange={showView} />}
+        {view ? (
+          <ToolbarViewPanel view={view} onBack={goBack} />
+        ) : (
+          <MainToolbarContent editor={editor} isMobile toolbarViews={mobileToolbarViews} onViewChange={showView} />
+        )}
       </BottomBar>
     </EditorContext>,
     document.body
@@ -45,7 +50,7 @@ function BottomBar({ editor, children }: { editor: Editor; children: ReactNode }
   const viewport = useVisualViewport()
   const body = useCursorVisibility({ editor, overlayHeight: bar?.offsetHeight })
   const isEngaged = useIsEngaged(editor)
-  const isWanted = useEditorState({ editor, selector: () => editor.isEditable && (isEngaged || !editor.state.selection.empty) })
+  const isWanted = useEditorState({ editor, selector: () => (isEngaged && editor.isEditable) || hasNonEmptySelection(editor) })
   // The editor of another tab stays mounted, and keeps its selection.
   const isEditorShown = useElementRect({ element: editor.view.dom }).width > 0
   if (!isWanted || !isEditorShown) return null

@@ -4,7 +4,8 @@ export type ToolbarViewId = 'main' | 'highlighter' | 'link'
 
 /** Which view the toolbar shows. A window that is widened closes any but the main one. */
 export function useToolbarView(isNarrow: boolean) {
-  const [viewId, showView] = useState<ToolbarViewId>('main')
-  if (!isNarrow && viewId !== 'main') showView('main')
-  return { viewId, showView, showMainView: () => showView('main') }
+  const [viewId, setViewId] = useState<ToolbarViewId>('main')
+  const isMainView = viewId === 'main'
+  if (!isNarrow && !isMainView) setViewId('main')
+  return { viewId, setViewId, isMainView, showView: setViewId, showMainView: () => setViewId('main') }
 }

@@ -36,24 +36,13 @@ export function DragMenuEntries({ editor }: { editor: Editor }) {
     <EditorContext value={context}>
       <EditorMenuGroup>
         <EditorMenuGroupLabel>{block.label}</EditorMenuGroupLabel>
-        {block.hasColorActions && (
-          <EditorSubmenu icon={PaintBucketIcon} label={translate('pkg-editor:dragContextMenu.color', 'Color')}>
-            <DragContextColorMenu />
-          </EditorSubmenu>
-        )}
-        {block.hasTransformActions && (
-          <EditorSubmenu icon={Repeat2Icon} label={translate('pkg-editor:dragContextMenu.turnInto', 'Turn Into')}>
-            <DragContextTurnIntoMenu />
-          </EditorSubmenu>
-        )}
-        {block.hasResetFormatting && <ActionEntry action={resetFormattingAction(PRESERVED_MARKS)} />}
+        {block.hasColorActions && <DragContextColorMenu />}
+        {block.hasTransformActions && <DragContextTurnIntoMenu />}
+        {block.hasResetFormatting && <ResetFormattingMenuItem />}
         {block.hasImage && <DragContextImageActions />}
       </EditorMenuGroup>
       {(block.hasAnyActionGroups || block.hasImage) && <Separator orientation="horizontal" />}
-      <EditorMenuGroup>
-        <ActionEntry action={duplicateAction} />
-        <ActionEntry action={deleteNodeAction} />
-      </EditorMenuGroup>
+      <DragContextNodeActions />
     </EditorContext>
   )
 }
@@ -61,6 +50,17 @@ export function DragMenuEntries({ editor }: { editor: Editor }) {
 function ActionEntry({ action }: { action: ActionDefinition }) {
   const { Icon, label, isAvailable, isActive, handleAction } = useActionUnit(action)
   return <MenuActionItem icon={Icon} label={label} disabled={!isAvailable} isActive={isActive} onClick={handleAction} />
+}
+
+const ResetFormattingMenuItem = () => <ActionEntry action={resetFormattingAction(PRESERVED_MARKS)} />
+
+function DragContextNodeActions() {
+  return (
+    <EditorMenuGroup>
+      <ActionEntry action={duplicateAction} />
+      <ActionEntry action={deleteNodeAction} />
+    </EditorMenuGroup>
+  )
 }
 
 function DragContextImageActions() {
@@ -86,6 +86,14 @@ function EditorSubmenu({ children, ...label }: SubmenuLabelProps & { children: R
 }
 
 function DragContextColorMenu() {
+  return (
+    <EditorSubmenu icon={PaintBucketIcon} label={translate('pkg-editor:dragContextMenu.color', 'Color')}>
+      <ColorGroups />
+    </EditorSubmenu>
+  )
+}
+
+function ColorGroups() {
   return useColorMenuGroups('dragContextMenu').map(({ title, colors }, index) => (
     <Fragment key={title}>
       {index > 0 && <Separator orientation="horizontal" />}
@@ -101,11 +109,13 @@ function DragContextColorMenu() {
 
 function DragContextTurnIntoMenu() {
   return (
-    <EditorMenuGroup>
-      <EditorMenuGroupLabel>{translate('pkg-editor:dragContextMenu.turnIntoGroup', 'Turn into')}</EditorMenuGroupLabel>
-      {turnIntoOptionTable.map(({ label, action }) => (
-        <ActionEntry key={label} action={action} />
-      ))}
-    </EditorMenuGroup>
+    <EditorSubmenu icon={Repeat2Icon} label={translate('pkg-editor:dragContextMenu.turnInto', 'Turn Into')}>
+      <EditorMenuGroup>
+        <EditorMenuGroupLabel>{translate('pkg-editor:dragContextMenu.turnIntoGroup', 'Turn into')}</EditorMenuGroupLabel>
+        {turnIntoOptionTable.map(({ label, action }) => (
+          <ActionEntry key={label} action={action} />
+        ))}
+      </EditorMenuGroup>
+    </EditorSubmenu>
   )
 }

@@ -1,3 +1,4 @@
+import { findParentNodeClosestToPos } from '@tiptap/core'
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
@@ -7,15 +8,15 @@ const STEPS: Record<string, 1 | -1> = { ArrowLeft: -1, Backspace: -1, ArrowRight
 
 export const isInlineBranch = ({ type }: Node) => type.isInGroup('conditionalBranch')
 
-const isConditional = (node: Node | null) => node?.type.name === 'conditionalBlock'
+export const isInlineConditional = (node: Node | null) => node?.type.name === 'conditionalBlock'
 
 /** Whether a step to that side would pass the "If", "Otherwise" or "End" chip. */
 function facesChip({ parent, nodeBefore, nodeAfter }: ResolvedPos, step: number): boolean {
   const next = step < 0 ? nodeBefore : nodeAfter
-  return next ? isConditional(next) : isInlineBranch(parent)
+  return next ? isInlineConditional(next) : isInlineBranch(parent)
 }
 
-function handleKeyDown({ state: { selection, tr }, dispatch }: EditorView, event: KeyboardEvent): boolean {
+function stepOverChip({ state: { selection, tr }, dispatch }: EditorView, event: KeyboardEvent): boolean {
   const step = STEPS[event.key]
   if (!step || !selection.empty || !facesChip(selection.$from, step)) return false
   const isArrow = event.key.startsWith('Arrow')
@@ -23,6 +24,19 @@ function handleKeyDown({ state: { selection, tr }, dispatch }: EditorView, event
   // A deleting key does nothing at the border of a branch, and from outside it only steps in.
   const isAtBorder = !(step < 0 ? selection.$from.nodeBefore : selection.$from.nodeAfter)
   if (isArrow || !isAtBorder) dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.from + 2 * step)).scrollIntoView())
+  return true
+}
+
+/** Left to itself, the browser would stop Home and End short of the chip with which a block begins or ends. */
+function jumpToEdge(view: EditorView, { key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  if ((key !== 'Home' && key !== 'End') || ctrlKey || metaKey) return false
+  const { selection, tr } = view.state
+  const isEnd = key === 'End'
+  const block = findParentNodeClosestToPos(selection.$head, ({ isTextblock }) => isTextblock)
+  if (!block || !isInlineConditional(isEnd ? block.node.lastChild : block.node.firstChild)) return false
+  if (!view.endOfTextblock(isEnd ? 'down' : 'up')) return false
+  const edge = block.start + (isEnd ? block.node.content.size : 0)
+  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, shiftKey ? selection.anchor : edge, edge)).scrollIntoView())
   return true
 }
 
@@ -69,7 +83,7 @@ function deleteInBranch(view: EditorView, event: InputEvent): boolean {
 export const branchBorders = () =>
   new Plugin({
     props: {
-      handleKeyDown,
+      handleKeyDown: (view, event) => stepOverChip(view, event) || jumpToEdge(view, event),
       handleDOMEvents: {
         beforeinput: (view, event) => writeText(view, event) || deleteInBranch(view, event),
         compositionstart: makeRoomToCompose
@@ -78,7 +92,7 @@ export const branchBorders = () =>
 
     appendTransaction(_, __, { selection, tr }) {
       const { parent, pos, nodeAfter, nodeBefore } = selection.$from
-      if (!selection.empty || !isConditional(parent)) return null
+      if (!selection.empty || !isInlineConditional(parent)) return null
       return tr.setSelection(TextSelection.create(tr.doc, nodeBefore && nodeAfter ? pos - 1 : pos + 1))
     }
   })

@@ -3,7 +3,7 @@ import { PluginKey } from '@tiptap/pm/state'
 import { Suggestion, type SuggestionProps } from '@tiptap/suggestion'
 import { translate } from '#packages/i18n/index.ts'
 import { canInsertBlockConditional } from '../conditionals/conditional-nodes.ts'
-import { ChoicePopup } from '../popups/choice-popup.tsx'
+import { ChoicePopup, type ChoiceList } from '../popups/choice-popup.tsx'
 import { endOnBlur, MENU_PRIORITY, rectOfMatch, TRIGGER_PREFIXES } from './template-trigger.ts'
 
 export const CONDITIONAL_SLASH_ITEMS = [
@@ -31,12 +31,14 @@ function entriesFor({ editor, query }: { editor: Editor; query: string }): Entry
   )
 }
 
-function createConditionalSlashRenderer() {
-  const popup = new ChoicePopup<Entry>({
-    className: 'editor-conditional-list',
-    wraps: true,
-    renderItem: ({ title }) => <span className="editor-button-text">{title}</span>
-  })
+const ConditionalSlashList: ChoiceList<Entry> = {
+  className: 'editor-conditional-list',
+  wraps: true,
+  renderItem: ({ title }) => <span className="editor-button-text">{title}</span>
+}
+
+function ConditionalSlashRenderer() {
+  const popup = new ChoicePopup(ConditionalSlashList)
 
   function show(match: SuggestionProps<Entry, Entry>) {
     const { editor, items, command, loading } = match
@@ -74,7 +76,7 @@ export const conditionalBlockSlash = Extension.create({
           const chain = editor.chain().focus().deleteRange(range)
           ;(id === 'conditional-block' ? chain.insertConditionalBlockLevel() : chain.insertConditionalBlock()).run()
         },
-        render: createConditionalSlashRenderer
+        render: ConditionalSlashRenderer
       })
     ]
   }

@@ -6,7 +6,7 @@ import { canInsertBlockConditional } from '../conditionals/conditional-nodes.ts'
 import { ChoicePopup } from '../popups/choice-popup.tsx'
 import { variableTokenOf, type TemplateVariable } from '../tokens/variable-token.ts'
 import { endOnBlur, MENU_PRIORITY, rectOfMatch, TRIGGER_PREFIXES } from './template-trigger.ts'
-import { VARIABLE_LIST, type KeydownHandlerRef } from './variable-list.tsx'
+import { VariableSuggestionList, type KeydownHandlerRef } from './variable-suggestion-list.tsx'
 
 type MenuAction = 'ADD_CONDITIONAL' | 'INSERT_AI_SLOT' | 'ADD_BLOCK_CONDITIONAL'
 
@@ -61,7 +61,7 @@ function insertChoice({ editor, range, props: choice }: { editor: Editor; range:
   chain.run()
 }
 
-function createMenuRenderer(popup: ChoicePopup<TemplateVariable>, renderContent: CustomSuggestionOptions['customSuggestionRender']) {
+function SuggestionMenuRenderer(popup: ChoicePopup<TemplateVariable>, renderContent: CustomSuggestionOptions['customSuggestionRender']) {
   const keydownHandlerRef: KeydownHandlerRef = { current: null }
 
   function close() {
@@ -108,7 +108,7 @@ export const customSuggestion = Extension.create<CustomSuggestionOptions, { popu
     getUseGroupedSuggestion: () => false,
     suggestion: { char: '{', allowToIncludeChar: true, allowedPrefixes: TRIGGER_PREFIXES, command: insertChoice }
   }),
-  addStorage: () => ({ popup: new ChoicePopup(VARIABLE_LIST) }),
+  addStorage: () => ({ popup: new ChoicePopup(VariableSuggestionList) }),
 
   onBlur({ event }) {
     if (!this.options.onTrigger) endOnBlur(this.editor, SuggestionPluginKey, event)
@@ -134,7 +134,7 @@ export const customSuggestion = Extension.create<CustomSuggestionOptions, { popu
         ...suggestion,
         editor,
         items: ({ query }) => itemsFor(query, options),
-        render: onTrigger ? tellHost : () => createMenuRenderer(storage.popup, customSuggestionRender)
+        render: onTrigger ? tellHost : () => SuggestionMenuRenderer(storage.popup, customSuggestionRender)
       })
     ]
   }

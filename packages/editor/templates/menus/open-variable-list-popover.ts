@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { ChoicePopup } from '../popups/choice-popup.tsx'
 import type { TemplateVariable } from '../tokens/variable-token.ts'
-import { VARIABLE_LIST, type KeydownHandlerRef } from './variable-list.tsx'
+import { VariableSuggestionList, type KeydownHandlerRef } from './variable-suggestion-list.tsx'
 
 export interface VariableListPopoverOptions {
   items: TemplateVariable[]
@@ -17,7 +17,7 @@ export interface VariableListPopoverOptions {
 export function openVariableListPopover(options: VariableListPopoverOptions): () => void {
   const { items, targetElement, selectedIndex = 0, customContent, externalKeydownHandler } = options
   if (items.length === 0 && !customContent) return () => {}
-  const popup = new ChoicePopup(VARIABLE_LIST)
+  const popup = new ChoicePopup(VariableSuggestionList)
   const listening = new AbortController()
 
   function close() {

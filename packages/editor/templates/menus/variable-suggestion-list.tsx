@@ -1,7 +1,7 @@
 import type { ChoiceList } from '../popups/choice-popup.tsx'
 import type { TemplateVariable } from '../tokens/variable-token.ts'
 
-export const VARIABLE_LIST: ChoiceList<TemplateVariable> = {
+export const VariableSuggestionList: ChoiceList<TemplateVariable> = {
   className: 'editor-variable-list',
   renderItem: ({ name, description }) => (
     <>
