@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, expect, it, onTestFinished } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { noteOfMeeting } from '../backend/meetings/new-meeting.ts'
@@ -174,4 +174,21 @@ it('lets two people type into one note, and keeps what one of them types offline
   ;({ app, page: tomas } = await start(tomasHome))
   await openNotes(tomas, meetingId)
   await expectEverywhere('Mara: pricing comes first today Tomas: legal needs a week or two more')
+})
+
+it('keeps the line being written above the dock, and the dock above the toolbar of a narrow window', async () => {
+  const { page } = await start(signedInHome(backend))
+  await beginNote(page, 'Agenda')
+  await page.setViewportSize({ width: 474, height: 500 })
+  const toolbar = page.locator('.editor-bottom-toolbar')
+  await toolbar.waitFor()
+  await page.keyboard.type(`${'\nItem'.repeat(20)}\nLast`)
+
+  const stop = page.getByRole('button', { name: 'Stop', exact: true })
+  const gapBetween = async (upper: Locator, lower: Locator) => {
+    const [above, below] = [(await upper.boundingBox())!, (await lower.boundingBox())!]
+    return below.y - above.y - above.height
+  }
+  await expect.poll(() => gapBetween(stop, toolbar), PATIENCE).toBeGreaterThan(0)
+  await expect.poll(() => gapBetween(editorOn(page).getByText('Last'), stop), PATIENCE).toBeGreaterThan(0)
 })

@@ -5,6 +5,7 @@ import { ySyncPluginKey } from '@tiptap/y-tiptap'
 import type { Doc, Transaction } from 'yjs'
 import { hasForeignContent } from '../../schema/foreign-content.ts'
 import { NOTE_FRAGMENT, readNoteContent } from '../../schema/shared-note.ts'
+import { FLOATING_TOOLBAR_MIN_WIDTH } from '../selection-toolbar.tsx'
 
 export interface OpenNote {
   editor: Editor
@@ -13,7 +14,15 @@ export interface OpenNote {
 }
 
 /** The line being typed stays clear of what floats over the top and the bottom of a page. */
-const CARET_CLEARANCE = { top: 96, bottom: 80, left: 0, right: 0 }
+const CARET_CLEARANCE = {
+  top: 96,
+  // In a narrow window all of it stands higher, on top of the toolbar.
+  get bottom() {
+    return innerWidth < FLOATING_TOOLBAR_MIN_WIDTH ? 112 : 80
+  },
+  left: 0,
+  right: 0
+}
 
 const editorProps = {
   scrollThreshold: CARET_CLEARANCE,
