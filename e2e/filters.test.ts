@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { addMeeting } from '../backend/meetings/new-meeting.ts'
+import { meetingViewSchema } from '../backend/metadata/meeting-view-schema.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { stableId } from '../backend/team/stable-id.ts'
 import { openHomePage } from './support/open-home-page.ts'
@@ -9,26 +10,23 @@ import { signedInHome } from './support/signed-in-home.ts'
 
 // There 30 March 2025 had 23 hours, and 26 October 2025 had 25.
 const TZ = (process.env.TZ = 'Europe/Berlin')
+// The backend and the page both live on the Monday after, whenever this runs.
+const NOW = new Date('2025-10-27T12:00')
+vi.useFakeTimers({ toFake: ['Date'], now: NOW, shouldAdvanceTime: true })
 const backend = await startBackend()
 const app = new RunningApp({ home: signedInHome(backend), environment: { KIROA_WEBAPP_URL: backend.origin, TZ } })
 let page: Page
 
-const dayAt = (offset: number, hour: number) => {
-  const day = new Date()
-  day.setDate(day.getDate() + offset)
-  return new Date(day.setHours(hour, 0, 0, 0))
-}
-
 /** Each meeting goes by a letter. */
-const MEETINGS: [letter: string, title: string, start: string | Date, account?: string, more?: object][] = [
+const MEETINGS: [letter: string, title: string, start: string, account?: string, more?: object][] = [
   ['a', 'Pilot plan', '2025-03-29T23:59', 'tidewell', { meeting_platform: 'Zoom', description: 'Bring the numbers' }],
   ['b', 'Demo', '2025-03-30T00:00', 'oakrow', { meeting_platform: 'Google Meet', owner_user_id: stableId('tomas') }],
   ['c', 'Demo again', '2025-03-30T23:59', 'pellworth', { is_no_show: true }],
   ['d', 'After the demo', '2025-03-31T00:00', 'kestrel', { invitee_contact_id_list: [stableId('aisha')] }],
   ['e', 'Renewal', '2025-10-26T23:30', 'northmoor'],
   ['f', 'Hiring', '2025-10-27T00:00'],
-  ['g', 'Last night', dayAt(-1, 23)],
-  ['h', 'At midnight', dayAt(0, 0)]
+  ['g', 'At midnight', '2025-10-26T00:00', undefined, { ended_at: null }],
+  ['h', 'Late call', '2025-10-25T23:59', undefined, { started_at: null, is_no_show: null }]
 ]
 
 const meetings = backend.records.of('meeting')
@@ -48,7 +46,27 @@ for (const [id, title, start, account, more] of MEETINGS) {
     ...more
   })
 }
-backend.records.of('pipeline').change(stableId('deal tidewell'), { expected_close_date: '2025-03-30' })
+const CLOSE_DATES = {
+  tidewell: '2025-03-30',
+  oakrow: '2025-03-29',
+  pellworth: '2025-03-31',
+  kestrel: '2025-10-26',
+  northmoor: '2025-10-27'
+}
+for (const [account, expected_close_date] of Object.entries(CLOSE_DATES)) {
+  backend.records.of('pipeline').change(stableId(`deal ${account}`), { expected_close_date })
+}
+
+/** In one step. The testing library's clock first stands at 1970, and a list that is asked for just then would be kept. */
+function setClock(time: number): void {
+  const RealDate = Date
+  const shift = time - RealDate.now()
+  const now = () => RealDate.now() + shift
+  globalThis.Date = new Proxy(RealDate, {
+    construct: (_, given, kind) => Reflect.construct(RealDate, given.length > 0 ? given : [now()], kind),
+    get: (_, key) => (key === 'now' ? now : Reflect.get(RealDate, key))
+  })
+}
 
 beforeAll(async () => {
   page = await app.mainPage()
@@ -56,6 +74,7 @@ beforeAll(async () => {
   // Hundreds of lists open and close here.
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await openHomePage(page)
+  await page.evaluate(setClock, Date.now())
 })
 afterAll(async () => {
   await app.quit()
@@ -140,11 +159,25 @@ const day = (month: string, date: number) => async () => {
   await expect.poll(() => openLayers().count(), { timeout: 15_000 }).toBe(1)
 }
 
+/** A click on an end of the range that the calendar shows leaves just that day. */
+const onlyDay = (date: number) => async () => {
+  await valueControl().click()
+  const cell = button(new RegExp(`October ${date}th, 2025`)).first()
+  await cell.click()
+  await cell.click()
+}
+
 /** Without an entry the value stays from the step before. */
 type Step = [operator: string, expected: string, entry?: Entry]
 
+/** For a field that just the meetings without an account lack. */
+const BLANK_WITHOUT_ACCOUNT: Step[] = [
+  ['is blank', 'fgh'],
+  ['is not blank', 'abcde']
+]
+
 // Steps that follow one another expect different meetings, so none passes on the list of the one before.
-const CASES: Record<string, Step[]> = {
+const CASES = {
   Title: [
     ['equals', 'b', type('Demo')],
     ['does not equal', 'acdefgh'],
@@ -154,7 +187,8 @@ const CASES: Record<string, Step[]> = {
     ['ends with', 'bd'],
     ['is any of', 'bf', list('Demo', 'Hiring')],
     ['is none of', 'acdegh'],
-    ['is blank', '']
+    ['is blank', ''],
+    ['is not blank', 'abcdefgh']
   ],
   Description: [
     ['is not blank', 'a'],
@@ -167,26 +201,49 @@ const CASES: Record<string, Step[]> = {
     ['is after', 'defgh'],
     ['is on or before', 'abc'],
     ['is on or after', 'bcdefgh'],
-    ['is after', 'fgh', day('Oct', 26)],
-    ['equals', 'e'],
-    ['is on or before', 'abcde'],
-    ['is before', 'abcdefg', pick('Today')],
-    ['is after', 'h', pick('Yesterday')],
-    ['is on or before', 'abcdefg', pick('Yesterday')],
-    ['is on or after', 'gh', pick('Yesterday')],
-    ['is within', 'g', pick('Yesterday')],
-    ['is within', 'gh', pick('Last 7 days')],
-    ['is within', 'h', pick('Today')],
-    ['is within', 'gh', pick('Custom')],
-    ['is blank', '']
+    ['is before', 'abcdegh', pick('Today')],
+    ['is after', 'f', pick('Yesterday')],
+    ['is on or before', 'abcdegh', pick('Yesterday')],
+    ['is on or after', 'efg', pick('Yesterday')],
+    ['is within', 'eg', pick('Yesterday')],
+    ['is within', 'efgh', pick('Last 7 days')],
+    ['is within', 'egh', pick('Last week')],
+    ['is within', 'efgh', pick('Custom')],
+    ['is within', 'eg', onlyDay(26)],
+    ['is blank', ''],
+    ['is not blank', 'abcdefgh']
   ],
-  'Recording started': [['is within', 'h', pick('Today')]],
-  'Recording ended': [['is within', 'g', pick('Yesterday')]],
+  'Recording started': [
+    ['is within', 'f', pick('Today')],
+    ['equals', 'eg', day('Oct', 26)],
+    ['does not equal', 'abcdfh'],
+    ['is before', 'abcd'],
+    ['is after', 'f'],
+    ['is on or before', 'abcdeg'],
+    ['is on or after', 'efg'],
+    ['is blank', 'h'],
+    ['is not blank', 'abcdefg']
+  ],
+  'Recording ended': [
+    ['is within', 'efh', pick('This month')],
+    ['equals', 'e', day('Oct', 26)],
+    ['does not equal', 'abcdfgh'],
+    ['is before', 'abcdh'],
+    ['is after', 'f'],
+    ['is on or before', 'abcdeh'],
+    ['is on or after', 'ef'],
+    ['is blank', 'g'],
+    ['is not blank', 'abcdefh']
+  ],
   'Opportunity > Close date': [
+    ['is within', 'd', pick('Yesterday')],
     ['equals', 'a', day('Mar', 30)],
-    ['is after', 'bcde'],
-    ['is on or before', 'a'],
-    ['is not blank', 'abcde']
+    ['does not equal', 'bcdefgh'],
+    ['is before', 'b'],
+    ['is after', 'cde'],
+    ['is on or before', 'ab'],
+    ['is on or after', 'acde'],
+    ...BLANK_WITHOUT_ACCOUNT
   ],
   'Account > Employees': [
     ['equals', 'a', type('840')],
@@ -195,12 +252,27 @@ const CASES: Record<string, Step[]> = {
     ['is less than', 'ce'],
     ['is greater or equal to', 'abd'],
     ['is less or equal to', 'ace'],
-    ['is blank', 'fgh'],
-    ['is not blank', 'abcde']
+    ...BLANK_WITHOUT_ACCOUNT
   ],
-  'Opportunity > Amount': [['is greater than', 'bd', type('61000')]],
-  // Typed key by key, it must not become 455.
-  'Opportunity > Probability': [['is less than', 'abd', type('45.05')]],
+  'Opportunity > Amount': [
+    ['equals', 'e', type('61000')],
+    ['does not equal', 'abcdfgh'],
+    ['is greater than', 'bd'],
+    ['is less than', 'ac'],
+    ['is greater or equal to', 'bde'],
+    ['is less or equal to', 'ace'],
+    ...BLANK_WITHOUT_ACCOUNT
+  ],
+  'Opportunity > Probability': [
+    ['equals', 'b', type('27.5')],
+    ['does not equal', 'acdefgh'],
+    ['is greater than', 'ace'],
+    ['is greater or equal to', 'abce'],
+    ['is less or equal to', 'bd'],
+    // Typed key by key, it must not become 455.
+    ['is less than', 'abd', type('45.05')],
+    ...BLANK_WITHOUT_ACCOUNT
+  ],
   Platform: [
     ['includes any', 'ab', pick('Zoom', 'Google Meet')],
     ['excludes all', 'cdefgh'],
@@ -210,15 +282,16 @@ const CASES: Record<string, Step[]> = {
   'No show': [
     ['includes any', 'c', pick('True')],
     ['excludes all', 'abdefgh'],
-    ['is blank', '']
+    ['is blank', 'h'],
+    ['is not blank', 'abcdefg'],
+    ['includes any', 'abdefg', pick('False')]
   ],
   Owner: [['includes any', 'b', pick('Tomás Reyes (tomas@fernhollow.example)')]],
   'Invited contacts': [['includes any', 'd', pick('Aisha Rahman')]],
   'Account > Account': [
     ['includes any', 'ab', pick('Tidewell Logistics', 'Oakrow Care Homes')],
     ['excludes all', 'cdefgh'],
-    ['is blank', 'fgh'],
-    ['is not blank', 'abcde']
+    ...BLANK_WITHOUT_ACCOUNT
   ],
   'Account > Industry': [['includes any', 'c', pick('Food Production')]],
   'Account > Technologies': [
@@ -227,28 +300,17 @@ const CASES: Record<string, Step[]> = {
     ['is blank', 'efgh'],
     ['is not blank', 'abcd']
   ],
-  'Account > Locations': [
-    ['includes any', 'ab', list('Leeds')],
-    ['excludes all', 'cdefgh']
-  ],
-  'Account > Tier': [
-    ['includes any', 'bd', pick('Enterprise')],
-    ['excludes all', 'acefgh']
-  ],
-  'Account > Shifts': [
-    ['includes any', 'bde', pick('Weekend', 'On call')],
-    ['excludes all', 'acfgh']
-  ],
+  'Account > Locations': [['includes any', 'ab', list('Leeds')], ['excludes all', 'cdefgh'], ...BLANK_WITHOUT_ACCOUNT],
+  'Account > Tier': [['includes any', 'bd', pick('Enterprise')], ['excludes all', 'acefgh'], ...BLANK_WITHOUT_ACCOUNT],
+  'Account > Shifts': [['includes any', 'bde', pick('Weekend', 'On call')], ['excludes all', 'acfgh'], ...BLANK_WITHOUT_ACCOUNT],
   'Account > Stage': [['includes any', 'e', pick('Customer')]],
   'Account > List': [['includes any', 'a', pick('Logistics firms')]],
   'Opportunity > Opportunity': [['includes any', 'c', pick('Pellworth: night bakery')]],
-  'Opportunity > Stage': [
-    ['includes any', 'ab', pick('Pilot', 'Demo')],
-    ['excludes all', 'cdefgh']
-  ],
+  'Opportunity > Stage': [['includes any', 'ab', pick('Pilot', 'Demo')], ['excludes all', 'cdefgh'], ...BLANK_WITHOUT_ACCOUNT],
   'Opportunity > Pipeline': [
     ['includes any', 'abcde', pick('New business')],
-    ['excludes all', 'fgh']
+    ['excludes all', 'fgh'],
+    ...BLANK_WITHOUT_ACCOUNT.toReversed()
   ],
   'Opportunity > Product': [['includes any', 'd', pick('ShiftBoard Live')]],
   'Opportunity > Team': [['includes any', 'e', pick('Customer success')]],
@@ -257,16 +319,61 @@ const CASES: Record<string, Step[]> = {
   'Opportunity > Outreach > Booking page': [['includes any', 'd', pick('30 minutes with Fernhollow')]],
   'Opportunity > Outreach > Contact list': [['includes any', 'a', pick('Pilot customers')]],
   'Opportunity > Outreach > Mailbox': [['includes any', 'e', pick('hello@fernhollow.example')]]
+} satisfies Record<string, Step[]>
+
+/** For each type of field, the case that goes through all its operators. */
+const WHOLE_CASES = {
+  TEXT: 'Title',
+  'list of TEXT': 'Account > Locations',
+  NUMERIC: 'Account > Employees',
+  CURRENCY: 'Opportunity > Amount',
+  PERCENT: 'Opportunity > Probability',
+  TIMESTAMP: 'Starts at',
+  LOCAL_DATE: 'Opportunity > Close date',
+  TIME_OF_DAY: 'Recording started',
+  LOCAL_TIME_OF_DAY: 'Recording ended',
+  BOOLEAN_CHECKBOX: 'No show',
+  DEFAULT_ENUM: 'Platform',
+  SINGLE_SELECT: 'Account > Tier',
+  'list of MULTI_SELECT': 'Account > Shifts',
+  STAGE_LIST: 'Opportunity > Stage',
+  OPPORTUNITY_PIPELINE: 'Opportunity > Pipeline',
+  OBJECT_REFERENCE: 'Account > Account'
+} satisfies Record<string, keyof typeof CASES>
+
+async function offeredOperators(): Promise<string[]> {
+  await panel().getByRole('combobox').first().click()
+  await option('is blank').waitFor()
+  const labels = await openLayers().getByRole('option').allInnerTexts()
+  await backToPanel()
+  return labels
+}
+
+/** Those of the texts that stand in a script which the page has loaded. */
+async function loadedOf(texts: string[]): Promise<string[]> {
+  const debuggerSession = await page.context().newCDPSession(page)
+  const scriptIds: string[] = []
+  debuggerSession.on('Debugger.scriptParsed', ({ scriptId, url }) => url.endsWith('.js') && scriptIds.push(scriptId))
+  await debuggerSession.send('Debugger.enable')
+  const scripts = await Promise.all(scriptIds.map((scriptId) => debuggerSession.send('Debugger.getScriptSource', { scriptId })))
+  await debuggerSession.detach()
+  return texts.filter((text) => scripts.some(({ scriptSource }) => scriptSource.includes(text)))
+}
+
+function isUncovered(locator: Locator): Promise<boolean> {
+  return locator.evaluate((element) => {
+    const { x, y, width, height } = element.getBoundingClientRect()
+    return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+  })
 }
 
 describe('the filters of the past meetings', () => {
   it('are loaded at the first press, keep a text that was typed just before a click elsewhere, and are changed at their badge', async () => {
-    const requested: string[] = []
     await expectListed('abcdefgh')
-    page.on('request', (request) => requested.push(request.url()))
+    expect(await loadedOf(['Add condition'])).toEqual([])
     await addField('Title')
-    expect(requested.join()).toContain('past-meetings-toolbar')
-    expect(requested.join()).not.toMatch(/sorter|advanced|past-meeting-row/)
+    // The others are texts of the sorter, the advanced filter and the full row, which no screen shows.
+    expect(await loadedOf(['Add condition', 'Remove sort', 'Clone group', 'Meeting thumbnail'])).toEqual(['Add condition'])
 
     await page.keyboard.press('Tab')
     await page.keyboard.press('Tab')
@@ -309,8 +416,33 @@ describe('the filters of the past meetings', () => {
     await button('Filters').waitFor()
   })
 
-  it.each(Object.entries(CASES))('find the right meetings by %s', { timeout: 180_000 }, async (path, steps) => {
+  it('keep a new badge and the whole calendar in sight in the smallest window', async () => {
+    const size = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+    onTestFinished(() => page.setViewportSize(size))
+    await page.setViewportSize({ width: 820, height: 520 })
+    // The button is the last thing in sight.
+    await button('Filters').evaluate((filters) => filters.scrollIntoView({ block: 'end' }))
+    await addField('Starts at')
+    await expect.poll(() => isUncovered(button('Remove Starts at filter')), { timeout: 15_000 }).toBe(true)
+    await valueControl().click()
+    for (const name of ['Today', 'This month']) await expect.poll(() => isUncovered(option(name)), { timeout: 15_000 }).toBe(true)
+    await option('Custom').click()
+    for (const name of [/October 1st/, /November 30th/]) await expect.poll(() => isUncovered(button(name)), { timeout: 15_000 }).toBe(true)
+    await backToPanel()
+    await clearFilters()
+  })
+
+  it('are tried on every type of field that the backend has', () => {
+    const types = Object.values(meetingViewSchema.field_descriptors).map(
+      ({ field_type, is_list }) => (is_list ? 'list of ' : '') + field_type
+    )
+    expect(new Set(Object.keys(WHOLE_CASES))).toEqual(new Set(types))
+  })
+
+  it.each(Object.entries<Step[]>(CASES))('find the right meetings by %s', { timeout: 180_000 }, async (path, steps) => {
     await addField(path)
+    const toTry = Object.values<string>(WHOLE_CASES).includes(path) ? await offeredOperators() : []
+    expect(steps.map(([operator]) => operator)).toEqual(expect.arrayContaining(toTry))
     for (const [index, [operator, expected, entry]] of steps.entries()) {
       if ((await panel().getByRole('combobox').first().innerText()) !== operator) await chooseOperator(operator)
       await entry?.()

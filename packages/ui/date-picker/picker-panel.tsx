@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { PopoverContent } from '../popover/popover.tsx'
 
-/** The panel around a calendar. In a low window it scrolls, so that what stands under the calendar stays within reach. */
+/** The panel around a calendar. In a window lower than itself it scrolls, so that what stands under the calendar stays within reach. */
 export function PickerPanel(props: ComponentProps<typeof PopoverContent>) {
   return (
     <PopoverContent
@@ -11,7 +11,7 @@ export function PickerPanel(props: ComponentProps<typeof PopoverContent>) {
         const panel = event.currentTarget as HTMLElement
         panel.querySelector<HTMLElement>('[data-slot="calendar-day-button"][tabindex="0"]')?.focus({ preventScroll: true })
       }}
-      className="max-h-(--radix-popover-content-available-height) w-auto overflow-y-auto p-0"
+      className="popover-whole w-auto overflow-y-auto p-0"
       {...props}
     />
   )

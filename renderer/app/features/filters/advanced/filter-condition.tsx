@@ -64,7 +64,8 @@ export function FilterCondition({
   return (
     <div className="flex min-w-0 flex-1 items-center gap-1">
       <div className={cn(CELLS_FRAME, 'flex-1')}>
-        <div className="w-45 min-w-0">
+        {/* The field gives way first: its path has shorter forms, and an operator has none. */}
+        <div className="w-45 min-w-20 shrink-100000">
           <FieldSelector {...control} fields={fields} value={condition.fieldId} onChange={changeField} emptyMessage={fieldEmptyMessage} />
         </div>
         <div className={cn('min-w-0', !takesValue && 'flex-1')}>

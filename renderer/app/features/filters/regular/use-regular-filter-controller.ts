@@ -7,6 +7,7 @@ import {
   addFieldFilter,
   changeFieldGroup,
   createEmptyRegularFilter,
+  findFieldGroup,
   getCompleteFilter,
   removeCondition,
   removeFieldFilter,
@@ -92,7 +93,9 @@ export function useRegularFilterController({ fields, value, onChange, ...notices
       if (!field) return
       store(addConditionToField({ filter: working.current, fieldId, field, operator }))
       notices.onConditionAdded?.(fieldId)
-      if (operator !== undefined && !operatorRequiresValue(operator, field)) report()
+      // Also the next unused operator may be "is blank", which the badge counts at once.
+      const added = findFieldGroup({ filter: working.current, fieldId })?.conditions.at(-1)
+      if (added && !operatorRequiresValue(added.operator, field)) report()
     },
     handleRemoveCondition({ fieldId, conditionId }: { fieldId: string; conditionId: string }) {
       apply(removeCondition({ filter: working.current, fieldId, conditionId }))

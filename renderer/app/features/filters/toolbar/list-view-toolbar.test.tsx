@@ -52,6 +52,26 @@ it('sorts by each field at most once', async () => {
   screen.getByRole('combobox', { name: 'Select field...' })
 })
 
+it('tells of the old field before the new one, which keeps the direction', async () => {
+  const fields: SortFieldDefinition[] = [{ type: 'field', id: 'name', label: 'Name' }]
+  const value: SortField[] = [{ id: 'row', fieldId: 'gone', fieldLabel: 'Fax', direction: 'desc' }]
+  const heard: string[] = []
+  const sortProps = {
+    fields,
+    value,
+    onChange: (order: SortField[]) => heard.push(`order [${order.map(({ fieldId }) => fieldId).join()}]`),
+    onSortAdded: (fieldId: string, direction: string) => heard.push(`added ${fieldId} ${direction}`),
+    onSortRemoved: (fieldId: string) => heard.push(`removed ${fieldId}`)
+  }
+  renderSignedIn(<ListViewToolbar filterProps={false} sortProps={sortProps} />)
+  await userEvent.click(await screen.findByRole('button', { name: 'Sort, 1 applied', expanded: false }, { timeout: 30_000 }))
+  await userEvent.click(screen.getByRole('combobox', { name: 'Fax' }))
+  await userEvent.click(screen.getByRole('option', { name: /Name/ }))
+  await userEvent.click(screen.getByTestId('remove-sort-row-row'))
+  expect(heard).toEqual(['removed gone', 'order [name]', 'added name desc', 'removed name', 'order []'])
+  screen.getByRole('combobox', { name: 'Select field...' })
+})
+
 it('leaves an empty sort row at the end whatever is dragged', () => {
   const rows = ['a', '', 'b', 'c'].map((id) => ({ id, direction: 'asc' as const, isEmpty: !id }))
   expect(moveSortRow(rows, 'a', 'c')?.map(({ id }) => id)).toEqual(['b', 'c', 'a', ''])

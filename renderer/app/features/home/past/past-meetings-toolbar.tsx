@@ -1,4 +1,4 @@
-import { useState, type ReactNode } from 'react'
+import { useRef, useState, type ReactNode } from 'react'
 import { useConversationListSchema } from '../../filters/meeting-fields/use-conversation-list-schema.ts'
 import type { RegularFilterValue } from '../../filters/model/regular-filter.ts'
 import { RegularFilterProvider } from '../../filters/regular/regular-filter-provider.tsx'
@@ -17,16 +17,28 @@ interface PastMeetingsToolbarProps {
 export function PastMeetingsToolbar({ heading, scopeControl, filter, onFilterChange }: PastMeetingsToolbarProps) {
   const { filterFields, isLoading, isUnavailable } = useConversationListSchema()
   const [isPickerOpen, setIsPickerOpen] = useState(true)
+  const toolbar = useRef<HTMLDivElement>(null)
+  // Low on the page, the new badge would lie under the chat's bar, with no room for its panel or for what it finds.
+  const makeRoom = () => requestAnimationFrame(() => toolbar.current?.scrollIntoView({ block: 'nearest' }))
   return (
-    <RegularFilterProvider fields={filterFields} value={filter} onChange={onFilterChange} readOnly={isUnavailable} timezone={TIME_ZONE}>
-      <ListViewToolbar
-        variant="iconOnly"
-        isLoading={isLoading}
-        disabled={isUnavailable}
-        beforeControls={heading}
-        filterProps={{ popoverAlign: 'end', open: isPickerOpen, onOpenChange: setIsPickerOpen }}
-        afterControls={scopeControl}
-      />
+    <RegularFilterProvider
+      fields={filterFields}
+      value={filter}
+      onChange={onFilterChange}
+      onFieldAdded={makeRoom}
+      readOnly={isUnavailable}
+      timezone={TIME_ZONE}
+    >
+      <div ref={toolbar} className="scroll-mt-2 scroll-mb-80">
+        <ListViewToolbar
+          variant="iconOnly"
+          isLoading={isLoading}
+          disabled={isUnavailable}
+          beforeControls={heading}
+          filterProps={{ popoverAlign: 'end', open: isPickerOpen, onOpenChange: setIsPickerOpen }}
+          afterControls={scopeControl}
+        />
+      </div>
     </RegularFilterProvider>
   )
 }

@@ -138,6 +138,7 @@ function RangeEditor(props: DateEditorProps) {
           <Calendar
             mode="range"
             numberOfMonths={2}
+            showOutsideDays={false}
             selected={{ from, to }}
             defaultMonth={from ?? to}
             onSelect={(days) => days?.from && chooseDays(days.from, days.to ?? days.from)}
@@ -173,11 +174,7 @@ function DatePopover({ text, placeholder, isOpen, setIsOpen, disabled, className
           {text ?? placeholder}
         </PickerTrigger>
       </PopoverTrigger>
-      <PopoverContent
-        aria-label={placeholder}
-        align="start"
-        className="flex max-h-(--radix-popover-content-available-height) w-auto overflow-hidden p-0"
-      >
+      <PopoverContent aria-label={placeholder} align="start" className="flex w-auto popover-whole overflow-hidden p-0">
         {children}
       </PopoverContent>
     </Popover>
