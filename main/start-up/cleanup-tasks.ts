@@ -1,12 +1,10 @@
 import { finalizeMeetingMediaCapture } from '../media/meeting-media.ts'
 import { meetingClosedNotifier } from '../recording/notices/meeting-closed-notifier.ts'
 import { recordingService } from '../recording/recording-service.ts'
-import {
-  disposeConnectionLifecycle,
-  disposeHistoryImportSession,
-  disposePhotonReadiness,
-  stopLiveIngestWatcher
-} from '../texts/imessage.ts'
+import { disposeConnectionLifecycle } from '../texts/connection/connection-lifecycle.ts'
+import { disposeHistoryImportSession } from '../texts/history/history-import-session.ts'
+import { stopLiveIngestWatcher } from '../texts/live/live-ingest-watcher.ts'
+import { disposePhotonReadiness } from '../texts/messages/photon-readiness.ts'
 import { menuBarService } from '../windows/tray/menu-bar-service.ts'
 import { notificationManager } from '../windows/notices/notification-manager.ts'
 import { UpdateService } from '../windows/updates/update-service.ts'

@@ -17,15 +17,8 @@ import { registerRecordingHandlers } from '../recording/recording-handlers.ts'
 import { recordingService } from '../recording/recording-service.ts'
 import { speakerIdentification } from '../speakers/speaker-identification.ts'
 import { registerSpeakerIdentificationHandlers, wireSpeakerIdentification } from '../speakers/wiring/speaker-wiring.ts'
-import {
-  registerImessageHandlers,
-  resumeImessageConnection,
-  startLiveIngestWatcher,
-  wireConnectionLifecycleHooks,
-  wireHistoryImportQueue,
-  wireLiveIngestWatcherAuthHooks,
-  wirePendingPrompts
-} from '../texts/imessage.ts'
+import { registerImessageHandlers } from '../texts/channels/imessage-handlers.ts'
+import { startTextSync } from '../texts/start-text-sync.ts'
 import { menuBarService, registerMenuBarHandlers } from '../windows/tray/menu-bar-service.ts'
 import { notificationManager } from '../windows/notices/notification-manager.ts'
 import { recordingNubService } from '../windows/nub/recording-nub-service.ts'
@@ -64,7 +57,7 @@ export async function initializeServices(window: AppWindow): Promise<void> {
   registerNotificationAdapters()
   notificationManager.startAll()
   wireSpeakerIdentification()
-  wireImessage()
+  startTextSync()
   wirePreferencesSync()
   endBeforeSignOut('let the page save its notes', letMainPageSave)
   authEmitter.on(AUTH_EVENTS.LOGIN_SUCCESS, restartForNewUser)
@@ -116,15 +109,6 @@ function wirePreferencesSync(): void {
     sendToPage(getMainWindow(), IPC_CHANNELS.PREFERENCES_NOTIFICATIONS_CHANGED, preferences)
   })
   power.on('resume', () => detach(preferencesSync.pullNow(), 'refresh the preferences'))
-}
-
-function wireImessage(): void {
-  wireConnectionLifecycleHooks()
-  wireHistoryImportQueue()
-  detach(resumeImessageConnection(), 'resume the text connection')
-  wireLiveIngestWatcherAuthHooks()
-  wirePendingPrompts()
-  startLiveIngestWatcher()
 }
 
 function restartForNewUser(): void {

@@ -31,7 +31,9 @@ export type HistoryImportSessionState =
   | { status: 'idle' | 'starting' }
   | { status: 'uploading' | 'paused'; importId: string; batchSequence: number; accepted: number; rejected: number }
   | { status: 'cancelling'; importId: string }
-  | { status: 'completed' | 'cancelled'; importId: string; accepted: number; rejected: number }
+  | { status: 'completed'; importId: string; accepted: number; rejected: number }
+  // A disconnect may cancel an import before the backend has named it.
+  | { status: 'cancelled'; importId: string | null; accepted: number; rejected: number }
   | { status: 'failed'; importId: string | null; error: string }
 
 /** An import as the backend remembers it. Times are ISO 8601 texts. */

@@ -1,8 +1,12 @@
+import type { AuthSession } from '#shared/session/auth-session.ts'
 import { buildSettings } from '../build-settings.ts'
 import { instrumentedFetch } from '../errors/instrumented-fetch.ts'
 import { getSession } from './stored-session.ts'
 
 const TIMEOUT_MS = 15_000
+
+/** What of a session the backend needs to know. */
+export type ApiSession = Pick<AuthSession, 'token' | 'userId' | 'orgId'>
 
 export interface DesktopApiRequest {
   /** The area of the app that asks, for error reports. */
@@ -10,11 +14,14 @@ export interface DesktopApiRequest {
   method: 'GET' | 'POST' | 'PATCH' | 'DELETE'
   /** Sent as JSON. */
   body?: object
+  /** For a caller that has made sure whose session it is. */
+  session?: ApiSession
+  timeoutMs?: number
 }
 
 /** Asks the backend in the name of the signed-in user, and fails when there is none. What a refusal means is for the caller to say. */
-export async function fetchDesktopApi(path: string, { category, method, body }: DesktopApiRequest): Promise<Response> {
-  const session = getSession()
+export async function fetchDesktopApi(path: string, request: DesktopApiRequest): Promise<Response> {
+  const { category, method, body, session = getSession(), timeoutMs = TIMEOUT_MS } = request
   if (!session) throw new Error('No auth session')
   return await instrumentedFetch(`${buildSettings.webappUrl}/api/desktop-bff/api/v1/${path}`, {
     category,
@@ -27,6 +34,6 @@ export async function fetchDesktopApi(path: string, { category, method, body }: 
       'x-kiroa-org-id': session.orgId
     },
     body: body && JSON.stringify(body),
-    signal: AbortSignal.timeout(TIMEOUT_MS)
+    signal: AbortSignal.timeout(timeoutMs)
   })
 }

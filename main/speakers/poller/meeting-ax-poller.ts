@@ -3,7 +3,7 @@ import { resolveMeetAxConfig, type MeetAxConfig } from '#shared/speakers/meet-ax
 import type { MeetingAxWorkerMessage } from '#shared/speakers/meeting-ax-messages.ts'
 import type { MeetingApp } from '#shared/speakers/speaker-identification.ts'
 import { createAppPass } from './app-pass.ts'
-import { errorName } from './error-name.ts'
+import { errorName } from '../../core/errors/error-name.ts'
 import { createMeetPass } from './meet-pass.ts'
 import type { Pass, PassTools } from './pass.ts'
 

@@ -1,6 +1,6 @@
 import type { MeetingAxModule } from '#native/meeting-ax/meeting-ax-module.ts'
 import { armedHostKey, type ArmedHost } from '#shared/speakers/meeting-ax-messages.ts'
-import { errorName } from './error-name.ts'
+import { errorName } from '../../core/errors/error-name.ts'
 
 /** Leaves the browsers as they were found, each once. */
 export function restoreArmedHosts(task: { native: MeetingAxModule | undefined; hosts: ArmedHost[]; log: (line: string) => void }): void {

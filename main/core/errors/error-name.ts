@@ -1,4 +1,4 @@
-/** All that is logged of an error: its message may quote what a meeting's window shows. */
+/** All that is logged of an error where its message may quote something private. */
 export function errorName(error: unknown): string {
   return error instanceof Error ? error.name : 'unknown'
 }

@@ -1,0 +1,160 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { power } from '#native/shell/power.ts'
+import type { ImessageConnectionSnapshot } from '#shared/texts/connection.ts'
+import { detach } from '../../core/detach.ts'
+import { errorName } from '../../core/errors/error-name.ts'
+import { AUTH_EVENTS, authEmitter } from '../../core/session/auth-events.ts'
+import { getSession } from '../../core/session/stored-session.ts'
+import { disposeHistoryImportSession, interruptHistoryImportSession } from '../history/history-import-session.ts'
+import { checkPhotonReadiness } from '../messages/photon-readiness.ts'
+import { isRefusedWith, isTransientFailure } from '../requests/api-errors.ts'
+import { acquireLease, disconnectConnection, getConnectionStatus } from './connection-api.ts'
+import { log } from './connection-log.ts'
+import {
+  adoptConnection,
+  advanceEpoch,
+  currentEpoch,
+  getActiveLease,
+  getConnectionSnapshot,
+  isDeviceVerified,
+  isOvertaken,
+  NO_LEASE,
+  NO_VERIFICATION_FAILURE,
+  NOT_CONNECTED,
+  setSnapshot,
+  snapshotFromConnection
+} from './connection-state.ts'
+import { holdLease, keepTrying, resumeHeartbeat, stopTimers, suspendHeartbeat, waitForLease } from './lease-keeper.ts'
+import { forgetStoredConnection, getStoredConnectionId, mayResume, resolveConnectionId, storeAutoResume } from './stored-connection.ts'
+import { applyPendingSyncCarryOver, clearSyncCarryOver } from './sync-consent.ts'
+
+const CONNECT_RETRY_DELAYS_MS = [2000, 5000]
+
+let connectInFlight: Promise<ImessageConnectionSnapshot> | undefined
+
+/** Registers this Mac if need be and takes the lease. Callers at the same time share one connect. */
+export function connectImessage(): Promise<ImessageConnectionSnapshot> {
+  if (connectInFlight) return connectInFlight
+  const connect = performConnect()
+    .then(getConnectionSnapshot)
+    .finally(() => {
+      if (connectInFlight === connect) connectInFlight = undefined
+    })
+  return (connectInFlight = connect)
+}
+
+/** Connects if the signed-in account has left this Mac connected. */
+export async function resumeImessageConnection(): Promise<ImessageConnectionSnapshot> {
+  const myEpoch = currentEpoch()
+  const isReady = mayResume() && getSession() && (await checkPhotonReadiness()).state === 'ready'
+  return isReady && !isOvertaken(myEpoch) ? await connectImessage() : getConnectionSnapshot()
+}
+
+/** Stops sending at once, whether or not the backend can be told. */
+export async function disconnectImessage(): Promise<ImessageConnectionSnapshot> {
+  const connectionId = getActiveLease()?.connectionId ?? getStoredConnectionId()
+  const myEpoch = letGo()
+  interruptHistoryImportSession()
+  storeAutoResume(false)
+  try {
+    if (connectionId) await disconnectConnection(connectionId)
+  } catch (error) {
+    log.warn('Backend disconnect call failed; local heartbeat activity is already stopped: %s', errorName(error))
+  }
+  return isOvertaken(myEpoch) ? getConnectionSnapshot() : setSnapshot({ status: 'disconnected', ...NO_LEASE })
+}
+
+export async function refreshConnectionStatus(): Promise<ImessageConnectionSnapshot> {
+  const lease = getActiveLease()
+  if (!lease) return getConnectionSnapshot()
+  const myEpoch = currentEpoch()
+  try {
+    const record = await getConnectionStatus(lease.connectionId)
+    // What the device has proven is not this read's to say.
+    const { deviceKeyAlgorithm, deviceKeyVerifiedAt, sourceVerifiedAt } = getConnectionSnapshot()
+    const change = { ...snapshotFromConnection(record, record.offline), deviceKeyAlgorithm, deviceKeyVerifiedAt, sourceVerifiedAt }
+    if (!isOvertaken(myEpoch)) adoptConnection(record, change)
+  } catch (error) {
+    log.warn('Status refresh failed: %s', errorName(error))
+  }
+  return getConnectionSnapshot()
+}
+
+export function wireConnectionLifecycleHooks(): void {
+  authEmitter.on(AUTH_EVENTS.LOGOUT, () => {
+    stopLocalConnectionActivity()
+    clearSyncCarryOver()
+  })
+  authEmitter.on(AUTH_EVENTS.LOGIN_SUCCESS, () => {
+    stopLocalConnectionActivity()
+    detach(resumeImessageConnection(), 'resume the text connection')
+  })
+  power.on('suspend', suspendHeartbeat)
+  power.on('resume', resumeHeartbeat)
+}
+
+/** The backend is told nothing, so that the next start resumes. */
+export function disposeConnectionLifecycle(): void {
+  letGo()
+}
+
+function stopLocalConnectionActivity(): void {
+  letGo()
+  detach(disposeHistoryImportSession(), 'stop the history import')
+  setSnapshot(NOT_CONNECTED)
+}
+
+/** Ends all that keeps or seeks a lease. A connect that still hangs is not the answer to the next one. */
+function letGo(): number {
+  connectInFlight = undefined
+  stopTimers()
+  return advanceEpoch()
+}
+
+async function performConnect(): Promise<void> {
+  const epochBefore = currentEpoch()
+  const isReady = getSession() && (await checkPhotonReadiness()).state === 'ready'
+  if (isOvertaken(epochBefore)) return
+  if (!isReady) return void setSnapshot({ status: 'error' })
+
+  const myEpoch = advanceEpoch()
+  stopTimers()
+  setSnapshot({ status: 'connecting', ...NO_VERIFICATION_FAILURE })
+  let connectionId: string | undefined
+  let storedBefore = getStoredConnectionId()
+  for (let failures = 0; !isOvertaken(myEpoch); ) {
+    try {
+      connectionId = await resolveConnectionId(myEpoch)
+      if (connectionId) await takeLease(connectionId, myEpoch)
+      return
+    } catch (error) {
+      log.warn('Connect failed (attempt %d): %s', failures + 1, errorName(error))
+      if (isOvertaken(myEpoch)) return
+      if (connectionId && connectionId === storedBefore && isRefusedWith(error, 404)) {
+        // The backend no longer has the connection: this Mac registers anew.
+        forgetStoredConnection()
+        connectionId = storedBefore = undefined
+        continue
+      }
+      const delay = CONNECT_RETRY_DELAYS_MS[failures++]
+      if (delay === undefined || !isTransientFailure(error)) return giveUpConnecting(error, connectionId)
+      await pause(delay)
+    }
+  }
+}
+
+async function takeLease(connectionId: string, myEpoch: number): Promise<void> {
+  const record = await acquireLease(connectionId)
+  if (isOvertaken(myEpoch)) return
+  storeAutoResume(true)
+  holdLease(record)
+  if (isDeviceVerified(getConnectionSnapshot())) await applyPendingSyncCarryOver(myEpoch)
+}
+
+function giveUpConnecting(error: unknown, connectionId: string | undefined): void {
+  const isConflict = isRefusedWith(error, 409)
+  if (isConflict && connectionId) waitForLease(connectionId)
+  // An app that opens at login is often there before the network.
+  if (isTransientFailure(error) && mayResume()) keepTrying(resumeImessageConnection)
+  setSnapshot({ status: isConflict ? 'conflict' : 'error' })
+}

@@ -1,0 +1,158 @@
+import type { HistoryImportRecord, HistoryImportSessionState } from '#shared/texts/history-import.ts'
+import { messageOf } from '../../core/errors/message-of.ts'
+import type { Lease } from '../connection/connection-state.ts'
+import { HistoryImportApiError } from '../requests/api-errors.ts'
+import type { SourceMessage } from '../requests/wire-message.ts'
+import type { BatchAnswer, CreateImportArguments, HttpHistoryImportSessionClient, ImportAddress } from './history-import-client.ts'
+import type { PhotonMessageBatchSource } from './message-batch-source.ts'
+
+export type ImportClient = Omit<HttpHistoryImportSessionClient, 'listHistoryImports' | 'close'>
+type BatchSource = Pick<PhotonMessageBatchSource, 'nextBatch'>
+
+interface ImportEvents {
+  onStateChange?: (state: HistoryImportSessionState) => void
+  onResults?: (results: BatchAnswer['results']) => void
+  /** The generation of a lease that was renewed since the start. */
+  getLeaseGeneration?: () => number | null
+}
+
+/** Drives one import from its creation to its one end, a batch at a time. Its failures become the state "failed". */
+export class ImportOrchestrator {
+  readonly #client: ImportClient
+  readonly #source: BatchSource
+  readonly #events: ImportEvents
+  #state: HistoryImportSessionState = { status: 'idle' }
+  #address: ImportAddress | undefined
+  #leaseGeneration = 0
+  #batchSequence = 0
+  #counts = { accepted: 0, rejected: 0 }
+  #interrupt: 'pause' | 'cancel' | undefined
+
+  constructor(client: ImportClient, source: BatchSource, events: ImportEvents = {}) {
+    this.#client = client
+    this.#source = source
+    this.#events = events
+  }
+
+  getState(): HistoryImportSessionState {
+    return this.#state
+  }
+
+  /** Settles when the import has ended or paused. An import that the backend still has active goes on with its sequence. */
+  async start(create: CreateImportArguments): Promise<void> {
+    if (this.#state.status !== 'idle') throw new Error(`cannot start from ${this.#state.status}`)
+    this.#leaseGeneration = create.leaseGeneration
+    this.#publish({ status: 'starting' })
+    try {
+      const { historyImport } = await this.#client.createHistoryImport(create)
+      this.#address = { connectionId: create.connectionId, importId: historyImport.id }
+      this.#takeProgress(historyImport)
+    } catch (error) {
+      return this.#fail(error)
+    }
+    await (this.#isCancelled() ? this.#cancelOnServer(this.#address) : this.#upload(this.#address))
+  }
+
+  async resume({ connectionId, importId, leaseGeneration }: ImportAddress & Lease): Promise<void> {
+    if (this.#state.status !== 'paused') throw new Error(`cannot resume from ${this.#state.status}`)
+    this.#address = { connectionId, importId }
+    this.#leaseGeneration = leaseGeneration
+    this.#interrupt = undefined
+    try {
+      this.#takeProgress(await this.#client.resumeHistoryImport(this.#address, leaseGeneration))
+    } catch (error) {
+      return this.#isCancelled() ? undefined : this.#fail(error)
+    }
+    if (!this.#isCancelled()) await this.#upload(this.#address)
+  }
+
+  /** Stops after the batch that is on its way. */
+  pause(): void {
+    if (this.#state.status === 'uploading') this.#interrupt = 'pause'
+  }
+
+  async cancel(): Promise<void> {
+    if (!['starting', 'uploading', 'paused'].includes(this.#state.status)) return
+    this.#interrupt = 'cancel'
+    // While the import is being created, the start cancels it as soon as it exists.
+    if (this.#address) await this.#cancelOnServer(this.#address)
+  }
+
+  /** Once a cancel is asked for, the end is the cancel's to tell, whatever comes back here. */
+  async #upload(address: ImportAddress): Promise<void> {
+    try {
+      let state: HistoryImportSessionState | undefined = this.#progress('uploading', address)
+      while (state && !this.#isCancelled()) {
+        this.#publish(state)
+        state = state.status === 'uploading' ? await this.#pump(address) : undefined
+      }
+    } catch (error) {
+      if (!this.#isCancelled()) this.#fail(error)
+    }
+  }
+
+  /** Sends the next batch, and answers the state that follows. */
+  async #pump(address: ImportAddress): Promise<HistoryImportSessionState | undefined> {
+    const { importId } = address
+    const messages = await this.#source.nextBatch()
+    if (this.#isCancelled()) return undefined
+    if (!messages?.length) {
+      this.#takeProgress(await this.#client.completeHistoryImport(address))
+      return { status: 'completed', importId, ...this.#counts }
+    }
+    const answer = await this.#submit(address, messages)
+    if (!answer || this.#isCancelled()) return undefined
+    this.#takeProgress(answer.historyImport)
+    this.#events.onResults?.(answer.results)
+    const { status } = answer.historyImport
+    if (status === 'completed' || status === 'cancelled') return { status, importId, ...this.#counts }
+    if (status !== 'active') throw new Error(`history import ${status}`)
+    return this.#progress(this.#interrupt === 'pause' ? 'paused' : 'uploading', address)
+  }
+
+  /** When the policy has changed meanwhile, the import is resumed under the new one, once a batch. */
+  async #submit(address: ImportAddress, messages: SourceMessage[]): Promise<BatchAnswer | undefined> {
+    const leaseGeneration = () => this.#events.getLeaseGeneration?.() ?? this.#leaseGeneration
+    const send = () => this.#client.submitBatch(address, { batchSequence: this.#batchSequence + 1, leaseGeneration: leaseGeneration(), messages })
+    try {
+      return await send()
+    } catch (error) {
+      if (this.#isCancelled() || !(error instanceof HistoryImportApiError && error.code === 'policy_stale')) throw error
+      this.#batchSequence = (await this.#client.resumeHistoryImport(address, leaseGeneration())).lastBatchSequence
+      return this.#isCancelled() ? undefined : await send()
+    }
+  }
+
+  async #cancelOnServer(address: ImportAddress): Promise<void> {
+    const { importId } = address
+    this.#publish({ status: 'cancelling', importId })
+    try {
+      await this.#client.cancelHistoryImport(address)
+    } catch (error) {
+      return this.#fail(error)
+    }
+    this.#publish({ status: 'cancelled', importId, ...this.#counts })
+  }
+
+  #isCancelled(): boolean {
+    return this.#interrupt === 'cancel'
+  }
+
+  #takeProgress({ lastBatchSequence, acceptedCount, rejectedCount }: HistoryImportRecord): void {
+    this.#batchSequence = lastBatchSequence
+    this.#counts = { accepted: acceptedCount, rejected: rejectedCount }
+  }
+
+  #progress(status: 'uploading' | 'paused', { importId }: ImportAddress): HistoryImportSessionState {
+    return { status, importId, batchSequence: this.#batchSequence, ...this.#counts }
+  }
+
+  #fail(error: unknown): void {
+    this.#publish({ status: 'failed', importId: this.#address?.importId ?? null, error: messageOf(error, String(error)) })
+  }
+
+  #publish(state: HistoryImportSessionState): void {
+    this.#state = state
+    this.#events.onStateChange?.(state)
+  }
+}
