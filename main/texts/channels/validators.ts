@@ -35,7 +35,10 @@ export function assertListConversationsRequest(request: unknown): void {
   assert(isObject(request), 'request must be an object')
   const { offset, limit } = request
   assert(offset === undefined || isIntegerIn(offset, 0), 'offset must be a non-negative integer')
-  assert(limit === undefined || isIntegerIn(limit, 1, CONVERSATION_PAGE_SIZE), `limit must be an integer from 1 to ${CONVERSATION_PAGE_SIZE}`)
+  assert(
+    limit === undefined || isIntegerIn(limit, 1, CONVERSATION_PAGE_SIZE),
+    `limit must be an integer from 1 to ${CONVERSATION_PAGE_SIZE}`
+  )
 }
 
 export function assertEligibilityRequest(request: unknown): void {

@@ -122,7 +122,7 @@ async function performConnect(): Promise<void> {
   setSnapshot({ status: 'connecting', ...NO_VERIFICATION_FAILURE })
   let connectionId: string | undefined
   let storedBefore = getStoredConnectionId()
-  for (let failures = 0; !isOvertaken(myEpoch); ) {
+  for (let failures = 0; !isOvertaken(myEpoch);) {
     try {
       connectionId = await resolveConnectionId(myEpoch)
       if (connectionId) await takeLease(connectionId, myEpoch)

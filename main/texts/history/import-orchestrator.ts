@@ -113,7 +113,8 @@ export class ImportOrchestrator {
   /** When the policy has changed meanwhile, the import is resumed under the new one, once a batch. */
   async #submit(address: ImportAddress, messages: SourceMessage[]): Promise<BatchAnswer | undefined> {
     const leaseGeneration = () => this.#events.getLeaseGeneration?.() ?? this.#leaseGeneration
-    const send = () => this.#client.submitBatch(address, { batchSequence: this.#batchSequence + 1, leaseGeneration: leaseGeneration(), messages })
+    const send = () =>
+      this.#client.submitBatch(address, { batchSequence: this.#batchSequence + 1, leaseGeneration: leaseGeneration(), messages })
     try {
       return await send()
     } catch (error) {

@@ -9,7 +9,11 @@ import { toMessageResult, toWireMessage, type MessageResult, type SourceMessage 
 const LIVE_INGEST: RequestArea = { category: 'imessage-history-import', RefusalError: LiveIngestApiError }
 
 /** Sends messages under the revisions by which they were found eligible. */
-export async function ingestLiveMessages(lease: Lease, known: ImessageEligibilityAnswer, messages: SourceMessage[]): Promise<MessageResult[]> {
+export async function ingestLiveMessages(
+  lease: Lease,
+  known: ImessageEligibilityAnswer,
+  messages: SourceMessage[]
+): Promise<MessageResult[]> {
   const { results } = await requestJson<ImessageIngestAnswer>(LIVE_INGEST, {
     operation: 'ingest_live_messages',
     path: connectionPath(lease.connectionId, 'messages/_ingest'),

@@ -80,7 +80,8 @@ async function attemptUpload(
 
 async function recordPromptForChat(tick: Tick, chat: PromptHandleEntry, contactId: string, lastSeenAt: Date): Promise<Outcome> {
   if (isContactSnoozed(contactId)) return 'done'
-  const contactName = listPendingPrompts().find(({ handle }) => handle === chat.handle)?.contactName ?? (await getContactDisplayName(contactId))
+  const contactName =
+    listPendingPrompts().find(({ handle }) => handle === chat.handle)?.contactName ?? (await getContactDisplayName(contactId))
   if (tick.isStopped()) return 'retry'
   recordPendingPrompt({ ...chat, contactId, contactName, lastSeenAt: lastSeenAt.toISOString() })
   return 'done'

@@ -28,7 +28,9 @@ function fold(kept: PendingSyncPrompt, later: PendingSyncPrompt): PendingSyncPro
 }
 
 function dedupeOthers(prompt: PendingSyncPrompt): PendingSyncPrompt {
-  const distinct = handlesOf(prompt).filter((entry, index, all) => all.findIndex(({ handle }) => sameHandle(handle, entry.handle)) === index)
+  const distinct = handlesOf(prompt).filter(
+    (entry, index, all) => all.findIndex(({ handle }) => sameHandle(handle, entry.handle)) === index
+  )
   return { ...prompt, otherHandles: distinct.slice(1) }
 }
 
