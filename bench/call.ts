@@ -10,6 +10,7 @@ import { addLongTalk, openMeeting, planMeeting } from '../e2e/support/planned-me
 import { eventually, RunningApp } from '../e2e/support/running-app.ts'
 import { signedInHome } from '../e2e/support/signed-in-home.ts'
 import { megabytes, processesOf, secondsOf, sum, type ProcessState } from './support/process-usage.ts'
+import { talk } from './support/talk.ts'
 
 // What the whole app takes from the machine during a call in which somebody is always speaking: the main process, its helpers and
 // the browser, without the backend. The meeting has four hours of transcript already. With the window hidden, the
@@ -18,7 +19,6 @@ import { megabytes, processesOf, secondsOf, sum, type ProcessState } from './sup
 const SETTLING_MS = 15_000
 const MEASURED_MS = 30_000
 const FOUR_HOURS_OF_SENTENCES = 4800
-const NUMBERS = ['ten', 'twenty', 'thirty', 'forty', 'fifty', 'sixty', 'seventy', 'eighty', 'ninety']
 
 const backend = await startBackend()
 const sound = await VirtualSound.start()
@@ -38,7 +38,7 @@ await inMeeting(async (app, meetingId) => {
   await letGo(app)
 
   const call = new AbortController()
-  const talking = talk(call.signal)
+  const talking = talk(sound, call.signal)
   await measure(app, 'Recording with the transcript open', 15)
   closeWindow(windowTitles()[0]!)
   await eventually(() => windowTitles().length === 0)
@@ -67,14 +67,6 @@ async function inMeeting(use: (app: RunningApp, meetingId: string) => Promise<vo
 /** A page that is being driven costs more, and is told that it is always in sight. */
 async function letGo(app: RunningApp): Promise<void> {
   await (await app.mainPage()).context().browser()!.close()
-}
-
-/** Each sentence is another, since the transcript shows no live line that it has saved already. */
-async function talk(call: AbortSignal): Promise<void> {
-  for (let turn = 0; !call.aborted; turn++) {
-    const [people, months] = [NUMBERS[turn % NUMBERS.length], NUMBERS[Math.floor(turn / NUMBERS.length) % NUMBERS.length]]
-    await sound.say(`We would like to see the price for ${people} people and ${months} months.`, turn % 2 ? 'room' : 'speakers')
-  }
 }
 
 async function measure(app: RunningApp, label: string, aimPercent?: number): Promise<void> {
