@@ -1,4 +1,5 @@
 import { EditorBrowser, type EditorPage } from '../e2e/support/editor-page.ts'
+import { median } from './support/median.ts'
 
 // What a key costs in the middle of a note of 100 KB, beside the bare editor framework with the same extensions. Counted is the
 // processor time of the page's thread from the key to the drawn frame, which other programs on the machine hardly change.
@@ -61,8 +62,4 @@ async function typistIn(note: EditorPage): Promise<() => Promise<number>> {
   await typeSentence()
   if (!(await note.markdown()).includes(SENTENCE)) throw new Error('The keys did not reach the note.')
   return typeSentence
-}
-
-function median(values: number[]): number {
-  return values.toSorted((one, other) => one - other)[values.length >> 1]!
 }

@@ -5,6 +5,7 @@ import { startBackend, type Backend } from '../backend/start-backend.ts'
 import { openHomePage } from '../e2e/support/open-home-page.ts'
 import { RunningApp } from '../e2e/support/running-app.ts'
 import { signedInHome } from '../e2e/support/signed-in-home.ts'
+import { median } from './support/median.ts'
 
 // The home page with few and with many past meetings: how soon its first rows show, and what it costs to come back to it from a
 // meeting after scrolling to the end.
@@ -81,11 +82,11 @@ async function finish({ count, backend, app, page, firstRows }: Awaited<ReturnTy
   await app.quit()
   await backend.close()
   rmSync(app.home, { recursive: true })
-  return { firstRows: median(firstRows), back: median(returns.map(({ time }) => time)), requests: returns[0]!.requests }
-}
-
-function median(times: number[]): number {
-  return Math.round(times.sort((one, other) => one - other)[times.length >> 1]!)
+  return {
+    firstRows: Math.round(median(firstRows)),
+    back: Math.round(median(returns.map(({ time }) => time))),
+    requests: returns[0]!.requests
+  }
 }
 
 const runs = [await startWith(20), await startWith(1000)] as const

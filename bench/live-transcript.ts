@@ -1,6 +1,7 @@
 import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
 import { appendEntry, getLiveEntries } from '../renderer/app/features/recording/live-entries/live-entry-cache.ts'
 import { useRecordingStore } from '../renderer/app/features/recording/state/recording-store.ts'
+import { median } from './support/median.ts'
 
 // What one transcript event costs the page's stores at the start and at the end of a four-hour meeting.
 
@@ -51,8 +52,4 @@ function eventsOf(sentence: number): RealtimeTranscriptEvent[] {
     isPartial: step < PARTIALS_PER_FINAL,
     window: { streamId: 'stream', providerEpoch: 0, track, windowSequence: sentence }
   }))
-}
-
-function median(values: number[]): number {
-  return values.toSorted((a, b) => a - b)[values.length >> 1]!
 }

@@ -6,6 +6,7 @@ import { startBackend } from '../backend/start-backend.ts'
 import { openHomePage } from '../e2e/support/open-home-page.ts'
 import { eventually, RunningApp } from '../e2e/support/running-app.ts'
 import { signedInHome } from '../e2e/support/signed-in-home.ts'
+import { median } from './support/median.ts'
 
 // From the press of "New note" to the first key on the screen, for somebody who types at once and whose backend takes two seconds
 // for every answer: the first time after the app's start, and later.
@@ -42,10 +43,6 @@ async function timeNewNote(page: Page): Promise<{ time: number; lostKeys: number
     if (Date.now() > end) throw new Error('No key reached the new note.')
   }
   return { time: await timing, lostKeys: typedKeys - (await page.locator('.ProseMirror').innerText()).trim().length }
-}
-
-function median(times: number[]): number {
-  return times.sort((one, other) => one - other)[times.length >> 1]!
 }
 
 const sound = await VirtualSound.start()

@@ -5,6 +5,7 @@ import { startBackend } from '../backend/start-backend.ts'
 import { openHomePage } from '../e2e/support/open-home-page.ts'
 import { RunningApp } from '../e2e/support/running-app.ts'
 import { signedInHome } from '../e2e/support/signed-in-home.ts'
+import { median } from './support/median.ts'
 
 // How quickly the main window's page starts, for somebody who is signed in: the times count from the moment its script has
 // arrived. And how much script it needs before the first page shows.
@@ -25,7 +26,9 @@ for (let round = 0; round < ROUNDS; round++) {
   times.ready.push(ready)
   times.shown.push(shown)
 }
-console.log(`Main window's page: ready after ${median(times.ready)} ms, first page shown after ${median(times.shown)} ms`)
+console.log(
+  `Main window's page: ready after ${median(times.ready).toFixed()} ms, first page shown after ${median(times.shown).toFixed()} ms`
+)
 console.log(`Script before the first page: ${((await scriptSize(page)) / 1000).toFixed(0)} KB compressed`)
 
 await app.quit()
@@ -59,8 +62,4 @@ async function scriptSize(page: Page): Promise<number> {
     return requests.map(({ name }) => name).filter((name) => name.endsWith('.js'))
   })
   return addresses.reduce((sum, address) => sum + gzipSync(readFileSync(`dist/pages${new URL(address).pathname}`)).length, 0)
-}
-
-function median(values: number[]): number {
-  return Math.round(values.sort((one, other) => one - other)[values.length >> 1]!)
 }

@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { findBrowserProgram } from '#native/shell/browser-program.ts'
 import { X11Display } from '#native/shell/x11-display.ts'
+import { median } from './support/median.ts'
 
 // The app's start beside that of a bare browser window on an empty page, in turn, so that whatever else the machine does
 // strikes both.
@@ -47,10 +48,6 @@ async function end(program: ChildProcess): Promise<void> {
   const ended = once(program, 'exit')
   program.kill()
   await ended
-}
-
-function median(times: number[]): number {
-  return times.sort((one, other) => one - other)[times.length >> 1]!
 }
 
 const times = { shown: [] as number[], drawn: [] as number[], bare: [] as number[] }

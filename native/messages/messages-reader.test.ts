@@ -48,6 +48,7 @@ test('lists the one-to-one chats by their latest message, in pages or by a text'
   ]
   expect(await reader.listChats({ limit: 50 })).toEqual(chats)
   expect(await reader.listChats({ limit: 1, offset: 1 })).toEqual([chats[1]])
+  expect(await reader.listChatActivity({ limit: 1, offset: 1 })).toEqual([{ chatId: 'iMessage;-;+15550002', lastMessageAt: at(2) }])
   expect(await reader.listChats({ search: 'ann@example.COM' })).toEqual([chats[0]])
   for (const search of ['%', '_', "' OR 1 --"]) expect(await reader.listChats({ search })).toEqual([])
 })

@@ -2,14 +2,17 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { hostPlatform } from '../host/host-platform.ts'
 import { fromMessagesMs, NANOSECONDS_PER_MS, ONE_TO_ONE_STYLE, toMessagesMs } from './messages-format.ts'
-import { ReadOnlyFile } from './read-only-file.ts'
+import { ReadOnlyFile, type BoundValues } from './read-only-file.ts'
 
-/** A conversation between two people. */
-export interface LocalChat {
+export interface ChatActivity {
   /** Ends in ";-;" and the other person's handle. */
   chatId: string
-  name: string | null
   lastMessageAt: Date | null
+}
+
+/** A conversation between two people. */
+export interface LocalChat extends ChatActivity {
+  name: string | null
   unreadCount: number
   /** Messages keeps it out of its list. */
   isFiltered: boolean
@@ -59,19 +62,19 @@ const NO_LIMIT = -1
 const BEGINNING_MS = -9e12
 
 const CHATS = `
-  SELECT guid, display_name, is_filtered, is_blackholed, last_date / ${NANOSECONDS_PER_MS} AS last_ms, ifnull(unread, 0) AS unread
-  FROM (
-    SELECT ROWID AS id, guid, display_name, is_filtered, is_blackholed,
-      (SELECT max(message_date) FROM chat_message_join WHERE chat_id = chat.ROWID) AS last_date
-    FROM chat
-    WHERE style = ${ONE_TO_ONE_STYLE}
-      AND (:search = '' OR instr(lower(guid), lower(:search)) OR instr(lower(display_name), lower(:search)))
-    ORDER BY last_date DESC, id DESC LIMIT :limit OFFSET :offset
-  ) LEFT JOIN (
-    SELECT chat_id, count(*) AS unread FROM message CROSS JOIN chat_message_join ON message_id = message.ROWID
-    WHERE is_read = 0 AND is_from_me = 0 AND item_type = 0 GROUP BY chat_id
-  ) ON chat_id = id
-  ORDER BY last_date DESC, id DESC`
+  SELECT ROWID AS id, guid, display_name, is_filtered, is_blackholed,
+    (SELECT max(message_date) FROM chat_message_join WHERE chat_id = chat.ROWID) / ${NANOSECONDS_PER_MS} AS last_ms
+  FROM chat
+  WHERE style = ${ONE_TO_ONE_STYLE}
+    AND (:search = '' OR instr(lower(guid), lower(:search)) OR instr(lower(display_name), lower(:search)))
+  ORDER BY last_ms DESC, id DESC LIMIT :limit OFFSET :offset`
+
+const UNREAD_COUNTS = `
+  SELECT chat_id, count(*) AS unread FROM message CROSS JOIN chat_message_join ON message_id = message.ROWID
+  WHERE is_read = 0 AND is_from_me = 0 AND item_type = 0 GROUP BY chat_id`
+
+const CHATS_WITH_UNREAD = `
+  SELECT page.*, unread FROM (${CHATS}) AS page LEFT JOIN (${UNREAD_COUNTS}) ON chat_id = id ORDER BY last_ms DESC, id DESC`
 
 const MESSAGE_FIELDS = `message.guid, is_from_me, date / ${NANOSECONDS_PER_MS} AS ms, text,
   (SELECT id FROM handle WHERE handle.ROWID = handle_id) AS handle`
@@ -95,7 +98,6 @@ interface ChatRow {
   is_filtered: number
   is_blackholed: number
   last_ms: number | null
-  unread: number
 }
 
 interface MessageRow {
@@ -120,19 +122,19 @@ export class MessagesReader {
 
   /** The one-to-one chats, the one with the latest message first. */
   async listChats(query: ChatQuery): Promise<LocalChat[]> {
-    const values =
-      'search' in query
-        ? { search: query.search, limit: NO_LIMIT, offset: 0 }
-        : { search: '', limit: query.limit, offset: query.offset ?? 0 }
-    const rows = await this.#file.all<ChatRow>(CHATS, values)
+    const rows = await this.#file.all<ChatRow & { unread: number | null }>(CHATS_WITH_UNREAD, valuesOf(query))
     return rows.map((row) => ({
-      chatId: row.guid,
+      ...activityOf(row),
       name: row.display_name || null,
-      lastMessageAt: row.last_ms === null ? null : fromMessagesMs(row.last_ms),
-      unreadCount: row.unread,
+      unreadCount: row.unread ?? 0,
       isFiltered: Boolean(row.is_filtered),
       dropsIncomingMessages: Boolean(row.is_blackholed)
     }))
+  }
+
+  /** The same chats for whoever only looks for new messages: counting the unread ones takes as long again. */
+  async listChatActivity(query: ChatQuery): Promise<ChatActivity[]> {
+    return (await this.#file.all<ChatRow>(CHATS, valuesOf(query))).map(activityOf)
   }
 
   /** Newest first. */
@@ -153,4 +155,14 @@ export class MessagesReader {
   close(): Promise<void> {
     return this.#file.close()
   }
+}
+
+function valuesOf(query: ChatQuery): BoundValues {
+  return 'search' in query
+    ? { search: query.search, limit: NO_LIMIT, offset: 0 }
+    : { search: '', limit: query.limit, offset: query.offset ?? 0 }
+}
+
+function activityOf({ guid, last_ms }: ChatRow): ChatActivity {
+  return { chatId: guid, lastMessageAt: last_ms === null ? null : fromMessagesMs(last_ms) }
 }

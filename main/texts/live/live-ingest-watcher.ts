@@ -1,5 +1,5 @@
 import { hostPlatform } from '#native/host/host-platform.ts'
-import type { LocalChat, MessagesReader } from '#native/messages/messages-reader.ts'
+import type { ChatActivity, MessagesReader } from '#native/messages/messages-reader.ts'
 import { detach } from '../../core/detach.ts'
 import { errorName } from '../../core/errors/error-name.ts'
 import { AUTH_EVENTS, authEmitter } from '../../core/session/auth-events.ts'
@@ -98,18 +98,18 @@ async function processChats(thisTick: Tick, reader: MessagesReader, mine: Progre
 }
 
 /** The latest chats, and after them every one with a message since that time. */
-async function listActiveChats(reader: MessagesReader, since: number): Promise<LocalChat[]> {
-  const isActive = ({ lastMessageAt }: LocalChat) => lastMessageAt !== null && lastMessageAt.getTime() >= since
-  const chats: LocalChat[] = []
+async function listActiveChats(reader: MessagesReader, since: number): Promise<ChatActivity[]> {
+  const isActive = ({ lastMessageAt }: ChatActivity) => lastMessageAt !== null && lastMessageAt.getTime() >= since
+  const chats: ChatActivity[] = []
   for (let offset = 0; ; offset += MAX_CHATS_PER_TICK) {
-    const page = await reader.listChats({ limit: MAX_CHATS_PER_TICK, offset })
+    const page = await reader.listChatActivity({ limit: MAX_CHATS_PER_TICK, offset })
     chats.push(...(offset === 0 ? page : page.filter(isActive)))
     if (page.length < MAX_CHATS_PER_TICK || !page.every(isActive)) return chats
   }
 }
 
 /** What a chat holds at the first look is history, which only an import sends. */
-async function takeBaseline(reader: MessagesReader, { chatId, lastMessageAt }: LocalChat, now: number): Promise<ChatWatermark> {
+async function takeBaseline(reader: MessagesReader, { chatId, lastMessageAt }: ChatActivity, now: number): Promise<ChatWatermark> {
   const watermark = new ChatWatermark(chatId, Math.min(lastMessageAt?.getTime() ?? now, now))
   watermark.advance(await watermark.readNewRows(reader))
   return watermark
