@@ -13,6 +13,7 @@ import { noteRoomTroubleRoute } from './notes/note-room-trouble-route.ts'
 import { operationRoutes } from './operations/operation-routes.ts'
 import { preferenceRoutes } from './people/preference-routes.ts'
 import { sessionRoutes } from './people/session-routes.ts'
+import { recordingRoutes, storageRoutes } from './recordings/recording-routes.ts'
 import { signInRoutes } from './sign-in/sign-in-page.ts'
 import { signedIn, transcriptionSession } from './sign-in/signed-in.ts'
 import { sinkRoutes } from './sinks/sink-routes.ts'
@@ -37,6 +38,7 @@ export function createApp(parts: BackendParts): Hono {
     .route('/', outputFileRoute(parts))
     .route('/', insightRoutes(parts))
     .route('/', textsRoutes(parts))
+    .route('/', recordingRoutes(parts))
     .route('/', operationRoutes(parts))
 
   return new Hono()
@@ -52,6 +54,7 @@ export function createApp(parts: BackendParts): Hono {
     .route('/', signInRoutes(parts))
     .route('/', webAppRoutes(parts))
     .route('/', sinkRoutes(parts))
+    .route('/', storageRoutes(parts))
     .route('/', misbehaviourRoute(parts))
     .route('/', noteRoomTroubleRoute(parts))
     .route('/', insightRoomTroubleRoute(parts))

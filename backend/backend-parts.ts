@@ -5,6 +5,7 @@ import type { InsightRooms } from './insights/insight-rooms.ts'
 import type { AttachTrouble } from './meetings/attach-trouble.ts'
 import type { MeetingAnalysis } from './meetings/meeting-analysis.ts'
 import type { NoteRooms } from './notes/note-rooms.ts'
+import type { Recordings } from './recordings/recordings.ts'
 import type { FeatureFlags } from './sinks/feature-flags.ts'
 import type { Received } from './sinks/received.ts'
 import type { Secrets } from './sign-in/secrets.ts'
@@ -29,6 +30,7 @@ export interface BackendParts {
   attachTrouble: AttachTrouble
   analysis: MeetingAnalysis
   texts: TextsControls
+  recordings: Recordings
   featureFlags: FeatureFlags
   received: Received
   /** Plays a slow network: every request of the app waits this long for its turn. */

@@ -14,6 +14,7 @@ import { MeetingAnalysis } from './meetings/meeting-analysis.ts'
 import { NoteRooms } from './notes/note-rooms.ts'
 import { renderAllViews } from './notes/view-content.ts'
 import { answerUpgrades } from './realtime/answer-upgrades.ts'
+import { Recordings } from './recordings/recordings.ts'
 import { Secrets } from './sign-in/secrets.ts'
 import { SignIns } from './sign-in/sign-ins.ts'
 import { FeatureFlags } from './sinks/feature-flags.ts'
@@ -46,7 +47,8 @@ export async function startBackend({ port = 0, ...options }: BackendOptions = {}
   // The port comes first: whoever doesn't get it must not touch the data of whoever has it.
   const server = await listen(port)
   try {
-    const parts = await openParts(options)
+    const origin = `http://localhost:${(server.address() as AddressInfo).port}`
+    const parts = await openParts(origin, options)
     const answer = getRequestListener(createApp(parts).fetch)
     // It answers its own failures.
     server.on('request', (request, response) => void answer(request, response))
@@ -59,16 +61,17 @@ export async function startBackend({ port = 0, ...options }: BackendOptions = {}
       renderAllViews(parts.records)
       await parts.gateway.close()
       await stopListening(server)
+      await parts.recordings.close()
       await parts.records.saved()
     }
-    return { ...parts, origin: `http://localhost:${(server.address() as AddressInfo).port}`, close }
+    return { ...parts, origin, close }
   } catch (error) {
     await stopListening(server)
     throw error
   }
 }
 
-async function openParts({ dataFolder, reset = false, analysisStageMs = 500 }: BackendOptions): Promise<BackendParts> {
+async function openParts(origin: string, { dataFolder, reset = false, analysisStageMs = 500 }: BackendOptions): Promise<BackendParts> {
   if (dataFolder && reset) await rm(dataFolder, { recursive: true, force: true })
   const records = await Records.open(dataFolder)
   seedTeam(records)
@@ -89,6 +92,7 @@ async function openParts({ dataFolder, reset = false, analysisStageMs = 500 }: B
     attachTrouble: new AttachTrouble(),
     analysis: new MeetingAnalysis(records, analysisStageMs),
     texts: new TextsControls(records),
+    recordings: new Recordings(records, origin, dataFolder),
     featureFlags: new FeatureFlags(records),
     latency: { ms: 0 },
     received: new Received()

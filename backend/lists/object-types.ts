@@ -26,9 +26,13 @@ const OBJECT_TYPES: ObjectTypes = {
   },
   meeting: {
     isVisible: (meeting, user) => !meeting.is_private || isParticipant(meeting, user),
-    present: (meeting, { records }, user) => {
+    present: (meeting, { records, recordings }, user) => {
       const session = records.of('local_session').find(({ meeting_id, status }) => meeting_id === meeting.id && status === 'RECORDING')
-      return { active_local_meeting_session_id: session?.id ?? null, is_editable: isParticipant(meeting, user) }
+      return {
+        active_local_meeting_session_id: session?.id ?? null,
+        pre_signed_media_url: recordings.videoAddress(meeting.id),
+        is_editable: isParticipant(meeting, user)
+      }
     },
     isEditable: isParticipant,
     relationships: {

@@ -8,6 +8,7 @@ const BELONGING = [
   'transcript_sentence',
   'insight_view',
   'insight_item',
+  'meeting_recording',
   'meeting_share',
   'suggestion'
 ] as const satisfies ObjectName[]

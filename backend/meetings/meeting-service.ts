@@ -73,10 +73,11 @@ export function meetingService(parts: BackendParts): ServiceHandlers<'MeetingSer
     },
 
     deleteMeeting: {
-      answer: ({ user, path: { meeting_id } }) => {
+      answer: async ({ user, path: { meeting_id } }) => {
         const meeting = findMeeting(parts, user, meeting_id)
         if (meeting.organizer_user_id !== user.id) throw new Problem(403, 'Only its organizer can delete a meeting')
         deleteMeeting(records, meeting)
+        await parts.recordings.files.removeMeeting(meeting.id)
         return { success: true }
       }
     },

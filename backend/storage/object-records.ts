@@ -24,6 +24,7 @@ import type {
 import type { AgentSessionRecord, ChatFileRecord, ChatMessageRecord, ChatRecord } from '../chat/chat-records.ts'
 import type { InsightItemRecord, InsightViewRecord } from '../insights/insight-records.ts'
 import type { TextRecords } from '../texts/text-records.ts'
+import type { RecordingRecord } from '../recordings/recording-record.ts'
 
 /** A record as it is kept: with every field, null where there is nothing. */
 type Full<Type> = { [Field in keyof Type]-?: Exclude<Type[Field], undefined> }
@@ -227,6 +228,7 @@ export interface ObjectRecords extends TextRecords {
   note_update: { id: string; view_id: string; update: string }
   citation: CitationRecord
   pre_meeting_prep: PreMeetingPrepRecord
+  meeting_recording: RecordingRecord
   meeting_share: MeetingShareRecord
   suggestion: SuggestionRecord
   chat: ChatRecord

@@ -9,12 +9,13 @@ import type { Records } from '../storage/records.ts'
 import { documentSection, facts, link, section } from './page-parts.ts'
 
 /** A meeting as the team sees it. */
-export function meetingPage(records: Records, meeting: MeetingRecord): Html {
+export function meetingPage(records: Records, meeting: MeetingRecord, videoAddress: string | null): Html {
   const linksTo = (name: 'contact' | 'account' | 'pipeline', path: string, ids: string[]) =>
     ids.flatMap((id) => records.of(name).get(id) ?? []).map(({ id, display_name }) => link(`${path}/${id}`, display_name))
   return webPage(
     meeting.title,
-    html`${factsOf(meeting)} ${summaryOf(records, meeting)}
+    html`${factsOf(meeting)} ${videoAddress && html`<video controls src="${videoAddress}" style="width: 100%"></video>`}
+    ${summaryOf(records, meeting)}
     ${documentSection(
       'Notes',
       contentOf(records, meeting, ({ is_default }) => is_default === true)

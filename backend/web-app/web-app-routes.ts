@@ -31,7 +31,7 @@ export function webAppRoutes(parts: BackendParts): Hono {
       if (!meeting) return gone(context, 'This meeting does not exist, or has been deleted.')
       const reader = records.of('user').get(context.req.query('as') ?? '')
       const mayRead = !meeting.is_private || (reader && findObject(parts, reader, 'meeting', meeting.id))
-      if (mayRead) return context.html(meetingPage(records, meeting))
+      if (mayRead) return context.html(meetingPage(records, meeting, parts.recordings.videoAddress(meeting.id)))
 
       const people = records
         .of('user')

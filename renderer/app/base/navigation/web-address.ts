@@ -1,3 +1,4 @@
+import { WEBAPP_URL } from '#packages/openapi-client/index.ts'
 import { detach } from '../error-reporting/detach.ts'
 
 /** Whether a text is the address of a web page. */
@@ -7,4 +8,8 @@ export function isValidUrl(address: string | undefined): address is string {
 
 export function openInBrowser(address: string): void {
   detach(window.desktopBridge.openInBrowser(address), 'open a page in the browser')
+}
+
+export function openInWebApp(path: string): void {
+  detach(window.desktopBridge.openExternal(WEBAPP_URL + path), 'open the web app')
 }

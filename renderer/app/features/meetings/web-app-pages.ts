@@ -1,5 +1,4 @@
-import { WEBAPP_URL } from '#packages/openapi-client/index.ts'
-import { detach } from '../../base/error-reporting/detach.ts'
+import { openInWebApp } from '../../base/navigation/web-address.ts'
 import type { CrmEntityType } from '../../base/records/use-crm-search.ts'
 
 export function openMeetingInBrowser(meetingId: string): void {
@@ -12,8 +11,4 @@ export function openContactInBrowser(contactId: string): void {
 
 export function openRelatedRecordInBrowser(entityType: CrmEntityType, recordId: string): void {
   openInWebApp(`/${entityType === 'account' ? 'accounts' : 'opportunities'}/${recordId}`)
-}
-
-function openInWebApp(path: string): void {
-  detach(window.desktopBridge.openExternal(WEBAPP_URL + path), 'open the web app')
 }

@@ -1,0 +1,94 @@
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
+import type { MeetingMediaEvent } from '#shared/media/capture.ts'
+import type { RecordingIndexEntry } from '#shared/media/meeting-recording.ts'
+import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
+import { unwrapBridgeErrorMessage } from '../errors/unwrap-bridge-error-message.ts'
+import type { PlaybackApi } from './playback-api.ts'
+
+const POLL_INTERVAL_MS = 1000
+/** For so many polls a meeting without a recording may still get one. */
+const MAX_EMPTY_POLLS = 120
+
+/** A meeting's recordings on this computer, oldest first, kept fresh while one is being made. */
+export function useMeetingRecordings(api: PlaybackApi, meetingId: string) {
+  /** Absent until the first load has ended. */
+  const [list, setList] = useState<RecordingIndexEntry[]>()
+  const [error, setError] = useState<string>()
+  const [pollAttempts, setPollAttempts] = useState(0)
+  const latestLoad = useRef(0)
+
+  const load = useCallback(() => {
+    const request = ++latestLoad.current
+    setError(undefined)
+    api.listRecordings(meetingId).then(
+      (entries) => {
+        if (request === latestLoad.current) setList(entries.filter((entry) => entry.meetingId === meetingId).sort(byStart))
+      },
+      (failure: unknown) => {
+        if (request !== latestLoad.current) return
+        setError(unwrapBridgeErrorMessage(failure))
+        setList((earlier) => earlier ?? [])
+      }
+    )
+  }, [api, meetingId])
+
+  const [isAvailable, setIsAvailable] = useState(false)
+  useEffect(() => {
+    let isWanted = true
+    const begin = (answer: boolean) => {
+      if (!isWanted || !answer) return
+      setIsAvailable(true)
+      load()
+    }
+    ;(api.isAvailable?.() ?? Promise.resolve(true)).then(begin, () => begin(false))
+    return () => {
+      isWanted = false
+    }
+  }, [api, load])
+
+  const entries = list ?? []
+  const isRecordedHere = useActiveRecordingStore((active) => active.status !== 'none' && active.meetingId === meetingId)
+  const isCapturing = isRecordedHere || entries.some(({ status }) => status === 'recording')
+  const isFinalizing = entries.some(({ status }) => status === 'finalizing')
+  const isPollDue =
+    isAvailable && error === undefined && (isCapturing || isFinalizing || (entries.length === 0 && pollAttempts < MAX_EMPTY_POLLS))
+  useEffect(() => {
+    if (!isPollDue) return
+    const timer = setTimeout(() => {
+      setPollAttempts(pollAttempts + 1)
+      load()
+    }, POLL_INTERVAL_MS)
+    return () => clearTimeout(timer)
+  }, [isPollDue, pollAttempts, load])
+
+  const takeEvent = useEffectEvent((event: MeetingMediaEvent) => {
+    if (event.type === 'stopped' && event.meetingId === meetingId) {
+      setPollAttempts(0)
+      load()
+    }
+    if (event.type !== 'playback-ready') return
+    const { sessionId, playback } = event
+    const isOfAnotherMeeting = [event.meetingId, playback.meetingId].some((id) => id && id !== meetingId)
+    if (isOfAnotherMeeting || playback.sessionId !== sessionId || !entries.some((entry) => entry.sessionId === sessionId)) return
+    // A listing that is under way may be from before the export.
+    latestLoad.current++
+    setList((earlier) => earlier?.map((entry) => (entry.sessionId === sessionId ? { ...entry, playback, status: undefined } : entry)))
+  })
+  useEffect(() => api.onEvent((event) => takeEvent(event)), [api])
+
+  return {
+    isLoaded: list !== undefined,
+    isCapturing,
+    visible: entries.filter((entry) => entry.status !== 'recording' && !isEmptyFailedAttempt(entry)),
+    error,
+    load
+  }
+}
+
+function isEmptyFailedAttempt({ status, videoBytes }: RecordingIndexEntry): boolean {
+  return !status && videoBytes === 0
+}
+
+function byStart({ createdAt: one }: RecordingIndexEntry, { createdAt: other }: RecordingIndexEntry): number {
+  return Number(one > other) - Number(one < other)
+}

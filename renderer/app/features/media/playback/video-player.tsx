@@ -1,0 +1,36 @@
+import { useEffect, useRef } from 'react'
+import { translate } from '#packages/i18n/index.ts'
+import type { MediaInfo } from './media-info.ts'
+import { usePosterFrame } from './use-poster-frame.ts'
+
+interface VideoPlayerProps {
+  src: string
+  /** A player that is not shown does not play. */
+  active: boolean
+  onMediaInfo?: (info: MediaInfo) => void
+  onFailedChange: (hasFailed: boolean) => void
+}
+
+export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoPlayerProps) {
+  const video = useRef<HTMLVideoElement>(null)
+  useEffect(() => {
+    if (!active) video.current?.pause()
+  }, [active])
+
+  return (
+    <video
+      ref={video}
+      src={src}
+      controls
+      preload="metadata"
+      className="block aspect-video max-h-[min(26rem,55vh)] w-full bg-black object-contain -outline-offset-2"
+      onLoadStart={() => onFailedChange(false)}
+      onError={() => onFailedChange(true)}
+      {...usePosterFrame(src, onMediaInfo)}
+    />
+  )
+}
+
+export function videoErrorText(): string {
+  return translate('desktop:meetingMediaPreview.videoError', 'Playback could not load. Try reopening the meeting.')
+}
