@@ -125,12 +125,12 @@ export function userDataIn(home: string): string {
 }
 
 /** Waits until `find` gives something. */
-export async function eventually<T>(find: () => T | Promise<T>): Promise<NonNullable<T>> {
-  const end = Date.now() + START_TIMEOUT_MS
+export async function eventually<T>(find: () => T | Promise<T>, limitMs = START_TIMEOUT_MS): Promise<NonNullable<T>> {
+  const end = Date.now() + limitMs
   for (;;) {
     const found = await find()
     if (found) return found
-    if (Date.now() > end) throw new Error(`Not within ${START_TIMEOUT_MS / 1000} s: ${find.toString()}`)
+    if (Date.now() > end) throw new Error(`Not within ${limitMs / 1000} s: ${find.toString()}`)
     await new Promise((resolve) => setTimeout(resolve, 50))
   }
 }

@@ -9,15 +9,19 @@ const CHOICE_KEY = 'kiroa-desktop-meeting-media-capture-enabled'
 const setNotificationPreferences = vi.fn(async (change: object) => change)
 const requestScreenCapturePermission = vi.fn(async () => {})
 let outcomes: unknown[]
+let screenCapture: string
+let meetingVideoRecording: boolean
 
 beforeEach(() => {
   localStorage.clear()
   outcomes = []
+  screenCapture = 'denied'
+  meetingVideoRecording = true
   vi.clearAllMocks()
   vi.stubGlobal('desktopBridge', {
     platform: 'darwin',
-    preferences: { setNotificationPreferences },
-    settings: { getPermissionsStatus: async () => ({ screenCapture: 'denied' }), requestScreenCapturePermission }
+    preferences: { getNotificationPreferences: async () => ({ meetingVideoRecording }), setNotificationPreferences },
+    settings: { getPermissionsStatus: async () => ({ screenCapture }), requestScreenCapturePermission }
   })
   window.__kiroaAnalyticsSink = {
     capture(name, { outcome }) {
@@ -80,4 +84,23 @@ it('lets the user go on while the system still waits for a restart', async () =>
   await waitFor(() => expect(onComplete).toHaveBeenCalledOnce())
   expect(setNotificationPreferences).toHaveBeenLastCalledWith({ meetingVideoRecording: true })
   expect(outcomes).toEqual(['deferred'])
+})
+
+it('does not take going on for a yes where the system needs no asking', async () => {
+  screenCapture = 'granted'
+  const onComplete = open()
+  await press('Continue')
+  await waitFor(() => expect(onComplete).toHaveBeenCalledOnce())
+  expect([setNotificationPreferences.mock.calls, localStorage.getItem(CHOICE_KEY), outcomes]).toEqual([[], null, ['granted']])
+})
+
+it('shows a no that was given elsewhere, and lifts it only when told to', async () => {
+  screenCapture = 'granted'
+  meetingVideoRecording = false
+  open()
+  await waitFor(() => expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Enable screen recording' }).disabled).toBe(false))
+  expect([screen.queryByRole('button', { name: 'Continue' }), screen.queryByText('Enabled')]).toEqual([null, null])
+  await press('Enable screen recording')
+  await press('Continue')
+  await waitFor(() => expect(setNotificationPreferences).toHaveBeenCalledExactlyOnceWith({ meetingVideoRecording: true }))
 })

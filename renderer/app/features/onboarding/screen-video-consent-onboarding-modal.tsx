@@ -2,8 +2,8 @@ import { AppWindow, Monitor } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { Alert, AlertDescription, AlertTitle, Button } from '#packages/ui/index.ts'
-import { setMeetingMediaCaptureEnabled } from '../media/preference/meeting-media-capture-enabled.ts'
-import { useSetNotificationPreferences } from '../../base/preferences/use-notification-preferences.ts'
+import { setMeetingMediaCaptureEnabled, useMeetingMediaCaptureEnabled } from '../media/preference/meeting-media-capture-enabled.ts'
+import { useNotificationPreferences, useSetNotificationPreferences } from '../../base/preferences/use-notification-preferences.ts'
 import { storeText } from '../../base/storage/page-storage.ts'
 import { CaptureSourceTile } from './capture-source-tile.tsx'
 import { trackOnboardingStepActionClicked, trackOnboardingStepCompleted, trackOnboardingStepViewed } from './onboarding-events.ts'
@@ -25,6 +25,9 @@ export function ScreenVideoConsentOnboardingModal({ onComplete }: { onComplete: 
   const [error, setError] = useState<string>()
   const isOver = useRef(false)
   const isGranted = status?.screenCapture === 'granted'
+  const isCopyOn = useMeetingMediaCaptureEnabled()
+  const isRefused = useNotificationPreferences().preferences?.meetingVideoRecording === false || !isCopyOn
+  const isOn = isRequested || (isGranted && !isRefused)
 
   useEffect(() => {
     isOver.current = false
@@ -63,8 +66,11 @@ export function ScreenVideoConsentOnboardingModal({ onComplete }: { onComplete: 
 
   /** The main process keeps the choice; the page's copy would otherwise be put back to what it was. */
   async function finish(withVideo: boolean): Promise<void> {
-    await savePreference({ meetingVideoRecording: withVideo })
-    setMeetingMediaCaptureEnabled(withVideo)
+    // Going on is no yes: the user may have said no elsewhere, and word of that may still be on its way.
+    if (isRequested || !withVideo) {
+      await savePreference({ meetingVideoRecording: withVideo })
+      setMeetingMediaCaptureEnabled(withVideo)
+    }
     if (isOver.current) return
     isOver.current = true
     storeText(localStorage, SCREEN_VIDEO_CONSENT_ONBOARDING_SEEN_KEY, 'true')
@@ -81,7 +87,6 @@ export function ScreenVideoConsentOnboardingModal({ onComplete }: { onComplete: 
     )
   const leave = (withVideo: boolean) =>
     void run(() => finish(withVideo), setIsSaving, 'Unable to save the video recording preference on this device.')
-  const canContinue = isGranted || isRequested
 
   return (
     <OnboardingModalShell
@@ -93,13 +98,11 @@ export function ScreenVideoConsentOnboardingModal({ onComplete }: { onComplete: 
       )}
       footer={
         <>
-          {!isGranted && (
-            <Button variant="ghost" disabled={isSaving} onClick={() => leave(false)}>
-              Continue without video
-            </Button>
-          )}
-          <Button isLoading={isRequesting || isSaving} disabled={isLoading} onClick={canContinue ? () => leave(true) : enable}>
-            {canContinue ? 'Continue' : 'Enable screen recording'}
+          <Button variant="ghost" disabled={isSaving} onClick={() => leave(false)}>
+            Continue without video
+          </Button>
+          <Button isLoading={isRequesting || isSaving} disabled={isLoading} onClick={isOn ? () => leave(true) : enable}>
+            {isOn ? 'Continue' : 'Enable screen recording'}
           </Button>
         </>
       }
@@ -120,7 +123,7 @@ export function ScreenVideoConsentOnboardingModal({ onComplete }: { onComplete: 
               {translate('desktop:onboarding.screenVideoConsent.botless', 'No bot joins your call')}
             </p>
           </div>
-          {isGranted && <EnabledMark />}
+          {isGranted && isOn && <EnabledMark />}
         </div>
       </div>
       {needsRestart && !isGranted && (

@@ -1,3 +1,4 @@
+import { finishVideoCapture } from '../../features/media/capture/capture-owners.ts'
 import { handOverUnsentEdits } from '../../features/notes/room/open-connections.ts'
 import { flushAllLocalNoteDraftSaves } from '../../features/notes/drafts/draft-registry.ts'
 import { finishRecording } from '../../features/recording/ending/finish-recording.ts'
@@ -8,11 +9,14 @@ const RECORDING_LIMIT_MS = 20_000
 const NOTES_LIMIT_MS = 5000
 
 /**
- * Brings what the user has under way to its end while the session still stands: the recording, then the notes. False when
+ * Brings what the user has under way to its end while the session still stands: the recording and its video, then the notes. False when
  * there are note edits that cannot be saved now, and would be lost.
  */
 export async function finishWork(): Promise<boolean> {
-  await attempt('end the recording', finishRecording(), RECORDING_LIMIT_MS)
+  await Promise.all([
+    attempt('end the video', finishVideoCapture(), RECORDING_LIMIT_MS),
+    attempt('end the recording', finishRecording(), RECORDING_LIMIT_MS)
+  ])
   const [areDraftsSaved, areEditsSaved] = await Promise.all([
     attempt('save the note drafts', flushAllLocalNoteDraftSaves(), NOTES_LIMIT_MS),
     attempt('save the open notes', handOverUnsentEdits(), NOTES_LIMIT_MS)

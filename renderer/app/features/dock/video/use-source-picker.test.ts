@@ -1,7 +1,7 @@
 import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { SourcePickerEvent } from '#shared/windows/source-picker.ts'
-import type { VideoCaptureState } from '../../media/meeting-media-controller.ts'
+import type { MeetingMediaCaptureState } from '../../media/capture/capture-state.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
 import { useSourcePicker } from './use-source-picker.ts'
 
@@ -13,14 +13,14 @@ function recordWithVideo({ isWanted = true, windowPickerRequested = false } = {}
   vi.stubGlobal('desktopBridge', { recording: { onNubSourcePickerEvent } })
   useRecordingStore.setState({ status: 'recording', meetingId: 'm1', activationSequence: 1 })
   const controller = {
-    getState: () => ({ status: 'idle', windows: [{ id: 'window:1' }] }) as VideoCaptureState,
+    getState: () => ({ status: 'idle', windows: [{ id: 'window:1' }] }) as MeetingMediaCaptureState,
     subscribe: () => () => {},
     refreshWindows: vi.fn(async () => {}),
     start: vi.fn(async () => {}),
     stop: async () => {}
   }
   const video = { controller, windowPickerRequested, clearWindowPickerRequest() {}, cancelPendingCapture() {}, settleSourcePrompt: vi.fn() }
-  const { result } = renderHook(() => useSourcePicker({ meetingId: 'm1', video, isWanted, hasLocalVideo: false }))
+  const { result } = renderHook(() => useSourcePicker({ meetingId: 'm1', video: video as never, isWanted, hasLocalVideo: false }))
   const send = (event: SourcePickerEvent) => act(async () => fromNub(event))
   const choose = (sourceId: string) => send({ meetingId: 'm1', type: 'chosen', sourceId })
   return { ...video, send, choose, isOpen: () => result.current.isOpen }

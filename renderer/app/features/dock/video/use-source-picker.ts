@@ -1,7 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import type { SourcePickerEvent } from '#shared/windows/source-picker.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
-import type { VideoCaptureBinding } from '../../media/use-meeting-media-capture-controller.ts'
+import type { VideoCaptureBinding } from '../../media/binding/use-meeting-media-capture-controller.ts'
+import { isCaptureBusy } from '../../media/capture/capture-state.ts'
 import { isRecordingLive, useRecordingStore } from '../../recording/state/recording-store.ts'
 
 interface SourcePickerInputs {
@@ -18,7 +19,7 @@ export function useSourcePicker({ meetingId, video, isWanted, hasLocalVideo }: S
   const [isOpen, setIsOpen] = useState(false)
 
   const followNub = useEffectEvent((event: SourcePickerEvent, view: AbortSignal) => {
-    const isBusy = ['starting', 'recording', 'stopping'].includes(controller.getState().status)
+    const isBusy = isCaptureBusy(controller.getState().status)
     const canTakeChoice = isWanted && !hasLocalVideo && !isBusy
     if (event.type === 'opened' || event.type === 'hidden') setIsOpen(event.type === 'hidden' && canTakeChoice)
     else if (event.type === 'chosen' && canTakeChoice) detach(startChosenSource(event.sourceId, view), 'record the chosen source')

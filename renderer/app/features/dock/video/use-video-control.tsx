@@ -1,9 +1,9 @@
 import { useSyncExternalStore } from 'react'
 import { useMeetingMediaCaptureEnabled } from '../../media/preference/meeting-media-capture-enabled.ts'
 import { useMeetingHasLocalVideo } from '../../media/storage/use-meeting-has-local-video.ts'
-import type { VideoCaptureBinding } from '../../media/use-meeting-media-capture-controller.ts'
+import type { VideoCaptureBinding } from '../../media/binding/use-meeting-media-capture-controller.ts'
 import { useMeetingMediaPocAvailability } from '../../media/use-meeting-media-poc-availability.ts'
-import { WindowCapturePickerDialog } from '../../media/window-capture-picker-dialog.tsx'
+import { WindowCapturePickerDialog } from '../../media/picker/window-capture-picker-dialog.tsx'
 import { useSourcePicker } from './use-source-picker.ts'
 import { resolveVideoAction } from './video-action.tsx'
 

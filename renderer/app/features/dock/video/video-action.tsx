@@ -1,11 +1,11 @@
 import { AppWindow, Monitor, MonitorCheck, MonitorDot, MonitorOff, MonitorX } from 'lucide-react'
 import { translate } from '#packages/i18n/index.ts'
 import { CaptureFramePreview } from '#packages/transcript-view/index.ts'
-import type { VideoCaptureState } from '../../media/meeting-media-controller.ts'
+import type { MeetingMediaCaptureState } from '../../media/capture/capture-state.ts'
 import type { CompactControlAction } from '../controls/unified-compact-controls.tsx'
 
 interface VideoSituation {
-  capture: VideoCaptureState
+  capture: MeetingMediaCaptureState
   hasLocalVideo: boolean
   /** The user's preference. */
   isEnabled: boolean
@@ -42,7 +42,7 @@ export function resolveVideoAction({ capture, hasLocalVideo, isEnabled, openPick
   return { label: translate('desktop:windowCapture.recordVideo', 'Record video'), icon: MonitorDot, onClick: openPicker }
 }
 
-function captureStatus({ status, sourceKind, sourceName, sourceAppName, previewDataUrl }: VideoCaptureState): CompactControlAction {
+function captureStatus({ status, sourceKind, sourceName, sourceAppName, previewDataUrl }: MeetingMediaCaptureState): CompactControlAction {
   const isWindow = sourceKind === 'window'
   const name = (isWindow ? sourceAppName : sourceName) ?? ''
   const [label, namedLabel] = isWindow

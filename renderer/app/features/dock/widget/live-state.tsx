@@ -2,7 +2,7 @@ import { Play, Square } from 'lucide-react'
 import { translate } from '#packages/i18n/index.ts'
 import { SpeakerNamesPromptBanner } from '#packages/transcript-view/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
-import type { VideoCaptureBinding } from '../../media/use-meeting-media-capture-controller.ts'
+import type { VideoCaptureBinding } from '../../media/binding/use-meeting-media-capture-controller.ts'
 import { useAdhocRecordingState } from '../../recording/starting/use-adhoc-recording-state.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
 import {

@@ -1,4 +1,4 @@
-import { useMeetingMediaCaptureController } from '../../media/use-meeting-media-capture-controller.ts'
+import { useMeetingMediaCaptureController } from '../../media/binding/use-meeting-media-capture-controller.ts'
 import { LiveState } from './live-state.tsx'
 import { PastState } from './past-state.tsx'
 import { SuspendedState } from './suspended-state.tsx'

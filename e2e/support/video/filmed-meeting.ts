@@ -1,0 +1,82 @@
+import type { Locator, Page } from 'playwright-core'
+import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import type { RecordingIndexEntry } from '#shared/media/meeting-recording.ts'
+import { startBackend, type Backend } from '../../../backend/start-backend.ts'
+import { environmentOf } from '../environment-of.ts'
+import { openHomePage } from '../open-home-page.ts'
+import { openMeeting, planMeeting } from '../planned-meeting.ts'
+import { eventually, RunningApp } from '../running-app.ts'
+import { signedInHome } from '../signed-in-home.ts'
+
+/** The app of a user who records meetings as video, with a backend and a sound card of its own. */
+export class FilmedMeeting {
+  readonly backend: Backend
+  readonly sound: VirtualSound
+  readonly home: string
+  app!: RunningApp
+  page!: Page
+  meetingId = ''
+
+  private constructor(backend: Backend, sound: VirtualSound) {
+    this.backend = backend
+    this.sound = sound
+    this.home = signedInHome(backend)
+    backend.records.of('desktop_preferences').put({ id: backend.records.of('user').all()[0]!.id, meeting: { record_meeting_video: true } })
+  }
+
+  static async prepare(): Promise<FilmedMeeting> {
+    return new FilmedMeeting(await startBackend(), await VirtualSound.start())
+  }
+
+  /** Also after a crash. The videos are of the smallest size, which a loaded machine can still encode. */
+  async startApp(): Promise<void> {
+    this.app = new RunningApp({ home: this.home, environment: { ...environmentOf(this.backend), ...this.sound.environment } })
+    this.page = await this.app.mainPage()
+    await openHomePage(this.page)
+    await this.page.evaluate(() => localStorage.setItem('kiroa-desktop-meeting-media-recording-resolution', '720p'))
+    await eventually(() => this.page.evaluate(() => window.desktopBridge.meetingMediaPoc.isAvailable()))
+  }
+
+  dockButton(name: string): Locator {
+    return this.page.getByTestId('dock-shell').getByRole('button', { name, exact: true })
+  }
+
+  /** Starts the recording of a new meeting. The app then asks what to film. */
+  async record(title: string): Promise<void> {
+    this.meetingId = planMeeting(this.backend, title)
+    await openMeeting(this.page, this.meetingId)
+    await this.dockButton('Start recording').click()
+  }
+
+  /** Answers that question with a window, and settles when picture and sound are being stored. */
+  async film(windowTitle: string): Promise<void> {
+    const picker = this.page.getByRole('dialog', { name: 'Choose what to record' })
+    await picker.getByRole('radio', { name: windowTitle }).click()
+    await picker.getByRole('button', { name: 'Start recording' }).click()
+    await picker.waitFor({ state: 'detached' })
+    await this.hearsSpeakers()
+  }
+
+  /** Settles when the recording's nth transcription stream has the far side's sound. */
+  async hearsSpeakers(stream = 1): Promise<void> {
+    await eventually(async () => {
+      const { openedStreamIds, audioCapture } = await this.page.evaluate(() => window.desktopBridge.recording.getDiagnostics())
+      return openedStreamIds.length === stream && audioCapture?.systemAudio.flowing
+    })
+  }
+
+  /** The meeting's last video, as the main process knows it. */
+  video(): Promise<RecordingIndexEntry | null> {
+    return this.page.evaluate((id) => window.desktopBridge.meetingMediaPoc.getLatestRecording(id), this.meetingId)
+  }
+
+  /** The file of that video, once the app has exported it. */
+  async exported(): Promise<string> {
+    return await eventually(async () => (await this.video())?.playback?.path, 90_000)
+  }
+
+  async end(): Promise<void> {
+    await this.app.quit()
+    await Promise.all([this.backend.close(), this.sound.stop()])
+  }
+}

@@ -1,0 +1,51 @@
+import { useShallow } from 'zustand/react/shallow'
+import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
+import { isRecordingLive, useRecordingStore } from '../../recording/state/recording-store.ts'
+
+/** What the recording widget shows; the two other members count while it is "live". */
+export interface WidgetState {
+  kind: string
+  meetingId?: string
+  isStarting?: boolean
+}
+
+export interface BoundRecording {
+  /** The meeting that a video belongs to: the one being recorded, whichever page is open. */
+  meetingId: string | null
+  /** Tells one recording from the next, also of the same meeting. */
+  activation: number
+  /** The open page is that meeting's. */
+  isOnPage: boolean
+  isStarting: boolean
+  /** Sound is being recorded for it, and the user sees so. */
+  isUnderWay: boolean
+  /** Nothing is being recorded or about to be. */
+  isIdle: boolean
+}
+
+export function useBoundRecording(widget: WidgetState): BoundRecording {
+  const recorded = useRecordingStore(
+    useShallow((recording) => ({
+      isLive: isRecordingLive(recording),
+      isReconnecting: recording.isReconnecting,
+      hasMode: recording.recordingMode !== null,
+      meetingId: recording.meetingId,
+      activation: recording.activationSequence
+    }))
+  )
+  const active = useActiveRecordingStore(useShallow(({ status, meetingId }) => ({ status, meetingId })))
+  const isAuthoritative = recorded.isLive || recorded.isReconnecting
+  const owner = (isAuthoritative ? recorded.meetingId : null) ?? (active.status === 'none' ? null : active.meetingId)
+  const isOnPage = widget.kind === 'live'
+  const meetingId = isOnPage ? (widget.meetingId ?? null) : owner
+  const isStarting = isOnPage ? widget.isStarting === true : !isAuthoritative && active.status === 'starting'
+  const isAgreed = meetingId !== null && recorded.meetingId === meetingId && active.meetingId === meetingId
+  return {
+    meetingId,
+    activation: recorded.activation,
+    isOnPage,
+    isStarting,
+    isUnderWay: isAgreed && !isStarting && recorded.isLive && recorded.hasMode && active.status === 'recording',
+    isIdle: !isOnPage && !recorded.isLive && active.status === 'none'
+  }
+}

@@ -1,0 +1,117 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { FeatureFlag } from '../../../base/feature-flags/feature-flag.ts'
+import { setFeatureFlagValues } from '../../../base/feature-flags/feature-flag-values.ts'
+import { signal } from '../../../base/testing/fake-desktop-bridge.ts'
+import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
+import { useRecordingStore } from '../../recording/state/recording-store.ts'
+import { setMeetingMediaCaptureEnabled } from '../preference/meeting-media-capture-enabled.ts'
+import { fakeCapture, SOURCE } from '../testing/fake-capture.ts'
+import type { WidgetState } from './use-bound-recording.ts'
+import { useMeetingMediaCaptureController } from './use-meeting-media-capture-controller.ts'
+
+const LIVE = { kind: 'live', meetingId: 'm1', isStarting: false }
+
+const autoStopped = signal<[{ meetingId: string }]>()
+const updateNubVideoState = vi.fn()
+let fake: ReturnType<typeof fakeCapture>
+let screenCapture: string
+
+const setFlag = (isEnabled: boolean) =>
+  setFeatureFlagValues(new Map([[FeatureFlag.MEETING_VIDEO_RECORDING_V_OCT2026, { isEnabled, payload: undefined }]]))
+const nubShows = (state: object) => waitFor(() => expect(updateNubVideoState.mock.lastCall?.[0]).toMatchObject(state))
+
+function beginRecording(): void {
+  useRecordingStore.getState().setRecordingStarted('w', 1, 'm1', 'adhoc')
+  useActiveRecordingStore.getState().setRecording({ meetingId: 'm1', startedAt: 1 })
+}
+
+function endRecording(): void {
+  useRecordingStore.getState().setRecordingEnded()
+  useActiveRecordingStore.getState().clearRecording()
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  updateNubVideoState.mockClear()
+  fake = fakeCapture()
+  screenCapture = 'granted'
+  vi.stubGlobal('desktopBridge', {
+    platform: 'darwin',
+    meetingMediaPoc: fake.api,
+    settings: { getPermissionsStatus: async () => ({ screenCapture }) },
+    recording: { onAutoStopped: autoStopped.subscribe, updateNubVideoState }
+  })
+  setFlag(true)
+  beginRecording()
+})
+afterEach(cleanup)
+
+function bind() {
+  const client = new QueryClient()
+  const hook = renderHook((widget: WidgetState) => useMeetingMediaCaptureController(widget), {
+    initialProps: LIVE as WidgetState,
+    wrapper: ({ children }) => <QueryClientProvider client={client}>{children}</QueryClientProvider>
+  })
+  return { ...hook, askAgain: () => act(() => client.invalidateQueries()), isAsking: () => hook.result.current.windowPickerRequested }
+}
+
+it('asks once in each recording, as soon as the system allows it', async () => {
+  screenCapture = 'denied'
+  const { result, isAsking, askAgain } = bind()
+  await nubShows({ status: 'ready' })
+  await askAgain()
+  expect(isAsking()).toBe(false)
+  screenCapture = 'granted'
+  await askAgain()
+  await nubShows({ status: 'ready', awaitingSource: true })
+  expect(isAsking()).toBe(true)
+
+  act(result.current.clearWindowPickerRequest)
+  await askAgain()
+  expect(isAsking()).toBe(false)
+  act(beginRecording)
+  expect(isAsking()).toBe(true)
+})
+
+it.each([
+  { status: 'recorded', prepare: () => fake.api.listMeetingIdsWithVideo.mockResolvedValue(['m1']) },
+  { status: 'off', prepare: () => setMeetingMediaCaptureEnabled(false) }
+])('does not ask where video is $status', async ({ status, prepare }) => {
+  prepare()
+  const { isAsking, askAgain } = bind()
+  await nubShows({ status })
+  await askAgain()
+  expect(isAsking()).toBe(false)
+})
+
+it('goes on after a reload without asking, and asks in the next recording', async () => {
+  fake.api.getResumableCapture.mockResolvedValue({ sessionId: 'old', sourceId: SOURCE.id, format: 'mp4', meetingId: 'm1' })
+  const { result, isAsking } = bind()
+  await nubShows({ status: 'recording', sourceKind: 'window', sourceName: 'Slides' })
+  await act(() => result.current.controller.stop())
+  expect(isAsking()).toBe(false)
+  act(beginRecording)
+  expect(isAsking()).toBe(true)
+})
+
+it.each([
+  { when: 'the recording ends', reason: 'meeting-ended', end: endRecording },
+  { when: 'the recording stops by itself', reason: 'meeting-ended', end: () => autoStopped.send({ meetingId: 'm1' }) },
+  { when: 'the user switches video off', reason: 'user', end: () => setMeetingMediaCaptureEnabled(false) },
+  { when: 'the feature is withdrawn', reason: 'page-left', end: () => setFlag(false) },
+  { when: 'the user is signed out', reason: 'page-left', end: cleanup }
+])('films on under another page, until $when', async ({ reason, end }) => {
+  const { result, rerender } = bind()
+  await nubShows({ awaitingSource: true })
+  await act(() => result.current.controller.refreshWindows())
+  await act(() => result.current.controller.start(SOURCE.id, 'm1'))
+  rerender({ kind: 'hidden' })
+  act(() => autoStopped.send({ meetingId: 'm2' }))
+  await nubShows({ status: 'recording' })
+
+  act(end)
+  await waitFor(() => expect([fake.stopReasons(), fake.isScreenCaptured(), fake.file]).toEqual([[reason], false, ['last']]))
+  await nubShows({ meetingId: 'm1', status: null })
+})

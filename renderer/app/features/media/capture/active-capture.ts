@@ -1,0 +1,267 @@
+import type { DesktopBridge } from '#shared/channels/desktop-bridge.ts'
+import type { RecorderDiagnostic } from '#shared/media/capture-diagnostics.ts'
+import type { CaptureResult, CaptureStartResult, MeetingMediaStopReason } from '#shared/media/capture.ts'
+import { cancellation, unlessAborted, withFallback, withRejectingTimeout } from './bounded-waits.ts'
+import type { CaptureBrowser } from './capture-browser.ts'
+import {
+  logStartupStage,
+  recorderDiagnosticFor,
+  recordVideoImpact,
+  sourceFrameFor,
+  trackSettingsFor,
+  videoDiagnosticsFor,
+  type CaptureEncoding,
+  type CaptureObservations,
+  type VideoImpact
+} from './capture-diagnostics.ts'
+import {
+  CAPTURE_FRAME_RATE,
+  captureConstraintsFor,
+  isEncodingInitializationError,
+  MP4_RESOLUTIONS,
+  nextResolutionFor,
+  verifyCaptureTrack
+} from './capture-formats.ts'
+import { ChunkChain } from './chunk-chain.ts'
+import { stopTracks } from './media-tracks.ts'
+import { readVideoTimestamps } from './read-video-timestamps.ts'
+import type { FirstSourceFrame, NormalizedVideoOutput } from './video-output.ts'
+
+const TIME_SLICE_MS = 1000
+const PREVIEW_INTERVAL_MS = 3000
+
+export type MeetingMediaApi = DesktopBridge['meetingMediaPoc']
+
+/** Whom a capture works with. */
+export interface CaptureSurroundings {
+  api: MeetingMediaApi
+  browser: CaptureBrowser
+  requestStop(reason: MeetingMediaStopReason): void
+  onFirstChunk(): void
+  onPreview(previewDataUrl: string): void
+}
+
+/** The page's half of one capture session: from the source's stream over the output and the recorder to the main process. */
+export class ActiveCapture {
+  readonly id: string
+  readonly root: string
+  readonly meetingId: string | undefined
+  readonly encoding: CaptureEncoding
+  /** A wait of the clean-up was given up, so something may be missing. */
+  cleanupTimedOut = false
+
+  readonly #around: CaptureSurroundings
+  readonly #chunks: ChunkChain
+  /** From here on the source, the output and the recorder are no longer listened to, but for the last chunk. */
+  readonly #stopping = new AbortController()
+  readonly #startedAt = performance.now()
+  readonly #seen: CaptureObservations = { acquiredTrack: {}, sizedTrack: {}, outputTrack: {} }
+  #stream: MediaStream | undefined
+  #output: NormalizedVideoOutput | undefined
+  #recorder: MediaRecorder | undefined
+  #recorderStopTask: Promise<unknown> | undefined
+  #stopTimestamps: (() => Promise<void>) | undefined
+  #previewTimer: ReturnType<typeof setInterval> | undefined
+  #cleanupTask: Promise<void> | undefined
+  #recorderDiagnostic: RecorderDiagnostic | undefined
+  #videoBytes = 0
+  #hasEncoderRefused = false
+  #areDiagnosticsSent = false
+  /** The main process takes nothing more of this session. */
+  #activationStopped = false
+
+  constructor({ sessionId, root, meetingId }: CaptureStartResult, encoding: CaptureEncoding, around: CaptureSurroundings) {
+    this.id = sessionId
+    this.root = root
+    this.meetingId = meetingId
+    this.encoding = encoding
+    this.#around = around
+    this.#chunks = new ChunkChain(
+      (bytes) => around.api.appendChunk(sessionId, bytes),
+      (reason) => around.requestStop(reason)
+    )
+  }
+
+  /** Some of what was encoded may not have reached the file. */
+  get hasLostChunks(): boolean {
+    return this.#chunks.hasFailed || this.cleanupTimedOut
+  }
+
+  /** The resolution to try next, where the encoder refused this one before a byte was made. */
+  get retryResolution() {
+    const { format, resolution } = this.encoding
+    const isWorthIt = format === 'mp4' && this.#hasEncoderRefused && this.#videoBytes === 0 && !this.hasLostChunks
+    return isWorthIt ? nextResolutionFor(resolution) : undefined
+  }
+
+  /** Settles when the video is being recorded. */
+  async begin(): Promise<void> {
+    try {
+      const output = this.#createOutput(await this.#acquireSource())
+      this.#startRecorder(output)
+      await this.#tellVideoStarted()
+      if (!this.#stopping.signal.aborted) this.#startTimestamps(output)
+    } catch (failure) {
+      if (isEncodingInitializationError(failure)) this.#noteFailure(failure)
+      throw failure
+    }
+  }
+
+  /** Frees the screen and the recorder. The recorder's last chunk is still sent, and waited for. */
+  cleanupBrowser(): Promise<void> {
+    return (this.#cleanupTask ??= this.#cleanUp())
+  }
+
+  /** The main process has stopped the session by itself: the screen is let go at once, and nothing more is sent. */
+  abandon(): void {
+    this.#stopActivation()
+    this.#stopping.abort(cancellation('Capture session was stopped.'))
+    this.#releaseScreen()
+  }
+
+  /** Has the main process finalise the session. Null when it fails, is too slow, or no longer knows it. */
+  finalize(reason: MeetingMediaStopReason): Promise<CaptureResult | null> {
+    const { api } = this.#around
+    const answer = this.#recorderDiagnostic ? api.stop(this.id, reason, this.#recorderDiagnostic) : api.stop(this.id, reason)
+    return withFallback(answer, () => null).catch(() => null)
+  }
+
+  async #acquireSource(): Promise<MediaStream> {
+    const { signal } = this.#stopping
+    const askedAt = performance.now()
+    const request = this.#around.browser.getDisplayMedia(captureConstraintsFor(this.encoding.resolution)).then((stream) => {
+      if (signal.aborted) stopTracks(stream)
+      return (this.#stream = stream)
+    })
+    const stream = await withRejectingTimeout(unlessAborted(request, signal), 'Screen recording permission timed out.')
+    logStartupStage('getDisplayMedia', askedAt)
+    signal.throwIfAborted()
+    const [track] = stream.getVideoTracks()
+    if (!track) throw new Error('The capture source did not provide a video track.')
+    this.#seen.acquiredTrack = trackSettingsFor(track)
+    verifyCaptureTrack(track, this.encoding.resolution)
+    this.#seen.sizedTrack = this.#seen.acquiredTrack
+    this.#watchSource(stream, track)
+    return stream
+  }
+
+  #watchSource(stream: MediaStream, track: MediaStreamTrack): void {
+    const watch = (target: EventTarget, type: string, impact: VideoImpact, reason?: MeetingMediaStopReason) => {
+      const listener = () => {
+        recordVideoImpact(this.id, impact)
+        if (reason) this.#around.requestStop(reason)
+      }
+      target.addEventListener(type, listener, { signal: this.#stopping.signal })
+    }
+    watch(track, 'mute', 'track-muted')
+    watch(track, 'unmute', 'track-unmuted')
+    watch(track, 'ended', 'track-ended', 'source-ended')
+    watch(stream, 'inactive', 'stream-inactive', 'source-ended')
+    watch(stream, 'close', 'source-closed', 'source-closed')
+  }
+
+  #createOutput(sourceStream: MediaStream): NormalizedVideoOutput {
+    this.#stopping.signal.throwIfAborted()
+    const output = (this.#output = this.#around.browser.createVideoOutput({
+      sourceStream,
+      ...MP4_RESOLUTIONS[this.encoding.resolution],
+      frameRate: CAPTURE_FRAME_RATE,
+      onFirstSourceFrame: (frame) => this.#noteFirstSourceFrame(frame),
+      onError: (failure) => {
+        if (this.#stopping.signal.aborted) return
+        this.#noteFailure(failure)
+        this.#around.requestStop('recorder-error')
+      }
+    }))
+    this.#previewTimer = setInterval(() => {
+      const preview = !this.#stopping.signal.aborted && output.capturePreview()
+      if (preview) this.#around.onPreview(preview)
+    }, PREVIEW_INTERVAL_MS)
+    return output
+  }
+
+  #startRecorder({ stream }: NormalizedVideoOutput): void {
+    const { mimeType, videoBitsPerSecond } = this.encoding
+    const madeAt = performance.now()
+    const recorder = (this.#recorder = this.#around.browser.createRecorder(stream, { mimeType, videoBitsPerSecond }))
+    logStartupStage('recorder.construct', madeAt)
+    recorder.addEventListener('dataavailable', ({ data }) => this.#takeChunk(data))
+    recorder.addEventListener('error', (event) => {
+      if (this.#activationStopped) return
+      recordVideoImpact(this.id, 'recorder-error')
+      this.#noteFailure(event.error ?? event)
+      this.#around.requestStop('recorder-error')
+    })
+    const startedAt = performance.now()
+    recorder.start(TIME_SLICE_MS)
+    this.#recorderStopTask = new Promise((resolve) => recorder.addEventListener('stop', resolve))
+    logStartupStage('recorder.start', startedAt)
+    this.#seen.outputTrack = trackSettingsFor(stream.getVideoTracks()[0])
+  }
+
+  #takeChunk(chunk: Blob): void {
+    if (chunk.size === 0 || this.#activationStopped) return
+    if (this.#videoBytes === 0) {
+      logStartupStage('first_nonempty_chunk', this.#startedAt)
+      this.#around.onFirstChunk()
+    }
+    this.#videoBytes += chunk.size
+    this.#chunks.append(chunk)
+  }
+
+  #startTimestamps({ stream }: NormalizedVideoOutput): void {
+    const { api, browser } = this.#around
+    const [track] = stream.getVideoTracks()
+    this.#stopTimestamps =
+      track &&
+      readVideoTimestamps(browser, track, (entry) => (this.#activationStopped ? undefined : api.appendVideoTimestamp(this.id, entry)))
+  }
+
+  async #tellVideoStarted(): Promise<void> {
+    const isFirstFrameTold = this.#seen.firstSourceFrame !== undefined
+    await unlessAborted(this.#sendDiagnostics(), this.#stopping.signal)
+    this.#areDiagnosticsSent = true
+    if (!isFirstFrameTold && this.#seen.firstSourceFrame) this.#sendDiagnostics().catch(() => {})
+  }
+
+  #noteFirstSourceFrame(frame: FirstSourceFrame): void {
+    if (this.#stopping.signal.aborted || !sourceFrameFor(frame)) return
+    this.#seen.firstSourceFrame = frame
+    if (this.#areDiagnosticsSent) this.#sendDiagnostics().catch(() => {})
+  }
+
+  #sendDiagnostics(): Promise<void> {
+    return this.#around.api.markVideoStarted(this.id, videoDiagnosticsFor(this.encoding, this.#seen, this.#recorder))
+  }
+
+  #noteFailure(failure: unknown): void {
+    this.#recorderDiagnostic ??= recorderDiagnosticFor(failure, this.encoding, this.#recorder, this.#stream?.getVideoTracks()[0])
+    this.#hasEncoderRefused ||= isEncodingInitializationError(failure)
+  }
+
+  async #cleanUp(): Promise<void> {
+    this.#stopping.abort(cancellation('Capture start was cancelled.'))
+    if (this.#recorder && this.#recorder.state !== 'inactive') this.#recorder.stop()
+    await this.#waitFor(this.#recorderStopTask)
+    this.#releaseScreen()
+    const timestampsEnded = this.#stopTimestamps?.()
+    await this.#waitFor(this.#chunks.tail)
+    await this.#waitFor(timestampsEnded)
+    this.#stopActivation()
+  }
+
+  async #waitFor(task: Promise<unknown> | undefined): Promise<void> {
+    if (task && !this.#activationStopped) await withFallback(task, () => (this.cleanupTimedOut = true))
+  }
+
+  #releaseScreen(): void {
+    clearInterval(this.#previewTimer)
+    this.#output?.cleanup()
+    stopTracks(this.#stream)
+  }
+
+  #stopActivation(): void {
+    this.#activationStopped = true
+    this.#chunks.close()
+  }
+}

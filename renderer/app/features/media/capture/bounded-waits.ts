@@ -1,0 +1,33 @@
+import { TimeoutError, withTimeout } from '../../../base/time/with-timeout.ts'
+import { PERMISSION_TIMEOUT } from '../errors/present-meeting-media-error.ts'
+
+/** No wait for the main process or for the browser's media is longer. */
+export const OPERATION_TIMEOUT_MS = 10_000
+
+/** The operation's outcome, or what `late` makes of its silence. */
+export function withFallback<Result, Late>(operation: Promise<Result>, late: () => Late): Promise<Result | Late> {
+  return withTimeout(operation, OPERATION_TIMEOUT_MS).catch((failure: unknown) => {
+    if (failure instanceof TimeoutError) return late()
+    throw failure
+  })
+}
+
+/** For what may be waiting behind a question of the system to the user. */
+export function withRejectingTimeout<Result>(operation: Promise<Result>, message: string): Promise<Result> {
+  return withFallback(operation, () => {
+    throw Object.assign(new Error(message), { name: PERMISSION_TIMEOUT })
+  })
+}
+
+/** The operation's outcome, unless the wait is called off first. */
+export function unlessAborted<Result>(operation: Promise<Result>, signal: AbortSignal): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason), { once: true })
+    if (signal.aborted) reject(signal.reason)
+    operation.then(resolve, reject)
+  })
+}
+
+export function cancellation(message: string): Error {
+  return new DOMException(message, 'AbortError')
+}

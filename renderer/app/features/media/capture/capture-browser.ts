@@ -1,0 +1,24 @@
+import { CAPTURE_FRAME_RATE, MP4_RESOLUTIONS } from './capture-formats.ts'
+import { openFrameReader, requestFrame } from './media-tracks.ts'
+import { createMeetingMediaVideoOutput } from './video-output.ts'
+
+/** What a capture needs of the page. */
+export const defaultBrowser = {
+  getDisplayMedia: (video: MediaTrackConstraints) => navigator.mediaDevices.getDisplayMedia({ video, audio: false }),
+  createRecorder: (stream: MediaStream, options: MediaRecorderOptions) => new MediaRecorder(stream, options),
+  isTypeSupported: (mimeType: string) => MediaRecorder.isTypeSupported(mimeType),
+  openFrameReader,
+  createVideoOutput: createMeetingMediaVideoOutput,
+  createWarmupStream
+}
+
+export type CaptureBrowser = typeof defaultBrowser
+
+/** One black picture. */
+function createWarmupStream(): MediaStream {
+  const canvas = Object.assign(document.createElement('canvas'), MP4_RESOLUTIONS['1080p'])
+  canvas.getContext('2d', { alpha: false })?.fillRect(0, 0, canvas.width, canvas.height)
+  const stream = canvas.captureStream(CAPTURE_FRAME_RATE)
+  requestFrame(stream)
+  return stream
+}

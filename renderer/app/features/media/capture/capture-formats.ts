@@ -1,0 +1,52 @@
+import { VIDEO_RESOLUTIONS, type VideoResolution } from '#shared/media/capture-diagnostics.ts'
+import type { RecordingFormat } from '#shared/media/meeting-recording.ts'
+
+export const CAPTURE_FRAME_RATE = 15
+export const CAPTURE_SOURCE_FRAME_RATE_MAX = 30
+
+/** The sizes of both formats. */
+export const MP4_RESOLUTIONS: Record<VideoResolution, { width: number; height: number }> = {
+  '2160p': { width: 3840, height: 2160 },
+  '1080p': { width: 1920, height: 1080 },
+  '720p': { width: 1280, height: 720 }
+}
+
+const MEETING_MEDIA_WEBM_MIME_TYPE = 'video/webm;codecs=vp8'
+const MP4_MIME_CANDIDATES: Record<VideoResolution, string[]> = {
+  '2160p': ['video/mp4;codecs=avc1.640033', 'video/mp4;codecs=avc1.4D0033'],
+  '1080p': ['video/mp4;codecs=avc1.4D4028', 'video/mp4;codecs=avc1.640028'],
+  '720p': ['video/mp4;codecs=avc1.4D401F', 'video/mp4;codecs=avc1.64001F']
+}
+
+/** The resolutions to try, from the preferred one downwards. */
+export function resolutionLadderFor(preference: VideoResolution): VideoResolution[] {
+  return VIDEO_RESOLUTIONS.slice(VIDEO_RESOLUTIONS.indexOf(preference))
+}
+
+export function nextResolutionFor(resolution: VideoResolution): VideoResolution | undefined {
+  return resolutionLadderFor(resolution)[1]
+}
+
+export function mimeTypeFor(format: RecordingFormat, resolution: VideoResolution, isSupported: (mimeType: string) => boolean) {
+  return (format === 'webm' ? [MEETING_MEDIA_WEBM_MIME_TYPE] : MP4_MIME_CANDIDATES[resolution]).find(isSupported)
+}
+
+/** Both sides may be as long as the long one, so that an upright source fits too. */
+export function captureConstraintsFor(resolution: VideoResolution) {
+  const max = MP4_RESOLUTIONS[resolution].width
+  return { width: { max }, height: { max }, frameRate: { max: CAPTURE_SOURCE_FRAME_RATE_MAX }, resizeMode: 'crop-and-scale' }
+}
+
+/** Fails unless the source has kept to the constraints. */
+export function verifyCaptureTrack(track: MediaStreamTrack, resolution: VideoResolution): void {
+  const { width = 0, height = 0, frameRate = 0 } = track.getSettings()
+  if (![width, height, frameRate].every((value) => Number.isFinite(value) && value > 0))
+    throw new Error('The capture source did not report usable video dimensions.')
+  if (Math.max(width, height) > MP4_RESOLUTIONS[resolution].width || frameRate > CAPTURE_SOURCE_FRAME_RATE_MAX)
+    throw new Error(`The capture source reported ${width}x${height}@${frameRate} outside the selected bounds.`)
+}
+
+/** The encoder could not start at this size; a smaller one may do. */
+export function isEncodingInitializationError(failure: unknown): boolean {
+  return failure instanceof Error && failure.name === 'EncodingError' && /encoder\s+initiali[sz](ation|e)/i.test(failure.message)
+}

@@ -1,0 +1,239 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { setMeetingMediaRecordingFormat, setMeetingMediaRecordingResolution } from '../recording-options.ts'
+import { fakeCapture, FakeTrack, never, SOURCE, streamOf } from '../testing/fake-capture.ts'
+import { activeRealCaptureOwners } from './capture-owners.ts'
+import { createMeetingMediaPocController, type MeetingMediaController } from './meeting-media-controller.ts'
+
+const ENCODER_REFUSAL = Object.assign(new Error('Encoder initialization failed'), { name: 'EncodingError' })
+const PAUSED = { sessionId: 'old', sourceId: SOURCE.id, format: 'mp4', meetingId: 'm1', resolution: '720p' } as const
+
+let fake: ReturnType<typeof fakeCapture>
+let controller: MeetingMediaController
+const onResolutionFallback = vi.fn()
+
+const pass = (ms = 10) => vi.advanceTimersByTimeAsync(ms)
+const state = () => controller.getState()
+
+async function record(): Promise<void> {
+  void controller.start(SOURCE.id, 'm1')
+  await pass()
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  localStorage.clear()
+  activeRealCaptureOwners.clear()
+  onResolutionFallback.mockClear()
+  fake = fakeCapture()
+  controller = createMeetingMediaPocController({ api: fake.api as never, onResolutionFallback })
+  await controller.refreshWindows()
+})
+afterEach(() => void vi.useRealTimers())
+
+it('records once, stores every chunk in order with the last, and has the video exported', async () => {
+  await controller.start('window:2:0', 'm1')
+  expect(controller.start(SOURCE.id, 'm1')).toBe(controller.start(SOURCE.id, 'm1'))
+  await pass(3000)
+  expect(fake.api.start).toHaveBeenCalledExactlyOnceWith({ sourceId: SOURCE.id, format: 'mp4', includeAudio: true, meetingId: 'm1' })
+  expect(state()).toMatchObject({ status: 'recording', sourceAppName: 'Slides', previewDataUrl: expect.any(String) })
+  await controller.loadLatestRecording('m1')
+  expect(state().status).toBe('recording')
+
+  for (const chunk of ['one', '', 'two']) fake.recorders[0]!.deliver(chunk)
+  expect(controller.stop()).toBe(controller.stop())
+  await pass()
+  expect([fake.file, fake.stopReasons(), fake.isScreenCaptured()]).toEqual([['one', 'two', 'last'], ['user'], false])
+  expect(state()).toMatchObject({ status: 'stopped', processing: 'ready', playback: { sessionId: 's1' }, previewDataUrl: null })
+  expect(activeRealCaptureOwners.size).toBe(0)
+})
+
+describe('a start', () => {
+  it.each([
+    ['is refused the screen', () => Promise.reject(new DOMException('', 'NotAllowedError')), 'was not granted'],
+    ['gets no answer', never, 'is taking too long'],
+    [
+      'gets too large a picture',
+      async () => streamOf(Object.assign(new FakeTrack(), { settings: { width: 2560, height: 1440, frameRate: 30 } })),
+      'could not start'
+    ],
+    ['gets no size', async () => streamOf(Object.assign(new FakeTrack(), { settings: {} })), 'usable video dimensions']
+  ])('that %s says so and ends its session', async (_what, getDisplayMedia, text) => {
+    fake.browser.getDisplayMedia.mockImplementation(getDisplayMedia)
+    await record()
+    await pass(10_000)
+    expect(state()).toMatchObject({ status: 'error', error: expect.stringContaining(text) })
+    expect([fake.stopReasons(), activeRealCaptureOwners.size]).toEqual([['start-error'], 0])
+  })
+
+  it('opens no session for a format that cannot be encoded', async () => {
+    setMeetingMediaRecordingFormat('webm')
+    fake.browser.isTypeSupported.mockReturnValue(false)
+    await record()
+    expect([state().error, fake.api.start.mock.calls]).toEqual(['The selected WEBM recording format is not supported.', []])
+  })
+
+  it('goes down the resolutions, whichever way the encoder refuses, and says where it has ended', async () => {
+    setMeetingMediaRecordingResolution('2160p')
+    fake.browser.createRecorder.mockImplementationOnce(() => {
+      throw ENCODER_REFUSAL
+    })
+    await record()
+    fake.recorders[0]!.rest = ''
+    fake.recorders[0]!.fail(ENCODER_REFUSAL)
+    await pass()
+    fake.recorders[1]!.deliver('one')
+    const diagnostic = expect.objectContaining({ name: 'EncodingError', trackReadyState: 'live' })
+    expect(fake.api.stop.mock.calls).toEqual([
+      ['s1', 'start-error', diagnostic],
+      ['s2', 'recorder-error', diagnostic]
+    ])
+    expect(fake.api.markVideoStarted).toHaveBeenLastCalledWith('s3', expect.objectContaining({ requestedVideoBitsPerSecond: 2_500_000 }))
+    expect(onResolutionFallback).toHaveBeenCalledExactlyOnceWith({ requestedResolution: '2160p', actualResolution: '720p' })
+  })
+
+  it('is not tried again smaller after the user has stopped', async () => {
+    await record()
+    fake.recorders[0]!.rest = ''
+    fake.recorders[0]!.fail(ENCODER_REFUSAL)
+    void controller.stop()
+    await pass()
+    expect([fake.api.start.mock.calls.length, fake.isScreenCaptured()]).toEqual([1, false])
+  })
+
+  it('lets go of a screen that comes after the stop', async () => {
+    const track = new FakeTrack()
+    fake.browser.getDisplayMedia.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 5000, streamOf(track))))
+    await record()
+    await controller.stop()
+    expect(fake.stopReasons()).toEqual(['user'])
+    await pass(5000)
+    expect([track.readyState, fake.recorders]).toEqual(['ended', []])
+  })
+
+  it('asks for no screen when it is stopped while its session is opened', async () => {
+    const open = fake.api.start.getMockImplementation()!
+    fake.api.start.mockImplementation(() => new Promise((resolve) => setTimeout(() => resolve(open()), 500)))
+    await record()
+    void controller.stop('meeting-ended')
+    await pass(500)
+    expect([state().status, fake.stopReasons(), fake.tracks]).toEqual(['stopped', ['meeting-ended'], []])
+  })
+})
+
+describe('a chunk that is lost', () => {
+  it('to the disk is the end of the file', async () => {
+    await record()
+    fake.api.appendChunk.mockRejectedValueOnce(new Error('capture storage failed'))
+    for (const chunk of ['one', 'two']) fake.recorders[0]!.deliver(chunk)
+    await pass()
+    expect([fake.file, fake.stopReasons(), state().error]).toEqual([[], ['write-error'], 'No screen recording.'])
+  })
+
+  it('to a full queue is the end of the file, after those that waited', async () => {
+    await record()
+    for (const chunk of ['one', { size: 32 * 1024 * 1024 }, 'two']) fake.recorders[0]!.deliver(chunk)
+    await pass()
+    expect([fake.file, fake.stopReasons()]).toEqual([['one'], ['queue-overflow']])
+    expect(state()).toMatchObject({ status: 'error', error: null, processing: 'ready' })
+  })
+})
+
+describe('a stop', () => {
+  it('by a sign-out frees the screen at once, and ends though no result comes', async () => {
+    await record()
+    fake.send({ type: 'stopping', sessionId: 's1' })
+    expect([fake.isScreenCaptured(), fake.recorders[0]!.state]).toEqual([false, 'inactive'])
+    const disposed = vi.fn()
+    void controller.dispose().then(disposed)
+    await pass(10_010)
+    expect([disposed.mock.calls.length, activeRealCaptureOwners.size, fake.file, fake.stopReasons()]).toEqual([1, 0, [], []])
+  })
+
+  it('by the main process settles the page’s own with its result, which an error of the index does not spoil', async () => {
+    await record()
+    fake.send({ type: 'stopping', sessionId: 's1' })
+    const stopped = controller.stop()
+    fake.send({ ...fake.result(), type: 'stopped', sessionId: 's1' })
+    fake.send({ type: 'error', sessionId: 's1', message: 'Recording finished, but its local recovery index could not be saved.' })
+    expect(await stopped).toMatchObject({ partial: false })
+    expect([state().status, fake.stopReasons()]).toEqual(['stopped', []])
+  })
+
+  it.each([
+    { where: 'on the meeting', leaves: false, expected: { status: 'stopped', error: null, processing: 'ready' } },
+    { where: 'nowhere after the meeting was left', leaves: true, expected: { status: 'idle', result: null } }
+  ])('that takes long shows its result $where', async ({ leaves, expected }) => {
+    await record()
+    fake.api.stop.mockImplementation(never)
+    void controller.stop()
+    await pass(10_010)
+    expect(state().error).toBe('No screen recording.')
+    if (leaves) await controller.stop('page-left')
+    fake.send({ ...fake.result(), type: 'stopped', sessionId: 's1' })
+    await pass()
+    expect(state()).toMatchObject(expected)
+  })
+
+  it('that the main process had made first takes the result from its event', async () => {
+    await record()
+    fake.api.stop.mockImplementation(async () => (fake.send({ ...fake.result(), type: 'stopped', sessionId: 's1' }), null))
+    fake.tracks[0]!.dispatchEvent(new Event('ended'))
+    await pass()
+    expect([state().status, fake.stopReasons()]).toEqual(['stopped', ['source-ended']])
+  })
+
+  it('gives up on a recorder that hangs, and calls the video partial', async () => {
+    await record()
+    fake.recorders[0]!.stop = () => {}
+    void controller.stop()
+    await pass(10_010)
+    expect([state().result?.partial, fake.stopReasons(), fake.isScreenCaptured()]).toEqual([true, ['write-error'], false])
+  })
+})
+
+describe('a paused capture', () => {
+  beforeEach(() => void fake.api.getResumableCapture.mockResolvedValue(PAUSED))
+
+  it('goes on in its session after listings that failed or were empty', async () => {
+    expect(await controller.resumePausedCapture('m2')).toBe(false)
+    fake.api.listWindows.mockRejectedValueOnce(new Error('Screen recording permission timed out.')).mockResolvedValueOnce([])
+    const resumed = controller.resumePausedCapture('m1')
+    await pass(2010)
+    expect([await resumed, fake.stopReasons(), fake.api.start.mock.calls]).toEqual([true, [], []])
+    expect(fake.api.markVideoStarted).toHaveBeenCalledWith('old', expect.objectContaining({ activeResolution: '720p' }))
+  })
+
+  it('is ended when its window is gone', async () => {
+    fake.api.listWindows.mockResolvedValue([{ ...SOURCE, id: 'window:2:0' }])
+    expect([await controller.resumePausedCapture('m1'), fake.stopReasons()]).toEqual([false, ['source-ended']])
+  })
+
+  it('does not go on after the user has stopped', async () => {
+    const resumed = controller.resumePausedCapture('m1')
+    await controller.stop()
+    expect([await resumed, fake.stopReasons(), fake.tracks]).toEqual([false, ['user'], []])
+  })
+})
+
+it('keeps the listeners of a controller that is used again while it is disposed of', async () => {
+  const listener = vi.fn()
+  const disposed = controller.dispose()
+  controller.subscribe(listener)
+  await disposed
+  await record()
+  expect([state().status, listener.mock.calls.length]).toEqual(['recording', 2])
+})
+
+it('warms an encoder up once, again after a cancelled try, and never beside a capture', async () => {
+  void controller.warmup()
+  await pass()
+  await record()
+  expect(fake.recorders.map((recorder) => recorder.state)).toEqual(['inactive', 'recording'])
+  await controller.warmup()
+  void controller.stop()
+  await pass()
+  expect(fake.recorders).toHaveLength(2)
+  for (let round = 0; round < 2; round++) await Promise.all([controller.warmup(), pass(300)])
+  expect(fake.recorders).toHaveLength(3)
+  expect(console.info).toHaveBeenLastCalledWith('[meeting-media] encoder warmup', expect.objectContaining({ outcome: 'completed' }))
+})

@@ -1,0 +1,46 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { streamOf } from '../testing/fake-capture.ts'
+import { createMeetingMediaVideoOutput } from './video-output.ts'
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+/** Plays frames of one size into an output of 1920 by 1080. The reader ends after them, though the source lives. */
+async function play(displayWidth: number, displayHeight: number, timestamps: number[]) {
+  const [drawImage, close, onFirstSourceFrame, onError] = [vi.fn(), vi.fn(), vi.fn(), vi.fn()]
+  const frames = timestamps.map((timestamp) => ({ displayWidth, displayHeight, timestamp, close }))
+  const read = async () => ({ done: frames.length === 0, value: frames.shift() })
+  vi.stubGlobal(
+    'MediaStreamTrackProcessor',
+    class {
+      readable = { getReader: () => ({ read }) }
+    }
+  )
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue({
+    canvas: { captureStream: () => streamOf() },
+    fillRect() {},
+    drawImage
+  } as never)
+  createMeetingMediaVideoOutput({ sourceStream: streamOf(), width: 1920, height: 1080, frameRate: 15, onError, onFirstSourceFrame })
+  await vi.waitFor(() => expect(onError).toHaveBeenCalledWith(new Error('The normalized recording frame reader ended unexpectedly.')))
+  expect(close).toHaveBeenCalledTimes(timestamps.length)
+  return { drawn: drawImage.mock.calls, firstFrames: onFirstSourceFrame.mock.calls.flat() }
+}
+
+it.each([
+  { source: [1000, 1000], place: [420, 0, 1080, 1080], told: [{ scale: 1.08, upscaled: true }] },
+  { source: [3840, 1080], place: [0, 270, 1920, 540], told: [{ scale: 0.5, upscaled: false }] },
+  { source: [0, 0], place: [0, 0, 1920, 1080], told: [] }
+])('fits a source of $source into the middle', async ({ source: [width, height], place, told }) => {
+  const { drawn, firstFrames } = await play(width!, height!, [0, 100_000])
+  expect(drawn[0]!.slice(1)).toEqual(place)
+  expect(firstFrames).toMatchObject(told)
+})
+
+it('draws one frame for each fifteenth of a second, and none twice or late', async () => {
+  const sixty = Array.from({ length: 9 }, (_, index) => index * 16_667)
+  const { drawn } = await play(640, 360, [...sixty, 133_336, 20_000, 1_000_000, 1_040_000, 1_070_000])
+  expect(drawn.map(([frame]) => frame.timestamp)).toEqual([0, 66_668, 133_336, 1_000_000, 1_070_000])
+})

@@ -1,0 +1,105 @@
+import { Check } from 'lucide-react'
+import type { KeyboardEvent } from 'react'
+import { translate } from '#packages/i18n/index.ts'
+import { cn } from '#packages/ui/index.ts'
+import type { MeetingMediaSource } from '#shared/media/capture-source.ts'
+import { SourceIcon } from './source-icon.tsx'
+
+interface SourceOptionsProps {
+  label: string
+  sources: MeetingMediaSource[]
+  selectedId: string | undefined
+  disabled: boolean
+  onSelect: (source: MeetingMediaSource) => void
+}
+
+/** The sources as tiles with their pictures, of which the pointer or the keys choose one. */
+export function SourceOptions({ label, sources, selectedId, disabled, onSelect }: SourceOptionsProps) {
+  const tabStop = sources.find(({ id }) => id === selectedId) ?? sources[0]
+  const select = (source: MeetingMediaSource) => disabled || onSelect(source)
+
+  function selectWithKeyboard(event: KeyboardEvent, index: number): void {
+    const [next, previous] = [(index + 1) % sources.length, index - 1]
+    const targets = {
+      ' ': index,
+      Enter: index,
+      Home: 0,
+      End: -1,
+      ArrowDown: next,
+      ArrowRight: next,
+      ArrowUp: previous,
+      ArrowLeft: previous
+    }
+    if (!Object.hasOwn(targets, event.key)) return
+    event.preventDefault()
+    const target = sources.at(targets[event.key as keyof typeof targets])!
+    select(target)
+    document.getElementById(optionId(target))?.focus()
+  }
+
+  return (
+    <div role="radiogroup" aria-label={label} className="grid grid-cols-3 gap-2">
+      {sources.map((source, index) => (
+        <div
+          key={source.id}
+          id={optionId(source)}
+          // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- a tile with a picture
+          role="radio"
+          aria-checked={source.id === selectedId}
+          aria-disabled={disabled || undefined}
+          tabIndex={source === tabStop ? 0 : -1}
+          onClick={() => select(source)}
+          onKeyDown={(event) => selectWithKeyboard(event, index)}
+          className={cn(
+            'flex min-w-0 cursor-pointer flex-col gap-1.5 rounded-container border border-transparent p-1.5 outline-none',
+            'hover:bg-toggle-hover focus-visible:border-focus aria-disabled:cursor-not-allowed aria-disabled:opacity-60'
+          )}
+        >
+          <SourceTile source={source} isSelected={source.id === selectedId} />
+        </div>
+      ))}
+    </div>
+  )
+}
+
+function SourceTile({ source, isSelected }: { source: MeetingMediaSource; isSelected: boolean }) {
+  const resolution = displayResolution(source)
+  return (
+    <>
+      <div
+        className={cn(
+          'relative flex aspect-video items-center justify-center overflow-hidden rounded-control bg-tertiary',
+          isSelected ? 'ring-2 ring-button-default-default' : 'ring ring-(--border-default)'
+        )}
+      >
+        {source.thumbnailDataUrl ? (
+          <img alt="" src={source.thumbnailDataUrl} draggable={false} className="size-full object-contain" />
+        ) : (
+          <span className="text-x-small text-secondary">{translate('desktop:windowCapture.noPreview', 'No preview available')}</span>
+        )}
+        {isSelected && (
+          <span className="absolute top-1.5 right-1.5 flex size-5 items-center justify-center rounded-full bg-button-default-default text-inverse ring-2 ring-(--text-inverse)">
+            <Check aria-hidden className="size-3" />
+          </span>
+        )}
+      </div>
+      <div className="flex items-center gap-1.5 text-table-cell">
+        <SourceIcon source={source} />
+        <span title={source.name} className="truncate">
+          {source.name}
+        </span>
+      </div>
+      {resolution && <p className="-mt-1 pl-5.5 text-x-small text-secondary">{resolution}</p>}
+    </>
+  )
+}
+
+function displayResolution({ kind, resolution }: MeetingMediaSource): string | undefined {
+  return kind === 'screen' && resolution
+    ? translate('desktop:windowCapture.displayResolution', '{{width}} × {{height}}', resolution)
+    : undefined
+}
+
+function optionId({ kind, id }: MeetingMediaSource): string {
+  return `meeting-${kind}-option-${id}`
+}

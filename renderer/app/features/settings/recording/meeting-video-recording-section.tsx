@@ -1,5 +1,0 @@
-/** @unbuilt Only holds the place of meeting video. */
-
-export function MeetingVideoRecordingSection() {
-  return null
-}
