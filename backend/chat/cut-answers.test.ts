@@ -1,6 +1,6 @@
 /* oxlint-disable vitest/valid-expect -- the second argument names the cuts of the round that failed */
 import { expect, test } from 'vitest'
-import { getToolName, isToolPart } from '#packages/chat-core/index.ts'
+import { getToolName, isToolUIPart } from '#packages/chat-core/index.ts'
 import type { Assistant } from './assistant-turn.ts'
 import type { Trouble } from './chat-trouble.ts'
 import { lines, openChat, openQuickQuestions, say, startChatBackend } from './test-support/chat-page.ts'
@@ -69,7 +69,7 @@ test.each(ways)('a long answer that is cut (%s) arrives whole and once, and its 
     cuts = await cut(() => reopened.approve('call'))
     expect(reopened.chat.error, cuts).toBeUndefined()
     expect(lines(reopened.chat), cuts).toEqual(['user: Change it', `assistant: ${words('before')}${words('after')}`])
-    const calls = reopened.chat.messages.flatMap(({ parts }) => parts.filter(isToolPart))
+    const calls = reopened.chat.messages.flatMap(({ parts }) => parts.filter(isToolUIPart))
     expect(
       calls.map((call) => [getToolName(call), call.output]),
       cuts

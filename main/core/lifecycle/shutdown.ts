@@ -1,27 +1,27 @@
 import { logger } from '../log/logger.ts'
 
-let isDown = false
-let isClean = false
+let shuttingDown = false
+let cleanupCompleted = false
 let cleanup: Promise<void> | undefined
 
 export type CleanupTask = () => Promise<unknown> | void
 
 /** From now on a closed window really closes. */
 export function markShuttingDown(): void {
-  isDown = true
+  shuttingDown = true
 }
 
 export function isShuttingDown(): boolean {
-  return isDown
+  return shuttingDown
 }
 
 export function markCleanupCompleted(): void {
-  isClean = true
+  cleanupCompleted = true
 }
 
 /** Once true, a request to quit goes through. */
 export function isCleanupCompleted(): boolean {
-  return isClean
+  return cleanupCompleted
 }
 
 /** Shuts every service down, once; every later call waits for the same end. */

@@ -117,7 +117,7 @@ export class RecordingNubService {
         .on(IPC_CHANNELS.RECORDING_NUB_VIDEO_CONTROL, () => this.#openPicker({ auto: false })),
       new AuxiliaryWindowListeners(() => this.#preview.side.window)
         .answer(IPC_CHANNELS.RECORDING_NUB_TRANSCRIPT_GET_STATE, () => this.#getTranscriptState())
-        .on(IPC_CHANNELS.RECORDING_NUB_TRANSCRIPT_CLOSE, () => this.#preview.hide())
+        .on(IPC_CHANNELS.RECORDING_NUB_TRANSCRIPT_CLOSE, () => this.#preview.hideTranscriptWindow())
         .on(IPC_CHANNELS.RECORDING_NUB_TRANSCRIPT_OPEN_MEETING, () => this.#isUsersRecording && this.#openMeeting())
         .on(IPC_CHANNELS.RECORDING_NUB_TRANSCRIPT_ALLOW_ACCESSIBILITY, () => prompt()?.allow())
         .on(IPC_CHANNELS.RECORDING_NUB_TRANSCRIPT_DISMISS_SPEAKER_NAMES, () => prompt()?.dismiss()),
@@ -244,7 +244,7 @@ export class RecordingNubService {
   }
 
   #hideSideWindows(): void {
-    this.#preview.hide()
+    this.#preview.hideTranscriptWindow()
     this.#picker.suspend()
   }
 
@@ -271,12 +271,12 @@ export class RecordingNubService {
   #openPicker(how: { auto: boolean }): void {
     const meetingId = this.#choosableMeetingId
     if (!meetingId) return
-    this.#preview.hide()
+    this.#preview.hideTranscriptWindow()
     this.#picker.open(meetingId, how)
   }
 
   #openMeeting(): void {
-    this.#preview.hide()
+    this.#preview.hideTranscriptWindow()
     const meetingId = this.#recording.snapshot?.meetingId ?? null
     detach(tellMainPage(IPC_CHANNELS.RECORDING_NUB_OPEN_ACTIVE_MEETING, { meetingId }), 'open the meeting')
   }

@@ -25,7 +25,7 @@ export class TranscriptPreview {
     },
     onShown: () => this.broadcastTranscriptState(),
     onFailure: (error) => {
-      this.hide()
+      this.hideTranscriptWindow()
       log.warn('Transcript preview failed to load', error)
     }
   })
@@ -61,7 +61,7 @@ export class TranscriptPreview {
     if (this.side.isVisible) sendToPage(this.side.window, IPC_CHANNELS.RECORDING_NUB_TRANSCRIPT_STATE, this.#host.state())
   }
 
-  hide(): void {
+  hideTranscriptWindow(): void {
     this.#cancelTranscriptClose()
     this.#isRequested = this.#isTriggerHovered = false
     this.side.hide()
@@ -69,17 +69,17 @@ export class TranscriptPreview {
 
   /** Nothing of the last recording may flash up when the window is shown for the next. */
   clear(): void {
-    this.hide()
+    this.hideTranscriptWindow()
     sendToPage(this.side.window, IPC_CHANNELS.RECORDING_NUB_TRANSCRIPT_STATE, null)
   }
 
   destroy(): void {
-    this.hide()
+    this.hideTranscriptWindow()
     this.side.destroy()
   }
 
   #scheduleTranscriptClose(): void {
-    if (this.#isRequested) this.#closeTimer ??= setTimeout(() => this.hide(), TRANSCRIPT_CLOSE_GRACE_MS)
+    if (this.#isRequested) this.#closeTimer ??= setTimeout(() => this.hideTranscriptWindow(), TRANSCRIPT_CLOSE_GRACE_MS)
   }
 
   #cancelTranscriptClose(): void {

@@ -30,7 +30,8 @@ export class SystemAudioPermissionOverlay {
   #window: FloatingWindow | undefined
   #kind: OverlayKind = 'system-audio'
   #mainWindow: AppWindow | undefined
-  #polls: NodeJS.Timeout[] = []
+  #windowPoll: NodeJS.Timeout | undefined
+  #permissionPoll: NodeJS.Timeout | undefined
   #missingWindowPolls = 0
   #rendererReady = false
   #handlersRegistered = false
@@ -83,14 +84,13 @@ export class SystemAudioPermissionOverlay {
 
   #startPolling(): void {
     this.#stopPolling()
-    this.#polls = [
-      setInterval(() => this.#updatePosition(), WINDOW_POLL_MS),
-      setInterval(() => detach(this.#closeWhenGranted(), 'check the permission'), PERMISSION_POLL_MS)
-    ]
+    this.#windowPoll = setInterval(() => this.#updatePosition(), WINDOW_POLL_MS)
+    this.#permissionPoll = setInterval(() => detach(this.#closeWhenGranted(), 'check the permission'), PERMISSION_POLL_MS)
   }
 
   #stopPolling(): void {
-    for (const poll of this.#polls.splice(0)) clearInterval(poll)
+    clearInterval(this.#windowPoll)
+    clearInterval(this.#permissionPoll)
   }
 
   #updatePosition(): void {

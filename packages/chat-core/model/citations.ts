@@ -57,7 +57,7 @@ export function isChatCitation(value: unknown): value is ChatCitation {
   return isObject(value) && VALID_SOURCE_ENTITIES.includes(value.source_entity) && isSpan(value.citing_span)
 }
 
-export function isSourceCitation(value: unknown): value is SourceCitation {
+export function isBackendSourceCitationData(value: unknown): value is SourceCitation {
   if (!isObject(value) || typeof value.kind !== 'string' || typeof value.ref !== 'string' || !isObject(value.payload)) return false
   const { anchor } = value
   return isObject(anchor) && (anchor.type === 'point' ? typeof anchor.offset === 'number' : anchor.type === 'span' && isSpan(anchor))

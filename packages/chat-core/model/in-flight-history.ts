@@ -1,6 +1,6 @@
 import { ChatDataPartType, type UIMessage } from './messages.ts'
 import type { BackendChatMessage } from './stored-messages.ts'
-import { isToolPart } from './tool-parts.ts'
+import { isToolUIPart } from './tool-parts.ts'
 import { transformMessages, type TransformedMessages } from './transform-messages.ts'
 
 export function endsWithAssistantRow(rows: readonly BackendChatMessage[]): boolean {
@@ -19,7 +19,7 @@ export function trailingReply(rows: readonly BackendChatMessage[]): UIMessage | 
 /** What stays on screen of a running reply until the room has sent it again: its tool calls and what it asks of the user. */
 export function retainInFlightAssistantState(message: UIMessage | undefined): UIMessage | undefined {
   const parts = message?.parts.filter(
-    (part) => isToolPart(part) || part.type === ChatDataPartType.ToolApprovalsData || part.type === ChatDataPartType.DeferredToolRequest
+    (part) => isToolUIPart(part) || part.type === ChatDataPartType.ToolApprovalsData || part.type === ChatDataPartType.DeferredToolRequest
   )
   return message && parts?.length ? { ...message, parts } : undefined
 }

@@ -1,5 +1,5 @@
 import { parseChatAnnotationTarget } from './annotations.ts'
-import { isChatCitation, isSourceCitation, type SourceCitation } from './citations.ts'
+import { isChatCitation, isBackendSourceCitationData, type SourceCitation } from './citations.ts'
 import { isNonNullable, isObject, listOf } from './values.ts'
 
 /** A row of a chat's or an agent session's history. Nothing in it has been checked. */
@@ -96,7 +96,7 @@ export function hasRenderableBackendContent(row: BackendChatMessage): boolean {
 }
 
 export function getBackendSourceCitations(row: BackendChatMessage): SourceCitation[] {
-  return listOf(row.source_citations).filter(isSourceCitation)
+  return listOf(row.source_citations).filter(isBackendSourceCitationData)
 }
 
 export function isApplicationBindings(value: unknown): value is { components?: object } {

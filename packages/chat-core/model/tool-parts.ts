@@ -8,7 +8,7 @@ const TOOL_PREFIX = 'tool-'
 /** The mark of a call that goes on in the background. It stands in the part's metadata, the only place where the engine keeps it. */
 export const BACKGROUND_TOOL_METADATA = { runningInBackground: true }
 
-export function isToolPart(part: ChatMessagePart): part is ChatToolPart {
+export function isToolUIPart(part: ChatMessagePart): part is ChatToolPart {
   return part.type === 'dynamic-tool' || part.type.startsWith(TOOL_PREFIX)
 }
 
@@ -22,7 +22,7 @@ export function isBackgroundToolCall(part: ChatToolPart): boolean {
 }
 
 export function collectBackgroundToolCallIds(messages: readonly UIMessage[]): string[] {
-  return messages.flatMap(({ parts }) => parts.flatMap((part) => (isToolPart(part) && isBackgroundToolCall(part) ? part.toolCallId : [])))
+  return messages.flatMap(({ parts }) => parts.flatMap((part) => (isToolUIPart(part) && isBackgroundToolCall(part) ? part.toolCallId : [])))
 }
 
 /** Whether a stream that nobody asked for here carries on the conversation's last reply. A looser rule would glue another window's reply onto it. */

@@ -28,7 +28,7 @@ interface ConnectionOwner {
   /** At the first open and after each redial. */
   onOpen(): void
   onText(text: unknown): void
-  onDeadPeer(): void
+  onHeartbeatDeadPeer(): void
   /** The socket is gone for good. The error is for a reply that was running. */
   onEnd(error?: Error): void
 }
@@ -37,14 +37,15 @@ interface ConnectionOwner {
 export class RoomConnection {
   readonly heartbeat: Heartbeat
   /** The room that the socket serves or last served. */
-  roomId: string | null = null
+  connectedRoomId: string | null = null
   /** A lost socket is not dialled again, and the reply stays open all the same. */
   keepStreamAliveOnDisconnect = false
   pageHideFiredAt: number | null = null
-  lastClose: { code: unknown; reason: string } | null = null
+  lastCloseCode: unknown = null
+  lastCloseReason: string | null = null
   readonly #owner: ConnectionOwner
   #ws: PartySocket | null = null
-  #pendingDial: { opened: Promise<void>; resolve(): void; reject(error: Error): void } | null = null
+  #pendingDial: { connectionPromise: Promise<void>; resolve(): void; rejectPendingConnection(error: Error): void } | null = null
   #connectedAt: number | null = null
   #pendingControls: object[] = []
 
@@ -52,9 +53,9 @@ export class RoomConnection {
     this.#owner = owner
     this.heartbeat = new Heartbeat({
       log: owner.log,
-      getChatId: () => this.roomId ?? '',
+      getChatId: () => this.connectedRoomId ?? '',
       isStreaming: owner.isStreaming,
-      onDeadPeer: owner.onDeadPeer,
+      onDeadPeer: owner.onHeartbeatDeadPeer,
       intervalMs: owner.options.timing?.heartbeatIntervalMs
     })
   }
@@ -69,23 +70,23 @@ export class RoomConnection {
 
   /** Whether a socket for this room is open, being dialled, or redialling. */
   hasSocketFor(roomId: string | null): boolean {
-    return this.#ws !== null && this.roomId === roomId
+    return this.#ws !== null && this.connectedRoomId === roomId
   }
 
   /** Waits until a socket to this room is open. */
   async connectWebSocket(roomId: string): Promise<void> {
-    if (this.roomId === roomId && this.isOpen) return
-    if (this.roomId === roomId && this.#pendingDial) return this.#pendingDial.opened
+    if (this.connectedRoomId === roomId && this.isOpen) return
+    if (this.connectedRoomId === roomId && this.#pendingDial) return this.#pendingDial.connectionPromise
     if (!this.#owner.getAuthToken()) throw new Error('No auth token available')
     this.teardownSocket()
-    this.roomId = roomId
+    this.connectedRoomId = roomId
     this.#logDial('WS connecting')
     const ws = (this.#ws = this.#createSocket(roomId))
-    const settle = { resolve: () => {}, reject: (_error: Error) => {} }
-    const opened = new Promise<void>((resolve, reject) => Object.assign(settle, { resolve, reject }))
-    this.#pendingDial = { opened, ...settle }
+    const settle = { resolve: () => {}, rejectPendingConnection: (_error: Error) => {} }
+    const connectionPromise = new Promise<void>((resolve, reject) => Object.assign(settle, { resolve, rejectPendingConnection: reject }))
+    this.#pendingDial = { connectionPromise, ...settle }
     ws.reconnect()
-    return opened
+    return connectionPromise
   }
 
   /** Closes the connection and dials at once, with the cursor as it stands. Answers false without a socket. */
@@ -117,7 +118,7 @@ export class RoomConnection {
 
   /** Drops the socket and nothing else. */
   teardownSocket(dialError?: Error): void {
-    this.#pendingDial?.reject(dialError ?? createConnectionAbandonedError())
+    this.#pendingDial?.rejectPendingConnection(dialError ?? createConnectionAbandonedError())
     this.heartbeat.stop()
     const ws = this.#ws
     // The socket reports its own close at once, and must be stale by then.
@@ -146,10 +147,10 @@ export class RoomConnection {
       maxEnqueuedMessages: MAX_ENQUEUED_TEXTS,
       minReconnectionDelay: options.timing?.redialDelayMs ?? REDIAL_DELAY_MS
     })
-    const attempt = new ConnectionAttempt()
-    ws.addEventListener('open', () => this.#handleOpen(ws, attempt))
-    ws.addEventListener('close', (event) => this.#handleClose(ws, attempt, event))
-    ws.addEventListener('error', () => this.#handleError(ws, attempt))
+    const currentAttempt = new ConnectionAttempt()
+    ws.addEventListener('open', () => this.#handleOpen(ws, currentAttempt))
+    ws.addEventListener('close', (event) => this.#handleClose(ws, currentAttempt, event))
+    ws.addEventListener('error', () => this.#handleError(ws, currentAttempt))
     ws.addEventListener('message', ({ data }: MessageEvent<unknown>) => {
       if (ws !== this.#ws) return
       if (data === 'pong') this.heartbeat.recordPong()
@@ -188,7 +189,8 @@ export class RoomConnection {
     if (ws !== this.#ws) return this.#owner.log.info('Ignoring close from stale socket', { code })
     const wasPreOpen = !attempt.getOpened()
     this.heartbeat.stop()
-    this.lastClose = { code, reason }
+    this.lastCloseCode = code
+    this.lastCloseReason = reason
     this.#logWsClose(event, wasPreOpen)
     const decision = attempt.decideClose({
       event,
@@ -216,7 +218,7 @@ export class RoomConnection {
       case 'resync-fallback':
         return end('Connection lost. Resync was required but did not start. Please try again.')
       case 'keep-alive':
-        log.info('Stream kept alive for deferred tool continuation', { chatId: this.roomId })
+        log.info('Stream kept alive for deferred tool continuation', { chatId: this.connectedRoomId })
         return this.teardownSocket()
       case 'reconnect-scheduled': {
         const { phase, bucket, attemptStartedAt } = decision
@@ -234,14 +236,14 @@ export class RoomConnection {
 
   #logDial(event: string): void {
     const { log, party } = this.#owner
-    if (party === 'agent') log.info(`Agent ${event}`, { roomId: this.roomId })
-    else log.info(event, { chatId: this.roomId })
+    if (party === 'agent') log.info(`Agent ${event}`, { roomId: this.connectedRoomId })
+    else log.info(event, { chatId: this.connectedRoomId })
   }
 
   #describeRetry(ws: PartySocket): object {
     const { appliedStreamId, appliedSeq } = this.#owner.cursor
     return {
-      chatId: this.roomId ?? '',
+      chatId: this.connectedRoomId ?? '',
       attempts: ws.retryCount,
       streamId: this.#owner.describeStream().streamId,
       appliedStreamId,
@@ -255,7 +257,7 @@ export class RoomConnection {
     const { lastPongTime, missedPongs } = this.heartbeat.getSnapshot()
     const { visibilityState, hasFocus, online, ...network } = options.host?.getNetworkSnapshot() ?? EMPTY_NETWORK_SNAPSHOT
     log.info('WS close', {
-      chatId: this.roomId ?? '',
+      chatId: this.connectedRoomId ?? '',
       code,
       reason,
       wasClean,

@@ -57,11 +57,17 @@ export class PartyKitAgentTransport extends RecoveringTransport<AgentTransportOp
   async reconnectToStream(): Promise<ReadableStream<ChatChunk> | null> {
     const roomId = this.getRoomId()
     if (!roomId || this.turn || this.disposed) return null
-    this.log.info(this.texts.log.reconnect, this.describe())
+    const { connectedRoomId } = this.connection
+    this.log.info(this.texts.log.reconnect, {
+      ...this.describe(),
+      roomId,
+      connectedRoomId,
+      priorMessageRequestId: this.currentMessageRequestId
+    })
     const turn = this.beginTurn({ provenance: 'resumed' })
     const held = this.#held.take()
     this.startTurn(turn, undefined, async () => {
-      if (held && this.isConnected() && this.connection.roomId === roomId) return held.forEach((frame) => this.receive(frame))
+      if (held && this.isConnected() && this.connection.connectedRoomId === roomId) return held.forEach((frame) => this.receive(frame))
       this.connection.teardownSocket()
       await this.connection.connectWebSocket(roomId)
     })

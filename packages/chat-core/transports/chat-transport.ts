@@ -54,7 +54,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
   })
   readonly #locallyInitiatedRequestIds = new Set<string>()
   /** A message that was sent while a reply streamed. It takes over when its own reply begins, or the running one ends. */
-  #queuedMidTurn: { frame: UserMessageFrame; failure?: ChatChunk[] } | undefined
+  #queuedMidTurn: { userMessage: UserMessageFrame; failure?: ChatChunk[] } | undefined
   /** A stream that has begun without the engine, which gets it when it resumes. */
   #unclaimed: { stream: ChunkStream; turn?: Turn; isPromoted: boolean } | undefined
   #suspendedTurn: Turn | undefined
@@ -92,15 +92,19 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
       const chatId = knownId || (await this.#newChat.create(optionalString(testRunId) ?? undefined))
       const frame = await userMessageFrame(messages, { chatId, requestId, pageContext, source })
       if (isOver()) return
-      const socketPreOpened = !knownId && this.connection.hasSocketFor(chatId)
+      const turnSocketPreOpened = !knownId && this.connection.hasSocketFor(chatId)
       await this.connection.connectWebSocket(chatId)
       if (isOver()) return
       if (!this.connection.send(frame)) throw createChatConnectionError('WebSocket not connected')
       this.#owed.oweUserMessage(frame)
       turn.enter('waiting')
-      if (socketPreOpened) this.connection.heartbeat.probe(PRE_OPENED_SOCKET_PROBE_MS)
+      if (turnSocketPreOpened) this.connection.heartbeat.probe(PRE_OPENED_SOCKET_PROBE_MS)
       const turnIndex = countQuestions(messages)
-      turn.diagnostics.marks = { turnIndex, socketPreOpened, newChatPreOpenEnabled: this.options.isNewChatPreOpenEnabled?.() ?? false }
+      turn.diagnostics.marks = {
+        turnIndex,
+        socketPreOpened: turnSocketPreOpened,
+        newChatPreOpenEnabled: this.options.isNewChatPreOpenEnabled?.() ?? false
+      }
       this.log.info('User prompt sent', { ...this.describe(), ...turn.diagnostics.marks })
     })
     return turn.stream
@@ -144,12 +148,12 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     this.abandonResync()
     this.#dropOwedRequests()
     this.#sendStop({ type: WSMessageType.STOP, stream_id: turn.given?.streamId ?? '' })
-    const timer = setTimeout(() => {
+    const userStopTimer = setTimeout(() => {
       this.log.warn('Stop not confirmed by server; ended stream locally', this.describe())
       this.closeWebSocket()
       this.options.onStreamingComplete?.()
     }, USER_STOP_CONFIRM_TIMEOUT_MS)
-    turn.atEnd(() => clearTimeout(timer))
+    turn.atEnd(() => clearTimeout(userStopTimer))
   }
 
   /** Ends the chat's run, also while no reply streams. */
@@ -171,13 +175,13 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
 
   /** Sends a message while a reply streams, and answers its request id. */
   async sendMidTurnMessage({ message, chatSource }: { message: UIMessage; chatSource?: string }): Promise<string> {
-    const chatId = this.connection.roomId ?? ''
+    const chatId = this.connection.connectedRoomId ?? ''
     const requestId = createMessageRequestId()
     const frame = await userMessageFrame([message], { chatId, requestId, pageContext: this.#pageContext(), source: chatSource })
-    if (!this.canSendMidTurn() || this.connection.roomId !== chatId)
+    if (!this.canSendMidTurn() || this.connection.connectedRoomId !== chatId)
       throw new Error('Mid-turn send needs an open stream and no pending follow-up')
     frame.payload.mid_turn = true
-    this.#queuedMidTurn = { frame }
+    this.#queuedMidTurn = { userMessage: frame }
     this.#locallyInitiatedRequestIds.add(requestId)
     this.connection.send(frame)
     this.log.info('Mid-turn user prompt sent', this.describe())
@@ -267,7 +271,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     this.#owed.deliverStop()
     if (!this.turn || this.turn.stage === 'stopping') return
     if (this.#queuedMidTurn && !this.#queuedMidTurn.failure) {
-      this.connection.send(this.#queuedMidTurn.frame)
+      this.connection.send(this.#queuedMidTurn.userMessage)
       this.log.info('Owed request sent on new socket', { requestType: 'mid_turn_user_message' })
     }
     this.#owed.redeliverOwedRequest()
@@ -282,7 +286,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
   }
 
   protected override expectsFramesAtOnce(turn: Turn): boolean {
-    return super.expectsFramesAtOnce(turn) || (turn.stage === 'waiting' && turn.diagnostics.provenance === 'resumed')
+    return super.expectsFramesAtOnce(turn) || (turn.stage === 'waiting' && turn.diagnostics.streamProvenance === 'resumed')
   }
 
   protected override historyReader(chatId: string): (() => Promise<BackendChatMessage[]>) | undefined {
@@ -343,7 +347,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
 
   #dialForStop(): void {
     const chatId = this.options.getChatId()
-    if (!chatId || !this.#owed.hasStop || this.#session.isRecovering) return
+    if (!chatId || !this.#owed.hasStop || this.#session.authRecoveryInFlight) return
     // A dial that fails ends in the full close, which has it tried again.
     this.connection.connectWebSocket(chatId).catch(() => {})
   }
@@ -353,7 +357,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     const { turn } = this
     const isNeeded = () => !this.disposed && (this.#owed.hasStop || (turn !== undefined && this.turn === turn))
     // A recovery never rejects.
-    void this.#session.recover(this.connection.roomId ?? '', isNeeded).then((isRecovered) => {
+    void this.#session.recover(this.connection.connectedRoomId ?? '', isNeeded).then((isRecovered) => {
       if (isRecovered) return
       // The user has stopped the turn meanwhile, and the room has yet to hear of it.
       if (this.turn !== turn) return this.#dialForStop()
@@ -391,7 +395,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
   /** Lets the queued follow-up take over at its first frame, and answers whether the frame is dealt with. */
   #takesForFollowUp({ type, stream_id: streamId, message_request_id: requestId, data }: ChatRoomFrame): boolean {
     const followUp = this.#queuedMidTurn
-    if (!followUp || followUp.frame.payload.message_request_id !== (type === WSMessageType.START ? requestId : streamId)) return false
+    if (!followUp || followUp.userMessage.payload.message_request_id !== (type === WSMessageType.START ? requestId : streamId)) return false
     if (type !== WSMessageType.ERROR) this.#promoteQueuedMidTurn()
     else if (!followUp.failure) {
       this.log.warn('Mid-turn user prompt failed', this.describe())
@@ -402,14 +406,14 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
 
   #promoteQueuedMidTurn(): void {
     if (!this.#queuedMidTurn) return
-    const { frame, failure } = this.#queuedMidTurn
+    const { userMessage, failure } = this.#queuedMidTurn
     this.#queuedMidTurn = undefined
     if (failure) return void (this.#unclaimed = { stream: closedStreamOf(failure), isPromoted: true })
     if (this.turn) this.completeStream()
-    this.currentMessageRequestId = frame.payload.message_request_id
+    this.currentMessageRequestId = userMessage.payload.message_request_id
     const turn = this.beginTurn({ provenance: 'sent', expectedStreamRequestId: this.currentMessageRequestId })
     turn.enter('waiting')
-    this.#owed.oweUserMessage(frame)
+    this.#owed.oweUserMessage(userMessage)
     this.#unclaimed = { stream: turn.stream, turn, isPromoted: true }
   }
 }

@@ -18,7 +18,7 @@ interface NewChatOwner {
 /** A chat that the backend does not have yet. Its room can be dialled ahead, under an id that is picked here. */
 export class NewChat {
   readonly #owner: NewChatOwner
-  #draft: { id: string; dialedAt: number; idleTimer?: ReturnType<typeof setTimeout> } | undefined
+  #draft: { draftChatId: string; draftDialedAt: number; draftIdleTimer?: ReturnType<typeof setTimeout> } | undefined
   #creating: Promise<string> | undefined
 
   constructor(owner: NewChatOwner) {
@@ -28,23 +28,23 @@ export class NewChat {
   /** Dials the room while the first question is being typed. */
   prepare(): void {
     const { connection, onDraftUnused } = this.#owner
-    const draft = (this.#draft ??= { id: crypto.randomUUID(), dialedAt: -Infinity })
-    if (!connection.hasSocketFor(draft.id) && Date.now() - draft.dialedAt >= DRAFT_REDIAL_MIN_MS) {
-      draft.dialedAt = Date.now()
+    const draft = (this.#draft ??= { draftChatId: crypto.randomUUID(), draftDialedAt: -Infinity })
+    if (!connection.hasSocketFor(draft.draftChatId) && Date.now() - draft.draftDialedAt >= DRAFT_REDIAL_MIN_MS) {
+      draft.draftDialedAt = Date.now()
       // The first question dials for itself if this fails.
-      connection.connectWebSocket(draft.id).catch(() => {})
+      connection.connectWebSocket(draft.draftChatId).catch(() => {})
     }
-    clearTimeout(draft.idleTimer)
-    draft.idleTimer = setTimeout(() => {
+    clearTimeout(draft.draftIdleTimer)
+    draft.draftIdleTimer = setTimeout(() => {
       if (connection.hasSocketFor(this.takeDraftId() ?? null)) onDraftUnused()
     }, DRAFT_SOCKET_IDLE_MS)
   }
 
   takeDraftId(): string | undefined {
     const draft = this.#draft
-    clearTimeout(draft?.idleTimer)
+    clearTimeout(draft?.draftIdleTimer)
     this.#draft = undefined
-    return draft?.id
+    return draft?.draftChatId
   }
 
   /** Answers the new chat's id. A question that follows a stopped one joins the creation that is still under way. */

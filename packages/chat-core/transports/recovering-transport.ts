@@ -18,13 +18,22 @@ import { decideResync, keepTurnOnScreen, ResyncStorm, STREAM_ENDED, STREAM_MISMA
 import { RoomTransport, type RedialReason } from './room-transport.ts'
 import type { HydrationSinks, RoomTransportOptions } from './transport-options.ts'
 
-/** For each cause, in one stream. After them only a resync is left. */
-const MAX_REDIALS_PER_STREAM = 3
+/** After these redials only a resync is left. */
+const MAX_GAP_RECONNECTS_PER_STREAM = 3
+const MAX_HEARTBEAT_REDIALS_PER_STREAM = 3
 const SILENCE_CHECK_MS = 4000
 
-const EXHAUSTED = {
-  gap_detected: { log: 'Gap reconnect budget exhausted, falling back to resync', reason: 'gap_reconnect_exhausted' },
-  heartbeat_dead_peer: { log: 'Heartbeat redial budget exhausted, falling back to resync', reason: 'heartbeat_redials_exhausted' }
+const BUDGETS = {
+  gap_detected: {
+    most: MAX_GAP_RECONNECTS_PER_STREAM,
+    log: 'Gap reconnect budget exhausted, falling back to resync',
+    reason: 'gap_reconnect_exhausted'
+  },
+  heartbeat_dead_peer: {
+    most: MAX_HEARTBEAT_REDIALS_PER_STREAM,
+    log: 'Heartbeat redial budget exhausted, falling back to resync',
+    reason: 'heartbeat_redials_exhausted'
+  }
 }
 
 /** Carries a turn across trouble: first by dialling again with the cursor, then by a resync from the stored history. */
@@ -92,7 +101,7 @@ export abstract class RecoveringTransport<Options extends RoomTransportOptions> 
 
   /** A reply that ended while nobody listened sends nothing more, so the room is asked. */
   protected override onStuck(turn: Turn): void {
-    const { roomId, isOpen } = this.connection
+    const { connectedRoomId: roomId, isOpen } = this.connection
     if (!roomId || !isOpen) return
     const { chunkCount } = turn.diagnostics
     const isStillSilent = () => this.turn === turn && this.connection.isOpen && turn.diagnostics.chunkCount === chunkCount
@@ -115,9 +124,9 @@ export abstract class RecoveringTransport<Options extends RoomTransportOptions> 
   protected override triggerReconnect(reason: RedialReason): void {
     const { appliedStreamId, appliedSeq, redials } = this.cursor
     const facts = { ...this.describe(), reason, appliedStreamId, appliedSeq }
-    if (++redials[reason] > MAX_REDIALS_PER_STREAM) {
-      this.log.error(EXHAUSTED[reason].log, facts)
-      return this.triggerResync(EXHAUSTED[reason].reason)
+    if (++redials[reason] > BUDGETS[reason].most) {
+      this.log.error(BUDGETS[reason].log, { ...facts, gapReconnects: redials.gap_detected, heartbeatRedials: redials.heartbeat_dead_peer })
+      return this.triggerResync(BUDGETS[reason].reason)
     }
     this.log.warn('Reconnect triggered', { ...facts, gapReconnects: redials.gap_detected })
     if (!this.connection.redial()) this.log.warn('Reconnect requested but no socket', { reason })
@@ -137,7 +146,7 @@ export abstract class RecoveringTransport<Options extends RoomTransportOptions> 
     this.storm.note(reason, this.log)
     this.log.warn(this.texts.log.resync, { ...this.describe(), reason })
     this.connection.teardownSocket()
-    const { roomId } = this.connection
+    const roomId = this.connection.connectedRoomId
     const readHistory = roomId && this.historyReader(roomId)
     const sinks = this.options.hydrationSinks
     if (!readHistory || !sinks) {

@@ -17,7 +17,7 @@ export class RoomSession {
   #proactiveRefreshTimer: ReturnType<typeof setInterval> | undefined
   /** Since the last chunk that came. */
   #authRecoveryAttempts = 0
-  #isRecovering = false
+  #authRecoveryInFlight = false
 
   constructor(options: ChatTransportOptions, connection: RoomConnection, log: ChatTransportLogger) {
     this.#options = options
@@ -30,8 +30,8 @@ export class RoomSession {
     return this.#liveAuthToken?.replaces === own ? this.#liveAuthToken.token : own
   }
 
-  get isRecovering(): boolean {
-    return this.#isRecovering
+  get authRecoveryInFlight(): boolean {
+    return this.#authRecoveryInFlight
   }
 
   /** Waits for a first credential that is on its way. */
@@ -70,11 +70,11 @@ export class RoomSession {
     this.#connection.teardownSocket()
     if (!this.#options.refreshAuthToken || ++this.#authRecoveryAttempts > MAX_AUTH_RECOVERY_ATTEMPTS) return false
     for (let attempt = 1; attempt <= MAX_AUTH_RECOVERY_ATTEMPTS; attempt++) {
-      this.#isRecovering = true
+      this.#authRecoveryInFlight = true
       if (attempt > 1) await pause(Math.min(AUTH_RECOVERY_BASE_DELAY_MS * 2 ** (attempt - 2), AUTH_RECOVERY_MAX_DELAY_MS))
       this.#log.info('Auth token expired — refreshing', { attempt })
       const token = isNeeded() && (await this.#refresh())
-      this.#isRecovering = false
+      this.#authRecoveryInFlight = false
       if (!isNeeded()) return true
       if (!token) continue
       try {

@@ -45,7 +45,7 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
       }),
       onOpen: () => this.onOpen?.(),
       onText: (text) => this.#handleMessage(text),
-      onDeadPeer: () => (this.turn ? this.triggerReconnect('heartbeat_dead_peer') : this.closeWebSocket()),
+      onHeartbeatDeadPeer: () => (this.turn ? this.triggerReconnect('heartbeat_dead_peer') : this.closeWebSocket()),
       onEnd: (error) => this.closeWebSocket(error)
     })
     this.#disposePageLifecycle = options.host?.subscribePageLifecycle({
@@ -85,11 +85,11 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
   getObservabilityContext(): LogAttributes {
     return {
       message_request_id: this.currentMessageRequestId,
-      last_ws_close_code: this.connection.lastClose?.code ?? null,
-      last_ws_close_reason: this.connection.lastClose?.reason ?? null,
+      last_ws_close_code: this.connection.lastCloseCode ?? null,
+      last_ws_close_reason: this.connection.lastCloseReason ?? null,
       stream_duration_ms: msSince(this.#lastDiagnostics?.streamStartTime ?? null),
       chunk_count: this.#lastDiagnostics?.chunkCount ?? 0,
-      provenance: this.#lastDiagnostics?.provenance ?? null
+      provenance: this.#lastDiagnostics?.streamProvenance ?? null
     }
   }
 
@@ -107,7 +107,7 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
   /** What every line of the log about a turn says. */
   protected describe(): LogAttributes {
     return {
-      [this.texts.log.roomKey]: this.connection.roomId,
+      [this.texts.log.roomKey]: this.connection.connectedRoomId,
       messageRequestId: this.currentMessageRequestId,
       clientSessionId: this.options.getClientSessionId?.(),
       awaitingReplay: this.turn?.stage === 'awaiting-replay',
@@ -192,7 +192,11 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
     const { turn } = this
     if (!turn) {
       if (frame.type === WSMessageType.ASSISTANT_DELTA)
-        this.log.warn('ASSISTANT_DELTA dropped: no active streamController', this.describe())
+        this.log.warn('ASSISTANT_DELTA dropped: no active streamController', {
+          ...this.describe(),
+          incomingMessageRequestId: frame.message_request_id ?? null,
+          chunksReceivedSoFar: this.#lastDiagnostics?.chunkCount ?? 0
+        })
       return false
     }
     if (frame.type === WSMessageType.ASSISTANT_DELTA) {
@@ -242,7 +246,7 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
 
   #installStreamLifecycleListeners(turn: Turn): void {
     const { host } = this.options
-    const unsubscribe = host?.subscribeStreamLifecycle({
+    const disposeStreamLifecycle = host?.subscribeStreamLifecycle({
       onVisibilityChange: () => {
         const { visibilityState, hasFocus } = host.getNetworkSnapshot()
         const { streamStartTime, lastChunkTime } = turn.diagnostics
@@ -253,7 +257,7 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
       onOffline: () => this.log.warn('Browser went offline mid-stream', this.describe()),
       onOnline: () => this.log.info('Browser came online mid-stream', this.describe())
     })
-    if (unsubscribe) turn.atEnd(unsubscribe)
+    if (disposeStreamLifecycle) turn.atEnd(disposeStreamLifecycle)
   }
 }
 

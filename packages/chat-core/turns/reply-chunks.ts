@@ -9,7 +9,7 @@ import {
   isChatCitation,
   isResolvedRequest,
   isSubagentTranscriptDataPart,
-  isToolPart,
+  isToolUIPart,
   SUBAGENT_TRANSCRIPT_PART_TYPE,
   type ChatChunk,
   type ChatMessagePart,
@@ -80,7 +80,7 @@ export function earlierHalfOf(reply: UIMessage | undefined): UIMessage | undefin
 
 /** The chunks from which the engine builds this part again. */
 function chunksOfPart(part: ChatMessagePart, id: string): ChatChunk[] {
-  if (isToolPart(part)) return chunksOfToolPart(part)
+  if (isToolUIPart(part)) return chunksOfToolPart(part)
   if (part.type === 'step-start') return [{ type: 'start-step' }]
   if (part.type !== 'text' && part.type !== 'reasoning') return [{ ...part }]
   return [

@@ -22,7 +22,7 @@ export interface DiagnosticsOwner {
 
 /** Times one stream, and reports the stretches in which it makes no progress. */
 export class StreamDiagnostics {
-  readonly provenance: Provenance
+  readonly streamProvenance: Provenance
   /** When the request was written, or the stream joined. */
   streamStartTime: number | null
   lastChunkTime: number | null = null
@@ -30,17 +30,21 @@ export class StreamDiagnostics {
   /** Goes along with the timing marks. */
   marks: { turnIndex?: number; socketPreOpened?: boolean; newChatPreOpenEnabled?: boolean } = {}
   readonly #owner: DiagnosticsOwner
-  readonly #createdAt = Date.now()
-  readonly #timers = [setInterval(() => this.#checkStall(), STALL_TICK_MS), setInterval(() => this.#checkStuck(), STUCK_CHECK_INTERVAL_MS)]
+  /** For a stream that was joined, the time of joining. */
+  readonly #userSendTime = Date.now()
+  readonly #stallTimer = setInterval(() => this.#checkStall(), STALL_TICK_MS)
+  readonly #stuckCheckInterval = setInterval(() => this.#checkStuck(), STUCK_CHECK_INTERVAL_MS)
   readonly #inFlightTools = new Map<string, string>()
   #hasVisibleToken = false
-  #lastProgress: { at: number; kind: string } | null = null
+  #lastProgressAt: number | null = null
+  #lastProgressKind: string | null = null
   #gapNonRenderChunks = 0
-  #openGap: { id: string; tier: number } | null = null
+  #openGapId: string | null = null
+  #openGapTier = 0
   #stuckSilenceLogged = false
 
   constructor(provenance: Provenance, owner: DiagnosticsOwner) {
-    this.provenance = provenance
+    this.streamProvenance = provenance
     this.#owner = owner
     this.streamStartTime = provenance === 'resumed' ? Date.now() : null
   }
@@ -48,7 +52,7 @@ export class StreamDiagnostics {
   noteChunk(chunk: unknown): void {
     this.lastChunkTime = Date.now()
     this.#stuckSilenceLogged = false
-    const sinceSend = this.provenance === 'sent' ? msSince(this.#createdAt) : null
+    const sinceSend = this.streamProvenance === 'sent' ? msSince(this.#userSendTime) : null
     if (++this.chunkCount === 1) {
       this.#mark('First byte received', { timeToFirstTokenMs: msSince(this.streamStartTime), timeToFirstTokenFromSendMs: sinceSend })
     }
@@ -60,12 +64,13 @@ export class StreamDiagnostics {
   }
 
   end(closeReason: StreamCloseReason): void {
-    for (const timer of this.#timers) clearInterval(timer)
-    if (this.#openGap) this.#logStallSpan('close', closeReason)
+    clearInterval(this.#stallTimer)
+    clearInterval(this.#stuckCheckInterval)
+    if (this.#openGapId) this.#logStallSpan('close', closeReason)
   }
 
   #mark(message: string, timing: LogAttributes): void {
-    this.#owner.log.info(message, { ...this.#owner.describe(), ...timing, provenance: this.provenance, ...this.marks })
+    this.#owner.log.info(message, { ...this.#owner.describe(), ...timing, provenance: this.streamProvenance, ...this.marks })
   }
 
   #noteProgress(chunk: unknown): void {
@@ -75,8 +80,10 @@ export class StreamDiagnostics {
       return
     }
     if (this.#gapMs() >= STALL_THRESHOLD_MS) this.#logStallSpan('close', 'content')
-    this.#openGap = null
-    this.#lastProgress = { at: Date.now(), kind }
+    this.#openGapId = null
+    this.#openGapTier = 0
+    this.#lastProgressAt = Date.now()
+    this.#lastProgressKind = kind
     this.#gapNonRenderChunks = 0
     if (chunk.type === 'tool-input-start' || chunk.type === 'tool-input-available') {
       this.#inFlightTools.set(chunk.toolCallId, chunk.toolName || chunk.toolCallId)
@@ -84,38 +91,39 @@ export class StreamDiagnostics {
   }
 
   #gapMs(): number {
-    return msSince(this.#lastProgress?.at ?? this.streamStartTime) ?? 0
+    return msSince(this.#lastProgressAt ?? this.streamStartTime) ?? 0
   }
 
   #checkStall(): void {
     const tier = STALL_TIERS_MS.findLast((ms) => ms <= this.#gapMs()) ?? 0
-    if (tier <= (this.#openGap?.tier ?? 0)) return
-    const phase = this.#openGap ? 'update' : 'open'
-    this.#openGap = { id: this.#openGap?.id ?? crypto.randomUUID(), tier }
+    if (tier <= this.#openGapTier) return
+    const phase = this.#openGapId ? 'update' : 'open'
+    this.#openGapId ??= crypto.randomUUID()
+    this.#openGapTier = tier
     this.#logStallSpan(phase, null)
   }
 
   #logStallSpan(phase: 'open' | 'update' | 'close', closeReason: StreamCloseReason | 'content' | null): void {
     this.#owner.log.info('Stall span', {
       ...this.#owner.describe(),
-      gapId: this.#openGap?.id ?? crypto.randomUUID(),
+      gapId: this.#openGapId ?? crypto.randomUUID(),
       phase,
       gapMs: this.#gapMs(),
       closeReason,
       activeTools: [...this.#inFlightTools.values()],
-      beforeFirstContent: this.#lastProgress === null,
-      gapAfter: this.#lastProgress?.kind ?? null,
-      provenance: this.provenance,
+      beforeFirstContent: this.#lastProgressAt === null,
+      gapAfter: this.#lastProgressKind,
+      provenance: this.streamProvenance,
       msSinceLastChunk: msSince(this.lastChunkTime),
       chunksDuringGap: this.#gapNonRenderChunks
     })
   }
 
   #checkStuck(): void {
-    const msSinceLastFrame = Date.now() - (this.lastChunkTime ?? this.streamStartTime ?? this.#createdAt)
+    const msSinceLastFrame = Date.now() - (this.lastChunkTime ?? this.streamStartTime ?? this.#userSendTime)
     if (msSinceLastFrame < STUCK_SILENCE_THRESHOLD_MS) return
     if (!this.#stuckSilenceLogged) {
-      const { provenance, chunkCount } = this
+      const { streamProvenance: provenance, chunkCount } = this
       const silence = { msSinceLastFrame, msSinceStreamStart: msSince(this.streamStartTime) }
       this.#owner.log.warn('Stream stuck: no frames received', { ...this.#owner.describe(), provenance, chunkCount, ...silence })
     }

@@ -5,7 +5,7 @@ import { hasAnyExtension } from '../document/editor-abilities.ts'
 import * as icons from '../ui/icons.ts'
 import { changeTable } from './grid/change-table.ts'
 import { withHeaderToggled, withLineMoved, withLinesInserted, withLinesRemoved } from './grid/table-edits.ts'
-import { isHeaderLine, resolveTable, selectedLine, type TableGrid, type TableLine } from './grid/table-grid.ts'
+import { isHeaderLine, resolveTable, resolveOrientationIndex, type TableGrid, type TableLine } from './grid/table-grid.ts'
 
 /** What is left out is taken from the selected cells. */
 export interface TableTarget extends Partial<TableLine> {
@@ -18,7 +18,7 @@ type OnLine = (grid: TableGrid, line: TableLine, editor: Editor) => boolean
 function lineAction({ orientation, index, tablePos }: TableTarget, rules: { canRun: OnLine; run: OnLine; isActive?: OnLine }) {
   const onLine = (act: OnLine) => (editor: Editor) => {
     const grid = resolveTable(editor.state, tablePos)
-    const line = orientation && index !== undefined ? { orientation, index } : grid && selectedLine(editor.state, grid)
+    const line = orientation && index !== undefined ? { orientation, index } : grid && resolveOrientationIndex(editor.state, grid)
     return Boolean(grid && line && line.index >= 0 && line.index < grid.size[line.orientation] && act(grid, line, editor))
   }
   return {
@@ -72,6 +72,7 @@ function moveAction(target: TableTarget, direction: Direction): ActionDefinition
   const destination = ({ index }: TableLine) => index + (direction === 'up' || direction === 'left' ? -1 : 1)
   return {
     ...MOVES[direction],
+    failureText: 'Error moving table row/column:',
     ...lineAction(target, {
       canRun: (grid, line) =>
         fits(direction, line) && !isHeaderLine(grid, line) && withLineMoved(grid, line, destination(line)) !== undefined,
@@ -85,6 +86,7 @@ function insertAction(target: TableTarget, side: Side): ActionDefinition {
   const isBefore = side === 'above' || side === 'left'
   return {
     ...INSERTIONS[side],
+    failureText: 'Error adding row/column:',
     ...lineAction(target, {
       canRun: (grid, line) => fits(side, line) && !(isBefore && isHeaderLine(grid, line)),
       run(grid, line, editor) {
@@ -98,6 +100,7 @@ function insertAction(target: TableTarget, side: Side): ActionDefinition {
 const deleteAction = (target: TableTarget): ActionDefinition => ({
   label: DELETE_LABELS[target.orientation ?? 'row'],
   Icon: icons.TrashIcon,
+  failureText: 'Error deleting table row/column:',
   ...lineAction(target, {
     canRun: (grid, { orientation }) => grid.size[orientation] > 1,
     run: (grid, line, editor) => changeTable(editor, grid, withLinesRemoved(grid, line))

@@ -5,7 +5,7 @@ import { useEditorState } from '@tiptap/react'
 import { useEffect, useState, type ComponentType, type MouseEvent as ReactMouseEvent } from 'react'
 import { createPortal } from 'react-dom'
 import { cellAt, gridOf, spanOf } from './grid/table-grid.ts'
-import { bodyOf, cellAtPoint, gridShownIn, layerOf, rectWithin, wrapperAround } from './table-elements.ts'
+import { bodyOf, getCellPositionFromDom, getTableFromDom, layerOf, rectWithin, findTableTarget } from './table-elements.ts'
 
 const CORNERS = ['tl', 'tr', 'bl', 'br'] as const
 type Corner = (typeof CORNERS)[number]
@@ -20,7 +20,7 @@ function outlinedCells({ selection }: EditorState): CellSelection | null {
 function measure({ view, state }: Editor): { layer: HTMLElement; rect: DOMRect } | undefined {
   const cells: Element[] = []
   outlinedCells(state)?.forEachCell((_, pos) => cells.push(view.nodeDOM(pos) as Element))
-  const wrapper = wrapperAround(cells[0] ?? null)
+  const wrapper = findTableTarget(cells[0] ?? null)
   if (!wrapper) return undefined
 
   const rects = cells.map((cell) => cell.getBoundingClientRect())
@@ -65,7 +65,7 @@ function Outline({ editor, showResizeHandles = true, cellMenu: CellMenu, onMenuO
   const [outline, setOutline] = useState<ReturnType<typeof measure>>()
   const [drag, setDrag] = useState<{ corner: Corner; anchor: [number, number] }>()
   const [menuOpen, setMenuOpen] = useState(false)
-  const wrapper = wrapperAround(outline?.layer ?? null)
+  const wrapper = findTableTarget(outline?.layer ?? null)
 
   useEffect(() => {
     let frame = 0
@@ -89,8 +89,8 @@ function Outline({ editor, showResizeHandles = true, cellMenu: CellMenu, onMenuO
     if (!drag || !wrapper) return
     const { view } = editor
     const follow = ({ x, y }: MouseEvent) => {
-      const grid = gridShownIn(view, wrapper)
-      const [anchor, head] = grid ? [cellAt(grid, ...drag.anchor), cellAtPoint(view, wrapper, grid, x, y)] : []
+      const grid = getTableFromDom(view, wrapper)
+      const [anchor, head] = grid ? [cellAt(grid, ...drag.anchor), getCellPositionFromDom(view, wrapper, grid, x, y)] : []
       if (anchor && head) view.dispatch(view.state.tr.setSelection(CellSelection.create(view.state.doc, anchor.pos!, head.pos)))
     }
     const listening = new AbortController()

@@ -22,7 +22,7 @@ export function ImageUploadPreview({ item: { file, status, progress }, onRemove 
         <span className="editor-image-upload-text">{file.name}</span>
         <span className="editor-image-upload-subtext">{formatFileSize(file.size)}</span>
       </div>
-      {status === 'uploading' && <span className="editor-image-upload-subtext">{progress}%</span>}
+      {status === 'uploading' && <span className="editor-image-upload-progress-text">{progress}%</span>}
       <Button data-style="ghost" aria-label={translate('pkg-editor:imageUploadNode.removeFile', 'Remove file')} onClick={onRemove}>
         <CloseIcon className="editor-button-icon" />
       </Button>

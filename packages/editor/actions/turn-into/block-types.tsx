@@ -9,7 +9,7 @@ import { canConvertBlocks, convertBlocks, spellOutInlineNodes, toPlainParagraphs
 export const defaultTurnIntoTypes = ['paragraph', 'heading', 'bulletList', 'orderedList', 'taskList', 'blockquote', 'codeBlock']
 
 /** List items and quotes hold paragraphs too. */
-const isPlainParagraphActive = (editor: Editor) => defaultTurnIntoTypes.every((type) => editor.isActive(type) === (type === 'paragraph'))
+const isParagraphActive = (editor: Editor) => defaultTurnIntoTypes.every((type) => editor.isActive(type) === (type === 'paragraph'))
 
 /** What the actions of all block types have in common. */
 function blockType(type: string, conversion: Partial<Parameters<typeof convertBlocks>[1]> & { apply: (editor: Editor) => unknown }) {
@@ -28,7 +28,7 @@ export const textAction: ActionDefinition = {
   Icon: icons.TypeIcon,
   shortcutKeys: 'mod+alt+0',
   bindsShortcut: true,
-  ...blockType('paragraph', { isActive: isPlainParagraphActive, apply: toPlainParagraphs, revert() {} })
+  ...blockType('paragraph', { isActive: isParagraphActive, apply: toPlainParagraphs, revert() {} })
 }
 
 const HEADING_ICONS = {

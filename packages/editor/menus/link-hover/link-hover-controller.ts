@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { placeCard, readLink, type HoveredLink } from './hovered-link.ts'
 
 export interface LinkCardState {
-  link: HoveredLink
+  hoveredLink: HoveredLink
   mode: 'hover' | 'edit'
   position: ReturnType<typeof placeCard>
 }
@@ -27,7 +27,7 @@ export class LinkHoverController {
   }
 
   readonly getState = () => this.#state
-  readonly registerCard = (card: HTMLElement | null) => void (this.#card = card)
+  readonly popoverRef = (card: HTMLElement | null) => void (this.#card = card)
   readonly edit = () => this.#set(this.#state && { ...this.#state, mode: 'edit' })
 
   readonly close = () => {
@@ -57,7 +57,7 @@ export class LinkHoverController {
   }
 
   #set(state: LinkCardState | undefined): void {
-    if (state?.link !== this.#state?.link || state?.mode === 'edit') this.#cancelClose()
+    if (state?.hoveredLink !== this.#state?.hoveredLink || state?.mode === 'edit') this.#cancelClose()
     if (state === this.#state) return
     this.#state = state
     this.#onChange?.()
@@ -74,11 +74,11 @@ export class LinkHoverController {
 
   readonly #enter = ({ target, buttons }: MouseEvent) => {
     const element = target instanceof Element ? target.closest('a') : null
-    if (!element || buttons !== 0 || element === this.#state?.link.element) return
+    if (!element || buttons !== 0 || element === this.#state?.hoveredLink.element) return
     clearTimeout(this.#hoverTimer)
     this.#hoverTimer = window.setTimeout(() => {
       const link = readLink(this.#editor, element)
-      if (link) this.#set({ link, mode: 'hover', position: placeCard(element.getBoundingClientRect()) })
+      if (link) this.#set({ hoveredLink: link, mode: 'hover', position: placeCard(element.getBoundingClientRect()) })
     }, this.#hoverDelay)
   }
 
@@ -86,7 +86,7 @@ export class LinkHoverController {
     if (this.#state?.mode !== 'hover' || !this.#card) return
     const { left, top, right, bottom } = this.#card.getBoundingClientRect()
     const isNearCard = Math.max(left - x, x - right, top - y, y - bottom) <= CARD_MARGIN
-    if (isNearCard || this.#state.link.element.contains(target as Node)) this.#cancelClose()
+    if (isNearCard || this.#state.hoveredLink.element.contains(target as Node)) this.#cancelClose()
     else this.#closeSoon()
   }
 
@@ -102,6 +102,7 @@ export class LinkHoverController {
 
   readonly #place = () => {
     const state = this.#state
-    if (state?.link.element.isConnected) this.#set({ ...state, position: placeCard(state.link.element.getBoundingClientRect()) })
+    if (state?.hoveredLink.element.isConnected)
+      this.#set({ ...state, position: placeCard(state.hoveredLink.element.getBoundingClientRect()) })
   }
 }

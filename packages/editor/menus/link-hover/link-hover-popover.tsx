@@ -12,26 +12,27 @@ import { LinkHoverController } from './link-hover-controller.ts'
 
 /** The card that opens or edits the link under the pointer. */
 export function LinkHoverPopover({ editor, hoverDelay = 300 }: { editor: Editor; hoverDelay?: number }) {
-  const { subscribe, getState, registerCard, edit, close } = useMemo(
-    () => new LinkHoverController(editor, hoverDelay),
-    [editor, hoverDelay]
-  )
+  const { subscribe, getState, popoverRef, edit, close } = useMemo(() => new LinkHoverController(editor, hoverDelay), [editor, hoverDelay])
   const state = useSyncExternalStore(subscribe, getState)
   if (!state) return null
 
-  const { link, mode, position } = state
+  const { hoveredLink, mode, position } = state
   return createPortal(
     <div
-      ref={registerCard}
+      ref={popoverRef}
       className="editor-card editor-link-card"
       data-mode={mode}
       data-popover-child=""
       style={{ ...position, width: LINK_POPOVER_WIDTH }}
     >
       {mode === 'edit' ? (
-        <HoveredLinkForm editor={editor} link={link} onDone={close} />
+        <HoveredLinkForm editor={editor} link={hoveredLink} onDone={close} />
       ) : (
-        <LinkHoverContent url={link.url} onOpenLink={() => openAddress(link.url)} onEdit={editor.isEditable ? edit : undefined} />
+        <LinkHoverContent
+          url={hoveredLink.url}
+          onOpenLink={() => openAddress(hoveredLink.url)}
+          onEdit={editor.isEditable ? edit : undefined}
+        />
       )}
     </div>,
     document.body

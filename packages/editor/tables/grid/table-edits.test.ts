@@ -8,14 +8,14 @@ import { resolveTable, type TableGrid } from './table-grid.ts'
 /** A table is drawn slot by slot: "ab/cd". A letter that repeats is a merged cell, a capital a header, a dot an empty cell. */
 function htmlOf(drawing: string): string {
   const rows = drawing.split('/')
-  const cellsOf = (row: string, top: number) =>
+  const getRowOrColumnCells = (row: string, top: number) =>
     row.split('').map((letter, left) => {
       if (letter === '.') return '<td></td>'
       if (row[left - 1] === letter || rows[top - 1]?.[left] === letter) return ''
       const tag = letter < 'a' ? 'th' : 'td'
       return `<${tag} colspan="${row.split(letter).length - 1}" rowspan="${rows.filter((other) => other.includes(letter)).length}">${letter}</${tag}>`
     })
-  return `<table>${rows.map((row, top) => `<tr>${cellsOf(row, top).join('')}</tr>`).join('')}</table>`
+  return `<table>${rows.map((row, top) => `<tr>${getRowOrColumnCells(row, top).join('')}</tr>`).join('')}</table>`
 }
 
 function edited(drawing: string, edit: (grid: TableGrid) => TableLayout | undefined): string {

@@ -55,19 +55,21 @@ export function resolveTable({ doc, selection }: EditorState, tablePos?: number)
   return node?.type.name === 'table' ? gridOf(node, pos!) : undefined
 }
 
-export const cellsOf = ({ cells }: TableGrid, line: TableLine) => cells.filter((cell) => covers(cell, line))
+export const getRowOrColumnCells = ({ cells }: TableGrid, line: TableLine) => cells.filter((cell) => covers(cell, line))
 
 export function cellAt({ cells }: TableGrid, row: number, column: number): PlacedCell | undefined {
   return cells.find((cell) => covers(cell, { orientation: 'row', index: row }) && covers(cell, { orientation: 'column', index: column }))
 }
 
-export const isHeaderLine = (grid: TableGrid, line: TableLine) => cellsOf(grid, line).every(({ node }) => node.type.name === 'tableHeader')
+export const isHeaderLine = (grid: TableGrid, line: TableLine) =>
+  getRowOrColumnCells(grid, line).every(({ node }) => node.type.name === 'tableHeader')
 
-export const cutsMergedCell = (grid: TableGrid, line: TableLine) => cellsOf(grid, line).some((cell) => spanOf(cell, line.orientation) > 1)
+export const cutsMergedCell = (grid: TableGrid, line: TableLine) =>
+  getRowOrColumnCells(grid, line).some((cell) => spanOf(cell, line.orientation) > 1)
 
 /** Whether a line's number still means the same cells after the table has changed. */
 export function holdsSameLine(before: TableGrid, after: TableGrid, line: TableLine): boolean {
-  const [was, is] = [cellsOf(before, line), cellsOf(after, line)]
+  const [was, is] = [getRowOrColumnCells(before, line), getRowOrColumnCells(after, line)]
   const isSameSize = before.size.row === after.size.row && before.size.column === after.size.column
   return isSameSize && was.length === is.length && was.every(({ node }, index) => node.eq(is[index]!.node))
 }
@@ -89,12 +91,12 @@ export function countTrailingEmptyLines(grid: TableGrid, orientation: TableOrien
 
 export function lineSelection(doc: Node, grid: TableGrid, line: TableLine): CellSelection {
   const along = across(line.orientation)
-  const cells = cellsOf(grid, line).toSorted((one, other) => one[along] - other[along])
+  const cells = getRowOrColumnCells(grid, line).toSorted((one, other) => one[along] - other[along])
   return CellSelection.create(doc, cells[0]!.pos!, cells.at(-1)!.pos)
 }
 
 /** The one row or column that the selected cells lie in. A single cell counts as its row. */
-export function selectedLine({ selection }: EditorState, { map, pos }: TableGrid): TableLine | undefined {
+export function resolveOrientationIndex({ selection }: EditorState, { map, pos }: TableGrid): TableLine | undefined {
   if (!(selection instanceof CellSelection) || selection.$anchorCell.start(-1) !== pos + 1) return undefined
   const { top, bottom, left, right } = map.rectBetween(selection.$anchorCell.pos - pos - 1, selection.$headCell.pos - pos - 1)
   if (bottom - top === 1) return { orientation: 'row', index: top }

@@ -1,12 +1,12 @@
 import type { EditorView } from '@tiptap/pm/view'
-import { cellsOf, type TableGrid, type TableLine } from '../grid/table-grid.ts'
+import { getRowOrColumnCells, type TableGrid, type TableLine } from '../grid/table-grid.ts'
 import { elementOf } from '../table-elements.ts'
 
 /** A copy of a row or column for the pointer to carry. It stands in the page, out of sight, until its caller removes it. */
 export function buildTableDragPreview(view: EditorView, grid: TableGrid, line: TableLine): HTMLElement {
   const table = document.createElement('table')
   let row: HTMLTableRowElement | undefined
-  for (const cell of cellsOf(grid, line)) {
+  for (const cell of getRowOrColumnCells(grid, line)) {
     const source = elementOf(view, cell)
     const copy = Object.assign(source.cloneNode(true) as HTMLTableCellElement, { className: '', colSpan: 1, rowSpan: 1 })
     Object.assign(copy.style, { width: `${source.offsetWidth}px`, height: `${source.offsetHeight}px` })

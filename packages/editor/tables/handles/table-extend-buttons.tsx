@@ -7,7 +7,7 @@ import { joinClassNames } from '../../ui/join-class-names.ts'
 import { changeTable } from '../grid/change-table.ts'
 import { withLineCount } from '../grid/table-edits.ts'
 import type { TableOrientation } from '../grid/table-grid.ts'
-import { tableHandlesOf, useTableHandleState } from './table-handle-extension.ts'
+import { activeTableHandlesView, useTableHandleState } from './table-handle-extension.ts'
 
 const BARS = {
   row: { label: translate('pkg-editor:tableExtendRowColumnButton.addOrRemoveRows', 'Add or remove rows'), axis: 'clientY', step: 40 },
@@ -43,11 +43,11 @@ export function TableExtendRowColumnButtons(props: BarsProps) {
 }
 
 function growBy(editor: Editor, orientation: TableOrientation, count: number): void {
-  const grid = tableHandlesOf(editor)?.state?.grid
+  const grid = activeTableHandlesView(editor)?.state?.grid
   if (grid) changeTable(editor, grid, withLineCount(grid, orientation, grid.size[orientation] + count))
 }
 
-const lineCount = (editor: Editor, orientation: TableOrientation) => tableHandlesOf(editor)?.state?.grid.size[orientation] ?? 0
+const lineCount = (editor: Editor, orientation: TableOrientation) => activeTableHandlesView(editor)?.state?.grid.size[orientation] ?? 0
 
 /** A click adds a line. A drag adds lines, or takes empty ones away. */
 function TableExtendRowColumnButton({

@@ -3,7 +3,7 @@ import { Plugin, PluginKey, type EditorState } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { useCallback, useSyncExternalStore } from 'react'
 import { withLineMoved } from '../grid/table-edits.ts'
-import { cellsOf, resolveTable } from '../grid/table-grid.ts'
+import { getRowOrColumnCells, resolveTable } from '../grid/table-grid.ts'
 import { TableHandlesView, type TableHandleState } from './table-handles-view.ts'
 
 declare module '@tiptap/core' {
@@ -17,17 +17,17 @@ declare module '@tiptap/core' {
 
 const views = new WeakMap<Editor, TableHandlesView>()
 
-export const tableHandlesOf = (editor: Editor) => views.get(editor)
+export const activeTableHandlesView = (editor: Editor) => views.get(editor)
 
 export const tableHandleExtension = Extension.create({
   name: 'tableHandleExtension',
 
   addCommands() {
     const setFrozen =
-      (isFrozen: boolean) =>
+      (menuFrozen: boolean) =>
       ({ dispatch }: { dispatch?: unknown }) => {
         const handles = views.get(this.editor)
-        if (dispatch && handles) handles.isFrozen = isFrozen
+        if (dispatch && handles) handles.menuFrozen = menuFrozen
         return true
       }
     return { freezeHandles: () => setFrozen(true), unfreezeHandles: () => setFrozen(false) }
@@ -56,13 +56,13 @@ function dragMarks(state: EditorState, handles: TableHandleState | undefined): D
   // The handles hear of an edit only after it is drawn.
   if (resolveTable(state, grid.pos)?.node !== grid.node) return null
 
-  const marks = cellsOf(grid, line).map(({ pos = 0, node }) =>
+  const marks = getRowOrColumnCells(grid, line).map(({ pos = 0, node }) =>
     Decoration.node(pos, pos + node.nodeSize, { class: 'table-cell-dragging-source' })
   )
   const index = hovered?.[line.orientation] ?? line.index
   if (withLineMoved(grid, line, index)) {
     const edge = (line.orientation === 'row' ? ['top', 'bottom'] : ['left', 'right'])[Number(index > line.index)]
-    for (const { pos = 0, node } of cellsOf(grid, { ...line, index })) {
+    for (const { pos = 0, node } of getRowOrColumnCells(grid, { ...line, index })) {
       marks.push(Decoration.node(pos, pos + node.nodeSize, { class: 'editor-table-dropcursor', 'data-edge': edge }))
     }
   }

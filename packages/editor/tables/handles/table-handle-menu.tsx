@@ -17,7 +17,7 @@ import { Separator } from '../../ui/primitives/separator.tsx'
 import { VISUALLY_HIDDEN_STYLE } from '../../ui/primitives/visually-hidden.ts'
 import type { TableLine } from '../grid/table-grid.ts'
 import { useTableAddRowColumn, useTableDeleteRowColumn, useTableHeaderRowColumn, useTableMoveRowColumn } from '../table-actions.ts'
-import { tableHandlesOf } from './table-handle-extension.ts'
+import { activeTableHandlesView } from './table-handle-extension.ts'
 
 interface LineProps extends TableLine {
   editor: Editor
@@ -38,9 +38,9 @@ export function TableHandleMenu({
 }: LineProps & { isOpen: boolean; isDragging: boolean; style: CSSProperties }) {
   const { editor, orientation, index } = target
 
-  function toggleMenu(open: boolean) {
-    if (open) return tableHandlesOf(editor)?.openMenu({ orientation, index })
-    tableHandlesOf(editor)?.closeMenu()
+  function handleMenuToggle(open: boolean) {
+    if (open) return activeTableHandlesView(editor)?.openMenu({ orientation, index })
+    activeTableHandlesView(editor)?.closeMenu()
     // A click into another field closes the menu too, and what is typed next is meant for there.
     if (hasFocusWithin(editor) || document.activeElement === document.body) editor.commands.focus(null, { scrollIntoView: false })
   }
@@ -48,7 +48,7 @@ export function TableHandleMenu({
   return (
     <EditorMenu
       open={isOpen}
-      onOpenChange={toggleMenu}
+      onOpenChange={handleMenuToggle}
       placement={orientation === 'row' ? 'top-start' : 'bottom-start'}
       trigger={
         <EditorMenuButton
@@ -57,8 +57,10 @@ export function TableHandleMenu({
           aria-label={LABELS[orientation]}
           aria-haspopup="menu"
           draggable
-          onDragStart={({ nativeEvent }: DragEvent) => tableHandlesOf(editor)?.startDrag({ orientation, index }, nativeEvent)}
-          onDragEnd={() => tableHandlesOf(editor)?.endDrag()}
+          onDragStart={({ nativeEvent }: DragEvent) =>
+            activeTableHandlesView(editor)?.beginTableHandleDrag({ orientation, index }, nativeEvent)
+          }
+          onDragEnd={() => activeTableHandlesView(editor)?.endTableHandleDrag()}
         >
           <MoreVerticalIcon className="editor-button-icon" />
         </EditorMenuButton>

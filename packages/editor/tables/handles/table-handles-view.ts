@@ -5,7 +5,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { changeTable } from '../grid/change-table.ts'
 import { withLineMoved } from '../grid/table-edits.ts'
 import { cellAt, holdsSameLine, lineSelection, type TableGrid, type TableLine, type TableOrientation } from '../grid/table-grid.ts'
-import { bodyOf, cellAtPoint, elementOf, gridShownIn, layerOf, rectWithin, wrapperAround } from '../table-elements.ts'
+import { bodyOf, getCellPositionFromDom, elementOf, getTableFromDom, layerOf, rectWithin, findTableTarget } from '../table-elements.ts'
 import { buildTableDragPreview } from './table-drag-preview.ts'
 
 /** Where the handles of the hovered table belong. Its rectangles are measured within `widgetContainer`. */
@@ -41,50 +41,50 @@ const clamp = (value: number, least: number, most: number) => Math.min(Math.max(
 export class TableHandlesView implements PluginView {
   state: TableHandleState | undefined
   /** While something is held, the handles stay where they are. */
-  isFrozen = false
+  menuFrozen = false
   #isPressedInText = false
   readonly #editor: Editor
-  readonly #view: EditorView
+  readonly #editorView: EditorView
   readonly #listening = new AbortController()
 
   constructor(editor: Editor, view: EditorView) {
     this.#editor = editor
-    this.#view = view
+    this.#editorView = view
     const { signal } = this.#listening
-    view.dom.addEventListener('mousemove', (event) => this.#followPointer(event), { signal })
+    view.dom.addEventListener('mousemove', (event) => this.#mouseMoveHandler(event), { signal })
     view.dom.addEventListener(
       'mousedown',
       ({ target }) => (this.#isPressedInText = !this.state?.widgetContainer.contains(target as Node)),
       { signal }
     )
-    window.addEventListener('mouseup', (event) => view.dom.contains(event.target as Node) && this.#followPointer(event), { signal })
+    window.addEventListener('mouseup', (event) => view.dom.contains(event.target as Node) && this.#mouseMoveHandler(event), { signal })
     // Ahead of the editor, which would take the drag for one of text.
-    document.addEventListener('dragover', (event) => this.#dragOver(event), { signal, capture: true })
-    document.addEventListener('drop', (event) => this.#drop(event), { signal, capture: true })
+    document.addEventListener('dragover', (event) => this.#dragOverHandler(event), { signal, capture: true })
+    document.addEventListener('drop', (event) => this.#dropHandler(event), { signal, capture: true })
   }
 
   update(view: EditorView, before: EditorState): void {
     const { state } = this
     if (!state) return
-    if (!this.#editor.isEditable) return this.#hide()
+    if (!this.#editor.isEditable) return this.#hideHandles()
     if (view.state.doc === before.doc) return
 
-    const wrapper = wrapperAround(state.widgetContainer)
-    const grid = wrapper && gridShownIn(view, wrapper)
+    const wrapper = findTableTarget(state.widgetContainer)
+    const grid = wrapper && getTableFromDom(view, wrapper)
     // A line is known by its number, which a colleague's edit can give to another.
     const held = state.menuLine ?? state.draggingState
-    if (!grid || (held && !holdsSameLine(state.grid, grid, held))) this.#hide()
+    if (!grid || (held && !holdsSameLine(state.grid, grid, held))) this.#hideHandles()
     else this.#show(wrapper, grid, state)
   }
 
   destroy(): void {
     this.#listening.abort()
-    this.#hide()
+    this.#hideHandles()
   }
 
   openMenu(line: TableLine): void {
     if (!this.state) return
-    const { state, dispatch } = this.#view
+    const { state, dispatch } = this.#editorView
     this.#change({ menuLine: line })
     dispatch(state.tr.setSelection(lineSelection(state.doc, this.state.grid, line)))
   }
@@ -93,42 +93,42 @@ export class TableHandlesView implements PluginView {
     this.#change({ menuLine: undefined })
   }
 
-  startDrag(line: TableLine, { dataTransfer, target, x, y }: DragEvent): void {
+  beginTableHandleDrag(line: TableLine, { dataTransfer, target, x, y }: DragEvent): void {
     if (!this.state?.referencePosCell) return
     const { grid, referencePosCell } = this.state
     const isRow = line.orientation === 'row'
     const handlePos = isRow ? referencePosCell.y : referencePosCell.x
     this.#change({ draggingState: { ...line, handlePos, initialOffset: handlePos - this.#alongAxis(line, x, y) } })
 
-    const { selection, tr, doc } = this.#view.state
-    this.#view.dispatch(selection instanceof CellSelection ? tr.setSelection(Selection.near(doc.resolve(grid.pos))) : tr)
+    const { selection, tr, doc } = this.#editorView.state
+    this.#editorView.dispatch(selection instanceof CellSelection ? tr.setSelection(Selection.near(doc.resolve(grid.pos))) : tr)
 
     if (!dataTransfer) return
     const { offsetWidth, offsetHeight } = target as HTMLElement
-    const preview = buildTableDragPreview(this.#view, grid, line)
+    const preview = buildTableDragPreview(this.#editorView, grid, line)
     dataTransfer.effectAllowed = isRow ? 'copyMove' : 'move'
     dataTransfer.setDragImage(preview, isRow ? 0 : offsetWidth / 2, isRow ? offsetHeight / 2 : 0)
     // The browser has taken its picture by then.
     setTimeout(() => preview.remove())
   }
 
-  endDrag(): void {
+  endTableHandleDrag(): void {
     if (!this.state?.draggingState) return
-    this.#hide()
+    this.#hideHandles()
     this.#redrawMarks()
   }
 
-  #followPointer({ target, buttons, x, y }: MouseEvent): void {
+  #mouseMoveHandler({ target, buttons, x, y }: MouseEvent): void {
     const { state } = this
     if (buttons === 0) this.#isPressedInText = false
-    if (this.isFrozen || state?.menuLine || state?.draggingState) return
+    if (this.menuFrozen || state?.menuLine || state?.draggingState) return
 
-    const wrapper = wrapperAround(target)
-    const grid = wrapper && this.#editor.isEditable && !this.#isPressedInText && gridShownIn(this.#view, wrapper)
-    if (!grid) return this.#hide()
+    const wrapper = findTableTarget(target)
+    const grid = wrapper && this.#editor.isEditable && !this.#isPressedInText && getTableFromDom(this.#editorView, wrapper)
+    if (!grid) return this.#hideHandles()
 
     const before = wrapper.contains(state?.widgetContainer ?? null) && state?.grid.pos === grid.pos ? state : undefined
-    const cell = cellAtPoint(this.#view, wrapper, grid, x, y)
+    const cell = getCellPositionFromDom(this.#editorView, wrapper, grid, x, y)
     if (cell) {
       if (before?.hovered?.row === cell.row && before.hovered.column === cell.column) return
       const extendable = { row: cell.row === grid.size.row - 1, column: cell.column === grid.size.column - 1 }
@@ -141,17 +141,17 @@ export class TableHandlesView implements PluginView {
     this.#show(wrapper, grid, { hovered: x > right || y > bottom ? undefined : before?.hovered, extendable })
   }
 
-  #dragOver(event: DragEvent): void {
+  #dragOverHandler(event: DragEvent): void {
     if (!this.state?.draggingState) return
     event.preventDefault()
     event.stopPropagation()
     if (event.dataTransfer) event.dataTransfer.dropEffect = 'move'
 
     const { grid, widgetContainer, draggingState, hovered } = this.state
-    const wrapper = wrapperAround(widgetContainer)!
+    const wrapper = findTableTarget(widgetContainer)!
     const { left, right, top, bottom } = bodyOf(wrapper).getBoundingClientRect()
     const [x, y] = [clamp(event.x, left + 1, right - 1), clamp(event.y, top + 1, bottom - 1)]
-    const cell = cellAtPoint(this.#view, wrapper, grid, x, y)
+    const cell = getCellPositionFromDom(this.#editorView, wrapper, grid, x, y)
     if (!cell) return
 
     const handlePos = this.#alongAxis(draggingState, x, y) + draggingState.initialOffset
@@ -163,14 +163,14 @@ export class TableHandlesView implements PluginView {
     if (cell[draggingState.orientation] !== hovered?.[draggingState.orientation]) this.#redrawMarks()
   }
 
-  #drop(event: DragEvent): void {
+  #dropHandler(event: DragEvent): void {
     if (!this.state?.draggingState) return
     event.preventDefault()
     event.stopPropagation()
     const { grid, hovered, draggingState: line } = this.state
-    this.endDrag()
+    this.endTableHandleDrag()
     const index = hovered?.[line.orientation] ?? line.index
-    if (changeTable(this.#editor, grid, withLineMoved(grid, line, index), { ...line, index })) this.#view.focus()
+    if (changeTable(this.#editor, grid, withLineMoved(grid, line, index), { ...line, index })) this.#editorView.focus()
   }
 
   #alongAxis({ orientation }: TableLine, x: number, y: number): number {
@@ -179,33 +179,33 @@ export class TableHandlesView implements PluginView {
   }
 
   #redrawMarks(): void {
-    this.#view.dispatch(this.#view.state.tr)
+    this.#editorView.dispatch(this.#editorView.state.tr)
   }
 
   #show(wrapper: HTMLElement, grid: TableGrid, hover: Hover): void {
     const widgetContainer = layerOf(wrapper, 'table-controls')
     const measure = (element: Element) => rectWithin(widgetContainer, element.getBoundingClientRect())
     const cell = hover.hovered && cellAt(grid, hover.hovered.row, hover.hovered.column)
-    this.#emit({
+    this.#emitUpdate({
       ...hover,
       grid,
       widgetContainer,
       hovered: cell && hover.hovered,
       referencePosTable: measure(bodyOf(wrapper)),
-      referencePosCell: cell && measure(elementOf(this.#view, cell))
+      referencePosCell: cell && measure(elementOf(this.#editorView, cell))
     })
   }
 
   #change(change: Partial<Hover>): void {
-    if (this.state) this.#emit({ ...this.state, ...change })
+    if (this.state) this.#emitUpdate({ ...this.state, ...change })
   }
 
-  #hide(): void {
-    this.isFrozen = false
-    if (this.state) this.#emit(undefined)
+  #hideHandles(): void {
+    this.menuFrozen = false
+    if (this.state) this.#emitUpdate(undefined)
   }
 
-  #emit(state: TableHandleState | undefined): void {
+  #emitUpdate(state: TableHandleState | undefined): void {
     this.state = state
     this.#editor.emit('tableHandleState', { state })
   }

@@ -2,6 +2,8 @@ import { queryOptions } from '@tanstack/react-query'
 import { API_BASE_URL, queryClient } from '#packages/openapi-client/index.ts'
 import { wait } from '../time/wait.ts'
 
+const REALTIME_SESSION_QUERY_KEY = ['realtime-session']
+const SESSION_STALE_MS = 10 * 60_000
 const RETRY_CONFIG = { MAX_ATTEMPTS: 3, BASE_DELAY_MS: 1000 }
 
 interface RealtimeSessionAnswer {
@@ -22,9 +24,9 @@ class CookieRefusal extends Error {
 
 /** The cookie that admits the user to the realtime rooms. Notes, chat and live insights share this one entry of the cache. */
 export const realtimeSessionQuery = queryOptions({
-  queryKey: ['realtime-session'],
+  queryKey: REALTIME_SESSION_QUERY_KEY,
   queryFn: fetchRealtimeSessionCookie,
-  staleTime: 10 * 60_000,
+  staleTime: SESSION_STALE_MS,
   retry: false
 })
 

@@ -17,7 +17,7 @@ export function UpcomingEventsPage() {
     <PageContainer showHeader={false} scrollRestorationId="meetings-home" contentClassName="px-6 [scrollbar-gutter:stable_both-edges]">
       <div className="mx-auto flex max-w-3xl flex-col gap-8 pt-4 pb-[calc(var(--desktop-dock-inset,0px)+2rem)]">
         <UpcomingSection mountedAt={mountedAt} prompts={prompts} />
-        <PastMeetingsSection mountedAt={mountedAt} />
+        <PastMeetingsSection stableRenderMarkStartedAt={mountedAt} />
       </div>
     </PageContainer>
   )

@@ -45,7 +45,7 @@ export function useMeeting(
 
   const record = useRetainedRecord(query.data?.list_data[0], meetingId, isPropagating)
   const error = freshlyCreated && isMeetingPropagationNotFound(query.error) ? null : query.error
-  const isWaiting = isPropagating && !error && !isFreshMeetingReady(record)
+  const shouldWaitForFreshMeeting = isPropagating && !error && !isFreshMeetingReady(record)
 
   const refetchQuery = query.refetch
   const refetch = useCallback(
@@ -57,7 +57,7 @@ export function useMeeting(
     [isLookupable, restart, refetchQuery]
   )
 
-  return { meeting: record?.data, record, isLoading: query.isLoading || isWaiting, error, refetch }
+  return { meeting: record?.data, record, isLoading: query.isLoading || shouldWaitForFreshMeeting, error, refetch }
 }
 
 /** The time that a fresh meeting is given to appear. */

@@ -46,7 +46,7 @@ export function ChatInstanceRender(props: ChatInstanceRenderProps) {
   const composer = hasComposer && (
     <InstanceComposer
       onSend={props.onSend}
-      onStop={chat.stop}
+      onStop={chat.handleStop}
       isStreaming={isStreaming}
       meetingContext={props.meetingContext}
       placeholder={isCollapsed ? getCollapsedChatPlaceholder(status, messages) : undefined}
@@ -84,7 +84,7 @@ export function ChatInstanceRender(props: ChatInstanceRenderProps) {
           />
         )}
         {isStreaming && <GeneratingIndicator />}
-        {error && <ChatErrorBanner error={error.message} onRetry={chat.retry} onDismiss={chat.engine.clearError} />}
+        {error && <ChatErrorBanner error={error.message} onRetry={chat.handleRetry} onDismiss={chat.engine.clearError} />}
         {composer}
       </ChatRowsColumn>
     </div>

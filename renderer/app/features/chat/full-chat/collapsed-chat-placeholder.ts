@@ -1,4 +1,4 @@
-import { isToolPart, type ChatMessagePart, type UIMessage } from '#packages/chat-core/model/index.ts'
+import { isToolUIPart, type ChatMessagePart, type UIMessage } from '#packages/chat-core/model/index.ts'
 import type { ChatEngineStatus } from '../../chat-state/chat-instances.ts'
 
 /** What the composer of the closed dock says the assistant is doing. */
@@ -12,5 +12,5 @@ export function getCollapsedChatPlaceholder(status: ChatEngineStatus, messages: 
 }
 
 function isMeaningful(part: ChatMessagePart): boolean {
-  return part.type === 'text' || part.type === 'reasoning' ? /\S/.test(part.text) : isToolPart(part)
+  return part.type === 'text' || part.type === 'reasoning' ? /\S/.test(part.text) : isToolUIPart(part)
 }

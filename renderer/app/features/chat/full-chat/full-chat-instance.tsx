@@ -45,7 +45,7 @@ function OpenChat({ chat, instanceId, chatId, isActive, meetingContext, showEmpt
   const deferredTools = useDeferredTools({
     messages,
     sendResponse: chat.sendResponse,
-    stopAgent: chat.stop,
+    stopAgent: chat.handleStop,
     onActionRequired: (isRequired) => useChatInstanceStore.getState().syncApprovalsPending(instanceId, isRequired)
   })
   const pendingApprovalInfo = resolvePendingApprovalInfo(deferredTools)

@@ -71,14 +71,14 @@ export class FullChat {
   readonly send = (text: string): void => this.#ask(text, { body: { chat_source: CHAT_SOURCE.AskKiroaInput } })
 
   /** Asks the last question again. After a decision that could repeat a change, so there it looks up what has become of it. */
-  readonly retry = (): void => {
+  readonly handleRetry = (): void => {
     const question = this.engine.messages.findLast(({ role }) => role === 'user')?.parts.find((part) => part.type === 'text')
     this.engine.clearError()
     if (this.#wasAsked && question) this.#ask(question.text)
     else this.history.load()
   }
 
-  readonly stop = (): void => {
+  readonly handleStop = (): void => {
     this.#transport.requestUserStop()
     this.#abort.abort(ABORT_REASON_USER_TERMINATED)
     detach(this.engine.stop(), 'stop an answer')

@@ -2,7 +2,7 @@ import {
   ChatDataPartType,
   CITATION_TYPE,
   isChatCitation,
-  isSourceCitation,
+  isBackendSourceCitationData,
   optionalString,
   type ChatMessagePart,
   type SourceCitation
@@ -37,7 +37,7 @@ export function attachSourceCitations(parts: ChatMessagePart[], nodes: RenderNod
   const text = getFullMessageText(parts)
   const spans = getTextNodeSpans(parts, nodes)
   const placed = dataOf(parts, ChatDataPartType.SourceCitation)
-    .filter(isSourceCitation)
+    .filter(isBackendSourceCitationData)
     .filter(({ kind }) => RENDERABLE_SOURCE_CITATION_KINDS.includes(kind))
     .map(({ anchor, kind, ref, payload }) => ({
       position: codePointIndexToJsIndex(text, sourceCitationOffset(anchor)),

@@ -4,7 +4,7 @@ import {
   getToolName,
   isBackgroundToolCall,
   isSubagentTranscriptDataPart,
-  isToolPart,
+  isToolUIPart,
   optionalString,
   type ChatMessagePart,
   type ChatToolPart
@@ -44,7 +44,7 @@ export function buildRenderSequence(parts: ChatMessagePart[]): RenderNode[] {
     } else if (part.type === 'reasoning') {
       if (last?.kind === 'reasoning') Object.assign(last, { text: joinReasoning(last.text, text), state: part.state })
       else nodes.push({ kind: 'reasoning', text, state: part.state, rid: nextRid++ })
-    } else if (isToolPart(part)) {
+    } else if (isToolUIPart(part)) {
       const agentName = SUBAGENT_TOOL_TO_AGENT.get(getToolName(part))
       if (!agentName) nodes.push({ kind: 'tool', toolInvocation: part })
       else if (agentName === GENERAL_SUBAGENT_AGENT_NAME || !hasSubagentEvents) addSubagent(subagentOfCall(part, agentName, parts))
@@ -85,7 +85,7 @@ function subagentOfCall(call: ChatToolPart, agentName: string, parts: unknown[])
 }
 
 function subagentCallsOf(parts: ChatMessagePart[]): Map<string, ChatToolPart[]> {
-  const calls = parts.filter(isToolPart)
+  const calls = parts.filter(isToolUIPart)
   return new Map([...SUBAGENT_TOOL_TO_AGENT].map(([toolName, agent]) => [agent, calls.filter((call) => getToolName(call) === toolName)]))
 }
 

@@ -1,7 +1,7 @@
 import {
   ChatDataPartType,
   isBackgroundToolCall,
-  isToolPart,
+  isToolUIPart,
   type ChatMessagePart,
   type UIMessage
 } from '#packages/chat-core/model/index.ts'
@@ -26,7 +26,7 @@ export function processAssistantMessage(
   const messageParts = (message.parts ?? []).filter(isTypedPart)
   const nodes = buildRenderSequence(messageParts)
   const isStreaming = isChatStreaming && nodes.some(isUnderWay)
-  const toolInvocations = messageParts.filter(isToolPart)
+  const toolInvocations = messageParts.filter(isToolUIPart)
   const hasRunningTools = toolInvocations.some((call) => isToolRunning(call) && !isBackgroundToolCall(call))
   const hasCompletedTools = toolInvocations.some(isToolFinished)
 

@@ -55,7 +55,7 @@ export class QuickAnswers {
         if (this.#turn) this.#turn.serverErrorText = text
       }
     })
-    this.engine = new Chat({ transport: this.#transport, onFinish: (end) => this.#onStreamEnd(end) })
+    this.engine = new Chat({ transport: this.#transport, onFinish: (end) => this.#resolveFastMeetingQaFinish(end) })
   }
 
   get isTurnPending(): boolean {
@@ -77,7 +77,7 @@ export class QuickAnswers {
   follow(): void {
     if (!this.#turn) return
     if (!getAuthToken()) return this.readHistory()
-    this.#attach(this.#turn)
+    this.#attachFastMeetingQaStream(this.#turn)
     this.#pollLater()
   }
 
@@ -133,7 +133,7 @@ export class QuickAnswers {
     if (isGivenUp || (room !== 'streaming' && !hasPendingFastMeetingQAChatQuestion(rows))) return
     const askedAt = Date.parse(String(rows.findLast(({ role }) => role === 'user')?.created_at))
     this.#await(turn)
-    if (room === 'streaming') this.#attach(turn)
+    if (room === 'streaming') this.#attachFastMeetingQaStream(turn)
     else if (!(Date.now() - askedAt < ANSWER_TIMEOUT_MS)) this.#giveUp()
   }
 
@@ -148,14 +148,14 @@ export class QuickAnswers {
     if (isRunning(this.engine.status)) return
     const shallAttach = room === 'streaming' && turn.attaches < MAX_ATTACHES
     this.#show(rows, shallAttach)
-    if (shallAttach) this.#attach(turn)
+    if (shallAttach) this.#attachFastMeetingQaStream(turn)
   }
 
   #show(rows: BackendChatMessage[], streamInFlight: boolean): void {
     this.#transport.hydrate(rows, this.#sinks, { streamInFlight })
   }
 
-  #attach(turn: Turn): void {
+  #attachFastMeetingQaStream(turn: Turn): void {
     turn.attaches++
     detach(this.engine.resumeStream(), 'follow a quick answer')
   }
@@ -170,7 +170,7 @@ export class QuickAnswers {
     clearTimeout(this.#poll)
   }
 
-  #onStreamEnd({ isAbort, isError, isDisconnect }: { isAbort: boolean; isError: boolean; isDisconnect: boolean }): void {
+  #resolveFastMeetingQaFinish({ isAbort, isError, isDisconnect }: { isAbort: boolean; isError: boolean; isDisconnect: boolean }): void {
     const turn = this.#turn
     if (!turn || isAbort) return
     if (isError && turn.serverErrorText !== undefined) return this.#giveUp(turn.serverErrorText || genericError())

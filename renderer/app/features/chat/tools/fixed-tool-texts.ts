@@ -1,5 +1,5 @@
 /** What a tool's row reads while the call runs, and afterwards. */
-export type ToolTexts = readonly [running: string, finished: string]
+export type ToolTexts = readonly [runningText: string, finishedText: string]
 
 /** The tools whose texts are the same whatever they are asked. */
 export const FIXED_TOOL_TEXTS: Record<string, ToolTexts> = {

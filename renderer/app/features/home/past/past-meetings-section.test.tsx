@@ -30,7 +30,7 @@ const titles = () => [...document.querySelectorAll('li [id$=-title]')].map(({ te
 
 function show(replies: Parameters<typeof fakeReplies>[0], drafts: object[] = []) {
   const sent = fakeReplies(replies, { noteDraft: { listUnsent: async () => drafts } })
-  renderSignedIn(<PastMeetingsSection mountedAt={0} />)
+  renderSignedIn(<PastMeetingsSection stableRenderMarkStartedAt={0} />)
   return sent
 }
 

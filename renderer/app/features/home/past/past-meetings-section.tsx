@@ -9,7 +9,7 @@ import { PastMeetings } from './past-meetings.tsx'
 import { useMeetingViewToggle } from './use-meeting-view-toggle.ts'
 
 /** The lower half of the home page. */
-export function PastMeetingsSection({ mountedAt }: { mountedAt: number }) {
+export function PastMeetingsSection({ stableRenderMarkStartedAt }: { stableRenderMarkStartedAt: number }) {
   const { viewType, setViewType, filters } = useMeetingViewToggle()
   const unfinished = useUnfinishedMeetings()
   return (
@@ -21,7 +21,7 @@ export function PastMeetingsSection({ mountedAt }: { mountedAt: number }) {
         additionalANDFilters={RECORDED_MEETING_FILTERS}
         userFilters={filters}
         additionalMeetings={unfinished}
-        mountedAt={mountedAt}
+        stableRenderMarkStartedAt={stableRenderMarkStartedAt}
       />
     </section>
   )

@@ -43,7 +43,7 @@ interface PastMeetingsProps extends Pick<PastMeetingListOptions, 'additionalANDF
   additionalMeetings: MeetingEntry[]
   /** Their rows are marked as interrupted. */
   meetingsNeedingActionIds?: ReadonlySet<string>
-  mountedAt: number
+  stableRenderMarkStartedAt: number
 }
 
 /** The past meetings, newest day first. More of them load as the user scrolls. */
@@ -69,7 +69,14 @@ interface MeetingListProps extends Omit<PastMeetingsProps, 'title' | 'scopeContr
   onClearFilters?(): void
 }
 
-function MeetingList({ additionalMeetings, meetingsNeedingActionIds, mountedAt, compact, onClearFilters, ...filters }: MeetingListProps) {
+function MeetingList({
+  additionalMeetings,
+  meetingsNeedingActionIds,
+  stableRenderMarkStartedAt,
+  compact,
+  onClearFilters,
+  ...filters
+}: MeetingListProps) {
   const navigate = useNavigate()
   const query = useInfinitePastMeetings({ ...filters, sorters: SORTERS })
   const Row = compact ? CompactPastMeetingRow : PastMeetingRow
@@ -77,7 +84,7 @@ function MeetingList({ additionalMeetings, meetingsNeedingActionIds, mountedAt, 
   const { isLoading, error } = useLoadState(query)
   const meetings = useMemo(() => mergeMeetings(meetingsOfPages(data?.pages), additionalMeetings), [data, additionalMeetings])
   const days = useMemo(() => groupMeetingsByDate(meetings), [meetings])
-  useHomeSectionVisibleMark('home_past', { mountedAt, isLoading, itemCount: meetings.length })
+  useHomeSectionVisibleMark('home_past', { mountedAt: stableRenderMarkStartedAt, isLoading, itemCount: meetings.length })
 
   const open = useCallback(
     (meetingId: string) => detach(navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open a meeting'),

@@ -1,5 +1,5 @@
 const POPOVER_WIDTH = 384
-const POPOVER_MAX_HEIGHT = 384
+const POPOVER_MAX_HEIGHT_PX = 384
 const VIEWPORT_PADDING = 12
 
 type Placement = 'above' | 'below'
@@ -35,7 +35,7 @@ export function getPopoverPosition(
     top: placement === 'above' ? trigger.top : trigger.bottom,
     left: Math.max(margin, Math.min(trigger.left + trigger.width / 2, innerWidth - margin)),
     width,
-    maxHeight: Math.max(0, Math.min(POPOVER_MAX_HEIGHT, room[placement])),
+    maxHeight: Math.max(0, Math.min(POPOVER_MAX_HEIGHT_PX, room[placement])),
     placement
   }
 }

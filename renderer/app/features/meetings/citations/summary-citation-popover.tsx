@@ -2,7 +2,8 @@ import { CitationPopover, type CitationReference } from './citation-popover.tsx'
 import { formatTimestamp } from '../../../base/time/format-timestamp.ts'
 import type { PlacementRule } from './popover-position.ts'
 
-const RULE: PlacementRule = { gap: 4, onTie: 'above' }
+const POPOVER_GAP_PX = 4
+const RULE: PlacementRule = { gap: POPOVER_GAP_PX, onTie: 'above' }
 
 /** Shows the place in the transcript that a point of the summary comes from. */
 export function SummaryCitationPopover({ citationNumber, citations, children }: CitationReference) {

@@ -5,7 +5,7 @@ import { isValidUrl, openInBrowser } from '../../../base/navigation/web-address.
 import type { CitationMap } from '../citations/citation-map.ts'
 import { PrepCitationPopover } from '../citations/prep-citation-popover.tsx'
 
-const CITATION_REFERENCES = { spanAttributes: ['dataType', 'dataCitationNumber'] }
+const prepSanitizeSchema = { spanAttributes: ['dataType', 'dataCitationNumber'] }
 const COMPONENTS = { span: Span, a: Link }
 
 const NO_CITATIONS: CitationMap = new Map()
@@ -16,7 +16,7 @@ export function PrepContent({ content, citations = NO_CITATIONS }: { content: st
   return (
     <CitationsContext value={citations}>
       <div className="markdown">
-        <SafeMarkdown text={content} components={COMPONENTS} html={CITATION_REFERENCES} />
+        <SafeMarkdown text={content} components={COMPONENTS} html={prepSanitizeSchema} />
       </div>
     </CitationsContext>
   )

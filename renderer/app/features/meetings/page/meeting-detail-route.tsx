@@ -12,8 +12,8 @@ const ROUTE = '/_authenticated/meetings/$meetingId'
  */
 export function MeetingDetailRoute() {
   const { meetingId } = useParams({ from: ROUTE })
-  const { freshlyCreated, processing, tab, draft: draftId } = useSearch({ from: ROUTE })
-  const local = useMeetingRouteDraft(meetingId, draftId)
+  const { freshlyCreated, processing, tab, draft: localDraftId } = useSearch({ from: ROUTE })
+  const local = useMeetingRouteDraft(meetingId, localDraftId)
 
   switch (local.state) {
     case 'found':

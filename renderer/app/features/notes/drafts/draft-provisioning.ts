@@ -2,43 +2,43 @@
 export class DraftProvisioning {
   /** How many retries the user has asked for. */
   attempt = 0
-  #held: Promise<void> | undefined
+  #provisioningPromise: Promise<void> | undefined
   #runsInFlight = 0
-  #hasFailed = false
-  #isRetryable = false
+  #provisioningFailed = false
+  #provisioningRetryable = false
 
-  get isInFlight(): boolean {
+  get isProvisioningInFlight(): boolean {
     return this.#runsInFlight > 0
   }
 
   get isBlocked(): boolean {
-    return this.#hasFailed && this.#held !== undefined
+    return this.#provisioningFailed && this.#provisioningPromise !== undefined
   }
 
   /** Joins the run that is held, whether it is under way or over; without one, starts `task`. */
   begin(task: () => Promise<void>, onFailure: (error: unknown) => void): Promise<void> {
-    return (this.#held ??= this.#run(task, onFailure))
+    return (this.#provisioningPromise ??= this.#run(task, onFailure))
   }
 
   markRetryable(): void {
-    this.#isRetryable = true
-    this.#held = undefined
+    this.#provisioningRetryable = true
+    this.#provisioningPromise = undefined
   }
 
   requestRetry(): void {
-    if (!this.#isRetryable) return
-    this.#isRetryable = false
+    if (!this.#provisioningRetryable) return
+    this.#provisioningRetryable = false
     this.attempt++
   }
 
   async #run(task: () => Promise<void>, onFailure: (error: unknown) => void): Promise<void> {
-    this.#hasFailed = false
-    this.#isRetryable = false
+    this.#provisioningFailed = false
+    this.#provisioningRetryable = false
     this.#runsInFlight++
     try {
       await task()
     } catch (error) {
-      this.#hasFailed = true
+      this.#provisioningFailed = true
       onFailure(error)
       throw error
     } finally {

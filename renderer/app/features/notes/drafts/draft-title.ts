@@ -15,7 +15,7 @@ export class DraftTitle {
   text = DEFAULT_LOCAL_NOTE_TITLE
   #synced: string | null = null
   #syncedAt: number | null = null
-  #pushes: Promise<unknown> = Promise.resolve()
+  #titlePushChain: Promise<unknown> = Promise.resolve()
   readonly #onConfirmed: () => void
 
   constructor(onConfirmed: () => void) {
@@ -35,12 +35,12 @@ export class DraftTitle {
 
   /** One push at a time, each with the title of the moment when its turn comes. */
   push(send: SendTitle): Promise<void> {
-    const push = this.#pushes.then(async () => {
+    const push = this.#titlePushChain.then(async () => {
       if (!this.isUnsynced) return
       const title = this.text
       this.markSynced(title, (await send(title)).serverUpdatedAt)
     })
-    this.#pushes = Promise.allSettled([push])
+    this.#titlePushChain = Promise.allSettled([push])
     return push
   }
 

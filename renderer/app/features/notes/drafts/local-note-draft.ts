@@ -55,7 +55,7 @@ export class LocalNoteDraft implements LocalNoteDraftKey {
   #identity = identityFromRecord({})
   #remoteState: RemoteState = 'idle'
   #remoteError: string | null = null
-  #hydration: Promise<void> | undefined
+  #hydrationPromise: Promise<void> | undefined
   #isHydrated = false
   #hydrationError: string | null = null
   #localVersion = 0
@@ -89,19 +89,19 @@ export class LocalNoteDraft implements LocalNoteDraftKey {
 
   /** For a draft that has no record to restore. */
   initializeNew(): void {
-    this.#hydration = Promise.resolve()
+    this.#hydrationPromise = Promise.resolve()
     this.#isHydrated = true
     this.#queueSave()
   }
 
   /** Restores the draft from the device, once. A failure shows in the snapshot. */
   hydrate(): Promise<void> {
-    return (this.#hydration ??= this.#hydrateFromDevice())
+    return (this.#hydrationPromise ??= this.#hydrateFromDevice())
   }
 
   retryHydration(): Promise<void> {
     if (this.#hydrationError !== null) {
-      this.#hydration = undefined
+      this.#hydrationPromise = undefined
       this.#hydrationError = null
       this.#isHydrated = false
       this.#emit()
@@ -294,8 +294,10 @@ export class LocalNoteDraft implements LocalNoteDraftKey {
   /** Whether nobody needs the draft, and both the device and the backend have all of it. */
   isEvictable(): boolean {
     if (this.#isReleased) return true
-    const isInUse = this.#provisioning.isInFlight || this.#identity.sessionId !== null || this.#holdCount > 0
-    return !isInUse && this.isAcknowledged && !this.#saves.isRunning && this.#saves.state === 'saved' && this.#hydrationError === null
+    const isInUse = this.#provisioning.isProvisioningInFlight || this.#identity.sessionId !== null || this.#holdCount > 0
+    return (
+      !isInUse && this.isAcknowledged && !this.#saves.isSaving && this.#saves.localSaveState === 'saved' && this.#hydrationError === null
+    )
   }
 
   release(): void {
@@ -375,7 +377,7 @@ export class LocalNoteDraft implements LocalNoteDraftKey {
 
   #buildSnapshot(): LocalNoteDraftSnapshot {
     const hydrationFailed = this.#hydrationError !== null
-    const localState = hydrationFailed ? 'failed' : this.#isHydrated ? this.#saves.state : 'saving'
+    const localState = hydrationFailed ? 'failed' : this.#isHydrated ? this.#saves.localSaveState : 'saving'
     const localError = this.#hydrationError ?? this.#saves.error
     return {
       draftId: this.draftId,

@@ -7,7 +7,7 @@ import { failureText } from '../failure-text.ts'
  * A write that fails is tried again, less and less often.
  */
 export class SaveLoop {
-  state: 'saving' | 'saved' | 'failed' = 'saved'
+  localSaveState: 'saving' | 'saved' | 'failed' = 'saved'
   /** Why the last write failed; it stays until one succeeds. */
   error: string | null = null
 
@@ -15,9 +15,9 @@ export class SaveLoop {
   readonly #onStateChange: () => void
   readonly #retryDelay = new GrowingDelay(1000, 30_000)
   #retryTimer?: ReturnType<typeof setTimeout>
-  #running: Promise<void> | undefined
-  #latestChange = 0
-  #latestWritten = 0
+  #saveQueue: Promise<void> | undefined
+  #latestSaveSequence = 0
+  #latestDurableSequence = 0
   #isStopped = false
 
   /** `write` stores the note as it is at the moment of the call. */
@@ -26,28 +26,28 @@ export class SaveLoop {
     this.#onStateChange = onStateChange
   }
 
-  get isRunning(): boolean {
-    return this.#running !== undefined
+  get isSaving(): boolean {
+    return this.#saveQueue !== undefined
   }
 
   queue(): void {
     if (this.#isStopped) return
     clearTimeout(this.#retryTimer)
-    this.#latestChange++
-    this.state = 'saving'
-    this.#running ??= this.#run()
+    this.#latestSaveSequence++
+    this.localSaveState = 'saving'
+    this.#saveQueue ??= this.#run()
     this.#onStateChange()
   }
 
   async whenSettled(): Promise<void> {
-    await this.#running
+    await this.#saveQueue
   }
 
   /** Fails unless every change made before the call has been written. */
   async whenDurable(): Promise<void> {
-    const change = this.#latestChange
-    await this.#running
-    if (this.#latestWritten < change) throw new Error(this.error ?? 'The note is not saved on this device.')
+    const change = this.#latestSaveSequence
+    await this.#saveQueue
+    if (this.#latestDurableSequence < change) throw new Error(this.error ?? 'The note is not saved on this device.')
   }
 
   /**
@@ -55,9 +55,9 @@ export class SaveLoop {
    * the order of writes, so the newer one wins. False when it fails.
    */
   async flush(): Promise<boolean> {
-    const change = this.#latestChange
-    if (this.#latestWritten < change && !this.#isStopped) await this.#writeLatest()
-    return this.#latestWritten >= change
+    const change = this.#latestSaveSequence
+    if (this.#latestDurableSequence < change && !this.#isStopped) await this.#writeLatest()
+    return this.#latestDurableSequence >= change
   }
 
   /** Starts no further write. */
@@ -69,31 +69,31 @@ export class SaveLoop {
   async #run(): Promise<void> {
     let change: number
     do {
-      change = this.#latestChange
+      change = this.#latestSaveSequence
       await this.#writeLatest()
-    } while (change < this.#latestChange && !this.#isStopped)
-    this.#running = undefined
+    } while (change < this.#latestSaveSequence && !this.#isStopped)
+    this.#saveQueue = undefined
   }
 
   async #writeLatest(): Promise<void> {
-    const change = this.#latestChange
+    const change = this.#latestSaveSequence
     const startedAt = Date.now()
     try {
       await this.#write()
     } catch (error) {
-      if (change === this.#latestChange && this.#latestWritten < change) this.#fail(error, Date.now() - startedAt)
+      if (change === this.#latestSaveSequence && this.#latestDurableSequence < change) this.#fail(error, Date.now() - startedAt)
       return
     }
-    this.#latestWritten = Math.max(this.#latestWritten, change)
-    if (change < this.#latestChange) return
+    this.#latestDurableSequence = Math.max(this.#latestDurableSequence, change)
+    if (change < this.#latestSaveSequence) return
     this.#retryDelay.reset()
-    this.state = 'saved'
+    this.localSaveState = 'saved'
     this.error = null
     this.#onStateChange()
   }
 
   #fail(error: unknown, latencyMs: number): void {
-    this.state = 'failed'
+    this.localSaveState = 'failed'
     this.error = failureText(error, 'Could not save this note on this device.')
     clearTimeout(this.#retryTimer)
     if (!this.#isStopped) this.#retryTimer = setTimeout(() => this.queue(), this.#retryDelay.next())

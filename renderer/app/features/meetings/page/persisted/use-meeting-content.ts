@@ -42,10 +42,11 @@ export function useMeetingContent(meeting: Meeting, noteId: string | undefined, 
   }, [prepText, noteId, refetchNoteViews])
 
   const [rememberedTab] = useRememberedTab()
-  const showsSummary = summary.hasGeneratedSummary || summary.isRequested || (summary.isAvailabilityPending && stage === 'past-recorded')
+  const shouldShowSummaryTab =
+    summary.hasGeneratedSummary || summary.isRequested || (summary.isAvailabilityPending && stage === 'past-recorded')
   const prep = { isAllowed: isPrepAllowed, isLoading: prepQuery.isLoading, isGenerating: isPrepGenerating }
   const includeMeetingPrep = shouldIncludeMeetingPrepTab({ ...prep, status: prepQuery.preMeetingPrep?.status })
-  const isRememberedTabAvailable = rememberedTab === 'notes' || (rememberedTab === 'summary' && showsSummary)
+  const isRememberedTabAvailable = rememberedTab === 'notes' || (rememberedTab === 'summary' && shouldShowSummaryTab)
   const isPrepPending = shouldWaitForMeetingPrepAvailability({
     ...prep,
     isPastMeeting,
@@ -55,7 +56,7 @@ export function useMeetingContent(meeting: Meeting, noteId: string | undefined, 
   })
 
   return {
-    tabs: getAvailableMeetingTabs(stage, showsSummary, { includeMeetingPrep }),
+    tabs: getAvailableMeetingTabs(stage, shouldShowSummaryTab, { includeMeetingPrep }),
     /** It is too early to say which tab opens. */
     isPending: summary.isAvailabilityPending || isPrepPending,
     isPastMeeting,
