@@ -45,8 +45,7 @@ const pairs = [
     .map((background) => [background!, background!.replace(/background$/, 'label')])
 ] as [surface: string, text: string][]
 
-/** 4.5 is the usual demand; secondary text on the palest grey stays a hair below it. */
-const LEAST_CONTRAST = 4.3
+const LEAST_CONTRAST = 4.5
 
 it.each(['light', 'dark'] as const)('every text can be read on its surface in the %s scheme', (scheme) => {
   const tooFaint = pairs.filter(([surface, text]) => contrast(text, surface, scheme) < LEAST_CONTRAST)

@@ -28,7 +28,14 @@ const editorProps = {
   scrollThreshold: CARET_CLEARANCE,
   scrollMargin: CARET_CLEARANCE,
   // The three attributes keep the Grammarly browser extension out of the document.
-  attributes: { class: 'note-canvas-editor', 'data-gramm': 'false', 'data-gramm_editor': 'false', 'data-enable-grammarly': 'false' }
+  attributes: {
+    class: 'note-canvas-editor',
+    'aria-label': 'Note',
+    'aria-multiline': 'true',
+    'data-gramm': 'false',
+    'data-gramm_editor': 'false',
+    'data-enable-grammarly': 'false'
+  }
 }
 
 /** Holds also against a caller's `setEditable(true)`. */

@@ -36,7 +36,7 @@ function SlashMenuList({ items, selectedIndex = -1, onSelect }: SuggestionListPr
     <SuggestionCard className="editor-slash-card">
       {groupSlashMenuItems(items).map(([group, members], index) => (
         <Fragment key={group}>
-          {index > 0 && <Separator orientation="horizontal" />}
+          {index > 0 && <Separator orientation="horizontal" decorative />}
           <CardItemGroup>
             {group && <CardGroupLabel>{group}</CardGroupLabel>}
             <ButtonGroup aria-label={group || undefined}>
