@@ -56,7 +56,8 @@ async function claimUserData(): Promise<boolean> {
   markStartup('main_loaded')
   receiveDeepLinks()
   app.on('problem', (message, error) => (error === undefined ? logger.warn(message) : logger.warn(`${message}:`, error)))
-  if ((await app.requestSingleInstanceLock()) && jumpListTaskFromArgv(process.argv) !== 'quit') return true
+  const gotTheLock = await app.requestSingleInstanceLock()
+  if (gotTheLock && jumpListTaskFromArgv(process.argv) !== 'quit') return true
   app.exit(0)
   return false
 }

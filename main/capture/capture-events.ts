@@ -25,15 +25,24 @@ export interface SpeakerRecoveredEvent {
   attempt: number
 }
 
+export const CAPTURE_EVENTS = {
+  AUDIO: 'capture:audio',
+  AUDIO_LEVEL: 'capture:audio-level',
+  MODE_CHANGE_REQUESTED: 'capture:mode-change-requested',
+  ERROR: 'capture:error',
+  SPEAKER_UNAVAILABLE: 'capture:speaker-unavailable',
+  SPEAKER_RECOVERED: 'capture:speaker-recovered'
+} as const
+
 /** What the capture engine tells its owner. */
 export interface CaptureEventMap {
   /** A chunk in the format of the current mode, its gain applied. */
-  'capture:audio': [pcm: Buffer]
-  'capture:audio-level': [levels: AudioLevelEvent]
+  [CAPTURE_EVENTS.AUDIO]: [pcm: Buffer]
+  [CAPTURE_EVENTS.AUDIO_LEVEL]: [levels: AudioLevelEvent]
   /** The sound devices changed, so the owner should start capture again in this mode. */
-  'capture:mode-change-requested': [request: { mode: CaptureMode }]
+  [CAPTURE_EVENTS.MODE_CHANGE_REQUESTED]: [request: { mode: CaptureMode }]
   /** The microphone failed. */
-  'capture:error': [error: Error]
-  'capture:speaker-unavailable': [loss: SpeakerUnavailableEvent]
-  'capture:speaker-recovered': [recovery: SpeakerRecoveredEvent]
+  [CAPTURE_EVENTS.ERROR]: [error: Error]
+  [CAPTURE_EVENTS.SPEAKER_UNAVAILABLE]: [loss: SpeakerUnavailableEvent]
+  [CAPTURE_EVENTS.SPEAKER_RECOVERED]: [recovery: SpeakerRecoveredEvent]
 }

@@ -10,6 +10,10 @@ import { logStructured } from './structured-log.ts'
 /** The settings of the echo canceller: its maker's or the native module's own. */
 export type EchoCancellerConfigName = 'stock' | 'tuned'
 
+export function aecConfigName(stockConfig: boolean): EchoCancellerConfigName {
+  return stockConfig ? 'stock' : 'tuned'
+}
+
 export interface EchoCancellerStatsArgs {
   stats: EchoCancellerStats
   levels: EchoCancellerLevels
@@ -36,7 +40,7 @@ const log = logger.child({ service: SERVICE })
 export function logEchoCancellerFallback({ phase, failure }: { phase: 'start' | 'running'; failure: string | undefined }): void {
   const { reason, status } = parseEchoCancellerFailure(failure)
   log.warn('Echo-cancelled capture failed (%s, %s) — falling back', phase, reason)
-  logEvent('echo-canceller-fallback', { phase, reason, ...(status !== undefined && { status }), ...currentOutputRoute() })
+  logEvent('echo-canceller-fallback', { phase, reason, ...(status !== undefined && { status }), ...outputRoute() })
 }
 
 /** Logs how well the echo canceller works, once in a while and at the end of its session. */
@@ -50,7 +54,7 @@ export function logEchoCancellerStats(event: 'echo-canceller-stats' | 'echo-canc
     bypassReason,
     aecConfig,
     ...summary,
-    ...currentOutputRoute()
+    ...outputRoute()
   })
 }
 
@@ -58,7 +62,7 @@ function logEvent(event: string, fields: object): void {
   logStructured(SERVICE, 'echo_canceller', event, fields)
 }
 
-function currentOutputRoute(): object {
+function outputRoute(): object {
   try {
     return outputRouteFields(resolveOutputDetails())
   } catch {

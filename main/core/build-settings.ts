@@ -28,7 +28,9 @@ const baked = {
   KIROA_UPDATE_PUBLIC_KEY: process.env.KIROA_UPDATE_PUBLIC_KEY
 }
 
-export type BuildMode = 'production' | 'development' | 'test'
+const DEVELOPER_MODES = ['development', 'test'] as const
+
+export type BuildMode = 'production' | (typeof DEVELOPER_MODES)[number]
 
 export interface BuildSettings {
   /** The build's own reverse-domain identifier. */
@@ -94,5 +96,5 @@ export const developmentPageUrl = process.env.KIROA_RENDERER_URL
 
 function resolveBuildMode(mode: string | undefined, isPackaged: boolean): BuildMode {
   if (!mode) return isPackaged ? 'production' : 'development'
-  return mode === 'development' || mode === 'test' ? mode : 'production'
+  return DEVELOPER_MODES.find((known) => known === mode) ?? 'production'
 }

@@ -1,5 +1,4 @@
 import { epochScopeKeyOf, type RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
-import type { NotificationPreferences } from '#shared/preferences/notification-preferences.ts'
 import type { RecordingReference } from '#shared/recording/recording-events.ts'
 import type { RecordingAutoStopReason, RecordingMode, RecordingState } from '#shared/recording/recording-state.ts'
 import { addRecordingBreadcrumb } from '../core/errors/error-reporting.ts'
@@ -19,7 +18,7 @@ export interface RecordingDetails extends RecordingReference {
 
 export interface RecordingSurroundings {
   detection: MeetingDetection
-  preferences: () => Pick<NotificationPreferences, 'quietRecordingWarning'>
+  readQuietWarningPreference: () => boolean
   tell: <C extends RecordingChannel>(channel: C, data: RecordingPayload<C>) => void
   onAutoStop: (reason: RecordingAutoStopReason) => void
 }
@@ -29,7 +28,7 @@ export class ActiveRecording {
   readonly details: RecordingDetails
   readonly speech: RecordedSpeech
   /** The page's local meeting session for it. */
-  sessionId: string | null
+  localSessionId: string | null
   /** Why it is being stopped, when it was no wish of the user's. */
   autoStopReason: RecordingAutoStopReason | undefined
   /** Why it could not be stopped as it should. */
@@ -45,16 +44,13 @@ export class ActiveRecording {
   constructor(details: RecordingDetails, speech: RecordedSpeech, surroundings: RecordingSurroundings) {
     this.details = details
     this.speech = speech
-    this.sessionId = speech.sessionId
+    this.localSessionId = speech.sessionId
     this.#surroundings = surroundings
     this.#watch = new RecordingWatch(surroundings.detection, {
       onAutoStop: surroundings.onAutoStop,
-      onWarning: () => this.#warn('recording:max-duration-warning', 'Max-duration warning (meetingId=%s)', 'max_duration_warning'),
-      onQuietStateChanged: (isQuiet) => this.changeQuietState(isQuiet),
-      onQuietWarning: () => {
-        if (surroundings.preferences().quietRecordingWarning)
-          this.#warn('recording:quiet-warning', 'Quiet-period warning (meetingId=%s)', 'quiet_period_warning')
-      }
+      onWarning: () => this.#handleMaxDurationWarning(),
+      onQuietStateChanged: (isQuiet) => this.handleQuietStateChanged(isQuiet),
+      onQuietWarning: () => this.#handleQuietWarning()
     })
   }
 
@@ -71,7 +67,7 @@ export class ActiveRecording {
       startedAt,
       currentMeetingId: meetingId,
       recordingMode,
-      sessionId: this.sessionId,
+      sessionId: this.localSessionId,
       epochWatermarks: { ...this.#epochWatermarks },
       isTranscriptQuiet: this.#isTranscriptQuiet
     }
@@ -88,7 +84,7 @@ export class ActiveRecording {
   }
 
   /** Lets the recording end with the meeting's calendar event, when that is known. */
-  async followCalendar(scheduledEnd: Promise<number | undefined>): Promise<void> {
+  async resolveScheduledEnd(scheduledEnd: Promise<number | undefined>): Promise<void> {
     try {
       const scheduledEndAt = await scheduledEnd
       if (scheduledEndAt !== undefined && !this.#isClosed) this.#watch.setScheduledEnd(scheduledEndAt)
@@ -97,9 +93,9 @@ export class ActiveRecording {
     }
   }
 
-  changeQuietState(isQuiet: boolean): void {
+  handleQuietStateChanged(isQuiet: boolean): void {
     if (isQuiet === this.#isTranscriptQuiet) return
-    if (isQuiet && !this.#surroundings.preferences().quietRecordingWarning) return
+    if (isQuiet && !this.#surroundings.readQuietWarningPreference()) return
     this.#isTranscriptQuiet = isQuiet
     this.#surroundings.tell('recording:quiet-changed', { windowId: this.details.windowId, isQuiet })
   }
@@ -109,7 +105,16 @@ export class ActiveRecording {
     if (this.#isClosed) return
     this.#isClosed = true
     this.#watch.stop()
-    this.changeQuietState(false)
+    this.handleQuietStateChanged(false)
+  }
+
+  #handleMaxDurationWarning(): void {
+    this.#warn('recording:max-duration-warning', 'Max-duration warning (meetingId=%s)', 'max_duration_warning')
+  }
+
+  #handleQuietWarning(): void {
+    if (!this.#surroundings.readQuietWarningPreference()) return
+    this.#warn('recording:quiet-warning', 'Quiet-period warning (meetingId=%s)', 'quiet_period_warning')
   }
 
   #warn(channel: 'recording:max-duration-warning' | 'recording:quiet-warning', logText: string, breadcrumb: string): void {

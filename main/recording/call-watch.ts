@@ -7,7 +7,7 @@ const log = logger.child({ service: 'Recording' })
 const DETECTION_GRACE_MS = 3000
 const DETECTION_GRACE_UNCORROBORATED_MS = 5000
 /** So long an app has to hold the microphone before it counts for the whole recording. */
-const SUSTAIN_MS = 60_000
+const UNKNOWN_HOST_SUSTAIN_MS = 60_000
 /** What was seen longer ago says nothing: detection may have broken off. */
 const SIGHTING_LIFETIME_MS = 30_000
 
@@ -18,15 +18,16 @@ const SIGHTING_LIFETIME_MS = 30_000
 export class CallWatch {
   readonly #onCallEnded: () => void
   /** The hosts of the call when there were any last, and when that was. */
-  #hosts: DetectionUpdate['processes'] = []
-  #hostsSeenAt = 0
+  #lastSeenMeetingProcesses: DetectionUpdate['processes'] = []
+  #lastPresentPollAt = 0
   /** The time since the hosts are gone, and whether every poll since then has proved that the call is over. */
-  #absence: { since: number; isProven: boolean } | undefined
-  #meetingAppSince: number | undefined
-  #hasMeetingApp = false
+  #detectionWindowAnchorPollAt: number | undefined
+  #detectionAbsenceCorroborated = false
+  #allowlistedSince: number | undefined
+  #sawAllowlistedMeeting = false
   /** The other apps at the microphone, each with the time since when it has held it. */
-  #othersSince = new Map<string, number>()
-  readonly #otherHosts = new Set<string>()
+  #unknownHolderSince = new Map<string, number>()
+  readonly #unknownCallHosts = new Set<string>()
 
   constructor(onCallEnded: () => void) {
     this.#onCallEnded = onCallEnded
@@ -34,18 +35,18 @@ export class CallWatch {
 
   /** Whether a meeting app holds the call. A browser proves nothing, since it outlives the calls in its tabs. */
   isCallLive(): boolean {
-    if (this.#absence || Date.now() - this.#hostsSeenAt > SIGHTING_LIFETIME_MS) return false
-    return this.#hosts.some(({ bundleId }) => isMeetingBundleId(bundleId) && !isBrowserBundleId(bundleId))
+    if (this.#detectionWindowAnchorPollAt !== undefined || Date.now() - this.#lastPresentPollAt > SIGHTING_LIFETIME_MS) return false
+    return this.#lastSeenMeetingProcesses.some(({ bundleId }) => isMeetingBundleId(bundleId) && !isBrowserBundleId(bundleId))
   }
 
   noteUpdate(update: DetectionUpdate): void {
     if (!update.isApiSupported) return
     const hosts = this.#callHostsIn(update)
     if (hosts.length > 0) {
-      this.#hosts = hosts
-      this.#hostsSeenAt = update.pollAt
-      this.#absence = undefined
-    } else if (this.#hosts.length > 0) {
+      this.#lastSeenMeetingProcesses = hosts
+      this.#lastPresentPollAt = update.pollAt
+      this.#detectionWindowAnchorPollAt = undefined
+    } else if (this.#lastSeenMeetingProcesses.length > 0) {
       this.#noteAbsence(update)
     }
   }
@@ -54,40 +55,42 @@ export class CallWatch {
   #noteAbsence(update: DetectionUpdate): void {
     const { pollAt } = update
     const isProven = this.#hasEndOfCallSignal(update)
-    if (!this.#absence) {
-      this.#absence = { since: this.#hostsSeenAt, isProven }
+    if (this.#detectionWindowAnchorPollAt === undefined) {
+      this.#detectionWindowAnchorPollAt = this.#lastPresentPollAt
+      this.#detectionAbsenceCorroborated = isProven
       return
     }
-    this.#absence.isProven &&= isProven
+    this.#detectionAbsenceCorroborated &&= isProven
     // The clock may have gone back.
-    this.#absence.since = Math.min(this.#absence.since, pollAt)
-    const absentFor = pollAt - this.#absence.since
-    const grace = this.#absence.isProven ? DETECTION_GRACE_MS : DETECTION_GRACE_UNCORROBORATED_MS
+    this.#detectionWindowAnchorPollAt = Math.min(this.#detectionWindowAnchorPollAt, pollAt)
+    const absentFor = pollAt - this.#detectionWindowAnchorPollAt
+    const grace = this.#detectionAbsenceCorroborated ? DETECTION_GRACE_MS : DETECTION_GRACE_UNCORROBORATED_MS
     if (absentFor < grace) return
     const message = 'Meeting bundle absent for %dms (grace=%dms, endOfCallSignal=%s) — triggering auto-stop'
-    log.info(message, absentFor, grace, this.#absence.isProven)
+    log.info(message, absentFor, grace, this.#detectionAbsenceCorroborated)
     this.#onCallEnded()
   }
 
   #callHostsIn({ pollAt, processes, otherProcesses = [] }: DetectionUpdate): DetectionUpdate['processes'] {
-    this.#meetingAppSince = processes.length > 0 ? (this.#meetingAppSince ?? pollAt) : undefined
-    if (this.#meetingAppSince !== undefined && pollAt - this.#meetingAppSince >= SUSTAIN_MS) this.#hasMeetingApp = true
+    this.#allowlistedSince = processes.length > 0 ? (this.#allowlistedSince ?? pollAt) : undefined
+    if (this.#allowlistedSince !== undefined && pollAt - this.#allowlistedSince >= UNKNOWN_HOST_SUSTAIN_MS)
+      this.#sawAllowlistedMeeting = true
 
-    this.#othersSince = new Map(otherProcesses.map(({ bundleId }) => [bundleId, this.#othersSince.get(bundleId) ?? pollAt]))
-    for (const [bundleId, since] of this.#othersSince) {
-      if (pollAt - since < SUSTAIN_MS || this.#otherHosts.has(bundleId)) continue
+    this.#unknownHolderSince = new Map(otherProcesses.map(({ bundleId }) => [bundleId, this.#unknownHolderSince.get(bundleId) ?? pollAt]))
+    for (const [bundleId, since] of this.#unknownHolderSince) {
+      if (pollAt - since < UNKNOWN_HOST_SUSTAIN_MS || this.#unknownCallHosts.has(bundleId)) continue
       log.info('Treating %s as the call host after %dms on the mic', bundleId, pollAt - since)
-      this.#otherHosts.add(bundleId)
+      this.#unknownCallHosts.add(bundleId)
     }
-    if (this.#hasMeetingApp || processes.length > 0) return processes
-    return otherProcesses.filter(({ bundleId }) => this.#otherHosts.has(bundleId))
+    if (this.#sawAllowlistedMeeting || processes.length > 0) return processes
+    return otherProcesses.filter(({ bundleId }) => this.#unknownCallHosts.has(bundleId))
   }
 
   /** Whether it is sure that the hosts have not just lost the microphone for a moment, as they do when another device is chosen. */
   #hasEndOfCallSignal({ activeInputCount }: DetectionUpdate): boolean {
     // Nobody at the microphone at all looks the same when the system's sound service has stalled.
     if (activeInputCount === 0) return false
-    return this.#hosts.every(
+    return this.#lastSeenMeetingProcesses.every(
       ({ bundleId, pid }) =>
         isMeetingBundleId(bundleId) && !isBrowserBundleId(bundleId) && !isHelperBundleId(bundleId) && pid > 0 && !isProcessAlive(pid)
     )

@@ -28,12 +28,12 @@ export type DeliveryDiagnostics = Pick<
 export class PageDelivery {
   readonly #onPageGone: () => void
   #window: AppWindow | undefined
-  #isReady = false
-  #held: HeldEvent[] = []
-  #dropped = 0
-  #flushes = 0
+  #rendererReady = false
+  #pendingRendererEvents: HeldEvent[] = []
+  #droppedRendererEvents = 0
+  #rendererFlushCount = 0
   /** The longest wait that ended since the recording began. */
-  #longestWaitMs = 0
+  #rendererOldestHeldHighWaterMs = 0
 
   /** The callback hears of every document of the page that is replaced or lost. */
   constructor(onPageGone: () => void) {
@@ -42,26 +42,26 @@ export class PageDelivery {
 
   /** Whether the page that is there now has said that it listens. */
   get isReady(): boolean {
-    return this.#isReady
+    return this.#rendererReady
   }
 
   /** Whether the page has still to hear of something. */
   get isHolding(): boolean {
-    return this.#held.length > 0
+    return this.#pendingRendererEvents.length > 0
   }
 
   /** Turns to another window. Its page has yet to say that it listens. */
-  adopt(window: AppWindow): void {
+  watchRendererLifecycle(window: AppWindow): void {
     this.#window = window
-    this.#isReady = false
+    this.#rendererReady = false
     window.page.on('did-start-document', () => this.#pageGone(window, 'is navigating to a new document'))
     window.page.on('process-gone', () => this.#pageGone(window, 'process gone'))
   }
 
-  send<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): void {
+  sendToRenderer<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): void {
     if (this.sendIfReady(channel, data)) return
-    if (this.#held.length >= MAX_PENDING_RENDERER_EVENTS) this.#dropOne()
-    this.#held.push({ channel, data, heldAtMs: Date.now() } as HeldEvent)
+    if (this.#pendingRendererEvents.length >= MAX_PENDING_RENDERER_EVENTS) this.#dropOne()
+    this.#pendingRendererEvents.push({ channel, data, heldAtMs: Date.now() } as HeldEvent)
   }
 
   /** Sends what is worth nothing later, and nothing to a window that nobody sees. */
@@ -71,7 +71,7 @@ export class PageDelivery {
 
   /** Answers whether a page was there to hear it. */
   sendIfReady<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): boolean {
-    if (!this.#isReady || !this.#window || this.#window.isDestroyed) return false
+    if (!this.#rendererReady || !this.#window || this.#window.isDestroyed) return false
     this.#window.page.send(channel, data)
     return true
   }
@@ -80,54 +80,57 @@ export class PageDelivery {
    * The page has begun to listen. First it gets the sentences that an earlier page got and did not save, then what was held. It
    * may say so more than once, to get once more what it could not save.
    */
-  markReady(unsavedSentences: readonly RecordingTranscriptEvent[]): void {
-    const held = this.#held
-    this.#held = []
-    this.#isReady = true
+  flushPendingRendererEvents(unsavedSentences: readonly RecordingTranscriptEvent[]): void {
+    const held = this.#pendingRendererEvents
+    this.#pendingRendererEvents = []
+    this.#rendererReady = true
     const isHeld = new Set(held.map(({ channel, data }) => channel === 'recording:realtime-transcript' && data.segment))
-    for (const sentence of unsavedSentences) if (!isHeld.has(sentence.segment)) this.send('recording:realtime-transcript', sentence)
+    for (const sentence of unsavedSentences)
+      if (!isHeld.has(sentence.segment)) this.sendToRenderer('recording:realtime-transcript', sentence)
     if (held.length === 0) return
     log.info('Flushing %d renderer events held while no window was available', held.length)
-    this.#longestWaitMs = Math.max(this.#longestWaitMs, waitOf(held))
-    this.#flushes++
-    for (const { channel, data } of held) this.send(channel, data)
+    this.#rendererOldestHeldHighWaterMs = Math.max(this.#rendererOldestHeldHighWaterMs, waitOf(held))
+    this.#rendererFlushCount++
+    for (const { channel, data } of held) this.sendToRenderer(channel, data)
   }
 
   /** The waits are counted anew. */
   beginRecording(): void {
-    this.#longestWaitMs = 0
+    this.#rendererOldestHeldHighWaterMs = 0
   }
 
   /** Nothing that is held for this user may reach the next one. */
   forgetUser(): void {
-    this.#held = []
+    this.#pendingRendererEvents = []
   }
 
-  diagnostics(): DeliveryDiagnostics {
+  rendererDeliverySnapshot(): DeliveryDiagnostics {
     return {
-      ipcPending: this.#held.length,
-      ipcDropped: this.#dropped,
-      rendererReady: this.#isReady,
-      ipcFlushes: this.#flushes,
-      ipcOldestHeldMs: Math.max(this.#longestWaitMs, waitOf(this.#held))
+      ipcPending: this.#pendingRendererEvents.length,
+      ipcDropped: this.#droppedRendererEvents,
+      rendererReady: this.#rendererReady,
+      ipcFlushes: this.#rendererFlushCount,
+      ipcOldestHeldMs: Math.max(this.#rendererOldestHeldHighWaterMs, waitOf(this.#pendingRendererEvents))
     }
   }
 
   #pageGone(window: AppWindow, what: string): void {
     if (window !== this.#window) return
     this.#onPageGone()
-    if (this.#isReady) log.info('Renderer %s; holding events until it signals ready again', what)
-    this.#isReady = false
+    if (this.#rendererReady) log.info('Renderer %s; holding events until it signals ready again', what)
+    this.#rendererReady = false
   }
 
   /** Half-said sentences go first. A finished one never goes. */
   #dropOne(): void {
-    const partial = this.#held.findIndex(({ channel, data }) => channel === 'recording:realtime-transcript' && data.isPartial)
-    const index = partial === -1 ? this.#held.findIndex((event) => !isSentence(event)) : partial
+    const partial = this.#pendingRendererEvents.findIndex(
+      ({ channel, data }) => channel === 'recording:realtime-transcript' && data.isPartial
+    )
+    const index = partial === -1 ? this.#pendingRendererEvents.findIndex((event) => !isSentence(event)) : partial
     if (index === -1) return
-    this.#held.splice(index, 1)
-    this.#dropped++
-    log.warn('Renderer event queue full at %d; oldest dropped (%d total)', MAX_PENDING_RENDERER_EVENTS, this.#dropped)
+    this.#pendingRendererEvents.splice(index, 1)
+    this.#droppedRendererEvents++
+    log.warn('Renderer event queue full at %d; oldest dropped (%d total)', MAX_PENDING_RENDERER_EVENTS, this.#droppedRendererEvents)
   }
 }
 

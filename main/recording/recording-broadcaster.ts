@@ -5,10 +5,16 @@ import { PageDelivery, type RecordingChannel, type RecordingPayload } from './pa
 
 const log = logger.child({ service: 'Recording' })
 
+/** What only the main process hears. */
+export const RECORDING_SERVICE_EVENTS = {
+  MAIN_WINDOW_CHANGED: 'recording-service:main-window-changed',
+  CLEANUP: 'recording-service:cleanup'
+} as const
+
 /** The events that the page gets, under the same names, and two for the main process alone. */
 export type RecordingServiceEvents = { [C in RecordingChannel]: [RecordingPayload<C>] } & {
-  'recording-service:main-window-changed': [AppWindow]
-  'recording-service:cleanup': []
+  [RECORDING_SERVICE_EVENTS.MAIN_WINDOW_CHANGED]: [AppWindow]
+  [RECORDING_SERVICE_EVENTS.CLEANUP]: []
 }
 
 /**
@@ -29,12 +35,12 @@ export abstract class RecordingBroadcaster extends EventEmitter<RecordingService
   setMainWindow(window: AppWindow): void {
     if (window === this.#mainWindow) return
     this.#mainWindow = window
-    this.delivery.adopt(window)
-    this.emitToAll('recording-service:main-window-changed', window)
+    this.delivery.watchRendererLifecycle(window)
+    this.emitToAll(RECORDING_SERVICE_EVENTS.MAIN_WINDOW_CHANGED, window)
   }
 
   protected broadcast<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): void {
-    this.delivery.send(channel, data)
+    this.delivery.sendToRenderer(channel, data)
     this.emitToAll(channel, data)
   }
 

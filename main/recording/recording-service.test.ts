@@ -96,9 +96,10 @@ function startApp(): void {
     provider,
     detection,
     unsavedSpeech: new UnsavedSpeech(() => speechFolder),
-    preferences: () => ({ identifySpeakersByName: true, quietRecordingWarning: true }),
+    readSpeakerNamingPreference: () => true,
+    readQuietWarningPreference: () => true,
     account: () => account,
-    resolveScheduledEnd: async () => undefined
+    scheduledEndResolver: async () => undefined
   })
   service.setMainWindow(window as unknown as AppWindow)
   // As when its page begins to load.

@@ -7,7 +7,6 @@ import type {
   TranscriptionPath,
   TranscriptPersisted
 } from '#packages/transcription-protocol/index.ts'
-import type { NotificationPreferences } from '#shared/preferences/notification-preferences.ts'
 import type { RecordingDiagnosticsSnapshot } from '#shared/recording/recording-diagnostics.ts'
 import type { RecordingAutoStopReason, RecordingStartRequest, RecordingState } from '#shared/recording/recording-state.ts'
 import { detach } from '../core/detach.ts'
@@ -23,11 +22,11 @@ import { speakerIdentification } from '../speakers/speaker-identification.ts'
 import { createRecordingProvider } from '../transcription/create-recording-provider.ts'
 import type { EchoCancellationWishes } from '../transcription/gateway-recording.ts'
 import type { GatewayRecordingProvider } from '../transcription/gateway-recording-provider.ts'
-import type { ProviderEvents } from '../transcription/provider-events.ts'
+import { PROVIDER_EVENTS, type ProviderEvents } from '../transcription/provider-events.ts'
 import { ActiveRecording } from './active-recording.ts'
 import { resolveScheduledMeetingEnd } from './calendar/find-calendar-event.ts'
 import { meetingDetectionService } from './detection/meeting-detection-service.ts'
-import { RecordingBroadcaster } from './recording-broadcaster.ts'
+import { RECORDING_SERVICE_EVENTS, RecordingBroadcaster } from './recording-broadcaster.ts'
 import { RecordingTurns } from './recording-turns.ts'
 import { AUDIO_ACTIVITY_LEVEL, type MeetingDetection } from './recording-watch.ts'
 import { type RecordedSpeech, UnsavedSpeech } from './unsaved-speech.ts'
@@ -66,11 +65,12 @@ export interface RecordingServiceParts {
   provider: RecordingProvider
   detection: MeetingDetection
   unsavedSpeech: UnsavedSpeech
-  preferences: () => Pick<NotificationPreferences, 'identifySpeakersByName' | 'quietRecordingWarning'>
+  readSpeakerNamingPreference: () => boolean
+  readQuietWarningPreference: () => boolean
   /** Who is signed in; empty when nobody is. */
   account: () => string
   /** The end of a meeting's calendar event in milliseconds since the epoch, if it has one. */
-  resolveScheduledEnd: (meetingId: string) => Promise<number | undefined>
+  scheduledEndResolver: (meetingId: string) => Promise<number | undefined>
 }
 
 /**
@@ -80,23 +80,23 @@ export interface RecordingServiceParts {
 export class RecordingService extends RecordingBroadcaster {
   readonly #parts: RecordingServiceParts
   readonly #turns = new RecordingTurns<RecordingStartRequest, ActiveRecording>({
-    begin: (request, signal) => this.#begin(request, signal),
+    begin: (request, signal) => this.#doStartRecording(request, signal),
     began: (recording) => this.#began(recording),
     end: (recording) => this.#end(recording),
     ended: (recording) => this.#ended(recording)
   })
   /** The session that the page has named for its next recording. */
-  #nextSessionId: string | null = null
+  #preStartSessionId: string | null = null
   /** The session of the last recording. The page may name it once more, but never means the next recording. */
   #retiredSessionId: string | null = null
   /** An earlier recording whose session a newly loaded page is told. */
-  #earlierSpeech: RecordedSpeech | undefined
+  #pendingPersistence: RecordedSpeech | undefined
   #echoCancellation = NO_ECHO_CANCELLATION
 
   constructor(parts: RecordingServiceParts) {
     super()
     this.#parts = parts
-    this.#listenToProvider()
+    this.#setupProviderListeners()
   }
 
   /** Follows who is signed in, and looks whether the microphone may be used. */
@@ -123,9 +123,9 @@ export class RecordingService extends RecordingBroadcaster {
     // One that broke off may still be waiting for its last sentences.
     if (running) detach(this.#turns.stop(), 'end a recording that broke off')
 
-    const sessionId = request.sessionId ?? this.#nextSessionId ?? undefined
-    if (this.#nextSessionId && sessionId !== this.#nextSessionId) throw new Error('Another recording session is already starting')
-    this.#nextSessionId = null
+    const sessionId = request.sessionId ?? this.#preStartSessionId ?? undefined
+    if (this.#preStartSessionId && sessionId !== this.#preStartSessionId) throw new Error('Another recording session is already starting')
+    this.#preStartSessionId = null
     await this.#turns.start({ ...request, sessionId })
   }
 
@@ -139,7 +139,7 @@ export class RecordingService extends RecordingBroadcaster {
 
   /** Ends the recording of a session that the backend has ended. Answers false when that session is not being recorded. */
   async stopExpiredSession(sessionId: string): Promise<boolean> {
-    if (this.#turns.running?.sessionId !== sessionId) return false
+    if (this.#turns.running?.localSessionId !== sessionId) return false
     await this.handleAutoStop('session_expired')
     return true
   }
@@ -159,12 +159,12 @@ export class RecordingService extends RecordingBroadcaster {
   noteLocalSessionId(sessionId: string | null): void {
     const { running, pendingStart } = this.#turns
     if (sessionId === null) {
-      this.#nextSessionId = null
-      if (running) running.sessionId = null
+      this.#preStartSessionId = null
+      if (running) running.localSessionId = null
     } else if (running) {
       if (belongsToAnotherSession(running, sessionId)) throw new Error('Cannot replace the session identity of an active recording')
       this.#bindSession(running, sessionId)
-    } else if (sessionId === this.#retiredSessionId || sessionId === this.#earlierSpeech?.sessionId) {
+    } else if (sessionId === this.#retiredSessionId || sessionId === this.#pendingPersistence?.sessionId) {
       log.info('Ignoring the retired session identity echoed back after its recording ended')
     } else if (pendingStart) {
       const { request } = pendingStart
@@ -172,7 +172,7 @@ export class RecordingService extends RecordingBroadcaster {
         throw new Error('Cannot replace the session identity of a recording that is starting')
       request.sessionId = sessionId
     } else {
-      this.#nextSessionId = sessionId
+      this.#preStartSessionId = sessionId
     }
   }
 
@@ -219,7 +219,7 @@ export class RecordingService extends RecordingBroadcaster {
 
   /** The user doesn't want to hear of silence any more. */
   clearQuietWarning(): void {
-    this.#turns.running?.changeQuietState(false)
+    this.#turns.running?.handleQuietStateChanged(false)
   }
 
   /** Notices offer to extend a recording, though none needs it. */
@@ -227,16 +227,16 @@ export class RecordingService extends RecordingBroadcaster {
 
   /** The page hears recording events from now on, and gets whatever its user's recordings have left unsaved. */
   markRendererReady(): void {
-    this.delivery.markReady(this.#parts.unsavedSpeech.allOf(this.#parts.account()))
+    this.delivery.flushPendingRendererEvents(this.#parts.unsavedSpeech.allOf(this.#parts.account()))
   }
 
   diagnosticsSnapshot(): RecordingDiagnosticsSnapshot {
-    return { ...this.#parts.provider.diagnosticsSnapshot(), ...this.delivery.diagnostics() }
+    return { ...this.#parts.provider.diagnosticsSnapshot(), ...this.delivery.rendererDeliverySnapshot() }
   }
 
   /** Gives up everything at once, for the end of the app. What was said and not saved comes back with the next start. */
   async cleanup(): Promise<void> {
-    this.emitToAll('recording-service:cleanup')
+    this.emitToAll(RECORDING_SERVICE_EVENTS.CLEANUP)
     this.#turns.recording?.close()
     this.#turns.close()
     await this.#parts.provider.cleanup()
@@ -246,17 +246,17 @@ export class RecordingService extends RecordingBroadcaster {
 
   /** What the page has to save, now or after its next start. Whoever has signed in since then must not read it. */
   get #speechToSave(): RecordedSpeech | undefined {
-    const speech = this.#turns.recording?.speech ?? this.#earlierSpeech
+    const speech = this.#turns.recording?.speech ?? this.#pendingPersistence
     return speech?.account === this.#parts.account() ? speech : undefined
   }
 
-  async #begin(request: RecordingStartRequest, signal: AbortSignal): Promise<ActiveRecording> {
-    const { provider, preferences } = this.#parts
+  async #doStartRecording(request: RecordingStartRequest, signal: AbortSignal): Promise<ActiveRecording> {
+    const { provider, readSpeakerNamingPreference } = this.#parts
     const { meetingId, keyterms, sessionId = null } = request
     log.info('Starting recording with %d transcription keyterms', keyterms?.length ?? 0)
     let windowId: string | undefined
     try {
-      const { identifySpeakersByName } = preferences()
+      const identifySpeakersByName = readSpeakerNamingPreference()
       speakerIdentification.beginRecording({ identifySpeakersByName, meetingId, recordingSessionId: sessionId })
       ;({ windowId } = await provider.startRecording({ keyterms, ...this.#echoCancellation }, signal))
       return this.#open(windowId, request)
@@ -272,26 +272,26 @@ export class RecordingService extends RecordingBroadcaster {
   }
 
   #open(windowId: string, { meetingId, mode, meetingTitle, sessionId }: RecordingStartRequest): ActiveRecording {
-    const { detection, unsavedSpeech, preferences, account } = this.#parts
+    const { detection, unsavedSpeech, readQuietWarningPreference, account } = this.#parts
     const recording = { windowId, meetingId, recordingMode: mode, startedAt: Date.now() }
     const speech = unsavedSpeech.begin({ ...recording, account: account(), sessionId: sessionId ?? null })
     return new ActiveRecording({ ...recording, meetingTitle: meetingTitle ?? null }, speech, {
       detection,
-      preferences,
+      readQuietWarningPreference,
       tell: (channel, data) => this.broadcast(channel, data),
       onAutoStop: (reason) => detach(this.handleAutoStop(reason), 'stop the recording by itself')
     })
   }
 
   #began(recording: ActiveRecording): void {
-    const { sessionId, details } = recording
+    const { localSessionId: sessionId, details } = recording
     const { windowId, meetingId, recordingMode } = details
     this.#retiredSessionId = null
-    this.#earlierSpeech = undefined
+    this.#pendingPersistence = undefined
     if (sessionId) speakerIdentification.bindRecordingSession(sessionId)
     setRecordingTags({ recordingMode })
     if (recordingMode === 'calendar_event' && meetingId)
-      detach(recording.followCalendar(this.#parts.resolveScheduledEnd(meetingId)), 'follow the calendar')
+      detach(recording.resolveScheduledEnd(this.#parts.scheduledEndResolver(meetingId)), 'follow the calendar')
     this.delivery.beginRecording()
     this.broadcast('recording:started', { ...details, sessionId })
     log.info('Recording started for window:', windowId, 'meetingId:', meetingId, 'mode:', recordingMode)
@@ -310,41 +310,46 @@ export class RecordingService extends RecordingBroadcaster {
   }
 
   #ended(recording: ActiveRecording): void {
-    const { autoStopReason, stopFailure, isInterrupted, reference, speech } = recording
+    const { autoStopReason, stopFailure, isInterrupted, reference } = recording
     const { windowId } = reference
-    recording.close()
-    speakerIdentification.endRecording()
-    this.#retiredSessionId = speech.sessionId
-    this.#earlierSpeech = speech
+    this.#resetRecordingState(recording)
     if (autoStopReason) this.broadcast('recording:auto-stopped', { reason: autoStopReason, ...reference })
     else if (stopFailure) this.broadcast('recording:error', { type: 'recording-stop-failed', message: stopFailure, windowId })
     else this.broadcast('recording:ended', { windowId, ...(isInterrupted && { isInterrupted }) })
+  }
+
+  #resetRecordingState(recording: ActiveRecording): void {
+    recording.close()
+    speakerIdentification.endRecording()
+    this.#retiredSessionId = recording.speech.sessionId
+    this.#pendingPersistence = recording.speech
   }
 
   /** The last sentences are saved while their user is still signed in. */
   async #stopBeforeSignOut(): Promise<void> {
     const { recording } = this.#turns
     await this.#turns.stop()
-    if (recording?.sessionId) await withinLimit(SAVING_LIMIT_MS, this.#parts.unsavedSpeech.whenSaved(recording.speech))
+    if (recording?.localSessionId) await withinLimit(SAVING_LIMIT_MS, this.#parts.unsavedSpeech.whenSaved(recording.speech))
   }
 
   #joinRecording(running: ActiveRecording, { meetingId, mode, sessionId }: RecordingStartRequest): void {
     const { details } = running
     if (meetingId !== details.meetingId || mode !== details.recordingMode) throw new Error('Another recording is already active')
+    log.info('Ignoring duplicate start request — already recording window: %s', details.windowId)
     if (!sessionId) return
     if (belongsToAnotherSession(running, sessionId)) throw new Error('The active recording is bound to a different session')
     this.#bindSession(running, sessionId)
   }
 
   #bindSession(recording: ActiveRecording, sessionId: string): void {
-    recording.sessionId = sessionId
+    recording.localSessionId = sessionId
     this.#parts.unsavedSpeech.bindSession(recording.speech, sessionId)
     speakerIdentification.bindRecordingSession(sessionId)
   }
 
   #accountChanged(): void {
     this.delivery.forgetUser()
-    this.#earlierSpeech = this.#parts.unsavedSpeech.latestOf(this.#parts.account())
+    this.#pendingPersistence = this.#parts.unsavedSpeech.latestOf(this.#parts.account())
   }
 
   /** The next page sets its own wishes, and learns of an earlier recording that has still to be saved. */
@@ -353,39 +358,39 @@ export class RecordingService extends RecordingBroadcaster {
     provider.setTranscriptionPath(null)
     provider.setGatewayLanguagePreference(null)
     // What is held belongs to the recording that has ended last.
-    if (!this.delivery.isHolding) this.#earlierSpeech = unsavedSpeech.latestOf(account())
+    if (!this.delivery.isHolding) this.#pendingPersistence = unsavedSpeech.latestOf(account())
   }
 
-  #listenToProvider(): void {
+  #setupProviderListeners(): void {
     const { provider } = this.#parts
-    provider.on('provider:permissions-granted', () => this.broadcast('recording:permissions-granted', {}))
-    provider.on('provider:permissions-missing', () => this.broadcast('recording:permissions-missing', {}))
-    provider.on('provider:recording-ended', (event) => {
+    provider.on(PROVIDER_EVENTS.PERMISSIONS_GRANTED, () => this.broadcast('recording:permissions-granted', {}))
+    provider.on(PROVIDER_EVENTS.PERMISSIONS_MISSING, () => this.broadcast('recording:permissions-missing', {}))
+    provider.on(PROVIDER_EVENTS.RECORDING_ENDED, (event) => {
       const { running, recording } = this.#turns
       if (running) running.isInterrupted = true
       this.#turns.endedByItself()
       // It may end before its start was done, too.
       if (!recording) this.broadcast('recording:ended', event)
     })
-    provider.on('provider:realtime-transcript', (event) => this.#noteTranscript(event))
+    provider.on(PROVIDER_EVENTS.REALTIME_TRANSCRIPT, (event) => this.#noteTranscript(event))
     let wasSilent = false
-    provider.on('provider:audio-level', (levels) => {
+    provider.on(PROVIDER_EVENTS.AUDIO_LEVEL, (levels) => {
       this.#turns.running?.noteAudioLevel(levels.level)
       // Silence is told once. The user listens for most of a call, and each reading would wake the page.
       const isSilent = levels.level < AUDIO_ACTIVITY_LEVEL
       if (!isSilent || !wasSilent) this.broadcastEphemeral('recording:audio-level', levels)
       wasSilent = isSilent
     })
-    provider.on('provider:error', (event) => this.broadcast('recording:error', event))
-    provider.on('provider:speaker-unavailable', (event) => this.broadcast('recording:speaker-unavailable', event))
-    provider.on('provider:speaker-recovered', (event) => this.broadcast('recording:speaker-recovered', event))
-    provider.on('provider:reconnecting', (event) => {
+    provider.on(PROVIDER_EVENTS.ERROR, (event) => this.broadcast('recording:error', event))
+    provider.on(PROVIDER_EVENTS.SPEAKER_UNAVAILABLE, (event) => this.broadcast('recording:speaker-unavailable', event))
+    provider.on(PROVIDER_EVENTS.SPEAKER_RECOVERED, (event) => this.broadcast('recording:speaker-recovered', event))
+    provider.on(PROVIDER_EVENTS.RECONNECTING, (event) => {
       const { attempt, maxAttempts } = event
       log.info('Provider reconnecting: attempt %d/%d', attempt, maxAttempts)
       addRecordingBreadcrumb({ message: 'reconnect_attempt', level: 'warning', data: { attempt, max_attempts: maxAttempts } })
       this.broadcast('recording:reconnecting', event)
     })
-    provider.on('provider:reconnect-failed', ({ windowId }) => {
+    provider.on(PROVIDER_EVENTS.RECONNECT_FAILED, ({ windowId }) => {
       const { meetingId = null, meetingTitle = null } = this.#turns.recording?.details ?? {}
       log.warn('Provider reconnect failed for window: %s (meetingId=%s)', windowId, meetingId)
       this.broadcast('recording:reconnect-failed', { windowId, meetingId, meetingTitle })
@@ -422,7 +427,8 @@ export const recordingService = new RecordingService({
   provider: createRecordingProvider(),
   detection: meetingDetectionService,
   unsavedSpeech: new UnsavedSpeech(() => join(app.getPath('userData'), 'unsaved-speech')),
-  preferences: () => preferencesService.getNotificationPreferences(),
+  readSpeakerNamingPreference: () => preferencesService.getNotificationPreferences().identifySpeakersByName,
+  readQuietWarningPreference: () => preferencesService.getNotificationPreferences().quietRecordingWarning,
   account: signedInAccount,
-  resolveScheduledEnd: resolveScheduledMeetingEnd
+  scheduledEndResolver: resolveScheduledMeetingEnd
 })

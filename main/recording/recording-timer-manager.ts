@@ -24,7 +24,7 @@ export class RecordingTimerManager {
   readonly #checkTimer = setInterval(() => this.#check(), CHECK_INTERVAL_MS)
   /** Started anew with every sentence. */
   readonly #quietTimer = setTimeout(() => this.#noteQuiet(), QUIET_PERIOD_MS)
-  #hasWarned = false
+  #warningFired = false
 
   /** It runs at once. */
   constructor(callbacks: RecordingTimerCallbacks) {
@@ -54,9 +54,9 @@ export class RecordingTimerManager {
       log.warn('Max duration reached (%dmin) — triggering auto-stop', MAX_DURATION_MS / MINUTE_MS)
       this.stop()
       this.#callbacks.onAutoStop('max_duration')
-    } else if (!this.#hasWarned && elapsed >= MAX_DURATION_MS - WARNING_LEAD_MS) {
+    } else if (!this.#warningFired && elapsed >= MAX_DURATION_MS - WARNING_LEAD_MS) {
       log.info('Approaching max duration (%dmin lead) — warning user', WARNING_LEAD_MS / MINUTE_MS)
-      this.#hasWarned = true
+      this.#warningFired = true
       this.#callbacks.onWarning()
     }
   }

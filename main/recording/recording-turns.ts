@@ -25,7 +25,7 @@ type Phase<Request, Recording> =
   | { name: 'starting'; start: Start<Request> }
   | { name: 'recording'; recording: Recording }
   /** Without a recording, it is a start that is being given up. */
-  | { name: 'stopping'; recording?: Recording; isOver: Promise<void>; next?: Start<Request> }
+  | { name: 'stopping'; recording?: Recording; pendingStop: Promise<void>; next?: Start<Request> }
   | { name: 'closed' }
 
 /**
@@ -76,7 +76,7 @@ export class RecordingTurns<Request, Recording> {
       this.#phase = { name: 'starting', start }
       await start.outcome
     } else if (phase.name === 'stopping' && !phase.next) {
-      phase.next = { request, abort, outcome: phase.isOver.then(carryOut) }
+      phase.next = { request, abort, outcome: phase.pendingStop.then(carryOut) }
       await phase.next.outcome
     } else {
       throw new Error(phase.name === 'closed' ? 'The app is about to quit' : 'Another recording is already active')
@@ -96,7 +96,7 @@ export class RecordingTurns<Request, Recording> {
       phase.next?.abort.abort()
       delete phase.next
     }
-    if (this.#phase.name === 'stopping') await this.#phase.isOver
+    if (this.#phase.name === 'stopping') await this.#phase.pendingStop
   }
 
   /** Takes note that the running recording has ended by itself. One that is being stopped ends in its own time. */
@@ -132,7 +132,7 @@ export class RecordingTurns<Request, Recording> {
   }
 
   #stopUntil(end: Promise<void>, recording?: Recording): void {
-    this.#phase = { name: 'stopping', recording, isOver: end.then(() => this.#stopped()) }
+    this.#phase = { name: 'stopping', recording, pendingStop: end.then(() => this.#stopped()) }
   }
 
   #stopped(): void {

@@ -18,41 +18,53 @@ export interface RecordingWatchCallbacks extends Omit<RecordingTimerCallbacks, '
 /** All that may end a recording by itself or warns of it, from the moment it records. */
 export class RecordingWatch {
   readonly #detection: MeetingDetection
-  readonly #timers: RecordingTimerManager
-  readonly #endMonitor: MeetingEndMonitor
+  readonly #timerManager: RecordingTimerManager
+  readonly #meetingEndMonitor: MeetingEndMonitor
   readonly #callWatch: CallWatch
 
   constructor(detection: MeetingDetection, callbacks: RecordingWatchCallbacks) {
     const { onAutoStop } = callbacks
     this.#detection = detection
     this.#callWatch = new CallWatch(() => onAutoStop('meeting_closed'))
-    detection.start()
-    detection.on('update', this.#noteUpdate)
+    this.#startDetectionMonitoring()
     // Last, for if anything failed before, nobody would stop them.
-    this.#timers = new RecordingTimerManager(callbacks)
-    this.#endMonitor = new MeetingEndMonitor({ onAutoStop, isCallLive: () => this.#callWatch.isCallLive() })
+    this.#timerManager = new RecordingTimerManager(callbacks)
+    this.#meetingEndMonitor = new MeetingEndMonitor({ onAutoStop, isCallLive: () => this.#callWatch.isCallLive() })
   }
 
   /** To be called once. */
   stop(): void {
-    this.#timers.stop()
-    this.#endMonitor.stop()
+    this.#timerManager.stop()
+    this.#meetingEndMonitor.stop()
+    this.#stopDetectionMonitoring()
+  }
+
+  noteTranscript(event: RealtimeTranscriptEvent): void {
+    this.#meetingEndMonitor.noteActivity()
+    if (hasCompletedSentence(event)) this.#timerManager.noteSentence()
+  }
+
+  noteAudioLevel(level: number): void {
+    if (level >= AUDIO_ACTIVITY_LEVEL) this.#meetingEndMonitor.noteActivity()
+  }
+
+  setScheduledEnd(scheduledEndAt: number): void {
+    this.#meetingEndMonitor.setScheduledEnd(scheduledEndAt)
+  }
+
+  #startDetectionMonitoring(): void {
+    this.#detection.start()
+    this.#detection.on('update', this.#noteUpdate)
+  }
+
+  #stopDetectionMonitoring(): void {
     this.#detection.off('update', this.#noteUpdate)
     this.#detection.stop()
   }
 
-  noteTranscript({ segment, isPartial }: RealtimeTranscriptEvent): void {
-    this.#endMonitor.noteActivity()
-    if (!isPartial && segment.text.trim() !== '') this.#timers.noteSentence()
-  }
-
-  noteAudioLevel(level: number): void {
-    if (level >= AUDIO_ACTIVITY_LEVEL) this.#endMonitor.noteActivity()
-  }
-
-  setScheduledEnd(scheduledEndAt: number): void {
-    this.#endMonitor.setScheduledEnd(scheduledEndAt)
-  }
-
   readonly #noteUpdate = (update: DetectionUpdate): void => this.#callWatch.noteUpdate(update)
+}
+
+function hasCompletedSentence({ segment, isPartial }: RealtimeTranscriptEvent): boolean {
+  return !isPartial && segment.text.trim() !== ''
 }

@@ -45,8 +45,8 @@ import { applyNotificationPreferences } from './apply-notification-preferences.t
 export async function initializeServices(window: AppWindow): Promise<void> {
   await registerAllIpcHandlers()
   schemes.handle('meeting-media', createMeetingMediaPreviewResponse)
-  setWindowInitializer(UpdateServiceReferences)
-  UpdateServiceReferences(window)
+  setWindowInitializer(updateServiceReferences)
+  updateServiceReferences(window)
   recordingService.on('recording:started', ({ meetingId }) => {
     notificationManager.broadcastRecordingState(true)
     notificationManager.dismissByEntityId('active-meeting-app')
@@ -92,7 +92,7 @@ async function registerAllIpcHandlers(): Promise<void> {
 }
 
 /** Every main window, the first and each one that takes its place, is made known to the services that speak to it. */
-function UpdateServiceReferences(window: AppWindow): void {
+function updateServiceReferences(window: AppWindow): void {
   notificationManager.setMainWindow(window)
   notificationManager.setRecordingStateGetter(() => recordingService.getState().isRecording)
   notificationManager.setRecordingExtender(() => recordingService.extendRecording())
@@ -104,7 +104,7 @@ function UpdateServiceReferences(window: AppWindow): void {
 
 /** What another device has changed takes effect in the running services and in the page. */
 function wirePreferencesSync(): void {
-  preferencesSync.setChangeHandler((preferences) => {
+  preferencesSync.setPreferencesSyncChangeHandler((preferences) => {
     applyNotificationPreferences(preferences)
     sendToPage(getMainWindow(), IPC_CHANNELS.PREFERENCES_NOTIFICATIONS_CHANGED, preferences)
   })

@@ -3,6 +3,7 @@ import { refreshOutputType } from '../capture/audio-output.ts'
 import type { CaptureSelection } from '../capture/capture-mode.ts'
 import { logCaptureRoute } from '../capture/capture-route-log.ts'
 import { selectInitialCapture } from '../capture/capture-selection.ts'
+import { aecConfigName } from '../capture/echo-canceller-log.ts'
 import { AudioCaptureEngine } from '../capture/engine/audio-capture-engine.ts'
 import { permissions } from '../core/permissions/permissions.ts'
 import { speakerIdentification } from '../speakers/speaker-identification.ts'
@@ -24,7 +25,7 @@ export function createRecordingProvider(): GatewayRecordingProvider {
       ...selection,
       getSystemAudioPermission,
       getMicrophonePermission: () => microphone,
-      ...(selection.topology === 'native-aec' && { aecConfig: wishes.echoCancellationStockConfig ? 'stock' : 'tuned' })
+      ...(selection.topology === 'native-aec' && { aecConfig: aecConfigName(wishes.echoCancellationStockConfig) })
     })
     return selection
   }

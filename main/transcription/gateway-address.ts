@@ -12,6 +12,10 @@ export function resolveGatewayUrl(): string | undefined {
   return url
 }
 
+export function isGatewayConfigured(): boolean {
+  return resolveGatewayUrl() !== undefined
+}
+
 /** Only a gateway on this machine is spoken to without encryption, and never by a released build. */
 export function gatewayUrlForHost({ host, releaseBuild }: { host: string; releaseBuild: boolean }): string | undefined {
   const address = `ws://${host.trim()}`

@@ -9,10 +9,15 @@ export class GatewayFailure extends Error {
   /** Whether it makes sense to open another stream. */
   readonly retryable: boolean
 
-  constructor(code: string, message: string, retryable = isProtocolErrorCode(code) ? isRetryable(code) : RETRYABLE_CODES.includes(code)) {
+  constructor(code: string, message: string, retryable: boolean) {
     super(message)
     this.name = 'GatewayFailure'
     this.code = code
     this.retryable = retryable
   }
+}
+
+/** A failure that is as retryable as its code says. */
+export function failureFor(code: string, message: string): GatewayFailure {
+  return new GatewayFailure(code, message, isProtocolErrorCode(code) ? isRetryable(code) : RETRYABLE_CODES.includes(code))
 }

@@ -2,18 +2,19 @@ import { EventEmitter } from 'node:events'
 import {
   type GatewayLanguagePreference,
   PROTOCOL_VERSION,
-  providerPreferenceOf,
+  transcriptionPathSelection,
   type StreamIdentity,
   type TranscriptionPath,
   type TranscriptPersisted
 } from '#packages/transcription-protocol/index.ts'
+import { CAPTURE_EVENTS } from '../capture/capture-events.ts'
 import { logAudioDeviceStatus } from '../core/sound/system-audio-method.ts'
 import { logger } from '../core/log/logger.ts'
 import { permissions } from '../core/permissions/permissions.ts'
-import { resolveGatewayUrl } from './gateway-address.ts'
+import { isGatewayConfigured, resolveGatewayUrl } from './gateway-address.ts'
 import { type EchoCancellationWishes, GatewayRecording, type RecordingTools } from './gateway-recording.ts'
 import { NO_RECORDING, type ProviderDiagnostics } from './provider-diagnostics.ts'
-import type { ProviderEvents } from './provider-events.ts'
+import { PROVIDER_EVENTS, type ProviderEvents } from './provider-events.ts'
 import type { RecordingCoverageSnapshot } from './recording-timeline.ts'
 
 const log = logger.child({ service: 'GatewayProvider' })
@@ -35,9 +36,9 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   readonly #tools: RecordingTools
   /** The recording under way, or the last one. */
   #recording: GatewayRecording | undefined
-  #transcriptionPath: TranscriptionPath | null = null
-  #transportReason: string | null = null
-  #languagePreference: GatewayLanguagePreference | null = null
+  #transcriptionPathOverride: TranscriptionPath | null = null
+  #activeTransportReason: string | null = null
+  #configuredLanguagePreference: GatewayLanguagePreference | null = null
 
   constructor(tools: Omit<RecordingTools, 'events'>) {
     super()
@@ -47,9 +48,9 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
 
   async initialize(): Promise<void> {
     const isGranted = await permissions.arePermissionsGranted(this.capabilities.requiredPermissions)
-    this.emit(isGranted ? 'provider:permissions-granted' : 'provider:permissions-missing')
+    this.emit(isGranted ? PROVIDER_EVENTS.PERMISSIONS_GRANTED : PROVIDER_EVENTS.PERMISSIONS_MISSING)
     logAudioDeviceStatus()
-    log.info('Initialized (gateway configured: %s)', resolveGatewayUrl() !== undefined)
+    log.info('Initialized (gateway configured: %s)', isGatewayConfigured())
   }
 
   /**
@@ -58,13 +59,13 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
    */
   async startRecording(request: RecordingProviderRequest, signal?: AbortSignal): Promise<{ windowId: string }> {
     if (this.#tools.engine.isActive() || this.#recording?.isBusy) throw new Error('Already recording')
-    const path = this.#transcriptionPath
-    this.#transportReason = path ? `developer_${path}` : 'gateway_default'
+    const path = this.#transcriptionPathOverride
+    this.#activeTransportReason = path ? `developer_${path}` : 'gateway_default'
     const recording = new GatewayRecording(
       {
         vocabulary: request.keyterms ?? [],
-        ...(path && { providerPreference: providerPreferenceOf(path) }),
-        ...(this.#languagePreference && { languagePreference: this.#languagePreference })
+        ...(path && { providerPreference: transcriptionPathSelection(path) }),
+        ...(this.#configuredLanguagePreference && { languagePreference: this.#configuredLanguagePreference })
       },
       this.#tools
     )
@@ -106,12 +107,12 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
 
   /** Chooses the way to the provider for the recordings that start from now on. */
   setTranscriptionPath(path: TranscriptionPath | null): void {
-    this.#transcriptionPath = path
+    this.#transcriptionPathOverride = path
     log.info('Transcription path set for new recordings: %s', path ?? 'rollout default')
   }
 
   setGatewayLanguagePreference(preference: GatewayLanguagePreference | null): void {
-    this.#languagePreference = preference
+    this.#configuredLanguagePreference = preference
     const description = preference?.mode === 'single' ? `single/${preference.code}` : (preference?.mode ?? 'none')
     log.info('Gateway language preference set for new recordings: %s', description)
   }
@@ -133,9 +134,9 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   diagnosticsSnapshot(): ProviderDiagnostics {
     const gatewayUrl = resolveGatewayUrl()
     return {
-      ...(this.#recording?.diagnostics() ?? NO_RECORDING),
+      ...(this.#recording?.captureDiagnosticsSnapshot() ?? NO_RECORDING),
       protocolVersion: PROTOCOL_VERSION,
-      transportReason: this.#transportReason,
+      transportReason: this.#activeTransportReason,
       endpointHost: gatewayUrl ? new URL(gatewayUrl).host : null,
       audioCapture: this.#tools.engine.captureDiagnostics()
     }
@@ -143,19 +144,19 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
 
   #listenToCapture(): void {
     const { engine } = this.#tools
-    engine.on('capture:audio', (chunk) => this.#recording?.sendAudio(chunk))
-    engine.on('capture:audio-level', (levels) => {
-      if (this.isRecordingActive()) this.emit('provider:audio-level', levels)
+    engine.on(CAPTURE_EVENTS.AUDIO, (chunk) => this.#recording?.sendAudio(chunk))
+    engine.on(CAPTURE_EVENTS.AUDIO_LEVEL, (levels) => {
+      if (this.isRecordingActive()) this.emit(PROVIDER_EVENTS.AUDIO_LEVEL, levels)
     })
-    engine.on('capture:mode-change-requested', ({ mode }) => this.#recording?.changeMode(mode))
-    engine.on('capture:error', () => this.#recording?.endAfterCaptureFailure())
-    engine.on('capture:speaker-unavailable', ({ method, message }) => {
+    engine.on(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, ({ mode }) => this.#recording?.changeMode(mode))
+    engine.on(CAPTURE_EVENTS.ERROR, () => this.#recording?.endAfterCaptureFailure())
+    engine.on(CAPTURE_EVENTS.SPEAKER_UNAVAILABLE, ({ method, message }) => {
       log.warn('Speaker capture unavailable (%s): %s', method, message)
-      this.emit('provider:speaker-unavailable', { message, windowId: this.#activeWindowId() })
+      this.emit(PROVIDER_EVENTS.SPEAKER_UNAVAILABLE, { message, windowId: this.#activeWindowId() })
     })
-    engine.on('capture:speaker-recovered', ({ method, attempt }) => {
+    engine.on(CAPTURE_EVENTS.SPEAKER_RECOVERED, ({ method, attempt }) => {
       log.info('Speaker capture recovered (%s, attempt %d)', method, attempt)
-      this.emit('provider:speaker-recovered', { windowId: this.#activeWindowId() })
+      this.emit(PROVIDER_EVENTS.SPEAKER_RECOVERED, { windowId: this.#activeWindowId() })
     })
   }
 

@@ -53,11 +53,11 @@ export class GatewayRecording {
   readonly #reports: RecordingReports
   readonly #streams: RecordingStreams
   readonly #end = new AbortController()
-  #mode: CaptureMode = 'mic-only'
+  #audioMode: CaptureMode = 'mic-only'
   /** The start or a replacement of the stream is under way; there is never more than one of them. */
-  #isChanging = true
-  #wantedMode: CaptureMode | undefined
-  readonly #rollovers: TopologyRollover[] = []
+  #transitioning = true
+  #pendingAudioRouteMode: CaptureMode | undefined
+  readonly #topologyRollovers: TopologyRollover[] = []
   /** The wait for the last segments. */
   #farewell = Promise.resolve()
 
@@ -92,8 +92,8 @@ export class GatewayRecording {
     await Promise.all([channels, this.#openFirstStream(channels)])
     this.#startCapture()
     this.#tools.engine.watchForModeChanges(() => !this.hasEnded)
-    this.#isChanging = false
-    const mode = this.#mode
+    this.#transitioning = false
+    const mode = this.#audioMode
     addRecordingBreadcrumb({ message: 'recording_started', data: { window_id: this.windowId, audio_mode: mode, transport: 'gateway' } })
     log.info('Recording started, windowId: %s, mode: %s, recordingId: %s', this.windowId, mode, this.#streams.recordingId)
   }
@@ -103,12 +103,12 @@ export class GatewayRecording {
     if (!this.#streams.sendAudio(chunk)) return
     const { engine, speakerNaming } = this.#tools
     const speakerBacklogMs = engine.speakerBacklogMs()
-    speakerNaming.noteAudioDelivered({ wallMs: Date.now(), recordingMs: this.#streams.deliveredMs, speakerBacklogMs })
+    speakerNaming.noteAudioDelivered({ wallMs: Date.now(), recordingMs: this.#streams.deliveredPcmMs, speakerBacklogMs })
   }
 
   /** Goes on in another mode, after the change under way if there is one; then the last wish counts. */
   changeMode(mode: CaptureMode): void {
-    this.#wantedMode = mode
+    this.#pendingAudioRouteMode = mode
     this.#attend()
   }
 
@@ -124,7 +124,7 @@ export class GatewayRecording {
 
   /** Ends the recording because the microphone broke off. A change under way starts capture anew, which mends it. */
   endAfterCaptureFailure(): void {
-    if (this.hasEnded || this.#isChanging) return
+    if (this.hasEnded || this.#transitioning) return
     this.#farewell = this.#finish().then(() => {
       this.#reports.brokenOff()
       this.#reports.reconnectFailed()
@@ -136,7 +136,7 @@ export class GatewayRecording {
   /** Ends the recording at once, without its last segments and without a word. */
   abandon(): void {
     this.#stopCapture()
-    this.#streams.close()
+    this.#streams.closeStream()
   }
 
   coverageSnapshot(): RecordingCoverageSnapshot {
@@ -147,20 +147,20 @@ export class GatewayRecording {
     return this.#streams.identityForStream(streamId)
   }
 
-  diagnostics(): RecordingDiagnostics {
-    const channels = channelsForMode(this.#mode)
-    const { deliveredMs, positionMs } = this.#streams
+  captureDiagnosticsSnapshot(): RecordingDiagnostics {
+    const channels = channelsForMode(this.#audioMode)
+    const { deliveredPcmMs, positionMs } = this.#streams
     const streams = this.#streams.diagnostics()
     const { lastFailure, droppedEmptySegments } = this.#reports
     return {
       ...streams,
       trackCount: streams.trackCount ?? channels,
       timelineOffsetMs: positionMs,
-      framesSent: Math.round(deliveredMs / 100),
-      bytesSent: Math.round(deliveredMs * 32 * channels),
+      framesSent: Math.round(deliveredPcmMs / 100),
+      bytesSent: Math.round(deliveredPcmMs * 32 * channels),
       channels,
-      audioMode: this.#mode,
-      rollovers: [...this.#rollovers],
+      audioMode: this.#audioMode,
+      rollovers: [...this.#topologyRollovers],
       lastError: lastFailure ? { code: lastFailure.code, retryable: lastFailure.retryable } : null,
       droppedEmptySegments,
       captureActive: !this.hasEnded,
@@ -172,7 +172,7 @@ export class GatewayRecording {
   async #prepareCapture(wishes: EchoCancellationWishes): Promise<ChannelCount> {
     const { engine, selectCapture, speakerNaming } = this.#tools
     const { mode, topology } = await this.#unlessEnded(selectCapture(wishes))
-    this.#mode = mode
+    this.#audioMode = mode
     speakerNaming.noteCaptureMode(mode)
     const { echoCancellationSameDeviceBypass: sameDeviceBypass, echoCancellationStockConfig: stockConfig } = wishes
     engine.configureEchoCancellation(topology === 'native-aec', { sameDeviceBypass, stockConfig })
@@ -182,7 +182,7 @@ export class GatewayRecording {
 
   async #openFirstStream(channels: Promise<ChannelCount>): Promise<void> {
     try {
-      await this.#streams.open(channels, this.#end.signal)
+      await this.#streams.openStream(channels, this.#end.signal)
     } catch (error) {
       this.#assertRunning()
       if (error instanceof GatewayFailure) this.#failToStart(error)
@@ -199,29 +199,31 @@ export class GatewayRecording {
 
   #startCapture(): void {
     this.#assertRunning()
-    this.#tools.engine.start(this.#mode)
-    setRecordingTags({ audioMode: this.#mode, headphonesConnected: isHeadphonesConnected() })
+    this.#tools.engine.start(this.#audioMode)
+    setRecordingTags({ audioMode: this.#audioMode, headphonesConnected: isHeadphonesConnected() })
   }
 
   /** Sees to what the recording needs next. A change under way asks again when it is done. */
   #attend(): void {
-    if (this.hasEnded || this.#isChanging) return
+    if (this.hasEnded || this.#transitioning) return
     const { failure } = this.#streams
-    const mode = this.#wantedMode
-    this.#wantedMode = undefined
+    const mode = this.#pendingAudioRouteMode
+    this.#pendingAudioRouteMode = undefined
     if (failure) this.#reports.streamFailed(failure)
     if (failure && !failure.retryable) this.#breakOff()
-    else if (mode) this.#change(() => this.#rollOver(mode))
+    else if (mode) this.#change(() => this.#rollOverTopology(mode))
     else if (failure) this.#change(() => this.#reopenStream())
   }
 
   #change(replaceStream: () => Promise<void>): void {
-    this.#isChanging = true
-    const change = replaceStream().finally(() => {
-      this.#isChanging = false
-      this.#attend()
-    })
+    this.#transitioning = true
+    const change = replaceStream().finally(() => this.#settleTransition())
     detach(change, 'replace a transcription stream')
+  }
+
+  #settleTransition(): void {
+    this.#transitioning = false
+    this.#attend()
   }
 
   async #reopenStream(): Promise<void> {
@@ -230,7 +232,7 @@ export class GatewayRecording {
         this.#reports.reconnecting(attempt, MAX_STREAM_REOPEN_ATTEMPTS)
         await delay(STREAM_REOPEN_BASE_DELAY_MS * 2 ** (attempt - 1), undefined, { signal: this.#end.signal })
         this.#pauseCapture()
-        await this.#streams.open(channelsForMode(this.#mode), this.#end.signal)
+        await this.#streams.openStream(channelsForMode(this.#audioMode), this.#end.signal)
         this.#startCapture()
         return log.info('Gateway stream reopened on attempt %d', attempt)
       } catch (error) {
@@ -245,8 +247,8 @@ export class GatewayRecording {
   }
 
   /** Changes the mode: the old stream says its last, and one with the new number of channels goes on from there. */
-  async #rollOver(mode: CaptureMode): Promise<void> {
-    const previousMode = this.#mode
+  async #rollOverTopology(mode: CaptureMode): Promise<void> {
+    const previousMode = this.#audioMode
     log.info('Topology rollover: %s -> %s', previousMode, mode)
     addRecordingBreadcrumb({ message: 'topology_rollover', data: { from: previousMode, to: mode } })
     let status: TopologyRollover['status'] = 'succeeded'
@@ -255,8 +257,8 @@ export class GatewayRecording {
       await this.#finalizeStream('Previous stream did not finalize before rollover: %s')
       // Whoever ended the recording meanwhile closes the stream.
       this.#assertRunning()
-      this.#mode = mode
-      await this.#streams.open(channelsForMode(mode), this.#end.signal)
+      this.#audioMode = mode
+      await this.#streams.openStream(channelsForMode(mode), this.#end.signal)
       this.#startCapture()
       this.#tools.speakerNaming.noteCaptureMode(mode)
       log.info('Topology rollover complete at offset %dms', this.#streams.positionMs)
@@ -265,9 +267,9 @@ export class GatewayRecording {
       if (status === 'failed') this.#reports.rolloverFailed(error, previousMode, mode)
     }
     const [fromChannels, toChannels] = [channelsForMode(previousMode), channelsForMode(mode)]
-    this.#rollovers.push({ fromChannels, toChannels, atIso: new Date().toISOString(), status })
+    this.#topologyRollovers.push({ fromChannels, toChannels, atIso: new Date().toISOString(), status })
     if (status !== 'failed') return
-    this.#mode = previousMode
+    this.#audioMode = previousMode
     await this.#reopenStream()
   }
 
@@ -284,7 +286,7 @@ export class GatewayRecording {
     this.#stopCapture()
     const wasWhole = this.#streams.isReady && !this.#streams.failure
     const isFinalized = await this.#finalizeStream('Finalize did not complete: %s')
-    this.#streams.close()
+    this.#streams.closeStream()
     return wasWhole && isFinalized
   }
 

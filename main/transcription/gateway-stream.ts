@@ -14,7 +14,7 @@ import {
 } from '#packages/transcription-protocol/index.ts'
 import { logger } from '../core/log/logger.ts'
 import { buildGatewayUrl } from './gateway-address.ts'
-import { GatewayFailure } from './gateway-failure.ts'
+import { failureFor, GatewayFailure } from './gateway-failure.ts'
 import { buildStartFrame, type StreamDescription } from './start-frame.ts'
 
 const log = logger.child({ service: 'GatewayStream' })
@@ -33,15 +33,24 @@ export interface GatewayStreamOptions extends StreamDescription {
   maxBufferedBytes?: number
 }
 
+export const GATEWAY_STREAM_EVENTS = {
+  READY: 'gateway:ready',
+  SEGMENT: 'gateway:segment',
+  STATUS: 'gateway:status',
+  FAILURE: 'gateway:failure',
+  FINALIZED: 'gateway:finalized',
+  CLOSED: 'gateway:closed'
+} as const
+
 export interface GatewayStreamEvents {
-  'gateway:ready': [frame: ReadyFrame]
-  'gateway:segment': [frame: SegmentFrame]
-  'gateway:status': [frame: StatusFrame]
+  [GATEWAY_STREAM_EVENTS.READY]: [frame: ReadyFrame]
+  [GATEWAY_STREAM_EVENTS.SEGMENT]: [frame: SegmentFrame]
+  [GATEWAY_STREAM_EVENTS.STATUS]: [frame: StatusFrame]
   /** The first failure of the stream; what follows from it is not told again. */
-  'gateway:failure': [failure: GatewayFailure]
-  'gateway:finalized': [frame: FinalizedFrame]
+  [GATEWAY_STREAM_EVENTS.FAILURE]: [failure: GatewayFailure]
+  [GATEWAY_STREAM_EVENTS.FINALIZED]: [frame: FinalizedFrame]
   /** The socket is closed, and not by the stream's owner. */
-  'gateway:closed': [{ code: number; reason: string }]
+  [GATEWAY_STREAM_EVENTS.CLOSED]: [{ code: number; reason: string }]
 }
 
 /** What the owner can be waiting for; there is never more than one such wait. */
@@ -59,7 +68,7 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
   #isStalled = false
   #finalized: Promise<void> | undefined
   #failure: GatewayFailure | undefined
-  #handoffMs: number | undefined
+  #lastHandoffMs: number | undefined
 
   constructor(options: GatewayStreamOptions) {
     super()
@@ -90,7 +99,7 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
 
   /** Up to where on the recording's timeline the gateway has handed the audio on, as far as it said so. */
   get unacknowledgedHandoffMs(): number | undefined {
-    return this.#handoffMs
+    return this.#lastHandoffMs
   }
 
   /** Resolves once the gateway takes audio. */
@@ -99,20 +108,16 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
     // Compressing speech would cost much and save little.
     const socket = new WebSocket(buildGatewayUrl(this.#options), { perMessageDeflate: false })
     this.#socket = socket
-    this.#listenTo(socket)
+    this.#attachHandlers(socket)
     await this.#reach('open', limitMs, () =>
-      this.#settle('open', new GatewayFailure('connect_timeout', `Gateway handshake timed out after ${limitMs}ms`))
+      this.#settle('open', failureFor('connect_timeout', `Gateway handshake timed out after ${limitMs}ms`))
     )
-    socket.send(JSON.stringify(buildStartFrame(this.#options)))
+    this.#sendStart(socket)
     // The first frames can come in one piece with the answer that opens the socket.
-    if (!this.#ready && !this.#failure) {
-      await this.#reach('ready', limitMs, () =>
-        this.#fail(new GatewayFailure('connect_timeout', `Gateway did not send ready within ${limitMs}ms`))
-      )
-    }
+    if (!this.#ready && !this.#failure) await this.#waitForReady(limitMs)
     // A failure or the end of the connection can come in one piece with `ready`; it has been noticed by now.
     if (this.#failure) throw this.#failure
-    if (!this.isReady) throw new GatewayFailure('socket_closed', 'Gateway closed the socket right after ready')
+    if (!this.isReady) throw failureFor('socket_closed', 'Gateway closed the socket right after ready')
   }
 
   /** Hands a piece of audio to the socket; false when it was dropped. */
@@ -123,7 +128,7 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
     if (socket.bufferedAmount > limit) {
       this.#isStalled = true
       const message = `Gateway socket buffered ${socket.bufferedAmount} bytes without draining (>${limit})`
-      this.#fail(new GatewayFailure('backpressure_stalled', message))
+      this.#reportFailure(failureFor('backpressure_stalled', message))
       return false
     }
     socket.send(chunk)
@@ -146,31 +151,41 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
     socket.on('error', () => {})
     if (socket.readyState === WebSocket.CONNECTING) socket.terminate()
     else socket.close()
-    const failure = new GatewayFailure('closed_locally', 'Gateway stream was closed locally before it was ready')
+    const failure = failureFor('closed_locally', 'Gateway stream was closed locally before it was ready')
     this.#failure ??= failure
     this.#settle('open', failure)
     this.#settle('ready', failure)
     this.#settle('finalized', incomplete('Gateway stream was closed locally before finalized'))
   }
 
-  #listenTo(socket: WebSocket): void {
+  #sendStart(socket: WebSocket): void {
+    socket.send(JSON.stringify(buildStartFrame(this.#options)))
+  }
+
+  #waitForReady(limitMs: number): Promise<void> {
+    return this.#reach('ready', limitMs, () =>
+      this.#reportFailure(failureFor('connect_timeout', `Gateway did not send ready within ${limitMs}ms`))
+    )
+  }
+
+  #attachHandlers(socket: WebSocket): void {
     socket.on('open', () => this.#settle('open'))
     socket.on('message', (data: Buffer, isBinary) => {
       if (!isBinary) this.#handleText(data.toString())
     })
     socket.on('error', (error) => {
       log.error('Gateway socket error: %s', error.message)
-      this.#fail(new GatewayFailure('connect_failed', error.message))
+      this.#reportFailure(failureFor('connect_failed', error.message))
     })
     socket.on('close', (code, data) => {
       const reason = data.toString()
       log.info('Gateway socket closed: %d %s', code, reason)
-      this.emit('gateway:closed', { code, reason })
+      this.emit(GATEWAY_STREAM_EVENTS.CLOSED, { code, reason })
       const isFinalizing = this.#awaited?.milestone === 'finalized'
       const failure = isFinalizing
         ? incomplete(`Gateway closed (code ${code}) after finalize but before finalized`)
         : failureForCloseCode(code)
-      this.#fail(failure)
+      this.#reportFailure(failure)
       this.#settle('finalized', failure)
     })
   }
@@ -179,32 +194,32 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
     const message = decodeServerMessage(text)
     if (message.ok) return this.#handleFrame(message.frame)
     log.warn('Gateway frame failed to decode: %s (%s)', message.code, message.detail)
-    this.#fail(new GatewayFailure('decode_failed', `Undecodable gateway frame: ${message.code}`))
+    this.#reportFailure(failureFor('decode_failed', `Undecodable gateway frame: ${message.code}`))
   }
 
   #handleFrame(frame: ServerFrame): void {
     switch (frame.type) {
       case 'ready':
         this.#ready = frame
-        this.#noteHandoff(frame)
-        this.emit('gateway:ready', frame)
+        this.#observeHandoff(frame)
+        this.emit(GATEWAY_STREAM_EVENTS.READY, frame)
         return this.#settle('ready')
       case 'segment':
-        this.#noteHandoff(frame)
-        return void this.emit('gateway:segment', frame)
+        this.#observeHandoff(frame)
+        return void this.emit(GATEWAY_STREAM_EVENTS.SEGMENT, frame)
       case 'status':
-        this.#noteHandoff(frame)
-        return void this.emit('gateway:status', frame)
+        this.#observeHandoff(frame)
+        return void this.emit(GATEWAY_STREAM_EVENTS.STATUS, frame)
       case 'error':
-        return this.#fail(new GatewayFailure(frame.code, `Gateway error: ${frame.code}`, frame.retryable))
+        return this.#reportFailure(new GatewayFailure(frame.code, `Gateway error: ${frame.code}`, frame.retryable))
       case 'finalized':
-        this.emit('gateway:finalized', frame)
+        this.emit(GATEWAY_STREAM_EVENTS.FINALIZED, frame)
         return this.#settle('finalized')
     }
   }
 
-  #noteHandoff({ unacknowledged_handoff_ms: handoffMs }: ReadyFrame | SegmentFrame | StatusFrame): void {
-    if (handoffMs !== null) this.#handoffMs = Math.max(handoffMs, this.#handoffMs ?? 0)
+  #observeHandoff({ unacknowledged_handoff_ms: handoffMs }: ReadyFrame | SegmentFrame | StatusFrame): void {
+    if (handoffMs !== null) this.#lastHandoffMs = Math.max(handoffMs, this.#lastHandoffMs ?? 0)
   }
 
   async #finalize(): Promise<void> {
@@ -212,8 +227,8 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
     const frame: FinalizeFrame = { type: 'finalize', stream_id: this.streamId }
     this.#socket?.send(JSON.stringify(frame))
     await this.#reach('finalized', limitMs, () => {
-      const failure = new GatewayFailure('finalize_timeout', `Gateway did not finalize within ${limitMs}ms`)
-      this.#fail(failure)
+      const failure = failureFor('finalize_timeout', `Gateway did not finalize within ${limitMs}ms`)
+      this.#reportFailure(failure)
       this.#settle('finalized', failure)
     })
   }
@@ -239,21 +254,21 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
   }
 
   /** Any failure ends the wait for an open stream; the last segments may still come after one. */
-  #fail(failure: GatewayFailure): void {
+  #reportFailure(failure: GatewayFailure): void {
     const isFirst = !this.#failure
     this.#failure ??= failure
-    if (isFirst) this.emit('gateway:failure', failure)
+    if (isFirst) this.emit(GATEWAY_STREAM_EVENTS.FAILURE, failure)
     this.#settle('open', failure)
     this.#settle('ready', failure)
   }
 }
 
 function failureForCloseCode(code: number): GatewayFailure {
-  if (code === CLOSE_CODE_SESSION_EXPIRED) return new GatewayFailure('session_expired', 'Gateway rejected the session as expired')
-  if (code === CLOSE_CODE_SESSION_INVALID) return new GatewayFailure('session_invalid', 'Gateway rejected the session as invalid')
-  return new GatewayFailure('socket_closed', `Gateway closed the socket (code ${code})`)
+  if (code === CLOSE_CODE_SESSION_EXPIRED) return failureFor('session_expired', 'Gateway rejected the session as expired')
+  if (code === CLOSE_CODE_SESSION_INVALID) return failureFor('session_invalid', 'Gateway rejected the session as invalid')
+  return failureFor('socket_closed', `Gateway closed the socket (code ${code})`)
 }
 
 function incomplete(message: string): GatewayFailure {
-  return new GatewayFailure('finalize_incomplete', message)
+  return failureFor('finalize_incomplete', message)
 }

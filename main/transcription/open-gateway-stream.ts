@@ -28,7 +28,7 @@ export async function openGatewayStream(
   const [reply, channels] = await Promise.all([session, stream.channels])
   signal.throwIfAborted()
   if (!reply.success) throw new Error(`Transcription session unavailable (${reply.code})`)
-  const opened = new GatewayStream({ ...stream, channels, streamId: `str-${randomUUID()}`, gatewayUrl, sealedSession: reply.session })
+  const opened = new GatewayStream({ ...stream, channels, streamId: mintStreamId(), gatewayUrl, sealedSession: reply.session })
   listenTo(opened)
   const close = () => opened.close()
   signal.addEventListener('abort', close)
@@ -42,4 +42,8 @@ export async function openGatewayStream(
   } finally {
     signal.removeEventListener('abort', close)
   }
+}
+
+function mintStreamId(): string {
+  return `str-${randomUUID()}`
 }

@@ -3,18 +3,31 @@ import type { AudioLevels, RecordingErrorEvent } from '#shared/recording/recordi
 
 type WindowReference = { windowId: string | null }
 
+export const PROVIDER_EVENTS = {
+  PERMISSIONS_GRANTED: 'provider:permissions-granted',
+  PERMISSIONS_MISSING: 'provider:permissions-missing',
+  RECORDING_ENDED: 'provider:recording-ended',
+  REALTIME_TRANSCRIPT: 'provider:realtime-transcript',
+  AUDIO_LEVEL: 'provider:audio-level',
+  ERROR: 'provider:error',
+  SPEAKER_UNAVAILABLE: 'provider:speaker-unavailable',
+  SPEAKER_RECOVERED: 'provider:speaker-recovered',
+  RECONNECTING: 'provider:reconnecting',
+  RECONNECT_FAILED: 'provider:reconnect-failed'
+} as const
+
 /** What the recording provider tells the recording service. */
 export interface ProviderEvents {
-  'provider:permissions-granted': []
-  'provider:permissions-missing': []
+  [PROVIDER_EVENTS.PERMISSIONS_GRANTED]: []
+  [PROVIDER_EVENTS.PERMISSIONS_MISSING]: []
   /** A recording that had begun is over, for whatever reason. */
-  'provider:recording-ended': [WindowReference]
-  'provider:realtime-transcript': [RealtimeTranscriptEvent]
-  'provider:audio-level': [AudioLevels]
-  'provider:error': [RecordingErrorEvent]
+  [PROVIDER_EVENTS.RECORDING_ENDED]: [WindowReference]
+  [PROVIDER_EVENTS.REALTIME_TRANSCRIPT]: [RealtimeTranscriptEvent]
+  [PROVIDER_EVENTS.AUDIO_LEVEL]: [AudioLevels]
+  [PROVIDER_EVENTS.ERROR]: [RecordingErrorEvent]
   /** The computer's own sound is lost, or heard again. */
-  'provider:speaker-unavailable': [WindowReference & { message: string }]
-  'provider:speaker-recovered': [WindowReference]
-  'provider:reconnecting': [{ attempt: number; maxAttempts: number }]
-  'provider:reconnect-failed': [WindowReference]
+  [PROVIDER_EVENTS.SPEAKER_UNAVAILABLE]: [WindowReference & { message: string }]
+  [PROVIDER_EVENTS.SPEAKER_RECOVERED]: [WindowReference]
+  [PROVIDER_EVENTS.RECONNECTING]: [{ attempt: number; maxAttempts: number }]
+  [PROVIDER_EVENTS.RECONNECT_FAILED]: [WindowReference]
 }

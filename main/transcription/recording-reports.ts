@@ -6,7 +6,7 @@ import { messageOf } from '../core/errors/message-of.ts'
 import { logger } from '../core/log/logger.ts'
 import type { speakerIdentification } from '../speakers/speaker-identification.ts'
 import type { GatewayFailure } from './gateway-failure.ts'
-import type { ProviderEvents } from './provider-events.ts'
+import { PROVIDER_EVENTS, type ProviderEvents } from './provider-events.ts'
 import { toTranscriptSegment } from './to-transcript-segment.ts'
 
 const log = logger.child({ service: 'GatewayProvider' })
@@ -41,7 +41,7 @@ export class RecordingReports {
     const { track, is_final: isFinal, start_ms: startMs, end_ms: endMs } = frame
     const segment = toTranscriptSegment(frame)
     const speaker = this.#speakerNaming.attribute({ track, isFinal, startMs, endMs }) ?? segment.speaker
-    this.#events.emit('provider:realtime-transcript', {
+    this.#events.emit(PROVIDER_EVENTS.REALTIME_TRANSCRIPT, {
       segment: { ...segment, speaker },
       isPartial: !isFinal,
       window: windowIdentityFrom(frame)
@@ -49,27 +49,27 @@ export class RecordingReports {
   }
 
   reconnecting(attempt: number, maxAttempts: number): void {
-    this.#events.emit('provider:reconnecting', { attempt, maxAttempts })
+    this.#events.emit(PROVIDER_EVENTS.RECONNECTING, { attempt, maxAttempts })
   }
 
   reconnectFailed(): void {
-    this.#events.emit('provider:reconnect-failed', { windowId: this.#windowId })
+    this.#events.emit(PROVIDER_EVENTS.RECONNECT_FAILED, { windowId: this.#windowId })
   }
 
   /** The last segments did not come, or not all of them. */
   finalizeFailed(): void {
     const message = 'Transcription did not finish cleanly. Some of the last few seconds may be missing.'
-    this.#events.emit('provider:error', { type: 'gateway-finalize-failed', message, windowId: this.#windowId })
+    this.#events.emit(PROVIDER_EVENTS.ERROR, { type: 'gateway-finalize-failed', message, windowId: this.#windowId })
   }
 
   /** The recording came to an end that nobody wanted. */
   brokenOff(): void {
     const message = 'Transcription stopped and cannot be resumed automatically.'
-    this.#events.emit('provider:error', { type: 'gateway-stream-failed', message, windowId: this.#windowId })
+    this.#events.emit(PROVIDER_EVENTS.ERROR, { type: 'gateway-stream-failed', message, windowId: this.#windowId })
   }
 
   ended(): void {
-    this.#events.emit('provider:recording-ended', { windowId: this.#windowId })
+    this.#events.emit(PROVIDER_EVENTS.RECORDING_ENDED, { windowId: this.#windowId })
   }
 
   streamFailed(failure: GatewayFailure): void {

@@ -14,7 +14,7 @@ import {
 } from '#packages/transcription-protocol/index.ts'
 import { logger } from '../core/log/logger.ts'
 import type { GatewayFailure } from './gateway-failure.ts'
-import type { GatewayStream } from './gateway-stream.ts'
+import { GATEWAY_STREAM_EVENTS, type GatewayStream } from './gateway-stream.ts'
 import { openGatewayStream } from './open-gateway-stream.ts'
 import type { RecordingDiagnostics } from './provider-diagnostics.ts'
 import { type RecordingCoverageSnapshot, RecordingTimeline } from './recording-timeline.ts'
@@ -35,18 +35,18 @@ interface StreamListeners {
 
 /** The gateway streams of one recording, one at a time, and how far they have brought it. */
 export class RecordingStreams {
-  readonly #recordingId = `rec-${randomUUID()}`
+  readonly #recordingId = mintRecordingId()
   readonly #wishes: StreamWishes
   readonly #listeners: StreamListeners
   readonly #timeline = new RecordingTimeline()
   #current: GatewayStream | undefined
   /** Of all streams that were opened, in their order. */
-  readonly #streamIds = new Set<string>()
+  readonly #currentRecordingStreamIds = new Set<string>()
   /** Who transcribed each stream. */
-  readonly #identities = new Map<string, StreamIdentity>()
-  #providerEpoch: number | null = null
+  readonly #identitiesByStreamId = new Map<string, StreamIdentity>()
+  #lastProviderEpoch: number | null = null
   #lastStatus: StreamStatus | null = null
-  #language: LanguageProvenance | null = null
+  #lastLanguageProvenance: LanguageProvenance | null = null
 
   constructor(wishes: StreamWishes, listeners: StreamListeners) {
     this.#wishes = wishes
@@ -72,8 +72,8 @@ export class RecordingStreams {
   }
 
   /** How much audio the gateway has taken, in milliseconds with their fraction. */
-  get deliveredMs(): number {
-    return this.#timeline.deliveredMs
+  get deliveredPcmMs(): number {
+    return this.#timeline.deliveredPcmMs
   }
 
   get positionMs(): number {
@@ -81,12 +81,16 @@ export class RecordingStreams {
   }
 
   /** Opens the first stream, or closes the current one and opens the next where it has come to. */
-  async open(channels: ChannelCount | Promise<ChannelCount>, signal: AbortSignal): Promise<void> {
-    this.close()
-    const timelineOffsetMs = this.#streamIds.size === 0 ? 0 : this.#timeline.replacementOffsetMs()
+  async openStream(channels: ChannelCount | Promise<ChannelCount>, signal: AbortSignal): Promise<void> {
+    this.closeStream()
+    const isReplacement = this.#currentRecordingStreamIds.size > 0
+    const timelineOffsetMs = isReplacement ? this.#timeline.replacementTimelineOffsetMs() : 0
     const description = { ...this.#wishes, recordingId: this.#recordingId, channels, timelineOffsetMs }
     const stream = await openGatewayStream(description, (opening) => this.#listenTo(opening), signal)
-    if (signal.aborted) stream.close()
+    if (signal.aborted) {
+      if (isReplacement) log.info('Recording ended while the replacement stream was opening; closing it')
+      stream.close()
+    }
     signal.throwIfAborted()
     this.#adopt(stream, timelineOffsetMs)
   }
@@ -99,7 +103,7 @@ export class RecordingStreams {
   }
 
   notePersistedFinal({ window, endMs }: TranscriptPersisted): void {
-    if (this.#streamIds.has(window.streamId)) this.#timeline.coverage.recordPersistedFinal(window, endMs)
+    if (this.#currentRecordingStreamIds.has(window.streamId)) this.#timeline.coverage.recordPersistedFinal(window, endMs)
     else log.debug('Ignoring persistence ack for a stream outside this recording')
   }
 
@@ -108,7 +112,7 @@ export class RecordingStreams {
     await this.#current?.finalize()
   }
 
-  close(): void {
+  closeStream(): void {
     const stream = this.#current
     if (!stream) return
     this.#current = undefined
@@ -121,35 +125,35 @@ export class RecordingStreams {
   }
 
   identityForStream(streamId: string): StreamIdentity | undefined {
-    return this.#identities.get(streamId)
+    return this.#identitiesByStreamId.get(streamId)
   }
 
   diagnostics() {
     return {
       recordingId: this.#recordingId,
       streamId: this.#current?.streamId ?? null,
-      openedStreamIds: [...this.#streamIds],
-      providerEpoch: this.#providerEpoch,
+      openedStreamIds: [...this.#currentRecordingStreamIds],
+      providerEpoch: this.#lastProviderEpoch,
       trackCount: this.#current?.negotiatedTrackCount ?? null,
       lastStatus: this.#lastStatus,
-      identities: Array.from(this.#identities, ([streamId, identity]) => ({ streamId, identity })),
-      languageProvenance: this.#language,
+      identities: Array.from(this.#identitiesByStreamId, ([streamId, identity]) => ({ streamId, identity })),
+      languageProvenance: this.#lastLanguageProvenance,
       providerPreference: this.#wishes.providerPreference ?? null
     } satisfies Partial<RecordingDiagnostics>
   }
 
   #listenTo(stream: GatewayStream): void {
-    this.#streamIds.add(stream.streamId)
-    stream.on('gateway:ready', (frame) => {
+    this.#currentRecordingStreamIds.add(stream.streamId)
+    stream.on(GATEWAY_STREAM_EVENTS.READY, (frame) => {
       this.#noteProvider(frame, stream)
-      this.#language = frame.language
+      this.#lastLanguageProvenance = frame.language
     })
-    stream.on('gateway:status', (frame) => {
+    stream.on(GATEWAY_STREAM_EVENTS.STATUS, (frame) => {
       this.#noteProvider(frame, stream)
       this.#lastStatus = frame.status
     })
-    stream.on('gateway:segment', (frame) => {
-      this.#timeline.noteHandoff(stream.unacknowledgedHandoffMs)
+    stream.on(GATEWAY_STREAM_EVENTS.SEGMENT, (frame) => {
+      this.#timeline.observeHandoff(stream.unacknowledgedHandoffMs)
       this.#listeners.onSegment(frame)
     })
   }
@@ -158,14 +162,18 @@ export class RecordingStreams {
     const { streamId, channels, negotiatedTrackCount } = stream
     this.#current = stream
     this.#timeline.coverage.beginStream({ channels, timelineOffsetMs })
-    stream.on('gateway:failure', this.#listeners.onFailure)
+    stream.on(GATEWAY_STREAM_EVENTS.FAILURE, this.#listeners.onFailure)
     const message = 'Gateway stream ready: streamId=%s channels=%d timelineOffsetMs=%d trackCount=%s'
     log.info(message, streamId, channels, timelineOffsetMs, negotiatedTrackCount)
   }
 
   #noteProvider(frame: ReadyFrame | StatusFrame, stream: GatewayStream): void {
-    this.#identities.set(stream.streamId, streamIdentityOf(frame))
-    this.#providerEpoch = frame.provider_epoch
-    this.#timeline.noteHandoff(stream.unacknowledgedHandoffMs)
+    this.#identitiesByStreamId.set(stream.streamId, streamIdentityOf(frame))
+    this.#lastProviderEpoch = frame.provider_epoch
+    this.#timeline.observeHandoff(stream.unacknowledgedHandoffMs)
   }
+}
+
+function mintRecordingId(): string {
+  return `rec-${randomUUID()}`
 }

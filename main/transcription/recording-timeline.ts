@@ -16,60 +16,60 @@ export interface RecordingCoverageSnapshot extends CoverageSnapshot {
 /** A recording's own clock. It counts the audio that its streams have taken, so it stands still while nothing is sent. */
 export class RecordingTimeline {
   readonly coverage = new RecordingCoverage()
-  #deliveredMs = 0
+  #deliveredPcmMs = 0
   /** Up to here the gateway has handed the audio on. */
-  #handoffMs: number | undefined
+  #lastHandoffMs: number | undefined
   /** Delivered audio that the gateway still held when its stream was lost, and up to where that is counted. */
-  #unhandedMsTotal = 0
-  #countedThroughMs = 0
-  #unknownHandoffs = 0
+  #unhandedAudioMsTotal = 0
+  #unhandedCountedThroughMs = 0
+  #resumeBoundUnavailableCount = 0
 
   /** Milliseconds with their fraction. */
-  get deliveredMs(): number {
-    return this.#deliveredMs
+  get deliveredPcmMs(): number {
+    return this.#deliveredPcmMs
   }
 
   get positionMs(): number {
-    return Math.floor(this.#deliveredMs)
+    return Math.floor(this.#deliveredPcmMs)
   }
 
   noteDelivered(byteLength: number, channels: ChannelCount): void {
-    this.#deliveredMs += audioDurationMs(byteLength, channels)
+    this.#deliveredPcmMs += audioDurationMs(byteLength, channels)
   }
 
-  noteHandoff(handoffMs: number | undefined): void {
-    if (handoffMs !== undefined) this.#handoffMs = Math.max(handoffMs, this.#handoffMs ?? 0)
+  observeHandoff(handoffMs: number | undefined): void {
+    if (handoffMs !== undefined) this.#lastHandoffMs = Math.max(handoffMs, this.#lastHandoffMs ?? 0)
   }
 
   coverageSnapshot(): RecordingCoverageSnapshot {
     return {
       ...this.coverage.snapshot(),
-      lastHandoffMs: this.#handoffMs ?? null,
-      unhandedAudioMsTotal: this.#unhandedMsTotal,
-      resumeBoundUnavailableCount: this.#unknownHandoffs
+      lastHandoffMs: this.#lastHandoffMs ?? null,
+      unhandedAudioMsTotal: this.#unhandedAudioMsTotal,
+      resumeBoundUnavailableCount: this.#resumeBoundUnavailableCount
     }
   }
 
   /** Where the next stream begins: after all audio that was sent, so that nothing is written down twice. */
-  replacementOffsetMs(): number {
-    const deliveredMs = this.positionMs
+  replacementTimelineOffsetMs(): number {
+    const deliveredPcmMs = this.positionMs
     const watermarkMs = this.coverage.resumeOffsetMs
-    const offsetMs = Math.max(deliveredMs, watermarkMs)
-    const positions = { timeline_offset_ms: offsetMs, delivered_pcm_ms: deliveredMs, coverage_watermark_ms: watermarkMs }
-    if (this.#handoffMs === undefined) {
-      this.#unknownHandoffs += 1
+    const offsetMs = Math.max(deliveredPcmMs, watermarkMs)
+    const positions = { timeline_offset_ms: offsetMs, delivered_pcm_ms: deliveredPcmMs, coverage_watermark_ms: watermarkMs }
+    if (this.#lastHandoffMs === undefined) {
+      this.#resumeBoundUnavailableCount += 1
       log.warn('Gateway published no resume position; residual gap at this reconnect is unmeasurable')
       addRecordingBreadcrumb({ message: 'stream_resume_bound_unavailable', data: positions })
       return offsetMs
     }
-    const unhandedMs = Math.max(0, deliveredMs - Math.max(this.#handoffMs, this.#countedThroughMs))
-    this.#unhandedMsTotal += unhandedMs
-    this.#countedThroughMs = deliveredMs
+    const unhandedMs = Math.max(0, deliveredPcmMs - Math.max(this.#lastHandoffMs, this.#unhandedCountedThroughMs))
+    this.#unhandedAudioMsTotal += unhandedMs
+    this.#unhandedCountedThroughMs = deliveredPcmMs
     log.info(
       'Replacement stream offset %dms (delivered %dms, gateway handoff %dms, unhanded %dms, watermark %dms)',
       offsetMs,
-      deliveredMs,
-      this.#handoffMs,
+      deliveredPcmMs,
+      this.#lastHandoffMs,
       unhandedMs,
       watermarkMs
     )
@@ -77,9 +77,9 @@ export class RecordingTimeline {
       message: 'stream_resume_offset',
       data: {
         ...positions,
-        gateway_handoff_ms: this.#handoffMs,
+        gateway_handoff_ms: this.#lastHandoffMs,
         unhanded_audio_ms: unhandedMs,
-        unhanded_audio_ms_total: this.#unhandedMsTotal
+        unhanded_audio_ms_total: this.#unhandedAudioMsTotal
       }
     })
     return offsetMs

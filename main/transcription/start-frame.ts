@@ -22,7 +22,7 @@ export interface StreamDescription {
 }
 
 export function buildStartFrame(stream: StreamDescription): StartFrame {
-  const { languagePreference: language, vocabulary } = stream
+  const { languagePreference, vocabulary } = stream
   return {
     type: 'start',
     protocol_version: PROTOCOL_VERSION,
@@ -32,8 +32,11 @@ export function buildStartFrame(stream: StreamDescription): StartFrame {
     timeline_offset_ms: stream.timelineOffsetMs,
     recording_id: stream.recordingId,
     ...stream.providerPreference,
-    ...(language && { language_mode: language.mode }),
-    ...(language?.mode === 'single' && { language_code: language.code }),
+    ...(languagePreference && languagePreferenceStartFields(languagePreference)),
     ...(vocabulary.length > 0 && { vocabulary: boundVocabulary(vocabulary) })
   }
+}
+
+function languagePreferenceStartFields(language: GatewayLanguagePreference): Pick<StartFrame, 'language_mode' | 'language_code'> {
+  return { language_mode: language.mode, ...(language.mode === 'single' && { language_code: language.code }) }
 }

@@ -27,13 +27,7 @@ export async function bootstrapTranscriptionSession(request: {
     const reply = await instrumentedFetch(`${baseUrl.replace(/\/+$/, '')}${TRANSCRIPTION_SESSION_PATH}`, {
       category: 'transcription',
       method: 'POST',
-      headers: {
-        authorization: `Bearer ${auth.token}`,
-        'x-kiroa-user-id': auth.userId,
-        'x-kiroa-org-id': auth.orgId,
-        'content-type': 'application/json',
-        ...(auth.userEmail && { 'x-kiroa-user-email': auth.userEmail })
-      },
+      headers: buildSessionRequestHeaders(auth),
       body: JSON.stringify({ profile: 'desktop_meeting' }),
       signal: AbortSignal.any([signal, limit.signal])
     })
@@ -43,5 +37,15 @@ export async function bootstrapTranscriptionSession(request: {
     return { success: false, code: 'session_unavailable', message: 'Session issuance is temporarily unavailable.' }
   } finally {
     clearTimeout(timer)
+  }
+}
+
+function buildSessionRequestHeaders(auth: AuthSession): Record<string, string> {
+  return {
+    authorization: `Bearer ${auth.token}`,
+    'x-kiroa-user-id': auth.userId,
+    'x-kiroa-org-id': auth.orgId,
+    'content-type': 'application/json',
+    ...(auth.userEmail && { 'x-kiroa-user-email': auth.userEmail })
   }
 }

@@ -27,7 +27,7 @@ export interface MicrophoneRecording {
 export function recordMicrophone({ onAudio, onError }: MicrophoneCallbacks): MicrophoneRecording {
   // On Linux the C library would hold the sound back until it has 4 KiB of it.
   const [program = '', ...options] = process.platform === 'linux' ? ['stdbuf', '-o0', ...RECORDER] : RECORDER
-  const recorder = spawn(program, options, { stdio: ['ignore', 'pipe', 'pipe'], env: recorderEnvironment(), windowsHide: true })
+  const recorder = spawn(program, options, { stdio: ['ignore', 'pipe', 'pipe'], env: prepareEnvironment(), windowsHide: true })
   let isOver = false
   let complaint = ''
   let silentSeconds = 0
@@ -64,7 +64,7 @@ export function recordMicrophone({ onAudio, onError }: MicrophoneCallbacks): Mic
 }
 
 /** Lets the SoX program be found that comes with the app, and on Windows also the microphone. */
-function recorderEnvironment(): NodeJS.ProcessEnv {
+function prepareEnvironment(): NodeJS.ProcessEnv {
   const folder = join(bundledProgramsFolder(), 'sox', app.isPackaged ? '' : `${process.platform}-${process.arch}`)
   const environment = { ...process.env, PATH: [folder, process.env.PATH].join(delimiter) }
   return process.platform === 'win32' ? { AUDIODRIVER: 'waveaudio', ...environment } : environment

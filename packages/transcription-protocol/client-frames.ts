@@ -1,6 +1,6 @@
 import * as z from 'zod'
 import { AUDIO_ENCODING, AUDIO_SAMPLE_RATE_HZ, PROFILE_CHANNELS } from './audio-format.ts'
-import { isLanguageCode } from './language-preference.ts'
+import { isLanguageCode, LANGUAGE_MODES } from './language-preference.ts'
 import { isWellFormedIdentityValue } from './opaque-values.ts'
 import { PROTOCOL_VERSION } from './protocol-constants.ts'
 import { MAX_VOCABULARY_ENTRIES, MAX_VOCABULARY_ENTRY_LENGTH } from './vocabulary.ts'
@@ -24,7 +24,7 @@ export const startFrameSchema = z
     recording_id: opaque,
     provider: opaque.optional(),
     model: opaque.optional(),
-    language_mode: z.enum(['single', 'multilingual']).optional(),
+    language_mode: z.enum(LANGUAGE_MODES).optional(),
     language_code: z.custom<string>(isLanguageCode, 'is not a language code').optional(),
     vocabulary: z.array(z.string().min(1).max(MAX_VOCABULARY_ENTRY_LENGTH)).max(MAX_VOCABULARY_ENTRIES).optional()
   })

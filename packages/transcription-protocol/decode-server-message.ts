@@ -12,8 +12,12 @@ export function decodeServerMessage(text: string): ServerMessage {
   } catch {
     return fail('malformed_json', 'frame is not valid JSON')
   }
-  if (typeof value !== 'object' || value === null || Array.isArray(value)) return fail('not_an_object', 'frame is not a JSON object')
-  if (!('type' in value) || typeof value.type !== 'string') return fail('missing_type', 'frame is missing its type discriminator')
+  return decodeServerFrame(value)
+}
+
+function decodeServerFrame(value: unknown): ServerMessage {
+  if (!isPlainObject(value)) return fail('not_an_object', 'frame is not a JSON object')
+  if (typeof value.type !== 'string') return fail('missing_type', 'frame is missing its type discriminator')
   if (!isServerFrameType(value.type)) return fail('unknown_type', 'frame type is not a known server message type')
   return decodeFields(value.type, value)
 }
@@ -24,6 +28,10 @@ function decodeFields(type: ServerFrame['type'], value: object): ServerMessage {
   const issue = error.issues[0]
   const problem = issue?.path[0] === 'language' ? 'language is malformed' : issue?.message
   return fail('invalid_field', `${type}.${problem}`)
+}
+
+function isPlainObject(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 function isServerFrameType(type: string): type is ServerFrame['type'] {

@@ -1,6 +1,8 @@
 /** What the user asks of the transcription language. */
 export type GatewayLanguagePreference = { mode: 'multilingual' } | { mode: 'single'; code: string }
 
+export const LANGUAGE_MODES = ['single', 'multilingual'] as const
+
 const MAX_LANGUAGE_CODE_LENGTH = 16
 /** A language and up to two subtags, such as a script and a region: "en", "pt-BR", "zh-Hant-TW". */
 const LANGUAGE_CODE_PATTERN = /^[a-z]{2,3}(-[A-Za-z0-9]{2,8}){0,2}$/

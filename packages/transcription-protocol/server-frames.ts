@@ -1,28 +1,33 @@
 import * as z from 'zod'
+import { LANGUAGE_MODES } from './language-preference.ts'
 import { isWellFormedErrorCode, isWellFormedIdentityValue } from './opaque-values.ts'
+
+const LANGUAGE_SELECTION_SOURCES = ['policy_forced', 'client_preference', 'default'] as const
+const STREAM_STATUSES = ['provider_reconnecting', 'provider_ready'] as const
 
 // The message of each field completes "<frame type>.": "ready.protocol_version must be 1".
 
 const text = (field: string) => z.string(`${field} must be a string`)
-const nonEmptyText = (field: string) => z.custom<string>(isNonEmptyText, `${field} must be a non-empty string`)
+const nonEmptyText = (field: string) => z.custom<string>(isNonEmptyString, `${field} must be a non-empty string`)
 const textOrNull = (field: string) => z.string(`${field} must be a string or null`).nullable()
 const flag = (field: string) => z.boolean(`${field} must be a boolean`)
-const wholeNumber = (field: string) => z.custom<number>(isWholeNumber, `${field} must be a non-negative integer`)
+const wholeNumber = (field: string) => z.custom<number>(isNonNegativeInteger, `${field} must be a non-negative integer`)
 
 /** Whether a field is absent or null makes no difference: whoever reads the frame finds null. */
-const optional = <T>(schema: z.ZodType<T>) => schema.nullish().transform((value) => value ?? null)
-const optionalWholeNumber = (field: string) => optional(z.custom<number>(isWholeNumber, `${field} must be a non-negative integer or null`))
-const optionalOpaque = (field: string) =>
-  optional(z.custom<string>(isWellFormedIdentityValue, `${field} must be null or match the bounded opaque pattern`))
+const decodeOptional = <T>(schema: z.ZodType<T>) => schema.nullish().transform((value) => value ?? null)
+const optionalWholeNumber = (field: string) =>
+  decodeOptional(z.custom<number>(isNonNegativeInteger, `${field} must be a non-negative integer or null`))
+const decodeIdentityField = (field: string) =>
+  decodeOptional(z.custom<string>(isWellFormedIdentityValue, `${field} must be null or match the bounded opaque pattern`))
 
 const identityFields = {
-  provider: optionalOpaque('provider'),
-  model: optionalOpaque('model'),
-  adapter_version: optionalOpaque('adapter_version')
+  provider: decodeIdentityField('provider'),
+  model: decodeIdentityField('model'),
+  adapter_version: decodeIdentityField('adapter_version')
 }
 
-const languageMode = z.enum(['single', 'multilingual']).nullable()
-const languageCodes = optional(z.array(z.string()))
+const languageMode = z.enum(LANGUAGE_MODES).nullable()
+const languageCodes = decodeOptional(z.array(z.string()))
 const languageProvenanceSchema = z.object({
   mode: languageMode,
   code: z.string().nullable(),
@@ -30,7 +35,7 @@ const languageProvenanceSchema = z.object({
   requested_mode: languageMode,
   requested_code: z.string().nullable(),
   requested_codes: languageCodes,
-  source: z.enum(['policy_forced', 'client_preference', 'default']),
+  source: z.enum(LANGUAGE_SELECTION_SOURCES),
   honored: z.boolean().nullable(),
   unhonored_reason: z.string().min(1).nullable()
 })
@@ -69,7 +74,7 @@ export const serverFrameSchemas = {
     protocol_version: z.literal(1, 'protocol_version must be 1'),
     provider_epoch: wholeNumber('provider_epoch'),
     track_count: z.literal([1, 2], 'track_count must be 1 or 2'),
-    recording_id: optionalOpaque('recording_id'),
+    recording_id: decodeIdentityField('recording_id'),
     unacknowledged_handoff_ms: optionalWholeNumber('unacknowledged_handoff_ms'),
     ...identityFields,
     language: languageProvenanceSchema.optional().transform((language) => language ?? UNSAID_LANGUAGE)
@@ -90,8 +95,8 @@ export const serverFrameSchemas = {
     track: z.literal([0, 1, null], 'track must be 0, 1, or null'),
     language_code: textOrNull('language_code'),
     speaker: textOrNull('speaker'),
-    words: optional(z.array(wordSchema, 'words must be an array or null')),
-    recording_id: optionalOpaque('recording_id'),
+    words: decodeOptional(z.array(wordSchema, 'words must be an array or null')),
+    recording_id: decodeIdentityField('recording_id'),
     unacknowledged_handoff_ms: optionalWholeNumber('unacknowledged_handoff_ms')
   }),
 
@@ -99,21 +104,21 @@ export const serverFrameSchemas = {
   status: z.object({
     type: z.literal('status'),
     stream_id: nonEmptyText('stream_id'),
-    status: z.enum(['provider_reconnecting', 'provider_ready'], 'status is not a known stream status'),
+    status: z.enum(STREAM_STATUSES, 'status is not a known stream status'),
     provider_epoch: wholeNumber('provider_epoch'),
     buffered_audio_ms: wholeNumber('buffered_audio_ms'),
     delivery_uncertain_bytes: wholeNumber('delivery_uncertain_bytes'),
-    recording_id: optionalOpaque('recording_id'),
+    recording_id: decodeIdentityField('recording_id'),
     unacknowledged_handoff_ms: optionalWholeNumber('unacknowledged_handoff_ms'),
     ...identityFields
   }),
 
   error: z.object({
     type: z.literal('error'),
-    stream_id: z.custom<string>(isNonEmptyText, 'stream_id must be a non-empty string or null').nullable(),
+    stream_id: z.custom<string>(isNonEmptyString, 'stream_id must be a non-empty string or null').nullable(),
     code: z.custom<string>(isWellFormedErrorCode, 'code must match the bounded opaque pattern'),
     retryable: flag('retryable'),
-    recording_id: optionalOpaque('recording_id')
+    recording_id: decodeIdentityField('recording_id')
   }),
 
   /** The answer to `finalize`: no more segments will come. */
@@ -121,7 +126,7 @@ export const serverFrameSchemas = {
     type: z.literal('finalized'),
     stream_id: nonEmptyText('stream_id'),
     last_segment_sequence: wholeNumber('last_segment_sequence'),
-    recording_id: optionalOpaque('recording_id')
+    recording_id: decodeIdentityField('recording_id')
   })
 }
 
@@ -143,10 +148,10 @@ export function streamIdentityOf({ provider, model, adapter_version }: StreamIde
   return { provider, model, adapter_version }
 }
 
-function isNonEmptyText(value: unknown): boolean {
+function isNonEmptyString(value: unknown): boolean {
   return typeof value === 'string' && value !== ''
 }
 
-function isWholeNumber(value: unknown): boolean {
+function isNonNegativeInteger(value: unknown): boolean {
   return Number.isInteger(value) && (value as number) >= 0
 }

@@ -27,7 +27,7 @@ const DEDICATED_MEETING_BUNDLE_IDS = [
   'net.whatsapp.WhatsApp'
 ]
 
-const BROWSER_BUNDLE_IDS: ReadonlySet<string> = new Set([
+const BROWSER_BUNDLE_ID_LIST = [
   'com.google.Chrome',
   'com.google.Chrome.beta',
   'com.google.Chrome.canary',
@@ -45,10 +45,12 @@ const BROWSER_BUNDLE_IDS: ReadonlySet<string> = new Set([
   'ai.perplexity.comet',
   'com.openai.atlas',
   'company.thebrowser.Browser'
-])
+]
+
+const BROWSER_BUNDLE_IDS: ReadonlySet<string> = new Set(BROWSER_BUNDLE_ID_LIST)
 
 /** A browser counts too, since calls run in its tabs. */
-const MEETING_BUNDLE_IDS: ReadonlySet<string> = new Set([...DEDICATED_MEETING_BUNDLE_IDS, ...BROWSER_BUNDLE_IDS])
+const MEETING_BUNDLE_IDS: ReadonlySet<string> = new Set([...DEDICATED_MEETING_BUNDLE_IDS, ...BROWSER_BUNDLE_ID_LIST])
 
 /** The app behind a process: helpers carry ids of their own, most of them the app's with an ending such as ".helper.Renderer". */
 export function normalizeBundleId(bundleId: string): string {

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events'
 import type { AudioCaptureDiagnostics } from '#shared/recording/recording-diagnostics.ts'
 import { captureException } from '../../core/errors/error-reporting.ts'
 import { isHeadphonesConnected } from '../audio-output.ts'
-import type { CaptureEventMap } from '../capture-events.ts'
+import { CAPTURE_EVENTS, type CaptureEventMap } from '../capture-events.ts'
 import type { CaptureMode, CaptureTopology } from '../capture-mode.ts'
 import { logCaptureRoute } from '../capture-route-log.ts'
 import { type GetSystemAudioPermissionDetail, selectInitialAudioMode } from '../capture-selection.ts'
@@ -25,13 +25,13 @@ import { SystemAudioStatus } from './system-audio-status.ts'
  * take several runs, each from a `start` to the next `stopCapture`; `stop` ends it.
  */
 export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
-  readonly #getSystemAudioPermission: GetSystemAudioPermissionDetail
+  readonly #getSystemAudioPermissionDetail: GetSystemAudioPermissionDetail
   readonly #routeWatch = new RouteWatch()
   readonly #teardowns = new NativeTeardowns()
-  #mode: CaptureMode = 'mic-only'
-  #topology: CaptureTopology = 'standard'
+  #currentMode: CaptureMode = 'mic-only'
+  #captureTopology: CaptureTopology = 'standard'
   /** Counts the runs. */
-  #epoch = 0
+  #meetingMediaAudioEpoch = 0
 
   // Of the recording
   #route = new AudioRoute()
@@ -43,12 +43,12 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
   #microphone: Microphone | undefined
   #interleaver: Interleaver | undefined
   #systemAudio: SystemAudio | undefined
-  #modeRequest: NodeJS.Immediate | undefined
+  #fallbackRequest: NodeJS.Immediate | undefined
 
-  constructor(getSystemAudioPermission: GetSystemAudioPermissionDetail) {
+  constructor(getSystemAudioPermissionDetail: GetSystemAudioPermissionDetail) {
     super()
-    this.#getSystemAudioPermission = getSystemAudioPermission
-    this.#status = new SystemAudioStatus(this, getSystemAudioPermission)
+    this.#getSystemAudioPermissionDetail = getSystemAudioPermissionDetail
+    this.#status = new SystemAudioStatus(this, getSystemAudioPermissionDetail)
   }
 
   /** Whether something is captured or about to be. */
@@ -56,7 +56,7 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
     return (
       this.#microphone !== undefined ||
       this.#echoCancelled?.isHeld === true ||
-      this.#teardowns.isStartWaiting ||
+      this.#teardowns.nativeStartDeferred ||
       this.#systemAudio?.isHeld === true
     )
   }
@@ -68,31 +68,30 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
           status: this.#status,
           route: this.#route,
           teardowns: this.#teardowns,
-          onAudio: (pcm) => this.#output?.send(pcm),
+          onAudio: (pcm) => this.#output?.emitAudio(pcm),
           onFailure: (phase) => this.#replaceEchoCancelled(phase)
         })
       : undefined
   }
 
   start(mode: CaptureMode): void {
-    this.#mode = mode
-    this.#epoch++
+    this.#currentMode = mode
+    this.#meetingMediaAudioEpoch++
     if (mode === 'mic-only') {
-      const output = this.#openOutput('standard')
-      this.#openMicrophone((pcm) => output.send(pcm))
-    } else if (this.#echoCancelled && !this.#echoCancelled.hasFailed) {
+      this.#startMicOnlyCapture()
+    } else if (this.#echoCancelled && !this.#echoCancelled.echoCancellationFailed) {
       this.#openOutput('native-aec')
       this.#echoCancelled.start()
     } else {
-      this.#startTwoSources()
+      this.#startDualChannelCapture()
     }
   }
 
   /** Ends the run, and keeps what belongs to the recording. */
   stopCapture(): void {
-    clearImmediate(this.#modeRequest)
+    clearImmediate(this.#fallbackRequest)
     this.#teardowns.forgetWaitingStart()
-    this.#echoCancelled?.stop()
+    this.#echoCancelled?.stopNativeSession()
     this.#microphone?.stop()
     this.#systemAudio?.stop()
     this.#output?.end()
@@ -100,14 +99,14 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
     this.#interleaver = undefined
     this.#output = undefined
     this.#status.state = 'off'
-    this.#status.isFlowing = false
-    this.emit('capture:audio-level', SILENT_LEVELS)
+    this.#status.speakerFlowing = false
+    this.emit(CAPTURE_EVENTS.AUDIO_LEVEL, SILENT_LEVELS)
   }
 
   stop(): void {
     this.#routeWatch.stop()
     this.stopCapture()
-    this.#status = new SystemAudioStatus(this, this.#getSystemAudioPermission)
+    this.#status = new SystemAudioStatus(this, this.#getSystemAudioPermissionDetail)
     this.#route = new AudioRoute()
   }
 
@@ -124,46 +123,50 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
   }
 
   captureDiagnostics(): AudioCaptureDiagnostics {
-    const { lastLook } = this.#route
-    const isNative = this.#topology === 'native-aec'
+    const { lastRoute } = this.#route
+    const isNative = this.#captureTopology === 'native-aec'
     const status = this.#status
     return {
-      mode: this.#mode,
-      topology: this.#topology,
+      mode: this.#currentMode,
+      topology: this.#captureTopology,
       mic: {
         source: isNative ? 'native-aec' : 'sox',
-        device: deviceDiagnostics(lastLook?.route?.input),
+        device: deviceDiagnostics(lastRoute?.route?.input),
         firstDataAfterMs: this.#microphone?.firstDataAfterMs ?? null
       },
       systemAudio: {
         permission: status.permission ?? null,
         processTapAttempts: status.processTapAttempts,
         lastFailure: status.lastProcessTapFailure ?? null,
-        ...(this.#mode === 'mic-only'
+        ...(this.#currentMode === 'mic-only'
           ? { method: 'none', state: 'off', flowing: false, device: null }
           : {
-              method: isNative ? 'native-aec' : status.method,
+              method: isNative ? 'native-aec' : status.systemAudioMethod,
               state: this.#systemAudioState(),
-              flowing: status.isFlowing,
-              device: deviceDiagnostics(lastLook?.route?.output)
+              flowing: status.speakerFlowing,
+              device: deviceDiagnostics(lastRoute?.route?.output)
             })
       },
-      routeObserved: lastLook ? { reason: lastLook.reason, atIso: lastLook.atIso } : null
+      routeObserved: lastRoute ? { reason: lastRoute.reason, atIso: lastRoute.atIso } : null
     }
   }
 
+  #startMicOnlyCapture(): void {
+    const output = this.#openOutput('standard')
+    this.#openMicrophone((pcm) => output.emitAudio(pcm))
+  }
+
   /** The microphone and the computer's own sound, each from its own source. */
-  #startTwoSources(): void {
+  #startDualChannelCapture(): void {
     const output = this.#openOutput('standard')
     const interleaver = new Interleaver()
     this.#interleaver = interleaver
-    const microphone = this.#openMicrophone((pcm) =>
-      afterReading(() => {
-        if (this.#interleaver !== interleaver) return
-        output.send(interleaver.interleave(pcm))
-        this.#systemAudio?.readOn()
-      })
-    )
+    const processAndSend = (pcm: Buffer): void => {
+      if (this.#interleaver !== interleaver) return
+      output.emitAudio(interleaver.interleave(pcm))
+      this.#systemAudio?.readOn()
+    }
+    const microphone = this.#openMicrophone((pcm) => afterReading(() => processAndSend(pcm)))
     this.#systemAudio = new SystemAudio({
       status: this.#status,
       route: this.#route,
@@ -175,17 +178,17 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
   }
 
   #openOutput(topology: CaptureTopology): CaptureOutput {
-    this.#topology = topology
-    this.#output = new CaptureOutput(this, { mode: this.#mode, topology }, this.#epoch)
+    this.#captureTopology = topology
+    this.#output = new CaptureOutput(this, { mode: this.#currentMode, topology }, this.#meetingMediaAudioEpoch)
     return this.#output
   }
 
   #openMicrophone(onAudio: (pcm: Buffer) => void): Microphone {
     const onError = (error: Error): void => {
-      captureException(error, { tags: { recording_phase: 'mic_stream', audio_mode: this.#mode } })
+      captureException(error, { tags: { recording_phase: 'mic_stream', audio_mode: this.#currentMode } })
       log.error('Mic stream error:', error)
       this.#systemAudio?.endWait()
-      this.emit('capture:error', error)
+      this.emit(CAPTURE_EVENTS.ERROR, error)
     }
     this.#microphone = new Microphone(this.#route, { onAudio, onError })
     return this.#microphone
@@ -193,27 +196,27 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
 
   /** Goes on with two sources where that changes nothing for the owner; otherwise the owner has to start capture again. */
   #replaceEchoCancelled(phase: EchoCancellerPhase): void {
-    const mode = selectInitialAudioMode(this.#getSystemAudioPermission)
-    if (phase === 'start' && mode === this.#mode) return this.#startTwoSources()
-    this.#topology = 'standard'
+    const mode = selectInitialAudioMode(this.#getSystemAudioPermissionDetail)
+    if (phase === 'start' && mode === this.#currentMode) return this.#startDualChannelCapture()
+    this.#captureTopology = 'standard'
     // Not at once: the owner may be in the middle of starting this run.
-    this.#modeRequest = setImmediate(() => this.emit('capture:mode-change-requested', { mode }))
+    this.#fallbackRequest = setImmediate(() => this.emit(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, { mode }))
   }
 
   #followRoute(): void {
-    if (this.#topology === 'native-aec') return this.#echoCancelled?.followRoute()
+    if (this.#captureTopology === 'native-aec') return this.#echoCancelled?.applyRouteChangeToNativeSession()
     const mode = isHeadphonesConnected() ? 'mic-and-speaker' : 'mic-only'
-    const route = this.#route.observe('route-settled')
-    log.info('Audio route settled (%s) — requesting capture restart from %s to %s', route, this.#mode, mode)
-    const getSystemAudioPermission = () => this.#status.readPermission()
+    const route = this.#route.observeRoute('route-settled')
+    log.info('Audio route settled (%s) — requesting capture restart from %s to %s', route, this.#currentMode, mode)
+    const getSystemAudioPermission = () => this.#status.currentSystemAudioPermission()
     logCaptureRoute('capture-route-changed', { mode, topology: 'standard', getSystemAudioPermission })
-    this.emit('capture:mode-change-requested', { mode })
+    this.emit(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, { mode })
   }
 
   #systemAudioState(): AudioCaptureDiagnostics['systemAudio']['state'] {
     if (!this.isActive()) return 'off'
-    if (this.#topology === 'standard') return this.#status.state
-    return this.#echoCancelled?.isStarted ? 'active' : 'starting'
+    if (this.#captureTopology === 'standard') return this.#status.state
+    return this.#echoCancelled?.nativeStarted ? 'active' : 'starting'
   }
 }
 

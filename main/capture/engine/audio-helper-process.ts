@@ -16,99 +16,105 @@ const MOST_BYTES_READ = 64 * 1024
 
 /** The helper programs by the method that they stand for. */
 const helpers = {
-  screencapturekit: { label: 'audio-capture', exitPhase: 'screencapturekit_exit' },
-  'wasapi-loopback': { label: 'audio-capture-win', exitPhase: 'wasapi_loopback_exit' }
+  screencapturekit: { logLabel: 'audio-capture', exitPhase: 'screencapturekit_exit' },
+  'wasapi-loopback': { logLabel: 'audio-capture-win', exitPhase: 'wasapi_loopback_exit' }
 } as const
 
 /** The computer's own sound from a helper program, which is started again when it ends, a few times in a recording. */
 export class AudioHelperProcess {
   readonly #method: keyof typeof helpers
-  readonly #label: AudioHelperLabel
-  readonly #args: string[]
+  readonly #logLabel: AudioHelperLabel
+  readonly #extraArgs: string[]
   readonly #status: SystemAudioStatus
   readonly #onAudio: (pcm: Buffer) => void
-  #program: ChildProcess | undefined
+  #systemAudioProcess: ChildProcess | undefined
   #respawnTimer: NodeJS.Timeout | undefined
 
   constructor(method: keyof typeof helpers, status: SystemAudioStatus, onAudio: (pcm: Buffer) => void) {
     this.#method = method
-    this.#label = helpers[method].label
-    this.#args = [...CAPTURE_ARGUMENTS, ...(method === 'wasapi-loopback' ? wasapiFollowArgs() : [])]
+    this.#logLabel = helpers[method].logLabel
+    this.#extraArgs = method === 'wasapi-loopback' ? wasapiFollowArgs() : []
     this.#status = status
     this.#onAudio = onAudio
   }
 
   get isHeld(): boolean {
-    return this.#program !== undefined
+    return this.#systemAudioProcess !== undefined
   }
 
   start(): void {
     const status = this.#status
-    status.method = this.#method
+    status.systemAudioMethod = this.#method
     status.state = 'starting'
-    const permission = status.readPermission()
-    if (authorizesLegacyCaptureMethod(permission)) return this.#spawn(permission)
+    const permission = status.currentSystemAudioPermission()
+    if (authorizesLegacyCaptureMethod(permission)) return this.#spawnSystemAudioHelper(permission)
 
-    log.warn('Refusing to start %s — system-audio permission not granted (%s)', this.#label, permission)
+    log.warn('Refusing to start %s — system-audio permission not granted (%s)', this.#logLabel, permission)
     status.state = 'unavailable'
-    const message = `System-audio permission not granted for ${this.#label} (${permission})`
-    status.tellRefusal({ method: this.#label, permission, message })
+    const message = `System-audio permission not granted for ${this.#logLabel} (${permission})`
+    status.tellRefusal({ method: this.#logLabel, permission, message })
   }
 
   /** Goes on after a flood, of which one piece is enough for each chunk of the microphone. */
   readOn(): void {
-    this.#program?.stdout?.resume()
+    this.#systemAudioProcess?.stdout?.resume()
   }
 
   stop(): void {
     clearTimeout(this.#respawnTimer)
-    this.#program?.kill()
-    this.#program = undefined
+    this.#systemAudioProcess?.kill()
+    this.#systemAudioProcess = undefined
   }
 
-  #spawn(permission: SystemAudioPermissionDetail): void {
-    const label = this.#label
-    const program = spawn(getAudioHelperPath(), this.#args, { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true })
-    this.#program = program
+  #spawnSystemAudioHelper(permission: SystemAudioPermissionDetail): void {
+    const logLabel = this.#logLabel
+    const program = spawn(getAudioHelperPath(), [...CAPTURE_ARGUMENTS, ...this.#extraArgs], {
+      stdio: ['ignore', 'pipe', 'pipe'],
+      windowsHide: true
+    })
+    this.#systemAudioProcess = program
     const samples = new WholeSamples()
     program.stdout.on('data', (chunk: Buffer) => {
-      if (this.#program !== program) return
-      this.#status.tellRecovery({ method: label, attempt: this.#status.helperRespawns + 1 })
+      if (this.#systemAudioProcess !== program) return
+      this.#status.tellRecovery({ method: logLabel, attempt: this.#status.systemAudioRespawns + 1 })
       this.#onAudio(samples.take(chunk))
       // Reading all that it has would keep the whole app busy.
       if (chunk.length >= MOST_BYTES_READ) program.stdout.pause()
     })
     program.stderr.on('data', (text: Buffer) => {
       const complaint = text.toString().trim()
-      if (complaint) log.info('%s: %s', label, complaint)
+      if (complaint) log.info('%s: %s', logLabel, complaint)
     })
-    program.on('error', (error) => log.error('%s process error:', label, error))
+    program.on('error', (error) => log.error('%s process error:', logLabel, error))
     program.on('close', (code: number | null) => this.#noteEnd(program, code, permission))
   }
 
   #noteEnd(program: ChildProcess, code: number | null, permission: SystemAudioPermissionDetail): void {
-    const label = this.#label
+    const logLabel = this.#logLabel
     if (code) {
-      captureMessage(`${label} exited with code ${code}`, { level: 'warning', tags: { recording_phase: helpers[this.#method].exitPhase } })
+      captureMessage(`${logLabel} exited with code ${code}`, {
+        level: 'warning',
+        tags: { recording_phase: helpers[this.#method].exitPhase }
+      })
     }
-    if (this.#program !== program) return
-    log.warn('%s exited with code %s — speaker audio lost', label, code)
-    this.#program = undefined
+    if (this.#systemAudioProcess !== program) return
+    log.warn('%s exited with code %s — speaker audio lost', logLabel, code)
+    this.#systemAudioProcess = undefined
     const status = this.#status
-    status.isFlowing = false
+    status.speakerFlowing = false
     status.state = 'unavailable'
-    status.tellLoss({ method: label, permission, message: `${label} exited with code ${code} mid-recording` })
-    this.#respawn()
+    status.tellLoss({ method: logLabel, permission, message: `${logLabel} exited with code ${code} mid-recording` })
+    this.#scheduleSystemAudioRespawn()
   }
 
-  #respawn(): void {
-    const label = this.#label
-    if (this.#status.helperRespawns >= MAX_SYSTEM_AUDIO_RESPAWNS) {
-      return log.warn('%s exited %d times — recording continues with the mic only', label, MAX_SYSTEM_AUDIO_RESPAWNS + 1)
+  #scheduleSystemAudioRespawn(): void {
+    const logLabel = this.#logLabel
+    if (this.#status.systemAudioRespawns >= MAX_SYSTEM_AUDIO_RESPAWNS) {
+      return log.warn('%s exited %d times — recording continues with the mic only', logLabel, MAX_SYSTEM_AUDIO_RESPAWNS + 1)
     }
-    this.#status.helperRespawns++
+    this.#status.systemAudioRespawns++
     this.#respawnTimer = setTimeout(() => {
-      log.info('Respawning %s (%d of %d)', label, this.#status.helperRespawns, MAX_SYSTEM_AUDIO_RESPAWNS)
+      log.info('Respawning %s (%d of %d)', logLabel, this.#status.systemAudioRespawns, MAX_SYSTEM_AUDIO_RESPAWNS)
       this.start()
     }, SYSTEM_AUDIO_RESPAWN_DELAY_MS)
   }

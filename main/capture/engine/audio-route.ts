@@ -5,12 +5,12 @@ import { describeAudioRoute } from '../describe-device.ts'
 /** The default sound devices as capture last saw them. */
 export class AudioRoute {
   /** Undefined until the first look. */
-  lastLook: { route: AudioRouteSnapshot | undefined; reason: string; atIso: string } | undefined
+  lastRoute: { route: AudioRouteSnapshot | undefined; reason: string; atIso: string } | undefined
 
   /** Looks at the devices now and describes them for a log line. */
-  observe(reason: string): string {
+  observeRoute(reason: string): string {
     const route = getAudioRouteSnapshot()
-    this.lastLook = { route, reason, atIso: new Date().toISOString() }
+    this.lastRoute = { route, reason, atIso: new Date().toISOString() }
     return describeAudioRoute(route)
   }
 }

@@ -1,5 +1,5 @@
 import type { EventEmitter } from 'node:events'
-import type { CaptureEventMap } from '../capture-events.ts'
+import { CAPTURE_EVENTS, type CaptureEventMap } from '../capture-events.ts'
 import { applyCaptureGain, getCaptureGain } from '../capture-gain.ts'
 import { type CaptureSelection, channelsForMode } from '../capture-mode.ts'
 import { publishMeetingMediaAudio } from '../meeting-media-audio.ts'
@@ -14,7 +14,7 @@ export class CaptureOutput {
   readonly #selection: CaptureSelection
   readonly #epoch: number
   readonly #meter = new LevelMeter()
-  readonly #signal = new MicSignalWindow()
+  readonly #micSignal = new MicSignalWindow()
 
   constructor(events: EventEmitter<CaptureEventMap>, selection: CaptureSelection, epoch: number) {
     this.#events = events
@@ -23,27 +23,35 @@ export class CaptureOutput {
   }
 
   /** Gives out a chunk in the format of the mode, made louder as the user wishes. */
-  send(pcm: Buffer): void {
+  emitAudio(pcm: Buffer): void {
     const chunk = applyCaptureGain(pcm)
     const channels = channelsForMode(this.#selection.mode)
-    this.#signal.add(chunk, channels)
-    if (this.#signal.elapsedMs() >= MIC_SIGNAL_LOG_INTERVAL_MS) {
-      this.#logSignal('mic-signal')
-      this.#signal.reset()
-    }
+    this.#observeMicSignal(chunk, channels)
     const levels = this.#meter.read(chunk, channels)
-    if (levels) this.#events.emit('capture:audio-level', levels)
-    this.#events.emit('capture:audio', chunk)
+    if (levels) this.#events.emit(CAPTURE_EVENTS.AUDIO_LEVEL, levels)
+    this.#events.emit(CAPTURE_EVENTS.AUDIO, chunk)
     publishMeetingMediaAudio(chunk, channels, this.#epoch)
   }
 
   end(): void {
-    this.#logSignal('mic-signal-final')
+    this.#flushMicSignal('mic-signal-final')
   }
 
-  #logSignal(event: 'mic-signal' | 'mic-signal-final'): void {
+  #observeMicSignal(chunk: Buffer, channels: 1 | 2): void {
     try {
-      logMicSignal(event, this.#signal.summarize(), { ...this.#selection, captureGain: getCaptureGain() })
+      this.#micSignal.add(chunk, channels)
+    } catch (error) {
+      return log.warn('Could not measure the mic signal: %s', error)
+    }
+    if (this.#micSignal.elapsedMs() >= MIC_SIGNAL_LOG_INTERVAL_MS) {
+      this.#flushMicSignal('mic-signal')
+      this.#micSignal.reset()
+    }
+  }
+
+  #flushMicSignal(event: 'mic-signal' | 'mic-signal-final'): void {
+    try {
+      logMicSignal(event, this.#micSignal.summarize(), { ...this.#selection, captureGain: getCaptureGain() })
     } catch (error) {
       log.warn('Could not log the mic signal: %s', error)
     }

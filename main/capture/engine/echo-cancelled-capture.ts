@@ -4,7 +4,7 @@ import { echoCancellationBypassReason, type EchoCancellationBypassReason, echoCa
 import { PROCESS_TAP_START_TIMEOUT_MS } from '../capture-limits.ts'
 import { logCaptureRoute } from '../capture-route-log.ts'
 import { EchoCancelledCaptureSession } from '../echo-cancelled-capture-session.ts'
-import { type EchoCancellerConfigName, logEchoCancellerFallback } from '../echo-canceller-log.ts'
+import { aecConfigName, logEchoCancellerFallback } from '../echo-canceller-log.ts'
 import type { AudioRoute } from './audio-route.ts'
 import { EchoCancellerMonitor } from './echo-canceller-monitor.ts'
 import { log } from './engine-log.ts'
@@ -34,13 +34,13 @@ export interface EchoCancelledCaptureTools {
 /** The session under way. */
 interface RunningSession {
   session: EchoCancelledCaptureSession
-  startedAt: number
-  startTimer: NodeJS.Timeout
+  nativeStartedAt: number
+  nativeStartTimer: NodeJS.Timeout
   /** Since the session has said that it runs. */
   monitor?: EchoCancellerMonitor
-  inputDeviceId: number
-  bypassReason: EchoCancellationBypassReason
-  routeChanges: number
+  nativeInputDeviceId: number
+  nativeBypassReason: EchoCancellationBypassReason
+  nativeRouteChanges: number
 }
 
 /**
@@ -50,9 +50,9 @@ interface RunningSession {
 export class EchoCancelledCapture {
   readonly #options: EchoCancellationOptions
   readonly #tools: EchoCancelledCaptureTools
-  #running: RunningSession | undefined
-  #inputRestarts = 0
-  hasFailed = false
+  #nativeSession: RunningSession | undefined
+  #nativeInputRestarts = 0
+  echoCancellationFailed = false
 
   constructor(options: EchoCancellationOptions, tools: EchoCancelledCaptureTools) {
     this.#options = options
@@ -60,117 +60,124 @@ export class EchoCancelledCapture {
   }
 
   get isHeld(): boolean {
-    return this.#running !== undefined
+    return this.#nativeSession !== undefined
   }
 
   /** Whether the session has said that it runs. */
-  get isStarted(): boolean {
-    return this.#running?.monitor !== undefined
+  get nativeStarted(): boolean {
+    return this.#nativeSession?.monitor !== undefined
   }
 
   /** Starts a session as soon as the devices are free. */
   start(phase: EchoCancellerPhase = 'start'): void {
-    this.#tools.teardowns.whenFree(() => this.#startSession(phase))
+    this.#tools.teardowns.afterNativeTeardown(() => this.#startNativeEchoCancelledCapture(phase))
   }
 
-  stop(end: 'stopped' | 'restarted' | 'failed' = 'stopped'): void {
-    const running = this.#running
+  stopNativeSession(end: 'stopped' | 'restarted' | 'failed' = 'stopped'): void {
+    const running = this.#nativeSession
     if (!running) return
-    this.#running = undefined
-    clearTimeout(running.startTimer)
-    running.monitor?.stop(running.routeChanges, end)
-    if (running.session.stop()) this.#tools.teardowns.add(running.session)
+    this.#nativeSession = undefined
+    clearTimeout(running.nativeStartTimer)
+    running.monitor?.stop(running.nativeRouteChanges, end)
+    if (running.session.stop()) this.#tools.teardowns.trackNativeTeardown(running.session)
   }
 
   /** Goes on with the sound devices as they are now. */
-  followRoute(): void {
-    const running = this.#running
+  applyRouteChangeToNativeSession(): void {
+    const running = this.#nativeSession
     if (!running) return
-    running.routeChanges++
-    if (!echoCancellerSupportsOutput()) return this.#fail('running', 'unsupported-output')
+    running.nativeRouteChanges++
+    if (!echoCancellerSupportsOutput()) return this.#handleNativeFailure('running', 'unsupported-output')
 
-    running.bypassReason = echoCancellationBypassReason(this.#options.sameDeviceBypass)
-    running.session.setBypass(running.bypassReason !== 'none')
+    running.nativeBypassReason = echoCancellationBypassReason(this.#options.sameDeviceBypass)
+    running.session.setBypass(running.nativeBypassReason !== 'none')
     logCaptureRoute('capture-route-changed', {
       mode: 'mic-and-speaker',
       topology: 'native-aec',
-      echoCancellationBypass: running.bypassReason,
-      getSystemAudioPermission: () => this.#tools.status.readPermission()
+      echoCancellationBypass: running.nativeBypassReason,
+      getSystemAudioPermission: () => this.#tools.status.currentSystemAudioPermission()
     })
     const inputDeviceId = getDefaultInputDeviceId()
-    if (inputDeviceId !== 0 && inputDeviceId !== running.inputDeviceId) return this.#restart()
-    const canceller = running.bypassReason === 'none' ? 'active' : `bypassed (${running.bypassReason})`
-    log.info('Audio route settled (%s) — echo cancellation %s', this.#tools.route.observe('route-settled'), canceller)
+    if (inputDeviceId !== 0 && inputDeviceId !== running.nativeInputDeviceId) return this.#restart()
+    const canceller = running.nativeBypassReason === 'none' ? 'active' : `bypassed (${running.nativeBypassReason})`
+    log.info('Audio route settled (%s) — echo cancellation %s', this.#tools.route.observeRoute('route-settled'), canceller)
   }
 
   #restart(): void {
     log.info('Default input changed — restarting echo-cancelled capture on the new input')
-    this.#inputRestarts++
-    this.stop('restarted')
+    this.#nativeInputRestarts++
+    this.stopNativeSession('restarted')
     this.start('running')
   }
 
-  #startSession(phase: EchoCancellerPhase): void {
+  #startNativeEchoCancelledCapture(phase: EchoCancellerPhase): void {
     const session = EchoCancelledCaptureSession.create()
-    if (!session) return this.#fail(phase, 'unavailable')
+    if (!session) return this.#handleNativeFailure(phase, 'unavailable')
 
     const bypassReason = echoCancellationBypassReason(this.#options.sameDeviceBypass)
     const bypass = bypassReason !== 'none'
-    const startTimer = setTimeout(() => settle(false, 'start-timeout'), PROCESS_TAP_START_TIMEOUT_MS)
-    const running: RunningSession = { session, startedAt: performance.now(), startTimer, inputDeviceId: 0, bypassReason, routeChanges: 0 }
+    const nativeStartTimer = setTimeout(() => resolveStart(false, 'start-timeout'), PROCESS_TAP_START_TIMEOUT_MS)
+    const running: RunningSession = {
+      session,
+      nativeStartedAt: performance.now(),
+      nativeStartTimer,
+      nativeInputDeviceId: 0,
+      nativeBypassReason: bypassReason,
+      nativeRouteChanges: 0
+    }
     // Whatever a session says after it was stopped or replaced comes too late.
-    const isCurrent = (): boolean => this.#running === running
-    const settle = (isStarted: boolean, failure?: string): void => {
+    const isCurrent = (): boolean => this.#nativeSession === running
+    const resolveStart = (isStarted: boolean, failure?: string): void => {
       if (!isCurrent() || running.monitor) return
-      clearTimeout(startTimer)
-      if (!isStarted) return this.#fail(phase, failure)
+      clearTimeout(nativeStartTimer)
+      if (!isStarted) return this.#handleNativeFailure(phase, failure)
       running.monitor = this.#watch(running)
       log.info('Echo-cancelled capture started (bypass: %s)', bypass)
     }
-    this.#running = running
-    this.#tools.status.readPermission()
-    log.info('Echo-cancelled capture starting (route %s)', this.#tools.route.observe('native-aec-start'))
+    this.#nativeSession = running
+    this.#tools.status.currentSystemAudioPermission()
+    log.info('Echo-cancelled capture starting (route %s)', this.#tools.route.observeRoute('native-aec-start'))
     const isScheduled = session.start(
       { excludePIDs: [process.pid], bypass, stockConfig: this.#options.stockConfig },
       {
         onAudio: (pcm) => {
           if (!isCurrent()) return
           running.monitor?.noteChunk()
-          this.#tools.status.isFlowing = true
+          this.#tools.status.speakerFlowing = true
           this.#tools.onAudio(pcm)
         },
-        onStarted: settle,
+        onStarted: resolveStart,
         onError: (failure) => {
-          if (isCurrent()) this.#fail('running', failure)
+          if (isCurrent()) this.#handleNativeFailure('running', failure)
         },
-        onStopped: () => this.#tools.teardowns.finish(session)
+        onStopped: () => this.#tools.teardowns.nativeTeardownFinished(session)
       }
     )
-    if (!isScheduled) return settle(false)
+    if (!isScheduled) return resolveStart(false)
     if (!isCurrent()) return
-    running.inputDeviceId = session.inputDeviceId()
+    running.nativeInputDeviceId = session.inputDeviceId()
     log.info('Starting echo-cancelled capture (bypass: %s)', bypassReason)
   }
 
   #watch(running: RunningSession): EchoCancellerMonitor {
-    const aecConfig: EchoCancellerConfigName = this.#options.stockConfig ? 'stock' : 'tuned'
+    const aecConfig = aecConfigName(this.#options.stockConfig)
     return new EchoCancellerMonitor(
       running.session,
       () => ({
-        durationMs: performance.now() - running.startedAt,
-        inputRestarts: this.#inputRestarts,
-        bypassReason: running.bypassReason,
+        durationMs: performance.now() - running.nativeStartedAt,
+        inputRestarts: this.#nativeInputRestarts,
+        bypassReason: running.nativeBypassReason,
         aecConfig
       }),
-      () => this.#fail('running', 'no-audio')
+      () => this.#handleNativeFailure('running', 'no-audio')
     )
   }
 
-  #fail(phase: EchoCancellerPhase, failure?: string): void {
-    this.hasFailed = true
+  #handleNativeFailure(phase: EchoCancellerPhase, failure?: string): void {
+    this.echoCancellationFailed = true
     logEchoCancellerFallback({ phase, failure })
     addRecordingBreadcrumb({ message: 'echo_canceller_fallback', level: 'warning', data: { phase } })
-    this.stop('failed')
+    this.stopNativeSession('failed')
     this.#tools.onFailure(phase)
   }
 }

@@ -18,14 +18,14 @@ export class EchoCancellerMonitor {
   readonly #session: EchoCancelledCaptureSession
   readonly #getFacts: () => SessionFacts
   readonly #onSilence: () => void
-  readonly #timer = setInterval(() => this.#takeSample(), ECHO_CANCELLER_SAMPLE_INTERVAL_MS)
-  #samples = 0
-  #chunksSinceSample = 0
-  #framesAtLastSample = 0
-  #idleSamples = 0
-  readonly #erle: number[] = []
-  readonly #residualEcho: number[] = []
-  #loggedLevels: LevelHistograms = {}
+  readonly #nativeMonitorTimer = setInterval(() => this.#sampleNativeSession(), ECHO_CANCELLER_SAMPLE_INTERVAL_MS)
+  #nativeMonitorTicks = 0
+  #nativeChunksSinceSample = 0
+  #nativeFramesAtLastSample = 0
+  #nativeIdleSamples = 0
+  readonly #nativeErleSamples: number[] = []
+  readonly #nativeResidualEchoSamples: number[] = []
+  #nativeLevelsLogged: LevelHistograms = {}
 
   constructor(session: EchoCancelledCaptureSession, getFacts: () => SessionFacts, onSilence: () => void) {
     this.#session = session
@@ -34,38 +34,38 @@ export class EchoCancellerMonitor {
   }
 
   noteChunk(): void {
-    this.#chunksSinceSample++
+    this.#nativeChunksSinceSample++
   }
 
   /** Ends the watch with a summary in the log. */
   stop(routeChanges: number, end: 'stopped' | 'restarted' | 'failed'): void {
-    clearInterval(this.#timer)
+    clearInterval(this.#nativeMonitorTimer)
     const stats = this.#session.stats()
     this.#log('echo-canceller-summary', stats, stats, {
       routeChanges,
-      erleMedianDb: median(this.#erle),
-      erleSamples: this.#erle.length,
-      residualEchoLikelihoodMedian: median(this.#residualEcho),
-      residualEchoLikelihoodP90: percentile(this.#residualEcho, 0.9),
+      erleMedianDb: median(this.#nativeErleSamples),
+      erleSamples: this.#nativeErleSamples.length,
+      residualEchoLikelihoodMedian: median(this.#nativeResidualEchoSamples),
+      residualEchoLikelihoodP90: percentile(this.#nativeResidualEchoSamples, 0.9),
       end
     })
   }
 
-  #takeSample(): void {
+  #sampleNativeSession(): void {
     const stats = this.#session.stats()
-    const isIdle = this.#chunksSinceSample === 0 && stats.framesProcessed <= this.#framesAtLastSample
-    this.#chunksSinceSample = 0
-    this.#framesAtLastSample = stats.framesProcessed
-    this.#idleSamples = isIdle ? this.#idleSamples + 1 : 0
-    if (this.#idleSamples === ECHO_CANCELLER_IDLE_SAMPLES_BEFORE_FALLBACK) return this.#onSilence()
+    const isIdle = this.#nativeChunksSinceSample === 0 && stats.framesProcessed <= this.#nativeFramesAtLastSample
+    this.#nativeChunksSinceSample = 0
+    this.#nativeFramesAtLastSample = stats.framesProcessed
+    this.#nativeIdleSamples = isIdle ? this.#nativeIdleSamples + 1 : 0
+    if (this.#nativeIdleSamples === ECHO_CANCELLER_IDLE_SAMPLES_BEFORE_FALLBACK) return this.#onSilence()
 
     if (!stats.bypass) {
-      collect(this.#erle, stats.erleDb)
-      collect(this.#residualEcho, stats.residualEchoLikelihood)
+      collect(this.#nativeErleSamples, stats.erleDb)
+      collect(this.#nativeResidualEchoSamples, stats.residualEchoLikelihood)
     }
-    if (++this.#samples % ECHO_CANCELLER_LOG_EVERY_SAMPLES > 0) return
-    this.#log('echo-canceller-stats', stats, levelHistogramsDelta(stats, this.#loggedLevels))
-    this.#loggedLevels = stats
+    if (++this.#nativeMonitorTicks % ECHO_CANCELLER_LOG_EVERY_SAMPLES > 0) return
+    this.#log('echo-canceller-stats', stats, levelHistogramsDelta(stats, this.#nativeLevelsLogged))
+    this.#nativeLevelsLogged = stats
   }
 
   #log(

@@ -13,26 +13,26 @@ export const SILENT_LEVELS: AudioLevelEvent = { level: 0, rmsLevel: 0, peakLevel
 
 /** Follows the microphone for the level meter of the page. */
 export class LevelMeter {
-  #levels: MeterLevels = { rms: 0, peak: 0, db: 0 }
-  #lastReadingAt = -Infinity
+  #smoothedAudioLevels: MeterLevels = { rms: 0, peak: 0, db: 0 }
+  #lastAudioLevelEmittedAt = -Infinity
 
   /** Takes a chunk in, and answers the readings when the last ones are old enough. */
   read(pcm: Buffer, channels: 1 | 2): AudioLevelEvent | undefined {
     const measured = pcm16AudioLevelVariants(pcm, channels)
-    this.#levels = {
+    this.#smoothedAudioLevels = {
       rms: this.#smooth('rms', measured.rms),
       peak: this.#smooth('peak', measured.peak),
       db: this.#smooth('db', measured.db)
     }
     const now = performance.now()
-    if (now - this.#lastReadingAt < AUDIO_LEVEL_INTERVAL_MS) return undefined
-    this.#lastReadingAt = now
-    const { rms, peak, db } = this.#levels
+    if (now - this.#lastAudioLevelEmittedAt < AUDIO_LEVEL_INTERVAL_MS) return undefined
+    this.#lastAudioLevelEmittedAt = now
+    const { rms, peak, db } = this.#smoothedAudioLevels
     return { level: rms, rmsLevel: rms, peakLevel: peak, dbLevel: db }
   }
 
   #smooth(reading: keyof MeterLevels, measured: number): number {
-    const level = this.#levels[reading]
+    const level = this.#smoothedAudioLevels[reading]
     const { attack, release } = smoothing[reading]
     return level + (measured > level ? attack : release) * (measured - level)
   }

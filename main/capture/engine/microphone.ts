@@ -12,7 +12,7 @@ export interface MicrophoneCallbacks {
 
 /** The microphone in one run of capture. */
 export class Microphone {
-  readonly #startedAt = performance.now()
+  readonly #micStartedAt = performance.now()
   readonly #samples = new WholeSamples()
   readonly #recording: MicrophoneRecording
   /** How long it took until the first sound came. */
@@ -30,7 +30,7 @@ export class Microphone {
   }
 
   get openForMs(): number {
-    return Math.round(performance.now() - this.#startedAt)
+    return Math.round(performance.now() - this.#micStartedAt)
   }
 
   stop(): void {
@@ -39,6 +39,6 @@ export class Microphone {
 
   #noteFirstData(route: AudioRoute): void {
     this.firstDataAfterMs = this.openForMs
-    log.info('Mic stream first data after %dms (route %s)', this.firstDataAfterMs, route.observe('mic-first-data'))
+    log.info('Mic stream first data after %dms (route %s)', this.firstDataAfterMs, route.observeRoute('mic-first-data'))
   }
 }

@@ -5,44 +5,45 @@ import { log } from './engine-log.ts'
 
 /** The echo-cancelled sessions that were stopped and still hold their devices, which the next capture needs. */
 export class NativeTeardowns {
-  readonly #pending = new Set<EchoCancelledCaptureSession>()
-  #timer: NodeJS.Timeout | undefined
-  #waitingStart: (() => void) | undefined
+  readonly #nativeTeardowns = new Set<EchoCancelledCaptureSession>()
+  #nativeTeardownTimer: NodeJS.Timeout | undefined
+  /** Only one at a time: a run of capture has one start. */
+  #nativeTeardownWaiters: (() => void) | undefined
 
-  add(session: EchoCancelledCaptureSession): void {
-    this.#pending.add(session)
-    clearTimeout(this.#timer)
-    this.#timer = setTimeout(() => {
+  trackNativeTeardown(session: EchoCancelledCaptureSession): void {
+    this.#nativeTeardowns.add(session)
+    clearTimeout(this.#nativeTeardownTimer)
+    this.#nativeTeardownTimer = setTimeout(() => {
       log.warn('Echo-cancelled capture teardown not reported within %dms — starting anyway', NATIVE_TEARDOWN_TIMEOUT_MS)
       addRecordingBreadcrumb({ message: 'echo_canceller_teardown_timeout', level: 'warning' })
-      this.#pending.clear()
-      this.#runWaitingStart()
+      this.#nativeTeardowns.clear()
+      this.#runNativeTeardownWaiters()
     }, NATIVE_TEARDOWN_TIMEOUT_MS)
   }
 
-  finish(session: EchoCancelledCaptureSession): void {
-    if (!this.#pending.delete(session) || this.#pending.size > 0) return
-    clearTimeout(this.#timer)
-    this.#runWaitingStart()
+  nativeTeardownFinished(session: EchoCancelledCaptureSession): void {
+    if (!this.#nativeTeardowns.delete(session) || this.#nativeTeardowns.size > 0) return
+    clearTimeout(this.#nativeTeardownTimer)
+    this.#runNativeTeardownWaiters()
   }
 
   /** Runs the start of a capture at once, or as soon as the devices are free. */
-  whenFree(start: () => void): void {
-    this.#waitingStart = start
-    if (this.#pending.size === 0) this.#runWaitingStart()
+  afterNativeTeardown(start: () => void): void {
+    this.#nativeTeardownWaiters = start
+    if (this.#nativeTeardowns.size === 0) this.#runNativeTeardownWaiters()
   }
 
-  get isStartWaiting(): boolean {
-    return this.#waitingStart !== undefined
+  get nativeStartDeferred(): boolean {
+    return this.#nativeTeardownWaiters !== undefined
   }
 
   forgetWaitingStart(): void {
-    this.#waitingStart = undefined
+    this.#nativeTeardownWaiters = undefined
   }
 
-  #runWaitingStart(): void {
-    const start = this.#waitingStart
-    this.#waitingStart = undefined
+  #runNativeTeardownWaiters(): void {
+    const start = this.#nativeTeardownWaiters
+    this.#nativeTeardownWaiters = undefined
     start?.()
   }
 }

@@ -22,7 +22,7 @@ export interface ProcessTapNextStep {
 }
 
 /** Decides what follows the failed attempt with this number, counted from 1. */
-export function nextProcessTapStep(
+export function nextAfterAsyncFailure(
   attempt: number,
   reason: ProcessTapStartFailure['reason'],
   mayFallBack: () => boolean

@@ -8,7 +8,7 @@ import { SAMPLE_RATE } from '../../core/sound/pcm16.ts'
 import type { AudioRoute } from './audio-route.ts'
 import { log } from './engine-log.ts'
 import type { Microphone } from './microphone.ts'
-import { nextProcessTapStep, type ProcessTapNextStep, type ProcessTapStartFailure } from './process-tap-retries.ts'
+import { nextAfterAsyncFailure, type ProcessTapNextStep, type ProcessTapStartFailure } from './process-tap-retries.ts'
 import type { SystemAudioStatus } from './system-audio-status.ts'
 
 export interface ProcessTapTools {
@@ -26,11 +26,11 @@ export interface ProcessTapTools {
  */
 export class ProcessTap {
   readonly #tools: ProcessTapTools
-  #session: AudioTapSession | undefined
+  #audioTapSession: AudioTapSession | undefined
   #isStarting = false
   #isStopped = false
-  #retryTimer: NodeJS.Timeout | undefined
-  #resampler: LinearPcm16Resampler | undefined
+  #processTapRetryTimer: NodeJS.Timeout | undefined
+  #speakerResampler: LinearPcm16Resampler | undefined
 
   constructor(tools: ProcessTapTools) {
     this.#tools = tools
@@ -38,12 +38,12 @@ export class ProcessTap {
 
   /** Also after a stop, as long as the system has not answered to the start. */
   get isHeld(): boolean {
-    return this.#session !== undefined
+    return this.#audioTapSession !== undefined
   }
 
   /** Resolves when the tap runs, when another way takes over, or when there is nothing more to try. */
   async start(): Promise<void> {
-    let firstFailureAt: number | undefined
+    let processTapFirstFailureAt: number | undefined
     for (let attempt = 1; this.#isAllowed(); attempt++) {
       const startedAt = performance.now()
       this.#noteAttempt(attempt)
@@ -51,15 +51,17 @@ export class ProcessTap {
       const failure = await this.#startSession()
       this.#isStarting = false
       if (this.#isStopped) return this.#endSession()
-      if (!failure) return this.#noteStart(attempt, startedAt, firstFailureAt)
+      if (!failure) return this.#noteStart(attempt, startedAt, processTapFirstFailureAt)
 
-      firstFailureAt ??= performance.now()
+      processTapFirstFailureAt ??= performance.now()
       const { status } = this.#tools
-      const next = nextProcessTapStep(attempt, failure.reason, () => authorizesLegacyCaptureMethod(status.readPermission()))
+      const next = nextAfterAsyncFailure(attempt, failure.reason, () =>
+        authorizesLegacyCaptureMethod(status.currentSystemAudioPermission())
+      )
       this.#report(failure, next.outcome, attempt, startedAt)
       this.#endSession()
-      if (next.outcome === 'fallback') return this.#fallBack()
-      if (next.outcome !== 'retry') this.#tellNoFallback()
+      if (next.outcome === 'fallback') return this.#fallbackToScreenCaptureKit()
+      if (next.outcome !== 'retry') this.#announceFallbackRefused()
       if (next.delayMs === undefined) return
       status.state = 'retrying'
       await this.#waitForRetry(next.delayMs, attempt)
@@ -69,13 +71,13 @@ export class ProcessTap {
   /** A start under way can't be called off; it ends as soon as the system has answered. */
   stop(): void {
     this.#isStopped = true
-    clearTimeout(this.#retryTimer)
+    clearTimeout(this.#processTapRetryTimer)
     if (!this.#isStarting) this.#endSession()
   }
 
   #isAllowed(): boolean {
     const { status } = this.#tools
-    const permission = status.readPermission()
+    const permission = status.currentSystemAudioPermission()
     if (authorizesProcessTap(permission)) return true
     log.warn('Refusing to start Process Tap — system-audio permission not granted (%s)', permission)
     status.state = 'unavailable'
@@ -87,63 +89,63 @@ export class ProcessTap {
   /** Answers why the tap did not start, or nothing if it did. */
   #startSession(): Promise<ProcessTapStartFailure | undefined> {
     const session = new AudioTapSession()
-    this.#session = session
-    this.#resampler = undefined
+    this.#audioTapSession = session
+    this.#speakerResampler = undefined
     return new Promise((resolve) => {
       const timer = setTimeout(() => {
         log.warn('Process Tap start timed out after %dms — falling back', PROCESS_TAP_START_TIMEOUT_MS)
         resolve({ reason: 'timeout', stage: 'start_timeout' })
       }, PROCESS_TAP_START_TIMEOUT_MS)
-      const settle = (failure?: ProcessTapStartFailure): void => {
+      const resolveStart = (failure?: ProcessTapStartFailure): void => {
         clearTimeout(timer)
         resolve(failure)
       }
       const isScheduled = session.start(
         { excludePIDs: [process.pid] },
         (chunk, sampleRate) => {
-          if (this.#session === session && !this.#isStopped) this.#tools.onAudio(this.#resample(chunk, sampleRate))
+          if (this.#audioTapSession === session && !this.#isStopped) this.#tools.onAudio(this.#resampleSpeakerBuffer(chunk, sampleRate))
         },
-        (isStarted, status) => settle(isStarted ? undefined : { reason: 'async-native', stage: 'device_start', status })
+        (isStarted, status) => resolveStart(isStarted ? undefined : { reason: 'async-native', stage: 'device_start', status })
       )
-      if (!isScheduled) settle({ reason: 'sync-native', stage: 'unknown', ...session.lastStartError() })
+      if (!isScheduled) resolveStart({ reason: 'sync-native', stage: 'unknown', ...session.lastStartError() })
     })
   }
 
   #endSession(): void {
-    this.#session?.stop()
-    this.#session = undefined
+    this.#audioTapSession?.stop()
+    this.#audioTapSession = undefined
   }
 
   /** The device keeps its own sample rate, whatever is asked for. */
-  #resample(chunk: Buffer, sampleRate: number): Buffer {
+  #resampleSpeakerBuffer(chunk: Buffer, sampleRate: number): Buffer {
     if (sampleRate === SAMPLE_RATE) return chunk
-    if (this.#resampler?.sourceRate !== sampleRate) {
-      const oldRate = this.#resampler?.sourceRate
+    if (this.#speakerResampler?.sourceRate !== sampleRate) {
+      const oldRate = this.#speakerResampler?.sourceRate
       if (oldRate) log.warn('Process Tap sample rate changed mid-stream (%d -> %d) — resetting resampler', oldRate, sampleRate)
-      this.#resampler = new LinearPcm16Resampler(sampleRate, SAMPLE_RATE)
+      this.#speakerResampler = new LinearPcm16Resampler(sampleRate, SAMPLE_RATE)
     }
-    return this.#resampler.process(chunk)
+    return this.#speakerResampler.process(chunk)
   }
 
   #noteAttempt(attempt: number): void {
     const { status, route, microphone } = this.#tools
     status.processTapAttempts++
-    status.method = 'process-tap'
+    status.systemAudioMethod = 'process-tap'
     status.state = attempt === 1 ? 'starting' : 'retrying'
     log.info(
       'Process Tap attempt %d starting (mic open %sms, mic flowing %s, route %s)',
       attempt,
       microphone.openForMs,
       microphone.firstDataAfterMs !== undefined,
-      route.observe(`process-tap-attempt-${attempt}`)
+      route.observeRoute(`process-tap-attempt-${attempt}`)
     )
   }
 
-  #noteStart(attempt: number, startedAt: number, firstFailureAt: number | undefined): void {
-    const route = this.#tools.route.observe(`process-tap-started-${attempt}`)
+  #noteStart(attempt: number, startedAt: number, processTapFirstFailureAt: number | undefined): void {
+    const route = this.#tools.route.observeRoute(`process-tap-started-${attempt}`)
     log.info('Process Tap started on attempt %d after %dms (route %s)', attempt, msSince(startedAt), route)
-    if (firstFailureAt !== undefined) {
-      const extra = { attempt, msSinceFirstFailure: msSince(firstFailureAt) }
+    if (processTapFirstFailureAt !== undefined) {
+      const extra = { attempt, msSinceFirstFailure: msSince(processTapFirstFailureAt) }
       addRecordingBreadcrumb({ message: 'process_tap_start_recovered', data: extra })
       captureMessage('Process Tap start recovered', {
         level: 'info',
@@ -159,7 +161,7 @@ export class ProcessTap {
     const fourCC = osStatusFourCC(status)
     const statusText = String(status ?? 'none')
     const msSinceAttemptStart = msSince(startedAt)
-    const route = this.#tools.route.observe(`process-tap-failure-${attempt}`)
+    const route = this.#tools.route.observeRoute(`process-tap-failure-${attempt}`)
     this.#tools.status.lastProcessTapFailure = {
       stage,
       reason,
@@ -195,23 +197,23 @@ export class ProcessTap {
     })
   }
 
-  #fallBack(): void {
-    const permission = this.#tools.status.readPermission()
+  #fallbackToScreenCaptureKit(): void {
+    const permission = this.#tools.status.currentSystemAudioPermission()
     if (!authorizesLegacyCaptureMethod(permission)) {
       log.warn(
         'Process Tap failed to start — ScreenCaptureKit fallback needs Screen & System Audio Recording, which is not granted (%s)',
         permission
       )
-      return this.#tellNoFallback()
+      return this.#announceFallbackRefused()
     }
     addRecordingBreadcrumb({ message: 'process_tap_fallback_to_screencapturekit' })
     log.warn('Process Tap failed to start — falling back to ScreenCaptureKit binary')
     this.#tools.onFallback()
   }
 
-  #tellNoFallback(): void {
+  #announceFallbackRefused(): void {
     const { status } = this.#tools
-    const permission = status.readPermission()
+    const permission = status.currentSystemAudioPermission()
     status.state = 'unavailable'
     const message = `ScreenCaptureKit fallback needs Screen & System Audio Recording (have ${permission})`
     status.tellLoss({ method: 'screencapturekit', permission, message })
@@ -221,7 +223,7 @@ export class ProcessTap {
   #waitForRetry(delayMs: number, attempt: number): Promise<void> {
     addRecordingBreadcrumb({ message: 'process_tap_start_retry', data: { attempt } })
     log.warn('Process Tap failed to start — retrying in %dms (next attempt %d)', delayMs, attempt + 1)
-    return new Promise((resolve) => (this.#retryTimer = setTimeout(resolve, delayMs)))
+    return new Promise((resolve) => (this.#processTapRetryTimer = setTimeout(resolve, delayMs)))
   }
 }
 

@@ -4,22 +4,22 @@ import { log } from './engine-log.ts'
 
 /** Tells when other sound devices have become the default ones. One change is announced several times, so it waits for quiet. */
 export class RouteWatch {
-  #isWatching = false
-  #settleTimer: NodeJS.Timeout | undefined
+  #headphoneListenerAttached = false
+  #audioRouteSettleTimer: NodeJS.Timeout | undefined
 
   start(onSettled: () => void): void {
-    if (this.#isWatching) return
-    this.#isWatching = true
+    if (this.#headphoneListenerAttached) return
+    this.#headphoneListenerAttached = true
     onHeadphoneChange((outputType) => {
       log.info('Default audio device changed (output type %s)', outputType)
-      clearTimeout(this.#settleTimer)
-      this.#settleTimer = setTimeout(onSettled, AUDIO_ROUTE_SETTLE_MS)
+      clearTimeout(this.#audioRouteSettleTimer)
+      this.#audioRouteSettleTimer = setTimeout(onSettled, AUDIO_ROUTE_SETTLE_MS)
     })
   }
 
   stop(): void {
-    clearTimeout(this.#settleTimer)
+    clearTimeout(this.#audioRouteSettleTimer)
     removeHeadphoneChangeListener()
-    this.#isWatching = false
+    this.#headphoneListenerAttached = false
   }
 }

@@ -22,12 +22,12 @@ export interface SystemAudioTools {
 /** The computer's own sound in one run of capture, by whichever way this machine has. */
 export class SystemAudio {
   readonly #tools: SystemAudioTools
-  readonly #silenceTimer: NodeJS.Timeout
+  readonly #speakerTimeoutId: NodeJS.Timeout
   #source: ProcessTap | AudioHelperProcess | undefined
 
   constructor(tools: SystemAudioTools) {
     this.#tools = tools
-    this.#silenceTimer = setTimeout(() => {
+    this.#speakerTimeoutId = setTimeout(() => {
       addRecordingBreadcrumb({ message: 'speaker_stream_silent_after_5s', level: 'warning' })
       log.warn('Speaker stream produced no data after %dms — padding with silence', SPEAKER_TIMEOUT_MS)
     }, SPEAKER_TIMEOUT_MS)
@@ -41,10 +41,10 @@ export class SystemAudio {
   start(): void {
     const method = getSystemAudioCaptureMethod()
     const { status, teardowns } = this.#tools
-    status.method = method
+    status.systemAudioMethod = method
     status.state = method === 'none' ? 'unavailable' : 'starting'
     if (method === 'none') log.warn('No system-audio capture method available; speaker channel disabled')
-    else if (method === 'process-tap') teardowns.whenFree(() => this.#startProcessTap())
+    else if (method === 'process-tap') teardowns.afterNativeTeardown(() => this.#startSystemAudioViaProcessTap())
     else this.#startHelper(method)
     log.info('Started dual capture: mic (Sox) + speaker (%s)', method)
   }
@@ -61,13 +61,13 @@ export class SystemAudio {
 
   /** Says no more that the sound is missing. */
   endWait(): void {
-    clearTimeout(this.#silenceTimer)
+    clearTimeout(this.#speakerTimeoutId)
   }
 
-  #startProcessTap(): void {
+  #startSystemAudioViaProcessTap(): void {
     const tap = new ProcessTap({
       ...this.#tools,
-      onAudio: (pcm) => this.#hear(pcm),
+      onAudio: (pcm) => this.#onSpeakerData(pcm),
       onFallback: () => this.#startHelper('screencapturekit')
     })
     this.#source = tap
@@ -75,15 +75,15 @@ export class SystemAudio {
   }
 
   #startHelper(method: 'screencapturekit' | 'wasapi-loopback'): void {
-    const helper = new AudioHelperProcess(method, this.#tools.status, (pcm) => this.#hear(pcm))
+    const helper = new AudioHelperProcess(method, this.#tools.status, (pcm) => this.#onSpeakerData(pcm))
     this.#source = helper
     helper.start()
   }
 
-  #hear(pcm: Buffer): void {
+  #onSpeakerData(pcm: Buffer): void {
     const { status, onAudio } = this.#tools
-    if (!status.isFlowing) {
-      status.isFlowing = true
+    if (!status.speakerFlowing) {
+      status.speakerFlowing = true
       status.state = 'active'
       this.endWait()
       log.info('Speaker stream active — interleaving mic + speaker')

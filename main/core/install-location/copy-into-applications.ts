@@ -6,10 +6,10 @@ import type { SystemTools } from './system-tools.ts'
 
 /** Copies the bundle into an Applications folder, in place of an older copy, and answers its path there. */
 export async function copyIntoApplications(sourceBundle: string, tools: SystemTools): Promise<string> {
-  const folder = tools.canWrite(SYSTEM_APPLICATIONS_DIR) ? SYSTEM_APPLICATIONS_DIR : homeApplicationsFolder()
-  const destination = posix.join(folder, posix.basename(sourceBundle))
+  const installDirectory = tools.canWrite(SYSTEM_APPLICATIONS_DIR) ? SYSTEM_APPLICATIONS_DIR : homeApplicationsFolder()
+  const destination = posix.join(installDirectory, posix.basename(sourceBundle))
   const staging = `${destination}.installing`
-  await mkdir(folder, { recursive: true })
+  await mkdir(installDirectory, { recursive: true })
   await rm(staging, { recursive: true, force: true })
   // Without the quarantine mark, or macOS would run the installed copy from a random path again.
   await tools.run('/usr/bin/ditto', ['--noqtn', sourceBundle, staging])

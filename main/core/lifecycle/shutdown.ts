@@ -2,7 +2,7 @@ import { logger } from '../log/logger.ts'
 
 let shuttingDown = false
 let cleanupCompleted = false
-let cleanup: Promise<void> | undefined
+let shutdownCleanupPromise: Promise<void> | undefined
 
 export type CleanupTask = () => Promise<unknown> | void
 
@@ -26,8 +26,8 @@ export function isCleanupCompleted(): boolean {
 
 /** Shuts every service down, once; every later call waits for the same end. */
 export function shutDownOnce(loadTasks: () => Promise<readonly CleanupTask[]>, flushLogs: () => Promise<void>): Promise<void> {
-  cleanup ??= shutDown(loadTasks, flushLogs)
-  return cleanup
+  shutdownCleanupPromise ??= shutDown(loadTasks, flushLogs)
+  return shutdownCleanupPromise
 }
 
 async function shutDown(loadTasks: () => Promise<readonly CleanupTask[]>, flushLogs: () => Promise<void>): Promise<void> {

@@ -16,9 +16,13 @@ const INTAKE_HOSTS: Record<string, string> = {
   'ddog-gov.com': 'browser-intake-ddog-gov.com'
 }
 
+function getIntakeHost(site: string): string {
+  return INTAKE_HOSTS[site] ?? `browser-intake-${site}`
+}
+
 /** Where log lines are sent. A site given as an origin, such as that of a development backend, is taken as it is. */
 export function buildIntakeUrl({ site, token, source }: { site: string; token: string; source: string }): string {
-  const origin = site.includes('://') ? site : `https://${INTAKE_HOSTS[site] ?? `browser-intake-${site}`}`
+  const origin = site.includes('://') ? site : `https://${getIntakeHost(site)}`
   const query = new URLSearchParams({ 'dd-api-key': token, ddsource: source, service: INTAKE_SERVICE })
   return `${origin}/api/v2/logs?${query.toString()}`
 }
@@ -38,19 +42,23 @@ export class LogIntake {
     const json = toRedactedJson(entry)
     if (json === undefined) return
     this.#entries.push(json)
-    if (this.#entries.length >= MAX_BUFFER_SIZE) void this.#send()
-    else this.#timer ??= setTimeout(() => void this.#send(), FLUSH_INTERVAL_MS).unref()
+    if (this.#entries.length >= MAX_BUFFER_SIZE) void this.#sendBatch()
+    else this.#scheduleFlush()
   }
 
   /** Sends what is left before the app quits; a slow intake holds the quit up for two seconds at most. */
   async flush(): Promise<void> {
     let limit: NodeJS.Timeout | undefined
     const timeUp = new Promise<void>((resolve) => (limit = setTimeout(resolve, SHUTDOWN_FLUSH_LIMIT_MS)))
-    await Promise.race([this.#send(), timeUp])
+    await Promise.race([this.#sendBatch(), timeUp])
     clearTimeout(limit)
   }
 
-  async #send(): Promise<void> {
+  #scheduleFlush(): void {
+    this.#timer ??= setTimeout(() => void this.#sendBatch(), FLUSH_INTERVAL_MS).unref()
+  }
+
+  async #sendBatch(): Promise<void> {
     clearTimeout(this.#timer)
     this.#timer = undefined
     if (this.#entries.length === 0) return

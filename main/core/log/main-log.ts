@@ -10,10 +10,12 @@ import type { LogFields, LogLevel } from './logger.ts'
 import { openMainLogFile } from './rotating-log-file.ts'
 
 const INTAKE_ENV = 'production'
+const { logIntakeToken: INTAKE_CLIENT_TOKEN, logIntakeSite: INTAKE_SITE, logIntakeSource } = buildSettings
+const INTAKE_URL = INTAKE_CLIENT_TOKEN && buildIntakeUrl({ site: INTAKE_SITE, token: INTAKE_CLIENT_TOKEN, source: logIntakeSource })
 
 /** The road of every log line: to the log file, once it is open, and to the outside intake, if the build has one. */
 export const mainLogFile = createDeferredMainLogFile()
-const intake = createIntake()
+const intake = INTAKE_URL ? new LogIntake(INTAKE_URL) : undefined
 let resolveLogContext: () => LogFields = () => ({})
 
 export function queueLog(level: LogLevel, message: string, args: readonly unknown[], fields: LogFields): void {
@@ -47,11 +49,6 @@ export function initMainLogFile(): void {
 /** Sends the lines that the intake has not got yet; the last step before the app quits. */
 export async function flush(): Promise<void> {
   await intake?.flush()
-}
-
-function createIntake(): LogIntake | undefined {
-  const { logIntakeToken: token, logIntakeSite: site, logIntakeSource: source } = buildSettings
-  return token ? new LogIntake(buildIntakeUrl({ site, token, source })) : undefined
 }
 
 function currentLogContext(): LogFields {

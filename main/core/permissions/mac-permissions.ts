@@ -2,7 +2,8 @@ import type { PermissionsStatus, PermissionStatus, SystemAudioPermissionDetail }
 import {
   MAC_ACCESSIBILITY_SETTINGS_URL,
   MAC_MICROPHONE_SETTINGS_URL,
-  MAC_SCREEN_CAPTURE_SETTINGS_URL
+  MAC_SCREEN_CAPTURE_SETTINGS_URL,
+  MAC_SYSTEM_AUDIO_SETTINGS_URL
 } from '#shared/permissions/system-settings-urls.ts'
 import { detach } from '../detach.ts'
 import { logger } from '../log/logger.ts'
@@ -13,6 +14,14 @@ import { armPrivacyPaneRelaunch } from './privacy-pane-relaunch.ts'
 import { resolveSystemAudioPermission, type SystemAudioPermission } from './resolve-system-audio.ts'
 
 const SCREEN_CAPTURE_PROBE_TIMEOUT_MS = 5000
+
+const QUERY_FAILED: PermissionsStatus = {
+  screenRecording: 'unknown',
+  screenCapture: 'unknown',
+  microphone: 'unknown',
+  accessibility: 'unknown',
+  systemAudioDetail: 'unknown'
+}
 
 const log = logger.child({ service: 'Permissions' })
 
@@ -54,7 +63,7 @@ export class MacPermissions implements NativePermissions {
       return { ...systemAudio, screenCapture, microphone, accessibility }
     } catch (error) {
       log.error('Failed to query permissions status:', error)
-      return { screenRecording: 'unknown', screenCapture, microphone: 'unknown', accessibility: 'unknown', systemAudioDetail: 'unknown' }
+      return { ...QUERY_FAILED, screenCapture }
     }
   }
 
@@ -166,7 +175,7 @@ export class MacPermissions implements NativePermissions {
   #openSystemAudioSettings(): Promise<void> {
     log.info('Opening macOS system-audio privacy settings')
     armPrivacyPaneRelaunch()
-    detach(this.#system.openSettings(MAC_SCREEN_CAPTURE_SETTINGS_URL), 'open the system-audio settings')
+    detach(this.#system.openSettings(MAC_SYSTEM_AUDIO_SETTINGS_URL), 'open the system-audio settings')
     return Promise.resolve()
   }
 

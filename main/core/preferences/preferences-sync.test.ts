@@ -37,7 +37,7 @@ beforeEach(() => {
     read: () => request('read', (account) => ({ ...account })),
     write: (values) => request(`write ${JSON.stringify(values)}`, (account) => void Object.assign(account, values))
   })
-  sync.setChangeHandler(onChange)
+  sync.setPreferencesSyncChangeHandler(onChange)
 })
 afterEach(() => void vi.useRealTimers())
 

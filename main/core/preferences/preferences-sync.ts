@@ -42,7 +42,7 @@ export class PreferencesSync {
   }
 
   /** Names who hears of the preferences that the sync, and not the user, has changed. */
-  setChangeHandler(handler: ChangeHandler): void {
+  setPreferencesSyncChangeHandler(handler: ChangeHandler): void {
     this.#onChange = handler
   }
 

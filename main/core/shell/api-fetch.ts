@@ -6,7 +6,7 @@ import { logger } from '../log/logger.ts'
 import { expireSession } from '../session/sign-out.ts'
 import { getSession } from '../session/stored-session.ts'
 import { isNetworkError } from './is-network-error.ts'
-import { hasCredentials, isOnWebApp, webAppHost } from './url-allow-lists.ts'
+import { hasCredentials, isOnWebApp, ALLOWED_API_HOST } from './url-allow-lists.ts'
 
 const log = logger.child({ service: 'ApiFetch' })
 
@@ -21,7 +21,7 @@ export async function apiFetch(request: ApiFetchRequest): Promise<ApiFetchRespon
   }
   const url = new URL(request.url)
   if (!isOnWebApp(url)) {
-    log.warn('api:fetch rejected — host not allowed: %s (allowed: %s)', url.host, webAppHost)
+    log.warn('api:fetch rejected — host not allowed: %s (allowed: %s)', url.host, ALLOWED_API_HOST)
     return refusal(403, 'Forbidden', 'host_not_allowed')
   }
   const session = getSession()

@@ -32,7 +32,7 @@ const webApp = URL.canParse(buildSettings.webappUrl) ? new URL(buildSettings.web
 if (webApp) ALLOWED_EXTERNAL_DOMAINS.push(webApp.hostname)
 
 /** The web app's host, with its port if it has one. */
-export const webAppHost = webApp?.host
+export const ALLOWED_API_HOST = webApp?.host
 
 /** Whether an address lies on the web app's own origin, behind which the backend is too. */
 export function isOnWebApp(url: URL): boolean {

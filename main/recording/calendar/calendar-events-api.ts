@@ -12,6 +12,8 @@ import { logger } from '../../core/log/logger.ts'
 import { fetchDesktopApi } from '../../core/session/fetch-desktop-api.ts'
 
 export const CALENDAR_EVENT = standardObject('user_calendar_event')
+/** Leads from an event to the meeting that was made from it. */
+export const MEETING_RELATIONSHIP = 'user_calendar_event__to__meeting'
 
 const log = logger.child({ service: 'CalendarEvents' })
 
@@ -55,5 +57,5 @@ export function eventsBetween(userId: string, from: number, to: number): FilterS
 
 /** Asks for a field of the meeting that was made from each event. */
 export function meetingField(name: string): RelatedObjectField {
-  return { relationship_id: 'user_calendar_event__to__meeting', field: { path: [name] } }
+  return { relationship_id: MEETING_RELATIONSHIP, field: { path: [name] } }
 }

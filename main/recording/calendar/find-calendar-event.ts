@@ -1,6 +1,6 @@
 import type { CalendarEvent } from '#packages/openapi-client/operations/index.ts'
 import { getSession } from '../../core/session/stored-session.ts'
-import { eventsBetween, fetchCalendarEventsApi, meetingField } from './calendar-events-api.ts'
+import { eventsBetween, fetchCalendarEventsApi, MEETING_RELATIONSHIP, meetingField } from './calendar-events-api.ts'
 import { parseTime } from './parse-time.ts'
 
 const LOOKBACK_MS = 2 * 60 * 60_000
@@ -21,7 +21,7 @@ export async function findCalendarEventForMeeting(
   })
   const entry = list_data.find(({ data }) => data.meeting_id === meetingId && !data.is_all_day_event)
   if (!entry) return undefined
-  const url = entry.related_records?.user_calendar_event__to__meeting?.[0]?.data.meeting_url
+  const url = entry.related_records?.[MEETING_RELATIONSHIP]?.[0]?.data.meeting_url
   return { event: entry.data, meetingUrl: url ?? undefined }
 }
 

@@ -1,5 +1,5 @@
 import type { CalendarEventEntry } from '#packages/openapi-client/operations/index.ts'
-import { CALENDAR_EVENT, eventsBetween, fetchCalendarEventsApi, meetingField } from './calendar-events-api.ts'
+import { CALENDAR_EVENT, eventsBetween, fetchCalendarEventsApi, MEETING_RELATIONSHIP, meetingField } from './calendar-events-api.ts'
 import type { EligibleEventSnapshot } from './likely-meeting.ts'
 import { parseTime } from './parse-time.ts'
 
@@ -26,7 +26,7 @@ export async function fetchUpcomingEvents(userId: string): Promise<UpcomingEvent
 
 /** One event, or none that could be a meeting of the user's. */
 function readEvent({ data, related_records }: CalendarEventEntry): UpcomingEvent[] {
-  const meeting = related_records?.user_calendar_event__to__meeting?.[0]?.data
+  const meeting = related_records?.[MEETING_RELATIONSHIP]?.[0]?.data
   const startsAtMs = parseTime(data.starts_at)
   if (!data.meeting_id || data.is_all_day_event || meeting?.meeting_status === 'canceled' || startsAtMs === undefined) return []
   return [

@@ -22,7 +22,7 @@ export class CapturePolling {
     this.#onUpdate = onUpdate
   }
 
-  start(): void {
+  startWindowsPolling(): void {
     const poll = () => detach(this.#poll(), 'look who captures')
     this.#timer = setInterval(poll, WINDOWS_POLL_INTERVAL_MS)
     poll()

@@ -22,7 +22,7 @@ beforeEach(() => {
     return processes.at(-1) as unknown as UtilityProcess
   })
   worker = new DetectionWorker({ onUpdate, onGivenUp })
-  worker.start()
+  worker.spawnWorker()
 })
 afterEach(() => vi.useRealTimers())
 
@@ -52,7 +52,7 @@ it('passes on updates and nothing else', () => {
 })
 
 it('is asked to end twice, and then neither heard nor restarted', () => {
-  worker.stop()
+  worker.killWorker()
   vi.advanceTimersByTime(2000)
   expect(processes[0]!.kill).toHaveBeenCalledTimes(2)
   processes[0]!.emit('message', update)
@@ -64,7 +64,7 @@ it('is asked to end twice, and then neither heard nor restarted', () => {
 
 it('stays off when it is stopped while it waits for a restart', () => {
   exit()
-  worker.stop()
+  worker.killWorker()
   vi.advanceTimersByTime(60_000)
   expect(processes).toHaveLength(1)
 })

@@ -31,7 +31,7 @@ export class DetectionWorker {
     this.#listeners = listeners
   }
 
-  start(): void {
+  spawnWorker(): void {
     const workerPath = join(app.getPath('resources'), 'main', 'workers', 'meeting-detection-worker.js')
     const nativeModulePath = join(bundledProgramsFolder(), 'mic-process-monitor')
     log.info('Forking detection worker — workerPath=%s nativeModulePath=%s', workerPath, nativeModulePath)
@@ -43,7 +43,7 @@ export class DetectionWorker {
     }
   }
 
-  stop(): void {
+  killWorker(): void {
     clearTimeout(this.#restartTimer)
     const worker = this.#worker
     // Whatever it still says or does is of no interest.
@@ -93,6 +93,6 @@ export class DetectionWorker {
     this.#restarts += 1
     const delay = BACKOFF_BASE_MS * 2 ** (this.#restarts - 1)
     log.info('Restarting meeting detection worker in %dms (attempt %d/%d)', delay, this.#restarts, MAX_WORKER_RESTARTS)
-    this.#restartTimer = setTimeout(() => this.start(), delay)
+    this.#restartTimer = setTimeout(() => this.spawnWorker(), delay)
   }
 }

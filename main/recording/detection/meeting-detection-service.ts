@@ -16,26 +16,33 @@ interface MeetingDetectionEvents {
  */
 export class MeetingDetectionService extends EventEmitter<MeetingDetectionEvents> {
   #users = 0
-  #detection: CapturePolling | DetectionWorker | undefined
+  /** As long as detection runs. */
+  #stopDetection: (() => void) | undefined
 
   start(): void {
     this.#users += 1
-    if (this.#detection) return
+    if (this.#stopDetection) return
     const onUpdate = (update: DetectionUpdate) => this.emit('update', update)
-    this.#detection =
-      hostPlatform() === 'darwin' ? new DetectionWorker({ onUpdate, onGivenUp: () => this.#giveUp() }) : new CapturePolling(onUpdate)
-    this.#detection.start()
+    if (hostPlatform() === 'darwin') {
+      const worker = new DetectionWorker({ onUpdate, onGivenUp: () => this.#giveUp() })
+      this.#stopDetection = () => worker.killWorker()
+      worker.spawnWorker()
+    } else {
+      const polling = new CapturePolling(onUpdate)
+      this.#stopDetection = () => polling.stop()
+      polling.startWindowsPolling()
+    }
   }
 
   stop(): void {
     this.#users = Math.max(0, this.#users - 1)
     if (this.#users > 0) return
-    this.#detection?.stop()
-    this.#detection = undefined
+    this.#stopDetection?.()
+    this.#stopDetection = undefined
   }
 
   #giveUp(): void {
-    this.#detection = undefined
+    this.#stopDetection = undefined
     this.emit('unavailable')
   }
 }

@@ -10,15 +10,13 @@ const teams = { provider: 'msteams', bundleId: 'com.microsoft.teams2' }
 const webex = { provider: 'webex', bundleId: 'com.cisco.webexmeetingsapp' }
 const browser = (bundleId: string): WindowsMeetingApp => ({ provider: 'browser', bundleId })
 
-/** By the name of the program or, for a packaged app, the first part of its family name; all in lower case. */
-const WINDOWS_MEETING_APPS: ReadonlyMap<string, WindowsMeetingApp> = new Map([
+/** By the name of the program, in lower case. */
+const WINDOWS_MEETING_PROCESSES: ReadonlyMap<string, WindowsMeetingApp> = new Map([
   ['zoom.exe', zoom],
   ['zoomhybridconf.exe', zoom],
   ['ms-teams.exe', teams],
   // Teams in a virtual desktop.
   ['msteamsvdi.exe', teams],
-  ['msteams', teams],
-  ['microsoftteams', teams],
   ['teams.exe', { provider: 'msteams', bundleId: 'com.microsoft.teams' }],
   ['webex.exe', webex],
   ['webexmta.exe', webex],
@@ -30,7 +28,10 @@ const WINDOWS_MEETING_APPS: ReadonlyMap<string, WindowsMeetingApp> = new Map([
   ['ringcentral.exe', { provider: 'ringcentral', bundleId: 'ringcentral' }],
   ['aircall.exe', { provider: 'aircall', bundleId: 'io.aircall.phone' }],
   ['slack.exe', { provider: 'slack', bundleId: 'com.tinyspeck.slackmacgap' }],
-  ['dialpad.exe', { provider: 'dialpad', bundleId: 'com.electron.dialpad' }],
+  ['dialpad.exe', { provider: 'dialpad', bundleId: 'com.electron.dialpad' }]
+])
+
+const WINDOWS_MEETING_BROWSERS: ReadonlyMap<string, WindowsMeetingApp> = new Map([
   ['chrome.exe', browser('com.google.Chrome')],
   ['msedge.exe', browser('com.microsoft.edgemac')],
   ['firefox.exe', browser('org.mozilla.firefox')],
@@ -42,8 +43,14 @@ const WINDOWS_MEETING_APPS: ReadonlyMap<string, WindowsMeetingApp> = new Map([
   ['comet.exe', browser('ai.perplexity.comet')]
 ])
 
+/** By the first part of the family name, in lower case. */
+const WINDOWS_MEETING_PACKAGES: ReadonlyMap<string, WindowsMeetingApp> = new Map([
+  ['msteams', teams],
+  ['microsoftteams', teams]
+])
+
 /** Recognises a meeting app or a browser by the identity under which it captures. */
 export function matchCaptureApp(identity: string): WindowsMeetingApp | undefined {
   const name = identity.toLowerCase()
-  return WINDOWS_MEETING_APPS.get(name) ?? WINDOWS_MEETING_APPS.get(name.replace(/_.*/, ''))
+  return WINDOWS_MEETING_PROCESSES.get(name) ?? WINDOWS_MEETING_BROWSERS.get(name) ?? WINDOWS_MEETING_PACKAGES.get(name.replace(/_.*/, ''))
 }

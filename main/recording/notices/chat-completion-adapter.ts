@@ -41,7 +41,7 @@ export class ChatCompletionAdapter implements NotificationAdapter {
       params: { kind: 'chat-completion', chatId }
     }
     this.#notify({
-      id: `${CHAT_COMPLETION_ID_PREFIX}${chatId}:${createdAt}`,
+      id: buildNotificationId(chatId, createdAt),
       createdAt,
       category: 'system',
       priority: 2,
@@ -54,6 +54,10 @@ export class ChatCompletionAdapter implements NotificationAdapter {
       defaultAction: openChat
     })
   }
+}
+
+function buildNotificationId(chatId: string, createdAt: number): string {
+  return `${CHAT_COMPLETION_ID_PREFIX}${chatId}:${createdAt}`
 }
 
 export function isChatCompletionId(notificationId: unknown): notificationId is string {

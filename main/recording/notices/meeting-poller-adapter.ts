@@ -23,7 +23,7 @@ export interface MeetingPollerAdapterParts extends ReminderParts {
 interface PollerRun {
   timer: NodeJS.Timeout
   reminders: ReminderSchedule
-  calendar?: { events: EligibleEventSnapshot[]; fetchedAt: number }
+  calendar?: { lastEligibleEvents: EligibleEventSnapshot[]; lastSuccessfulFetchAt: number }
 }
 
 /** Follows the user's calendar: reminds of its meetings, and knows to which of them a call belongs. */
@@ -60,7 +60,9 @@ export class MeetingPollerAdapter implements NotificationAdapter {
   /** The calendar's meeting to which a call of this app most likely belongs. */
   findLikelyMeeting(atMs: number, app: DetectedMeetingApp): EligibleEventSnapshot | undefined {
     const calendar = this.#run?.calendar
-    return calendar && Date.now() - calendar.fetchedAt <= CACHE_FRESHNESS_MS ? selectLikelyMeeting(calendar.events, atMs, app) : undefined
+    return calendar && Date.now() - calendar.lastSuccessfulFetchAt <= CACHE_FRESHNESS_MS
+      ? selectLikelyMeeting(calendar.lastEligibleEvents, atMs, app)
+      : undefined
   }
 
   async #poll(run: PollerRun): Promise<void> {
@@ -75,7 +77,7 @@ export class MeetingPollerAdapter implements NotificationAdapter {
       // The user may have signed out meanwhile, and another one in.
       if (this.#run !== run) return
       log.info('Polled upcoming events: %d found', events.length)
-      run.calendar = { events, fetchedAt: Date.now() }
+      run.calendar = { lastEligibleEvents: events, lastSuccessfulFetchAt: Date.now() }
       if (scheduledMeetings) run.reminders.update(events)
     } catch (error) {
       if (this.#run === run) this.#noteFailure(error)

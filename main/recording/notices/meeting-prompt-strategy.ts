@@ -17,33 +17,55 @@ export interface MeetingPromptStrategy {
 interface Competitor {
   displayName: string
   applicationNames: string[]
-  /** How long its own prompt takes to appear in the corner where ours comes too; ours comes after it, and so on top. */
+  processNames: string[]
+  /** How long its own prompt takes to appear; ours comes after it, and so on top. */
   delayMs: number
-  /** The processes of which one has to run for that; without any the app is always reckoned with. */
-  processNames?: string[]
+  /** It is reckoned with also when none of its processes runs. */
+  delayWhenInstalled: boolean
+  /** Its prompt appears in the corner where ours comes too. */
+  competesForTopRight: boolean
 }
 
 const MEETING_PROMPT_COMPETITORS: readonly Competitor[] = [
-  { displayName: 'Granola', applicationNames: ['Granola.app'], delayMs: 2500 },
+  {
+    displayName: 'Granola',
+    applicationNames: ['Granola.app'],
+    processNames: ['Granola'],
+    delayMs: 2500,
+    delayWhenInstalled: true,
+    competesForTopRight: true
+  },
   {
     displayName: 'Zoom',
     applicationNames: ['zoom.us.app', 'Zoom Workplace.app'],
+    processNames: ['zoom.us', 'Zoom Workplace'],
     delayMs: 650,
-    processNames: ['zoom.us', 'Zoom Workplace']
+    delayWhenInstalled: false,
+    competesForTopRight: true
   },
-  // Its prompt appears elsewhere.
-  { displayName: 'Notion', applicationNames: ['Notion.app'], delayMs: 0 }
+  {
+    displayName: 'Notion',
+    applicationNames: ['Notion.app'],
+    processNames: ['Notion'],
+    delayMs: 0,
+    delayWhenInstalled: false,
+    competesForTopRight: false
+  }
 ]
 
 /** How long a meeting prompt waits, so that it doesn't vanish under that of another app. */
 export function resolveMeetingPromptStrategy(): MeetingPromptStrategy {
   if (hostPlatform() !== 'darwin') return { delayMs: 0, detectedCompetitors: [] }
   const installed = MEETING_PROMPT_COMPETITORS.filter(({ applicationNames }) => applicationNames.some(isInstalled))
-  const delays = installed.filter(({ processNames }) => !processNames || processNames.some(isRunning)).map(({ delayMs }) => delayMs)
+  const delays = installed.filter(isInTheWay).map(({ delayMs }) => delayMs)
   return {
     delayMs: configuredDelay() ?? Math.max(DEFAULT_DELAY_MS, ...delays),
     detectedCompetitors: installed.map(({ displayName }) => displayName)
   }
+}
+
+function isInTheWay({ competesForTopRight, delayWhenInstalled, processNames }: Competitor): boolean {
+  return competesForTopRight && (delayWhenInstalled || processNames.some(isRunning))
 }
 
 function configuredDelay(): number | undefined {

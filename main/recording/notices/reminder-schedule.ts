@@ -5,7 +5,7 @@ import { preferencesService } from '../../core/preferences/preferences-service.t
 import { TtlMap } from '../../core/ttl-map.ts'
 import type { EligibleEventSnapshot } from '../calendar/likely-meeting.ts'
 import type { UpcomingEvent } from '../calendar/upcoming-events.ts'
-import { scheduledMeetingNotice } from './scheduled-meeting-notice.ts'
+import { buildNotification } from './build-notification.ts'
 
 const REMINDER_LEAD_MS = 118_000
 /** A reminder makes sense, and stays on the screen, until so long after the start. */
@@ -40,11 +40,11 @@ interface ScheduledReminder {
 /** Reminds of each meeting once, two minutes before it begins. */
 export class ReminderSchedule {
   readonly #parts: ReminderParts
-  readonly #scheduled = new Map<string, ScheduledReminder>()
-  readonly #remindedOf = new TtlMap(REMEMBERED_EVENTS)
-  readonly #skipped = new TtlMap(REMEMBERED_EVENTS)
+  readonly #scheduledReminders = new Map<string, ScheduledReminder>()
+  readonly #notifiedEventIds = new TtlMap(REMEMBERED_EVENTS)
+  readonly #staleSkippedEventIds = new TtlMap(REMEMBERED_EVENTS)
   /** The meetings of which a reminder was shown, with their ends. */
-  readonly #meetingEnds = new Map<string, number>()
+  readonly #activeMeetingEndTimes = new Map<string, number>()
 
   constructor(parts: ReminderParts) {
     this.#parts = parts
@@ -52,21 +52,21 @@ export class ReminderSchedule {
 
   /** Takes these for the only meetings that are ahead: what was planned for others is dropped. */
   update(events: readonly UpcomingEvent[]): void {
-    for (const event of events) if (!this.#remindedOf.has(event.eventId)) this.#schedule(event)
+    for (const event of events) if (!this.#notifiedEventIds.has(event.eventId)) this.#schedule(event)
     const isAhead = new Set(events.map(({ eventId }) => eventId))
-    for (const eventId of this.#scheduled.keys()) if (!isAhead.has(eventId)) this.#cancel(eventId)
+    for (const eventId of this.#scheduledReminders.keys()) if (!isAhead.has(eventId)) this.#cancel(eventId)
   }
 
   cancelAll(): void {
-    for (const eventId of this.#scheduled.keys()) this.#cancel(eventId)
+    for (const eventId of this.#scheduledReminders.keys()) this.#cancel(eventId)
   }
 
   dismissEnded(): void {
-    for (const [meetingId, endsAtMs] of this.#meetingEnds) {
+    for (const [meetingId, endsAtMs] of this.#activeMeetingEndTimes) {
       if (endsAtMs > Date.now()) continue
       log.info('Meeting ended, dismissing notification for meetingId: %s', meetingId)
       this.#parts.dismiss(meetingId, 'meeting_poller')
-      this.#meetingEnds.delete(meetingId)
+      this.#activeMeetingEndTimes.delete(meetingId)
     }
   }
 
@@ -74,24 +74,24 @@ export class ReminderSchedule {
     const { eventId, startsAtMs } = event
     const fireAt = startsAtMs - REMINDER_LEAD_MS
     const delay = fireAt - Date.now()
-    const known = this.#scheduled.get(eventId)
+    const known = this.#scheduledReminders.get(eventId)
     if (known && delay > 0 && Math.abs(known.fireAt - fireAt) < SAME_TIME_MS) {
       known.event = event
       return
     }
     this.#cancel(eventId)
     if (delay <= 0) this.#deliver(event)
-    else this.#scheduled.set(eventId, { event, fireAt, timer: setTimeout(() => this.#fire(eventId), delay) })
+    else this.#scheduledReminders.set(eventId, { event, fireAt, timer: setTimeout(() => this.#fire(eventId), delay) })
   }
 
   #cancel(eventId: string): void {
-    clearTimeout(this.#scheduled.get(eventId)?.timer)
-    this.#scheduled.delete(eventId)
+    clearTimeout(this.#scheduledReminders.get(eventId)?.timer)
+    this.#scheduledReminders.delete(eventId)
   }
 
   #fire(eventId: string): void {
-    const reminder = this.#scheduled.get(eventId)
-    this.#scheduled.delete(eventId)
+    const reminder = this.#scheduledReminders.get(eventId)
+    this.#scheduledReminders.delete(eventId)
     if (reminder) this.#deliver(reminder.event)
   }
 
@@ -103,24 +103,28 @@ export class ReminderSchedule {
     if (!preferencesService.getNotificationPreferences().scheduledMeetings) return
     const { isRecording, currentMeetingId } = this.#parts.recordingState()
     if (isRecording && currentMeetingId === meetingId) {
-      this.#remindedOf.set(eventId)
+      this.#notifiedEventIds.set(eventId)
       log.info('Suppressed reminder for event: %s because recording is active for meetingId: %s', eventId, meetingId)
       return
     }
     const isInCall = this.#parts.activeCall.isInCallFor(event)
     if (isInCall) this.#parts.activeCall.yieldPromptTo(meetingId)
-    const visibleMs = Math.max(SCHEDULED_MEETING_MIN_VISIBLE_MS, windowEndsAt - Date.now())
-    // Who is there already must not be sent there again.
-    this.#parts.notify(scheduledMeetingNotice(isInCall ? { ...event, meetingUrl: undefined } : event, visibleMs))
-    this.#remindedOf.set(eventId)
-    if (endsAtMs !== undefined) this.#meetingEnds.set(meetingId, endsAtMs)
+    const scheduledReminderVisibleMs = Math.max(SCHEDULED_MEETING_MIN_VISIBLE_MS, windowEndsAt - Date.now())
+    this.#parts.notify(buildNotification(isInCall ? withoutJoinLink(event) : event, scheduledReminderVisibleMs))
+    this.#notifiedEventIds.set(eventId)
+    if (endsAtMs !== undefined) this.#activeMeetingEndTimes.set(meetingId, endsAtMs)
     log.info('Notification sent for event: %s (meetingId: %s, inCall: %s)', eventId, meetingId, isInCall)
   }
 
   #skip({ eventId, meetingId, startsAtMs }: UpcomingEvent): void {
-    if (this.#skipped.has(eventId)) return
-    this.#skipped.set(eventId)
+    if (this.#staleSkippedEventIds.has(eventId)) return
+    this.#staleSkippedEventIds.set(eventId)
     const lateMs = Date.now() - (startsAtMs - REMINDER_LEAD_MS)
     log.warn('Skipped stale reminder for event: %s (meetingId: %s, lateMs: %d)', eventId, meetingId, lateMs)
   }
+}
+
+/** Who is there already must not be sent there again. */
+function withoutJoinLink(event: UpcomingEvent): UpcomingEvent {
+  return { ...event, meetingUrl: undefined }
 }

@@ -11,7 +11,7 @@ import { showMainWindow } from '../../core/main-window/main-window.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
 import { AUTH_EVENTS, authEmitter } from '../../core/session/auth-events.ts'
 import { hasStoredToken } from '../../core/session/stored-session.ts'
-import type { RecordingServiceEvents } from '../../recording/recording-broadcaster.ts'
+import { RECORDING_SERVICE_EVENTS, type RecordingServiceEvents } from '../../recording/recording-broadcaster.ts'
 import { recordingService } from '../../recording/recording-service.ts'
 import { isLiveWindow } from '../auxiliary/auxiliary-window.ts'
 import { AuxiliaryWindowListeners } from '../auxiliary/auxiliary-window-listeners.ts'
@@ -70,8 +70,8 @@ export class RecordingNubService {
         this.#preview.side.show()
         this.#syncSourcePicker()
       })
-    recorder.on('recording-service:main-window-changed', (window) => this.#adopt(window))
-    recorder.on('recording-service:cleanup', () => this.#cleanup())
+    recorder.on(RECORDING_SERVICE_EVENTS.MAIN_WINDOW_CHANGED, (window) => this.#adopt(window))
+    recorder.on(RECORDING_SERVICE_EVENTS.CLEANUP, () => this.#cleanup())
   }
 
   setCaptureSourceProvider(provider: CaptureSourceProvider): void {

@@ -3,7 +3,7 @@ import type { AppWindow } from '#native/shell/app-window.ts'
 import { fileDrag } from '#native/shell/file-drag.ts'
 import type { FloatingWindow } from '#native/shell/floating-window.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
-import { MAC_ACCESSIBILITY_SETTINGS_URL, MAC_SCREEN_CAPTURE_SETTINGS_URL } from '#shared/permissions/system-settings-urls.ts'
+import { MAC_ACCESSIBILITY_SETTINGS_URL, MAC_SYSTEM_AUDIO_SETTINGS_URL } from '#shared/permissions/system-settings-urls.ts'
 import { sendToPage } from '../../core/channels/send-to-page.ts'
 import { detach } from '../../core/detach.ts'
 import { logger } from '../../core/log/logger.ts'
@@ -16,7 +16,7 @@ import { getSystemSettingsWindowModule } from './system-settings-module.ts'
 
 export type OverlayKind = 'system-audio' | 'accessibility'
 
-const SETTINGS_URLS = { 'system-audio': MAC_SCREEN_CAPTURE_SETTINGS_URL, accessibility: MAC_ACCESSIBILITY_SETTINGS_URL }
+const SETTINGS_URLS = { 'system-audio': MAC_SYSTEM_AUDIO_SETTINGS_URL, accessibility: MAC_ACCESSIBILITY_SETTINGS_URL }
 const OVERLAY_TITLES = { 'system-audio': 'Kiroa system audio helper', accessibility: 'Kiroa Accessibility helper' }
 const WINDOW_POLL_MS = 100
 const PERMISSION_POLL_MS = 150

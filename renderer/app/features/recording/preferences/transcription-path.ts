@@ -1,4 +1,4 @@
-import { isTranscriptionPath, providerPreferenceOf, type TranscriptionPath } from '#packages/transcription-protocol/index.ts'
+import { isTranscriptionPath, transcriptionPathSelection, type TranscriptionPath } from '#packages/transcription-protocol/index.ts'
 import { isRecord } from '../../../base/storage/json.ts'
 import { readStoredJson, removeStoredText, storeText } from '../../../base/storage/page-storage.ts'
 import { createStoredPreference } from './stored-preference.ts'
@@ -37,7 +37,7 @@ function adoptLegacyPreference(): TranscriptionPath | null {
 function pathForLegacyPreference(legacy: unknown): TranscriptionPath | null {
   if (!isRecord(legacy)) return null
   const fits = (candidate: TranscriptionPath) => {
-    const { provider, model } = providerPreferenceOf(candidate)
+    const { provider, model } = transcriptionPathSelection(candidate)
     return legacy.provider === provider && legacy.model === model
   }
   return ([GATEWAY_DEEPGRAM_PATH, GATEWAY_ELEVENLABS_PATH] as const).find(fits) ?? null

@@ -2,7 +2,7 @@ import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import type { UpcomingEvent } from '../calendar/upcoming-events.ts'
 
 /** Reminds of a meeting that is about to begin, and offers to go there and record it. */
-export function scheduledMeetingNotice(event: UpcomingEvent, autoDismissMs: number): NotificationRecord {
+export function buildNotification(event: UpcomingEvent, autoDismissMs: number): NotificationRecord {
   const { eventId, meetingId, startsAtMs, endsAtMs, meetingUrl, conferencingProvider, hasActiveBot } = event
   const createdAt = Date.now()
   const title = event.title.trim() || 'Untitled meeting'
