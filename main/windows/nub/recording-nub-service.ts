@@ -166,13 +166,14 @@ export class RecordingNubService {
     return this.#isAuthenticated && this.#recording.snapshot !== undefined
   }
 
-  get #isMainWindowInView(): boolean {
-    return isLiveWindow(this.#mainWindow) && this.#mainWindow.isVisible && this.#mainWindow.isFocused
+  /** A main window that the user has in view shows the recording itself. */
+  get #shouldShowRecordingNub(): boolean {
+    return !isLiveWindow(this.#mainWindow) || !this.#mainWindow.isVisible || !this.#mainWindow.isFocused
   }
 
   get #shouldShowNub(): boolean {
     if (this.#removals.length === 0) return false
-    return (this.#alwaysVisible && this.#isAuthenticated) || (this.#recording.snapshot !== undefined && !this.#isMainWindowInView)
+    return (this.#alwaysVisible && this.#isAuthenticated) || (this.#recording.snapshot !== undefined && this.#shouldShowRecordingNub)
   }
 
   #currentSnapshot(): NubSnapshot | null {
@@ -263,7 +264,7 @@ export class RecordingNubService {
   #syncSourcePicker(): void {
     const { status, awaitingSource } = this.#recording.video ?? {}
     if (this.#picker.isOpen && (!this.#choosableMeetingId || (this.#picker.isAutomatic && !awaitingSource))) this.#picker.discard()
-    if (!awaitingSource || status !== 'ready' || this.#picker.isOpen || this.#hasPickerOpenedItself || this.#isMainWindowInView) return
+    if (!awaitingSource || status !== 'ready' || this.#picker.isOpen || this.#hasPickerOpenedItself || !this.#shouldShowRecordingNub) return
     this.#hasPickerOpenedItself = true
     this.#openPicker({ auto: true })
   }

@@ -10,11 +10,12 @@ async function answering() {
   const room = new PlayedRoom()
   const onErrorFrame = vi.fn()
   const agent = { getAgentId: () => 'a1', getAgentName: () => 'Qa', multiTurnStream: true, onErrorFrame }
-  const transport = new PartyKitAgentTransport({ ...room.options, ...agent })
+  const logger = { debug: vi.fn(), info: vi.fn(), warn: vi.fn(), error: vi.fn() }
+  const transport = new PartyKitAgentTransport({ ...room.options, ...agent, logger })
   room.chat = new Chat({ transport })
   await room.resume()
   await room.stream('s', 0, ...opening('First'))
-  return { room, transport, onErrorFrame }
+  return { room, transport, onErrorFrame, logger }
 }
 
 test('an error leaves no cursor, and the "done" behind it does not end the next answer', async () => {
@@ -46,6 +47,20 @@ test.each([
   await pass(wait)
   await room.resume()
   expect([room.texts, room.dials.length]).toEqual([texts, dials])
+})
+
+test('the log says which request a chunk without a reader was of, and which room is rejoined', async () => {
+  const { room, logger } = await answering()
+  await room.stream('s', 3, 'done')
+  await room.send({ type: 'assistant_delta', message_request_id: 'r2', data: more('late') })
+  expect(logger.warn).toHaveBeenLastCalledWith(
+    'ASSISTANT_DELTA dropped: no active streamController',
+    expect.objectContaining({ incomingMessageRequestId: 'r2', chunksReceivedSoFar: 3 })
+  )
+  expect(logger.info).toHaveBeenCalledWith(
+    'Agent reconnect to in-flight stream attempted',
+    expect.objectContaining({ roomId: 'agent.Qa.a1', connectedRoomId: null, priorMessageRequestId: null })
+  )
 })
 
 test('the engine does not wait for a transport that is gone', async () => {

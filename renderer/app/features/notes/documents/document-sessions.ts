@@ -7,8 +7,8 @@ export const sessionsByKey = new Map<string, CollaborativeDocumentSession>()
 
 /** Closes every view of a note after the delay, unless it is shown again by then. */
 export function scheduleCollaborativeDocumentEvictionForNote(noteId: string, delayMs = COLLABORATIVE_DOCUMENT_EVICTION_GRACE_MS): void {
-  for (const [key, session] of sessionsByKey) {
-    if (session.view.noteId === noteId) session.scheduleEviction(delayMs, () => sessionsByKey.delete(key))
+  for (const [registryKey, session] of sessionsByKey) {
+    if (session.view.noteId === noteId) session.scheduleEviction(delayMs, () => sessionsByKey.delete(registryKey))
   }
 }
 

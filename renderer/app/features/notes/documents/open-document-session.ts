@@ -4,9 +4,9 @@ import type { NoteViewKey } from './note-view-key.ts'
 
 /** The one session of a note view. A new one opens nothing before its `connect`. */
 export function getOrCreateCollaborativeDocumentSession(view: NoteViewKey): CollaborativeDocumentSession {
-  const key = [view.orgId, view.ownerId, view.noteId, view.viewId].join(':')
-  const session = sessionsByKey.get(key) ?? new CollaborativeDocumentSession(view)
-  sessionsByKey.set(key, session)
+  const registryKey = [view.orgId, view.ownerId, view.noteId, view.viewId].join(':')
+  const session = sessionsByKey.get(registryKey) ?? new CollaborativeDocumentSession(view)
+  sessionsByKey.set(registryKey, session)
   // Whoever asks is about to hold it.
   session.cancelScheduledEviction()
   return session

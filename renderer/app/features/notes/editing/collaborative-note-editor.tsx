@@ -37,7 +37,8 @@ interface CollaborativeNoteEditorProps {
 /** Shows and edits one view of a note, together with everybody else who has it open. */
 export function CollaborativeNoteEditor(props: CollaborativeNoteEditorProps) {
   const { noteId, viewId, className } = props
-  if (noteId) return <NoteViewEditor key={`${noteId}::${viewId ?? ''}`} {...props} noteId={noteId} />
+  const noteIdentity = `${noteId}::${viewId ?? ''}`
+  if (noteId) return <NoteViewEditor key={noteIdentity} {...props} noteId={noteId} />
   return (
     <div className={cn('flex min-h-50 items-center justify-center text-secondary', className)}>
       {translate('desktop:notes.noneSelected', 'No note selected')}
