@@ -29,6 +29,12 @@ export async function until(check: () => unknown): Promise<void> {
   }
 }
 
+/** For the backend's `hold`: meets the first request that matches, and lets the later ones pass. */
+export function firstOnly(pattern: RegExp): RegExp {
+  let isMet = false
+  return Object.assign(new RegExp(pattern), { test: (request: string) => !isMet && (isMet = pattern.test(request)) })
+}
+
 /**
  * The main process's text sync with a real Messages file and the development backend, called through its channels. It runs in
  * the test's process and without windows, so that the test can hold the clock: a day passes at once, and ticks come on request.
@@ -177,6 +183,12 @@ export class PlayedMac {
   /** The last word of each request since the last call of this. */
   takeRequests(): string[] {
     return this.backend.texts.requests.splice(0).map((request) => request.split('/').at(-1)!)
+  }
+
+  /** The state of each history import on the backend, oldest first. */
+  imports(): string[] {
+    const imports = this.backend.records.of('imessage_history_import').all()
+    return imports.map(({ counterparty_handle, trigger, status }) => `${counterparty_handle} ${trigger} ${status}`)
   }
 
   async asked(operation: RegExp): Promise<void> {

@@ -47,7 +47,7 @@ export function assertEligibilityRequest(request: unknown): void {
   for (const conversation of conversations as unknown[]) {
     assert(isObject(conversation), 'each conversation must be an object')
     assertNonEmptyString(conversation.chatId, 'chatId')
-    assertNullableString(conversation.participantHandle, 'participantHandle')
+    assert(isNullableString(conversation.participantHandle), 'participantHandle must be a string or null')
   }
 }
 
@@ -55,7 +55,7 @@ export function assertHistoryImportStartRequest(request: unknown): void {
   assert(isObject(request), 'request must be an object')
   assertHandle(request.counterpartyHandle, 'counterpartyHandle')
   assertNonEmptyString(request.chatId, 'chatId')
-  assertNullableString(request.rangeStart, 'rangeStart')
+  assertNullableIsoString(request.rangeStart, 'rangeStart')
 }
 
 export function assertHistoryImportQueueRequest(request: unknown): void {
@@ -72,8 +72,12 @@ export function assertPromptAnswer(request: unknown): void {
   assertHistoryMode(request.historyMode)
 }
 
-function assertNullableString(value: unknown, field: string): void {
-  assert(value === null || typeof value === 'string', `${field} must be a string or null`)
+function assertNullableIsoString(value: unknown, field: string): void {
+  assert(isNullableString(value), `${field} must be a string or null`)
+}
+
+function isNullableString(value: unknown): boolean {
+  return value === null || typeof value === 'string'
 }
 
 function isIntegerIn(value: unknown, least: number, most = Infinity): boolean {

@@ -1,0 +1,120 @@
+import { expect, it } from 'vitest'
+import { HANDLES } from '#native/messages/test-support/sample-messages.ts'
+import { rawHandle } from '#shared/texts/handles.ts'
+import type { HistoryImportSessionState } from '#shared/texts/history-import.ts'
+import { stableId } from '../../backend/team/stable-id.ts'
+import { firstOnly, HOUR_MS, PlayedMac, until } from './played-mac.ts'
+
+const { dana, kofi, helen, ines, rob, stranger } = HANDLES
+
+const progress = (mac: PlayedMac) => mac.heard('imessage:history-import-progress') as HistoryImportSessionState[]
+const start = (mac: PlayedMac, handle: string, rangeStart: string | null = null) =>
+  mac.call('imessage:start-history-import', { counterpartyHandle: rawHandle(handle), chatId: `iMessage;-;${handle}`, rangeStart })
+const queue = (mac: PlayedMac, handle: string) =>
+  mac.call('imessage:queue-history-import', { handle: rawHandle(handle), syncHandle: handle, chatId: null })
+
+it('imports a conversation in batches, under a lease and a policy that change on the way', async () => {
+  const mac = await PlayedMac.syncing()
+  await mac.turnOn(dana, 'include_earlier')
+  mac.messages.addMessage(dana, 'Liked “On its way”', { isReaction: true })
+  expect(await mac.call('imessage:get-history-import-state')).toBeNull()
+  const release = mac.backend.texts.hold(firstOnly(/batches/), { afterWork: true })
+  const running = start(mac, dana)
+  await mac.asked(/batches/)
+  await expect(start(mac, dana)).rejects.toThrow('A history-import session is already in progress for this process')
+  await mac.sleep(HOUR_MS)
+  await mac.turnOn(kofi)
+  release()
+  await running
+
+  expect(progress(mac).map((state) => ('batchSequence' in state ? state.batchSequence : state.status))).toEqual(['starting', 0, 1, 2, 3, 'completed'])
+  expect(await mac.call('imessage:get-history-import-state')).toMatchObject({ status: 'completed', accepted: 120, rejected: 0 })
+  expect(await mac.call('imessage:list-history-imports')).toMatchObject([{ counterpartyHandle: dana, acceptedCount: 120 }])
+  expect(mac.heard('imessage:contact-messages-changed')).toEqual([null])
+
+  const first = await mac.call('imessage:get-contact-messages', stableId('dana'))
+  const second = await mac.call('imessage:get-contact-messages', stableId('dana'), first.nextCursor)
+  expect(first.messages[0]).toMatchObject({ body: 'You will have it by Thursday.', direction: 'OUTBOUND', counterpartyHandle: dana })
+  expect([...first.messages, ...second.messages].map(({ body }) => body)).toEqual(mac.stored().toReversed().slice(0, 100))
+})
+
+it('reads no further back than it is asked to, and can be cancelled', async () => {
+  const mac = await PlayedMac.syncing()
+  await mac.turnOn(dana, 'include_earlier')
+  await start(mac, dana, new Date(Date.now() - 12 * HOUR_MS).toISOString())
+  expect(progress(mac).at(-1)).toMatchObject({ status: 'completed', accepted: 2, rejected: 0 })
+
+  mac.takeRequests()
+  const release = mac.backend.texts.hold(/batches/)
+  const running = start(mac, dana)
+  await mac.asked(/batches/)
+  await mac.call('imessage:cancel-history-import')
+  release()
+  await running
+  expect(progress(mac).slice(-2)).toMatchObject([{ status: 'cancelling' }, { status: 'cancelled' }])
+  expect(mac.stored()).toHaveLength(2)
+})
+
+it('works off its queue once it may, and drops what is no longer wanted', async () => {
+  const mac = await PlayedMac.start()
+  await mac.call('imessage:connect')
+  await mac.call('imessage:verify-device')
+  for (const handle of [dana, kofi, stranger]) await mac.turnOn(handle, 'include_earlier')
+  await mac.turnOn(helen, 'new_only')
+  await mac.turnOn('+12025550109', 'include_earlier')
+  // New messages only, not on, no chat here, refused by the backend, and twice.
+  for (const handle of [helen, ines, '+12025550109', stranger, kofi, kofi.toUpperCase(), dana]) await queue(mac, handle)
+  expect(mac.imports()).toEqual([])
+
+  await mac.call('imessage:start-sync')
+  await until(() => expect(mac.imports()).toEqual([`${kofi} manual completed`, `${dana} manual completed`]))
+  await until(() => expect(JSON.stringify(mac.main.settings().get('imessage.history_import_queue'))).toContain('[]'))
+  expect(progress(mac).filter(({ status }) => status === 'failed')).toHaveLength(1)
+})
+
+it('keeps an entry whose policy could not be read, and tries again by itself', async () => {
+  const mac = await PlayedMac.syncing()
+  await mac.turnOn(rob, 'include_earlier')
+  mac.backend.texts.misbehave({ only: /sync_policy$/, times: 1 })
+  await queue(mac, rob)
+  await until(() => expect(mac.imports()).toEqual([`${rob} manual completed`]))
+  expect(mac.log).toContain('History import queue paused: ImessageSyncPolicyApiError')
+})
+
+it.each([
+  {
+    what: 'a disconnect that the backend does not hear of',
+    stop: (mac: PlayedMac) => mac.call('imessage:disconnect'),
+    lastSeen: 'cancelled',
+    comeBack: (mac: PlayedMac) => mac.call('imessage:connect')
+  },
+  {
+    what: 'a change of account',
+    stop: (mac: PlayedMac) => mac.main.logout().then(() => mac.signIn(mac.ben)),
+    lastSeen: 'uploading',
+    comeBack: (mac: PlayedMac) => mac.signIn(mac.ann)
+  },
+  {
+    what: 'a quit',
+    stop: (mac: PlayedMac) => Promise.all([mac.main.disposeConnectionLifecycle(), mac.main.disposeHistoryImportSession()]),
+    lastSeen: 'uploading',
+    comeBack: (mac: PlayedMac) => mac.restart()
+  }
+])('sends nothing more after $what, and finishes the import afterwards', async ({ stop, lastSeen, comeBack }) => {
+  const mac = await PlayedMac.syncing()
+  await mac.turnOn(dana, 'include_earlier')
+  mac.backend.texts.misbehave({ only: /_disconnect/ })
+  const release = mac.backend.texts.hold(/batches/, { afterWork: true })
+  await queue(mac, dana)
+  await until(() => expect(mac.stored()).toHaveLength(50))
+  await stop(mac)
+  mac.takeRequests()
+  release()
+  // Takes longer than the answer that was held.
+  await mac.call('imessage:list-eligible-conversations')
+  expect([mac.takeRequests(), mac.imports(), progress(mac).at(-1)?.status]).toEqual([[], [`${dana} manual active`], lastSeen])
+
+  await comeBack(mac)
+  await until(() => expect(mac.imports()).toEqual([`${dana} manual completed`]))
+  expect([mac.stored().length, mac.stored(mac.ben)]).toEqual([120, []])
+})
