@@ -56,7 +56,8 @@ it('keeps trying to resume when it starts before the network', async () => {
   await mac.reaches({ status: 'error' })
   mac.backend.texts.misbehave()
   mac.beat()
-  await mac.reaches({ status: 'online', syncEnabled: true })
+  await mac.reaches({ status: 'online' })
+  expect(mac.snapshot.syncEnabled).toBe(true)
 })
 
 it('registers anew when the backend has forgotten its connection, once a connect', async () => {
@@ -88,9 +89,9 @@ it('carries the consent over when the device id changes', async () => {
   expect(mac.main.settings().get('imessage.sync_carry_over')).toBe(false)
 })
 
-it.each([
-  ['a disconnect', (mac: PlayedMac) => mac.call('imessage:disconnect')],
-  ['a change of account', (mac: PlayedMac) => mac.signIn(mac.ben)]
+it.each<[string, (mac: PlayedMac) => Promise<unknown>]>([
+  ['a disconnect', (mac) => mac.call('imessage:disconnect')],
+  ['a change of account', (mac) => mac.main.logout().then(() => mac.signIn(mac.ben))]
 ])('connects after %s while an earlier registration still hangs, which then changes nothing', async (_, overtake) => {
   const mac = await PlayedMac.start()
   const release = mac.backend.texts.hold(firstOnly(/imessage_connections$/))

@@ -96,7 +96,7 @@ it.each([
   },
   {
     what: 'a quit',
-    stop: (mac: PlayedMac) => Promise.all([mac.main.disposeConnectionLifecycle(), mac.main.disposeHistoryImportSession()]),
+    stop: (mac: PlayedMac) => mac.quit(),
     lastSeen: 'uploading',
     comeBack: (mac: PlayedMac) => mac.restart()
   }

@@ -129,11 +129,16 @@ it('goes on with the other chats when one fails', async () => {
 it('sends nothing from the moment of a disconnect, though the backend has not answered it', async () => {
   const mac = await PlayedMac.syncing()
   await mac.turnOn(dana)
-  const release = mac.backend.texts.hold(/_disconnect/)
+  mac.receive(dana, 'Almost on its way')
+  const answerEligibility = mac.backend.texts.hold(/_evaluate/)
+  const running = mac.tick()
+  await mac.asked(/_evaluate/)
+  const answerDisconnect = mac.backend.texts.hold(/_disconnect/)
   const disconnecting = mac.call('imessage:disconnect')
-  mac.receive(dana, 'Too late')
+  answerEligibility()
+  await running
   await mac.tick()
-  release()
+  answerDisconnect()
   await disconnecting
   expect(mac.stored()).toEqual([])
 })

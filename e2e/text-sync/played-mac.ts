@@ -72,7 +72,7 @@ export class PlayedMac {
     vi.stubEnv('KIROA_MESSAGES_DB', join(home, 'chat.db'))
     vi.stubEnv('KIROA_WEBAPP_URL', mac.backend.origin)
     onTestFinished(async () => {
-      await mac.#quit()
+      await mac.quit()
       await mac.backend.close()
       mac.messages.close()
       vi.useRealTimers()
@@ -107,7 +107,7 @@ export class PlayedMac {
   }
 
   async restart(): Promise<void> {
-    await this.#quit()
+    await this.quit()
     await this.#launch()
   }
 
@@ -205,6 +205,8 @@ export class PlayedMac {
       ...timers,
       setTimeout: (ms: number) => timers.setTimeout(ms >= SECOND_MS && this.pauses.push(ms) ? 0 : ms)
     }))
+    // The log file masks what looks like a handle, but the lines also go to the intake as they are.
+    vi.doMock('#main/core/log/redact-log-line.ts', () => ({ redactLogLine: String, toRedactedJson: JSON.stringify }))
     const main = (this.main = await loadMainProcess())
     main.app.setPath('userData', this.#home)
     main.mainLogFile.attach({ write: (line) => void (this.log += line), close: () => {} })
@@ -221,7 +223,7 @@ export class PlayedMac {
     main.stopLiveIngestWatcher()
   }
 
-  async #quit(): Promise<void> {
+  async quit(): Promise<void> {
     const { main } = this
     main.disposeConnectionLifecycle()
     main.stopLiveIngestWatcher()

@@ -1,5 +1,5 @@
 /** The backend has refused a request. Only the message reaches the page, which reads status and code back out of it. */
-export class ImessageApiError extends Error {
+class ImessageApiError extends Error {
   readonly status: number
   readonly operation: string
   readonly code: string | null
@@ -12,53 +12,20 @@ export class ImessageApiError extends Error {
   }
 }
 
-export interface Refusal {
+export type RefusalError = new (refusal: Refusal) => ImessageApiError
+
+interface Refusal {
   status: number
   operation: string
   code: string | null
 }
 
-export class ImessageConnectionApiError extends ImessageApiError {
-  override name = 'ImessageConnectionApiError'
-  constructor(refusal: Refusal) {
-    super('iMessage connection API request failed', refusal)
-  }
-}
-
-export class DeviceVerificationApiError extends ImessageApiError {
-  override name = 'DeviceVerificationApiError'
-  constructor(refusal: Refusal) {
-    super('iMessage device-verification API request failed', refusal)
-  }
-}
-
-export class ImessageSyncPolicyApiError extends ImessageApiError {
-  override name = 'ImessageSyncPolicyApiError'
-  constructor(refusal: Refusal) {
-    super('iMessage sync policy API request failed', refusal)
-  }
-}
-
-export class HistoryImportApiError extends ImessageApiError {
-  override name = 'HistoryImportApiError'
-  constructor(refusal: Refusal) {
-    super('iMessage history-import API request failed', refusal)
-  }
-}
-
-export class LiveIngestApiError extends ImessageApiError {
-  override name = 'LiveIngestApiError'
-  constructor(refusal: Refusal) {
-    super('iMessage live-ingest API request failed', refusal)
-  }
-}
-
-export class ContactMessagesApiError extends ImessageApiError {
-  override name = 'ContactMessagesApiError'
-  constructor(refusal: Refusal) {
-    super('iMessage contact-messages API request failed', refusal)
-  }
-}
+export const ImessageConnectionApiError = errorOfArea('ImessageConnectionApiError', 'iMessage connection API request failed')
+export const DeviceVerificationApiError = errorOfArea('DeviceVerificationApiError', 'iMessage device-verification API request failed')
+export const ImessageSyncPolicyApiError = errorOfArea('ImessageSyncPolicyApiError', 'iMessage sync policy API request failed')
+export const HistoryImportApiError = errorOfArea('HistoryImportApiError', 'iMessage history-import API request failed')
+export const LiveIngestApiError = errorOfArea('LiveIngestApiError', 'iMessage live-ingest API request failed')
+export const ContactMessagesApiError = errorOfArea('ContactMessagesApiError', 'iMessage contact-messages API request failed')
 
 export function isRefusedWith(error: unknown, status: number): boolean {
   return error instanceof ImessageApiError && error.status === status
@@ -67,4 +34,13 @@ export function isRefusedWith(error: unknown, status: number): boolean {
 /** Whether asking again may help: the backend was not reached, is in trouble, or asks for patience. */
 export function isTransientFailure(error: unknown): boolean {
   return !(error instanceof ImessageApiError) || error.status >= 500 || error.status === 429
+}
+
+function errorOfArea(name: string, messagePrefix: string): RefusalError {
+  return class extends ImessageApiError {
+    override name = name
+    constructor(refusal: Refusal) {
+      super(messagePrefix, refusal)
+    }
+  }
 }

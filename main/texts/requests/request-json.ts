@@ -1,12 +1,12 @@
 import { fetchDesktopApi } from '../../core/session/fetch-desktop-api.ts'
 import { currentAccount } from '../account.ts'
-import type { ImessageApiError, Refusal } from './api-errors.ts'
+import type { RefusalError } from './api-errors.ts'
 import { fetchWithTimeout } from './fetch-with-timeout.ts'
 
 /** What the requests of one area have in common. */
 export interface RequestArea {
   category: string
-  RefusalError: new (refusal: Refusal) => ImessageApiError
+  RefusalError: RefusalError
   /** Whether a refusal's body is read for its code. */
   hasCodes?: boolean
   /** Set where a request that timed out may be sent again; elsewhere it is sent once and fails with the transport's error. */
