@@ -85,7 +85,14 @@ it('carries the consent over when the device id changes', async () => {
   await mac.restart().finally(() => vi.doUnmock('#main/texts/connection/device-id.ts'))
   await mac.reaches({ status: 'online', syncEnabled: true })
   expect(mac.connectionId).not.toBe(connectionId)
-  expect(mac.takeRequests()).toEqual(['status', '_disconnect', 'imessage_connections', '_acquire_lease', ...VERIFICATION, '_set_sync_enabled'])
+  expect(mac.takeRequests()).toEqual([
+    'status',
+    '_disconnect',
+    'imessage_connections',
+    '_acquire_lease',
+    ...VERIFICATION,
+    '_set_sync_enabled'
+  ])
   expect(mac.main.settings().get('imessage.sync_carry_over')).toBe(false)
 })
 

@@ -27,7 +27,14 @@ it('imports a conversation in batches, under a lease and a policy that change on
   release()
   await running
 
-  expect(progress(mac).map((state) => ('batchSequence' in state ? state.batchSequence : state.status))).toEqual(['starting', 0, 1, 2, 3, 'completed'])
+  expect(progress(mac).map((state) => ('batchSequence' in state ? state.batchSequence : state.status))).toEqual([
+    'starting',
+    0,
+    1,
+    2,
+    3,
+    'completed'
+  ])
   expect(await mac.call('imessage:get-history-import-state')).toMatchObject({ status: 'completed', accepted: 120, rejected: 0 })
   expect(await mac.call('imessage:list-history-imports')).toMatchObject([{ counterpartyHandle: dana, acceptedCount: 120 }])
   expect(mac.heard('imessage:contact-messages-changed')).toEqual([null])

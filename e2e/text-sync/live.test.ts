@@ -84,7 +84,15 @@ it('keeps messages for the next tick unless the backend refuses them for good', 
   const mac = await PlayedMac.syncing()
   await mac.turnOn(dana)
   const fates: Record<string, string> = {}
-  for (const [status, times] of [[400, 1], [401, 1], [408, 1], [409, 1], [409, 2], [429, 1], [500, 1]] as const) {
+  for (const [status, times] of [
+    [400, 1],
+    [401, 1],
+    [408, 1],
+    [409, 1],
+    [409, 2],
+    [429, 1],
+    [500, 1]
+  ] as const) {
     const text = mac.receive(dana, `${status} x${times}`)
     mac.backend.texts.misbehave({ only: /_ingest/, status, times })
     for (const fate of ['at once', 'next tick']) {

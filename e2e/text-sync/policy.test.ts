@@ -29,7 +29,11 @@ it('refuses what the page sends wrongly before it asks the backend', async () =>
     ['remove-list-exclusion', ['c', 0, 7], 'subjectId must be a non-empty string'],
     ['start-history-import', [{}], 'counterpartyHandle must be an object'],
     ['start-history-import', [{ counterpartyHandle: handle, chatId: 'a' }], 'rangeStart must be a string or null'],
-    ['start-history-import', [{ counterpartyHandle: handle, chatId: 'a', rangeStart: null }], 'History import is not available (not-connected)'],
+    [
+      'start-history-import',
+      [{ counterpartyHandle: handle, chatId: 'a', rangeStart: null }],
+      'History import is not available (not-connected)'
+    ],
     ['queue-history-import', [{ handle, syncHandle: dana }], 'chatId must be a non-empty string'],
     ['get-contact-messages', ['a', 7], 'cursor must be a string, null, or undefined'],
     ['get-contact-messages', ['.'], 'An id must not be "." or ".."'],
@@ -70,7 +74,10 @@ it('checks conversations a hundred at a time, and says which it could not', asyn
   expect(await reasons(['(202) 555-0101', helen, stranger, null])).toEqual(['no-handle', 'eligible', 'not_synced', 'no_eligible_contact'])
 
   mac.backend.texts.misbehave({ only: /_evaluate/, times: 1 })
-  expect(await reasons(Array<string>(250).fill(dana))).toEqual([...Array<string>(100).fill('check_failed'), ...Array<string>(150).fill('eligible')])
+  expect(await reasons(Array<string>(250).fill(dana))).toEqual([
+    ...Array<string>(100).fill('check_failed'),
+    ...Array<string>(150).fill('eligible')
+  ])
 
   mac.backend.texts.changeOrganizationPolicy({ is_available: false })
   expect(await reasons([dana])).toEqual(['policy_unavailable'])
