@@ -5,6 +5,7 @@ import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { closeWindow, windowTitles } from '../e2e/support/desktop.ts'
+import { addressesOf } from '../e2e/support/environment-of.ts'
 import { openHomePage } from '../e2e/support/open-home-page.ts'
 import { addLongTalk, openMeeting, planMeeting } from '../e2e/support/planned-meeting.ts'
 import { eventually, RunningApp } from '../e2e/support/running-app.ts'
@@ -22,7 +23,7 @@ const FOUR_HOURS_OF_SENTENCES = 4800
 
 const backend = await startBackend()
 const sound = await VirtualSound.start()
-const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host, ...sound.environment }
+const environment = { ...addressesOf(backend), ...sound.environment }
 
 await inMeeting(async (app) => {
   await letGo(app)

@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs'
 import { newMessage } from '../backend/chat/conversations.ts'
 import { startBackend } from '../backend/start-backend.ts'
+import { addressesOf } from '../e2e/support/environment-of.ts'
 import { openHomePage } from '../e2e/support/open-home-page.ts'
 import { openMeeting, planMeeting } from '../e2e/support/planned-meeting.ts'
 import { RunningApp } from '../e2e/support/running-app.ts'
@@ -15,7 +16,7 @@ const WORDS = 'The **pilot** covers two warehouses, and Dana wants the price for
 const WORDS_A_PARAGRAPH = 4 * WORDS.length
 
 const backend = await startBackend()
-const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host }
+const environment = addressesOf(backend)
 const app = new RunningApp({ home: signedInHome(backend), environment })
 const page = await app.mainPage()
 const devTools = await page.context().newCDPSession(page)

@@ -7,6 +7,7 @@ import { noteOfMeeting } from '../backend/meetings/new-meeting.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { readViewContent } from '../backend/notes/view-content.ts'
 import { startBackend } from '../backend/start-backend.ts'
+import { addressesOf } from '../e2e/support/environment-of.ts'
 import { openHomePage } from '../e2e/support/open-home-page.ts'
 import { eventually, RunningApp } from '../e2e/support/running-app.ts'
 import { signedInHome } from '../e2e/support/signed-in-home.ts'
@@ -50,7 +51,7 @@ Connection.prototype.send = function (frame) {
   send.value!.call(this, frame)
 }
 
-const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host, ...sound.environment }
+const environment = { ...addressesOf(backend), ...sound.environment }
 const app = new RunningApp({ home: signedInHome(backend), environment })
 const page = await app.mainPage()
 await openHomePage(page)

@@ -4,6 +4,7 @@ import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { answerOf, X11Display } from '#native/shell/x11-display.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { closeWindow } from '../e2e/support/desktop.ts'
+import { addressesOf } from '../e2e/support/environment-of.ts'
 import { floatingBounds, NUB, xdotool } from '../e2e/support/floating-windows.ts'
 import { eventually, RunningApp } from '../e2e/support/running-app.ts'
 import { signedInHome } from '../e2e/support/signed-in-home.ts'
@@ -20,7 +21,7 @@ const BUTTON = { x: 1320, y: 24, width: 60, height: 24 }
 const backend = await startBackend()
 const sound = await VirtualSound.start()
 const display = await X11Display.connect(() => {})
-const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host, ...sound.environment }
+const environment = { ...addressesOf(backend), ...sound.environment }
 const app = new RunningApp({ home: signedInHome(backend), environment })
 
 /** Dark letters on a light ground: an empty window would not do. */

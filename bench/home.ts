@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { addMeeting } from '../backend/meetings/new-meeting.ts'
 import { startBackend, type Backend } from '../backend/start-backend.ts'
+import { addressesOf } from '../e2e/support/environment-of.ts'
 import { openHomePage } from '../e2e/support/open-home-page.ts'
 import { RunningApp } from '../e2e/support/running-app.ts'
 import { signedInHome } from '../e2e/support/signed-in-home.ts'
@@ -60,7 +61,7 @@ async function timeReturn(page: Page, { received }: Backend) {
 async function startWith(count: number) {
   const backend = await startBackend()
   givePastMeetings(backend, count)
-  const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host }
+  const environment = addressesOf(backend)
   const app = new RunningApp({ home: signedInHome(backend), environment })
   const page = await app.mainPage()
   await openHomePage(page)

@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { startBackend } from '../backend/start-backend.ts'
+import { addressesOf } from '../e2e/support/environment-of.ts'
 import { openHomePage } from '../e2e/support/open-home-page.ts'
 import { eventually, RunningApp } from '../e2e/support/running-app.ts'
 import { signedInHome } from '../e2e/support/signed-in-home.ts'
@@ -52,7 +53,7 @@ for (let start = 0; start < STARTS; start++) {
   const backend = await startBackend()
   const app = new RunningApp({
     home: signedInHome(backend),
-    environment: { ...sound.environment, KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host }
+    environment: { ...sound.environment, ...addressesOf(backend) }
   })
   const page = await app.mainPage()
   for (let note = 0; note <= LATER_NOTES; note++) {

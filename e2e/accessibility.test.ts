@@ -3,6 +3,7 @@ import { afterAll, expect, it, onTestFinished } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { accessibilityFaults } from './support/accessibility.ts'
+import { addressesOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { openMeeting, planMeeting } from './support/planned-meeting.ts'
 import { eventually, newHome, RunningApp } from './support/running-app.ts'
@@ -17,8 +18,7 @@ let page: Page
 let faults: string[]
 
 async function start(home: string, environment = {}): Promise<void> {
-  const addresses = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host }
-  app = new RunningApp({ home, environment: { ...addresses, ...sound.environment, ...environment } })
+  app = new RunningApp({ home, environment: { ...addressesOf(backend), ...sound.environment, ...environment } })
   onTestFinished(async () => {
     await app.quit()
   })

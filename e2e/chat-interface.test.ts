@@ -10,6 +10,7 @@ import { Reply } from '../backend/assistant/reply.ts'
 import { addChat } from '../backend/chat/conversations.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend } from '../backend/start-backend.ts'
+import { addressesOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { openMeeting, planMeeting } from './support/planned-meeting.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
@@ -34,8 +35,7 @@ beforeAll(async () => {
   mkdirSync(join(home, 'bin'), { recursive: true })
   writeFileSync(openedFile, '')
   writeFileSync(join(home, 'bin/xdg-open'), `#!/bin/sh\necho "$1" >> ${openedFile}\n`, { mode: 0o755 })
-  const addresses = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host }
-  app = new RunningApp({ home, environment: { ...addresses, ...sound.environment, PATH: `${home}/bin:${process.env.PATH}` } })
+  app = new RunningApp({ home, environment: { ...addressesOf(backend), ...sound.environment, PATH: `${home}/bin:${process.env.PATH}` } })
   page = await app.mainPage()
   await openHomePage(page)
 })

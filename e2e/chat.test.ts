@@ -5,6 +5,7 @@ import { assistant } from '../backend/assistant/assistant.ts'
 import { stageOf } from '../backend/assistant/wording.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend } from '../backend/start-backend.ts'
+import { addressesOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { openMeeting, planMeeting } from './support/planned-meeting.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
@@ -16,7 +17,7 @@ let app: RunningApp
 let page: Page
 
 beforeAll(async () => {
-  const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host, ...sound.environment }
+  const environment = { ...addressesOf(backend), ...sound.environment }
   app = new RunningApp({ home: signedInHome(backend), environment })
   page = await app.mainPage()
   await openHomePage(page)

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend } from '../backend/start-backend.ts'
+import { addressesOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { addLongTalk, openMeeting, planMeeting } from './support/planned-meeting.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
@@ -19,7 +20,7 @@ let app: RunningApp
 let page: Page
 
 beforeAll(async () => {
-  const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host, ...sound.environment }
+  const environment = { ...addressesOf(backend), ...sound.environment }
   app = new RunningApp({ home: signedInHome(backend), environment })
   page = await app.mainPage()
   await openHomePage(page)

@@ -7,6 +7,7 @@ import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import type { Point } from '#native/shell/geometry.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { windowTitles } from './support/desktop.ts'
+import { addressesOf } from './support/environment-of.ts'
 import { floatingBounds, NUB, openOtherProgram, pointAt, useRealFocus, xdotool } from './support/floating-windows.ts'
 import { eventually, RunningApp, userDataIn } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
@@ -15,7 +16,7 @@ const backend = await startBackend()
 const sound = await VirtualSound.start()
 afterAll(() => Promise.all([backend.close(), sound.stop()]))
 
-const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host, ...sound.environment }
+const environment = { ...addressesOf(backend), ...sound.environment }
 const SOON = { timeout: 20_000 }
 const LONG = { timeout: 120_000 }
 const ZONES = { right: { x: 1272, y: 360 }, bottom: { x: 640, y: 712 } }

@@ -2,6 +2,7 @@ import { afterAll, expect, it, vi } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { stableId } from '../backend/team/stable-id.ts'
+import { addressesOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { openMeeting } from './support/planned-meeting.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
@@ -13,11 +14,7 @@ afterAll(() => Promise.all([backend.close(), sound.stop()]))
 const { records, insightAgents, insightRooms } = backend
 
 it('follows a call into its checklist and feed, also without the room, and ends with the view that a colleague has', async () => {
-  const environment = {
-    KIROA_WEBAPP_URL: backend.origin,
-    KIROA_REALTIME_HOST: new URL(backend.origin).host,
-    ...sound.environment
-  }
+  const environment = { ...addressesOf(backend), ...sound.environment }
   const app = new RunningApp({ home: signedInHome(backend), environment })
   const page = await app.mainPage()
   const card = (name: string) => page.getByRole('button', { name: new RegExp(name) }).and(page.locator('[aria-pressed]'))

@@ -5,6 +5,7 @@ import { addMeeting } from '../backend/meetings/new-meeting.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { stableId } from '../backend/team/stable-id.ts'
 import { DefaultBrowser } from './support/default-browser.ts'
+import { addressesOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { openMeeting } from './support/planned-meeting.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
@@ -15,7 +16,7 @@ const sound = await VirtualSound.start()
 const meetings = backend.records.of('meeting')
 const home = signedInHome(backend)
 const browser = new DefaultBrowser(home, backend.origin)
-const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host, ...sound.environment }
+const environment = { ...addressesOf(backend), ...sound.environment }
 const app = new RunningApp({ home, environment })
 const recorded = meetings.find(({ is_recorded, organizer_user_id }) => is_recorded === true && organizer_user_id === stableId('mara'))!
 let page: Page

@@ -5,6 +5,7 @@ import { noteOfMeeting } from '../backend/meetings/new-meeting.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { readViewContent } from '../backend/notes/view-content.ts'
 import { startBackend } from '../backend/start-backend.ts'
+import { addressesOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
@@ -17,7 +18,7 @@ const backend = await startBackend({ analysisStageMs: 100 })
 const { records } = backend
 const app = new RunningApp({
   home: signedInHome(backend),
-  environment: { ...sound.environment, KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host }
+  environment: { ...sound.environment, ...addressesOf(backend) }
 })
 let page: Page
 

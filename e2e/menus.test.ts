@@ -6,6 +6,7 @@ import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { closeWindow, pressKeys, useMouse, windowTitles } from './support/desktop.ts'
+import { addressesOf } from './support/environment-of.ts'
 import { floatingBounds, pointAt, xdotool } from './support/floating-windows.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { eventually, RunningApp, type AppOptions } from './support/running-app.ts'
@@ -20,8 +21,7 @@ const backend = await startBackend()
 afterAll(() => backend.close())
 
 async function start({ home = signedInHome(backend), environment, ...options }: AppOptions = {}) {
-  const peers = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host }
-  const app = new RunningApp({ home, environment: { ...peers, ...environment }, ...options })
+  const app = new RunningApp({ home, environment: { ...addressesOf(backend), ...environment }, ...options })
   onTestFinished(async () => {
     await app.quit()
   })

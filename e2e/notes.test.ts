@@ -5,6 +5,7 @@ import { noteOfMeeting } from '../backend/meetings/new-meeting.ts'
 import { readViewContent } from '../backend/notes/view-content.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { DefaultBrowser } from './support/default-browser.ts'
+import { addressesOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { openMeeting } from './support/planned-meeting.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
@@ -18,11 +19,7 @@ afterAll(() => Promise.all([backend.close(), sound.stop()]))
 afterEach(() => backend.noteRooms.misbehave())
 
 async function start(home: string): Promise<{ app: RunningApp; page: Page }> {
-  const environment = {
-    KIROA_WEBAPP_URL: backend.origin,
-    KIROA_REALTIME_HOST: new URL(backend.origin).host,
-    ...sound.environment
-  }
+  const environment = { ...addressesOf(backend), ...sound.environment }
   const app = new RunningApp({ home, environment })
   onTestFinished(async () => {
     await app.quit()

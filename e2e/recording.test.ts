@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { startBackend } from '../backend/start-backend.ts'
+import { addressesOf } from './support/environment-of.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 import { reads } from './support/spoken-text.ts'
@@ -14,7 +15,7 @@ const sound = await VirtualSound.start()
 afterAll(() => Promise.all([backend.close(), sound.stop()]))
 
 const home = signedInHome(backend)
-const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host, ...sound.environment }
+const environment = { ...addressesOf(backend), ...sound.environment }
 
 /** Whether any program records. The virtual microphone is listed too, under another driver. */
 function isHeard(): boolean {

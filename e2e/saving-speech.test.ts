@@ -8,6 +8,7 @@ import { Connection } from '../backend/gateway/connection.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { DefaultBrowser } from './support/default-browser.ts'
+import { addressesOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
@@ -18,7 +19,7 @@ afterAll(() => Promise.all([backend.close(), sound.stop()]))
 
 const home = signedInHome(backend)
 const browser = new DefaultBrowser(home, backend.origin)
-const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_REALTIME_HOST: new URL(backend.origin).host, ...sound.environment }
+const environment = { ...addressesOf(backend), ...sound.environment }
 const gatewayFrames = vi.spyOn(Connection.prototype, 'send')
 
 /** The finals that the gateway has given the app. */

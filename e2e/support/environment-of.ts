@@ -1,10 +1,15 @@
 import type { Backend } from '../../backend/start-backend.ts'
 
+/** Points the app at a backend. */
+export function addressesOf({ origin }: Backend): NodeJS.ProcessEnv {
+  return { KIROA_WEBAPP_URL: origin, KIROA_REALTIME_HOST: new URL(origin).host }
+}
+
 /** Points the app at a backend, and its log, monitoring and error reports at that backend's sinks. */
-export function environmentOf({ origin }: Backend): NodeJS.ProcessEnv {
+export function environmentOf(backend: Backend): NodeJS.ProcessEnv {
+  const { origin } = backend
   return {
-    KIROA_WEBAPP_URL: origin,
-    KIROA_REALTIME_HOST: new URL(origin).host,
+    ...addressesOf(backend),
     KIROA_ERROR_REPORTING_ADDRESS: `${origin.replace('//', '//key@')}/1`,
     KIROA_LOG_INTAKE_TOKEN: 'token',
     KIROA_LOG_INTAKE_SITE: origin,
