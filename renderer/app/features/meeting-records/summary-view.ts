@@ -6,21 +6,21 @@ export const DEFAULT_SUMMARY_TEMPLATE_ID = 'aaaaaaaa-aaaa-aaaa-aaaa-aaaaaaaaaaaa
 export type NoteViews = readonly NoteView[] | null | undefined
 
 /** The document of a meeting's note that holds the summary. */
-export function findSummaryView(noteViews: NoteViews): NoteView | undefined {
+export function getMeetingSummaryView(noteViews: NoteViews): NoteView | undefined {
   return noteViews?.find((view) => view.template_id === DEFAULT_SUMMARY_TEMPLATE_ID)
 }
 
 export function hasGeneratedMeetingSummary(noteViews: NoteViews): boolean {
-  return Boolean(findSummaryView(noteViews)?.content?.trim())
+  return Boolean(getMeetingSummaryView(noteViews)?.content?.trim())
 }
 
 /** When the summary was written; null while there is none. */
 export function getMeetingSummaryUpdatedAt(noteViews: NoteViews): string | null {
   if (!hasGeneratedMeetingSummary(noteViews)) return null
-  const view = findSummaryView(noteViews)
+  const view = getMeetingSummaryView(noteViews)
   return view?.content_updated_at ?? view?.updated_at ?? view?.created_at ?? null
 }
 
 export function getMeetingSummaryRevision(noteViews: NoteViews): string | null {
-  return findSummaryView(noteViews)?.current_history_id ?? null
+  return getMeetingSummaryView(noteViews)?.current_history_id ?? null
 }

@@ -2,7 +2,7 @@ import { Markdown } from '@tiptap/markdown'
 import { useEffect, useState } from 'react'
 import { CitationsProvider } from '#packages/editor/index.ts'
 import type { NoteView } from '#packages/openapi-client/operations/index.ts'
-import { findSummaryView } from '../../meeting-records/summary-view.ts'
+import { getMeetingSummaryView } from '../../meeting-records/summary-view.ts'
 import { CollaborativeNoteEditor } from '../../notes/editing/collaborative-note-editor.tsx'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
 import { SummaryCitationPopover } from '../citations/summary-citation-popover.tsx'
@@ -33,7 +33,7 @@ export function TabSummary({ meetingId, noteId, noteViews, isAnalyzing, analysis
   const isJustGenerated = useLastKnown(isAnalyzing) ?? false
 
   // A refetch may lose the note for a moment, and the summary stays on the screen meanwhile.
-  const listedView = findSummaryView(noteViews)
+  const listedView = getMeetingSummaryView(noteViews)
   const writtenView = listedView?.content ? listedView : undefined
   const lastView = useLastKnown(writtenView)
   const view = noteId && noteViews ? writtenView : lastView

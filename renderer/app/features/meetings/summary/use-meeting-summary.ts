@@ -48,7 +48,7 @@ export function useMeetingSummary({ meetingId, meeting, noteId, pollingIntervalM
     noteViews,
     refetchNoteViews: views.refetch,
     /** Until the first answer or failure, nobody knows whether there is a summary. */
-    isAvailabilityPending: noteId !== undefined && !noteViews && !views.isFetched,
+    isSummaryAvailabilityStillPending: noteId !== undefined && !noteViews && !views.isFetched,
     hasGeneratedSummary,
     isRequested: request !== undefined,
     isBeingWritten: shouldShowSummaryLoading({

@@ -43,7 +43,7 @@ export function useMeetingContent(meeting: Meeting, noteId: string | undefined, 
 
   const [rememberedTab] = useRememberedTab()
   const shouldShowSummaryTab =
-    summary.hasGeneratedSummary || summary.isRequested || (summary.isAvailabilityPending && stage === 'past-recorded')
+    summary.hasGeneratedSummary || summary.isRequested || (summary.isSummaryAvailabilityStillPending && stage === 'past-recorded')
   const prep = { isAllowed: isPrepAllowed, isLoading: prepQuery.isLoading, isGenerating: isPrepGenerating }
   const includeMeetingPrep = shouldIncludeMeetingPrepTab({ ...prep, status: prepQuery.preMeetingPrep?.status })
   const isRememberedTabAvailable = rememberedTab === 'notes' || (rememberedTab === 'summary' && shouldShowSummaryTab)
@@ -58,7 +58,7 @@ export function useMeetingContent(meeting: Meeting, noteId: string | undefined, 
   return {
     tabs: getAvailableMeetingTabs(stage, shouldShowSummaryTab, { includeMeetingPrep }),
     /** It is too early to say which tab opens. */
-    isPending: summary.isAvailabilityPending || isPrepPending,
+    isPending: summary.isSummaryAvailabilityStillPending || isPrepPending,
     isPastMeeting,
     summary,
     prep: { ...prep, isPending: isPrepPending, query: prepQuery, setIsGenerating: setIsPrepGenerating }
