@@ -23,8 +23,14 @@ it('leads a new user through the permissions to the home page, and keeps how the
   await expect.poll(loadedFonts, { timeout: 10_000 }).toContain('Inter Variable')
   await page.getByRole('button', { name: 'Enable microphone' }).click()
   await page.getByRole('button', { name: 'Enable system audio' }).click()
+  await firstRun.says('Speaker identification flags set (enabled=true')
   await proceed.click()
+  await page.getByRole('region', { name: 'Connect iMessage' }).getByRole('button', { name: 'Skip' }).click()
   await page.waitForURL(({ hash }) => hash === '#/events')
+  // Whoever has just declined the text sync is not invited again on the home page.
+  await page.getByRole('link', { name: 'Set up iMessage' }).waitFor()
+  await page.getByRole('heading', { name: 'Upcoming' }).waitFor()
+  expect(await page.getByRole('region', { name: 'Set up iMessage' }).count()).toBe(0)
 
   await page.evaluate(() => void (location.hash = '/settings/general'))
   await page.getByRole('radio', { name: 'Violet' }).click()

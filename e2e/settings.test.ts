@@ -34,6 +34,11 @@ async function findEverySetting(page: Page): Promise<void> {
     await page.getByRole('dialog').waitFor({ state: 'detached' })
     await button(page, 'Search settings').click()
     await page.locator(`[data-value="${id}"]`).click()
+    // Until a Mac is connected, the settings of its text sync lead to the setup.
+    if (id!.startsWith('imessage')) {
+      await (id === 'imessageConnection' ? page.locator(`#${id}`) : button(page, 'Start setup')).waitFor()
+      continue
+    }
     await page
       .locator(`#${id}`)
       .locator('button, input, [role=slider]')

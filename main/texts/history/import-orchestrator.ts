@@ -128,7 +128,8 @@ export class ImportOrchestrator {
     const { importId } = address
     this.#publish({ status: 'cancelling', importId })
     try {
-      await this.#client.cancelHistoryImport(address)
+      // The batch that was on its way may have arrived.
+      this.#takeProgress(await this.#client.cancelHistoryImport(address))
     } catch (error) {
       return this.#fail(error)
     }

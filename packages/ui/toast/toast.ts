@@ -13,6 +13,8 @@ export interface ToastOptions {
   duration?: number
   /** A button that leaves the toast where it is. */
   action?: { label: string; onClick: () => void }
+  /** A quieter button before it, which closes the toast. */
+  cancel?: { label: string; onClick: () => void }
   closeButton?: boolean
   /** Told `false` when the toast goes, after whichever of the next two fits. */
   onOpenChange?: (open: false) => void

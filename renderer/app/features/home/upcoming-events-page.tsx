@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { PageContainer } from '#packages/ui/index.ts'
-import { ImessageSetupPrompt, SyncChatPromptCards } from '../texts/home-prompts.tsx'
+import { ImessageSetupPrompt, SyncChatPromptCards } from '../texts/text-sync-slots.tsx'
 import { PastMeetingsSection } from './past/past-meetings-section.tsx'
 import { UpcomingSection } from './upcoming/upcoming-section.tsx'
 

@@ -1,13 +1,15 @@
 import { useNavigate } from '@tanstack/react-router'
-import { useEffect, useEffectEvent, useState } from 'react'
+import { lazy, Suspense, useEffect, useEffectEvent, useState } from 'react'
 import { detach } from '../../base/error-reporting/detach.ts'
 import { FeatureFlag } from '../../base/feature-flags/feature-flag.ts'
 import { useFeatureFlag } from '../../base/feature-flags/use-feature-flag.ts'
+import { hasImessageSetupResume } from '../texts/setup-markers.ts'
 import { PHOTON_READINESS_ONBOARDING_SEEN_KEY, SCREEN_VIDEO_CONSENT_ONBOARDING_SEEN_KEY } from './onboarding-flags.ts'
 import { PermissionsModal } from './permissions-modal.tsx'
-import { PhotonReadinessOnboardingModal } from './photon-readiness-onboarding-modal.tsx'
 import { resolveMeetingMediaAvailability } from './resolve-meeting-media-availability.ts'
 import { ScreenVideoConsentOnboardingModal } from './screen-video-consent-onboarding-modal.tsx'
+
+const PhotonReadinessOnboardingModal = lazy(async () => ({ default: (await import('./photon-readiness-onboarding-modal.tsx')).PhotonReadinessOnboardingModal }))
 
 type Phase = 'permissions' | 'video_eligibility' | 'screen_video_consent' | 'photon_readiness'
 
@@ -24,7 +26,8 @@ export function OnboardingFlow() {
     alreadySeen: localStorage.getItem(PHOTON_READINESS_ONBOARDING_SEEN_KEY) === 'true'
   })
 
-  const finish = () => detach(navigate({ to: '/events' }), 'open the home page')
+  // The page of an interrupted setup may still be loading, and the home page would take its place.
+  const finish = () => detach(navigate({ to: hasImessageSetupResume() ? '/settings/imessage' : '/events' }), 'leave the first-run questions')
   const leaveVideo = () => (showsTexts ? setPhase('photon_readiness') : finish())
   const passVideoOver = useEffectEvent(leaveVideo)
 
@@ -53,7 +56,7 @@ export function OnboardingFlow() {
     case 'screen_video_consent':
       return <ScreenVideoConsentOnboardingModal onComplete={leaveVideo} />
     case 'photon_readiness':
-      return <PhotonReadinessOnboardingModal onComplete={finish} />
+      return <Suspense><PhotonReadinessOnboardingModal onComplete={finish} /></Suspense>
   }
 }
 

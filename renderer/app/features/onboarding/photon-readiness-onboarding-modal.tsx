@@ -1,10 +1,58 @@
-/** @unbuilt Only holds the place of text sync. */
+import { useEffect, useRef } from 'react'
+import { Button } from '#packages/ui/index.ts'
+import { storeText } from '../../base/storage/page-storage.ts'
+import { useConsumeImessageSetupResume } from '../texts/imessage-setup-resume.ts'
+import { markImessageOnboardingSkipped } from '../texts/setup-markers.ts'
+import { ImessageSetupChecklist } from '../texts/setup/imessage-setup-checklist.tsx'
+import { trackOnboardingStepActionClicked, trackOnboardingStepCompleted, trackOnboardingStepViewed } from './onboarding-events.ts'
+import { PHOTON_READINESS_ONBOARDING_SEEN_KEY } from './onboarding-flags.ts'
+import { OnboardingModalShell } from './onboarding-modal-shell.tsx'
+import { toOutcome, type SetupReport } from './to-outcome.ts'
 
-import { useEffect, useEffectEvent } from 'react'
+const step = 'photon_readiness'
 
-/** The step that connects text messages. It has nothing to offer yet and leads on. */
+const markSeen = () => storeText(localStorage, PHOTON_READINESS_ONBOARDING_SEEN_KEY, 'true')
+
+/** Offers the setup of the text sync. */
 export function PhotonReadinessOnboardingModal({ onComplete }: { onComplete: () => void }) {
-  const leadOn = useEffectEvent(onComplete)
-  useEffect(() => leadOn(), [])
-  return null
+  const isResumed = useConsumeImessageSetupResume()
+  const report = useRef<SetupReport>({})
+  const isOver = useRef(false)
+  useEffect(() => trackOnboardingStepViewed({ step }), [])
+
+  function skip(): void {
+    if (isOver.current) return
+    isOver.current = true
+    const outcome = toOutcome(report.current)
+    trackOnboardingStepActionClicked({ step, action: 'skip' })
+    trackOnboardingStepCompleted({ step, outcome })
+    markSeen()
+    if (outcome !== 'connected') markImessageOnboardingSkipped()
+    onComplete()
+  }
+
+  return (
+    <OnboardingModalShell
+      titleId="photon-readiness-onboarding-title"
+      title="Connect iMessage"
+      description="Sync texts with your CRM contacts. It takes about a minute, and you can do it later in Settings → iMessage."
+      width="wide"
+      footer={
+        <Button variant="ghost" onClick={skip}>
+          Skip
+        </Button>
+      }
+    >
+      <div className="rounded-container border">
+        <ImessageSetupChecklist
+          variant="onboarding"
+          autoConnect={isResumed}
+          onReadinessChange={(state) => (report.current.readinessState = state)}
+          onSnapshotChange={({ status }) => (report.current.connectionStatus = status)}
+          onConnectClicked={() => trackOnboardingStepActionClicked({ step, action: 'connect' })}
+          onBeforeRestart={markSeen}
+        />
+      </div>
+    </OnboardingModalShell>
+  )
 }

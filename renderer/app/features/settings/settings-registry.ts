@@ -1,4 +1,5 @@
 import { translate } from '#packages/i18n/index.ts'
+import { AUTO_SYNC } from '../texts/auto-sync.ts'
 import type { SettingsPath } from './settings-pages.ts'
 
 /** What a setting's row says, and when it can be found. */
@@ -160,8 +161,7 @@ export const SETTINGS = {
     imessage: true
   },
   imessageAutoSync: {
-    title: 'Sync all CRM contacts automatically',
-    description: 'Includes people added to the CRM later.',
+    ...AUTO_SYNC,
     path: '/settings/imessage',
     keywords: 'texts messages sms sync auto automatic all chats history',
     macOnly: true,

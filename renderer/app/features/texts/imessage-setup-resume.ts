@@ -1,14 +1,7 @@
 import { useNavigate } from '@tanstack/react-router'
 import { useEffect, useState } from 'react'
 import { detach } from '../../base/error-reporting/detach.ts'
-import { readStoredText } from '../../base/storage/page-storage.ts'
-
-/** Local storage: the setup of the text sync was interrupted by a restart of the app, and goes on after it. */
-export const SETUP_RESUME_KEY = 'kiroa-desktop:imessage-setup-resume'
-
-function hasImessageSetupResume(): boolean {
-  return readStoredText(localStorage, SETUP_RESUME_KEY) !== undefined
-}
+import { clearImessageSetupResume, hasImessageSetupResume } from './setup-markers.ts'
 
 /** Opens the settings of the text sync when its setup goes on after a restart. */
 export function useReopenImessageSetupAfterRestart(): void {
@@ -22,7 +15,7 @@ export function useReopenImessageSetupAfterRestart(): void {
 export function useConsumeImessageSetupResume(): boolean {
   const [isResumed] = useState(hasImessageSetupResume)
   useEffect(() => {
-    if (isResumed) localStorage.removeItem(SETUP_RESUME_KEY)
+    if (isResumed) clearImessageSetupResume()
   }, [isResumed])
   return isResumed
 }

@@ -1,5 +1,5 @@
 import { Outlet } from '@tanstack/react-router'
-import { SyncChatPromptToasts } from '../../features/texts/sync-chat-prompt-toasts.tsx'
+import { SyncChatPromptToasts } from '../../features/texts/text-sync-slots.tsx'
 import { UpdateListener } from '../../features/updates/update-listener.tsx'
 import { useRouteInteractiveMark } from './use-route-interactive-mark.ts'
 

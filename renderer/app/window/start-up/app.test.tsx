@@ -1,7 +1,7 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { ann, answer, fakeDesktopBridge } from '../../base/testing/fake-desktop-bridge.ts'
-import { SETUP_RESUME_KEY } from '../../features/texts/imessage-setup-resume.ts'
+import { SETUP_RESUME_KEY } from '../../features/texts/setup-markers.ts'
 
 const drawMeeting = vi.hoisted(() => vi.fn(() => 'A meeting'))
 vi.mock('../../features/meetings/page/meeting-detail-route.tsx', () => ({ MeetingDetailRoute: drawMeeting }))
@@ -10,6 +10,7 @@ vi.mock('../../features/onboarding/onboarding-flow.tsx', () => ({ OnboardingFlow
 vi.mock('../../features/home/upcoming-events-page.tsx', () => ({ UpcomingEventsPage: () => 'Home' }))
 vi.mock('../../features/settings/pages/settings-general-page.tsx', () => ({ SettingsGeneralPage: () => 'Settings' }))
 vi.mock('../../features/settings/pages/settings-recording-page.tsx', () => ({ SettingsRecordingPage: () => 'Settings' }))
+vi.mock('../../features/texts/prompts/sync-chat-prompt-toasts.tsx', () => ({ SyncChatPromptToasts: () => null }))
 vi.mock('../frame/layout.tsx', () => ({ Layout: ({ children }: { children: React.ReactNode }) => <main>{children}</main> }))
 
 // The first page takes a while to load where other tests keep the machine busy.

@@ -5,12 +5,14 @@ import { Alert, AlertDescription, AlertTitle, Button } from '#packages/ui/index.
 import type { PermissionsStatus } from '#shared/permissions/permissions-status.ts'
 import { systemSettingsUrls } from '../../../base/permissions/system-settings-urls.ts'
 import { usePermissionsStatus } from '../../../base/permissions/use-permissions-status.ts'
-import { ImessageSetupRow } from '../permissions/imessage-setup-row.tsx'
+import { whileTextSyncShows } from '../../texts/text-sync-slots.tsx'
 import { PermissionRow } from '../permissions/permission-row.tsx'
 import { useAccessibilityPermission } from '../permissions/use-accessibility-permission.ts'
 import { SettingsPageShell, SettingsSection } from '../settings-layout.tsx'
 import { settingsPageLabel } from '../settings-pages.ts'
 import { useSettingsVisibility } from '../use-settings-visibility.ts'
+
+const ImessageSetupRow = whileTextSyncShows(async () => (await import('../texts/imessage-setup-row.tsx')).ImessageSetupRow)
 
 /** What the system lets the app do. It follows what the user changes there. */
 export function SettingsPermissionsPage() {

@@ -1,0 +1,72 @@
+import { act, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { expect, it, vi } from 'vitest'
+import { queryClient } from '#packages/openapi-client/index.ts'
+import { renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
+import { markImessageSetupResume } from '../../texts/setup-markers.ts'
+import { fakeTextSync, setTextSyncFlag } from '../../texts/testing/fake-text-sync.ts'
+import { NOON, snapshot } from '../../texts/testing/text-records.ts'
+import { SettingsImessagePage } from './settings-imessage-page.tsx'
+
+vi.mock('@tanstack/react-router', async (original) => ({ ...(await original()), Navigate: ({ to }: { to: string }) => `Off to ${to}` }))
+
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+const autoSync = (checked: boolean) => screen.findByRole('switch', { name: 'Sync all CRM contacts automatically', checked })
+
+it('stays while the flags are loaded anew, and leaves when the text sync is switched off', async () => {
+  fakeTextSync()
+  renderSignedIn(<SettingsImessagePage />)
+  await screen.findByText('Connected on this Mac')
+  setTextSyncFlag(undefined)
+  screen.getByText('Connected on this Mac')
+  setTextSyncFlag(false)
+  expect(document.body.textContent).toBe('Off to /settings/general')
+})
+
+it('keeps its controls through an outage, and stays disconnected even if the setup was resumed', async () => {
+  const mac = fakeTextSync()
+  mac.snapshot = snapshot({ status: 'not_connected' })
+  markImessageSetupResume()
+  renderSignedIn(<SettingsImessagePage />)
+  await screen.findByText('Connected on this Mac')
+  mac.snapshot = snapshot({ status: 'offline' })
+  await act(() => queryClient.refetchQueries({ type: 'active' }))
+  await screen.findByText('Not connected')
+
+  await press('Disconnect')
+  await press('Disconnect')
+  await screen.findByRole('button', { name: 'Connect' })
+  await act(async () => {})
+  expect(mac.imessage.connect).toHaveBeenCalledOnce()
+})
+
+it('shows a policy that has changed elsewhere before the user tries again', async () => {
+  const mac = fakeTextSync()
+  renderSignedIn(<SettingsImessagePage />)
+  await userEvent.click(await autoSync(false))
+  await userEvent.keyboard('{Escape}')
+  expect(mac.imessage.setAutoSync).not.toHaveBeenCalled()
+
+  mac.policy.owner_policy.revision = 2
+  mac.policy.owner_policy.exclusions = [
+    { subject_type: 'contact', subject_id: 'ann', ended_at: null },
+    { subject_type: 'contact', subject_id: 'bob', ended_at: NOON },
+    { subject_type: 'contact_list', subject_id: 'gone', ended_at: null }
+  ]
+  await userEvent.click(await autoSync(false))
+  await press('Turn on automatic sync')
+  await screen.findByText('That change didn’t go through. Try again.')
+  expect(mac.imessage.setAutoSync).toHaveBeenCalledOnce()
+  expect(screen.queryByText('Excluded contacts and lists')).toBeNull()
+
+  await userEvent.click(await autoSync(false))
+  await press('Turn on automatic sync')
+  await screen.findByText('ann')
+  await screen.findByText('Unknown list')
+  expect(screen.getAllByRole('listitem').map(({ textContent }) => textContent)).toEqual([
+    'annContact',
+    'Unknown listList no longer exists, so imports are paused.Not foundList'
+  ])
+  await userEvent.click(await autoSync(true))
+  await autoSync(false)
+})

@@ -1,0 +1,79 @@
+import { ChevronDown, ChevronRight, Search } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Button, Input, useLatestCallback } from '#packages/ui/index.ts'
+import type { EligibleConversation } from '#shared/texts/conversations.ts'
+import type { HistoryMode } from '#shared/texts/sync-policy.ts'
+import { useRelativeTime } from '../../../base/time/use-relative-time.ts'
+import type { ReachableConversation } from '../history/import-requests.ts'
+import { plural } from '../plural.ts'
+import { ChatRow, type ChatSelection } from './chat-row.tsx'
+import { isSyncedOnlyRow } from './synced-rows.ts'
+import type { ChatSyncListModel } from './use-chat-sync-list.ts'
+
+interface ChatSyncListProps {
+  model: ChatSyncListModel
+  /** Puts a check box on every listed row. */
+  selection?: ChatSelection
+  toolbar?: ReactNode
+  isLocked?: boolean
+  /** A chat was turned on with its earlier messages, which now have to be imported. */
+  onChatTurnedOn: (conversation: ReachableConversation) => void
+}
+
+const NOTE = 'px-3 py-6 text-center text-table-cell text-secondary wrap-anywhere'
+
+/** The conversations of this Mac, each with the switch of its sync. */
+export function ChatSyncList({ model, selection, toolbar, isLocked = false, onChatTurnedOn }: ChatSyncListProps) {
+  const { isEmpty, search, withoutContactConversations: withoutContact, showWithoutContact } = model
+  const now = useRelativeTime()
+  // It is told when the backend has answered, and has to go by how things stand then.
+  const tellTurnedOn = useLatestCallback(onChatTurnedOn)
+  const hasNoMatch = !isEmpty && model.visibleConversations.length === 0 && model.visibleSyncedOnly.length === 0
+
+  function draw(row: EligibleConversation) {
+    async function turnOn(participantHandle: string, historyMode: HistoryMode): Promise<void> {
+      await model.chatSync.enable(participantHandle, historyMode)
+      if (historyMode === 'include_earlier' && !isSyncedOnlyRow(row)) tellTurnedOn({ ...row, participantHandle })
+    }
+    return <ChatRow key={row.chatId} row={row} model={model} selection={selection} isLocked={isLocked} now={now} onEnable={turnOn} />
+  }
+
+  return (
+    <div className="flex flex-col gap-2">
+      {!isEmpty && (
+        <>
+          <Input
+            type="search"
+            aria-label="Search conversations"
+            placeholder="Search by name, phone, or email"
+            prefixIcon={<Search aria-hidden className="size-4" />}
+            value={search}
+            onChange={({ target }) => model.setSearch(target.value)}
+          />
+          {toolbar}
+        </>
+      )}
+      <ul aria-label="Conversations" className="relative max-h-80 divide-y overflow-y-auto rounded-control border">
+        {[...model.primaryConversations, ...model.visibleSyncedOnly].map(draw)}
+        {withoutContact.length > 0 && (
+          <li className="bg-secondary px-3 py-1">
+            <Button variant="text" size="sm" aria-expanded={showWithoutContact} onClick={() => model.setShowWithoutContact(!showWithoutContact)}>
+              {showWithoutContact ? <ChevronDown aria-hidden /> : <ChevronRight aria-hidden />}
+              {plural(withoutContact.length, 'conversation')} without a CRM contact
+            </Button>
+          </li>
+        )}
+        {showWithoutContact && withoutContact.map(draw)}
+        {model.hasMore && (
+          <li className="py-1 text-center">
+            <Button variant="text" size="sm" isLoading={model.isLoadingMore} onClick={model.loadMore}>
+              Load more
+            </Button>
+          </li>
+        )}
+        {isEmpty && <li className={NOTE}>No eligible one-to-one conversations found.</li>}
+        {hasNoMatch && <li className={NOTE}>No conversations match “{search.trim()}”.</li>}
+      </ul>
+    </div>
+  )
+}
