@@ -12,7 +12,8 @@ import { signedInHome } from '../support/signed-in-home.ts'
 const patience = { timeout: 30_000 }
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-const rowOf = (page: Page, name: string) => page.getByRole('list', { name: 'Conversations' }).getByRole('listitem').filter({ hasText: name })
+const rowOf = (page: Page, name: string) =>
+  page.getByRole('list', { name: 'Conversations' }).getByRole('listitem').filter({ hasText: name })
 
 it('leads from the checklist to imported messages, and sends only what the page says', { timeout: 240_000 }, async () => {
   const backend = await startBackend()
@@ -22,12 +23,17 @@ it('leads from the checklist to imported messages, and sends only what the page 
   const userId = backend.records.of('user').all()[0]!.id
   const sentOf = (handle: string) => backend.texts.messagesOf(userId).filter((text) => text.counterparty_handle === handle).length
   const database = join(home, 'chat.db')
-  const environment = { ...environmentOf(backend), KIROA_HOST_PLATFORM: 'darwin', KIROA_MESSAGES_DB: database, KIROA_PERMISSIONS: '{"microphone":"not-determined","screenRecording":"granted"}' }
+  const environment = {
+    ...environmentOf(backend),
+    KIROA_HOST_PLATFORM: 'darwin',
+    KIROA_MESSAGES_DB: database,
+    KIROA_PERMISSIONS: '{"microphone":"not-determined","screenRecording":"granted"}'
+  }
   const app = new RunningApp({ home, environment })
   // The app that the restart leaves is no child of the test.
   onTestFinished(async () => {
- await new RunningApp({ home, environment, args: ['--kiroa-task=quit'] }).exited
-})
+    await new RunningApp({ home, environment, args: ['--kiroa-task=quit'] }).exited
+  })
   let page = await app.mainPage()
 
   // Onboarding offers the setup. There is no access yet, and macOS gives it only with a restart.
@@ -132,14 +138,14 @@ it('neither shows nor loads any of it in the Windows edition', async () => {
   onTestFinished(() => backend.close())
   const app = new RunningApp({ home: signedInHome(backend), environment: environmentOf(backend) })
   onTestFinished(async () => {
-await app.quit()
-})
+    await app.quit()
+  })
   const page = await app.mainPage()
   await openHomePage(page)
   const scripts: Promise<string>[] = []
   page.on('response', (response) => {
-if (response.url().endsWith('.js')) scripts.push(response.text())
-})
+    if (response.url().endsWith('.js')) scripts.push(response.text())
+  })
   await page.reload()
   await button(page, 'Start now').first().waitFor()
   expect(await page.getByText('iMessage').count()).toBe(0)

@@ -9,7 +9,9 @@ import { PermissionsModal } from './permissions-modal.tsx'
 import { resolveMeetingMediaAvailability } from './resolve-meeting-media-availability.ts'
 import { ScreenVideoConsentOnboardingModal } from './screen-video-consent-onboarding-modal.tsx'
 
-const PhotonReadinessOnboardingModal = lazy(async () => ({ default: (await import('./photon-readiness-onboarding-modal.tsx')).PhotonReadinessOnboardingModal }))
+const PhotonReadinessOnboardingModal = lazy(async () => ({
+  default: (await import('./photon-readiness-onboarding-modal.tsx')).PhotonReadinessOnboardingModal
+}))
 
 type Phase = 'permissions' | 'video_eligibility' | 'screen_video_consent' | 'photon_readiness'
 
@@ -27,7 +29,8 @@ export function OnboardingFlow() {
   })
 
   // The page of an interrupted setup may still be loading, and the home page would take its place.
-  const finish = () => detach(navigate({ to: hasImessageSetupResume() ? '/settings/imessage' : '/events' }), 'leave the first-run questions')
+  const finish = () =>
+    detach(navigate({ to: hasImessageSetupResume() ? '/settings/imessage' : '/events' }), 'leave the first-run questions')
   const leaveVideo = () => (showsTexts ? setPhase('photon_readiness') : finish())
   const passVideoOver = useEffectEvent(leaveVideo)
 
@@ -56,7 +59,11 @@ export function OnboardingFlow() {
     case 'screen_video_consent':
       return <ScreenVideoConsentOnboardingModal onComplete={leaveVideo} />
     case 'photon_readiness':
-      return <Suspense><PhotonReadinessOnboardingModal onComplete={finish} /></Suspense>
+      return (
+        <Suspense>
+          <PhotonReadinessOnboardingModal onComplete={finish} />
+        </Suspense>
+      )
   }
 }
 

@@ -14,9 +14,13 @@ export function whileTextSyncShows<Props extends object>(load: () => Promise<Com
   }
 }
 
-export const ImessageSetupNavItem = whileTextSyncShows(async () => (await import('./setup/imessage-setup-nav-item.tsx')).ImessageSetupNavItem)
+export const ImessageSetupNavItem = whileTextSyncShows(
+  async () => (await import('./setup/imessage-setup-nav-item.tsx')).ImessageSetupNavItem
+)
 export const ImessageSetupPrompt = whileTextSyncShows(async () => (await import('./setup/imessage-setup-prompt.tsx')).ImessageSetupPrompt)
-export const SyncChatPromptCards = whileTextSyncShows(async () => (await import('./prompts/sync-chat-prompt-cards.tsx')).SyncChatPromptCards)
+export const SyncChatPromptCards = whileTextSyncShows(
+  async () => (await import('./prompts/sync-chat-prompt-cards.tsx')).SyncChatPromptCards
+)
 
 const Toasts = lazy(async () => ({ default: (await import('./prompts/sync-chat-prompt-toasts.tsx')).SyncChatPromptToasts }))
 

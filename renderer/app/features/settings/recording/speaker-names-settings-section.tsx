@@ -6,7 +6,7 @@ import { useFeatureFlag } from '../../../base/feature-flags/use-feature-flag.ts'
 import { useNotificationPreferences } from '../../../base/preferences/use-notification-preferences.ts'
 import { TitleWithInfo } from '../../onboarding/title-with-info.tsx'
 import { useSpeakerIdentificationStatus } from '../../speakers/use-speaker-identification-status.ts'
-import { IconTile } from '../row-of.tsx'
+import { RowIcon } from '../row-of.tsx'
 import { SettingsRow, SettingsSection } from '../settings-layout.tsx'
 import { extensionRow, type ExtensionRowChoice } from './extension-row.ts'
 
@@ -26,7 +26,7 @@ export function SpeakerNamesSettingsSection() {
         id="identifySpeakersByName"
         title={translate('desktop:settings.speakerNames.title', 'Identify speakers by name')}
         description={translate('desktop:settings.speakerNames.description', 'Shows who said what in your transcripts.')}
-        leading={<IconTile icon={Users} />}
+        leading={<RowIcon icon={Users} />}
         action={
           <Switch
             aria-label={translate('desktop:settings.speakerNames.switchLabel', 'Identify speakers by name')}

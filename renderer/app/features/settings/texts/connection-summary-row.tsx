@@ -16,7 +16,7 @@ import { SYNC_OFF_MESSAGE, type ImessageSetupState } from '../../texts/connectio
 import { useImessageConnectionActions } from '../../texts/connection/use-imessage-connection-actions.ts'
 import { WarningMark } from '../../texts/notices.tsx'
 import { connectionCheckedText } from '../../texts/time-texts.ts'
-import { IconTile } from '../row-of.tsx'
+import { RowIcon } from '../row-of.tsx'
 import { SettingsRow } from '../settings-layout.tsx'
 import { PreviewTitle } from './preview-title.tsx'
 
@@ -27,7 +27,7 @@ export function ConnectionSummaryRow({ state }: { state: ImessageSetupState }) {
     <SettingsRow
       title={<PreviewTitle>{title}</PreviewTitle>}
       description={<ConnectionSummaryDescription state={state} />}
-      leading={<IconTile icon={MessageCircle} />}
+      leading={<RowIcon icon={MessageCircle} />}
       action={<DisconnectImessageButton />}
     />
   )

@@ -64,7 +64,11 @@ export function ExclusionPicker({ exclusions, editor }: { exclusions: SyncExclus
           onChange={(value) => setSubjectType(value as SubjectType)}
           className="mx-2 mt-2 shrink-0"
         />
-        {subjectType === 'contact' ? <CRMEntitySearchSelect inline entityType="contact" {...picking} /> : <ContactListSearchSelect {...picking} />}
+        {subjectType === 'contact' ? (
+          <CRMEntitySearchSelect inline entityType="contact" {...picking} />
+        ) : (
+          <ContactListSearchSelect {...picking} />
+        )}
       </PopoverContent>
     </Popover>
   )

@@ -50,7 +50,11 @@ export function ExclusionsSection({ exclusions, editor }: { exclusions: SyncExcl
   }
 
   return (
-    <SettingsSection id="imessageExclusions" title={title} description="Texts with these contacts never sync to Kiroa, in this app or in the CRM.">
+    <SettingsSection
+      id="imessageExclusions"
+      title={title}
+      description="Texts with these contacts never sync to Kiroa, in this app or in the CRM."
+    >
       {exclusions.length === 0 ? (
         <p className="px-4 py-3 text-table-cell text-secondary">No exclusions. Texts with every CRM contact sync.</p>
       ) : (

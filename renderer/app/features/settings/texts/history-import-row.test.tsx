@@ -72,7 +72,9 @@ it('starts nothing after a cancel that came while the chat was being turned on',
 it('cancels again when the import starts after the cancel, but spares a later one of the queue', async () => {
   const { imessage, tell } = fakeTextSync()
   const ended = later()
-  imessage.startHistoryImport.mockImplementationOnce(imessage.startHistoryImport.getMockImplementation()!).mockReturnValueOnce(ended.promise)
+  imessage.startHistoryImport
+    .mockImplementationOnce(imessage.startHistoryImport.getMockImplementation()!)
+    .mockReturnValueOnce(ended.promise)
   await showList()
   await importAll()
   await waitFor(() => expect(imessage.startHistoryImport).toHaveBeenCalledTimes(2))
@@ -109,7 +111,9 @@ it.each(['now', 'offline', 'busy'])('imports the earlier messages of a chat that
   if (moment === 'busy') mac.tell({ status: 'starting' })
   await press('Turn on')
   const { startHistoryImport, queueHistoryImport } = mac.imessage
-  await waitFor(() => expect([startHistoryImport.mock.calls.length, queueHistoryImport.mock.calls.length]).toEqual(moment === 'now' ? [1, 0] : [0, 1]))
+  await waitFor(() =>
+    expect([startHistoryImport.mock.calls.length, queueHistoryImport.mock.calls.length]).toEqual(moment === 'now' ? [1, 0] : [0, 1])
+  )
   expect(mac.imessage.enableChat).toHaveBeenCalledOnce()
 })
 
@@ -120,7 +124,15 @@ it('names the excluded lists that pause imports', async () => {
     { id: 'board', name: 'Board', processing_status: 'INACTIVE' },
     { id: 'fine', name: 'Fine' }
   ]
-  mac.policy.owner_policy.exclusions = ['board', 'fine', 'gone'].map((id) => ({ subject_type: 'contact_list', subject_id: id, ended_at: null }))
+  mac.policy.owner_policy.exclusions = ['board', 'fine', 'gone'].map((id) => ({
+    subject_type: 'contact_list',
+    subject_id: id,
+    ended_at: null
+  }))
   await showList()
-  await waitFor(() => expect(screen.getByRole('status').textContent).toContain('Imports are paused because one of your excluded lists can’t be checked: “Board” and a list that no longer exists.'))
+  await waitFor(() =>
+    expect(screen.getByRole('status').textContent).toContain(
+      'Imports are paused because one of your excluded lists can’t be checked: “Board” and a list that no longer exists.'
+    )
+  )
 })

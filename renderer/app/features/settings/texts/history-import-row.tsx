@@ -10,7 +10,7 @@ import { useHistoryImport } from '../../texts/history/use-history-import.ts'
 import { ImportedMessages } from '../../texts/messages/imported-messages.tsx'
 import { InlineNotice } from '../../texts/notices.tsx'
 import { HISTORY_IMPORTS_QUERY_KEY, markStale } from '../../texts/query-keys.ts'
-import { IconTile } from '../row-of.tsx'
+import { RowIcon } from '../row-of.tsx'
 import { SettingsRow } from '../settings-layout.tsx'
 
 interface HistoryImportRowProps {
@@ -39,11 +39,18 @@ export function HistoryImportRow({ id, onActiveChange }: HistoryImportRowProps) 
       <SettingsRow
         title="Chats on this Mac"
         description="Turn a chat on to sync its texts with Kiroa. When you turn one on, choose whether its earlier messages import too."
-        leading={<IconTile icon={Inbox} />}
+        leading={<RowIcon icon={Inbox} />}
         action={
           <div className="flex items-center gap-2">
             {isOpen && (
-              <IconButton icon={RefreshCw} variant="ghost" size="md" tooltip="Refresh conversations" isLoading={model.isFetching} onClick={refresh} />
+              <IconButton
+                icon={RefreshCw}
+                variant="ghost"
+                size="md"
+                tooltip="Refresh conversations"
+                isLoading={model.isFetching}
+                onClick={refresh}
+              />
             )}
             <Button variant="outline" onClick={() => setList(isOpen ? 'closed' : 'open')}>
               {isOpen ? 'Hide conversations' : 'Show conversations'}

@@ -6,7 +6,7 @@ import { SYNC_OFF_MESSAGE, type ImessageSetupState } from '../../texts/connectio
 import { useImessageSetupState } from '../../texts/connection/use-imessage-setup-state.ts'
 import { WarningMark } from '../../texts/notices.tsx'
 import { connectionCheckedText } from '../../texts/time-texts.ts'
-import { IconTile } from '../row-of.tsx'
+import { RowIcon } from '../row-of.tsx'
 import { SettingsRow } from '../settings-layout.tsx'
 import { PreviewTitle } from './preview-title.tsx'
 
@@ -29,7 +29,7 @@ export function ImessageSetupRow({ id }: { id: string }) {
       id={id}
       title={<PreviewTitle>iMessage</PreviewTitle>}
       description={<SetupDescription state={state} />}
-      leading={<IconTile icon={MessageCircle} />}
+      leading={<RowIcon icon={MessageCircle} />}
       action={
         <div className="flex items-center gap-2">
           <StatusBadge state={state} />

@@ -13,7 +13,7 @@ import {
 } from '../../media/storage/storage-limit.ts'
 import { useMeetingMediaStorage } from '../../media/storage/use-meeting-media-storage.ts'
 import { useMeetingsWithRelationsByIds } from '../../meeting-records/use-meetings-with-relations-by-ids.ts'
-import { IconTile } from '../row-of.tsx'
+import { RowIcon } from '../row-of.tsx'
 import { SettingsRow } from '../settings-layout.tsx'
 import { FailureLine } from './failure-line.tsx'
 import { MeetingMediaStorageDialog } from './meeting-media-storage-dialog.tsx'
@@ -62,7 +62,7 @@ export function MeetingMediaStorageRow() {
         id="meetingVideoStorage"
         title={translate('desktop:meetingMediaStorage.title', 'Video storage limit')}
         description={describeUsage(usage, limitGb, error !== null)}
-        leading={<IconTile icon={HardDrive} />}
+        leading={<RowIcon icon={HardDrive} />}
         action={<MeetingMediaStorageLimitPicker limitGb={limitGb} onSave={saveLimit} />}
       >
         <FailureLine text={saveError} />

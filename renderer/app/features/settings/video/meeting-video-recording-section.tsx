@@ -10,7 +10,7 @@ import {
   setMeetingMediaCaptureEnabled,
   useMeetingMediaCaptureEnabled
 } from '../../media/preference/meeting-media-capture-enabled.ts'
-import { IconTile } from '../row-of.tsx'
+import { RowIcon } from '../row-of.tsx'
 import { SettingsRow, SettingsSection } from '../settings-layout.tsx'
 import { FailureLine } from './failure-line.tsx'
 import { MeetingMediaStorageRow } from './meeting-media-storage-row.tsx'
@@ -69,7 +69,7 @@ function RecordVideoRow() {
       id="meetingVideoRecording"
       title={TITLE}
       description={DESCRIPTIONS[permission]}
-      leading={<IconTile icon={Monitor} />}
+      leading={<RowIcon icon={Monitor} />}
       action={
         <ConditionalTooltip show={permission === 'missing'} message={PERMISSION_TOOLTIP}>
           <div className="flex items-center gap-2 text-table-cell text-secondary">

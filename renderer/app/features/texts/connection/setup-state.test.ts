@@ -12,8 +12,14 @@ it.each<[Partial<ImessageConnectionSnapshot>, object]>([
   [{ deviceKeyVerifiedAt: null }, { kind: 'connecting' }],
   [{ status: 'unverified' }, { kind: 'connecting' }],
   [{ status: 'disconnected', ...failed }, { kind: 'not-set-up' }],
-  [{ ...failed, deviceVerificationFailure: 'network' }, { reason: 'setup-incomplete', action: 'retry-setup', actionLabel: 'Try again' }],
-  [{ status: 'unverified', ...failed }, { reason: 'setup-incomplete', actionLabel: 'Reconnect' }],
+  [
+    { ...failed, deviceVerificationFailure: 'network' },
+    { reason: 'setup-incomplete', action: 'retry-setup', actionLabel: 'Try again' }
+  ],
+  [
+    { status: 'unverified', ...failed },
+    { reason: 'setup-incomplete', actionLabel: 'Reconnect' }
+  ],
   [{ status: 'conflict' }, { reason: 'other-mac', action: null, actionLabel: '' }],
   [{ status: 'revoked' }, { reason: 'disconnected-elsewhere' }],
   [{ status: 'error' }, { reason: 'connect-failed' }]

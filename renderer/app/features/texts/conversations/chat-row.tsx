@@ -107,7 +107,13 @@ function SelectingLabel({ chatId, name, isSelected, isDisabled, onToggle, childr
   }
   return (
     <label htmlFor={id} onClickCapture={noteShift} className={cn(ROW, 'select-none', !isDisabled && 'hover:bg-secondary')}>
-      <Checkbox id={id} aria-label={name} checked={isSelected} disabled={isDisabled} onCheckedChange={(checked) => toggle(checked === true)} />
+      <Checkbox
+        id={id}
+        aria-label={name}
+        checked={isSelected}
+        disabled={isDisabled}
+        onCheckedChange={(checked) => toggle(checked === true)}
+      />
       {children}
     </label>
   )

@@ -21,14 +21,23 @@ function showList() {
   return onChatTurnedOn
 }
 
-const rows = () => within(screen.getByRole('list', { name: 'Conversations' })).getAllByRole('listitem').map(({ textContent }) => textContent.replace(/\w{3}@acme.test/, ' '))
+const rows = () =>
+  within(screen.getByRole('list', { name: 'Conversations' }))
+    .getAllByRole('listitem')
+    .map(({ textContent }) => textContent.replace(/\w{3}@acme.test/, ' '))
 const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
 const switchOf = (name: string, checked: boolean) => screen.findByRole('switch', { name: `Sync texts with ${name}`, checked, hidden: true })
 const FAILED = 'That change didn’t go through. Try again.'
 
 it('says of each conversation whether it syncs, or why it cannot', async () => {
   const mac = fakeTextSync(['ann', 'bob', 'cem', 'dan', 'eve', 'fay', 'gus'])
-  mac.reasons = { bob: 'excluded_by_owner', cem: 'excluded_by_owner', dan: 'ambiguous_contact', eve: 'check_failed', fay: 'no_eligible_contact' }
+  mac.reasons = {
+    bob: 'excluded_by_owner',
+    cem: 'excluded_by_owner',
+    dan: 'ambiguous_contact',
+    eve: 'check_failed',
+    fay: 'no_eligible_contact'
+  }
   mac.policy.synced_chats = ['bob@acme.test', 'old@acme.test'].map((handle) => ({ handle, enabled_at: NOON }))
   mac.imports = [pastImport('ann@acme.test', { acceptedCount: 0, createdAt: new Date().toISOString() })]
   showList()

@@ -57,7 +57,12 @@ export function ChatSyncList({ model, selection, toolbar, isLocked = false, onCh
         {[...model.primaryConversations, ...model.visibleSyncedOnly].map(draw)}
         {withoutContact.length > 0 && (
           <li className="bg-secondary px-3 py-1">
-            <Button variant="text" size="sm" aria-expanded={showWithoutContact} onClick={() => model.setShowWithoutContact(!showWithoutContact)}>
+            <Button
+              variant="text"
+              size="sm"
+              aria-expanded={showWithoutContact}
+              onClick={() => model.setShowWithoutContact(!showWithoutContact)}
+            >
               {showWithoutContact ? <ChevronDown aria-hidden /> : <ChevronRight aria-hidden />}
               {plural(withoutContact.length, 'conversation')} without a CRM contact
             </Button>

@@ -32,7 +32,12 @@ export function ChatSyncToggle({ handle, contactName, isOn, wasSyncedBefore, onE
   // The policy can change under the dialog, whose button must not turn into its opposite.
   const [wasOn, setWasOn] = useState(isOn)
   const [historyMode, setHistoryMode] = useState(DEFAULT_HISTORY_MODE)
-  const { mutate: save, isPending: isSaving, isError, reset } = useMutation({
+  const {
+    mutate: save,
+    isPending: isSaving,
+    isError,
+    reset
+  } = useMutation({
     mutationFn: () => (wasOn ? onDisable(handle) : onEnable(handle, historyMode)),
     onSuccess: () => setIsOpen(false)
   })
@@ -50,7 +55,13 @@ export function ChatSyncToggle({ handle, contactName, isOn, wasSyncedBefore, onE
       <span aria-hidden className="w-5 text-right text-x-small text-secondary">
         {isOn ? 'On' : 'Off'}
       </span>
-      <Switch size="sm" aria-label={`Sync texts with ${contactName}`} checked={isOn} disabled={disabled || isSaving} onCheckedChange={ask} />
+      <Switch
+        size="sm"
+        aria-label={`Sync texts with ${contactName}`}
+        checked={isOn}
+        disabled={disabled || isSaving}
+        onCheckedChange={ask}
+      />
       <AlertDialog open={isOpen} onOpenChange={(open) => !isSaving && setIsOpen(open)}>
         <AlertDialogContent>
           <AlertDialogHeader>

@@ -71,6 +71,7 @@ export function describeReasonLine(eligibility: ConversationEligibility | undefi
 
 /** Rows that are not checked yet count as matched. */
 export function splitByCrmMatch(rows: EligibleConversation[], eligibilityByChatId: EligibilityByChatId) {
-  const lacksContact = ({ chatId }: EligibleConversation) => NO_CRM_CONTACT_REASONS.some((reason) => reason === eligibilityByChatId.get(chatId)?.reason)
+  const lacksContact = ({ chatId }: EligibleConversation) =>
+    NO_CRM_CONTACT_REASONS.some((reason) => reason === eligibilityByChatId.get(chatId)?.reason)
   return { primaryConversations: rows.filter((row) => !lacksContact(row)), withoutContactConversations: rows.filter(lacksContact) }
 }

@@ -4,7 +4,10 @@ import { normalizeImportHandle } from '#shared/texts/handles.ts'
 const SYNCED_ONLY_CHAT_ID_PREFIX = 'synced:'
 
 /** The handle under which a row's chat is turned on in the policy. */
-export function rowSyncHandle({ participantHandle }: EligibleConversation, eligibility: ConversationEligibility | undefined): string | null {
+export function rowSyncHandle(
+  { participantHandle }: EligibleConversation,
+  eligibility: ConversationEligibility | undefined
+): string | null {
   return eligibility?.normalizedHandle || (participantHandle ? normalizeImportHandle(participantHandle) : null)
 }
 

@@ -12,7 +12,9 @@ export function useConversationEligibility(conversations: ConversationToEvaluate
   const { data, isFetching, refetch } = useQuery({
     queryKey: [...CONVERSATION_ELIGIBILITY_QUERY_KEY, conversations.map(({ chatId }) => chatId)],
     queryFn: () =>
-      window.desktopBridge.imessage.evaluateEligibility(conversations.map(({ chatId, participantHandle }) => ({ chatId, participantHandle }))),
+      window.desktopBridge.imessage.evaluateEligibility(
+        conversations.map(({ chatId, participantHandle }) => ({ chatId, participantHandle }))
+      ),
     enabled,
     staleTime: 0,
     refetchOnWindowFocus: false,

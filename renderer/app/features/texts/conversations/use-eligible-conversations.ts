@@ -7,7 +7,8 @@ import { ELIGIBLE_CONVERSATIONS_QUERY_KEY } from '../query-keys.ts'
 export function useEligibleConversations({ enabled }: { enabled: boolean }) {
   const { data, isFetching, isError, hasNextPage, isFetchingNextPage, fetchNextPage, refetch } = useInfiniteQuery({
     queryKey: ELIGIBLE_CONVERSATIONS_QUERY_KEY,
-    queryFn: ({ pageParam }) => window.desktopBridge.imessage.listEligibleConversations({ offset: pageParam, limit: CONVERSATION_PAGE_SIZE }),
+    queryFn: ({ pageParam }) =>
+      window.desktopBridge.imessage.listEligibleConversations({ offset: pageParam, limit: CONVERSATION_PAGE_SIZE }),
     initialPageParam: 0,
     getNextPageParam: (_last, pages) => nextConversationOffset(pages),
     enabled,
@@ -23,7 +24,16 @@ export function useEligibleConversations({ enabled }: { enabled: boolean }) {
     if (withoutRepeats(listed).length < listed.length) await refetch()
   }
 
-  return { firstPage: data?.pages[0], conversations, isFetching, isError, refetch, hasMore: hasNextPage, isLoadingMore: isFetchingNextPage, loadMore }
+  return {
+    firstPage: data?.pages[0],
+    conversations,
+    isFetching,
+    isError,
+    refetch,
+    hasMore: hasNextPage,
+    isLoadingMore: isFetchingNextPage,
+    loadMore
+  }
 }
 
 export function nextConversationOffset(pages: ConversationPage[]): number | undefined {

@@ -17,7 +17,9 @@ export function EligibilityProblems({ model }: { model: ChatSyncListModel }) {
   return (
     <div role="status" className="flex items-center gap-2">
       <InlineNotice>
-        {hasUnavailableList ? describeExcludedListPause(pausingLists) : `Couldn’t check ${plural(retryableCount, 'conversation')} right now.`}
+        {hasUnavailableList
+          ? describeExcludedListPause(pausingLists)
+          : `Couldn’t check ${plural(retryableCount, 'conversation')} right now.`}
       </InlineNotice>
       {hasUnavailableList && (
         <Button variant="ghost" size="sm" onClick={showExclusions}>

@@ -1,6 +1,12 @@
 import { expect, it } from 'vitest'
 import { verdict } from '../testing/text-records.ts'
-import { describeExcludedListPause, describeImportButton, describeImportStartError, getImportDisabledReason, summarizeImport } from './import-texts.ts'
+import {
+  describeExcludedListPause,
+  describeImportButton,
+  describeImportStartError,
+  getImportDisabledReason,
+  summarizeImport
+} from './import-texts.ts'
 
 it('says why a selection cannot be imported', () => {
   const available = { available: true }

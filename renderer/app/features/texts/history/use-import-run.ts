@@ -3,7 +3,12 @@ import { useEffect, useRef, useState } from 'react'
 import type { HistoryImportSessionState } from '#shared/texts/history-import.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { HISTORY_IMPORTS_QUERY_KEY, markStale } from '../query-keys.ts'
-import { buildHistoryImportStartRequest, useCancelHistoryImport, useStartHistoryImport, type ReachableConversation } from './import-requests.ts'
+import {
+  buildHistoryImportStartRequest,
+  useCancelHistoryImport,
+  useStartHistoryImport,
+  type ReachableConversation
+} from './import-requests.ts'
 import { runningImportState } from './import-status.ts'
 import { describeImportStartError } from './import-texts.ts'
 import { useHistoryImportProgress } from './use-history-import-progress.ts'

@@ -12,7 +12,9 @@ it('shows each text once, oldest first and in runs, and keeps them when earlier 
   const { imessage, messagesChanged } = fakeTextSync()
   const messages = [message('Yes', 122, 'OUTBOUND'), message(null, 121), message(null, 121), message('Well?', 60), message('Well?', 60)]
   imessage.getContactMessages.mockImplementation(async (contactId, cursor) =>
-    cursor ? { contactId, totalCount: 6, nextCursor: null, messages: [message('Hi', 0)] } : { contactId, totalCount: 6, nextCursor: 'older', messages }
+    cursor
+      ? { contactId, totalCount: 6, nextCursor: null, messages: [message('Hi', 0)] }
+      : { contactId, totalCount: 6, nextCursor: 'older', messages }
   )
   renderSignedIn(<ContactMessagesPanel contactId="ann" defaultOpen={false} />)
   await userEvent.click(await screen.findByRole('button', { name: /^\+1 \(415\) 555-0100 ?5 messages · latest/ }))

@@ -15,12 +15,20 @@ export function ImportedMessages({ contactIds, contactNames, isShown, onShownCha
     <div className="flex flex-col gap-2 border-t px-4 py-3">
       <div className="flex items-center justify-between">
         <h3 className="text-table-cell font-medium">Imported messages</h3>
-        <Button variant="text" size="xs" aria-label={`${action} imported messages`} aria-expanded={isShown} onClick={() => onShownChange(!isShown)}>
+        <Button
+          variant="text"
+          size="xs"
+          aria-label={`${action} imported messages`}
+          aria-expanded={isShown}
+          onClick={() => onShownChange(!isShown)}
+        >
           {action}
         </Button>
       </div>
       {isShown &&
-        contactIds.map((id, index) => <ContactMessagesPanel key={id} contactId={id} contactName={contactNames.get(id)} defaultOpen={index === 0} />)}
+        contactIds.map((id, index) => (
+          <ContactMessagesPanel key={id} contactId={id} contactName={contactNames.get(id)} defaultOpen={index === 0} />
+        ))}
     </div>
   )
 }

@@ -22,7 +22,8 @@ export function useContactNamesQuery(contactIds: readonly string[]) {
   const ids = contactIds.toSorted()
   return useQuery({
     queryKey: ['desktop', 'contact-display-names', ids],
-    queryFn: async () => (await ContactService.listContactsV2ApiV1ContactsListPost({ body: byIds('contact', ids), throwOnError: true })).data,
+    queryFn: async () =>
+      (await ContactService.listContactsV2ApiV1ContactsListPost({ body: byIds('contact', ids), throwOnError: true })).data,
     enabled: ids.length > 0,
     staleTime: NAMES_STALE_TIME_MS,
     // One more contact takes nobody's name off the screen.

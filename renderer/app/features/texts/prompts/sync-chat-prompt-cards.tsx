@@ -49,7 +49,12 @@ function SyncChatPromptCard({ prompt, isAnswering, failed, onAnswer }: SyncChatP
         </p>
         {failed && <FailureLine>Couldn’t save your answer. Try again.</FailureLine>}
         <div className="flex flex-wrap items-end justify-between gap-3">
-          <HistoryModeChoice label={`Earlier messages with ${nameOf(prompt)}`} value={historyMode} onChange={setHistoryMode} disabled={isAnswering} />
+          <HistoryModeChoice
+            label={`Earlier messages with ${nameOf(prompt)}`}
+            value={historyMode}
+            onChange={setHistoryMode}
+            disabled={isAnswering}
+          />
           <div className="ml-auto flex gap-2">
             <Button variant="outline" size="sm" disabled={isAnswering} onClick={() => onAnswer('not_now', historyMode)}>
               Not now

@@ -50,7 +50,12 @@ function AutoSyncRow({ chatSync }: { chatSync: ChatSyncControl }) {
 /** Whoever skips the choice starts the sync all the same, with the chats that are on. */
 function StartSyncing() {
   const queryClient = useQueryClient()
-  const { mutate: start, variables: pressed, isPending, isError } = useMutation({
+  const {
+    mutate: start,
+    variables: pressed,
+    isPending,
+    isError
+  } = useMutation({
     mutationFn: (_pressed: 'skip' | 'start') => window.desktopBridge.imessage.startSync(),
     onSuccess: (snapshot) => cacheConnectionStatus(queryClient, snapshot),
     onError: () => markStale(queryClient, CONNECTION_STATUS_QUERY_KEY)

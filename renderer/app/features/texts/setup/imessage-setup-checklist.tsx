@@ -153,7 +153,11 @@ function AccessStep({
 }
 
 function RestartButton({ onBeforeRestart }: { onBeforeRestart: (() => void) | undefined }) {
-  const { mutate: restart, isPending, isSuccess } = useMutation({
+  const {
+    mutate: restart,
+    isPending,
+    isSuccess
+  } = useMutation({
     mutationFn() {
       onBeforeRestart?.()
       setPhotonReadinessSetupIntent()

@@ -13,7 +13,12 @@ interface SetupSoFar {
   resumedAfterRestart: boolean
 }
 
-export function deriveImessageSetupSteps({ state, readiness, hasOpenedAccessSettings, resumedAfterRestart }: SetupSoFar): ImessageSetupSteps {
+export function deriveImessageSetupSteps({
+  state,
+  readiness,
+  hasOpenedAccessSettings,
+  resumedAfterRestart
+}: SetupSoFar): ImessageSetupSteps {
   if (state.kind === 'connected') return standingAt('configure')
   if (state.kind === 'sync-off') return standingAt('choose')
   // Whether access was given shows only after a restart, so both steps are open at once.
@@ -24,5 +29,7 @@ export function deriveImessageSetupSteps({ state, readiness, hasOpenedAccessSett
 
 function standingAt(current: keyof ImessageSetupSteps): ImessageSetupSteps {
   const at = STEPS.indexOf(current)
-  return Object.fromEntries(STEPS.map((step, index) => [step, index < at ? 'done' : index === at ? 'current' : 'upcoming'])) as ImessageSetupSteps
+  return Object.fromEntries(
+    STEPS.map((step, index) => [step, index < at ? 'done' : index === at ? 'current' : 'upcoming'])
+  ) as ImessageSetupSteps
 }

@@ -71,7 +71,9 @@ export function fakeTextSync(names = ['ann', 'bob', 'cem']) {
       })
     ),
     getSyncPolicy: vi.fn<Imessage['getSyncPolicy']>(async () => structuredClone(policy)),
-    setAutoSync: vi.fn<Imessage['setAutoSync']>(async (_id, revision, isOn) => change(revision, () => (policy.owner_policy.auto_sync_enabled = isOn))),
+    setAutoSync: vi.fn<Imessage['setAutoSync']>(async (_id, revision, isOn) =>
+      change(revision, () => (policy.owner_policy.auto_sync_enabled = isOn))
+    ),
     enableChat: vi.fn<Imessage['enableChat']>(async (_id, revision, { value }) =>
       change(revision, () => policy.synced_chats.push({ handle: value, enabled_at: NOON }))
     ),
@@ -86,7 +88,12 @@ export function fakeTextSync(names = ['ann', 'bob', 'cem']) {
     }),
     queueHistoryImport: vi.fn<Imessage['queueHistoryImport']>(async () => {}),
     cancelHistoryImport: vi.fn<Imessage['cancelHistoryImport']>(async () => {}),
-    getContactMessages: vi.fn<Imessage['getContactMessages']>(async (contactId) => ({ contactId, totalCount: 0, nextCursor: null, messages: [] })),
+    getContactMessages: vi.fn<Imessage['getContactMessages']>(async (contactId) => ({
+      contactId,
+      totalCount: 0,
+      nextCursor: null,
+      messages: []
+    })),
     listPendingPrompts: vi.fn<Imessage['listPendingPrompts']>(async () => []),
     answerPrompt: vi.fn<Imessage['answerPrompt']>(async () => {}),
     onHistoryImportProgress: progress.subscribe,

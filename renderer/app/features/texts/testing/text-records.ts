@@ -59,7 +59,16 @@ export function pastImport(counterpartyHandle: string, changes: Partial<HistoryI
 
 export function message(body: string | null, minutes: number, direction = 'INBOUND'): ContactMessage {
   const sentAt = new Date(Date.parse(NOON) + minutes * 60_000).toISOString()
-  return { id: crypto.randomUUID(), activityId: '', contactId: 'ann', direction, counterpartyHandle: '+14155550100', sentAt, body, ingestSource: '' }
+  return {
+    id: crypto.randomUUID(),
+    activityId: '',
+    contactId: 'ann',
+    direction,
+    counterpartyHandle: '+14155550100',
+    sentAt,
+    body,
+    ingestSource: ''
+  }
 }
 
 export function prompt(contactName: string, handle = `${contactName}@acme.test`): PendingSyncPrompt {
