@@ -1,14 +1,10 @@
 import { pageChannels } from '#native/shell/page-channels.ts'
 import type { AppWindow } from '#native/shell/app-window.ts'
 import { power } from '#native/shell/power.ts'
-import { schemes } from '#native/shell/schemes.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
-import {
-  createMeetingMediaPreviewResponse,
-  listMeetingMediaSourcesForPicker,
-  registerMeetingMediaPocHandlers,
-  setTranscriptPositionProbe
-} from '../media/meeting-media.ts'
+import { setTranscriptPositionProbe } from '../media/capture/video-intake.ts'
+import { registerMeetingMediaPocHandlers } from '../media/meeting-media.ts'
+import { listMeetingMediaSourcesForPicker } from '../media/sources/source-items.ts'
 import { registerMeetingVideoUploadHandlers } from '../media/meeting-video-upload.ts'
 import { registerChatNotificationHandlers } from '../recording/notices/chat-notification-handlers.ts'
 import { registerNotificationHandlers } from '../recording/notices/meeting-closed-notifier.ts'
@@ -44,7 +40,6 @@ import { applyNotificationPreferences } from './apply-notification-preferences.t
 /** Joins every service to the main window, to signing in and out, and to what goes on in the system. The order matters. */
 export async function initializeServices(window: AppWindow): Promise<void> {
   await registerAllIpcHandlers()
-  schemes.handle('meeting-media', createMeetingMediaPreviewResponse)
   setWindowInitializer(updateServiceReferences)
   updateServiceReferences(window)
   recordingService.on('recording:started', ({ meetingId }) => {

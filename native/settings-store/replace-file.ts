@@ -28,7 +28,7 @@ async function writeToDisk(path: string, content: string): Promise<void> {
 }
 
 /** A rename outlives a power cut only once its folder is on the disk too. Windows sees to that itself and opens no folders. */
-async function syncFolder(path: string): Promise<void> {
+export async function syncFolder(path: string): Promise<void> {
   if (process.platform === 'win32') return
   const folder = await open(path, 'r')
   try {

@@ -1,0 +1,124 @@
+import { randomUUID } from 'node:crypto'
+import type { AppWindow } from '#native/shell/app-window.ts'
+import type { CaptureStartOptions, CaptureStartResult } from '#shared/media/capture.ts'
+import { subscribeMeetingMediaAudio } from '../../capture/meeting-media-audio.ts'
+import { log, mediaState, requireFeature } from '../media-state.ts'
+import { accountRecordings, ensureRecordingIndexLoaded } from '../recordings/account-recordings.ts'
+import { recordingDirectory } from '../recordings/recording-folders.ts'
+import { createMeetingAudioStore } from '../session/audio-store.ts'
+import { createCaptureStore, MEETING_DESKTOP_MAX_BYTES } from '../session/capture-store.ts'
+import { monotonicNs } from '../session/monotonic-clock.ts'
+import {
+  assertScreenPermissionNotDenied,
+  enumerateSources,
+  sourceIsAllowed,
+  sourceIsMonitored,
+  sourceKind,
+  sourcesAreFresh
+} from '../sources/source-list.ts'
+import { captureState, serializeActivation, unfinishedCapture, type ActiveCapture } from './active-capture.ts'
+import { monitorCaptureEnvironment, monitorCaptureSource } from './capture-monitors.ts'
+import { grantDisplay } from './display-grant.ts'
+import { requestStop, stopCapture } from './stop-capture.ts'
+
+/** Room for twice the longest recording. */
+const MEETING_AUDIO_MAX_BYTES = 2 * 2 ** 30
+
+/** Opens a session for a source that the user has chosen, and lets the page have its pictures. */
+export function startCapture(owner: AppWindow, options: CaptureStartOptions): Promise<CaptureStartResult> {
+  return serializeActivation(async () => {
+    const { sourceId, meetingId, includeAudio = false } = options
+    requireIdle()
+    if (meetingId && (await ensureRecordingIndexLoaded()).meetingHasRecordedVideo(meetingId))
+      throw new Error('meeting already has a video recording')
+    requireAllowedSource(sourceId)
+    const kind = sourceKind(sourceId)!
+    const reusedSourceList = sourceIsMonitored(sourceId) && sourcesAreFresh(kind)
+    await (reusedSourceList ? assertScreenPermissionNotDenied() : enumerateSources({ kinds: [kind] }))
+    requireIdle()
+    requireAllowedSource(sourceId)
+
+    const startedAt = performance.now()
+    const capture = (captureState.capture = createCapture(owner, options))
+    grantDisplay(capture)
+    try {
+      await setUp(capture, includeAudio)
+    } catch (cause) {
+      await stopCapture(capture, 'start-error').catch(() => {})
+      throw new Error('Could not initialize capture output', { cause })
+    }
+    log
+      .child({ durationMs: Math.round(performance.now() - startedAt), audioRequested: includeAudio, reusedSourceList })
+      .debug('MeetingMediaPoc capture setup complete')
+    return capture.identity
+  })
+}
+
+export function requireAllowedSource(sourceId: string): void {
+  if (!sourceIsAllowed(sourceId)) throw new Error('select an allowed window or screen source')
+}
+
+function requireIdle(): void {
+  requireFeature()
+  if (captureState.shutdownRequested) throw new Error('capture unavailable while app is quitting')
+  if (unfinishedCapture()) throw new Error('capture already active')
+}
+
+function createCapture(owner: AppWindow, { sourceId, meetingId, format = 'webm' }: CaptureStartOptions): ActiveCapture {
+  const [recordingId, createdAt] = [randomUUID(), new Date().toISOString()]
+  const sessionId = `${createdAt.replace(/[:.]/g, '-')}_${recordingId}`
+  try {
+    const store = createCaptureStore({ directory: recordingDirectory(meetingId), sessionId, format, maxBytes: MEETING_DESKTOP_MAX_BYTES })
+    const identity = { root: store.root, sessionId, recordingId, createdAt, format, meetingId }
+    return {
+      identity,
+      identityEpoch: mediaState.identityEpoch,
+      account: accountRecordings(),
+      sourceId,
+      owner,
+      store,
+      cleanups: [],
+      suspended: false
+    }
+  } catch (cause) {
+    throw new Error('Could not create capture output', { cause })
+  }
+}
+
+async function setUp(capture: ActiveCapture, includeAudio: boolean): Promise<void> {
+  const { identity, store, sourceId } = capture
+  const { recordingId, createdAt, format, meetingId } = identity
+  const source = { id: sourceId, kind: sourceKind(sourceId) }
+  const sessionStartMonotonicNs = monotonicNs()
+  store.updateMetadata({
+    source,
+    schemaVersion: 1,
+    recordingId,
+    createdAt,
+    format,
+    meetingId,
+    testMode: includeAudio ? 'live-meeting-media-poc' : 'settings-video-only-poc',
+    sessionStartMonotonicNs,
+    alignment: { status: 'unverified', uncertainty: 'unknown', reference: 'main_monotonic_ns' }
+  })
+  if (includeAudio) keepMeetingAudio(capture, sessionStartMonotonicNs)
+  await store.appendEvent({ type: 'started', source })
+  // By this entry the recording is found after a crash.
+  await capture.account.persistRecording({ ...identity, partial: false })
+  monitorCaptureEnvironment(capture)
+  monitorCaptureSource(capture)
+}
+
+/** The sound is that of the meeting's recording, which runs anyway. */
+function keepMeetingAudio(capture: ActiveCapture, sessionStartMonotonicNs: string): void {
+  const audio = (capture.audio = createMeetingAudioStore({
+    root: capture.store.root,
+    relativeDirectory: 'raw',
+    sessionStartMonotonicNs,
+    maxBytes: MEETING_AUDIO_MAX_BYTES,
+    onFailure: () => void requestStop(capture, 'write-error')
+  }))
+  // A packet is refused only after a failure, of which the store has told.
+  capture.cleanups.push(subscribeMeetingMediaAudio((packet) => void audio.append(packet).catch(() => {})))
+  capture.store.updateMetadata({ audio: { requested: true, received: false, source: 'existing-meeting-capture', uncertainty: 'unknown' } })
+}

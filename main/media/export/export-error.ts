@@ -1,0 +1,3 @@
+export function exportError(reason: string, options?: ErrorOptions): Error {
+  return new Error(`Cannot export playback: ${reason}`, options)
+}

@@ -1,0 +1,346 @@
+import { EventEmitter } from 'node:events'
+import { cpSync, existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { app } from '#native/shell/app.ts'
+import { listCaptureSources } from '#native/shell/capture/capture-sources.ts'
+import { displayCapture } from '#native/shell/capture/display-capture.ts'
+import { pageChannels } from '#native/shell/page-channels.ts'
+import { power } from '#native/shell/power.ts'
+import { schemes } from '#native/shell/schemes.ts'
+import { screens } from '#native/shell/screens.ts'
+import type { CaptureStartResult } from '#shared/media/capture.ts'
+import type { MeetingMediaPlayback } from '#shared/media/meeting-recording.ts'
+import { playableAddress } from '#shared/media/playable-address.ts'
+import { publishMeetingMediaAudio } from '../capture/meeting-media-audio.ts'
+import { queueLog } from '../core/log/main-log.ts'
+import { setCurrentMainWindow } from '../core/main-window/current-main-window.ts'
+import { isMeetingVideoRecording } from '../windows/menus/reload-window.ts'
+import { FakeWindow } from '../windows/test-support/fake-window.ts'
+import { serializeActivation } from './capture/active-capture.ts'
+import { answerDisplayRequest } from './capture/display-grant.ts'
+import { setTranscriptPositionProbe } from './capture/video-intake.ts'
+import { clearMeetingMediaRecordings, finalizeMeetingMediaCapture, registerMeetingMediaPocHandlers } from './meeting-media.ts'
+import { mediaState } from './media-state.ts'
+import { getUploadableMeetingMediaRecording, setMeetingMediaUploadCheck } from './recordings/recording-use.ts'
+import { readManifest } from './session/session-folder.ts'
+import { encodedVideo } from './test-support/recorded-session.ts'
+import { failNext, leaveFree } from './test-support/troubled-disk.ts'
+
+const signedIn = vi.hoisted(() => ({ userId: '' }))
+vi.mock('node:fs/promises', { spy: true })
+vi.mock('../core/session/stored-session.ts', () => ({ getIdentity: () => (signedIn.userId ? { orgId: 'org', ...signedIn } : undefined) }))
+vi.mock('../core/log/main-log.ts', () => ({ queueLog: vi.fn() }))
+vi.mock('#native/shell/capture/capture-sources.ts', { spy: true })
+vi.mock('#native/shell/folder-dialog.ts', () => ({ showFolderDialog: async () => join(userData, 'chosen') }))
+vi.mock('#native/shell/power.ts', async () => ({ power: new (await import('node:events')).EventEmitter() }))
+
+const WINDOW = 'window:1:0'
+const SCREEN = 'screen:1:0'
+const TRACK = { width: 1280, height: 720, frameRate: 15 }
+const DIAGNOSTICS = {
+  schemaVersion: 1,
+  requestedResolution: '1080p',
+  activeResolution: '720p',
+  captureConstraints: { widthMax: 1280, heightMax: 1280, frameRateMax: 30 },
+  ...{ acquiredTrack: TRACK, sizedTrack: {}, outputTrack: TRACK, outputTarget: TRACK },
+  ...{ requestedMimeType: 'video/mp4', actualMimeType: 'video/mp4' }
+}
+const FRAME = { timestampUs: 0, arrivalMs: 0, sequence: 0 }
+
+const userData = mkdtempSync(join(tmpdir(), 'kiroa-media-'))
+const video = await encodedVideo('mp4', 1)
+let window: FakeWindow & { page: EventEmitter }
+let sourceIds: string[]
+let users = 0
+
+const call = <T>(name: string, ...values: unknown[]) =>
+  pageChannels.invoke({ page: window.page as never }, `meeting-media:${name}`, values) as Promise<T>
+const events = () => (window.heard('meeting-media:event') as { type: string }[]).map(({ type }) => type)
+const start = (options: object = {}) =>
+  call<CaptureStartResult>('start', { sourceId: WINDOW, format: 'mp4', includeAudio: true, meetingId: 'm', ...options })
+const hear = () => publishMeetingMediaAudio(Buffer.alloc(6400), 2, 1)
+const askForPictures = (request: object = {}) =>
+  answerDisplayRequest({ page: window.page as never, wantsVideo: true, wantsAudio: false, ...request })?.id
+const settled = () => serializeActivation(() => {})
+const impacts = () => vi.mocked(queueLog).mock.calls.flatMap(([, , , { event }]) => event ?? [])
+
+async function pageLoads(): Promise<void> {
+  await call('set-feature-enabled', true)
+  await call('list-windows')
+}
+
+async function signIn(userId: string): Promise<void> {
+  signedIn.userId = userId
+  clearMeetingMediaRecordings()
+  await settled()
+  await pageLoads()
+}
+
+async function record(options?: object): Promise<CaptureStartResult> {
+  const started = await start(options)
+  hear()
+  await call('mark-video-started', started.sessionId)
+  await call('append-chunk', started.sessionId, video)
+  await call('stop', started.sessionId)
+  return started
+}
+
+app.setPath('userData', userData)
+registerMeetingMediaPocHandlers()
+
+beforeEach(async () => {
+  const fake = new FakeWindow()
+  window = Object.assign(fake, { page: Object.assign(new EventEmitter(), fake.page) })
+  setCurrentMainWindow(window as never)
+  sourceIds = [WINDOW, SCREEN]
+  vi.mocked(listCaptureSources).mockImplementation(async (kind) =>
+    sourceIds.filter((id) => id.startsWith(kind)).map((id) => ({ id, name: id }))
+  )
+  mediaState.outputDirectory = undefined
+  await signIn(`user-${++users}`)
+  vi.mocked(queueLog).mockClear()
+})
+afterEach(() => vi.useRealTimers())
+afterAll(() => rmSync(userData, { recursive: true }))
+
+it('records a meeting, exports it once, plays it under an address of its own, and deletes it', async () => {
+  setTranscriptPositionProbe((meetingId) => (meetingId === 'a/b' ? 1234 : undefined))
+  const folder = await call<string>('choose-output-directory')
+  const { sessionId, root } = await start({ meetingId: 'a/b' })
+  expect(dirname(root)).toMatch(new RegExp(`^${folder}/meeting-[0-9a-f]{32}$`))
+  expect([askForPictures({ wantsAudio: true }), askForPictures({ page: {} }), askForPictures(), askForPictures()]).toEqual([
+    undefined,
+    undefined,
+    WINDOW,
+    undefined
+  ])
+  hear()
+  const firstSourceFrame = { width: 1, height: 1, drawWidth: 1, drawHeight: 1, scale: 1, upscaled: false }
+  await call('mark-video-started', sessionId, { ...DIAGNOSTICS, firstSourceFrame })
+  await call('mark-video-started', sessionId, DIAGNOSTICS)
+  await call('append-chunk', sessionId, video)
+  expect([await call('list-recordings', 'a/b'), isMeetingVideoRecording()]).toMatchObject([[{ status: 'recording' }], true])
+  await expect(call('export-playback')).rejects.toThrow('finish recording before exporting playback')
+
+  // The page asks for the export the moment it hears of the stop.
+  const exported = new Promise<MeetingMediaPlayback>((resolve) =>
+    window.page.send.mockImplementation(
+      (_, { type }: { type: string }) => type === 'stopped' && setImmediate(() => resolve(call('export-playback')))
+    )
+  )
+  const stops = await Promise.all([
+    call('stop', 'other'),
+    call('stop', sessionId, 'meeting-ended', { name: 5 }),
+    call('stop', sessionId, 'user')
+  ])
+  expect(stops).toMatchObject([null, { partial: false, videoBytes: video.length, audio: { received: true } }, null])
+  const playback = await exported
+  expect([await call('export-playback', sessionId), events()]).toEqual([playback, ['stopping', 'stopped', 'playback-ready']])
+  expect(await readManifest(root)).toMatchObject({
+    reason: 'meeting-ended',
+    transcriptOffsetMs: 1234,
+    videoCapture: { firstSourceFrame },
+    rawPruned: {}
+  })
+  expect(await getUploadableMeetingMediaRecording(sessionId)).toMatchObject({ playbackPath: playback.path, meetingId: 'a/b' })
+  await expect(start({ meetingId: 'a/b' })).rejects.toThrow('meeting already has a video recording')
+
+  const status = async (url: string) => (await schemes.answer(playableAddress(url), 'HEAD', {}))!.status
+  const { url } = playback
+  const urls = [url, `${url}?x`, url.replace('mp4', 'webm'), url.replace(/\/\/.{8}/, '//00000000')]
+  expect(await Promise.all(urls.map(status))).toEqual([200, 404, 404, 404])
+
+  setMeetingMediaUploadCheck(() => true)
+  expect(await call('delete-recordings', [sessionId])).toMatchObject({ failedSessionIds: [sessionId] })
+  setMeetingMediaUploadCheck(() => false)
+  const { usedBytes } = await call<{ usedBytes: number }>('get-storage-usage')
+  expect(usedBytes).toBeGreaterThan(video.length)
+  expect(await call('delete-recordings', [sessionId, 'other', sessionId])).toEqual({
+    deletedSessionIds: [sessionId],
+    freedBytes: usedBytes,
+    failedSessionIds: ['other']
+  })
+  expect([readdirSync(folder), await status(url), await call('list-meetings-with-video')]).toEqual([[], 404, []])
+})
+
+it.each<[string, string, ...unknown[]]>([
+  ['invalid capture options', 'start', { sourceId: WINDOW, resolution: '720p' }],
+  ['invalid audio option', 'start', { sourceId: WINDOW, includeAudio: 1 }],
+  ['invalid meeting ID', 'start', { sourceId: WINDOW, meetingId: 'a\nb' }],
+  ['invalid recording format', 'start', { sourceId: WINDOW, format: 'avi' }],
+  ['select an allowed window or screen source', 'start', { sourceId: 'window:2:0' }],
+  ['no matching active capture', 'append-chunk', 'other', video],
+  ['invalid video timing entry', 'append-video-timestamp', 'other', FRAME],
+  ['invalid stop reason', 'stop', 'other', 'bored'],
+  ['no paused capture to resume', 'resume-capture', 'other'],
+  ['no matching finalized capture', 'export-playback', 'other'],
+  ['no finalized capture to export', 'export-playback'],
+  ['invalid meeting ID', 'list-recordings', 'x'.repeat(257)],
+  ['invalid recording sessions', 'delete-recordings', ['']],
+  ['no matching finalized capture', 'reveal-output', '..']
+])('says "%s" to %s', async (message, name, ...values) => {
+  await expect(call(name, ...values)).rejects.toThrow(message)
+})
+
+it('starts one capture only, of a window that is still there, while it is switched on', async () => {
+  sourceIds = [SCREEN]
+  await expect(start()).rejects.toThrow('select an allowed window or screen source')
+  const [first, second] = await Promise.allSettled([start({ sourceId: SCREEN }), start({ sourceId: SCREEN })])
+  expect(second).toMatchObject({ reason: { message: 'capture already active' } })
+  const { sessionId, root } = (first as PromiseFulfilledResult<CaptureStartResult>).value
+  await expect(call('mark-video-started', sessionId, { ...DIAGNOSTICS, sizedTrack: { width: 0 } })).rejects.toThrow(
+    'invalid video capture diagnostics'
+  )
+  await call('set-feature-enabled', false)
+  expect(askForPictures()).toBeUndefined()
+  await settled()
+  expect(await readManifest(root)).toMatchObject({ reason: 'page-left', partial: true })
+  await expect(start()).rejects.toThrow('meeting media capture unavailable')
+})
+
+it('waits 30 seconds for a page that reloads, with the sound going on', async () => {
+  vi.useFakeTimers()
+  const { sessionId, root } = await start()
+  await call('mark-video-started', sessionId, DIAGNOSTICS)
+  await call('append-chunk', sessionId, video)
+  window.page.emit('did-start-document')
+  await call('set-feature-enabled', false)
+  hear()
+  await expect(call('append-chunk', sessionId, video)).rejects.toThrow('capture is paused for a page reload')
+  await vi.advanceTimersByTimeAsync(29_000)
+  await pageLoads()
+  expect(askForPictures()).toBeUndefined()
+  expect(await call('get-resumable-capture')).toEqual({
+    sessionId,
+    sourceId: WINDOW,
+    format: 'mp4',
+    meetingId: 'm',
+    resolution: '720p',
+    requestedResolution: '1080p'
+  })
+  await call('resume-capture', sessionId)
+  await call('mark-video-started', sessionId)
+  await call('append-chunk', sessionId, video)
+  await vi.advanceTimersByTimeAsync(15_001)
+  expect([askForPictures(), events()]).toEqual([undefined, []])
+
+  window.page.emit('process-gone')
+  await vi.advanceTimersByTimeAsync(30_000)
+  await settled()
+  const segment = { bytes: video.length, videoStartedMonotonicNs: expect.any(String) }
+  expect(await readManifest(root)).toMatchObject({
+    reason: 'page-left',
+    partial: true,
+    audio: { frames: 1600 },
+    videoSegments: [segment, segment]
+  })
+})
+
+it('notes in the log what may spoil a video, each thing once, and stops for none of it', async () => {
+  vi.useFakeTimers()
+  const { sessionId } = await start({ sourceId: SCREEN })
+  await call('mark-video-started', sessionId)
+  sourceIds = []
+  power.emit('lock-screen')
+  for (let times = 0; times < 3; times++) screens.emit('changed')
+  await vi.advanceTimersByTimeAsync(7000)
+  await call('append-video-timestamp', sessionId, FRAME)
+  vi.mocked(listCaptureSources).mockRejectedValueOnce(new Error('no')).mockRejectedValueOnce(new Error('no'))
+  sourceIds = [SCREEN]
+  await vi.advanceTimersByTimeAsync(3000)
+  await call('stop', sessionId)
+  power.emit('suspend')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(impacts()).toEqual([
+    ...['lock-screen', 'display-metrics-changed', 'source-missing', 'video-frames-stalled', 'video-frames-resumed'],
+    ...['source-enumeration-failed', 'source-enumeration-recovered', 'source-returned', 'capture-stopping']
+  ])
+})
+
+it('ends the pictures at a sign-out, and shows the next account nothing of the former one', async () => {
+  const endStreams = vi.spyOn(displayCapture, 'endStreams')
+  const former = signedIn.userId
+  const earlier = await record({ meetingId: 'earlier' })
+  const { url } = await call<MeetingMediaPlayback>('export-playback')
+  await record({ meetingId: 'exporting' })
+  const exporting = call('export-playback').catch(String)
+  const { sessionId, root } = await start()
+  await call('append-chunk', sessionId, video)
+  window.page.send.mockClear()
+  endStreams.mockClear()
+  await signIn('next')
+  expect(await exporting).toBe('Error: recording access was revoked')
+  expect([events(), endStreams.mock.calls.length, await readManifest(root)]).toMatchObject([
+    ['stopping'],
+    1,
+    { reason: 'source-closed', partial: true }
+  ])
+  expect([await call('list-meetings-with-video'), (await schemes.answer(playableAddress(url), 'GET', {}))!.status]).toEqual([[], 404])
+
+  await signIn(former)
+  expect(await call('list-meetings-with-video')).toEqual(['earlier', 'exporting', 'm'])
+  expect(await call('export-playback', earlier.sessionId)).toMatchObject({ path: join(earlier.root, 'processed/playback.mp4') })
+})
+
+it('lets a meeting try again whose capture got no picture, whether it was stopped or the app was killed', async () => {
+  const onlySound = await start()
+  hear()
+  await call('stop', onlySound.sessionId, 'recorder-error')
+  const nothing = await start()
+  expect(await call('stop', nothing.sessionId)).toMatchObject({ partial: true })
+  expect(events()).not.toContain('error')
+  const killed = await start()
+  cpSync(killed.root, `${killed.root}-then`, { recursive: true })
+  await signIn(signedIn.userId)
+  cpSync(`${killed.root}-then`, killed.root, { recursive: true })
+  await signIn(signedIn.userId)
+  expect(await call('list-recordings', 'm')).toMatchObject([onlySound, killed].map(({ sessionId }) => ({ sessionId, videoBytes: 0 })))
+  await record()
+})
+
+it('stops on a full disk and on one that fails, and keeps what it has', async () => {
+  const full = await start({ meetingId: 'full' })
+  await call('append-chunk', full.sessionId, video)
+  const makeRoom = leaveFree(1)
+  hear()
+  await vi.waitFor(() => expect(events()).toEqual(['stopping', 'stopped']), 10_000)
+  await expect(start()).rejects.toThrow('Could not initialize capture output')
+  makeRoom()
+
+  const failing = await start({ meetingId: 'failing' })
+  await call('append-chunk', failing.sessionId, video)
+  await failNext('appendFile', 'EIO')
+  await expect(call('append-chunk', failing.sessionId, video)).rejects.toThrow('capture storage failed')
+  expect(window.heard('meeting-media:event').at(-1)).toMatchObject({
+    message: 'Capture could not be finalized; partial output may be available.'
+  })
+  await signIn(signedIn.userId)
+  for (const { sessionId, meetingId } of [full, failing]) {
+    expect(await call('get-latest-recording', meetingId)).toMatchObject({ partial: true, videoBytes: video.length })
+    expect(existsSync((await call<MeetingMediaPlayback>('export-playback', sessionId)).path)).toBe(true)
+  }
+})
+
+it('deletes no folder that has become somebody else’s', async () => {
+  const { sessionId, root } = await record()
+  writeFileSync(join(root, 'session.json'), '{"sessionId": "other"}')
+  expect([await call('delete-recordings', [sessionId]), existsSync(root)]).toMatchObject([{ failedSessionIds: [sessionId] }, true])
+})
+
+// The last one: no capture starts after it.
+it('finishes the capture of a window that closes, and any at the end of the app', async () => {
+  const closed = await start()
+  window.destroy()
+  await settled()
+  expect([events(), await readManifest(closed.root)]).toMatchObject([[], { reason: 'page-left', partial: true }])
+  await pageLoads()
+  const { root } = await start()
+  const late = start().catch(String)
+  await finalizeMeetingMediaCapture()
+  expect([await late, await readManifest(root)]).toMatchObject([
+    'Error: capture unavailable while app is quitting',
+    { reason: 'source-closed' }
+  ])
+})

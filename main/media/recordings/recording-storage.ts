@@ -1,0 +1,57 @@
+import { rm, rmdir } from 'node:fs/promises'
+import { basename, dirname } from 'node:path'
+import type { DeletedRecordings, MeetingMediaStorageUsage, RecordingIndexEntry, StoredRecording } from '#shared/media/meeting-recording.ts'
+import { log } from '../media-state.ts'
+import { ensureRecordingIndexLoaded, type AccountRecordings } from './account-recordings.ts'
+import { byAge } from './meeting-recordings.ts'
+import { MEETING_FOLDER_PREFIX, ownsRecordingFolder, recordingFolderBytes } from './recording-folders.ts'
+import { isRecordingBusy } from './recording-use.ts'
+
+const MAX_DELETE_SESSIONS = 200
+
+export async function getStorageUsage(): Promise<MeetingMediaStorageUsage> {
+  const recordings: StoredRecording[] = []
+  // One folder at a time leaves the disk to a recording that is running.
+  for (const { sessionId, meetingId, createdAt, root } of (await ensureRecordingIndexLoaded()).all.sort(byAge)) {
+    recordings.push({ sessionId, meetingId, createdAt, bytes: await recordingFolderBytes(root), busy: isRecordingBusy(sessionId) })
+  }
+  return { usedBytes: recordings.reduce((sum, { bytes }) => sum + bytes, 0), recordings }
+}
+
+/** Each of them ends up deleted or failed. */
+export async function deleteRecordings(sessionIds: string[]): Promise<DeletedRecordings> {
+  if (
+    !Array.isArray(sessionIds) ||
+    sessionIds.length > MAX_DELETE_SESSIONS ||
+    !sessionIds.every((id) => typeof id === 'string' && id !== '')
+  )
+    throw new Error('invalid recording sessions')
+  const account = await ensureRecordingIndexLoaded()
+  const outcome: DeletedRecordings = { deletedSessionIds: [], freedBytes: 0, failedSessionIds: [] }
+  for (const sessionId of new Set(sessionIds)) {
+    const entry = account.completedRecordings.get(sessionId)
+    const freedBytes = entry && !isRecordingBusy(sessionId) ? await deleteRecording(account, entry).catch(() => undefined) : undefined
+    if (freedBytes === undefined) outcome.failedSessionIds.push(sessionId)
+    else outcome.deletedSessionIds.push(sessionId)
+    outcome.freedBytes += freedBytes ?? 0
+  }
+  if (outcome.deletedSessionIds.length > 0 && (await account.forgetRecordings(outcome.deletedSessionIds)))
+    log.warn('Recording index update after delete failed')
+  return outcome
+}
+
+async function deleteRecording(account: AccountRecordings, entry: RecordingIndexEntry): Promise<number | undefined> {
+  const { root, sessionId } = entry
+  account.beingDeleted.add(sessionId)
+  try {
+    if (!(await ownsRecordingFolder(entry))) return undefined
+    const bytes = await recordingFolderBytes(root)
+    await rm(root, { recursive: true, force: true, maxRetries: 2 })
+    // The meeting's folder goes only when it is empty.
+    if (basename(dirname(root)).startsWith(MEETING_FOLDER_PREFIX)) await rmdir(dirname(root)).catch(() => {})
+    account.drop(entry)
+    return bytes
+  } finally {
+    account.beingDeleted.delete(sessionId)
+  }
+}

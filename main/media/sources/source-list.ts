@@ -1,0 +1,83 @@
+import { hostPlatform } from '#native/host/host-platform.ts'
+import { listCaptureSources, type CaptureSource, type ListingOptions, type SourceKind } from '#native/shell/capture/capture-sources.ts'
+import { macSystem } from '../../core/permissions/permissions.ts'
+import { withinLimit } from '../../core/within-limit.ts'
+import { log } from '../media-state.ts'
+import { shareWork } from '../share-work.ts'
+
+const MAX_WINDOW_SOURCES = 100
+const MAX_SCREEN_SOURCES = 16
+const SOURCE_ENUMERATION_TIMEOUT_MS = 2000
+const SOURCE_REUSE_MAX_AGE_MS = 15_000
+
+interface EnumerationOptions extends Partial<ListingOptions> {
+  kinds: readonly SourceKind[]
+  limitResults?: boolean
+}
+
+/** What the latest listing of each kind has found, and when. Nothing else may be recorded. */
+const listings = new Map<SourceKind, { sources: CaptureSource[]; listedAt: number }>()
+const sourceEnumerationsInFlight = new Map<string, Promise<CaptureSource[]>>()
+
+export function sourceKind(sourceId: string): SourceKind | undefined {
+  return (['window', 'screen'] as const).find((kind) => sourceId.startsWith(`${kind}:`))
+}
+
+export function listedSource(sourceId: string): CaptureSource | undefined {
+  const kind = sourceKind(sourceId)
+  return kind && listings.get(kind)?.sources.find(({ id }) => id === sourceId)
+}
+
+export function sourceIsAllowed(sourceId: string): boolean {
+  return listedSource(sourceId) !== undefined
+}
+
+/** Whether it is looked for again and again while it is recorded. */
+export function sourceIsMonitored(sourceId: string): boolean {
+  const kind = sourceKind(sourceId)
+  return kind === 'screen' || (kind === 'window' && hostPlatform() === 'darwin')
+}
+
+export function sourcesAreFresh(kind: SourceKind): boolean {
+  const age = Date.now() - (listings.get(kind)?.listedAt ?? -Infinity)
+  return age >= 0 && age <= SOURCE_REUSE_MAX_AGE_MS
+}
+
+export async function assertScreenPermissionNotDenied(): Promise<void> {
+  if (hostPlatform() === 'darwin' && (await macSystem.mediaAccess('screen').catch(() => 'unknown')) === 'denied')
+    throw meetingMediaPermissionError('MeetingMediaPermissionDenied', 'Screen recording permission was denied.')
+}
+
+/** Lists the sources of these kinds anew, without pictures unless they are asked for. */
+export async function enumerateSources(options: EnumerationOptions): Promise<CaptureSource[]> {
+  const { kinds, thumbnailSize = { width: 0, height: 0 }, fetchWindowIcons = false, limitResults = true } = options
+  const startedAt = performance.now()
+  await assertScreenPermissionNotDenied()
+  const asked = Promise.all(kinds.map((kind) => enumerateSourcesOfKind(kind, { thumbnailSize, fetchWindowIcons })))
+  // A system that waits for the user's consent does not answer at all.
+  const [outcome] = await withinLimit(SOURCE_ENUMERATION_TIMEOUT_MS, Promise.allSettled([asked])).catch(() => {
+    throw meetingMediaPermissionError('MeetingMediaPermissionTimeout', 'Screen recording permission timed out.')
+  })
+  if (outcome.status === 'rejected') throw new Error('Could not enumerate capturable sources', { cause: outcome.reason })
+  const listed = kinds.flatMap((kind, index) => {
+    const most = kind === 'window' ? MAX_WINDOW_SOURCES : MAX_SCREEN_SOURCES
+    const sources = outcome.value[index]!.filter(({ id }) => sourceKind(id) === kind).slice(0, limitResults ? most : Infinity)
+    listings.set(kind, { sources, listedAt: Date.now() })
+    return sources
+  })
+  log
+    .child({ durationMs: Math.round(performance.now() - startedAt), sourceCount: listed.length, thumbnailSize })
+    .debug('MeetingMediaPoc source enumeration complete')
+  return listed
+}
+
+function enumerateSourcesOfKind(kind: SourceKind, options: ListingOptions): Promise<CaptureSource[]> {
+  const { thumbnailSize, fetchWindowIcons } = options
+  const key = `${kind}:${thumbnailSize.width}x${thumbnailSize.height}:${fetchWindowIcons ? 'icons' : 'metadata'}`
+  return shareWork(sourceEnumerationsInFlight, key, () => listCaptureSources(kind, options))
+}
+
+/** The nub's picker knows these errors by their names. */
+function meetingMediaPermissionError(name: string, message: string): Error {
+  return Object.assign(new Error(message), { name })
+}
