@@ -56,7 +56,8 @@ beforeEach(() => {
     return respond?.() ?? answer(200, { list_data: id ? [record] : [] })
   }
   const recording = { getState: async () => ({ isRecording: false }), startRecording: async () => ({ success: true }) }
-  vi.stubGlobal('desktopBridge', { apiFetch, noteDraft, recording })
+  const meetingMediaPoc = { setFeatureEnabled: async () => {}, isAvailable: async () => false }
+  vi.stubGlobal('desktopBridge', { apiFetch, noteDraft, recording, meetingMediaPoc })
 })
 afterEach(() => {
   cleanup()
