@@ -101,7 +101,8 @@ it('writes down what both sides say, though the connection breaks, and keeps it 
   // The backend knows none of these sessions. It has refused the sentences so far, and must not refuse the next.
   await eventually(() => readdirSync(join(app.userData, 'unsaved-speech')).length === 0)
   backend.attachTrouble.misbehave('stall')
-  const finalsBefore = call.finals.length
+  // One of them may still be on its way to the page for a second time.
+const earlier = new Set(call.finals.map(({ id }) => id))
   await call.record('session-2')
   await sound.say('I think that is a very good question.', 'room')
   await call.hasRead('I think that is a very good question.', true)
@@ -116,7 +117,7 @@ it('writes down what both sides say, though the connection breaks, and keeps it 
   const later = new ListeningPage(nextPage)
   await later.listen()
   // The app's own page asks for them too, so each may come more than once.
-  await expect.poll(() => eachOnce(later.finals), { timeout: 20_000 }).toEqual(eachOnce(call.finals.slice(finalsBefore)))
+  await expect.poll(() => eachOnce(later.finals), { timeout: 20_000 }).toEqual(eachOnce(call.finals.filter(({ id }) => !earlier.has(id))))
 
   await later.record('session-3')
   expect(await next.quit()).toBe(0)

@@ -52,5 +52,9 @@ export function toDbfs(value: number): number | undefined {
 }
 
 function normalizeRange(value: number, floor: number, range: number): number {
-  return Math.max(0, Math.min(1, (value - floor) / range))
+  return clampLevel((value - floor) / range)
+}
+
+function clampLevel(level: number): number {
+  return Math.max(0, Math.min(1, level))
 }

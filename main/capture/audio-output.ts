@@ -1,5 +1,5 @@
 import * as z from 'zod'
-import { OUTPUT_TYPES, type AudioOutputType } from '#native/audio/audio-module.ts'
+import { AUDIO_OUTPUT_TYPES, type AudioOutputType } from '#native/audio/audio-module.ts'
 import { hostPlatform } from '#native/host/host-platform.ts'
 import { logger } from '../core/log/logger.ts'
 import { isAudioHelperInstalled, queryAudioHelper } from '../core/sound/audio-helper.ts'
@@ -11,7 +11,7 @@ import { wasapiFollowArgs } from './followed-app.ts'
 export type EchoCancellationBypassReason = 'none' | 'same-device'
 
 const log = logger.child({ service: 'AudioOutput' })
-const queryAnswerSchema = z.object({ outputType: z.enum(OUTPUT_TYPES).catch('unknown') })
+const queryAnswerSchema = z.object({ outputType: z.enum(AUDIO_OUTPUT_TYPES).catch('unknown') })
 
 /** Windows tells the output only when it is asked, so its last answer is kept. */
 let windowsOutputType: AudioOutputType = 'unknown'

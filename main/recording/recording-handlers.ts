@@ -1,5 +1,5 @@
 import * as z from 'zod'
-import { boundVocabulary, isTranscriptionPath, normalizeLanguagePreference } from '#packages/transcription-protocol/index.ts'
+import { boundVocabulary, normalizeLanguagePreference, normalizeTranscriptionPath } from '#packages/transcription-protocol/index.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import type { IpcResult } from '#shared/channels/ipc-result.ts'
 import { setCaptureGain } from '../capture/capture-gain.ts'
@@ -8,7 +8,6 @@ import { messageOf } from '../core/errors/message-of.ts'
 import { logger } from '../core/log/logger.ts'
 import { getMainWindow } from '../core/main-window/current-main-window.ts'
 import { handleSetSpeakerIdentificationConfig } from '../speakers/wiring/speaker-config.ts'
-import type { EchoCancellationWishes } from '../transcription/gateway-recording.ts'
 import { recordingService } from './recording-service.ts'
 import { transcriptWindow } from './transcript-window.ts'
 
@@ -87,13 +86,20 @@ export async function registerRecordingHandlers(): Promise<void> {
 
 /** What the page wishes for its next recordings; the gain holds at once. */
 function registerWishes(): void {
-  answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_ENABLED, 'echoCancellation')
-  answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_SAME_DEVICE_BYPASS, 'echoCancellationSameDeviceBypass')
-  answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_STOCK_CONFIG, 'echoCancellationStockConfig')
+  answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_ENABLED, (isOn) =>
+    recordingService.setEchoCancellationEnabled(isOn)
+  )
+  answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_SAME_DEVICE_BYPASS, (isOn) =>
+    recordingService.setEchoCancellationSameDeviceBypass(isOn)
+  )
+  answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_STOCK_CONFIG, (isOn) =>
+    recordingService.setEchoCancellationStockConfig(isOn)
+  )
   answerMainWindow(IPC_CHANNELS.RECORDING_SET_SPEAKER_IDENTIFICATION_CONFIG, (config) => handleSetSpeakerIdentificationConfig(config))
 
-  answerMainWindow(IPC_CHANNELS.RECORDING_SET_TRANSCRIPTION_PATH, (path: unknown) => {
-    if (path !== null && !isTranscriptionPath(path)) return { success: false, error: 'Expected a known transcription path or null' }
+  answerMainWindow(IPC_CHANNELS.RECORDING_SET_TRANSCRIPTION_PATH, (payload: unknown) => {
+    const path = normalizeTranscriptionPath(payload)
+    if (path === null && payload !== null) return { success: false, error: 'Expected a known transcription path or null' }
     recordingService.setTranscriptionPath(path)
     return { success: true }
   })
@@ -112,11 +118,11 @@ function registerWishes(): void {
 
 function answerEchoCancellationWish(
   channel: Extract<(typeof IPC_CHANNELS)[keyof typeof IPC_CHANNELS], `recording:set-echo-cancellation-${string}`>,
-  wish: keyof EchoCancellationWishes
+  set: (isOn: boolean) => void
 ): void {
   answerMainWindow(channel, (isOn: unknown) => {
     if (typeof isOn !== 'boolean') return { success: false, error: 'Expected boolean payload' }
-    recordingService.setEchoCancellation(wish, isOn)
+    set(isOn)
     return { success: true }
   })
 }

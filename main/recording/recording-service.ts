@@ -204,11 +204,16 @@ export class RecordingService extends RecordingBroadcaster {
     this.#parts.provider.setGatewayLanguagePreference(preference)
   }
 
-  /** Changes one of the wishes for the recordings that start from now on. */
-  setEchoCancellation(wish: keyof EchoCancellationWishes, isOn: boolean): void {
-    if (this.#echoCancellation[wish] === isOn) return
-    this.#echoCancellation = { ...this.#echoCancellation, [wish]: isOn }
-    log.info(`${ECHO_CANCELLATION_LABELS[wish]} set to: %s (applies from the next recording)`, isOn)
+  setEchoCancellationEnabled(isOn: boolean): void {
+    this.#setEchoCancellation('echoCancellation', isOn)
+  }
+
+  setEchoCancellationSameDeviceBypass(isOn: boolean): void {
+    this.#setEchoCancellation('echoCancellationSameDeviceBypass', isOn)
+  }
+
+  setEchoCancellationStockConfig(isOn: boolean): void {
+    this.#setEchoCancellation('echoCancellationStockConfig', isOn)
   }
 
   resetEchoCancellationForSession(): void {
@@ -248,6 +253,13 @@ export class RecordingService extends RecordingBroadcaster {
   get #speechToSave(): RecordedSpeech | undefined {
     const speech = this.#turns.recording?.speech ?? this.#pendingPersistence
     return speech?.account === this.#parts.account() ? speech : undefined
+  }
+
+  /** Changes one of the wishes for the recordings that start from now on. */
+  #setEchoCancellation(wish: keyof EchoCancellationWishes, isOn: boolean): void {
+    if (this.#echoCancellation[wish] === isOn) return
+    this.#echoCancellation = { ...this.#echoCancellation, [wish]: isOn }
+    log.info(`${ECHO_CANCELLATION_LABELS[wish]} set to: %s (applies from the next recording)`, isOn)
   }
 
   async #doStartRecording(request: RecordingStartRequest, signal: AbortSignal): Promise<ActiveRecording> {

@@ -1,6 +1,6 @@
-export const OUTPUT_TYPES = ['speaker', 'headphones', 'bluetooth', 'unknown'] as const
+export const AUDIO_OUTPUT_TYPES = ['speaker', 'headphones', 'bluetooth', 'unknown'] as const
 /** What the sound comes out of, as far as it matters: from a speaker, the microphone hears it again. */
-export type AudioOutputType = (typeof OUTPUT_TYPES)[number]
+export type AudioOutputType = (typeof AUDIO_OUTPUT_TYPES)[number]
 
 export interface AudioDevice {
   deviceId: number

@@ -4,16 +4,20 @@ export interface ProviderPreference {
   model: string
 }
 
+export const GATEWAY_DEEPGRAM_PATH = 'gateway-deepgram'
+export const GATEWAY_ELEVENLABS_PATH = 'gateway-elevenlabs'
+
 /** The ways that a developer can choose by hand. Without one the gateway picks the provider. */
 const PATH_SELECTIONS = {
-  'gateway-deepgram': { provider: 'deepgram', model: 'nova-3' },
-  'gateway-elevenlabs': { provider: 'elevenlabs', model: 'scribe_v2_realtime' }
+  [GATEWAY_DEEPGRAM_PATH]: { provider: 'deepgram', model: 'nova-3' },
+  [GATEWAY_ELEVENLABS_PATH]: { provider: 'elevenlabs', model: 'scribe_v2_realtime' }
 } satisfies Record<string, ProviderPreference>
 
 export type TranscriptionPath = keyof typeof PATH_SELECTIONS
 
-export function isTranscriptionPath(value: unknown): value is TranscriptionPath {
-  return typeof value === 'string' && Object.hasOwn(PATH_SELECTIONS, value)
+/** The path that a value names; null when it names none. */
+export function normalizeTranscriptionPath(value: unknown): TranscriptionPath | null {
+  return typeof value === 'string' && Object.hasOwn(PATH_SELECTIONS, value) ? (value as TranscriptionPath) : null
 }
 
 export function transcriptionPathSelection(path: TranscriptionPath): ProviderPreference {

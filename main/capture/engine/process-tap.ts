@@ -64,7 +64,7 @@ export class ProcessTap {
       if (next.outcome !== 'retry') this.#announceFallbackRefused()
       if (next.delayMs === undefined) return
       status.state = 'retrying'
-      await this.#waitForRetry(next.delayMs, attempt)
+      await this.#scheduleRetry(next.delayMs, attempt)
     }
   }
 
@@ -220,7 +220,7 @@ export class ProcessTap {
   }
 
   /** Never resolves when the tap is stopped meanwhile, which ends its start. */
-  #waitForRetry(delayMs: number, attempt: number): Promise<void> {
+  #scheduleRetry(delayMs: number, attempt: number): Promise<void> {
     addRecordingBreadcrumb({ message: 'process_tap_start_retry', data: { attempt } })
     log.warn('Process Tap failed to start — retrying in %dms (next attempt %d)', delayMs, attempt + 1)
     return new Promise((resolve) => (this.#processTapRetryTimer = setTimeout(resolve, delayMs)))

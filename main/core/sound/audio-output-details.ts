@@ -1,5 +1,5 @@
 import * as z from 'zod'
-import { OUTPUT_TYPES } from '#native/audio/audio-module.ts'
+import { AUDIO_OUTPUT_TYPES } from '#native/audio/audio-module.ts'
 
 const AUDIO_OUTPUT_TRANSPORTS = [
   'builtin',
@@ -19,7 +19,7 @@ const AUDIO_OUTPUT_TRANSPORTS = [
 const AUDIO_OUTPUT_MATCHES = ['data-source', 'name-keyword', 'transport', 'default'] as const
 
 const detailsSchema = z.object({
-  type: z.enum(OUTPUT_TYPES).catch('unknown'),
+  type: z.enum(AUDIO_OUTPUT_TYPES).catch('unknown'),
   transport: z.enum(AUDIO_OUTPUT_TRANSPORTS).catch('unknown'),
   /** By what the type was recognised. */
   matchedBy: z.enum(AUDIO_OUTPUT_MATCHES).catch('default')

@@ -10,18 +10,22 @@ export async function measuredApiFetch(request: ApiFetchRequest): Promise<ApiFet
   const identity = getApiRequestAnalyticsIdentity()
   try {
     const response = await apiFetch(request)
-    report(response)
+    reportApiRequestCompleted(response)
     return response
   } catch (error) {
-    report()
+    reportApiRequestCompleted()
     throw error
   }
 
-  function report(response?: ApiFetchResponse): void {
-    // After a sign-in or sign-out the event would count for the wrong person. A client that was only loaded meanwhile has no other.
-    if (identity && getApiRequestAnalyticsIdentity() !== identity) return
+  function reportApiRequestCompleted(response?: ApiFetchResponse): void {
+    if (!canReportApiRequestForIdentity(identity, getApiRequestAnalyticsIdentity())) return
     reportEvent('api_request', 'completed', buildApiRequestCompletedProps({ url, method, response, durationMs: performance.now() - start }))
   }
+}
+
+/** After a sign-in or sign-out the event would count for the wrong person. A client that was only loaded meanwhile has no other. */
+function canReportApiRequestForIdentity(atStart: string | null, atEnd: string | null): boolean {
+  return atStart === null || atStart === atEnd
 }
 
 function getApiRequestAnalyticsIdentity(): string | null {

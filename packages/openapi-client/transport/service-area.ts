@@ -20,7 +20,10 @@ const SERVICE_AREAS = [
 /** The part of the backend that a request goes to, without anything that the path says of its records. */
 export function getServiceArea(url: string): string {
   if (!URL.canParse(url, 'https://relative')) return 'other'
-  const resource = resourceOf(new URL(url, 'https://relative').pathname.split('/').filter(Boolean))
+  return toServiceArea(resourceOf(new URL(url, 'https://relative').pathname.split('/').filter(Boolean)))
+}
+
+function toServiceArea(resource: string | undefined): string {
   return resource && SERVICE_AREAS.includes(resource) ? resource : 'other'
 }
 

@@ -29,7 +29,7 @@ export interface AvatarProps extends Omit<ComponentProps<'div'>, 'children'> {
 }
 
 /** The picture of a person, a company or a thing, with its name beside it. Lists draw many, so it redraws only when it changes. */
-export const Avatar = memo(function Avatar({
+export const Avatar = memo(function RawAvatar({
   type = 'person',
   display_name,
   avatar,

@@ -5,6 +5,7 @@ import { cn } from '../cn.ts'
 import { Command, CommandEmpty, CommandItem, CommandList } from '../command/command.tsx'
 import { isComposing } from '../keyboard/is-composing.ts'
 import { Skeleton } from '../skeleton/skeleton.tsx'
+import { COMMAND_INPUT_HEIGHT } from './combobox-looks.ts'
 import type { ComboboxPartProps } from './combobox-props.ts'
 import { LevelHeader } from './level-header.tsx'
 import { isNavigationKey, nextHighlighted } from './navigation.ts'
@@ -23,7 +24,7 @@ export function ComboboxList(props: ComboboxPartProps) {
   const { filteredOptions, parents } = combobox
   const list = useRef<HTMLDivElement>(null)
   const scroller = useRef<HTMLDivElement>(null)
-  const [highlighted, setHighlighted] = useState(() => firstHighlighted(props))
+  const [virtualActiveValue, setVirtualActiveValue] = useState(() => firstHighlighted(props))
 
   useLayoutEffect(() => {
     // The list of the level before had the focus and took it away with it.
@@ -32,9 +33,7 @@ export function ComboboxList(props: ComboboxPartProps) {
 
   useEffect(() => {
     // Until the panel has found its place, the list is as high as it likes, and its highlighted row may end up out of sight.
-    const frame = requestAnimationFrame(() => {
-      list.current?.querySelector('[cmdk-item][aria-selected="true"]')?.scrollIntoView({ block: 'nearest' })
-    })
+    const frame = requestAnimationFrame(() => scrollToSelectedOption(list.current))
     return () => cancelAnimationFrame(frame)
   }, [])
 
@@ -47,10 +46,10 @@ export function ComboboxList(props: ComboboxPartProps) {
     if (!isNavigationKey(event.key) || isComposing(event) || event.altKey || event.ctrlKey || event.metaKey) return
     event.preventDefault()
     event.stopPropagation()
-    const from = filteredOptions.findIndex((option) => rowValue(option) === highlighted)
+    const from = filteredOptions.findIndex((option) => rowValue(option) === virtualActiveValue)
     const next = nextHighlighted(filteredOptions, from, event.key)
     if (next === undefined || !scroller.current) return
-    setHighlighted(rowValue(filteredOptions[next]!))
+    setVirtualActiveValue(rowValue(filteredOptions[next]!))
     scrollToRow(scroller.current, next, itemHeight, 'auto')
   }
 
@@ -60,8 +59,8 @@ export function ComboboxList(props: ComboboxPartProps) {
       shouldFilter={false}
       label={props.label ?? searchPlaceholder(props)}
       {...(isVirtual
-        ? { value: highlighted, onValueChange: setHighlighted, onKeyDown: handleVirtualKeyDown }
-        : { defaultValue: highlighted })}
+        ? { value: virtualActiveValue, onValueChange: setVirtualActiveValue, onKeyDown: handleVirtualKeyDown }
+        : { defaultValue: virtualActiveValue })}
       className="min-h-0 rounded-none bg-transparent"
       style={{ height: virtual || maxHeight !== 'auto' ? height : 'auto' }}
     >
@@ -90,7 +89,7 @@ export function ComboboxList(props: ComboboxPartProps) {
                     {...props}
                     scroller={scroller}
                     itemHeight={itemHeight}
-                    height={`calc(${height} - ${showSearch ? 2.75 : 0}rem - ${parents.length > 0 ? 2.5 : 0}rem)`}
+                    height={`calc(${height} - ${showSearch ? COMMAND_INPUT_HEIGHT : 0}rem - ${parents.length > 0 ? 2.5 : 0}rem)`}
                   />
                 ) : (
                   <OptionRows {...props} />
@@ -108,6 +107,10 @@ export function ComboboxList(props: ComboboxPartProps) {
 /** Puts the focus where typing searches and the arrow keys walk through the list. */
 export function focusList(panel: HTMLElement | null): void {
   panel?.querySelector<HTMLElement>('[cmdk-input], [cmdk-list]')?.focus({ preventScroll: true })
+}
+
+function scrollToSelectedOption(list: HTMLElement | null): void {
+  list?.querySelector('[cmdk-item][aria-selected="true"]')?.scrollIntoView({ block: 'nearest' })
 }
 
 /** A list opens at the option that is selected. */

@@ -20,3 +20,9 @@ export const ComboboxVariants = cva(FILL_TRANSITION, {
 })
 
 export type ComboboxTriggerVariant = NonNullable<VariantProps<typeof ComboboxVariants>['variant']>
+
+/** How long the pointer rests on a row or a breadcrumb before its tooltip shows, in milliseconds. */
+export const DELAY_DURATION = 200
+
+/** The height that the search field's class gives it, in rem. */
+export const COMMAND_INPUT_HEIGHT = 2.75

@@ -11,6 +11,8 @@ import type { ComboboxPartProps } from './combobox-props.ts'
 import { InnerButton } from './inner-button.tsx'
 import { DeactivatedValue, OptionItemBadge, SelectedOptionDisplay } from './selected-option.tsx'
 
+const COMBOBOX_TRIGGER_CLASSNAMES = 'w-full min-w-0 justify-between gap-0 overflow-hidden text-left text-x-small font-medium'
+
 /** The button that shows the selection and opens the list. */
 export function ComboboxTrigger({ labelId, ...props }: ComboboxPartProps & { labelId: string | undefined }) {
   const { combobox, placeholder = translate('pkg-ui:combobox.selectOptions', 'Select options'), disabled, loading, variant } = props
@@ -34,7 +36,7 @@ export function ComboboxTrigger({ labelId, ...props }: ComboboxPartProps & { lab
   return (
     <Button
       role="combobox"
-      aria-expanded={combobox.isOpen}
+      aria-expanded={combobox.isPopoverOpen}
       aria-labelledby={labelId}
       aria-label={labelId ? undefined : (props.label ?? placeholder)}
       {...button}
@@ -44,7 +46,7 @@ export function ComboboxTrigger({ labelId, ...props }: ComboboxPartProps & { lab
       variant={props.triggerButtonVariant ?? 'outline'}
       onKeyDown={pressKey}
       className={cn(
-        'w-full min-w-0 justify-between gap-0 overflow-hidden text-left text-x-small font-medium',
+        COMBOBOX_TRIGGER_CLASSNAMES,
         ComboboxVariants({ variant }),
         !hasSelection && 'text-secondary',
         isMuted && 'cursor-not-allowed opacity-50 aria-disabled:pointer-events-auto',
@@ -125,11 +127,11 @@ function TriggerIcons(props: ComboboxPartProps) {
     !modalPopover &&
     combobox.selectedValues.length > 0 &&
     // Under the open list there may be a button for it.
-    !(combobox.isOpen && showsClearFooter(props))
+    !(combobox.isPopoverOpen && showsClearFooter(props))
   const hasChevron = !hideChevron && !disabled
   if (!canClear && !loading && !hasChevron) return null
 
-  const Chevron = combobox.isOpen ? ChevronUp : ChevronDown
+  const Chevron = combobox.isPopoverOpen ? ChevronUp : ChevronDown
   return (
     <span className="flex shrink-0 items-center gap-1 pl-2">
       {canClear && (

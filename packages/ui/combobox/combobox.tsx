@@ -17,7 +17,7 @@ export function Combobox(props: ComboboxProps) {
   const labelId = showsLabel ? id : undefined
 
   const picker = (
-    <Popover open={combobox.isOpen} onOpenChange={combobox.changeOpen} modal={modalPopover}>
+    <Popover open={combobox.isPopoverOpen} onOpenChange={combobox.changeOpen} modal={modalPopover}>
       <ConditionalTooltip show={Boolean(triggerTooltip)} message={triggerTooltip}>
         <PopoverTrigger asChild>{customTrigger ?? <ComboboxTrigger {...props} combobox={combobox} labelId={labelId} />}</PopoverTrigger>
       </ConditionalTooltip>

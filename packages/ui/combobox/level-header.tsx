@@ -3,6 +3,7 @@ import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { Fragment } from 'react'
 import { cn } from '../cn.ts'
 import { Tooltip, TooltipContent, TooltipTrigger } from '../tooltip/tooltip.tsx'
+import { DELAY_DURATION } from './combobox-looks.ts'
 import { breadcrumbSegments, type BreadcrumbSegmentText } from './navigation.ts'
 import type { ComboboxState } from './use-combobox.ts'
 
@@ -23,7 +24,7 @@ export function LevelHeader({ combobox }: { combobox: ComboboxState }) {
         {segments.map((segment, index) => (
           <Fragment key={index}>
             {index > 0 && <ChevronRight aria-hidden className="size-3 shrink-0 text-secondary" />}
-            <ComboboxBreadcrumbSegment {...segment} isLast={index === segments.length - 1} />
+            <BreadcrumbSegment {...segment} isLast={index === segments.length - 1} />
           </Fragment>
         ))}
       </div>
@@ -31,13 +32,15 @@ export function LevelHeader({ combobox }: { combobox: ComboboxState }) {
   )
 }
 
-function ComboboxBreadcrumbSegment({ text, tooltip, isLast }: BreadcrumbSegmentText & { isLast: boolean }) {
+function BreadcrumbSegment({ text, tooltip, isLast }: BreadcrumbSegmentText & { isLast: boolean }) {
   const segment = <span className={cn('max-w-50 truncate', isLast ? 'text-primary' : 'text-secondary')}>{text}</span>
   if (!tooltip) return segment
   return (
-    <Tooltip delayDuration={200}>
+    <Tooltip delayDuration={DELAY_DURATION}>
       <TooltipTrigger asChild>{segment}</TooltipTrigger>
       <TooltipContent>{tooltip}</TooltipContent>
     </Tooltip>
   )
 }
+
+BreadcrumbSegment.displayName = 'ComboboxBreadcrumbSegment'

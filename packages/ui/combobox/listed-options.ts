@@ -17,8 +17,8 @@ export function listOptions(options: ComboboxOption[], { search, isFiltering, ca
   const kept = options.flatMap((option) => keepMatching(option, matches))
 
   if (typed) return kept.length === 0 && canCreate ? [{ value: typed, label: typed }] : kept
-  const isPinned = ({ value }: ComboboxOption) => pinnedValues.includes(value)
-  return [...kept.filter(isPinned), ...kept.filter((option) => !isPinned(option))]
+  const isPinnedSelection = ({ value }: ComboboxOption) => pinnedValues.includes(value)
+  return [...kept.filter(isPinnedSelection), ...kept.filter((option) => !isPinnedSelection(option))]
 }
 
 type Matcher = (option: ComboboxOption) => boolean

@@ -5,11 +5,12 @@ import { cn } from '../cn.ts'
 import { CommandItem } from '../command/command.tsx'
 import { Tooltip, TooltipContent, TooltipTrigger } from '../tooltip/tooltip.tsx'
 import { TruncateText } from '../truncate-text/truncate-text.tsx'
+import { DELAY_DURATION } from './combobox-looks.ts'
 import type { ComboboxMode, ComboboxOption } from './combobox-option.ts'
 import type { ComboboxListProps } from './combobox-props.ts'
 import { disabledText } from './disabled-text.ts'
 
-export interface ComboboxOptionItemProps
+export interface OptionItemProps
   extends
     Pick<ComboboxListProps, 'renderOption' | 'renderDisabledTooltipText' | 'onOptionDelete' | 'optionDeleteTooltip'>,
     Pick<ComponentProps<typeof CommandItem>, 'className' | 'aria-posinset' | 'aria-setsize'> {
@@ -25,7 +26,7 @@ export function rowValue(option: ComboboxOption): string {
 }
 
 /** The row of a plain option. A list may have hundreds, so each redraws only when it changes. */
-export const ComboboxOptionItem = memo(function ComboboxOptionItem({
+export const OptionItem = memo(function ComboboxOptionItem({
   option,
   isSelected,
   mode,
@@ -36,7 +37,7 @@ export const ComboboxOptionItem = memo(function ComboboxOptionItem({
   onChoose,
   className,
   ...position
-}: ComboboxOptionItemProps) {
+}: OptionItemProps) {
   const rendered = { ...option, isSelected }
   const isSingle = mode === 'single'
   const row = (
@@ -65,7 +66,7 @@ export const ComboboxOptionItem = memo(function ComboboxOptionItem({
   const reason = option.disabled && disabledText(rendered, renderDisabledTooltipText)
   if (!reason) return row
   return (
-    <Tooltip delayDuration={200}>
+    <Tooltip delayDuration={DELAY_DURATION}>
       {/* A disabled row hears nothing of the pointer, so something around it has to. */}
       <TooltipTrigger asChild>
         <div>{row}</div>

@@ -7,7 +7,7 @@ import { useLatestCallback } from '../state/use-latest-callback.ts'
 import { TruncateText } from '../truncate-text/truncate-text.tsx'
 import { isNestedOption, type ComboboxOption } from './combobox-option.ts'
 import type { ComboboxPartProps } from './combobox-props.ts'
-import { ComboboxOptionItem, rowValue } from './option-item.tsx'
+import { OptionItem, rowValue } from './option-item.tsx'
 import { groupContainsSelectedValue, nestedLeafCount } from './option-tree.ts'
 import { scrollToRow, useVirtualRows } from './use-virtual-rows.ts'
 
@@ -30,7 +30,7 @@ export function OptionRows(props: ComboboxPartProps) {
 
 function Row({ option, ...props }: ComboboxPartProps & { option: ComboboxOption }) {
   if (isNestedOption(option)) return <NestedOptionItem option={option} {...props} />
-  return <ComboboxOptionItem {...optionItemProps(props, option)} />
+  return <OptionItem {...optionItemProps(props, option)} />
 }
 
 /** Only what a row shows, so that it redraws for nothing else. */
@@ -97,7 +97,7 @@ export function VirtualOptionRows({ scroller, height, itemHeight, ...props }: Vi
           const option = filteredOptions[row]!
           return (
             <div key={String(option.value)} className="absolute w-full" style={{ top: row * itemHeight, height: itemHeight }}>
-              <ComboboxOptionItem
+              <OptionItem
                 {...optionItemProps(props, option)}
                 className="h-full py-0"
                 aria-posinset={row + 1}

@@ -7,7 +7,7 @@ export function areValuesEqual(one: ComboboxValue[], other: ComboboxValue[]): bo
 }
 
 /** The options of the selected values, in the order of the selection. A value without an option is left out. */
-export function findSelectedOptions(options: ComboboxOption[], selectedValues: ComboboxValue[]): ComboboxOption[] {
+export function getSelectedOptions(options: ComboboxOption[], selectedValues: ComboboxValue[]): ComboboxOption[] {
   return selectedValues.flatMap((value) => {
     for (const option of options) {
       const found = findSelectable(option, value)

@@ -11,7 +11,7 @@ import {
   findSelectedOptionInChildrenRecursively,
   ownOptions
 } from './option-tree.ts'
-import { areValuesEqual, findProtectedValues, findSelectedOptions, orderSelected } from './selection.ts'
+import { areValuesEqual, findProtectedValues, getSelectedOptions, orderSelected } from './selection.ts'
 
 /** Longer search texts are cut. */
 export const MAX_SEARCH_INPUT_LENGTH = 200
@@ -53,7 +53,7 @@ export interface ComboboxChoiceProps {
 interface Visit {
   search: string
   /** The nested options that have been entered, from the outside in. */
-  path: ComboboxValue[]
+  parentOptionList: ComboboxValue[]
   /** What was selected when the list opened. It stays on top, so that nothing jumps away under the pointer. */
   pinnedValues: ComboboxValue[]
 }
@@ -90,23 +90,27 @@ export function useCombobox({
     value,
     (given, current = defaultValue) => (given === undefined || areValuesEqual(given, current) ? current : given)
   )
-  const [isOpen, setIsOpen] = useFollowingState(open, Boolean)
-  const [visit, setVisit] = useFollowingState<Visit, boolean>(isOpen, (opens, last) => {
+  const [isPopoverOpen, setIsPopoverOpen] = useFollowingState(open, Boolean)
+  const [visit, setVisit] = useFollowingState<Visit, boolean>(isPopoverOpen, (opens, last) => {
     // While the list fades away it still shows what it showed.
     if (!opens && last) return last
     const [selected] = selectedValues
     const startsAtSelected = isSingle && selected !== undefined && !disableAutoScroll
-    return { search: '', path: (startsAtSelected && findNavigationPathToValue(tree, selected)) || [], pinnedValues: selectedValues }
+    return {
+      search: '',
+      parentOptionList: (startsAtSelected && findNavigationPathToValue(tree, selected)) || [],
+      pinnedValues: selectedValues
+    }
   })
-  const { search, path } = visit
+  const { search, parentOptionList } = visit
 
-  const wasOpen = useRef(isOpen)
+  const wasOpen = useRef(isPopoverOpen)
   useEffect(() => {
-    if (wasOpen.current && !isOpen) onBlur?.()
-    wasOpen.current = isOpen
-  }, [isOpen, onBlur])
+    if (wasOpen.current && !isPopoverOpen) onBlur?.()
+    wasOpen.current = isPopoverOpen
+  }, [isPopoverOpen, onBlur])
 
-  const { currentOptions, parents } = useMemo(() => resolveLevel(tree, path), [tree, path])
+  const { currentOptions, parents } = useMemo(() => resolveLevel(tree, parentOptionList), [tree, parentOptionList])
   const hasFixedOrder = isSingle || disableSelectedReorder
   const filteredOptions = useMemo(
     () =>
@@ -121,14 +125,14 @@ export function useCombobox({
 
   const order = useMemo(() => buildOptionOrderIndex(tree), [tree])
   const selectedOptions = useMemo(() => {
-    const found = findSelectedOptions(tree, selectedValues)
-    return hasFixedOrder ? found : orderSelected(found, isOpen ? visit.pinnedValues : selectedValues, order)
-  }, [tree, selectedValues, hasFixedOrder, isOpen, visit.pinnedValues, order])
+    const found = getSelectedOptions(tree, selectedValues)
+    return hasFixedOrder ? found : orderSelected(found, isPopoverOpen ? visit.pinnedValues : selectedValues, order)
+  }, [tree, selectedValues, hasFixedOrder, isPopoverOpen, visit.pinnedValues, order])
   const protectedValues = useMemo(() => findProtectedValues(tree, selectedValues), [tree, selectedValues])
 
   const changeOpen = (opens: boolean) => {
     if (disabled) return
-    setIsOpen(opens)
+    setIsPopoverOpen(opens)
     onOpenChange?.(opens)
   }
 
@@ -150,7 +154,7 @@ export function useCombobox({
   /** Adds a value of the user's own. What is created is only ever selected, and only once. */
   const createValue = (created: string) => {
     onCreate?.(created)
-    setTree((current) => addOption(current, path, { value: created, label: created }))
+    setTree((current) => addOption(current, parentOptionList, { value: created, label: created }))
     if (!selectedValues.includes(created)) updateValue([...selectedValues, created])
   }
 
@@ -163,7 +167,7 @@ export function useCombobox({
   const enter = (option: ComboboxOption) => {
     if (!option.children?.length && !option.childrenContent) return
     clearSearch()
-    setVisit((current) => ({ ...current, path: [...current.path, option.value] }))
+    setVisit((current) => ({ ...current, parentOptionList: [...current.parentOptionList, option.value] }))
     option.onNavigate?.()
   }
 
@@ -180,14 +184,14 @@ export function useCombobox({
   return {
     mode,
     canCreate,
-    isOpen: isOpen && !disabled,
+    isPopoverOpen: isPopoverOpen && !disabled,
     changeOpen,
     search: searchValue ?? search,
     changeSearch,
     parents,
     goBack: () => {
       clearSearch()
-      setVisit((current) => ({ ...current, path: current.path.slice(0, -1) }))
+      setVisit((current) => ({ ...current, parentOptionList: current.parentOptionList.slice(0, -1) }))
     },
     filteredOptions,
     selectedValues,

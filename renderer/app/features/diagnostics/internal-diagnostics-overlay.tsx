@@ -8,11 +8,12 @@ import { getDiagnosticsHudState, subscribeDiagnosticsHud } from './diagnostics-h
 import { formatClipboardText, type DiagnosticPanel } from './diagnostics-panel.ts'
 import { assembleRegisteredDiagnosticsPanel, getDiagnosticsPanelGeneration, subscribeDiagnosticsPanel } from './diagnostics-registry.ts'
 
-const INDICATORS = {
-  gateway: { label: 'Transcription diagnostics, gateway transport', className: 'bg-(--text-success)' },
-  degraded: { label: 'Transcription diagnostics, degraded transport', className: 'bg-(--text-warning)' },
-  ended: { label: 'Transcription diagnostics, ended capture', className: 'bg-(--text-secondary)/30' }
+const INDICATOR_A11Y = {
+  gateway: 'Transcription diagnostics, gateway transport',
+  degraded: 'Transcription diagnostics, degraded transport',
+  ended: 'Transcription diagnostics, ended capture'
 }
+const INDICATOR_CLASS = { gateway: 'bg-(--text-success)', degraded: 'bg-(--text-warning)', ended: 'bg-(--text-secondary)/30' }
 const COPIED_MS = 2000
 
 /** A dot that tells how the transcription is doing, and behind it all that the page knows about that. For the app's makers. */
@@ -22,16 +23,15 @@ export function InternalDiagnosticsOverlay() {
   const indicator = useSyncExternalStore(subscribeDiagnosticsHud, () => getDiagnosticsHudState().indicator)
   const [isOpen, setIsOpen] = useState(false)
   if (!visible && !isOpen) return null
-  const { label, className } = INDICATORS[indicator]
   return (
     <div data-diagnostics-overlay className={cn('pointer-events-none fixed inset-0', INTERNAL_DIAGNOSTICS_LAYER_CLASS)}>
       {visible && (
         <div className="absolute bottom-16 left-0 flex w-14 justify-center">
           <button
             type="button"
-            aria-label={label}
+            aria-label={INDICATOR_A11Y[indicator]}
             onClick={() => setIsOpen(true)}
-            className={cn('pointer-events-auto size-2.5 rounded-full', className)}
+            className={cn('pointer-events-auto size-2.5 rounded-full', INDICATOR_CLASS[indicator])}
           />
         </div>
       )}

@@ -18,14 +18,15 @@ import {
 import { SIDEBAR_ROW } from '../../base/navigation/sidebar-row.ts'
 import { getSearchableSettings, matchesSetting, type SearchableSetting, type SettingsVisibility } from './searchable-settings.ts'
 
-interface SettingsSearchProps extends SettingsVisibility {
+interface SettingsSearchProps extends Omit<SettingsVisibility, 'internal'> {
+  developerToolsEnabled: boolean
   onSelect(setting: Pick<SearchableSetting, 'path' | 'id'>): void
 }
 
 /** A button that opens a search over all settings. */
-export function SettingsSearch({ onSelect, ...visibility }: SettingsSearchProps) {
+export function SettingsSearch({ onSelect, developerToolsEnabled, ...visibility }: SettingsSearchProps) {
   const [isOpen, setIsOpen] = useState(false)
-  const settings = getSearchableSettings({ ...visibility, platform: window.desktopBridge.platform })
+  const settings = getSearchableSettings({ ...visibility, internal: developerToolsEnabled, platform: window.desktopBridge.platform })
   const tabs = Object.entries(groupByTab(settings))
   const title = translate('desktop:settings.search.title', 'Search settings')
   const label = translate('desktop:settings.search.label', 'Search all settings')

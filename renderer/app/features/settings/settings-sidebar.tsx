@@ -15,6 +15,8 @@ interface SettingsNavItem {
   icon: LucideIcon
 }
 
+const FALLBACK_BACK_URL = '/events'
+
 const NAV_ITEMS: readonly SettingsNavItem[] = [
   { to: '/settings/general', icon: SlidersHorizontal },
   { to: '/settings/recording', icon: AudioLines },
@@ -28,7 +30,7 @@ const DEVELOPER_NAV_ITEM: SettingsNavItem = { to: '/settings/transcription', ico
 export function SettingsSidebar() {
   const navigate = useNavigate()
   const { history } = useRouter()
-  const visibility = useSettingsVisibility()
+  const { internal: developerToolsEnabled, ...visibility } = useSettingsVisibility()
   const ownItems = visibility.imessageEnabled ? [...NAV_ITEMS, IMESSAGE_NAV_ITEM] : NAV_ITEMS
 
   return (
@@ -38,7 +40,7 @@ export function SettingsSidebar() {
           type="button"
           data-testid="settings-back-button"
           data-active={false}
-          onClick={() => history.push(readLastNonSettingsPath() ?? '/events')}
+          onClick={() => history.push(readLastNonSettingsPath() ?? FALLBACK_BACK_URL)}
           className={cn(SIDEBAR_ROW, 'h-8 font-medium')}
         >
           <ArrowLeft aria-hidden />
@@ -46,11 +48,14 @@ export function SettingsSidebar() {
         </button>
         <SettingsSearch
           {...visibility}
+          developerToolsEnabled={developerToolsEnabled}
           onSelect={({ path, id }) => detach(navigate({ to: path, hash: id, hashScrollIntoView: { block: 'center' } }), 'open a setting')}
         />
       </div>
       <NavGroup name={translate('desktop:settings.groups.yours', 'Your settings')} items={ownItems} />
-      {visibility.internal && <NavGroup name={translate('desktop:settings.groups.developer', 'Developer')} items={[DEVELOPER_NAV_ITEM]} />}
+      {developerToolsEnabled && (
+        <NavGroup name={translate('desktop:settings.groups.developer', 'Developer')} items={[DEVELOPER_NAV_ITEM]} />
+      )}
     </div>
   )
 }

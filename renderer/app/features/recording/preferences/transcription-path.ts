@@ -1,10 +1,13 @@
-import { isTranscriptionPath, transcriptionPathSelection, type TranscriptionPath } from '#packages/transcription-protocol/index.ts'
+import {
+  GATEWAY_DEEPGRAM_PATH,
+  GATEWAY_ELEVENLABS_PATH,
+  normalizeTranscriptionPath,
+  transcriptionPathSelection,
+  type TranscriptionPath
+} from '#packages/transcription-protocol/index.ts'
 import { isRecord } from '../../../base/storage/json.ts'
 import { readStoredJson, removeStoredText, storeText } from '../../../base/storage/page-storage.ts'
 import { createStoredPreference } from './stored-preference.ts'
-
-export const GATEWAY_DEEPGRAM_PATH = 'gateway-deepgram'
-export const GATEWAY_ELEVENLABS_PATH = 'gateway-elevenlabs'
 
 const STORAGE_KEY = 'internal-diagnostics.transcription-path'
 /** Earlier versions stored the provider and its model. */
@@ -18,10 +21,6 @@ export const { get: getTranscriptionPath, use: useTranscriptionPath, subscribe: 
 export function setTranscriptionPath(value: TranscriptionPath | null): void {
   removeStoredText(localStorage, LEGACY_STORAGE_KEY)
   path.set(value)
-}
-
-export function normalizeTranscriptionPath(value: unknown): TranscriptionPath | null {
-  return isTranscriptionPath(value) ? value : null
 }
 
 function readPath(stored: string | undefined): TranscriptionPath | null {

@@ -1,6 +1,6 @@
 import { useNavigate } from '@tanstack/react-router'
 import { RotateCcw } from 'lucide-react'
-import type { TranscriptionPath } from '#packages/transcription-protocol/index.ts'
+import { GATEWAY_DEEPGRAM_PATH, GATEWAY_ELEVENLABS_PATH, type TranscriptionPath } from '#packages/transcription-protocol/index.ts'
 import { Button } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { prepareOnboardingReplay } from '../../onboarding/prepare-onboarding-replay.ts'
@@ -9,12 +9,7 @@ import {
   useTranscriptionLanguageMode,
   type TranscriptionLanguageMode
 } from '../../recording/preferences/transcription-language-mode.ts'
-import {
-  GATEWAY_DEEPGRAM_PATH,
-  GATEWAY_ELEVENLABS_PATH,
-  setTranscriptionPath,
-  useTranscriptionPath
-} from '../../recording/preferences/transcription-path.ts'
+import { setTranscriptionPath, useTranscriptionPath } from '../../recording/preferences/transcription-path.ts'
 import { MeetingMediaPocSection } from '../developer/meeting-media-poc-section.tsx'
 import { OptionSelect, type SelectOption } from '../option-select.tsx'
 import { SettingsPageShell, SettingsRow, SettingsSection } from '../settings-layout.tsx'
