@@ -25,7 +25,7 @@ function isHeard(): boolean {
 
 /** What a page hears of its recordings. */
 class ListeningPage {
-  readonly finals: { text: string; isHost: boolean }[] = []
+  readonly finals: { id: string; text: string; isHost: boolean }[] = []
   readonly events: string[] = []
   readonly #page: Page
 
@@ -102,7 +102,7 @@ it('writes down what both sides say, though the connection breaks, and keeps it 
   await eventually(() => readdirSync(join(app.userData, 'unsaved-speech')).length === 0)
   backend.attachTrouble.misbehave('stall')
   // One of them may still be on its way to the page for a second time.
-const earlier = new Set(call.finals.map(({ id }) => id))
+  const earlier = new Set(call.finals.map(({ id }) => id))
   await call.record('session-2')
   await sound.say('I think that is a very good question.', 'room')
   await call.hasRead('I think that is a very good question.', true)
