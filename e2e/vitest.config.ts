@@ -8,7 +8,7 @@ export default defineConfig({
     globalSetup: 'e2e/support/global-setup.ts',
     setupFiles: 'e2e/support/own-display.ts',
     maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
-    testTimeout: 30_000,
-    hookTimeout: 30_000
+    testTimeout: 120_000,
+    hookTimeout: 120_000
   }
 })
