@@ -1,3 +1,6 @@
+/** The first words of the error of a refused policy request, by which the page knows it. */
+export const MESSAGE_PREFIX = 'iMessage sync policy API request failed'
+
 /** Whether a chat that is turned on also brings its earlier messages. */
 export type HistoryMode = 'include_earlier' | 'new_only'
 

@@ -1,3 +1,5 @@
+import { MESSAGE_PREFIX } from '#shared/texts/sync-policy.ts'
+
 /** The backend has refused a request. Only the message reaches the page, which reads status and code back out of it. */
 class ImessageApiError extends Error {
   readonly status: number
@@ -22,7 +24,7 @@ interface Refusal {
 
 export const ImessageConnectionApiError = errorOfArea('ImessageConnectionApiError', 'iMessage connection API request failed')
 export const DeviceVerificationApiError = errorOfArea('DeviceVerificationApiError', 'iMessage device-verification API request failed')
-export const ImessageSyncPolicyApiError = errorOfArea('ImessageSyncPolicyApiError', 'iMessage sync policy API request failed')
+export const ImessageSyncPolicyApiError = errorOfArea('ImessageSyncPolicyApiError', MESSAGE_PREFIX)
 export const HistoryImportApiError = errorOfArea('HistoryImportApiError', 'iMessage history-import API request failed')
 export const LiveIngestApiError = errorOfArea('LiveIngestApiError', 'iMessage live-ingest API request failed')
 export const ContactMessagesApiError = errorOfArea('ContactMessagesApiError', 'iMessage contact-messages API request failed')

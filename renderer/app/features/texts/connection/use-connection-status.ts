@@ -4,6 +4,8 @@ import { detach } from '../../../base/error-reporting/detach.ts'
 import { CONNECTION_STATUS_QUERY_KEY } from '../query-keys.ts'
 
 const CONNECTION_STATUS_POLL_INTERVAL_MS = 10_000
+/** The proof of the device's key takes a moment, ends without an event, and the user waits for it. */
+const VERIFICATION_POLL_INTERVAL_MS = 1_000
 
 export function useConnectionStatus({ enabled = true } = {}) {
   return useQuery({
@@ -11,8 +13,12 @@ export function useConnectionStatus({ enabled = true } = {}) {
     queryFn: () => window.desktopBridge.imessage.getConnectionStatus(),
     enabled,
     staleTime: 0,
-    refetchInterval: CONNECTION_STATUS_POLL_INTERVAL_MS
+    refetchInterval: ({ state }) => (state.data && isBeingVerified(state.data) ? VERIFICATION_POLL_INTERVAL_MS : CONNECTION_STATUS_POLL_INTERVAL_MS)
   })
+}
+
+function isBeingVerified({ status, deviceKeyVerifiedAt, deviceVerificationFailed }: ImessageConnectionSnapshot): boolean {
+  return (status === 'unverified' || status === 'online') && !deviceKeyVerifiedAt && !deviceVerificationFailed
 }
 
 export function useConnectionId(): string | undefined {

@@ -109,6 +109,20 @@ it.each([
   expect(mac.imessage.enableChat).toHaveBeenCalledOnce()
 })
 
+it('keeps telling of a change that failed in an outage', async () => {
+  const mac = fakeTextSync()
+  showList()
+  await userEvent.click(await switchOf('ann', false))
+  mac.imessage.enableChat.mockRejectedValue(new Error('fetch failed'))
+  mac.imessage.getSyncPolicy.mockRejectedValue(new Error('fetch failed'))
+  mac.reasons = { ann: 'check_failed' }
+  await press('Turn on')
+  await screen.findByText(FAILED)
+  await waitFor(() => expect(queryClient.isFetching()).toBe(0))
+  expect(mac.imessage.evaluateEligibility).toHaveBeenCalledOnce()
+  expect(screen.getByRole('alertdialog').textContent).toContain(FAILED)
+})
+
 it('is not set back by a read of the policy that a change has overtaken', async () => {
   const mac = fakeTextSync()
   showList()

@@ -1,6 +1,6 @@
-import type { OwnerSyncPolicy } from '#shared/texts/sync-policy.ts'
+import { MESSAGE_PREFIX, type OwnerSyncPolicy } from '#shared/texts/sync-policy.ts'
 
-const POLICY_ERROR = /iMessage sync policy API request failed: \w+ \((\d{3})(?:, (\w+))?\)/
+const POLICY_ERROR = new RegExp(String.raw`${MESSAGE_PREFIX}: \w+ \((\d{3})(?:, (\w+))?\)`)
 
 /** What the backend answered to a refused request. Only the message of an error gets from the main process to the page. */
 export function readSyncPolicyError(error: unknown): { status: number; code: string | null } | null {

@@ -30,7 +30,8 @@ export async function changeSyncPolicy(
   connectionId: string,
   change: () => Promise<OwnerSyncPolicy>
 ): Promise<OwnerSyncPolicy> {
-  const queryKey = syncPolicyQueryKey(connectionId)
+  const { queryKey } = syncPolicyQueryOptions(connectionId)
+  const before = queryClient.getQueryData(queryKey)
   try {
     const policy = await change()
     queryClient.setQueryData(queryKey, policy)
@@ -39,6 +40,7 @@ export async function changeSyncPolicy(
     await queryClient.refetchQueries({ queryKey })
     throw failure
   } finally {
-    markStale(queryClient, CONVERSATION_ELIGIBILITY_QUERY_KEY)
+    // In an outage a needless check would fail too, and take the switch away with the dialog that tells of the failure.
+    if (queryClient.getQueryData(queryKey) !== before) markStale(queryClient, CONVERSATION_ELIGIBILITY_QUERY_KEY)
   }
 }
