@@ -25,6 +25,7 @@ it('leads a new user through the permissions to the home page, and keeps how the
   await page.getByRole('button', { name: 'Enable system audio' }).click()
   await firstRun.says('Speaker identification flags set (enabled=true')
   await proceed.click()
+  await page.getByRole('button', { name: 'Continue without video' }).click()
   await page.getByRole('region', { name: 'Connect iMessage' }).getByRole('button', { name: 'Skip' }).click()
   await page.waitForURL(({ hash }) => hash === '#/events')
   // Whoever has just declined the text sync is not invited again on the home page.

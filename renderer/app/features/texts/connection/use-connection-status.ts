@@ -13,7 +13,8 @@ export function useConnectionStatus({ enabled = true } = {}) {
     queryFn: () => window.desktopBridge.imessage.getConnectionStatus(),
     enabled,
     staleTime: 0,
-    refetchInterval: ({ state }) => (state.data && isBeingVerified(state.data) ? VERIFICATION_POLL_INTERVAL_MS : CONNECTION_STATUS_POLL_INTERVAL_MS)
+    refetchInterval: ({ state }) =>
+      state.data && isBeingVerified(state.data) ? VERIFICATION_POLL_INTERVAL_MS : CONNECTION_STATUS_POLL_INTERVAL_MS
   })
 }
 

@@ -44,8 +44,8 @@ export function ChatSyncList({ model, selection, toolbar, isLocked = false, onCh
         <>
           <Input
             type="search"
-clearable
-className="[&::-webkit-search-cancel-button]:hidden"
+            clearable
+            className="[&::-webkit-search-cancel-button]:hidden"
             aria-label="Search conversations"
             placeholder="Search by name, phone, or email"
             prefixIcon={<Search aria-hidden className="size-4" />}
