@@ -5,7 +5,7 @@ import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { pipeline } from 'node:stream/promises'
 import { exportMeetingPlayback } from '#main/media/export/playback-export.ts'
 import { AUDIO_JOURNAL, type JournalLine } from '#main/media/session/audio-journal.ts'
-import { readManifest } from '#main/media/session/session-folder.ts'
+import { readSession } from '#main/media/session/session-folder.ts'
 import { WAV_FILES, WAV_HEADER_BYTES } from '#main/media/session/wav.ts'
 import { clockAt, recordSession } from '#main/media/test-support/recorded-session.ts'
 
@@ -51,7 +51,7 @@ try {
   await exportMeetingPlayback(root, { ffmpegPath })
   pauses.disable()
   const seconds = (performance.now() - startedAt) / 1000
-  if ((await readManifest(root))?.audio?.frames !== PACKETS * PACKET_FRAMES) throw new Error('Some of the sound was not salvaged')
+  if ((await readSession(root))?.audio?.frames !== PACKETS * PACKET_FRAMES) throw new Error('Some of the sound was not salvaged')
   const megabytes = (bytes: number): string => `${Math.round(bytes / 1e6)} MB`
   console.log(
     `Preparing four hours for export, with a journal of ${megabytes(statSync(journal).size)}: longest pause ${(pauses.max / 1e6).toFixed(1)} ms (aim: under 50 ms); ` +

@@ -24,7 +24,7 @@ import { setTranscriptPositionProbe } from './capture/video-intake.ts'
 import { clearMeetingMediaRecordings, finalizeMeetingMediaCapture, registerMeetingMediaPocHandlers } from './meeting-media.ts'
 import { mediaState } from './media-state.ts'
 import { getUploadableMeetingMediaRecording, setMeetingMediaUploadCheck } from './recordings/recording-use.ts'
-import { readManifest } from './session/session-folder.ts'
+import { readSession } from './session/session-folder.ts'
 import { encodedVideo } from './test-support/recorded-session.ts'
 import { failNext, leaveFree } from './test-support/troubled-disk.ts'
 
@@ -138,7 +138,7 @@ it('records a meeting, exports it once, plays it under an address of its own, an
   expect(stops).toMatchObject([null, { partial: false, videoBytes: video.length, audio: { received: true } }, null])
   const playback = await exported
   expect([await call('export-playback', sessionId), events()]).toEqual([playback, ['stopping', 'stopped', 'playback-ready']])
-  expect(await readManifest(root)).toMatchObject({
+  expect(await readSession(root)).toMatchObject({
     reason: 'meeting-ended',
     transcriptOffsetMs: 1234,
     videoCapture: { firstSourceFrame },
@@ -196,7 +196,7 @@ it('starts one capture only, of a window that is still there, while it is switch
   await call('set-feature-enabled', false)
   expect(askForPictures()).toBeUndefined()
   await settled()
-  expect(await readManifest(root)).toMatchObject({ reason: 'page-left', partial: true })
+  expect(await readSession(root)).toMatchObject({ reason: 'page-left', partial: true })
   await expect(start()).rejects.toThrow('meeting media capture unavailable')
 })
 
@@ -230,7 +230,7 @@ it('waits 30 seconds for a page that reloads, with the sound going on', async ()
   await vi.advanceTimersByTimeAsync(30_000)
   await settled()
   const segment = { bytes: video.length, videoStartedMonotonicNs: expect.any(String) }
-  expect(await readManifest(root)).toMatchObject({
+  expect(await readSession(root)).toMatchObject({
     reason: 'page-left',
     partial: true,
     audio: { frames: 1600 },
@@ -272,7 +272,7 @@ it('ends the pictures at a sign-out, and shows the next account nothing of the f
   endStreams.mockClear()
   await signIn('next')
   expect(await exporting).toBe('Error: recording access was revoked')
-  expect([events(), endStreams.mock.calls.length, await readManifest(root)]).toMatchObject([
+  expect([events(), endStreams.mock.calls.length, await readSession(root)]).toMatchObject([
     ['stopping'],
     1,
     { reason: 'source-closed', partial: true }
@@ -334,12 +334,12 @@ it('finishes the capture of a window that closes, and any at the end of the app'
   const closed = await start()
   window.destroy()
   await settled()
-  expect([events(), await readManifest(closed.root)]).toMatchObject([[], { reason: 'page-left', partial: true }])
+  expect([events(), await readSession(closed.root)]).toMatchObject([[], { reason: 'page-left', partial: true }])
   await pageLoads()
   const { root } = await start()
   const late = start().catch(String)
   await finalizeMeetingMediaCapture()
-  expect([await late, await readManifest(root)]).toMatchObject([
+  expect([await late, await readSession(root)]).toMatchObject([
     'Error: capture unavailable while app is quitting',
     { reason: 'source-closed' }
   ])

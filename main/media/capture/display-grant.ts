@@ -7,7 +7,12 @@ import { captureState, type ActiveCapture } from './active-capture.ts'
 const SOURCE_GRANT_TTL_MS = 15_000
 
 /** A page gets pictures only of the source that it has just started or resumed a capture of, and only once. */
-let pendingDisplayGrant: { capture: ActiveCapture; expiresAt: number } | undefined
+interface DisplayGrant {
+  capture: ActiveCapture
+  expiresAt: number
+}
+
+let pendingDisplayGrant: DisplayGrant | undefined
 
 export function grantDisplay(capture: ActiveCapture): void {
   pendingDisplayGrant = { capture, expiresAt: Date.now() + SOURCE_GRANT_TTL_MS }

@@ -6,7 +6,7 @@ import { SAMPLE_RATE } from '../../core/sound/pcm16.ts'
 import { redactedExportReason } from '../redacted-reason.ts'
 import { capturedBytes, DEFAULT_FREE_GUARD_BYTES, freeBytes, totalBytes } from '../session/disk.ts'
 import { secondsBetween } from '../session/monotonic-clock.ts'
-import { inputFolder, isFlat, playbackFile, writeManifest, type SessionManifest, type VideoRecord } from '../session/session-folder.ts'
+import { inputFolder, isFlat, playbackFile, writeSession, type SessionManifest, type VideoRecord } from '../session/session-folder.ts'
 import { WAV_FILES } from '../session/wav.ts'
 import { exportError } from './export-error.ts'
 import {
@@ -79,7 +79,7 @@ export class ExportRun {
         hasPublished = true
       }
       const sourceTracks = audio && !flat ? await this.#makeSourceTracks(audio) : undefined
-      await writeManifest(root, this.#manifest(video, sourceTracks), { token: this.#token, flush: true })
+      await writeSession(root, this.#manifest(video, sourceTracks), { token: this.#token, flush: true })
       return { path: output, alignment: 'estimated', ...(sourceTracks && { sourceTracks }) }
     } catch (error) {
       // There it would stand in the way of the next try.

@@ -2,7 +2,7 @@ import { appendFileSync, existsSync, readdirSync, readFileSync, rmSync, statSync
 import { link } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
-import { readManifest, writeManifest } from '../session/session-folder.ts'
+import { readSession, writeSession } from '../session/session-folder.ts'
 import { recordSession, watch } from '../test-support/recorded-session.ts'
 import { temporaryFolder } from '../test-support/temporary-folder.ts'
 import { diskError, failNext, leaveFree } from '../test-support/troubled-disk.ts'
@@ -112,7 +112,7 @@ it.each<[string, Played, object]>([
   })
   const { path } = await exportMeetingPlayback(root, ffmpegThat('*libx264*', 'echo "no $7" >&2; exit 1'))
   expect(await watch(path)).toMatchObject({ sound: about(5), toneAt: about(4) })
-  expect((await readManifest(root))!.playbackExport!.video).toEqual(video)
+  expect((await readSession(root))!.playbackExport!.video).toEqual(video)
   expect(await pruneRawCapture(root)).toEqual({ pruned: false, reason: 'segments-left-out' })
 })
 
@@ -122,11 +122,19 @@ it('exports what there is when sound or picture is missing, also behind a header
   truncateSync(capture, readFileSync(capture).indexOf('moof') - 4)
   expect(await exportMeetingPlayback(silent)).not.toHaveProperty('sourceTracks')
   expect(await watch((await exportMeetingPlayback(blind)).path)).toMatchObject({ picture: 0, sound: about(3) })
-  expect([await readManifest(silent), await readManifest(blind)]).toMatchObject([
+  expect([await readSession(silent), await readSession(blind)]).toMatchObject([
     { recovery: { audio: 'missing' } },
     { recovery: { video: 'missing' } }
   ])
   await expect(exportMeetingPlayback(empty)).rejects.toThrow('Cannot export playback: nothing was captured')
+})
+
+it('plays a video that is torn in its last chunk as far as it goes, and keeps the raw files', async () => {
+  const root = await record({ seconds: 5, isUnfinished: true })
+  const capture = join(root, 'raw/capture.mp4')
+  truncateSync(capture, readFileSync(capture).lastIndexOf('moof') + 30)
+  expect(await watch((await exportMeetingPlayback(root)).path)).toMatchObject({ picture: about(4), flashAt: about(1), toneAt: about(1) })
+  expect(await pruneRawCapture(root)).toMatchObject({ pruned: false })
 })
 
 it('cuts no sound behind a journal that is torn in its middle, however often it is tried', async () => {
@@ -139,7 +147,7 @@ it('cuts no sound behind a journal that is torn in its middle, however often it 
   )
   const { path } = await exportMeetingPlayback(root)
   expect(await watch(path)).toMatchObject({ picture: about(5), toneAt: about(1) })
-  expect(await readManifest(root)).toMatchObject({ recovery: { audio: 'rebuilt-from-journal' }, audio: { frames: 32_000, received: true } })
+  expect(await readSession(root)).toMatchObject({ recovery: { audio: 'rebuilt-from-journal' }, audio: { frames: 32_000, received: true } })
   expect([statSync(wav).size, readFileSync(`${journal}.damaged`, 'utf8')]).toEqual([size, torn])
 })
 
@@ -156,7 +164,7 @@ it('salvages as far as both files reach, from a journal of any size', async () =
   appendFileSync(journal, Buffer.alloc(1 << 20))
   truncateSync(join(root, 'raw/system.wav'), 44 + 2 * 47_000 + 1)
   await exportMeetingPlayback(root)
-  expect((await readManifest(root))!.audio).toMatchObject({
+  expect((await readSession(root))!.audio).toMatchObject({
     frames: 47_000,
     epochs: [0, 1],
     segments: [{ frame_count: 16_000 }, { frame_count: 31_000 }]
@@ -226,10 +234,10 @@ it('prunes only what is whole and safe on the disk', async () => {
 
 it('neither reads nor writes outside the folder, and tells of a folder that is gone', async () => {
   const [root, other] = await Promise.all([record({ sound: [] }), record()])
-  const manifest = (await readManifest(root))!
-  await writeManifest(root, { ...manifest, videoSegments: [{ file: `raw/../../../..${other}/raw/capture.mp4`, bytes: 1 }] })
+  const manifest = (await readSession(root))!
+  await writeSession(root, { ...manifest, videoSegments: [{ file: `raw/../../../..${other}/raw/capture.mp4`, bytes: 1 }] })
   await expect(exportMeetingPlayback(root)).rejects.toThrow('nothing was captured')
-  await writeManifest(root, manifest)
+  await writeSession(root, manifest)
   rmSync(join(root, 'processed'), { recursive: true })
   symlinkSync(join(other, 'processed'), join(root, 'processed'))
   await expect(exportMeetingPlayback(root)).rejects.toThrow('processed directory is outside the recording layout')
@@ -239,14 +247,14 @@ it('neither reads nor writes outside the folder, and tells of a folder that is g
 it('exports the flat folder of an older build, once', async () => {
   const root = await record()
   const flat = join(root, 'raw')
-  await writeManifest(flat, { ...(await readManifest(root)), storageLayout: undefined })
+  await writeSession(flat, { ...(await readSession(root)), storageLayout: undefined })
   expect(await exportMeetingPlayback(flat)).toEqual({ path: join(flat, 'playback.mp4'), alignment: 'estimated' })
   await expect(exportMeetingPlayback(flat)).rejects.toThrow('Cannot export playback: playback.mp4 already exists')
 })
 
 it('gives a run half the length of the recording beyond its time, and no more', async () => {
   const [short, long] = await Promise.all([record({ seconds: 0.2 }), record()])
-  await writeManifest(long, { ...(await readManifest(long)), audio: { ...(await readManifest(long))!.audio, frames: 16_000 * 3600 } })
+  await writeSession(long, { ...(await readSession(long)), audio: { ...(await readSession(long))!.audio, frames: 16_000 * 3600 } })
   await expect(exportMeetingPlayback(short, { ...ffmpegThat('*', 'exec sleep 60'), timeoutMs: 1 })).rejects.toThrow(
     'FFmpeg playback export timed out'
   )

@@ -1,7 +1,7 @@
 import { isAbsolute } from 'node:path'
 import { errorCode } from '../session/disk.ts'
 import { shareWork } from '../share-work.ts'
-import { readManifest } from '../session/session-folder.ts'
+import { readSession } from '../session/session-folder.ts'
 import { exportError } from './export-error.ts'
 import { ExportRun, NO_ROOM, type ExportResult, type ExportSettings } from './export-run.ts'
 import { completedPlaybackFiles } from './processed-files.ts'
@@ -39,7 +39,7 @@ export async function abandonExports(): Promise<void> {
 }
 
 async function exportSession(root: string, settings: ExportSettings): Promise<ExportResult> {
-  const manifest = await readManifest(root)
+  const manifest = await readSession(root)
   if (!manifest) throw exportError('session.json is missing or invalid')
   if (!manifest.rawPruned) return await new ExportRun(root, await validateCapture(root, manifest), settings).run()
 

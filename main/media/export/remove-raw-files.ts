@@ -2,7 +2,7 @@ import { lstat, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { syncFolder } from '#native/settings-store/replace-file.ts'
 import { withFile } from '../session/disk.ts'
-import { captureFile, readManifest, writeManifest, type SessionManifest } from '../session/session-folder.ts'
+import { captureFile, readSession, writeSession, type SessionManifest } from '../session/session-folder.ts'
 import { WAV_FILES } from '../session/wav.ts'
 import { completedPlaybackFiles, isInLayout } from './processed-files.ts'
 import { declaredSegments, formatOf } from './validate-capture.ts'
@@ -23,7 +23,7 @@ export type PruneResult = { pruned: false; reason: Refusal } | { pruned: true; f
 
 /** Removes the capture and the two WAV files, but only where the export is a whole copy of them and is safe on the disk. */
 export async function removeRawFiles(root: string): Promise<PruneResult> {
-  const manifest = await readManifest(root)
+  const manifest = await readSession(root)
   if (!manifest) return { pruned: false, reason: 'unreadable-session' }
   const exported = await completedPlaybackFiles(root, manifest)
   if (!exported) return { pruned: false, reason: 'incomplete' }
@@ -35,7 +35,7 @@ export async function removeRawFiles(root: string): Promise<PruneResult> {
     for (const path of exported) await withFile(path, 'r+', (file) => file.sync())
     await syncFolder(join(root, 'processed'))
     const rawPruned = { at: new Date().toISOString(), files }
-    await writeManifest(root, { ...manifest, rawPruned }, { token: `prune-${process.pid}-${Date.now()}`, flush: true })
+    await writeSession(root, { ...manifest, rawPruned }, { token: `prune-${process.pid}-${Date.now()}`, flush: true })
     await syncFolder(root)
   }
   let freedBytes = 0

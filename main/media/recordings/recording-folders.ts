@@ -7,7 +7,7 @@ import type { RecordingIndexEntry } from '#shared/media/meeting-recording.ts'
 import type { ExportResult } from '../export/export-run.ts'
 import { mediaState } from '../media-state.ts'
 import { capturedBytes, ownBytes, totalBytes } from '../session/disk.ts'
-import { inputFolder, isFlat, MANIFEST, playbackFile, readManifest, SESSION_FOLDER_PREFIX } from '../session/session-folder.ts'
+import { inputFolder, isFlat, MANIFEST, playbackFile, readSession, SESSION_FOLDER_PREFIX } from '../session/session-folder.ts'
 import { isCount, recordingFormat } from '../value-checks.ts'
 
 export const MEETING_FOLDER_PREFIX = 'meeting-'
@@ -51,12 +51,12 @@ export async function recordingFolderBytes(root: string): Promise<number> {
 export async function ownsRecordingFolder({ root, sessionId }: RecordingIndexEntry): Promise<boolean> {
   if (!isAbsolute(root) || !basename(root).startsWith(SESSION_FOLDER_PREFIX)) return false
   const folder = await lstat(root).catch(() => undefined)
-  return folder?.isDirectory() === true && (await readManifest(root))?.sessionId === sessionId
+  return folder?.isDirectory() === true && (await readSession(root))?.sessionId === sessionId
 }
 
 /** For a recording of which the index knows only the start. The files are asked last: an export may have pruned them. */
 export async function measureVideoBytes(root: string): Promise<number | undefined> {
-  const manifest = await readManifest(root)
+  const manifest = await readSession(root)
   if (!manifest) return undefined
   if (isCount(manifest.videoBytes)) return manifest.videoBytes
   const folder = inputFolder(root, manifest)
@@ -67,7 +67,7 @@ export async function measureVideoBytes(root: string): Promise<number | undefine
 /** The playback that an earlier run of the app has left for exactly this recording. */
 export async function getCompletedPlayback(entry: RecordingIndexEntry): Promise<ExportResult | undefined> {
   const { root } = entry
-  const manifest = (await capturedBytes(join(root, MANIFEST))) <= MAX_MANIFEST_BYTES ? await readManifest(root) : undefined
+  const manifest = (await capturedBytes(join(root, MANIFEST))) <= MAX_MANIFEST_BYTES ? await readSession(root) : undefined
   if (!manifest) return undefined
   const file = playbackFile(manifest, recordingFormat(entry))
   const path = join(root, file)

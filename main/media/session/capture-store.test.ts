@@ -4,7 +4,7 @@ import { expect, it, vi } from 'vitest'
 import { temporaryFolder } from '../test-support/temporary-folder.ts'
 import { failNext, leaveFree } from '../test-support/troubled-disk.ts'
 import { createCaptureStore, MAX_CHUNK_BYTES } from './capture-store.ts'
-import { readManifest } from './session-folder.ts'
+import { readSession } from './session-folder.ts'
 
 vi.mock('node:fs/promises', { spy: true })
 
@@ -33,7 +33,7 @@ it('writes chunks, lines and segments in the order of the calls, and takes nothi
   expect(readFileSync(store.timestampsPath, 'utf8')).toMatch(
     /^\{"at_ms":\d+,"sequence":0,"video_pts_us":5,"arrival_ms":1.5,"clock":.*\}\n$/
   )
-  expect(await readManifest(store.root)).toMatchObject({
+  expect(await readSession(store.root)).toMatchObject({
     sessionId: '../a:b',
     videoBytes: 5,
     reason: 'user',
@@ -55,7 +55,7 @@ it.each([
   await expect(store.appendChunk(Buffer.alloc(bytes))).rejects.toThrow(message)
   await Promise.all([waiting, store.appendChunk(Buffer.alloc(400))])
   expect(await store.finalize()).toMatchObject({ bytes: 1000, partial: true })
-  expect(await readManifest(store.root)).toMatchObject({ rejectedMedia: message })
+  expect(await readSession(store.root)).toMatchObject({ rejectedMedia: message })
 })
 
 it('lets only so many lines wait, and no line that makes no sense', async () => {
@@ -84,7 +84,7 @@ it('writes nothing behind a write that failed, and leaves a manifest that says s
   expect(outcomes.map(({ status }) => status)).toEqual(['rejected', 'rejected'])
   await expect(store.finalize({ reason: 'write-error' })).rejects.toThrow('EIO')
   expect(readFileSync(store.capturePath, 'utf8')).toBe('kept')
-  expect(await readManifest(store.root)).toMatchObject({
+  expect(await readSession(store.root)).toMatchObject({
     endedAt: expect.any(String),
     videoBytes: 4,
     partial: true,

@@ -11,7 +11,7 @@ import {
   safeName,
   SESSION_FOLDER_PREFIX,
   STORAGE_LAYOUT,
-  writeManifest,
+  writeSession,
   type SessionManifest,
   type VideoSegment
 } from './session-folder.ts'
@@ -172,7 +172,7 @@ export class CaptureStore {
       const file = `raw/${captureFile(this.format, index)}`
       this.#segments.push({ file, bytes: 0 })
       this.#manifest.videoSegments = this.#segments
-      await this.#orFail(writeManifest(this.root, this.#manifest))
+      await this.#orFail(writeSession(this.root, this.#manifest))
       return { index, file }
     })
   }
@@ -190,9 +190,9 @@ export class CaptureStore {
       const { root, format, capturePath, eventsPath, timestampsPath, metadataPath, bytes } = this
       Object.assign(this.#manifest, { endedAt: new Date().toISOString(), bytes, videoBytes: bytes }, extra)
       await Promise.allSettled([...this.#files.keys()].map((role) => this.#orFail(this.#close(role))))
-      if (!this.#failure) await this.#orFail(writeManifest(root, this.#manifest)).catch(() => {})
+      if (!this.#failure) await this.#orFail(writeSession(root, this.#manifest)).catch(() => {})
       if (this.#failure) {
-        await writeManifest(root, { ...this.#manifest, partial: true }).catch(() => {})
+        await writeSession(root, { ...this.#manifest, partial: true }).catch(() => {})
         throw this.#failure
       }
       const partial = this.#manifest.partial === true
@@ -222,7 +222,7 @@ export class CaptureStore {
 
   #queueManifestWrite(prepare = async (): Promise<void> => {}): void {
     // Whoever comes next hears of a failure.
-    this.#inTurn(() => this.#orFail(prepare().then(() => writeManifest(this.root, this.#manifest)))).catch(() => {})
+    this.#inTurn(() => this.#orFail(prepare().then(() => writeSession(this.root, this.#manifest)))).catch(() => {})
   }
 
   #inTurn<T>(operation: () => Promise<T>): Promise<T> {

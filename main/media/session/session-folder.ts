@@ -77,7 +77,7 @@ export function playbackFile(manifest: SessionManifest, format: RecordingFormat)
 }
 
 /** Nothing when it cannot be read or is no object. */
-export async function readManifest(root: string): Promise<SessionManifest | undefined> {
+export async function readSession(root: string): Promise<SessionManifest | undefined> {
   try {
     const manifest: unknown = JSON.parse(await readFile(join(root, MANIFEST), 'utf8'))
     return isPlainObject(manifest) ? manifest : undefined
@@ -87,7 +87,7 @@ export async function readManifest(root: string): Promise<SessionManifest | unde
 }
 
 /** Replaces the manifest whole; with `flush` its text is on the disk before it takes the old one's place. */
-export async function writeManifest(root: string, manifest: SessionManifest, { token = 'draft', flush = false } = {}): Promise<void> {
+export async function writeSession(root: string, manifest: SessionManifest, { token = 'draft', flush = false } = {}): Promise<void> {
   const draft = join(root, `.session-${token}.json`)
   try {
     await writeFile(draft, JSON.stringify(manifest, null, 2), { flush })

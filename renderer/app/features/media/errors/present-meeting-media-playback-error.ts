@@ -19,6 +19,11 @@ export function presentMeetingMediaPlaybackError(failure: unknown): string {
       'desktop:meetingMediaPreview.processingComponentMissing',
       'Playback processing is unavailable. Restart Kiroa Desktop, then try again.'
     )
+  if (/free space|no space left/.test(text))
+    return translate(
+      'desktop:meetingMediaPreview.noRoom',
+      'There is not enough free space to prepare this video. Free some, then try again.'
+    )
   if (/no audio|audio track|audio stream/.test(text))
     return translate(
       'desktop:meetingMediaPreview.noAudio',
