@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { HANDLES } from '#native/messages/test-support/sample-messages.ts'
 import { rawHandle } from '#shared/texts/handles.ts'
 import type { HistoryImportSessionState } from '#shared/texts/history-import.ts'
@@ -60,6 +60,51 @@ it('reads no further back than it is asked to, and can be cancelled', async () =
   await running
   expect(progress(mac).slice(-2)).toMatchObject([{ status: 'cancelling' }, { status: 'cancelled' }])
   expect(mac.stored()).toHaveLength(2)
+})
+
+it("sends nobody else's chat under the handle of a contact", async () => {
+  const mac = await PlayedMac.syncing()
+  await mac.turnOn(dana, 'include_earlier')
+  const importAsDanas = (chatId: string) =>
+    mac.call('imessage:start-history-import', { counterpartyHandle: rawHandle(dana), chatId, rangeStart: null })
+  const groupWithDana = mac.messages.addChat(dana, { isGroup: true })
+  mac.messages.addMessage(dana, 'To all of you')
+  for (const chatId of [`iMessage;-;${stranger}`, groupWithDana]) {
+    await importAsDanas(chatId)
+    expect(progress(mac).at(-1)).toMatchObject({ status: 'failed', error: 'Local message source unavailable: chat-mismatch' })
+  }
+  expect(mac.takeRequests()).not.toContain('batches')
+})
+
+it('sends no batch again once the contact is excluded', async () => {
+  const mac = await PlayedMac.syncing()
+  await mac.turnOn(dana, 'include_earlier')
+  const release = mac.backend.texts.hold(firstOnly(/batches/))
+  const running = start(mac, dana)
+  await mac.asked(/batches/)
+  await mac.call('imessage:add-contact-exclusion', mac.connectionId, await mac.revision(), stableId('dana'))
+  mac.takeRequests()
+  release()
+  await running
+  expect([mac.takeRequests(), mac.stored()]).toEqual([['_resume'], []])
+  expect(progress(mac).at(-1)).toMatchObject({ status: 'failed', error: 'history import revoked' })
+})
+
+it('does not repeat a batch that times out after a cancel which the backend has missed', async () => {
+  const mac = await PlayedMac.syncing()
+  await mac.turnOn(dana, 'include_earlier')
+  const timeouts: AbortController[] = []
+  const timeout = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeouts[timeouts.push(new AbortController()) - 1]!.signal)
+  onTestFinished(() => timeout.mockRestore())
+  mac.backend.texts.misbehave({ only: /batches/, status: 'stall', times: 1 })
+  const running = start(mac, dana)
+  await mac.asked(/batches/)
+  mac.backend.texts.misbehave({ only: /_cancel/ })
+  await mac.call('imessage:cancel-history-import')
+  for (const pending of timeouts.splice(0)) pending.abort(new DOMException('Too late', 'TimeoutError'))
+  await running
+  expect(mac.log).toContain('submit_history_batch timed out')
+  expect(mac.stored()).toEqual([])
 })
 
 it('works off its queue once it may, and drops what is no longer wanted', async () => {

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { HANDLES } from '#native/messages/test-support/sample-messages.ts'
+import { rawHandle } from '#shared/texts/handles.ts'
 import { stableId } from '../../backend/team/stable-id.ts'
 import { firstOnly, HOUR_MS, MINUTE_MS, PlayedMac, SECOND_MS, until } from './played-mac.ts'
 
@@ -173,4 +174,40 @@ it('imports histories one after the other under automatic sync, beside the live 
   for (const handle of [ines, dana]) mac.receive(handle, 'Next day')
   await mac.tick()
   await until(() => expect(mac.imports()).toEqual([...done, `${ines} automatic completed`]))
+})
+
+it('does not bring a history again whose automatic import the owner has cancelled', async () => {
+  const mac = await PlayedMac.syncing()
+  await mac.syncAutomatically()
+  const release = mac.backend.texts.hold(firstOnly(/batches/))
+  mac.receive(dana, 'First')
+  await mac.tick()
+  await mac.asked(/batches/)
+  await mac.call('imessage:cancel-history-import')
+  release()
+
+  await mac.restart()
+  await mac.reaches({ status: 'online' })
+  await mac.tick()
+  for (const handle of [ines, dana]) mac.receive(handle, 'Next day')
+  await mac.tick()
+  await until(() => expect(mac.imports()).toContain(`${ines} automatic completed`))
+  expect(mac.imports()).toEqual([`${dana} automatic cancelled`, `${ines} automatic completed`])
+})
+
+it('takes a dismissal for "do not ask", so that under automatic sync only an exclusion keeps a contact out', async () => {
+  const mac = await PlayedMac.syncing()
+  for (const handle of [helen, ines]) await mac.call('imessage:dismiss-chat', mac.connectionId, rawHandle(handle))
+  await mac.call('imessage:add-contact-exclusion', mac.connectionId, await mac.revision(), stableId('helen'))
+  mac.receive(ines, 'Dismissed')
+  await mac.tick()
+  expect([mac.stored(), await mac.call('imessage:list-pending-prompts')]).toEqual([[], []])
+
+  await mac.syncAutomatically()
+  mac.receive(ines, 'All contacts')
+  mac.receive(helen, 'Excluded')
+  await mac.tick()
+  await until(() => expect(mac.imports()).toEqual([`${ines} automatic completed`]))
+  expect(mac.stored()).toContain('All contacts')
+  expect(mac.stored()).not.toContain('Excluded')
 })

@@ -36,7 +36,7 @@ import type {
   ContactMessagesPage,
   ConversationEligibility,
   ConversationPage,
-  ConversationToEvaluate,
+  EligibilityRequest,
   ImessageHandle,
   ListConversationsRequest
 } from '../texts/conversations.ts'
@@ -121,7 +121,7 @@ export interface InvokeChannels {
   'imessage:restart-app': () => void
   'imessage:list-eligible-conversations': (request?: ListConversationsRequest) => ConversationPage
   'imessage:get-history-import-capability': () => HistoryImportCapability
-  'imessage:evaluate-eligibility': (request: { conversations: ConversationToEvaluate[] }) => ConversationEligibility[]
+  'imessage:evaluate-eligibility': (request: EligibilityRequest) => ConversationEligibility[]
   'imessage:get-sync-policy': (connectionId: string) => OwnerSyncPolicy
   'imessage:set-auto-sync': (connectionId: string, expectedRevision: number, autoSyncEnabled: boolean) => OwnerSyncPolicy
   'imessage:enable-chat': (

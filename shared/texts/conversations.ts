@@ -30,6 +30,10 @@ export interface ConversationToEvaluate {
   participantHandle: string | null
 }
 
+export interface EligibilityRequest {
+  conversations: ConversationToEvaluate[]
+}
+
 /** Whether a conversation may be synced, and why not. */
 export interface ConversationEligibility {
   chatId: string

@@ -32,6 +32,8 @@ export interface Batch {
   batchSequence: number
   leaseGeneration: number
   messages: SourceMessage[]
+  /** Asked before every attempt. */
+  isWanted: () => boolean
 }
 
 export interface BatchAnswer {
@@ -68,12 +70,13 @@ export class HttpHistoryImportSessionClient {
     return (await this.#request<{ history_imports: ImessageHistoryImport[] }>(request)).history_imports.map(toRecord)
   }
 
-  async submitBatch(address: ImportAddress, { batchSequence, leaseGeneration, messages }: Batch): Promise<BatchAnswer> {
+  async submitBatch(address: ImportAddress, { batchSequence, leaseGeneration, messages, isWanted }: Batch): Promise<BatchAnswer> {
     const answer = await this.#request<ImessageBatchAnswer>({
       operation: 'submit_history_batch',
       path: importPath(address, 'batches'),
       body: { batch_sequence: batchSequence, lease_generation: leaseGeneration, messages: messages.map(toWireMessage) },
-      retries: 1
+      retries: 1,
+      isWanted
     })
     return {
       historyImport: toRecord(answer.history_import),
@@ -104,10 +107,7 @@ export class HttpHistoryImportSessionClient {
   }
 
   #request<Answer>(request: JsonRequest): Promise<Answer> {
-    const assertWanted = (): void => {
-      if (this.#isClosed) throw new Error('The history import was stopped')
-    }
-    return requestJson(HISTORY_IMPORT, { ...request, assertWanted })
+    return requestJson(HISTORY_IMPORT, { ...request, isWanted: () => !this.#isClosed && request.isWanted?.() !== false })
   }
 }
 

@@ -110,16 +110,19 @@ export class ImportOrchestrator {
     return this.#progress(this.#interrupt === 'pause' ? 'paused' : 'uploading', address)
   }
 
-  /** When the policy has changed meanwhile, the import is resumed under the new one, once a batch. */
+  /** When the policy has changed meanwhile, the import is resumed under the new one, once a batch. That may be its end. */
   async #submit(address: ImportAddress, messages: SourceMessage[]): Promise<BatchAnswer | undefined> {
     const leaseGeneration = () => this.#events.getLeaseGeneration?.() ?? this.#leaseGeneration
+    const isWanted = () => !this.#isCancelled()
     const send = () =>
-      this.#client.submitBatch(address, { batchSequence: this.#batchSequence + 1, leaseGeneration: leaseGeneration(), messages })
+      this.#client.submitBatch(address, { batchSequence: this.#batchSequence + 1, leaseGeneration: leaseGeneration(), messages, isWanted })
     try {
       return await send()
     } catch (error) {
       if (this.#isCancelled() || !(error instanceof HistoryImportApiError && error.code === 'policy_stale')) throw error
-      this.#batchSequence = (await this.#client.resumeHistoryImport(address, leaseGeneration())).lastBatchSequence
+      const historyImport = await this.#client.resumeHistoryImport(address, leaseGeneration())
+      if (historyImport.status !== 'active') return { historyImport, progressRecorded: false, results: [] }
+      this.#batchSequence = historyImport.lastBatchSequence
       return this.#isCancelled() ? undefined : await send()
     }
   }

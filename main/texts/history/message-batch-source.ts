@@ -1,4 +1,5 @@
-import type { MessagesReader } from '#native/messages/messages-reader.ts'
+import type { LocalMessage, MessagesReader } from '#native/messages/messages-reader.ts'
+import { handleFromChatId, isSameHandle } from '#shared/texts/handles.ts'
 import { errorName } from '../../core/errors/error-name.ts'
 import { logger } from '../../core/log/logger.ts'
 import { closeReader, openReader } from '../messages/open-reader.ts'
@@ -38,17 +39,11 @@ export class PhotonMessageBatchSource {
     if (this.#isCancelled) return null
     const reader = await (this.#reader ??= openWhenReady())
     if (this.#isCancelled) return null
-    const { chatId, rangeStart, counterpartyHandle } = this.#conversation
-    try {
-      const since = rangeStart ? new Date(rangeStart) : undefined
-      const rows = await reader.getMessages({ chatId, limit: BATCH_SIZE, offset: this.#rowsRead, since, excludeReactions: true })
-      this.#rowsRead += rows.length
-      return rows.length === 0 ? null : rows.map((row) => toSourceMessage(row, row.handle || counterpartyHandle))
-    } catch (error) {
-      if (this.#isCancelled) return null
-      log.warn('Photon message batch read failed: %s', errorName(error))
-      throw new MessageSourceUnavailableError('query-failed', error)
-    }
+    const rows = await this.#readRows(reader)
+    if (rows.length === 0) return null
+    if (this.#rowsRead === 0 && !isChatWithHandle(this.#conversation, rows)) throw new MessageSourceUnavailableError('chat-mismatch')
+    this.#rowsRead += rows.length
+    return rows.map((row) => toSourceMessage(row, row.handle || this.#conversation.counterpartyHandle))
   }
 
   cancel(): void {
@@ -63,6 +58,27 @@ export class PhotonMessageBatchSource {
     const reader = await opening?.catch(() => undefined)
     if (reader) await closeReader(reader, log, 'History message reader')
   }
+
+  async #readRows(reader: MessagesReader): Promise<LocalMessage[]> {
+    const { chatId, rangeStart } = this.#conversation
+    const since = rangeStart ? new Date(rangeStart) : undefined
+    try {
+      return await reader.getMessages({ chatId, limit: BATCH_SIZE, offset: this.#rowsRead, since, excludeReactions: true })
+    } catch (error) {
+      if (this.#isCancelled) return []
+      log.warn('Photon message batch read failed: %s', errorName(error))
+      throw new MessageSourceUnavailableError('query-failed', error)
+    }
+  }
+}
+
+/**
+ * The backend judges the handle and never learns the chat, so only this Mac can tell that they belong together. The other person
+ * of a one-to-one chat may also write from another handle than the one in its id.
+ */
+function isChatWithHandle({ chatId, counterpartyHandle }: Conversation, newestRows: LocalMessage[]): boolean {
+  const named = handleFromChatId(chatId)
+  return named !== null && [named, ...newestRows.map((row) => row.handle)].some((one) => one && isSameHandle(one, counterpartyHandle))
 }
 
 async function openWhenReady(): Promise<MessagesReader> {

@@ -55,7 +55,7 @@ async function startNext(): Promise<void> {
     if (!lease || waiting[0] !== backfill) return
     waiting.shift()
     const isAllowed = policy.owner_policy.auto_sync_enabled && !isNewOnlyChat(backfill.handle, policy.synced_chats)
-    if (!isAllowed || imports.some((record) => holdsWholeHistory(record, backfill.handle))) continue
+    if (!isAllowed || imports.some((record) => settlesHistory(record, backfill.handle))) continue
 
     const createArgs: CreateImportArguments = {
       ...lease,
@@ -70,8 +70,10 @@ async function startNext(): Promise<void> {
   }
 }
 
-function holdsWholeHistory({ status, rangeStart, counterpartyHandle }: HistoryImportRecord, handle: string): boolean {
-  return status === 'completed' && rangeStart === null && isSameHandle(counterpartyHandle, handle)
+/** The whole history is there, or the owner has stopped it from coming by itself. */
+function settlesHistory({ status, trigger, rangeStart, counterpartyHandle }: HistoryImportRecord, handle: string): boolean {
+  const isSettled = (status === 'completed' && rangeStart === null) || (status === 'cancelled' && trigger === 'automatic')
+  return isSettled && isSameHandle(counterpartyHandle, handle)
 }
 
 function logFailure(error: unknown): void {

@@ -22,14 +22,17 @@ export function withinAlertLimits({ lastNotifiedAt }: PendingSyncPrompt, now: nu
 
 /** In the main window when the user is there, else by a notice. */
 export function raiseAlert(prompt: PendingSyncPrompt, now: number): void {
-  const window = getMainWindow()
-  if (window?.isFocused) sendToPage(window, IPC_CHANNELS.IMESSAGE_PROMPT_ALERT, prompt)
+  if (getMainWindow()?.isFocused) alertInApp(prompt)
   else notificationManager.notify(promptNotice(prompt, now))
   recentNotificationTimes.push(now)
 }
 
 export function resetAlertBudget(): void {
   recentNotificationTimes = []
+}
+
+function alertInApp(prompt: PendingSyncPrompt): void {
+  sendToPage(getMainWindow(), IPC_CHANNELS.IMESSAGE_PROMPT_ALERT, prompt)
 }
 
 function promptNotice({ contactId, contactName, handle }: PendingSyncPrompt, now: number): NotificationRecord {

@@ -10,7 +10,7 @@ beforeEach(() => void vi.resetAllMocks())
 
 it.each([
   ['another account has signed in', () => vi.mocked(currentAccount).mockReturnValue('acme.ben'), 'No auth session'],
-  ['its import was stopped', (client: HttpHistoryImportSessionClient) => client.close(), 'The history import was stopped']
+  ['its import was stopped', (client: HttpHistoryImportSessionClient) => client.close(), 'submit_history_batch was withdrawn']
 ])('does not send a batch that timed out again when %s', async (_, meanwhile, message) => {
   const client = new HttpHistoryImportSessionClient()
   vi.mocked(currentAccount).mockReturnValue('acme.ann')
@@ -18,7 +18,10 @@ it.each([
     meanwhile(client)
     return Promise.reject(new DOMException('Too late', 'TimeoutError'))
   })
-  const submitted = client.submitBatch({ connectionId: 'mac', importId: 'import' }, { batchSequence: 1, leaseGeneration: 1, messages: [] })
+  const submitted = client.submitBatch(
+    { connectionId: 'mac', importId: 'import' },
+    { batchSequence: 1, leaseGeneration: 1, messages: [], isWanted: () => true }
+  )
   await expect(submitted).rejects.toThrow(message)
   expect(fetchDesktopApi).toHaveBeenCalledOnce()
 })

@@ -21,8 +21,8 @@ export interface JsonRequest {
   body?: object
   /** Further attempts after a time-out: one for a GET and none for a POST, unless it is said. */
   retries?: number
-  /** Throws when the request is no longer wanted; asked before every attempt. */
-  assertWanted?: () => void
+  /** Asked before every attempt; a request that is no longer wanted fails. */
+  isWanted?: () => boolean
 }
 
 /**
@@ -38,7 +38,7 @@ export async function requestJson<Answer>(area: RequestArea, request: JsonReques
   }
   const send = (limitMs?: number): Promise<Response> => {
     assertSameAccount()
-    request.assertWanted?.()
+    if (request.isWanted?.() === false) throw new Error(`${operation} was withdrawn`)
     return fetchDesktopApi(path, { category, method, body, timeoutMs: limitMs })
   }
 
