@@ -55,13 +55,14 @@ const capture = (most: number) =>
     `navigator.mediaDevices.getDisplayMedia({ video: { width: { max: ${most} }, height: { max: ${most} }, frameRate: { max: 30 } } }).then((stream) => {
       const [track] = stream.getVideoTracks()
       const copy = track.clone()
-      const seen = (window.seen = { count: 0, hasEnded: false })
+      const seen = (window.seen = { count: 0, time: -1, isInOrder: true, hasEnded: false })
       window.stop = () => (track.stop(), copy.stop())
       track.onended = () => (seen.hasEnded = true)
       const pen = new OffscreenCanvas(9, 9).getContext('2d')
       new MediaStreamTrackProcessor({ track: copy }).readable.pipeTo(new WritableStream({ write(frame) {
         pen.drawImage(frame, 0, 0, 9, 9)
-        Object.assign(seen, { count: seen.count + 1, width: frame.displayWidth, color: [...pen.getImageData(4, 4, 1, 1).data.slice(0, 3)] })
+        seen.isInOrder &&= frame.timestamp > seen.time
+        Object.assign(seen, { time: frame.timestamp, count: seen.count + 1, width: frame.displayWidth, color: [...pen.getImageData(4, 4, 1, 1).data.slice(0, 3)] })
         frame.close()
       } }))
       return track.getSettings()
@@ -103,7 +104,7 @@ it('gives a hidden page the chosen window, whatever lies over it or happens to i
 
   subject.destroy()
   cover.destroy()
-  await sees({ hasEnded: true })
+  await sees({ hasEnded: true, isInOrder: true })
   expect([grabbers(), problems.mock.calls]).toEqual([[], []])
 })
 

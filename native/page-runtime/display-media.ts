@@ -34,6 +34,11 @@ function most(constraint: ConstrainDouble | undefined): number | undefined {
   return typeof constraint === 'object' ? constraint.max : constraint
 }
 
+/** Kept as bytes: a frame that is made from another frame reaches the track's readers with that one's time. */
+interface Picture extends Omit<VideoFrameBufferInit, 'timestamp'> {
+  bytes: ArrayBuffer
+}
+
 /** A video track that is fed with the shell's raw frames. */
 class DisplayTrack {
   readonly #offer: DisplayStreamOffer
@@ -42,19 +47,14 @@ class DisplayTrack {
   readonly #ending = new AbortController()
   readonly #firstPicture = Promise.withResolvers<void>()
   readonly #startedAt = performance.now()
-  #last: VideoFrame
+  #last: Picture
   #lastTick = -1
   #repeat: ReturnType<typeof setTimeout> | undefined
 
   constructor(offer: DisplayStreamOffer) {
     this.#offer = offer
     const { width, height, frameRate } = offer
-    this.#last = new VideoFrame(new Uint8Array(width * height * 4), {
-      format: 'RGBX',
-      codedWidth: width,
-      codedHeight: height,
-      timestamp: 0
-    })
+    this.#last = { bytes: new ArrayBuffer(width * height * 4), format: 'RGBX', codedWidth: width, codedHeight: height }
     this.#track.getSettings = () => ({ width, height, frameRate })
   }
 
@@ -78,8 +78,9 @@ class DisplayTrack {
   }
 
   async #showFrames(reader: ReadableStreamBYOBReader, codedWidth: number, codedHeight: number): Promise<void> {
+    // One is filled while the other holds the last picture.
     let bytes = new ArrayBuffer(codedWidth * codedHeight * 1.5)
-    for (;;) {
+    for (let spare = bytes.slice(0); ; [bytes, spare] = [spare, bytes]) {
       for (let filled = 0; filled < bytes.byteLength;) {
         const rest = new Uint8Array(bytes, filled)
         const { value, done } = await reader.read(rest, { min: rest.length })
@@ -87,15 +88,14 @@ class DisplayTrack {
         bytes = value.buffer
         filled += value.length
       }
-      this.#show(new VideoFrame(bytes, { format: 'I420', codedWidth, codedHeight, timestamp: 0 }))
+      this.#show({ bytes, format: 'I420', codedWidth, codedHeight })
     }
   }
 
   /** Frames are stamped at an even pace, as they were taken, and not as they arrive. Of a burst after a pause most are left out. */
-  #show(picture: VideoFrame): void {
-    if (picture !== this.#last) this.#last.close()
+  #show(picture: Picture): void {
     this.#last = picture
-    if (this.#ending.signal.aborted) return picture.close()
+    if (this.#ending.signal.aborted) return
     clearTimeout(this.#repeat)
     this.#repeat = setTimeout(() => this.#show(this.#last), REPEAT_MS)
     const tickUs = Math.ceil(1e6 / this.#offer.frameRate)
@@ -103,14 +103,13 @@ class DisplayTrack {
     if (this.#lastTick > now + 1) return
     this.#lastTick = Math.max(this.#lastTick + 1, now - 1)
     // The write fails once the track and all its copies are stopped.
-    this.#writer.write(new VideoFrame(picture, { timestamp: this.#lastTick * tickUs })).catch(() => this.#end())
+    this.#writer.write(new VideoFrame(picture.bytes, { ...picture, timestamp: this.#lastTick * tickUs })).catch(() => this.#end())
     this.#firstPicture.resolve()
   }
 
   #end(): void {
     clearTimeout(this.#repeat)
     this.#ending.abort()
-    this.#last.close()
     this.#writer.close().catch(() => {})
     this.#firstPicture.reject(new DOMException('Could not start video source', 'NotReadableError'))
   }
