@@ -5,6 +5,7 @@ import type { Locator } from 'playwright-core'
 import { expect, it, onTestFinished } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { DefaultBrowser } from './support/default-browser.ts'
+import { passVideoQuestion } from './support/open-home-page.ts'
 import { eventually, newHome, RunningApp } from './support/running-app.ts'
 import { reads } from './support/spoken-text.ts'
 
@@ -51,13 +52,14 @@ it('leads a new user from `npm start` to a recorded meeting with notes and a sum
   await button('Sign in via browser').click()
   try {
     await (await browser.tab(`http://localhost:${port}/desktop-auth`)).getByRole('link', { name: 'Open Kiroa' }).click()
-    await page.getByRole('heading', { name: 'Upcoming' }).waitFor()
+    await passVideoQuestion(page)
   } finally {
     await browser.close()
   }
 
-  // Records the meeting that is on, and takes notes.
+  // Records the meeting that is on, without video, and takes notes.
   await button('Start now').first().click()
+  await page.getByRole('dialog', { name: 'Choose what to record' }).getByRole('button', { name: 'Cancel' }).click()
   await button('Stop').waitFor()
   const title = await page.getByRole('heading', { level: 1 }).innerText()
   await note.click()

@@ -1,5 +1,6 @@
 import { afterAll, expect, it } from 'vitest'
 import { startBackend } from '../backend/start-backend.ts'
+import { passVideoQuestion } from './support/open-home-page.ts'
 import { RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 
@@ -53,6 +54,6 @@ it('does not wait for a microphone on a computer without sound', async () => {
   const environment = { KIROA_WEBAPP_URL: backend.origin, PULSE_SERVER: 'unix:/nowhere' }
   const app = new RunningApp({ home: signedInHome(backend), environment })
   const page = await app.mainPage()
-  await page.waitForURL(({ hash }) => hash === '#/events')
+  await passVideoQuestion(page)
   expect(await app.quit()).toBe(0)
 })

@@ -8,3 +8,15 @@ export async function openHomePage(page: Page): Promise<void> {
     return await page.getByRole('main').isVisible()
   })
 }
+
+/** Waits for the home page on a first run. The question about video comes before it only if the feature flags are there in time. */
+export async function passVideoQuestion(page: Page): Promise<void> {
+  const [home, proceed] = [page.getByRole('heading', { name: 'Upcoming' }), page.getByRole('button', { name: 'Continue without video' })]
+  await home.or(proceed).waitFor()
+  if (await proceed.isVisible())
+    await page
+      .getByRole('button', { name: /^Continue/ })
+      .last()
+      .click()
+  await home.waitFor()
+}

@@ -51,6 +51,8 @@ export class FilmedMeeting {
   /** Answers that question with a window, and settles when picture and sound are being stored. */
   async film(windowTitle: string): Promise<void> {
     const picker = this.page.getByRole('dialog', { name: 'Choose what to record' })
+    // Until the listing is done, the tiles are those of the last time.
+    await picker.getByRole('button', { name: 'Refresh', disabled: false }).waitFor()
     await picker.getByRole('radio', { name: windowTitle }).click()
     await picker.getByRole('button', { name: 'Start recording' }).click()
     await picker.waitFor({ state: 'detached' })

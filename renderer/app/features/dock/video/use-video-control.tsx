@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react'
+import { useSyncController } from '../../media/capture/use-sync-controller.ts'
 import { useMeetingMediaCaptureEnabled } from '../../media/preference/meeting-media-capture-enabled.ts'
 import { useMeetingHasLocalVideo } from '../../media/storage/use-meeting-has-local-video.ts'
 import type { VideoCaptureBinding } from '../../media/binding/use-meeting-media-capture-controller.ts'
@@ -10,7 +10,7 @@ import { resolveVideoAction } from './video-action.tsx'
 /** What a live recording shows of its video: a control and the dialog that it opens. Nothing where video is not available. */
 export function useVideoControl(meetingId: string, video: VideoCaptureBinding) {
   const { controller } = video
-  const capture = useSyncExternalStore(controller.subscribe, controller.getState)
+  const capture = useSyncController(controller)
   const isAvailable = useMeetingMediaPocAvailability()
   const isEnabled = useMeetingMediaCaptureEnabled()
   const hasLocalVideo = useMeetingHasLocalVideo(meetingId) === true

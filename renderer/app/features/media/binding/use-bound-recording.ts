@@ -12,8 +12,6 @@ export interface WidgetState {
 export interface BoundRecording {
   /** The meeting that a video belongs to: the one being recorded, whichever page is open. */
   meetingId: string | null
-  /** Tells one recording from the next, also of the same meeting. */
-  activation: number
   /** The open page is that meeting's. */
   isOnPage: boolean
   isStarting: boolean
@@ -29,8 +27,7 @@ export function useBoundRecording(widget: WidgetState): BoundRecording {
       isLive: isRecordingLive(recording),
       isReconnecting: recording.isReconnecting,
       hasMode: recording.recordingMode !== null,
-      meetingId: recording.meetingId,
-      activation: recording.activationSequence
+      meetingId: recording.meetingId
     }))
   )
   const active = useActiveRecordingStore(useShallow(({ status, meetingId }) => ({ status, meetingId })))
@@ -42,7 +39,6 @@ export function useBoundRecording(widget: WidgetState): BoundRecording {
   const isAgreed = meetingId !== null && recorded.meetingId === meetingId && active.meetingId === meetingId
   return {
     meetingId,
-    activation: recorded.activation,
     isOnPage,
     isStarting,
     isUnderWay: isAgreed && !isStarting && recorded.isLive && recorded.hasMode && active.status === 'recording',

@@ -54,12 +54,23 @@ function bind() {
     initialProps: LIVE as WidgetState,
     wrapper: ({ children }) => <QueryClientProvider client={client}>{children}</QueryClientProvider>
   })
-  return { ...hook, askAgain: () => act(() => client.invalidateQueries()), isAsking: () => hook.result.current.windowPickerRequested }
+  function recordAgain(): void {
+    hook.rerender({ kind: 'suspended' })
+    act(endRecording)
+    act(beginRecording)
+    hook.rerender(LIVE)
+  }
+  return {
+    ...hook,
+    recordAgain,
+    askAgain: () => act(() => client.invalidateQueries()),
+    isAsking: () => hook.result.current.windowPickerRequested
+  }
 }
 
 it('asks once in each recording, as soon as the system allows it', async () => {
   screenCapture = 'denied'
-  const { result, isAsking, askAgain } = bind()
+  const { result, isAsking, askAgain, recordAgain } = bind()
   await nubShows({ status: 'ready' })
   await askAgain()
   expect(isAsking()).toBe(false)
@@ -69,9 +80,11 @@ it('asks once in each recording, as soon as the system allows it', async () => {
   expect(isAsking()).toBe(true)
 
   act(result.current.clearWindowPickerRequest)
+  // After a start from the calendar, the main process tells of the same recording once more.
+  act(beginRecording)
   await askAgain()
   expect(isAsking()).toBe(false)
-  act(beginRecording)
+  recordAgain()
   expect(isAsking()).toBe(true)
 })
 
@@ -88,11 +101,11 @@ it.each([
 
 it('goes on after a reload without asking, and asks in the next recording', async () => {
   fake.api.getResumableCapture.mockResolvedValue({ sessionId: 'old', sourceId: SOURCE.id, format: 'mp4', meetingId: 'm1' })
-  const { result, isAsking } = bind()
+  const { result, isAsking, recordAgain } = bind()
   await nubShows({ status: 'recording', sourceKind: 'window', sourceName: 'Slides' })
   await act(() => result.current.controller.stop())
   expect(isAsking()).toBe(false)
-  act(beginRecording)
+  recordAgain()
   expect(isAsking()).toBe(true)
 })
 

@@ -1,9 +1,10 @@
-import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { startPostHogFeatureFlagRefresh } from '../../../base/analytics/analytics.ts'
 import { FeatureFlag } from '../../../base/feature-flags/feature-flag.ts'
 import { useFeatureFlag } from '../../../base/feature-flags/use-feature-flag.ts'
 import { isCaptureBusy } from '../capture/capture-state.ts'
 import { createMeetingMediaPocController, type MeetingMediaController } from '../capture/meeting-media-controller.ts'
+import { useSyncController } from '../capture/use-sync-controller.ts'
 import { useMeetingMediaCaptureEnabled } from '../preference/meeting-media-capture-enabled.ts'
 import { useMeetingHasLocalVideo } from '../storage/use-meeting-has-local-video.ts'
 import { useMeetingMediaPocAvailability } from '../use-meeting-media-poc-availability.ts'
@@ -30,7 +31,7 @@ const ignore = () => {}
 /** Ties a video capture to the meeting that is being recorded: it is offered when that begins, and never outlasts it. */
 export function useMeetingMediaCaptureController(widget: WidgetState): VideoCaptureBinding {
   const [controller] = useState(() => createMeetingMediaPocController({ api: window.desktopBridge.meetingMediaPoc }))
-  const capture = useSyncExternalStore(controller.subscribe, controller.getState)
+  const capture = useSyncController(controller)
   const isBusy = isCaptureBusy(capture.status)
   const recording = useBoundRecording(widget)
   const { meetingId } = recording

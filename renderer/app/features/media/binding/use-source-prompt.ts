@@ -1,8 +1,12 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { useFollowingState } from '#packages/ui/index.ts'
 import { usePermissionsStatus } from '../../../base/permissions/use-permissions-status.ts'
-import { useRecordingStore } from '../../recording/state/recording-store.ts'
 import type { MeetingMediaController } from '../capture/meeting-media-controller.ts'
 import type { BoundRecording } from './use-bound-recording.ts'
+
+const NOT_ASKED = { isDone: false, windowPickerRequested: false, sourcePromptPending: false }
+const ASKING = { isDone: true, windowPickerRequested: true, sourcePromptPending: true }
+const DONE = { ...NOT_ASKED, isDone: true }
 
 interface SourcePromptInputs {
   controller: MeetingMediaController
@@ -15,43 +19,22 @@ interface SourcePromptInputs {
 
 /** Asks once in each recording what to film, unless the meeting has its video or a capture goes on after a reload. */
 export function useSourcePrompt({ controller, recording, isAvailable, isEnabled, isBusy, hasVideo }: SourcePromptInputs) {
-  const { meetingId, activation } = recording
   const isWanted = isAvailable && isEnabled
   const isGranted = useIsScreenCaptureGranted(isAvailable)
-  /** The last recording for which the question is dealt with. */
-  const [doneActivation, setDoneActivation] = useState<number>()
-  // Each holds the meeting that it is about.
-  const [requestedFor, setRequestedFor] = useState<string | null>(null)
-  const [pendingFor, setPendingFor] = useState<string | null>(null)
+  // Between two recordings there is no meeting. The store's activations won't do: a start from the calendar counts as two.
+  const [prompt, setPrompt] = useFollowingState(recording.meetingId, () => NOT_ASKED)
 
-  const clearWindowPickerRequest = useCallback(() => setRequestedFor(null), [])
-  const settleSourcePrompt = useCallback(() => setPendingFor(null), [])
-  const cancelPendingCapture = useCallback(() => {
-    setDoneActivation(useRecordingStore.getState().activationSequence)
-    setRequestedFor(null)
-    setPendingFor(null)
-  }, [])
-  const isResumeChecked = useResumeCheck(controller, isWanted ? meetingId : null, cancelPendingCapture)
+  const clearWindowPickerRequest = useCallback(() => setPrompt((now) => ({ ...now, windowPickerRequested: false })), [setPrompt])
+  const settleSourcePrompt = useCallback(() => setPrompt((now) => ({ ...now, sourcePromptPending: false })), [setPrompt])
+  const cancelPendingCapture = useCallback(() => setPrompt(DONE), [setPrompt])
+  const isResumeChecked = useResumeCheck(controller, isWanted ? recording.meetingId : null, cancelPendingCapture)
 
-  const openFor = isWanted ? meetingId : null
-  if (requestedFor && requestedFor !== openFor) setRequestedFor(null)
-  if (pendingFor && pendingFor !== openFor) setPendingFor(null)
-  if (doneActivation !== activation) {
-    const isDue = isWanted && recording.isOnPage && recording.isUnderWay && !isBusy && isResumeChecked && isGranted
-    if (!isEnabled || (isDue && hasVideo !== undefined)) setDoneActivation(activation)
-    if (isDue && hasVideo === false) {
-      setRequestedFor(meetingId)
-      setPendingFor(meetingId)
-    }
-  }
+  const { isDone, windowPickerRequested, sourcePromptPending } = prompt
+  const isDue = isWanted && recording.isOnPage && recording.isUnderWay && !isBusy && isResumeChecked && isGranted
+  if (isDone ? !isWanted && (windowPickerRequested || sourcePromptPending) : !isEnabled) setPrompt(DONE)
+  else if (!isDone && isDue && hasVideo !== undefined) setPrompt(hasVideo ? DONE : ASKING)
 
-  return {
-    windowPickerRequested: requestedFor !== null,
-    sourcePromptPending: pendingFor !== null,
-    clearWindowPickerRequest,
-    settleSourcePrompt,
-    cancelPendingCapture
-  }
+  return { windowPickerRequested, sourcePromptPending, clearWindowPickerRequest, settleSourcePrompt, cancelPendingCapture }
 }
 
 /** Looks once, at the first meeting, for a capture that waits for this page. Answers whether that is over. */

@@ -54,7 +54,7 @@ export class ActiveCapture {
   readonly #chunks: ChunkChain
   /** From here on the source, the output and the recorder are no longer listened to, but for the last chunk. */
   readonly #stopping = new AbortController()
-  readonly #startedAt = performance.now()
+  readonly #startupStartedAt = performance.now()
   readonly #seen: CaptureObservations = { acquiredTrack: {}, sizedTrack: {}, outputTrack: {} }
   #stream: MediaStream | undefined
   #output: NormalizedVideoOutput | undefined
@@ -65,8 +65,8 @@ export class ActiveCapture {
   #cleanupTask: Promise<void> | undefined
   #recorderDiagnostic: RecorderDiagnostic | undefined
   #videoBytes = 0
-  #hasEncoderRefused = false
-  #areDiagnosticsSent = false
+  #retryAfterInitializationError = false
+  #diagnosticsSent = false
   /** The main process takes nothing more of this session. */
   #activationStopped = false
 
@@ -90,7 +90,7 @@ export class ActiveCapture {
   /** The resolution to try next, where the encoder refused this one before a byte was made. */
   get retryResolution() {
     const { format, resolution } = this.encoding
-    const isWorthIt = format === 'mp4' && this.#hasEncoderRefused && this.#videoBytes === 0 && !this.hasLostChunks
+    const isWorthIt = format === 'mp4' && this.#retryAfterInitializationError && this.#videoBytes === 0 && !this.hasLostChunks
     return isWorthIt ? nextResolutionFor(resolution) : undefined
   }
 
@@ -181,9 +181,11 @@ export class ActiveCapture {
   }
 
   #startRecorder({ stream }: NormalizedVideoOutput): void {
-    const { mimeType, videoBitsPerSecond } = this.encoding
+    const { format, mimeType, videoBitsPerSecond } = this.encoding
+    // A chunk of MP4 ends only at a key frame. Left to itself the encoder makes those rarely, and a crash would cost all since.
+    const options = { mimeType, videoBitsPerSecond, ...(format === 'mp4' && { videoKeyFrameIntervalDuration: TIME_SLICE_MS }) }
     const madeAt = performance.now()
-    const recorder = (this.#recorder = this.#around.browser.createRecorder(stream, { mimeType, videoBitsPerSecond }))
+    const recorder = (this.#recorder = this.#around.browser.createRecorder(stream, options))
     logStartupStage('recorder.construct', madeAt)
     recorder.addEventListener('dataavailable', ({ data }) => this.#takeChunk(data))
     recorder.addEventListener('error', (event) => {
@@ -202,7 +204,7 @@ export class ActiveCapture {
   #takeChunk(chunk: Blob): void {
     if (chunk.size === 0 || this.#activationStopped) return
     if (this.#videoBytes === 0) {
-      logStartupStage('first_nonempty_chunk', this.#startedAt)
+      logStartupStage('first_nonempty_chunk', this.#startupStartedAt)
       this.#around.onFirstChunk()
     }
     this.#videoBytes += chunk.size
@@ -220,14 +222,14 @@ export class ActiveCapture {
   async #tellVideoStarted(): Promise<void> {
     const isFirstFrameTold = this.#seen.firstSourceFrame !== undefined
     await unlessAborted(this.#sendDiagnostics(), this.#stopping.signal)
-    this.#areDiagnosticsSent = true
+    this.#diagnosticsSent = true
     if (!isFirstFrameTold && this.#seen.firstSourceFrame) this.#sendDiagnostics().catch(() => {})
   }
 
   #noteFirstSourceFrame(frame: FirstSourceFrame): void {
     if (this.#stopping.signal.aborted || !sourceFrameFor(frame)) return
     this.#seen.firstSourceFrame = frame
-    if (this.#areDiagnosticsSent) this.#sendDiagnostics().catch(() => {})
+    if (this.#diagnosticsSent) this.#sendDiagnostics().catch(() => {})
   }
 
   #sendDiagnostics(): Promise<void> {
@@ -236,7 +238,7 @@ export class ActiveCapture {
 
   #noteFailure(failure: unknown): void {
     this.#recorderDiagnostic ??= recorderDiagnosticFor(failure, this.encoding, this.#recorder, this.#stream?.getVideoTracks()[0])
-    this.#hasEncoderRefused ||= isEncodingInitializationError(failure)
+    this.#retryAfterInitializationError ||= isEncodingInitializationError(failure)
   }
 
   async #cleanUp(): Promise<void> {
@@ -245,7 +247,7 @@ export class ActiveCapture {
     await this.#waitFor(this.#recorderStopTask)
     this.#releaseScreen()
     const timestampsEnded = this.#stopTimestamps?.()
-    await this.#waitFor(this.#chunks.tail)
+    await this.#waitFor(this.#chunks.appendTask)
     await this.#waitFor(timestampsEnded)
     this.#stopActivation()
   }

@@ -1,5 +1,5 @@
 import { CAPTURE_FRAME_RATE, MP4_RESOLUTIONS } from './capture-formats.ts'
-import { openFrameReader, requestFrame } from './media-tracks.ts'
+import { filmCanvas, openFrameReader } from './media-tracks.ts'
 import { createMeetingMediaVideoOutput } from './video-output.ts'
 
 /** What a capture needs of the page. */
@@ -18,7 +18,8 @@ export type CaptureBrowser = typeof defaultBrowser
 function createWarmupStream(): MediaStream {
   const canvas = Object.assign(document.createElement('canvas'), MP4_RESOLUTIONS['1080p'])
   canvas.getContext('2d', { alpha: false })?.fillRect(0, 0, canvas.width, canvas.height)
-  const stream = canvas.captureStream(CAPTURE_FRAME_RATE)
-  requestFrame(stream)
+  const { stream, takeFrame } = filmCanvas(canvas, CAPTURE_FRAME_RATE)
+  // By then its recorder listens.
+  setTimeout(() => void takeFrame(0).catch(() => {}))
   return stream
 }

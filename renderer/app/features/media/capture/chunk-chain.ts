@@ -3,7 +3,7 @@ const MAX_PENDING_BYTES = 32 * 1024 * 1024
 /** Hands encoded video to the main process, a chunk at a time and in order. After a lost chunk it sends none: that would leave a hole. */
 export class ChunkChain {
   /** Settles when all that was appended so far is dealt with. */
-  tail = Promise.resolve()
+  appendTask = Promise.resolve()
   hasFailed = false
 
   readonly #send: (bytes: Uint8Array) => Promise<void>
@@ -24,7 +24,7 @@ export class ChunkChain {
       return this.#onBroken('queue-overflow')
     }
     this.#pendingBytes += chunk.size
-    this.tail = this.tail.then(() => this.#write(chunk))
+    this.appendTask = this.appendTask.then(() => this.#write(chunk))
   }
 
   /** Sends nothing more, not even what is waiting. */

@@ -45,7 +45,7 @@ interface CapturePlan {
 interface Ending {
   session: ActiveCapture
   /** The main process has begun it, and not this page. */
-  isNative: boolean
+  nativeStopping: boolean
   result?: CaptureResult
   failure?: string
   /** Called when one of the two has come. */
@@ -105,7 +105,7 @@ export class MeetingMediaController {
     if (reason === 'page-left') this.#store.turnTo()
     if (this.#stopTask) return this.#stopTask
     this.#terminalReason = reason
-    if (this.#session) return this.#trackStop(this.#end({ session: this.#session, isNative: false }))
+    if (this.#session) return this.#trackStop(this.#end({ session: this.#session, nativeStopping: false }))
     if (this.#startTask) return this.#trackStop(this.#startTask.then(() => this.#afterStop(reason)))
     return Promise.resolve(this.#afterStop(reason))
   }
@@ -263,17 +263,17 @@ export class MeetingMediaController {
 
   /** Fails with what kept the session from recording, unless a lower resolution may help or a stop has taken the session over. */
   async #attempt(session: ActiveCapture, cancelled: AbortSignal): Promise<'settled' | 'lower'> {
-    const isStopRequested = () => this.#ending?.session === session
+    const stopRequested = () => this.#ending?.session === session
     try {
       cancelled.throwIfAborted()
       this.#session = session
       this.#store.turnTo({ meetingId: session.meetingId, sessionId: session.id })
       await session.begin()
-      if (!isStopRequested()) this.#store.patch({ status: 'recording', error: null })
+      if (!stopRequested()) this.#store.patch({ status: 'recording', error: null })
       return 'settled'
     } catch (failure) {
       await session.cleanupBrowser()
-      if (isStopRequested()) return 'settled'
+      if (stopRequested()) return 'settled'
       this.#session = undefined
       const finalized = session.finalize(cancelled.aborted ? this.#terminalReason : 'start-error')
       if (cancelled.aborted || !session.retryResolution) {
@@ -293,8 +293,9 @@ export class MeetingMediaController {
     // The state tells of a stop that fails.
     await this.stop(reason).catch(() => {})
     const resolution = session.retryResolution
-    const isConfirmed = this.#ending?.session === session && !this.#ending.isNative && this.#ending.result
-    if (resolution && isConfirmed && !this.#wish.signal.aborted) await this.#start({ ...plan, resolution, resumedSessionId: undefined })
+    const nativeStopConfirmed = this.#ending?.session === session && !this.#ending.nativeStopping && this.#ending.result
+    if (resolution && nativeStopConfirmed && !this.#wish.signal.aborted)
+      await this.#start({ ...plan, resolution, resumedSessionId: undefined })
   }
 
   #trackStop(task: Promise<FinishedCapture | null>): Promise<FinishedCapture | null> {
@@ -320,7 +321,7 @@ export class MeetingMediaController {
       this.#store.patch({ status: 'stopping', error: null, previewDataUrl: null })
       await cleanup
       // After a sign-out no report comes.
-      if (ending.isNative) await withFallback(reported, () => {})
+      if (ending.nativeStopping) await withFallback(reported, () => {})
       else ending.result = (await session.finalize(session.hasLostChunks ? 'write-error' : this.#terminalReason)) ?? ending.result
       await this.#startTask
     } finally {
@@ -333,10 +334,10 @@ export class MeetingMediaController {
     return this.getState().result
   }
 
-  #showEnding({ session, isNative, result, failure }: Ending): void {
+  #showEnding({ session, nativeStopping, result, failure }: Ending): void {
     if (result) this.#store.showResult({ ...result, partial: result.partial || session.cleanupTimedOut })
     else if (failure !== undefined) this.#store.patch({ status: 'error', error: messageFor(failure) })
-    else if (isNative) this.#store.patch({ status: 'stopped' })
+    else if (nativeStopping) this.#store.patch({ status: 'stopped' })
     else this.#store.showResult({ root: session.root, partial: true })
   }
 
@@ -346,7 +347,7 @@ export class MeetingMediaController {
     if (session?.id === event.sessionId && this.#ending?.session !== session) {
       session.abandon()
       // The state tells of a stop that fails.
-      this.#trackStop(this.#end({ session, isNative: true })).catch(() => {})
+      this.#trackStop(this.#end({ session, nativeStopping: true })).catch(() => {})
     }
     const ending = this.#ending
     // An error after the result is only about the list of recordings: the video itself is whole.

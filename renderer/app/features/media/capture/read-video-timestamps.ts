@@ -7,8 +7,8 @@ export function readVideoTimestamps(
   track: MediaStreamTrack,
   send: (entry: VideoTimestamp) => Promise<void> | undefined
 ): () => Promise<void> {
-  const clone = track.clone()
-  const reader = browser.openFrameReader(clone)
+  const timingClone = track.clone()
+  const reader = browser.openFrameReader(timingClone)
 
   async function read(): Promise<void> {
     let sequence = 0
@@ -22,12 +22,12 @@ export function readVideoTimestamps(
     }
   }
 
-  const task = read()
+  const timingTask = read()
     .catch(() => {})
-    .finally(() => clone.stop())
+    .finally(() => timingClone.stop())
   return () => {
     reader?.cancel().catch(() => {})
-    clone.stop()
-    return task
+    timingClone.stop()
+    return timingTask
   }
 }

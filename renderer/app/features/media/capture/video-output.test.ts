@@ -1,32 +1,23 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { streamOf } from '../testing/fake-capture.ts'
+import * as tracks from './media-tracks.ts'
 import { createMeetingMediaVideoOutput } from './video-output.ts'
 
-afterEach(() => {
-  vi.restoreAllMocks()
-  vi.unstubAllGlobals()
-})
+afterEach(() => void vi.restoreAllMocks())
 
 /** Plays frames of one size into an output of 1920 by 1080. The reader ends after them, though the source lives. */
 async function play(displayWidth: number, displayHeight: number, timestamps: number[]) {
   const [drawImage, close, onFirstSourceFrame, onError] = [vi.fn(), vi.fn(), vi.fn(), vi.fn()]
+  const takeFrame = vi.fn(async (_timestamp: number) => {})
   const frames = timestamps.map((timestamp) => ({ displayWidth, displayHeight, timestamp, close }))
   const read = async () => ({ done: frames.length === 0, value: frames.shift() })
-  vi.stubGlobal(
-    'MediaStreamTrackProcessor',
-    class {
-      readable = { getReader: () => ({ read }) }
-    }
-  )
-  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue({
-    canvas: { captureStream: () => streamOf() },
-    fillRect() {},
-    drawImage
-  } as never)
+  vi.spyOn(tracks, 'openFrameReader').mockReturnValue({ read } as never)
+  vi.spyOn(tracks, 'filmCanvas').mockReturnValue({ stream: streamOf(), takeFrame })
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue({ fillRect() {}, drawImage } as never)
   createMeetingMediaVideoOutput({ sourceStream: streamOf(), width: 1920, height: 1080, frameRate: 15, onError, onFirstSourceFrame })
   await vi.waitFor(() => expect(onError).toHaveBeenCalledWith(new Error('The normalized recording frame reader ended unexpectedly.')))
   expect(close).toHaveBeenCalledTimes(timestamps.length)
-  return { drawn: drawImage.mock.calls, firstFrames: onFirstSourceFrame.mock.calls.flat() }
+  return { taken: takeFrame.mock.calls.flat(), drawn: drawImage.mock.calls, firstFrames: onFirstSourceFrame.mock.calls.flat() }
 }
 
 it.each([
@@ -41,6 +32,6 @@ it.each([
 
 it('draws one frame for each fifteenth of a second, and none twice or late', async () => {
   const sixty = Array.from({ length: 9 }, (_, index) => index * 16_667)
-  const { drawn } = await play(640, 360, [...sixty, 133_336, 20_000, 1_000_000, 1_040_000, 1_070_000])
-  expect(drawn.map(([frame]) => frame.timestamp)).toEqual([0, 66_668, 133_336, 1_000_000, 1_070_000])
+  const { taken } = await play(640, 360, [...sixty, 133_336, 20_000, 1_000_000, 1_040_000, 1_070_000])
+  expect(taken).toEqual([0, 66_668, 133_336, 1_000_000, 1_070_000])
 })

@@ -1,6 +1,6 @@
 import type { MeetingMediaVideoDiagnostics } from '#shared/media/capture-diagnostics.ts'
 import { boundedSize } from './capture-diagnostics.ts'
-import { openFrameReader, requestFrame, stopTracks } from './media-tracks.ts'
+import { filmCanvas, openFrameReader, stopTracks } from './media-tracks.ts'
 
 const PREVIEW_SIZE = { width: 320, height: 180 }
 const PREVIEW_QUALITY = 0.55
@@ -30,7 +30,7 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
   const surface = createSurface({ width, height })
   if (!surface) throw new Error('Unable to create the normalized recording surface.')
   const preview = createSurface(PREVIEW_SIZE)
-  const stream = surface.canvas.captureStream(frameRate)
+  const { stream, takeFrame } = filmCanvas(surface.canvas, frameRate)
   const [sourceTrack] = sourceStream.getVideoTracks()
   const clone = sourceTrack?.clone()
   const isDue = createFramePacer(frameRate)
@@ -59,7 +59,6 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
     const placed = fit(source ?? options, options)
     surface.fillRect(0, 0, width, height)
     surface.drawImage(frame, (width - placed.drawWidth) / 2, (height - placed.drawHeight) / 2, placed.drawWidth, placed.drawHeight)
-    requestFrame(stream)
     if (!source || isFirstFrameTold) return
     isFirstFrameTold = true
     onFirstSourceFrame(placed)
@@ -67,11 +66,14 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
 
   async function drawFrames(): Promise<void> {
     for (let next = await reader.read(); !next.done; next = await reader.read()) {
+      const { timestamp } = next.value
       try {
-        if (!isCleanedUp && isDue(next.value.timestamp)) draw(next.value)
+        if (isCleanedUp || !isDue(timestamp)) continue
+        draw(next.value)
       } finally {
         next.value.close()
       }
+      await takeFrame(timestamp)
     }
     if (sourceTrack?.readyState === 'live') throw new Error('The normalized recording frame reader ended unexpectedly.')
   }
@@ -117,7 +119,6 @@ function createFramePacer(frameRate: number): (timestamp: number) => boolean {
   const interval = Math.floor(1e6 / frameRate)
   let dueAt: number | undefined
   return (timestamp) => {
-    if (!Number.isFinite(timestamp)) return true
     dueAt ??= timestamp
     // This also drops a frame that comes twice or out of order.
     if (timestamp < dueAt) return false

@@ -1,5 +1,5 @@
 import { AppWindow, Info, Laptop, Monitor, RefreshCw } from 'lucide-react'
-import { useState, useSyncExternalStore } from 'react'
+import { useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import {
   Alert,
@@ -18,6 +18,7 @@ import {
 import type { MeetingMediaSource } from '#shared/media/capture-source.ts'
 import { isCaptureBusy } from '../capture/capture-state.ts'
 import type { MeetingMediaController } from '../capture/meeting-media-controller.ts'
+import { useSyncController } from '../capture/use-sync-controller.ts'
 import { presentMeetingMediaError } from '../errors/present-meeting-media-error.ts'
 import { SourceOptions } from './source-options.tsx'
 import { useSourceList } from './use-source-list.ts'
@@ -50,7 +51,7 @@ export function WindowCapturePickerDialog({
   open,
   onOpenChange
 }: WindowCapturePickerDialogProps) {
-  const { status, windows, error: captureError } = useSyncExternalStore(controller.subscribe, controller.getState)
+  const { status, windows, error: captureError } = useSyncController(controller)
   const isBusy = isCaptureBusy(status)
   const isStarting = status === 'starting'
   const list = useSourceList(controller, open && !isBusy)

@@ -1,0 +1,139 @@
+import { existsSync, readdirSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
+import { accessibilityFaults } from './support/accessibility.ts'
+import { closeWindow } from './support/desktop.ts'
+import { floatingBounds, pointAt, xdotool } from './support/floating-windows.ts'
+import { openMeeting } from './support/planned-meeting.ts'
+import { descendants } from './support/processes.ts'
+import { eventually } from './support/running-app.ts'
+import { FilmedMeeting } from './support/video/filmed-meeting.ts'
+import { flashesAndTones } from './support/video/flashes-and-tones.ts'
+import { FlashingWindow } from './support/video/flashing-window.ts'
+
+const LONG = { timeout: 180_000 }
+/** A loaded machine may hold one flash up, so each stretch of a recording has three, and the middle offset counts. */
+const FLASHES = 3
+const IN_STEP = expect.toSatisfy((offsetMs: number) => offsetMs <= 200)
+
+const meeting = await FilmedMeeting.prepare()
+beforeAll(() => meeting.startApp())
+afterAll(() => meeting.end())
+
+const isScreenCaptured = () => descendants(meeting.app.pid).some(({ command }) => command.includes('x11grab'))
+
+async function openFlashingWindow(): Promise<FlashingWindow> {
+  const window = await FlashingWindow.open(meeting.sound)
+  onTestFinished(() => window.close())
+  return window
+}
+
+/** Flashes while the video runs, and settles when the recorder has handed that over. */
+async function flashOnFilm(window: FlashingWindow): Promise<void> {
+  const raw = join((await eventually(() => meeting.video())).root, 'raw')
+  const sizes = () =>
+    readdirSync(raw)
+      .flatMap((name) => (name.startsWith('capture') ? statSync(join(raw, name)).size : []))
+      .join()
+  const nextChunk = (before = sizes()) => eventually(() => sizes() !== before)
+  await nextChunk()
+  await window.flash(FLASHES)
+  await nextChunk()
+  await nextChunk()
+}
+
+/** For each stretch of the file, how many milliseconds lie between flash and tone. */
+function offsetsIn(file: string): number[] {
+  const { flashes, tones } = flashesAndTones(file)
+  expect(tones.length % FLASHES, `tones at ${tones.join()}`).toBe(0)
+  expect(flashes, `tones at ${tones.join()}`).toHaveLength(tones.length)
+  const offsets = flashes.map((at, index) => Math.abs(at - tones[index]!))
+  return Array.from({ length: offsets.length / FLASHES }, () => offsets.splice(0, FLASHES).sort((one, other) => one - other)[1]!)
+}
+
+it('films a window in step with the sound, and frees the space again', LONG, async () => {
+  const { page } = meeting
+  const window = await openFlashingWindow()
+  await meeting.record('Prices')
+  await page.getByRole('radio', { name: FlashingWindow.TITLE }).click()
+  expect(await accessibilityFaults(page, 'source picker')).toEqual([])
+  await meeting.film(FlashingWindow.TITLE)
+  await flashOnFilm(window)
+  await meeting.dockButton('Stop').click()
+  const file = await meeting.exported()
+  expect(offsetsIn(file)).toEqual([IN_STEP])
+  expect(await meeting.video()).toMatchObject({ partial: false })
+  expect(isScreenCaptured()).toBe(false)
+
+  await page.evaluate(() => void (location.hash = '/settings/recording'))
+  await page.getByRole('button', { name: 'Free up space' }).click()
+  await page.getByRole('checkbox', { name: 'Prices' }).click()
+  expect(await accessibilityFaults(page, 'free up space')).toEqual([])
+  await page.getByRole('button', { name: /^Delete 1 video/ }).click()
+  await page.getByText('0 KB of 5 GB used').waitFor()
+  expect(existsSync(file)).toBe(false)
+})
+
+it('keeps in step through a reload and a dropped stream, until the window closes', LONG, async () => {
+  const window = await openFlashingWindow()
+  await meeting.record('Trouble')
+  await meeting.film(FlashingWindow.TITLE)
+  await flashOnFilm(window)
+
+  await meeting.page.reload()
+  await meeting.page.getByRole('status', { name: 'Recording window' }).waitFor()
+  await flashOnFilm(window)
+
+  meeting.backend.gateway.misbehave({ now: { kind: 'drop' } })
+  await meeting.hearsSpeakers(2)
+  await flashOnFilm(window)
+
+  await window.close()
+  expect(offsetsIn(await meeting.exported())).toEqual([IN_STEP, IN_STEP, IN_STEP])
+  await meeting.dockButton('Video recorded').waitFor()
+  await meeting.dockButton('Stop').click()
+  await meeting.dockButton('Resume').waitFor()
+})
+
+it('films what is chosen on the nub while the window is hidden, and keeps it when the app is killed', LONG, async () => {
+  const window = await openFlashingWindow()
+  await meeting.record('Power cut')
+  await meeting.page.getByRole('dialog', { name: 'Choose what to record' }).waitFor()
+  closeWindow('Kiroa Desktop')
+  const picker = await meeting.app.smallPage('recording-nub-source-picker')
+  // The nub shows no titles. The foremost window comes first, and that may still be the app's own.
+  await pointAt('Choose what to record', picker.getByRole('button', { name: 'Record Window' }).last())
+  xdotool('click', 1)
+  await eventually(() => !floatingBounds('Choose what to record'))
+  await meeting.hearsSpeakers()
+  await flashOnFilm(window)
+
+  await meeting.app.crash()
+  await meeting.startApp()
+  await openMeeting(meeting.page, meeting.meetingId)
+  expect(offsetsIn(await meeting.exported())).toEqual([IN_STEP])
+})
+
+it('lets go of the screen when the user turns video off, and when the session ends', LONG, async () => {
+  const { page } = meeting
+  const toggleVideo = async () => {
+    await page.evaluate(() => void (location.hash = '/settings/recording'))
+    await page.getByRole('switch', { name: 'Record meeting video' }).click()
+  }
+  await openFlashingWindow()
+  await meeting.record('Second thoughts')
+  await meeting.film(FlashingWindow.TITLE)
+  expect(isScreenCaptured()).toBe(true)
+  await toggleVideo()
+  await eventually(() => !isScreenCaptured())
+  await toggleVideo()
+  await openMeeting(page, meeting.meetingId)
+  await meeting.dockButton('Stop').click()
+  await meeting.dockButton('Resume').waitFor()
+
+  await meeting.record('Signed out')
+  await meeting.film(FlashingWindow.TITLE)
+  // The main process signs out by itself, as when a session expires.
+  await page.evaluate(() => window.desktopBridge.auth.logout())
+  await eventually(() => !isScreenCaptured())
+})
