@@ -14,7 +14,7 @@ import { openHomePage } from './support/open-home-page.ts'
 import { eventually, RunningApp, userDataIn } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 
-const SECONDS = 20
+const SECONDS = 50
 
 const backend = await startBackend()
 const { trouble, files } = backend.recordings
@@ -80,9 +80,14 @@ it('exports a meeting’s recordings, plays them, and jumps about in one', { tim
   expect(await accessibilityFaults(page, 'folded recording')).toEqual([])
   await press('Play recording')
   await playsBeyond(0.2)
-  expect(await jumpTo(0.8)).toBeGreaterThan(0.7)
-  await playsBeyond(SECONDS * 0.85)
-  expect(await jumpTo(0.3)).toBeLessThan(0.6)
+  expect(await jumpTo(0.6)).toBeGreaterThan(0.5)
+  await playsBeyond(SECONDS * 0.62)
+  expect(await jumpTo(0.1)).toBeLessThan(0.5)
+
+  // There would be no way back from the full screen.
+  await player().dblclick()
+  await playsBeyond((await player().evaluate((video: HTMLVideoElement) => video.currentTime)) + 1)
+  expect(await page.locator(':fullscreen').count()).toBe(0)
 
   await page.getByRole('tab', { name: /^Recording 1/ }).click()
   await shows(/^0:02 · /)

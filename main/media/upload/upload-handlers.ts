@@ -5,7 +5,14 @@ import { getMainWindow } from '../../core/main-window/current-main-window.ts'
 import { getSession } from '../../core/session/stored-session.ts'
 import { getUploadableMeetingMediaRecording, setMeetingMediaUploadCheck } from '../recordings/recording-use.ts'
 import { fileSystem } from './file-system.ts'
-import * as api from './meeting-recordings-api.ts'
+import {
+  completeRecording,
+  createPartUploadUrl,
+  createRecording,
+  getRecording,
+  isRecordingUploadEnabled,
+  MeetingRecordingApiError
+} from './meeting-recordings-api.ts'
 import { MeetingVideoUploader } from './meeting-video-uploader.ts'
 import { putPart } from './put-part.ts'
 import { log } from './upload-log.ts'
@@ -15,7 +22,7 @@ const MAX_SESSION_ID_LENGTH = 256
 /** Makes the one uploader of the app, and lets the main window's page use it. */
 export function registerMeetingVideoUploadHandlers(): void {
   const uploader = new MeetingVideoUploader({
-    api,
+    api: { createRecording, getRecording, createPartUploadUrl, completeRecording },
     fileSystem,
     getSession,
     putPart,
@@ -26,7 +33,7 @@ export function registerMeetingVideoUploadHandlers(): void {
 
   answerMainWindow(IPC_CHANNELS.MEETING_VIDEO_UPLOAD_IS_AVAILABLE, async () => {
     const session = getSession()
-    return session !== undefined && (await api.isRecordingUploadEnabled(session))
+    return session !== undefined && (await isRecordingUploadEnabled(session))
   })
   answerMainWindow(IPC_CHANNELS.MEETING_VIDEO_UPLOAD_GET_STATE, async (sessionId) => {
     const recording = await getUploadableMeetingMediaRecording(checked(sessionId))
@@ -51,7 +58,7 @@ function isSessionId(value: unknown): value is string {
 
 /** Never an error's message, which may hold a signed address or a path. */
 function describeFailure(error: unknown): object {
-  if (!(error instanceof api.MeetingRecordingApiError)) return { errorName: error instanceof Error ? error.name : typeof error }
+  if (!(error instanceof MeetingRecordingApiError)) return { errorName: error instanceof Error ? error.name : typeof error }
   const { operation, status, errorCode } = error
   return { operation, status, errorCode }
 }

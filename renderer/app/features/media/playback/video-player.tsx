@@ -22,8 +22,10 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
       ref={video}
       src={src}
       controls
+      // A download is the browser's offer, not the app's; and as the app's engine it never lets a video out of the full screen again.
+      controlsList="nodownload nofullscreen"
       preload="metadata"
-      className="block aspect-video max-h-[min(26rem,55vh)] w-full bg-black object-contain -outline-offset-2"
+      className="block aspect-video max-h-[min(26rem,55vh)] w-full bg-black object-contain -outline-offset-2 [&::-webkit-media-controls-fullscreen-button]:hidden"
       onLoadStart={() => onFailedChange(false)}
       onError={() => onFailedChange(true)}
       {...usePosterFrame(src, onMediaInfo)}
