@@ -4,6 +4,7 @@ import { expect, it, onTestFinished } from 'vitest'
 import { MessagesFile } from '#native/messages/test-support/messages-file.ts'
 import { addSampleMessages, HANDLES } from '#native/messages/test-support/sample-messages.ts'
 import { startBackend } from '../../backend/start-backend.ts'
+import { accessibilityFaults } from '../support/accessibility.ts'
 import { environmentOf } from '../support/environment-of.ts'
 import { openHomePage } from '../support/open-home-page.ts'
 import { eventually, RunningApp } from '../support/running-app.ts'
@@ -57,6 +58,7 @@ it('leads from the checklist to imported messages, and sends only what the page 
   await page.getByRole('switch', { name: 'Sync texts with Kofi Mensah' }).waitFor()
   await page.getByRole('switch', { name: 'Sync texts with Kofi Mensah' }).click()
   await page.getByText('Include earlier messages').click()
+  expect(await accessibilityFaults(page, 'Turning a chat on')).toEqual([])
   await button(page, 'Turn on').click()
   await page.getByRole('switch', { name: 'Sync texts with Kofi Mensah', checked: true }).waitFor()
   expect(backend.texts.messagesOf(userId)).toEqual([])
@@ -99,6 +101,7 @@ it('leads from the checklist to imported messages, and sends only what the page 
     .poll(() => (messages.addMessage(HANDLES.helen, 'Are you there?'), question.isVisible()), { interval: 2_000, timeout: 90_000 })
     .toBe(true)
   expect(sentOf(HANDLES.helen)).toBe(0)
+  expect(await accessibilityFaults(page, 'Conversations, messages and a question')).toEqual([])
   await question.getByText('Include earlier messages').click()
   await question.getByRole('button', { name: 'Sync', exact: true }).click()
   await question.waitFor({ state: 'detached' })
@@ -107,6 +110,7 @@ it('leads from the checklist to imported messages, and sends only what the page 
 
   // Automatic sync takes everybody but those who are excluded.
   await page.getByRole('switch', { name: 'Sync all CRM contacts automatically' }).click()
+  expect(await accessibilityFaults(page, 'Turning automatic sync on')).toEqual([])
   await button(page, 'Turn on automatic sync').click()
   await rowOf(page, 'Rob Tanner').getByText('Syncing').waitFor()
   await button(page, 'Exclude a contact or list').click()

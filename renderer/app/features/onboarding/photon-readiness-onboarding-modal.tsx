@@ -43,7 +43,8 @@ export function PhotonReadinessOnboardingModal({ onComplete }: { onComplete: () 
         </Button>
       }
     >
-      <div className="rounded-container border">
+      {/* Finished, the checklist has no button by which the keyboard could get to it and scroll it. */}
+      <div tabIndex={0} className="rounded-container border -outline-offset-2">
         <ImessageSetupChecklist
           variant="onboarding"
           autoConnect={isResumed}

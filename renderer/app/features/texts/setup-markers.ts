@@ -8,6 +8,8 @@ export const SETUP_RESUME_KEY = 'kiroa-desktop:imessage-setup-resume'
 export const SETUP_PROMPT_DISMISSED_KEY = 'kiroa-desktop:imessage-setup-prompt-dismissed'
 /** The first-run step was left without a connection. Like that step, it counts for the device and outlives a sign-out. */
 const ONBOARDING_SKIPPED_KEY = 'kiroa-desktop:imessage-onboarding-skipped'
+/** A sync that ran was disconnected. The backend keeps the consent, so this outlives a sign-out too. */
+const SYNC_DISCONNECTED_KEY = 'kiroa-desktop:imessage-sync-disconnected'
 
 const has = (key: string): boolean => readStoredText(localStorage, key) === 'true'
 const mark = (key: string): void => storeText(localStorage, key, 'true')
@@ -24,3 +26,6 @@ export const dismissImessageSetupPrompt = () => mark(SETUP_PROMPT_DISMISSED_KEY)
 
 export const hasSkippedImessageOnboarding = () => has(ONBOARDING_SKIPPED_KEY)
 export const markImessageOnboardingSkipped = () => mark(ONBOARDING_SKIPPED_KEY)
+
+export const wasImessageSyncDisconnected = () => has(SYNC_DISCONNECTED_KEY)
+export const markImessageSyncDisconnected = () => mark(SYNC_DISCONNECTED_KEY)

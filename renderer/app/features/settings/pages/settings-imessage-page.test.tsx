@@ -1,4 +1,4 @@
-import { act, screen } from '@testing-library/react'
+import { act, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, it, vi } from 'vitest'
 import { queryClient } from '#packages/openapi-client/index.ts'
@@ -38,6 +38,23 @@ it('keeps its controls through an outage, and stays disconnected even if the set
   await screen.findByRole('button', { name: 'Connect' })
   await act(async () => {})
   expect(mac.imessage.connect).toHaveBeenCalledOnce()
+  // The consent stands, so no choice of chats comes between that button and the sync.
+  screen.getByText('Any texts you chose to sync before start syncing again once this Mac connects.')
+})
+
+it('does not call a change failed of which only the answer was lost', async () => {
+  const { imessage } = fakeTextSync()
+  const apply = imessage.setAutoSync.getMockImplementation()!
+  imessage.setAutoSync.mockImplementationOnce(async (...request) => {
+    await apply(...request)
+    throw new Error('set_auto_sync timed out after 15s')
+  })
+  renderSignedIn(<SettingsImessagePage />)
+  await userEvent.click(await autoSync(false))
+  await press('Turn on automatic sync')
+  const toggle = await autoSync(true)
+  await waitFor(() => expect(toggle.hasAttribute('disabled')).toBe(false))
+  expect(screen.queryByRole('alert')).toBeNull()
 })
 
 it('shows a policy that has changed elsewhere before the user tries again', async () => {

@@ -7,6 +7,8 @@ import { later } from '../../texts/testing/later.ts'
 import { snapshot } from '../../texts/testing/text-records.ts'
 import { HistoryImportRow } from './history-import-row.tsx'
 
+vi.mock('@tanstack/react-router', async (original) => ({ ...(await original()), Link: 'a' }))
+
 const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
 const selected = () => screen.getAllByRole('checkbox', { checked: true }).map((box) => box.getAttribute('aria-label'))
 
@@ -115,6 +117,20 @@ it.each(['now', 'offline', 'busy'])('imports the earlier messages of a chat that
     expect([startHistoryImport.mock.calls.length, queueHistoryImport.mock.calls.length]).toEqual(moment === 'now' ? [1, 0] : [0, 1])
   )
   expect(mac.imessage.enableChat).toHaveBeenCalledOnce()
+})
+
+it.each([
+  ['permission-required', 'Full Disk Access is required before conversations can be listed. Grant it in Permissions, then refresh.'],
+  ['unsupported-platform', 'iMessage import isn’t supported on this Mac.'],
+  ['initialization-error', 'Couldn’t load conversations. Refresh to try again.']
+] as const)('says why nothing is listed, until a refresh succeeds (%s)', async (reason, notice) => {
+  fakeTextSync().imessage.listEligibleConversations.mockResolvedValueOnce({ ok: false, reason })
+  renderSignedIn(<HistoryImportRow id="history" onActiveChange={vi.fn()} />)
+  await press('Show conversations')
+  await waitFor(() => expect(document.body.textContent).toContain(notice))
+  await press('Refresh conversations')
+  await screen.findByRole('checkbox', { name: 'ann' })
+  expect(document.body.textContent).not.toContain(notice)
 })
 
 it('names the excluded lists that pause imports', async () => {

@@ -2,7 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
 import type { ImessageConnectionSnapshot } from '#shared/texts/connection.ts'
 import { invalidateConnectionDependentImessageQueries } from '../query-keys.ts'
-import { setPhotonReadinessSetupIntent } from '../setup-markers.ts'
+import { markImessageSyncDisconnected, setPhotonReadinessSetupIntent } from '../setup-markers.ts'
 import { CONNECTED_STATUSES } from './setup-state.ts'
 import { cacheConnectionStatus } from './use-connection-status.ts'
 import { photonReadinessQueryOptions, type ReadinessState } from './use-photon-readiness.ts'
@@ -53,6 +53,7 @@ export function useImessageConnectionActions({ onConnectClicked, onSnapshotChang
   }
 
   async function disconnect(): Promise<void> {
+    markImessageSyncDisconnected()
     show(await imessage.disconnect())
     invalidateConnectionDependentImessageQueries(queryClient)
     setLocalReadinessState(undefined)

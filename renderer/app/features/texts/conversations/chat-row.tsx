@@ -78,13 +78,11 @@ export function ChatRow({ row, model, selection, isLocked, now, onEnable }: Chat
     </>
   )
 
-  if (!hasCheckbox) return <li className={cn(ROW, selection && 'pl-10')}>{content}</li>
+  if (!hasCheckbox) return <div className={cn(ROW, selection && 'pl-10')}>{content}</div>
   return (
-    <li>
-      <SelectingLabel chatId={chatId} name={label} isSelected={isSelected} isDisabled={isDisabled} onToggle={selection.onToggle}>
-        {content}
-      </SelectingLabel>
-    </li>
+    <SelectingLabel chatId={chatId} name={label} isSelected={isSelected} isDisabled={isDisabled} onToggle={selection.onToggle}>
+      {content}
+    </SelectingLabel>
   )
 }
 

@@ -1,9 +1,9 @@
 import { act, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { queryClient } from '#packages/openapi-client/index.ts'
 import { renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
-import { SYNC_POLICY_QUERY_KEY } from '../query-keys.ts'
+import { HISTORY_IMPORTS_QUERY_KEY, SYNC_POLICY_QUERY_KEY } from '../query-keys.ts'
 import { fakeTextSync } from '../testing/fake-text-sync.ts'
 import { later } from '../testing/later.ts'
 import { chat, NOON, pastImport, verdict } from '../testing/text-records.ts'
@@ -57,6 +57,33 @@ it('says of each conversation whether it syncs, or why it cannot', async () => {
   expect(rows()).toEqual(['1 conversation without a CRM contact'])
   await userEvent.type(screen.getByRole('searchbox'), 'e ')
   expect(rows()).toEqual(['No conversations match “faye”.'])
+})
+
+it('draws few of many rows, and keeps the one whose dialog is open when it moves out of view', async () => {
+  const mac = fakeTextSync(Array.from({ length: 100 }, (_, index) => `buyer${index}`))
+  showList()
+  await userEvent.click(await switchOf('buyer0', false))
+  mac.imports = [pastImport('buyer0@acme.test')]
+  await act(() => queryClient.refetchQueries({ queryKey: HISTORY_IMPORTS_QUERY_KEY }))
+  await screen.findByText(/^Imported ·/)
+  const drawn = screen.getAllByRole('listitem', { hidden: true })
+  expect(drawn.length).toBeLessThan(20)
+  expect(drawn.at(-1)!.getAttribute('aria-posinset')).toBe('100')
+  await press('Turn on')
+  await switchOf('buyer0', true)
+})
+
+it('shows a chat that syncs as on while the policy cannot be read, and recovers by itself', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const mac = fakeTextSync()
+  mac.policy.synced_chats = [{ handle: 'ann@acme.test', enabled_at: NOON }]
+  mac.imessage.getSyncPolicy.mockRejectedValueOnce(new Error('fetch failed'))
+  showList()
+  const ann = await switchOf('ann', true)
+  expect(ann.hasAttribute('disabled')).toBe(true)
+  await act(() => vi.advanceTimersByTimeAsync(15_000))
+  await waitFor(() => expect(ann.hasAttribute('disabled')).toBe(false))
 })
 
 it('shows an import that nobody runs any more as failed', async () => {

@@ -7,6 +7,7 @@ import { useRelativeTime } from '../../../base/time/use-relative-time.ts'
 import type { ReachableConversation } from '../history/import-requests.ts'
 import { plural } from '../plural.ts'
 import { ChatRow, type ChatSelection } from './chat-row.tsx'
+import { LongList, type ListEntry } from './long-list.tsx'
 import { isSyncedOnlyRow } from './synced-rows.ts'
 import type { ChatSyncListModel } from './use-chat-sync-list.ts'
 
@@ -20,8 +21,6 @@ interface ChatSyncListProps {
   onChatTurnedOn: (conversation: ReachableConversation) => void
 }
 
-const NOTE = 'px-3 py-6 text-center text-table-cell text-secondary wrap-anywhere'
-
 /** The conversations of this Mac, each with the switch of its sync. */
 export function ChatSyncList({ model, selection, toolbar, isLocked = false, onChatTurnedOn }: ChatSyncListProps) {
   const { isEmpty, search, withoutContactConversations: withoutContact, showWithoutContact } = model
@@ -30,13 +29,25 @@ export function ChatSyncList({ model, selection, toolbar, isLocked = false, onCh
   const tellTurnedOn = useLatestCallback(onChatTurnedOn)
   const hasNoMatch = !isEmpty && model.visibleConversations.length === 0 && model.visibleSyncedOnly.length === 0
 
-  function draw(row: EligibleConversation) {
+  function entryOf(row: EligibleConversation): ListEntry {
     async function turnOn(participantHandle: string, historyMode: HistoryMode): Promise<void> {
       await model.chatSync.enable(participantHandle, historyMode)
       if (historyMode === 'include_earlier' && !isSyncedOnlyRow(row)) tellTurnedOn({ ...row, participantHandle })
     }
-    return <ChatRow key={row.chatId} row={row} model={model} selection={selection} isLocked={isLocked} now={now} onEnable={turnOn} />
+    return {
+      key: row.chatId,
+      content: <ChatRow row={row} model={model} selection={selection} isLocked={isLocked} now={now} onEnable={turnOn} />
+    }
   }
+
+  const entries = [
+    ...[...model.primaryConversations, ...model.visibleSyncedOnly].map(entryOf),
+    withoutContact.length > 0 && { key: 'without contact', content: <WithoutContactButton model={model} /> },
+    ...(showWithoutContact ? withoutContact.map(entryOf) : []),
+    model.hasMore && { key: 'more', content: <LoadMoreButton model={model} /> },
+    isEmpty && note('No eligible one-to-one conversations found.'),
+    hasNoMatch && note(`No conversations match “${search.trim()}”.`)
+  ].filter((entry) => entry !== false)
 
   return (
     <div className="flex flex-col gap-2">
@@ -55,32 +66,33 @@ export function ChatSyncList({ model, selection, toolbar, isLocked = false, onCh
           {toolbar}
         </>
       )}
-      <ul aria-label="Conversations" className="relative max-h-80 divide-y overflow-y-auto rounded-control border">
-        {[...model.primaryConversations, ...model.visibleSyncedOnly].map(draw)}
-        {withoutContact.length > 0 && (
-          <li className="bg-secondary px-3 py-1">
-            <Button
-              variant="text"
-              size="sm"
-              aria-expanded={showWithoutContact}
-              onClick={() => model.setShowWithoutContact(!showWithoutContact)}
-            >
-              {showWithoutContact ? <ChevronDown aria-hidden /> : <ChevronRight aria-hidden />}
-              {plural(withoutContact.length, 'conversation')} without a CRM contact
-            </Button>
-          </li>
-        )}
-        {showWithoutContact && withoutContact.map(draw)}
-        {model.hasMore && (
-          <li className="py-1 text-center">
-            <Button variant="text" size="sm" isLoading={model.isLoadingMore} onClick={model.loadMore}>
-              Load more
-            </Button>
-          </li>
-        )}
-        {isEmpty && <li className={NOTE}>No eligible one-to-one conversations found.</li>}
-        {hasNoMatch && <li className={NOTE}>No conversations match “{search.trim()}”.</li>}
-      </ul>
+      <LongList label="Conversations" entries={entries} search={search} />
     </div>
   )
+}
+
+function WithoutContactButton({ model }: { model: ChatSyncListModel }) {
+  const { showWithoutContact } = model
+  return (
+    <div className="bg-secondary px-3 py-1">
+      <Button variant="text" size="sm" aria-expanded={showWithoutContact} onClick={() => model.setShowWithoutContact(!showWithoutContact)}>
+        {showWithoutContact ? <ChevronDown aria-hidden /> : <ChevronRight aria-hidden />}
+        {plural(model.withoutContactConversations.length, 'conversation')} without a CRM contact
+      </Button>
+    </div>
+  )
+}
+
+function LoadMoreButton({ model }: { model: ChatSyncListModel }) {
+  return (
+    <div className="py-1 text-center">
+      <Button variant="text" size="sm" isLoading={model.isLoadingMore} onClick={model.loadMore}>
+        Load more
+      </Button>
+    </div>
+  )
+}
+
+function note(text: string): ListEntry {
+  return { key: 'note', content: <p className="px-3 py-6 text-center text-table-cell text-secondary wrap-anywhere">{text}</p> }
 }

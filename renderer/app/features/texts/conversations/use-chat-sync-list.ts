@@ -61,7 +61,9 @@ export function useChatSyncList({ enabled, extraContactIds = [] }: { enabled: bo
     contactNameFor,
     chatSync,
     syncHandleFor,
-    isOn: (row: EligibleConversation) => chatSync.syncedHandles.has(syncHandleFor(row) ?? ''),
+    // Without the policy the verdict tells as much: a chat that syncs must not read "Off".
+    isOn: (row: EligibleConversation) =>
+      chatSync.isReady ? chatSync.syncedHandles.has(syncHandleFor(row) ?? '') : eligibilityByChatId.get(row.chatId)?.eligible === true,
     search,
     setSearch,
     visibleConversations,

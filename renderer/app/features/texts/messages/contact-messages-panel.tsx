@@ -77,7 +77,7 @@ export function ContactMessagesPanel({ contactId, contactName, defaultOpen = tru
 function Thread({ title, messages, now }: { title: string; messages: ContactMessage[]; now: number }) {
   return (
     // A box that is laid out from its end opens at the newest message, and stands still when earlier ones come.
-    <div className="flex max-h-80 flex-col-reverse overflow-y-auto">
+    <div tabIndex={0} className="flex max-h-80 flex-col-reverse overflow-y-auto -outline-offset-2">
       <ol aria-label={`Messages with ${title}`} className="flex flex-col gap-0.5 px-3 pt-1 pb-3">
         {orderThread(messages).map(({ message: { id, direction, sentAt, body }, startsRun }) => {
           const isOwn = direction === 'OUTBOUND'

@@ -29,17 +29,8 @@ export function useChatSync(connectionId: string | undefined): ChatSyncControl {
     const query = syncPolicyQueryOptions(connectionId)
     const readRevision = async ({ fresh }: { fresh: boolean }) =>
       (await (fresh ? queryClient.fetchQuery(query) : queryClient.ensureQueryData(query))).owner_policy.revision
-    const before = queryClient.getQueryData(query.queryKey)
-    try {
-      return await changeSyncPolicy(queryClient, connectionId, () =>
-        withStaleRevisionRetry({ readRevision, mutate: (revision) => send(connectionId, revision) })
-      )
-    } catch (failure) {
-      // Where only the answer was lost, the change did go through.
-      const after = queryClient.getQueryData(query.queryKey)
-      if (before && after && !isApplied(before) && isApplied(after)) return after
-      throw failure
-    }
+    const sendWithRetry = () => withStaleRevisionRetry({ readRevision, mutate: (revision) => send(connectionId, revision) })
+    return await changeSyncPolicy(queryClient, connectionId, sendWithRetry, isApplied)
   }
 
   return {

@@ -82,3 +82,14 @@ it('offers to queue earlier messages again without touching the chat, and starts
   await press('Skip')
   await waitFor(() => expect(currentSteps()).toEqual(['5']))
 })
+
+it('offers no steps on a Mac that cannot sync', async () => {
+  const mac = fakeTextSync()
+  mac.snapshot = snapshot({ status: 'not_connected' })
+  mac.imessage.connect.mockResolvedValue(snapshot({ status: 'error' }))
+  mac.imessage.getPhotonReadiness.mockResolvedValue({ state: 'unsupported-platform', checkedAt: mac.snapshot.checkedAt })
+  renderSignedIn(<ImessageSetupChecklist variant="page" />)
+  await press('Start setup')
+  await screen.findByText('iMessage sync isn’t supported on this Mac.')
+  expect(screen.queryByRole('list')).toBeNull()
+})

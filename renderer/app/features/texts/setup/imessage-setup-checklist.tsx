@@ -5,7 +5,12 @@ import { Button, Skeleton } from '#packages/ui/index.ts'
 import { CONNECT_FAILED_MESSAGE } from '../connection/setup-state.ts'
 import { FailureLine } from '../notices.tsx'
 import { CONNECTION_STATUS_QUERY_KEY, markStale } from '../query-keys.ts'
-import { clearImessageSetupResume, markImessageSetupResume, setPhotonReadinessSetupIntent } from '../setup-markers.ts'
+import {
+  clearImessageSetupResume,
+  markImessageSetupResume,
+  setPhotonReadinessSetupIntent,
+  wasImessageSyncDisconnected
+} from '../setup-markers.ts'
 import { ChooseChatsToSync } from './choose-chats-to-sync.tsx'
 import { SetupStep } from './setup-step.tsx'
 import { deriveImessageSetupSteps, type ImessageSetupSteps } from './setup-steps.ts'
@@ -176,14 +181,16 @@ function RestartButton({ onBeforeRestart }: { onBeforeRestart: (() => void) | un
 function ConnectStep({ setup: { state, actions }, steps, connect, failure }: ConnectingStepProps) {
   const trouble = state.kind === 'needs-attention' && state.reason !== 'full-disk-access' ? state : undefined
   const isConnecting = state.kind === 'connecting'
+  // A Mac that has synced before is not asked again, and goes on at once.
+  const outlook = wasImessageSyncDisconnected()
+    ? 'Any texts you chose to sync before start syncing again once this Mac connects.'
+    : 'Nothing syncs until you choose chats in the next step.'
   return (
     <SetupStep
       number={3}
       status={steps.connect}
       title="Connect this Mac"
-      description={
-        steps.connect === 'done' ? 'This Mac is connected.' : (trouble?.message ?? 'Nothing syncs until you choose chats in the next step.')
-      }
+      description={steps.connect === 'done' ? 'This Mac is connected.' : (trouble?.message ?? outlook)}
       isWarning={trouble !== undefined}
       action={
         trouble?.action !== null && (

@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { useEffect, useRef, type ReactNode } from 'react'
 import { cn } from '#packages/ui/index.ts'
 import { WarningMark } from '../notices.tsx'
 import type { StepStatus } from './setup-steps.ts'
@@ -22,8 +22,16 @@ const CIRCLES: Record<StepStatus, string> = {
 }
 
 export function SetupStep({ number, status, title, description, action, isWarning = false, children }: SetupStepProps) {
+  const item = useRef<HTMLLIElement>(null)
+  const earlierStatus = useRef(status)
+  // In a low window the steps that are done fill the view, and nothing would show what is asked next.
+  useEffect(() => {
+    if (status === 'current' && earlierStatus.current !== status) item.current?.scrollIntoView({ block: 'nearest' })
+    earlierStatus.current = status
+  }, [status])
+
   return (
-    <li aria-current={status === 'current' ? 'step' : undefined} className="flex items-start gap-3 px-4 py-3 text-table-cell">
+    <li ref={item} aria-current={status === 'current' ? 'step' : undefined} className="flex items-start gap-3 px-4 py-3 text-table-cell">
       <span className={cn('flex size-5 shrink-0 items-center justify-center rounded-full text-x-small font-medium', CIRCLES[status])}>
         {status === 'done' ? <Check role="img" aria-label="Done" className="size-3" /> : number}
       </span>

@@ -111,7 +111,13 @@ export function fakeTextSync(names = ['ann', 'bob', 'cem']) {
     { platform: 'darwin', imessage }
   )
   setTextSyncFlag(true)
+  // The list draws what fits into its box, and here nothing has a size.
+  const heights = [
+    vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(320),
+    vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockReturnValue(49)
+  ]
   onTestFinished(() => {
+    for (const height of heights) height.mockRestore()
     setFeatureFlagValues(undefined)
     localStorage.clear()
   })
