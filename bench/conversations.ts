@@ -11,7 +11,7 @@ import { median } from './support/median.ts'
 // The settings' list of text conversations, loaded to its end: how long the page works on a key in its search.
 
 const CHATS = 2000
-const KEYS = [...'buyer 19', ...Array<string>(8).fill('Backspace')]
+const KEYS = [...'buyer 19'.split(''), ...Array<string>(8).fill('Backspace')]
 
 const backend = await startBackend()
 const home = signedInHome(backend)

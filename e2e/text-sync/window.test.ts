@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, it, onTestFinished } from 'vitest'
@@ -146,9 +147,9 @@ it('neither shows nor loads any of it in the Windows edition', async () => {
   })
   const page = await app.mainPage()
   await openHomePage(page)
-  const scripts: Promise<string>[] = []
-  page.on('response', (response) => {
-    if (response.url().endsWith('.js')) scripts.push(response.text())
+  const scripts: string[] = []
+  page.on('request', (request) => {
+    if (request.url().endsWith('.js')) scripts.push(join('dist/pages', new URL(request.url()).pathname))
   })
   await page.reload()
   await button(page, 'Start now').first().waitFor()
@@ -156,6 +157,6 @@ it('neither shows nor loads any of it in the Windows edition', async () => {
   await page.evaluate(() => void (location.hash = '/settings/permissions'))
   await page.getByText('Required to record').waitFor()
   expect(await page.getByText('iMessage').count()).toBe(0)
-  const loaded = (await Promise.all(scripts)).join()
+  const loaded = scripts.map((file) => readFileSync(file, 'utf8')).join()
   expect(['Required to record', '.imessage.'].map((words) => loaded.includes(words))).toEqual([true, false])
 }, 60_000)

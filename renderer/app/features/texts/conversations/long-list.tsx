@@ -12,7 +12,9 @@ const ENTRIES_BEYOND_VIEW = 5
 /** A list in a scrolling box. Of thousands of entries it draws those in and near view. Another search begins at the top. */
 export function LongList({ label, entries, search }: { label: string; entries: ListEntry[]; search: string }) {
   const box = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => void box.current?.scrollTo({ top: 0 }), [search])
+  useLayoutEffect(() => {
+    box.current?.scrollTo({ top: 0 })
+  }, [search])
   // The entry that the user works with stays wherever it moves: the keyboard's place and an open dialog would go with it.
   const [keyInUse, setKeyInUse] = useState<string>()
   const indexInUse = entries.findIndex(({ key }) => key === keyInUse)
