@@ -203,12 +203,12 @@ export class ActiveCapture {
 
   #takeChunk(chunk: Blob): void {
     if (chunk.size === 0 || this.#activationStopped) return
-    if (this.#videoBytes === 0) {
-      logStartupStage('first_nonempty_chunk', this.#startupStartedAt)
-      this.#around.onFirstChunk()
-    }
+    const isFirst = this.#videoBytes === 0
     this.#videoBytes += chunk.size
     this.#chunks.append(chunk)
+    if (!isFirst) return
+    logStartupStage('first_nonempty_chunk', this.#startupStartedAt)
+    this.#around.onFirstChunk()
   }
 
   #startTimestamps({ stream }: NormalizedVideoOutput): void {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { setMeetingMediaRecordingFormat, setMeetingMediaRecordingResolution } from '../recording-options.ts'
 import { fakeCapture, FakeTrack, never, SOURCE, streamOf } from '../testing/fake-capture.ts'
-import { activeRealCaptureOwners } from './capture-owners.ts'
+import { activeRealCaptureOwners, finishVideoCapture } from './capture-owners.ts'
 import { createMeetingMediaPocController, type MeetingMediaController } from './meeting-media-controller.ts'
 
 const ENCODER_REFUSAL = Object.assign(new Error('Encoder initialization failed'), { name: 'EncodingError' })
@@ -139,6 +139,12 @@ describe('a chunk that is lost', () => {
 })
 
 describe('a stop', () => {
+  it('before a sign-out settles when the video is whole', async () => {
+    await record()
+    const [stored] = await Promise.all([finishVideoCapture().then(() => [...fake.file, ...fake.stopReasons()]), pass()])
+    expect(stored).toEqual(['last', 'user'])
+  })
+
   it('by a sign-out frees the screen at once, and ends though no result comes', async () => {
     await record()
     fake.send({ type: 'stopping', sessionId: 's1' })
