@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events'
 import { cpSync, existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { app } from '#native/shell/app.ts'
 import { listCaptureSources } from '#native/shell/capture/capture-sources.ts'
 import { displayCapture } from '#native/shell/capture/display-capture.ts'
@@ -18,15 +18,15 @@ import { queueLog } from '../core/log/main-log.ts'
 import { setCurrentMainWindow } from '../core/main-window/current-main-window.ts'
 import { isMeetingVideoRecording } from '../windows/menus/reload-window.ts'
 import { FakeWindow } from '../windows/test-support/fake-window.ts'
-import { serializeActivation } from './capture/active-capture.ts'
+import { captureState, serializeActivation } from './capture/active-capture.ts'
 import { answerDisplayRequest } from './capture/display-grant.ts'
 import { setTranscriptPositionProbe } from './capture/video-intake.ts'
 import { clearMeetingMediaRecordings, finalizeMeetingMediaCapture, registerMeetingMediaPocHandlers } from './meeting-media.ts'
 import { mediaState } from './media-state.ts'
 import { getUploadableMeetingMediaRecording, setMeetingMediaUploadCheck } from './recordings/recording-use.ts'
 import { readSession } from './session/session-folder.ts'
-import { encodedVideo } from './test-support/recorded-session.ts'
-import { failNext, leaveFree } from './test-support/troubled-disk.ts'
+import { encodedVideo, packetAt } from './test-support/recorded-session.ts'
+import { failNext, leaveFree, openFileMethods } from './test-support/troubled-disk.ts'
 
 const signedIn = vi.hoisted(() => ({ userId: '' }))
 vi.mock('node:fs/promises', { spy: true })
@@ -119,7 +119,7 @@ it('records a meeting, exports it once, plays it under an address of its own, an
   hear()
   const firstSourceFrame = { width: 1, height: 1, drawWidth: 1, drawHeight: 1, scale: 1, upscaled: false }
   await call('mark-video-started', sessionId, { ...DIAGNOSTICS, firstSourceFrame })
-  await call('mark-video-started', sessionId, DIAGNOSTICS)
+  await call('mark-video-started', sessionId, { ...DIAGNOSTICS, firstSourceFrame: undefined })
   await call('append-chunk', sessionId, video)
   expect([await call('list-recordings', 'a/b'), isMeetingVideoRecording()]).toMatchObject([[{ status: 'recording' }], true])
   await expect(call('export-playback')).rejects.toThrow('finish recording before exporting playback')
@@ -270,13 +270,15 @@ it('ends the pictures at a sign-out, and shows the next account nothing of the f
   await call('append-chunk', sessionId, video)
   window.page.send.mockClear()
   endStreams.mockClear()
+  signedIn.userId = ''
+  clearMeetingMediaRecordings()
+  // Without waiting for the disk.
+  expect(endStreams).toHaveBeenCalled()
+  await pageLoads()
+  await expect(start({ meetingId: 'late' })).rejects.toThrow('meeting media capture unavailable')
   await signIn('next')
   expect(await exporting).toBe('Error: recording access was revoked')
-  expect([events(), endStreams.mock.calls.length, await readSession(root)]).toMatchObject([
-    ['stopping'],
-    1,
-    { reason: 'source-closed', partial: true }
-  ])
+  expect([events(), await readSession(root)]).toMatchObject([['stopping'], { reason: 'source-closed', partial: true }])
   expect([await call('list-meetings-with-video'), (await schemes.answer(playableAddress(url), 'GET', {}))!.status]).toEqual([[], 404])
 
   await signIn(former)
@@ -322,6 +324,19 @@ it('stops on a full disk and on one that fails, and keeps what it has', async ()
     expect(existsSync((await call<MeetingMediaPlayback>('export-playback', sessionId)).path)).toBe(true)
   }
 })
+
+it('keeps the sound of a recording of four hours', async () => {
+  // Only the count matters, so the samples do not go to the disk.
+  const write = vi
+    .spyOn(await openFileMethods(), 'write')
+    .mockImplementation(async (bytes) => ({ bytesWritten: bytes.length, buffer: bytes }))
+  onTestFinished(() => write.mockRestore())
+  const { sessionId } = await start()
+  const tenSeconds = Buffer.alloc(10 * 16_000 * 4)
+  const { audio } = captureState.capture!
+  for (let count = 0; count < 4 * 360; count++) await audio!.append({ ...packetAt(count * 10), pcm16: tenSeconds })
+  expect(await call('stop', sessionId)).toMatchObject({ audio: { frames: 4 * 3600 * 16_000, partial: false } })
+}, 120_000)
 
 it('deletes no folder that has become somebody else’s', async () => {
   const { sessionId, root } = await record()

@@ -62,9 +62,9 @@ export async function finalizeMeetingMediaCapture(): Promise<void> {
 
 function answerCapturing(): void {
   answer(IPC_CHANNELS.MEETING_MEDIA_SET_FEATURE_ENABLED, setFeatureEnabled)
-  answer(IPC_CHANNELS.MEETING_MEDIA_IS_AVAILABLE, () => mediaState.isFeatureEnabled)
+  answer(IPC_CHANNELS.MEETING_MEDIA_IS_AVAILABLE, () => mediaState.featureEnabled)
   answer(IPC_CHANNELS.MEETING_MEDIA_LIST_WINDOWS, listMeetingMediaSourcesForPicker)
-  answer(IPC_CHANNELS.MEETING_MEDIA_CHOOSE_OUTPUT_DIRECTORY, () => (mediaState.isFeatureEnabled ? chooseOutputDirectory() : null))
+  answer(IPC_CHANNELS.MEETING_MEDIA_CHOOSE_OUTPUT_DIRECTORY, () => (mediaState.featureEnabled ? chooseOutputDirectory() : null))
   answerWhileOn(IPC_CHANNELS.MEETING_MEDIA_START, (options) => startCapture(sender(), checkedOptions(options)))
   answer(IPC_CHANNELS.MEETING_MEDIA_APPEND_CHUNK, appendChunk)
   answer(IPC_CHANNELS.MEETING_MEDIA_APPEND_VIDEO_TIMESTAMP, appendVideoTimestamp)
@@ -82,10 +82,10 @@ function answerRecordings(): void {
   answerWhileOn(IPC_CHANNELS.MEETING_MEDIA_GET_LATEST_RECORDING, (meetingId) => getLatestRecording(checkedMeetingId(meetingId)))
   answerWhileOn(IPC_CHANNELS.MEETING_MEDIA_LIST_RECORDINGS, (meetingId) => listRecordingsForMeeting(checkedMeetingId(meetingId)))
   answer(IPC_CHANNELS.MEETING_MEDIA_LIST_MEETINGS_WITH_VIDEO, async () =>
-    mediaState.isFeatureEnabled ? (await ensureRecordingIndexLoaded()).meetingsWithVideo() : []
+    mediaState.featureEnabled ? (await ensureRecordingIndexLoaded()).meetingsWithVideo() : []
   )
   answer(IPC_CHANNELS.MEETING_MEDIA_GET_STORAGE_USAGE, () =>
-    mediaState.isFeatureEnabled ? getStorageUsage() : { usedBytes: 0, recordings: [] }
+    mediaState.featureEnabled ? getStorageUsage() : { usedBytes: 0, recordings: [] }
   )
   answerWhileOn(IPC_CHANNELS.MEETING_MEDIA_DELETE_RECORDINGS, deleteRecordings)
   answerWhileOn(IPC_CHANNELS.MEETING_MEDIA_REVEAL_OUTPUT, revealOutput)

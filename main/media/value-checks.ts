@@ -11,6 +11,10 @@ export function isCount(value: unknown): value is number {
   return Number.isSafeInteger(value) && (value as number) >= 0
 }
 
+export function validVideoBytes(value: unknown): value is number | undefined {
+  return value === undefined || isCount(value)
+}
+
 export function isRecordingFormat(value: unknown): value is RecordingFormat {
   return value === 'webm' || value === 'mp4'
 }

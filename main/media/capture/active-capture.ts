@@ -34,9 +34,9 @@ export function unfinishedCapture(): ActiveCapture | undefined {
   return captureState.capture ?? captureState.finalizingCapture
 }
 
-const activations = new SerialQueue()
+const activationTail = new SerialQueue()
 
 /** Starts, resumes and stops take their turns here, so none of them ever meets another one half done. */
 export function serializeActivation<T>(operation: () => Promise<T> | T): Promise<T> {
-  return activations.run(operation)
+  return activationTail.run(operation)
 }

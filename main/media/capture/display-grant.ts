@@ -23,7 +23,7 @@ export function dropDisplayGrant(): void {
 }
 
 export function answerDisplayRequest({ page, wantsVideo, wantsAudio }: DisplayRequest): CaptureSource | undefined {
-  if (!mediaState.isFeatureEnabled || !pendingDisplayGrant || !wantsVideo || wantsAudio) return undefined
+  if (!mediaState.featureEnabled || !pendingDisplayGrant || !wantsVideo || wantsAudio) return undefined
   const { capture, expiresAt } = pendingDisplayGrant
   if (Date.now() > expiresAt || capture !== captureState.capture || page !== capture.owner.page) return undefined
   const source = listedSource(capture.sourceId)

@@ -13,11 +13,11 @@ import { requestStop } from './stop-capture.ts'
 
 const RELOAD_RESUME_GRACE_MS = 30_000
 
-const wired = new WeakSet<AppWindow>()
+const lifecycleWiredFor = new WeakSet<AppWindow>()
 
 export function wireLifecycle(window: AppWindow): void {
-  if (wired.has(window)) return
-  wired.add(window)
+  if (lifecycleWiredFor.has(window)) return
+  lifecycleWiredFor.add(window)
   const onPageLost = (treat: (capture: ActiveCapture) => void) => (): void => {
     resetMeetingMediaFeatureFlag()
     if (captureState.capture?.owner === window) treat(captureState.capture)
@@ -30,19 +30,19 @@ export function wireLifecycle(window: AppWindow): void {
   window.page.on('did-start-document', onPageLost(suspendCapture))
 }
 
+/** The pictures end at once: the stop that follows may have to wait for a disk. */
 export function resetMeetingMediaFeatureFlag(): void {
-  mediaState.isFeatureEnabled = false
+  mediaState.featureEnabled = false
   dropDisplayGrant()
+  detach(displayCapture.endStreams(), 'end the pictures of a capture')
 }
 
 /** A page that is loading says "off" until it knows better, so a suspended capture is left waiting. */
 export function setFeatureEnabled(isEnabled: boolean): void {
   if (typeof isEnabled !== 'boolean') throw new Error('feature enabled must be a boolean')
-  mediaState.isFeatureEnabled = isEnabled
-  const { capture } = captureState
-  if (isEnabled || !capture || capture.suspended) return
-  dropDisplayGrant()
-  void requestStop(capture, 'page-left')
+  if (isEnabled) return void (mediaState.featureEnabled = true)
+  resetMeetingMediaFeatureFlag()
+  if (captureState.capture?.suspended === false) void requestStop(captureState.capture, 'page-left')
 }
 
 export function getResumableCapture(sender: AppWindow): ResumableCapture | null {
@@ -80,7 +80,6 @@ function suspendCapture(capture: ActiveCapture): void {
   if (capture.suspended) return
   capture.suspended = true
   recordCaptureImpact(capture, 'renderer-unavailable')
-  detach(displayCapture.endStreams(), 'end the pictures of a page that is gone')
   capture.store.appendEvent({ type: 'video-suspended' }).catch(() => {})
   capture.resumeTimer = setTimeout(() => void requestStop(capture, 'page-left', () => capture.suspended), RELOAD_RESUME_GRACE_MS)
 }

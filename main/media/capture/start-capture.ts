@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { AppWindow } from '#native/shell/app-window.ts'
 import type { CaptureStartOptions, CaptureStartResult } from '#shared/media/capture.ts'
 import { subscribeMeetingMediaAudio } from '../../capture/meeting-media-audio.ts'
-import { log, mediaState, requireFeature } from '../media-state.ts'
+import { log, mediaState, requireFeature, UNAVAILABLE } from '../media-state.ts'
 import { accountRecordings, ensureRecordingIndexLoaded } from '../recordings/account-recordings.ts'
 import { recordingDirectory } from '../recordings/recording-folders.ts'
 import { createMeetingAudioStore } from '../session/audio-store.ts'
@@ -60,6 +60,8 @@ export function requireAllowedSource(sourceId: string): void {
 
 function requireIdle(): void {
   requireFeature()
+  // A page that has not yet heard of a sign-out may have switched video on again.
+  if (!accountRecordings().scope) throw new Error(UNAVAILABLE)
   if (captureState.shutdownRequested) throw new Error('capture unavailable while app is quitting')
   if (unfinishedCapture()) throw new Error('capture already active')
 }

@@ -93,7 +93,7 @@ async function keepResult(capture: ActiveCapture, { partial, videoBytes, audio }
   let failure: Error | undefined
   if (!partial || videoBytes > 0) failure = await account.persistRecording(entry)
   // Sound alone stays in the index as the start has left it, so that its room is counted and can be freed.
-  else if (!audio?.received) failure = await account.forgetRecordings([identity.sessionId])
+  else if (!audio?.received) failure = await account.forgetRecording(identity.sessionId)
   if (!isOfThisSignIn(capture)) return
   account.add(entry)
   tellOwner(capture, { type: 'stopped', ...entry, audio })
@@ -105,7 +105,7 @@ async function keepRemains(capture: ActiveCapture): Promise<void> {
   if (!isOfThisSignIn(capture)) return
   const entry = { ...identity, partial: true, videoBytes: Math.max(store.bytes, await capturedBytes(store.capturePath)) }
   await account.load()
-  await (entry.videoBytes > 0 ? account.persistRecording(entry) : account.forgetRecordings([identity.sessionId]))
+  await (entry.videoBytes > 0 ? account.persistRecording(entry) : account.forgetRecording(identity.sessionId))
   if (!isOfThisSignIn(capture)) return
   account.add(entry)
   tellOwner(capture, { type: 'error', sessionId: identity.sessionId, message: NOT_FINALIZED })

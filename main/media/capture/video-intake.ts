@@ -56,7 +56,12 @@ export function markVideoStarted(sessionId: string, given: unknown): void {
   }
   store.markSegmentVideoStarted(now)
   if (!diagnostics) return
-  capture.videoCaptureDiagnostics = { ...capture.videoCaptureDiagnostics, ...diagnostics }
+  const earlier = capture.videoCaptureDiagnostics
+  capture.videoCaptureDiagnostics = {
+    ...earlier,
+    ...diagnostics,
+    firstSourceFrame: diagnostics.firstSourceFrame ?? earlier?.firstSourceFrame
+  }
   store.updateMetadata({ videoCapture: capture.videoCaptureDiagnostics })
 }
 

@@ -49,6 +49,7 @@ export class ExportRun {
   readonly #settings: ExportSettings
   readonly #output: string
   readonly #token = `${process.pid}-${Date.now()}-${randomBytes(6).toString('hex')}`
+  #isDamaged = false
 
   constructor(root: string, contents: CaptureContents, settings: ExportSettings) {
     this.#root = root
@@ -105,7 +106,7 @@ export class ExportRun {
     const copy = (): Promise<void> =>
       this.#runFfmpeg(playbackArguments({ format, segments, audio, keepsAllSound: declaredSegments(session).length > 1 }, draft))
     const droppedSegments = segments.length > 1 ? segments.length - 1 : undefined
-    const encoder = droppedSegments && format === 'mp4' ? STITCH_VIDEO_ENCODERS[process.platform] : undefined
+    const encoder = droppedSegments && (format === 'mp4' ? STITCH_VIDEO_ENCODERS[process.platform] : 'libvpx')
     if (!encoder) {
       await copy()
       return { mode: 'copy', droppedSegments }
@@ -115,7 +116,8 @@ export class ExportRun {
       await this.#runFfmpeg(stitching)
       return { mode: 'stitched', encoder, segments: segments.length, fps: PLAYBACK_VIDEO_FPS, gop: PLAYBACK_VIDEO_GOP }
     } catch (error) {
-      if (error instanceof FfmpegError && error.isProgramMissing) throw error
+      // A playback is never made again, so one of the first segment alone is the last resort.
+      if (error instanceof FfmpegError && error.isPassing) throw error
       await rm(draft, { force: true })
       await copy()
       return { mode: 'copy', fallbackFrom: encoder, droppedSegments, fallbackReason: redactedExportReason(error, this.#root).slice(0, 512) }
@@ -158,6 +160,7 @@ export class ExportRun {
       const audio = recovered ? 'rebuilt-from-journal' : hasAudio ? undefined : 'missing'
       manifest.recovery = { at: new Date().toISOString(), audio, video: hasVideo ? undefined : 'missing' }
     }
+    if (this.#isDamaged) video = { ...video, damaged: true }
     manifest.playbackExport = { file: playbackFile(session, format), alignment: 'estimated', uncertainty: 'unknown', video }
     return { ...manifest, ...(sourceTracks && { sourceTracks }) }
   }
@@ -166,7 +169,12 @@ export class ExportRun {
     const { session, videoSegments } = this.#contents
     const videoBytes = await totalBytes(videoSegments.map(({ path }) => path))
     const mediaSeconds = Math.max(Number(session.audio?.frames) / SAMPLE_RATE || 0, videoBytes / VIDEO_BYTES_PER_SECOND)
-    await spawnFfmpeg(this.#settings.ffmpegPath, args, Math.ceil((mediaSeconds * 1000) / 2) + this.#settings.timeoutMs)
+    const { hasComplained } = await spawnFfmpeg(
+      this.#settings.ffmpegPath,
+      args,
+      Math.ceil((mediaSeconds * 1000) / 2) + this.#settings.timeoutMs
+    )
+    this.#isDamaged ||= hasComplained
   }
 
   async #requireRoom(bytes: number): Promise<void> {

@@ -20,11 +20,13 @@ const FAST_START = ['-movflags', '+faststart']
 export const QUALITY_VIDEO_ENCODERS = {
   h264_videotoolbox: ['-c:v', 'h264_videotoolbox', '-q:v', '65', '-b:v', '0', '-profile:v', 'high'],
   h264_mf: ['-c:v', 'h264_mf', '-hw_encoding', '1', '-rate_control', 'quality', '-quality', '75'],
-  libx264: ['-c:v', 'libx264', '-preset', 'superfast', '-crf', '23']
+  libx264: ['-c:v', 'libx264', '-preset', 'superfast', '-crf', '23'],
+  libvpx: ['-c:v', 'libvpx', '-deadline', 'realtime', '-cpu-used', '8', '-crf', '10', '-b:v', '4M']
 }
 
 export type StitchEncoder = keyof typeof QUALITY_VIDEO_ENCODERS
 
+/** For MP4. WebM has one encoder on all systems. */
 export const STITCH_VIDEO_ENCODERS: Partial<Record<NodeJS.Platform, StitchEncoder>> = {
   darwin: 'h264_videotoolbox',
   win32: 'h264_mf',

@@ -12,6 +12,15 @@ vi.mock('node:fs/promises', { spy: true })
 
 type Played = Parameters<typeof recordSession>[1]
 
+const RELOADED: Played = {
+  seconds: 5,
+  video: [
+    [0, 1],
+    [3, 5]
+  ],
+  flashAt: 4
+}
+
 const record = (played?: Played) => recordSession(temporaryFolder(), played)
 const about = (seconds: number) => expect.toSatisfy((seen: number) => Math.abs(seen - seconds) < 0.15, `about ${seconds}`)
 const processed = (root: string) => readdirSync(join(root, 'processed')).sort()
@@ -51,19 +60,8 @@ it.each<[string, Played, { picture: number; flashAt: number }, string?]>([
     },
     { picture: 3, flashAt: 0.4 }
   ],
-  [
-    'a page that was reloaded',
-    {
-      seconds: 5,
-      video: [
-        [0, 1],
-        [3, 5]
-      ],
-      flashAt: 4
-    },
-    { picture: 5, flashAt: 4 },
-    'transcoded'
-  ],
+  ['a page that was reloaded', RELOADED, { picture: 5, flashAt: 4 }, 'transcoded'],
+  ['a page that was reloaded, as WebM', { format: 'webm', ...RELOADED }, { picture: 5, flashAt: 4 }, 'transcoded'],
   [
     'a killed app',
     {
@@ -88,32 +86,44 @@ it.each<[string, Played, { picture: number; flashAt: number }, string?]>([
   expect(await exportMeetingPlayback(root, { ffmpegPath: 'not-needed' })).toEqual(result)
 })
 
-it.each<[string, Played, object]>([
-  ['WebM', { format: 'webm' }, { mode: 'copy', droppedSegments: 1 }],
-  [
-    'a stitch that fails',
-    {},
-    {
-      mode: 'copy',
-      droppedSegments: 1,
-      fallbackFrom: 'libx264',
-      fallbackReason: 'FFmpeg playback export failed: no <recording>/raw/capture.mp4'
-    }
-  ]
-])('keeps all the sound and all raw files where only the first segment is played: %s', async (_, played, video) => {
-  const root = await record({
-    ...played,
-    seconds: 5,
-    video: [
-      [0, 1],
-      [3, 5]
-    ],
-    flashAt: 4
-  })
+it('keeps all the sound and all raw files where a stitch fails and only the first segment is played', async () => {
+  const root = await record(RELOADED)
   const { path } = await exportMeetingPlayback(root, ffmpegThat('*libx264*', 'echo "no $7" >&2; exit 1'))
   expect(await watch(path)).toMatchObject({ sound: about(5), toneAt: about(4) })
-  expect((await readSession(root))!.playbackExport!.video).toEqual(video)
+  expect((await readSession(root))!.playbackExport!.video).toEqual({
+    mode: 'copy',
+    droppedSegments: 1,
+    fallbackFrom: 'libx264',
+    fallbackReason: 'FFmpeg playback export failed: no <recording>/raw/capture.mp4'
+  })
   expect(await pruneRawCapture(root)).toEqual({ pruned: false, reason: 'segments-left-out' })
+})
+
+it.each<[string, string, Played]>([
+  ['a copy', '*copy*', {}],
+  ['a stitch', '*libx264*', RELOADED]
+])('publishes nothing when the disk fills at the end of %s, though FFmpeg ends well', async (_, run, played) => {
+  const root = await record(played)
+  const filling = ffmpegThat(run, 'echo half > "${@: -1}"; echo "Error writing trailer: No space left on device" >&2; exit 0')
+  await expect(exportMeetingPlayback(root, filling)).rejects.toThrow('No space left on device')
+  expect(processed(root)).toEqual([])
+})
+
+it('keeps the raw files of a video that FFmpeg could read only up to a hole', async () => {
+  const root = await record({ seconds: 5 })
+  const capture = join(root, 'raw/capture.mp4')
+  const bytes = readFileSync(capture)
+  const hole = bytes.indexOf('mdat', bytes.length / 2) + 4
+  writeFileSync(capture, bytes.fill(0, hole, bytes.indexOf('moof', hole) + 40))
+  expect((await watch((await exportMeetingPlayback(root)).path)).picture).toBeLessThan(4.5)
+  expect(await pruneRawCapture(root)).toEqual({ pruned: false, reason: 'damaged' })
+})
+
+it('publishes no file before it is on the disk', async () => {
+  const root = await record()
+  await failNext('sync', 'EIO')
+  await expect(exportMeetingPlayback(root)).rejects.toThrow("the recording's folder could not be used (EIO)")
+  expect(processed(root)).toEqual([])
 })
 
 it('exports what there is when sound or picture is missing, also behind a header', async () => {

@@ -1,6 +1,6 @@
 import { link, lstat, realpath, rename, rm } from 'node:fs/promises'
 import { join, relative } from 'node:path'
-import { errorCode, ownBytes } from '../session/disk.ts'
+import { errorCode, ownBytes, withFile } from '../session/disk.ts'
 import { isFlat, playbackFile, type SessionManifest } from '../session/session-folder.ts'
 import { formatOf } from './validate-capture.ts'
 
@@ -30,6 +30,8 @@ export async function completedPlaybackFiles(root: string, manifest: SessionMani
 
 /** Gives a whole file its final name, and never replaces a finished one. */
 export async function atomicMove(draft: string, path: string): Promise<void> {
+  // Else a disk that is pulled out now may keep the name, and half the file for good.
+  await withFile(draft, 'r+', (file) => file.sync())
   const present = await lstat(path).catch(() => undefined)
   // What a power cut leaves of an earlier export.
   if (present?.isFile() && present.size === 0) await rm(path)

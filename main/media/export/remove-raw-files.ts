@@ -16,6 +16,7 @@ type Refusal =
   | 'recovered'
   | 'transcoded'
   | 'segments-left-out'
+  | 'damaged'
   | 'raw-outside-layout'
   | 'missing-raw'
 
@@ -48,6 +49,7 @@ async function reasonToKeep(root: string, manifest: SessionManifest): Promise<Re
   if (manifest.recovery) return 'recovered'
   if ((manifest.playbackExport?.video?.mode ?? 'copy') !== 'copy') return 'transcoded'
   if (declaredSegments(manifest).length > 1) return 'segments-left-out'
+  if (manifest.playbackExport?.video?.damaged) return 'damaged'
   return await isInLayout(root, 'raw').then(
     (isOwn) => (isOwn ? undefined : 'raw-outside-layout'),
     () => 'missing-raw'

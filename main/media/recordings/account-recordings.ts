@@ -56,7 +56,7 @@ export class AccountRecordings {
     return this.scope && (await getRecordingIndex().save(this.scope, entry))
   }
 
-  async forgetRecordings(sessionIds: readonly string[]): Promise<Error | undefined> {
+  async forgetRecording(...sessionIds: string[]): Promise<Error | undefined> {
     return this.scope && (await getRecordingIndex().remove(this.scope, new Set(sessionIds)))
   }
 

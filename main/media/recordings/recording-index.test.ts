@@ -54,14 +54,16 @@ it('holds 200 in its file, and still lists and removes the older ones', async ()
 
 it('hides what is on an unplugged disk until it is back, and forgets what was deleted by hand', async () => {
   const { folder, index, entry, listed, store } = setUp()
-  store([entry('away', 'stick'), entry('deleted'), entry('here')])
+  store([entry('away', 'stick'), entry('deleted', 'data'), entry('here')])
   renameSync(join(folder, 'stick'), join(folder, 'pocket'))
-  mkdirSync(join(folder, 'stick'))
-  rmSync(join(folder, 'home/meeting-deleted'), { recursive: true })
+  // The next recording makes the chosen folder anew, or another disk has got its letter.
+  entry('stranger', 'stick')
+  rmSync(join(folder, 'data/meeting-deleted'), { recursive: true })
   await index.save(ANN, entry('new'))
   expect(await listed()).toEqual(['here', 'new'])
+  rmSync(join(folder, 'stick'), { recursive: true })
   renameSync(join(folder, 'pocket'), join(folder, 'stick'))
-  entry('deleted')
+  entry('deleted', 'data')
   expect(await listed()).toEqual(['away', 'here', 'new'])
 })
 

@@ -1,13 +1,13 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { readdir, readFile, rename, stat } from 'node:fs/promises'
-import { dirname, isAbsolute, join, normalize } from 'node:path'
+import { readFile, rename, stat } from 'node:fs/promises'
+import { isAbsolute, join, normalize, sep } from 'node:path'
 import { replaceFile } from '#native/settings-store/replace-file.ts'
 import type { RecordingIndexEntry } from '#shared/media/meeting-recording.ts'
 import type { Identity } from '../../core/session/stored-session.ts'
 import { SerialQueue } from '../serial-queue.ts'
 import { errorCode } from '../session/disk.ts'
 import { MANIFEST } from '../session/session-folder.ts'
-import { isCount, isPlainObject, validFormat, validIdentifier } from '../value-checks.ts'
+import { isPlainObject, validFormat, validIdentifier, validVideoBytes } from '../value-checks.ts'
 
 const INDEX_VERSION = 1
 const MAX_RECORDINGS = 200
@@ -44,14 +44,15 @@ export class RecordingIndex {
       if (!validScope(scope)) return { recordings: [], error: new Error(INVALID_SCOPE) }
       const { older, recent, error } = await this.#readBoth(scope)
       const all = [...older, ...recent]
-      const presence = await Promise.all(all.map(presenceOf))
+      const presence = await Promise.all(all.map((entry) => this.#presenceOf(entry)))
       return { recordings: all.filter((_, index) => presence[index] === 'here'), error }
     })
   }
 
   save(scope: Identity, entry: RecordingIndexEntry): Promise<Error | undefined> {
     return this.#queue.run(async () => {
-      if (!validScope(scope) || !isEntry(entry) || (await presenceOf(entry)) !== 'here') return new Error('invalid recording index entry')
+      if (!validScope(scope) || !isEntry(entry) || (await this.#presenceOf(entry)) !== 'here')
+        return new Error('invalid recording index entry')
       return await this.#change(scope, new Set([entry.sessionId]), entry)
     })
   }
@@ -64,7 +65,7 @@ export class RecordingIndex {
     const { older, recent, error } = await this.#readBoth(scope)
     if (error) return error
     const staying = [...older, ...recent].filter(({ sessionId }) => !removed.has(sessionId))
-    const presence = new Map(await Promise.all(staying.map(async (entry) => [entry, await presenceOf(entry)] as const)))
+    const presence = new Map(await Promise.all(staying.map(async (entry) => [entry, await this.#presenceOf(entry)] as const)))
     const newRecent = [...recent.filter((entry) => presence.get(entry) === 'here'), ...(added ? [added] : [])].slice(-MAX_RECORDINGS)
     const newOlder = staying.filter((entry) => presence.get(entry) !== 'gone' && !newRecent.includes(entry))
     try {
@@ -74,6 +75,15 @@ export class RecordingIndex {
       return undefined
     } catch (cause) {
       return new Error('recording index could not be saved', { cause })
+    }
+  }
+
+  /** Only in the app's own folder is a missing recording gone. Any other may be on a disk whose place something else has taken. */
+  async #presenceOf({ root }: RecordingIndexEntry): Promise<Presence> {
+    try {
+      return (await stat(join(root, MANIFEST))).isFile() ? 'here' : 'gone'
+    } catch (error) {
+      return errorCode(error) === 'ENOENT' && root.startsWith(this.#folder + sep) ? 'gone' : 'out-of-reach'
     }
   }
 
@@ -113,17 +123,6 @@ async function quarantine(path: string, cause: string): Promise<Loaded> {
   return { recordings: [], error: new Error(message, { cause }) }
 }
 
-/** A recording counts as gone only where its neighbours can be seen; an unplugged disk leaves no folder, or an empty one. */
-async function presenceOf({ root, meetingId }: RecordingIndexEntry): Promise<Presence> {
-  try {
-    return (await stat(join(root, MANIFEST))).isFile() ? 'here' : 'gone'
-  } catch (error) {
-    if (errorCode(error) !== 'ENOENT' && errorCode(error) !== 'ENOTDIR') return 'out-of-reach'
-    const neighbours = await readdir(meetingId ? dirname(dirname(root)) : dirname(root)).catch(() => [])
-    return neighbours.length > 0 ? 'gone' : 'out-of-reach'
-  }
-}
-
 function scopeHash({ orgId, userId }: Identity): string {
   return createHash('sha256').update(`${orgId}\0${userId}`).digest('hex')
 }
@@ -144,7 +143,7 @@ function isEntry(value: unknown): value is RecordingIndexEntry {
     isAbsolute(root) &&
     normalize(root) === root &&
     [sessionId, recordingId, createdAt].every((id) => validIdentifier(id)) &&
-    (videoBytes === undefined || isCount(videoBytes)) &&
+    validVideoBytes(videoBytes) &&
     (partial === false || (partial === true && (videoBytes ?? 0) > 0)) &&
     (meetingId === undefined || validIdentifier(meetingId)) &&
     validFormat(format)

@@ -17,7 +17,7 @@ import { getCompletedPlayback } from './recording-folders.ts'
 
 /** The playback of a recording, or of the last one, exported if need be. */
 export async function exportPlayback(sessionId: string | undefined): Promise<MeetingMediaPlayback> {
-  if (!mediaState.isFeatureEnabled) throw new Error('no finalized capture to export')
+  if (!mediaState.featureEnabled) throw new Error('no finalized capture to export')
   if (unfinishedCapture()) throw new Error('finish recording before exporting playback')
   if (sessionId !== undefined && typeof sessionId !== 'string') throw new Error('invalid recording session')
   const account = await ensureRecordingIndexLoaded()
@@ -34,7 +34,7 @@ export async function exportPlayback(sessionId: string | undefined): Promise<Mee
 
 /** The file behind an address that a page was given. */
 export function resolveMeetingMediaPreviewPath(url: string): string | null {
-  return mediaState.isFeatureEnabled ? accountRecordings().previewTokens.resolve(url) : null
+  return mediaState.featureEnabled ? accountRecordings().previewTokens.resolve(url) : null
 }
 
 async function makePlayback(account: AccountRecordings, recording: RecordingIndexEntry): Promise<MeetingMediaPlayback> {

@@ -35,7 +35,7 @@ export async function deleteRecordings(sessionIds: string[]): Promise<DeletedRec
     else outcome.deletedSessionIds.push(sessionId)
     outcome.freedBytes += freedBytes ?? 0
   }
-  if (outcome.deletedSessionIds.length > 0 && (await account.forgetRecordings(outcome.deletedSessionIds)))
+  if (outcome.deletedSessionIds.length > 0 && (await account.forgetRecording(...outcome.deletedSessionIds)))
     log.warn('Recording index update after delete failed')
   return outcome
 }

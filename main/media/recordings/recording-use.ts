@@ -28,7 +28,7 @@ export function isRecordingBusy(sessionId: string): boolean {
 /** Null unless it belongs to a meeting, was exported in this run of the app, and its files are at rest. */
 export async function getUploadableMeetingMediaRecording(sessionId: string): Promise<UploadableRecording | null> {
   const recording = (await ensureRecordingIndexLoaded()).completedRecordings.get(sessionId)
-  if (!mediaState.isFeatureEnabled || !recording?.meetingId || !recording.playback || isCaptureBusy(sessionId)) return null
+  if (!mediaState.featureEnabled || !recording?.meetingId || !recording.playback || isCaptureBusy(sessionId)) return null
   const { meetingId, root, playback, createdAt } = recording
   return { sessionId, meetingId, root, playbackPath: playback.path, format: recordingFormat(recording), createdAt }
 }

@@ -22,6 +22,8 @@ export interface VideoSegment {
 /** How a playback's video was made. */
 export interface VideoRecord {
   mode: 'copy' | 'stitched' | 'unknown'
+  /** FFmpeg could not read all of the raw files. */
+  damaged?: true
   droppedSegments?: number
   fallbackFrom?: string
   fallbackReason?: string

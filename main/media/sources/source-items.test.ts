@@ -21,7 +21,7 @@ const show = (...windows: CaptureSource[]) =>
 
 beforeEach(() => {
   vi.resetAllMocks()
-  mediaState.isFeatureEnabled = true
+  mediaState.featureEnabled = true
   mac.mediaAccess.mockResolvedValue('granted')
 })
 afterEach(() => vi.useRealTimers())
@@ -66,6 +66,6 @@ it('says why there is no list', async () => {
   const slow = list().catch((error: Error) => error.name)
   await vi.advanceTimersByTimeAsync(2000)
   expect(await slow).toBe('MeetingMediaPermissionTimeout')
-  mediaState.isFeatureEnabled = false
+  mediaState.featureEnabled = false
   expect(await list()).toEqual([])
 })

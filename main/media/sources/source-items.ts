@@ -11,7 +11,7 @@ const MAX_APP_ICON_BYTES = 64 * 1024
 
 /** What the user can choose from, in the main window or beside the nub. */
 export async function listMeetingMediaSourcesForPicker(): Promise<MeetingMediaSource[]> {
-  return mediaState.isFeatureEnabled ? await listWindows() : []
+  return mediaState.featureEnabled ? await listWindows() : []
 }
 
 async function listWindows(): Promise<MeetingMediaSource[]> {

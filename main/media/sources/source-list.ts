@@ -16,7 +16,8 @@ interface EnumerationOptions extends Partial<ListingOptions> {
 }
 
 /** What the latest listing of each kind has found, and when. Nothing else may be recorded. */
-const listings = new Map<SourceKind, { sources: CaptureSource[]; listedAt: number }>()
+const sources = new Map<SourceKind, CaptureSource[]>()
+const sourcesListedAt = new Map<SourceKind, number>()
 const sourceEnumerationsInFlight = new Map<string, Promise<CaptureSource[]>>()
 
 export function sourceKind(sourceId: string): SourceKind | undefined {
@@ -25,7 +26,7 @@ export function sourceKind(sourceId: string): SourceKind | undefined {
 
 export function listedSource(sourceId: string): CaptureSource | undefined {
   const kind = sourceKind(sourceId)
-  return kind && listings.get(kind)?.sources.find(({ id }) => id === sourceId)
+  return kind && sources.get(kind)?.find(({ id }) => id === sourceId)
 }
 
 export function sourceIsAllowed(sourceId: string): boolean {
@@ -39,7 +40,7 @@ export function sourceIsMonitored(sourceId: string): boolean {
 }
 
 export function sourcesAreFresh(kind: SourceKind): boolean {
-  const age = Date.now() - (listings.get(kind)?.listedAt ?? -Infinity)
+  const age = Date.now() - (sourcesListedAt.get(kind) ?? -Infinity)
   return age >= 0 && age <= SOURCE_REUSE_MAX_AGE_MS
 }
 
@@ -61,9 +62,10 @@ export async function enumerateSources(options: EnumerationOptions): Promise<Cap
   if (outcome.status === 'rejected') throw new Error('Could not enumerate capturable sources', { cause: outcome.reason })
   const listed = kinds.flatMap((kind, index) => {
     const most = kind === 'window' ? MAX_WINDOW_SOURCES : MAX_SCREEN_SOURCES
-    const sources = outcome.value[index]!.filter(({ id }) => sourceKind(id) === kind).slice(0, limitResults ? most : Infinity)
-    listings.set(kind, { sources, listedAt: Date.now() })
-    return sources
+    const found = outcome.value[index]!.filter(({ id }) => sourceKind(id) === kind).slice(0, limitResults ? most : Infinity)
+    sources.set(kind, found)
+    sourcesListedAt.set(kind, Date.now())
+    return found
   })
   log
     .child({ durationMs: Math.round(performance.now() - startedAt), sourceCount: listed.length, thumbnailSize })
