@@ -10,7 +10,6 @@ import type { FeatureFlags } from './sinks/feature-flags.ts'
 import type { Received } from './sinks/received.ts'
 import type { Secrets } from './sign-in/secrets.ts'
 import type { SignIns } from './sign-in/sign-ins.ts'
-import type { UserRecord } from './storage/object-records.ts'
 import type { Records } from './storage/records.ts'
 import type { TextsControls } from './texts/texts-controls.ts'
 
@@ -35,9 +34,4 @@ export interface BackendParts {
   received: Received
   /** Plays a slow network: every request of the app waits this long for its turn. */
   latency: { ms: number }
-}
-
-/** What a request handler finds in its context. */
-export interface SignedInEnvironment {
-  Variables: { user: UserRecord }
 }

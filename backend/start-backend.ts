@@ -79,25 +79,25 @@ async function openParts(origin: string, { dataFolder, reset = false, analysisSt
   const transcriptionSessions = new Secrets<{ userId: string }>(ROOM_PASS_LIFETIME_MS)
   const realtimeSessions = new Secrets<{ userId: string }>(ROOM_PASS_LIFETIME_MS)
   const insightRooms = new InsightRooms(records, realtimeSessions)
-  const parts: BackendParts = {
+  const recordings = new Recordings(records, origin, dataFolder)
+  return {
     records,
     signIns: new SignIns(records),
     transcriptionSessions,
     gateway: new TranscriptionGateway(transcriptionSessions),
     realtimeSessions,
     noteRooms: new NoteRooms(records, realtimeSessions),
-    chatRooms: new ChatRooms(() => parts),
+    chatRooms: new ChatRooms({ records, recordings }, realtimeSessions),
     insightRooms,
     insightAgents: new InsightAgents(records, (view) => insightRooms.announce(view)),
     attachTrouble: new AttachTrouble(),
     analysis: new MeetingAnalysis(records, analysisStageMs),
     texts: new TextsControls(records),
-    recordings: new Recordings(records, origin, dataFolder),
+    recordings,
     featureFlags: new FeatureFlags(records),
     latency: { ms: 0 },
     received: new Received()
   }
-  return parts
 }
 
 async function listen(port: number): Promise<Server> {

@@ -1,5 +1,5 @@
 import type { BackendContentItem, ChatChunk, DeferredToolAnswer, PageContext } from '#packages/chat-core/model/index.ts'
-import type { BackendParts } from '../backend-parts.ts'
+import type { ListParts } from '../lists/list-parts.ts'
 import type { UserRecord } from '../storage/object-records.ts'
 
 /** A tool call that waited, with what the user said to it. */
@@ -12,7 +12,7 @@ export interface AnsweredToolCall {
 
 /** What a room tells the assistant when it asks for a reply, or for the rest of one. */
 export interface AssistantTurn {
-  parts: BackendParts
+  parts: ListParts
   user: UserRecord
   /** A full chat, or a meeting's quick questions, which can neither ask back nor show files. */
   kind: 'chat' | 'meeting_qa'

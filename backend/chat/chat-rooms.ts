@@ -2,8 +2,9 @@ import { setImmediate, setTimeout } from 'node:timers/promises'
 import { WebSocketServer, type WebSocket } from 'ws'
 import { REQUEST_COMPLETED_RESYNC_REASON } from '#packages/chat-core/model/index.ts'
 import { assistant } from '../assistant/assistant.ts'
-import type { BackendParts } from '../backend-parts.ts'
-import type { RoomRequest } from '../realtime/answer-upgrades.ts'
+import type { ListParts } from '../lists/list-parts.ts'
+import type { RoomRequest } from '../realtime/room-request.ts'
+import type { Secrets } from '../sign-in/secrets.ts'
 import type { UserRecord } from '../storage/object-records.ts'
 import type { Assistant, AssistantTurn } from './assistant-turn.ts'
 import type { ChatTroubleOrder, Trouble } from './chat-trouble.ts'
@@ -32,30 +33,32 @@ export class ChatRooms {
   assistant: Assistant = assistant
   /** The time between two chunks of a reply. */
   chunkDelayMs = 12
-  readonly #getParts: () => BackendParts
+  readonly #parts: ListParts
+  readonly #realtimeSessions: Secrets<{ userId: string }>
   readonly #webSockets = new WebSocketServer({ noServer: true })
   readonly #conversations = new Map<string, Conversation>()
   #trouble: ChatTroubleOrder = {}
 
-  constructor(getParts: () => BackendParts) {
-    this.#getParts = getParts
+  constructor(parts: ListParts, realtimeSessions: Secrets<{ userId: string }>) {
+    this.#parts = parts
+    this.#realtimeSessions = realtimeSessions
   }
 
   conversation({ kind, id }: Address): Conversation {
     const key = `${kind} ${id}`
-    const conversation = this.#conversations.get(key) ?? new Conversation(this.#getParts(), kind, id)
+    const conversation = this.#conversations.get(key) ?? new Conversation(this.#parts, this, kind, id)
     this.#conversations.set(key, conversation)
     return conversation
   }
 
   userOf(cookie: string): UserRecord | undefined {
-    const { records, realtimeSessions } = this.#getParts()
-    return records.of('user').get(realtimeSessions.read(cookie)?.userId ?? '')
+    const { records } = this.#parts
+    return records.of('user').get(this.#realtimeSessions.read(cookie)?.userId ?? '')
   }
 
   /** Undefined for a conversation that does not exist, or not yet. */
   ownerOf({ kind, id }: Address): string | undefined {
-    const { records } = this.#getParts()
+    const { records } = this.#parts
     return records.of(kind === 'chat' ? 'chat' : 'agent_session').get(id)?.user_id
   }
 
@@ -71,7 +74,7 @@ export class ChatRooms {
       webSocket.on('error', () => {})
       const visitor = new Visitor(webSocket, cookie, {
         troubleAt: (seq) => this.#takeCut(seq),
-        revoke: (revoked) => this.#getParts().realtimeSessions.take(revoked)
+        revoke: (revoked) => this.#realtimeSessions.take(revoked)
       })
       if (!user) return visitor.refuseCredential()
       if (this.#trouble.always) visitor.suffer(this.#trouble.always)

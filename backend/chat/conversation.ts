@@ -6,9 +6,9 @@ import {
   type ChatChunk,
   type DeferredToolAnswer
 } from '#packages/chat-core/model/index.ts'
-import type { BackendParts } from '../backend-parts.ts'
+import type { ListParts } from '../lists/list-parts.ts'
 import type { UserRecord } from '../storage/object-records.ts'
-import type { AnsweredToolCall, AssistantTurn } from './assistant-turn.ts'
+import type { AnsweredToolCall, Assistant, AssistantTurn } from './assistant-turn.ts'
 import type { ChatMessageRecord } from './chat-records.ts'
 import { messagesOf, newMessage, outputPath, textOf, titleFor } from './conversations.ts'
 import { StoredReply } from './stored-reply.ts'
@@ -16,17 +16,25 @@ import { StreamRoom } from './stream-room.ts'
 
 export type Question = Pick<ChatMessageRecord, 'content' | 'page' | 'message_request_id'>
 
+/** Who makes the replies, and at what pace. */
+interface Speaker {
+  assistant: Assistant
+  pause(): Promise<unknown>
+}
+
 /** A chat or an agent session while the backend runs: it takes questions and decisions, and has the assistant reply into its room. */
 export class Conversation {
   readonly room: StreamRoom
-  readonly #parts: BackendParts
+  readonly #parts: ListParts
+  readonly #speaker: Speaker
   readonly #id: string
   readonly #kind: AssistantTurn['kind']
   /** Also of questions that wait for their turn and are not stored yet. */
   readonly #requestIds = new Set<string | undefined>()
 
-  constructor(parts: BackendParts, kind: AssistantTurn['kind'], id: string) {
+  constructor(parts: ListParts, speaker: Speaker, kind: AssistantTurn['kind'], id: string) {
     this.#parts = parts
+    this.#speaker = speaker
     this.#id = id
     this.#kind = kind
     this.room = new StreamRoom({ isMultiTurn: kind === 'meeting_qa' })
@@ -88,19 +96,19 @@ export class Conversation {
   }
 
   async *#reply(user: UserRecord, row: ChatMessageRecord, answered: AnsweredToolCall[], stopped: AbortSignal): AsyncIterable<ChatChunk> {
-    const { chatRooms, records } = this.#parts
+    const { records } = this.#parts
     const turn = this.#describeTurn(user, row, answered)
     const stored = new StoredReply(row)
     const isNewlyTitled = this.#touchChat(turn.question)
     yield { type: 'start', messageId: row.id }
     if (isNewlyTitled) yield { type: ChatDataPartType.ChatTitleUpdated, data: {}, transient: true }
     try {
-      for await (const chunk of stopped.aborted ? [] : chatRooms.assistant(turn)) {
+      for await (const chunk of stopped.aborted ? [] : this.#speaker.assistant(turn)) {
         stored.add(chunk)
         // The row grows in place; writing it down for every word would fill the journal.
         if (!chunk.type.endsWith('-delta') && row.content.length > 0) this.#store(row)
         yield chunk
-        await chatRooms.pause()
+        await this.#speaker.pause()
         if (stopped.aborted) break
       }
     } finally {

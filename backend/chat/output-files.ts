@@ -1,8 +1,9 @@
 import { Hono } from 'hono'
 import * as z from 'zod'
-import type { BackendParts, SignedInEnvironment } from '../backend-parts.ts'
+import type { BackendParts } from '../backend-parts.ts'
 import { notFound } from '../http/problem.ts'
 import type { ServiceHandlers } from '../operations/handlers.ts'
+import type { SignedInEnvironment } from '../sign-in/signed-in-environment.ts'
 import { findChat } from './chat-service.ts'
 import { outputPath } from './conversations.ts'
 

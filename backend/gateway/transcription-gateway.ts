@@ -1,6 +1,6 @@
 import { WebSocketServer } from 'ws'
 import { CLOSE_CODE_SESSION_EXPIRED, CLOSE_CODE_SESSION_INVALID, type StartFrame } from '#packages/transcription-protocol/index.ts'
-import type { RoomRequest } from '../realtime/answer-upgrades.ts'
+import type { RoomRequest } from '../realtime/room-request.ts'
 import type { Secrets } from '../sign-in/secrets.ts'
 import { Connection } from './connection.ts'
 import type { Misbehaviour, Trouble } from './misbehaviour.ts'

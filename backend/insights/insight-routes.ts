@@ -1,11 +1,12 @@
 import { Hono } from 'hono'
 import * as z from 'zod'
 import { ITEM_ACTIONS, parseViewVersion } from '#packages/live-insights/index.ts'
-import type { BackendParts, SignedInEnvironment } from '../backend-parts.ts'
+import type { BackendParts } from '../backend-parts.ts'
 import { conflict, invalid, notFound } from '../http/problem.ts'
 import { readBody } from '../http/read-body.ts'
 import { objectType } from '../lists/object-types.ts'
 import { findEditableMeeting, findMeeting } from '../meetings/find-meeting.ts'
+import type { SignedInEnvironment } from '../sign-in/signed-in-environment.ts'
 import { insightRoomTroubleSchema } from './insight-rooms.ts'
 import { presentView } from './present-view.ts'
 

@@ -1,7 +1,7 @@
 import type { FieldReference, ListAnswer, ListRequest, ObjectIdentifier, RecordEntry, SortingSpec } from '#packages/list-filter/index.ts'
-import type { BackendParts } from '../backend-parts.ts'
 import { invalid, notFound } from '../http/problem.ts'
 import type { ObjectName, ObjectRecords, UserRecord } from '../storage/object-records.ts'
+import type { ListParts } from './list-parts.ts'
 import { compareValues, matchesFilter, type FieldContent } from './matches-filter.ts'
 import { objectType } from './object-types.ts'
 import { VisibleRecords, type Data } from './visible-records.ts'
@@ -10,7 +10,7 @@ const DEFAULT_PAGE_SIZE = 50
 
 /** Answers a list request for one kind of record: the filter, the order, one page, and the related records that were asked for. */
 export function listObjects<Name extends ObjectName>(
-  parts: BackendParts,
+  parts: ListParts,
   user: UserRecord,
   name: Name,
   request: ListRequest
@@ -46,7 +46,7 @@ export function listObjects<Name extends ObjectName>(
 
 /** One record as a list would show it, or none that this person may see. */
 export function findObject<Name extends ObjectName>(
-  parts: BackendParts,
+  parts: ListParts,
   user: UserRecord,
   name: Name,
   id: string

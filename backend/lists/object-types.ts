@@ -1,13 +1,13 @@
-import type { BackendParts } from '../backend-parts.ts'
 import type { MeetingRecord, ObjectName, ObjectRecords, UserRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
+import type { ListParts } from './list-parts.ts'
 
 /** How the records of one kind appear in lists. */
 export interface ObjectType<Row> {
   /** Without it everybody in the organization sees them. */
   isVisible?: (row: Row, user: UserRecord, records: Records) => boolean
   /** Adds what isn't stored. */
-  present?: (row: Row, parts: BackendParts, user: UserRecord) => object
+  present?: (row: Row, parts: ListParts, user: UserRecord) => object
   isEditable?: (row: Row, user: UserRecord) => boolean
   relationships?: Record<string, Relationship<Row>>
 }

@@ -1,7 +1,7 @@
 import type { FieldReference } from '#packages/list-filter/index.ts'
-import type { BackendParts } from '../backend-parts.ts'
 import { invalid } from '../http/problem.ts'
 import type { ObjectName, ObjectRecords, UserRecord } from '../storage/object-records.ts'
+import type { ListParts } from './list-parts.ts'
 import type { FieldContent } from './matches-filter.ts'
 import { objectType, type Relationship } from './object-types.ts'
 
@@ -10,10 +10,10 @@ export type Data = Record<string, unknown> & { id: string }
 
 /** The records as one person sees them. */
 export class VisibleRecords {
-  readonly #parts: BackendParts
+  readonly #parts: ListParts
   readonly #user: UserRecord
 
-  constructor(parts: BackendParts, user: UserRecord) {
+  constructor(parts: ListParts, user: UserRecord) {
     this.#parts = parts
     this.#user = user
   }

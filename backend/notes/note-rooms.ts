@@ -1,7 +1,7 @@
 import { WebSocketServer, type WebSocket } from 'ws'
 import * as z from 'zod'
 import { objectType } from '../lists/object-types.ts'
-import type { RoomRequest } from '../realtime/answer-upgrades.ts'
+import type { RoomRequest } from '../realtime/room-request.ts'
 import type { Secrets } from '../sign-in/secrets.ts'
 import type { Records } from '../storage/records.ts'
 import { joinChunks } from './join-chunks.ts'

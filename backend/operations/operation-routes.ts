@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type * as z from 'zod'
 import { operations, type Operation, type ServiceName } from '#packages/openapi-client/operations/index.ts'
-import type { BackendParts, SignedInEnvironment } from '../backend-parts.ts'
+import type { BackendParts } from '../backend-parts.ts'
 import { calendarService } from '../calendar/calendar-service.ts'
 import { chatScheduleService, chatService, userFeedbackService } from '../chat/chat-service.ts'
 import { agentSessionService, meetingQuestionService } from '../chat/meeting-questions.ts'
@@ -17,6 +17,7 @@ import { meetingService } from '../meetings/meeting-service.ts'
 import { metadataServices } from '../metadata/metadata-services.ts'
 import { citationService, noteService } from '../notes/note-service.ts'
 import { organizationService, quotaService, trackerService } from '../people/organization-services.ts'
+import type { SignedInEnvironment } from '../sign-in/signed-in-environment.ts'
 import type { Handlers } from './handlers.ts'
 
 type AnyHandler = { body?: z.ZodType; answer: (request: object) => unknown }

@@ -1,7 +1,8 @@
 import { Hono } from 'hono'
 import * as z from 'zod'
 import { readBody } from '../http/read-body.ts'
-import type { BackendParts, SignedInEnvironment } from '../backend-parts.ts'
+import type { BackendParts } from '../backend-parts.ts'
+import type { SignedInEnvironment } from '../sign-in/signed-in-environment.ts'
 
 const MeetingPreferences = z.strictObject({
   detect_meetings: z.boolean().optional(),

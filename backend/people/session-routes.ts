@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
-import type { BackendParts, SignedInEnvironment } from '../backend-parts.ts'
+import type { BackendParts } from '../backend-parts.ts'
+import type { SignedInEnvironment } from '../sign-in/signed-in-environment.ts'
 import { planCalendar } from '../team/calendar-events.ts'
 
 /** The signed-in person, and the pass that lets this person's pages into the realtime rooms. */

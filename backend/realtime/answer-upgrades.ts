@@ -1,16 +1,7 @@
-import type { IncomingMessage, Server } from 'node:http'
+import type { Server } from 'node:http'
 import type { Duplex } from 'node:stream'
 import type { BackendParts } from '../backend-parts.ts'
-
-/** A request for a WebSocket to one room. */
-export interface RoomRequest {
-  request: IncomingMessage
-  socket: Duplex
-  head: Buffer
-  /** The last part of the path, which names the room. */
-  room: string
-  query: URLSearchParams
-}
+import type { RoomRequest } from './room-request.ts'
 
 /** Takes over the sockets of one kind of room. */
 export type RoomService = (request: RoomRequest) => void

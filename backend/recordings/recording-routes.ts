@@ -1,10 +1,11 @@
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono, type Context } from 'hono'
 import * as z from 'zod'
-import type { BackendParts, SignedInEnvironment } from '../backend-parts.ts'
+import type { BackendParts } from '../backend-parts.ts'
 import { Problem } from '../http/problem.ts'
 import { readBody } from '../http/read-body.ts'
 import { findEditableMeeting } from '../meetings/find-meeting.ts'
+import type { SignedInEnvironment } from '../sign-in/signed-in-environment.ts'
 import { uploadMisbehaviourSchema } from './upload-trouble.ts'
 
 const CreateBody = z.strictObject({

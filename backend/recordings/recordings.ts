@@ -11,7 +11,7 @@ import type {
 } from '#packages/openapi-client/operations/index.ts'
 import { conflict, invalid, notFound, Problem } from '../http/problem.ts'
 import type { Records, Table } from '../storage/records.ts'
-import { sizeOfPart, takesParts, videoOfMeeting, type RecordingRecord } from './recording-record.ts'
+import { sizeOfPart, takesParts, type RecordingRecord } from './recording-record.ts'
 import { SignedAddresses } from './signed-addresses.ts'
 import { UploadTrouble } from './upload-trouble.ts'
 import { VideoFiles } from './video-files.ts'
@@ -129,7 +129,7 @@ export class Recordings {
 
   /** It stays the same for an hour, so that a player is not handed a new one with every answer. */
   videoAddress(meetingId: string): string | null {
-    const video = videoOfMeeting(this.#records, meetingId)
+    const video = this.#videoOf(meetingId)
     const expiresAt = (Math.floor(Date.now() / HOUR_MS) + 12) * HOUR_MS
     return video ? this.#addresses.sign({ method: 'GET', path: videoPath(video.id) }, expiresAt) : null
   }
@@ -150,7 +150,7 @@ export class Recordings {
   async #assemble(recording: RecordingRecord): Promise<void> {
     const isVideo = await this.files.assemble(recording)
     // Another upload for the meeting may have been quicker.
-    const isSecond = videoOfMeeting(this.#records, recording.meeting_id) !== undefined
+    const isSecond = this.#videoOf(recording.meeting_id) !== undefined
     if (isVideo && !isSecond) {
       this.#table.change(recording.id, { status: 'READY' })
       await this.#records.saved()
@@ -163,7 +163,12 @@ export class Recordings {
   }
 
   #refuseSecondVideo(meetingId: string): void {
-    if (videoOfMeeting(this.#records, meetingId)) throw conflict('The meeting has a video', { error_code: MEETING_HAS_VIDEO })
+    if (this.#videoOf(meetingId)) throw conflict('The meeting has a video', { error_code: MEETING_HAS_VIDEO })
+  }
+
+  /** A meeting has one video at most; uploads that were given up do not count. */
+  #videoOf(meetingId: string): RecordingRecord | undefined {
+    return this.#records.of('meeting_recording').find(({ meeting_id, status }) => meeting_id === meetingId && status === 'READY')
   }
 }
 

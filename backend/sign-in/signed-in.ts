@@ -1,6 +1,7 @@
 import type { MiddlewareHandler } from 'hono'
 import { Problem } from '../http/problem.ts'
-import type { BackendParts, SignedInEnvironment } from '../backend-parts.ts'
+import type { BackendParts } from '../backend-parts.ts'
+import type { SignedInEnvironment } from './signed-in-environment.ts'
 
 const REFUSALS = {
   missing_authentication: [401, 'Authentication is required for this request.'],

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import type { Context } from 'hono'
 import type { ImessageConnection } from '#packages/openapi-client/operations/index.ts'
-import type { SignedInEnvironment } from '../backend-parts.ts'
 import { conflict, notFound, Problem } from '../http/problem.ts'
+import type { SignedInEnvironment } from '../sign-in/signed-in-environment.ts'
 import type { Records } from '../storage/records.ts'
 import type { ConnectionRecord } from './text-records.ts'
 

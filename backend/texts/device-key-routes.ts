@@ -2,10 +2,10 @@ import { createPublicKey, randomBytes, verify, type KeyObject } from 'node:crypt
 import { Hono } from 'hono'
 import * as z from 'zod'
 import type { ImessageChallenge } from '#packages/openapi-client/operations/index.ts'
-import type { SignedInEnvironment } from '../backend-parts.ts'
 import { invalid } from '../http/problem.ts'
 import { readBody } from '../http/read-body.ts'
 import { Secrets } from '../sign-in/secrets.ts'
+import type { SignedInEnvironment } from '../sign-in/signed-in-environment.ts'
 import type { Records } from '../storage/records.ts'
 import { findConnection, forbidden, presentConnection, requireLease, UNVERIFIED } from './connections.ts'
 

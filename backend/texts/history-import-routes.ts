@@ -1,7 +1,7 @@
 import { Hono, type Context } from 'hono'
 import * as z from 'zod'
-import type { SignedInEnvironment } from '../backend-parts.ts'
 import { readBody } from '../http/read-body.ts'
+import type { SignedInEnvironment } from '../sign-in/signed-in-environment.ts'
 import type { Records } from '../storage/records.ts'
 import { findConnection } from './connections.ts'
 import { BatchSchema, CreateImportSchema, HistoryImports } from './history-imports.ts'

@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
-import type { BackendParts, SignedInEnvironment } from '../backend-parts.ts'
+import type { BackendParts } from '../backend-parts.ts'
+import type { SignedInEnvironment } from '../sign-in/signed-in-environment.ts'
 import { connectionRoutes } from './connection-routes.ts'
 import { deviceKeyRoutes } from './device-key-routes.ts'
 import { historyImportRoutes } from './history-import-routes.ts'

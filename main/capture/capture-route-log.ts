@@ -5,9 +5,11 @@ import { resolveOutputDetails, type EchoCancellationBypassReason } from './audio
 import type { AudioOutputDetails } from '../core/sound/audio-output-details.ts'
 import type { CaptureSelection } from './capture-mode.ts'
 import type { GetSystemAudioPermissionDetail } from './capture-selection.ts'
-import type { EchoCancellerConfigName } from './echo-canceller-log.ts'
 import { logStructured } from './structured-log.ts'
 import { getSystemAudioCaptureMethod } from '../core/sound/system-audio-method.ts'
+
+/** The settings of the echo canceller: its maker's or the native module's own. */
+export type EchoCancellerConfigName = 'stock' | 'tuned'
 
 export interface CaptureRouteArgs extends CaptureSelection {
   getSystemAudioPermission: GetSystemAudioPermissionDetail

@@ -1,14 +1,11 @@
 import { logger } from '../core/log/logger.ts'
 import { resolveOutputDetails, type EchoCancellationBypassReason } from './audio-output.ts'
 import { UNKNOWN_AUDIO_OUTPUT_DETAILS } from '../core/sound/audio-output-details.ts'
-import { outputRouteFields } from './capture-route-log.ts'
+import { outputRouteFields, type EchoCancellerConfigName } from './capture-route-log.ts'
 import { parseEchoCancellerFailure } from './echo-canceller-failure.ts'
 import type { EchoCancellerStats } from './echo-canceller-stats.ts'
 import type { EchoCancellerLevels } from './level-histograms.ts'
 import { logStructured } from './structured-log.ts'
-
-/** The settings of the echo canceller: its maker's or the native module's own. */
-export type EchoCancellerConfigName = 'stock' | 'tuned'
 
 export function aecConfigName(stockConfig: boolean): EchoCancellerConfigName {
   return stockConfig ? 'stock' : 'tuned'

@@ -50,6 +50,7 @@ const extraSwitches = app.isPackaged ? [] : (process.env.KIROA_BROWSER_SWITCHES 
 export const browser = new Browser(() => join(app.getPath('userData'), 'browser'), extraSwitches)
 /** The windows that the user works in, dialogs left out. */
 const windows = new Set<AppWindow>()
+export const windowEvents = new EventEmitter<{ created: [window: AppWindow] }>()
 
 export function allWindows(): AppWindow[] {
   return [...windows]
@@ -84,7 +85,7 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     this.page.on('detached', () => this.#pageLost())
     if (options.isDialog) return
     windows.add(this)
-    app.emit('window-created', this)
+    windowEvents.emit('created', this)
   }
 
   get isDestroyed(): boolean {

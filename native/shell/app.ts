@@ -3,7 +3,6 @@ import { EventEmitter } from 'node:events'
 import { mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import type { AppWindow } from './app-window.ts'
 import { becomeSingleInstance } from './single-instance.ts'
 
 export type AppPath = 'home' | 'appData' | 'userData' | 'logs' | 'resources'
@@ -23,8 +22,6 @@ export interface AppEvents {
   'second-instance': [argv: string[]]
   /** macOS hands a link of a registered scheme to the running app. */
   'open-url': [event: CancelableEvent, url: string]
-  /** A window to work in; dialogs and floating windows are not told of. */
-  'window-created': [window: AppWindow]
   'window-focus': []
   'window-all-closed': []
   /** macOS: the app was reopened, for example from the dock. */

@@ -1,9 +1,9 @@
 import { app } from './app.ts'
-import type { Page } from './page.ts'
 
 /** Where a message came from, judged at the moment it arrived. */
 export interface MessageSource {
-  page: Page
+  /** To be compared with a window's `page`. */
+  page: object
 }
 
 export type InvokeHandler = (source: MessageSource, ...values: any[]) => unknown

@@ -1,17 +1,8 @@
 import { EventEmitter } from 'node:events'
 import { app } from './app.ts'
+import type { Display } from './display.ts'
 import { intersection, type Point, type Rectangle } from './geometry.ts'
 import type { X11Screens } from './x11-screens.ts'
-
-export interface Display {
-  id: string
-  isPrimary: boolean
-  bounds: Rectangle
-  /** What panels and docks leave free. */
-  workArea: Rectangle
-  /** Pixels of the device for one point. */
-  scaleFactor: number
-}
 
 /** The displays and the pointer, for windows that find their own place. The displays are known once `ready` or `cursor` has settled. */
 class Screens extends EventEmitter<{ /** A display came, went, or changed its size or its work area. */ changed: [] }> {

@@ -1,6 +1,6 @@
 import type { RandrExtension } from 'x11'
+import type { Display } from './display.ts'
 import { intersection, scaled, type Point, type Rectangle, type Size } from './geometry.ts'
-import type { Display } from './screens.ts'
 import { workAreaOf } from './work-area.ts'
 import { answerOf, X11Display } from './x11-display.ts'
 

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { app } from '../shell/app.ts'
-import type { SystemSettingsWindowBounds, SystemSettingsWindowModule } from './system-settings-window.ts'
+import type { SystemSettingsWindowBounds, SystemSettingsWindowModule } from './system-settings-window-module.ts'
 
 /**
  * Plays the module on another system, from files in the user-data folder: System Settings is where "system-settings-window.json"

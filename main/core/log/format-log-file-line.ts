@@ -1,4 +1,4 @@
-import type { LogFields, LogLevel } from './logger.ts'
+import type { LogFields, LogLevel } from './log-line.ts'
 import { redactLogLine, toRedactedJson } from './redact-log-line.ts'
 
 /** One line of the log file: time, level, service, message and the remaining fields as JSON. */

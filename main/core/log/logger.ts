@@ -1,9 +1,5 @@
+import type { LogFields } from './log-line.ts'
 import { queueLog } from './main-log.ts'
-
-export type LogLevel = 'debug' | 'info' | 'warn' | 'error'
-
-/** What a logger adds to each of its lines; `service` names the module that speaks. */
-export type LogFields = Record<string, unknown>
 
 export interface Logger {
   /** A logger with these fields laid over its own. */

@@ -1,5 +1,6 @@
+import type { Display } from '#native/shell/display.ts'
 import { power } from '#native/shell/power.ts'
-import { screens, type Display } from '#native/shell/screens.ts'
+import { screens } from '#native/shell/screens.ts'
 import { log } from '../media-state.ts'
 import { enumerateSources, sourceIsMonitored, sourceKind } from '../sources/source-list.ts'
 import { captureState, type ActiveCapture } from './active-capture.ts'

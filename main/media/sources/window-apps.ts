@@ -1,6 +1,7 @@
 import { posix } from 'node:path'
 import { hostPlatform } from '#native/host/host-platform.ts'
-import { loadSystemSettingsWindowModule, type SystemSettingsWindowModule } from '#native/system-settings/system-settings-window.ts'
+import type { SystemSettingsWindowModule } from '#native/system-settings/system-settings-window-module.ts'
+import { loadSystemSettingsWindowModule } from '#native/system-settings/system-settings-window.ts'
 import { logger } from '../../core/log/logger.ts'
 
 // Only macOS says which app a window belongs to. Whatever fails here only costs an icon or a name.

@@ -1,4 +1,5 @@
-import { loadSystemSettingsWindowModule, type SystemSettingsWindowModule } from '#native/system-settings/system-settings-window.ts'
+import type { SystemSettingsWindowModule } from '#native/system-settings/system-settings-window-module.ts'
+import { loadSystemSettingsWindowModule } from '#native/system-settings/system-settings-window.ts'
 import { logger } from '../../core/log/logger.ts'
 
 let outcome: { module?: SystemSettingsWindowModule } | undefined

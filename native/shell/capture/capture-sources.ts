@@ -1,5 +1,6 @@
+import type { Display } from '../display.ts'
 import { scaled, type Rectangle, type Size } from '../geometry.ts'
-import { screens, type Display } from '../screens.ts'
+import { screens } from '../screens.ts'
 import type { X11Windows } from './x11-windows.ts'
 
 export type SourceKind = 'window' | 'screen'

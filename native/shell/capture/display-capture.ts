@@ -1,13 +1,11 @@
 import { DISPLAY_CAPTURE, type DisplayStreamOffer, type DisplayWish } from '../../page-runtime/message-codec.ts'
 import { app } from '../app.ts'
-import { pageChannels } from '../page-channels.ts'
-import type { Page } from '../page.ts'
+import { pageChannels, type MessageSource } from '../page-channels.ts'
 import type { CaptureSource } from './capture-sources.ts'
 import type { DisplayStream } from './display-stream.ts'
 
 /** Only a window's own document can ask: frames inside it have no way to the main process. */
-export interface DisplayRequest {
-  page: Page
+export interface DisplayRequest extends MessageSource {
   wantsVideo: boolean
   wantsAudio: boolean
 }

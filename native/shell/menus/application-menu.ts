@@ -1,5 +1,5 @@
 import { MENU, type MenuBarEntry } from '../../page-runtime/message-codec.ts'
-import { allWindows, type AppWindow } from '../app-window.ts'
+import { allWindows, windowEvents, type AppWindow } from '../app-window.ts'
 import { app } from '../app.ts'
 import type { MenuItem } from './menu-item.ts'
 import { standardEntries } from './standard-entries.ts'
@@ -13,7 +13,7 @@ class ApplicationMenu {
 
   constructor() {
     for (const window of allWindows()) this.#serve(window)
-    app.on('window-created', (window) => this.#serve(window))
+    windowEvents.on('created', (window) => this.#serve(window))
   }
 
   set(menu: readonly MenuItem[]): void {

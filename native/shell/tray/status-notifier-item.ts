@@ -4,7 +4,7 @@ import { app } from '../app.ts'
 import type { Image } from '../image.ts'
 import { busInterface } from './bus-interface.ts'
 import { BusMenu, MENU_INTERFACE, oneLine } from './bus-menu.ts'
-import type { TrayContent } from './tray.ts'
+import type { TrayContent } from './tray-content.ts'
 
 const BUS = { destination: 'org.freedesktop.DBus', path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus' }
 const WATCHER_NAME = 'org.kde.StatusNotifierWatcher'

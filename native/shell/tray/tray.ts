@@ -3,15 +3,8 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { app } from '../app.ts'
 import type { Image } from '../image.ts'
-import type { MenuItem } from '../menus/menu-item.ts'
 import type { StatusNotifierItem } from './status-notifier-item.ts'
-
-export interface TrayContent {
-  /** Text beside the picture, which only macOS draws. */
-  title: string
-  toolTip: string
-  menu: readonly MenuItem[]
-}
+import type { TrayContent } from './tray-content.ts'
 
 let hasSaidWhyNot = false
 

@@ -1,6 +1,6 @@
 import { createContext, useContext, useEffect, useEffectEvent } from 'react'
 import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts'
-import type { ComposerSettings } from './instance-composer.tsx'
+import type { ComposerSettings } from './composer-settings.ts'
 
 export interface ChatInstanceProps {
   instanceId: string

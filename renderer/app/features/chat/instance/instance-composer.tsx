@@ -1,14 +1,9 @@
 import { Mail, Sparkles } from 'lucide-react'
-import { useLayoutEffect, useMemo, type ComponentProps } from 'react'
+import { useLayoutEffect, useMemo } from 'react'
 import { useOptionalDockSlot } from '../../chat-state/dock-slot-context.ts'
 import { ChatInput } from '../composer/chat-input.tsx'
 import { useChatShell } from './chat-shell.ts'
-
-/** What a chat says about its composer. The functions and the meeting must keep their identity. */
-export interface ComposerSettings extends Pick<
-  ComponentProps<typeof ChatInput>,
-  'onSend' | 'onStop' | 'isStreaming' | 'disabled' | 'placeholder' | 'meetingContext'
-> {}
+import type { ComposerSettings } from './composer-settings.ts'
 
 /** A chat's composer: in the dock's footer where there is one, else here. */
 export function InstanceComposer({ onSend, onStop, isStreaming, disabled, placeholder, meetingContext }: ComposerSettings) {

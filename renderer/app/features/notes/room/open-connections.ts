@@ -1,7 +1,5 @@
-import type { RoomConnection } from './room-connection.ts'
-
 /** Every connection to a notes room that has not been destroyed. */
-export const openConnections = new Set<RoomConnection>()
+export const openConnections = new Set<{ handOver(): Promise<boolean> }>()
 
 /** Waits a few seconds for the backend to take every edit of the open notes; false when some of them cannot be handed over now. */
 export async function handOverUnsentEdits(): Promise<boolean> {
