@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { hostPlatform } from '#native/host/host-platform.ts'
 import { listCaptureSources, type CaptureSource } from '#native/shell/capture/capture-sources.ts'
 import { mediaState } from '../media-state.ts'
 import { listMeetingMediaSourcesForPicker as list } from './source-items.ts'
 import { enumerateSources, sourceIsAllowed } from './source-list.ts'
 
 const mac = vi.hoisted(() => ({ mediaAccess: vi.fn(), getWindowOwnerAppPaths: vi.fn(), getAppIconPng: vi.fn() }))
-vi.mock('#native/host/host-platform.ts', () => ({ hostPlatform: () => 'darwin' }))
+vi.mock('#native/host/host-platform.ts', () => ({ hostPlatform: vi.fn(() => 'darwin') }))
 vi.mock('#native/system-settings/system-settings-window.ts', () => ({ loadSystemSettingsWindowModule: () => mac }))
 vi.mock('../../core/permissions/permissions.ts', () => ({ macSystem: mac }))
 vi.mock('#native/shell/capture/capture-sources.ts', { spy: true })
@@ -54,6 +55,19 @@ it('allows only what the latest listing of its kind has found', async () => {
   show()
   await enumerateSources({ kinds: ['window'] })
   expect(['window:1:0', 'screen:7:0'].map(sourceIsAllowed)).toEqual([false, true])
+})
+
+it('has more patience where no consent is asked, and then blames no permission', async () => {
+  vi.mocked(hostPlatform).mockReturnValue('win32')
+  vi.useFakeTimers()
+  async function listIn(ms: number) {
+    vi.mocked(listCaptureSources).mockReturnValue(new Promise((resolve) => setTimeout(resolve, ms, [])))
+    const outcome = list().catch((error: Error) => error.message)
+    await vi.advanceTimersByTimeAsync(ms)
+    return await outcome
+  }
+  expect(await listIn(5000)).toEqual([])
+  expect(await listIn(9500)).toBe('Could not enumerate capturable sources')
 })
 
 it('says why there is no list', async () => {

@@ -8,6 +8,8 @@ import { shareWork } from '../share-work.ts'
 const MAX_WINDOW_SOURCES = 100
 const MAX_SCREEN_SOURCES = 16
 const SOURCE_ENUMERATION_TIMEOUT_MS = 2000
+/** Where the system asks no consent, a slow listing only means a busy machine. The page waits for 10 s. */
+const BUSY_MACHINE_TIMEOUT_MS = 9000
 const SOURCE_REUSE_MAX_AGE_MS = 15_000
 
 interface EnumerationOptions extends Partial<ListingOptions> {
@@ -56,7 +58,10 @@ export async function enumerateSources(options: EnumerationOptions): Promise<Cap
   await assertScreenPermissionNotDenied()
   const asked = Promise.all(kinds.map((kind) => enumerateSourcesOfKind(kind, { thumbnailSize, fetchWindowIcons })))
   // A system that waits for the user's consent does not answer at all.
-  const [outcome] = await withinLimit(SOURCE_ENUMERATION_TIMEOUT_MS, Promise.allSettled([asked])).catch(() => {
+  const asksConsent = hostPlatform() === 'darwin'
+  const limitMs = asksConsent ? SOURCE_ENUMERATION_TIMEOUT_MS : BUSY_MACHINE_TIMEOUT_MS
+  const [outcome] = await withinLimit(limitMs, Promise.allSettled([asked])).catch((cause: unknown) => {
+    if (!asksConsent) throw new Error('Could not enumerate capturable sources', { cause })
     throw meetingMediaPermissionError('MeetingMediaPermissionTimeout', 'Screen recording permission timed out.')
   })
   if (outcome.status === 'rejected') throw new Error('Could not enumerate capturable sources', { cause: outcome.reason })

@@ -2,6 +2,8 @@ import { CAPTURE_FRAME_RATE, MP4_RESOLUTIONS } from './capture-formats.ts'
 import { filmCanvas, openFrameReader } from './media-tracks.ts'
 import { createMeetingMediaVideoOutput } from './video-output.ts'
 
+const { width: CAPTURE_WIDTH, height: CAPTURE_HEIGHT } = MP4_RESOLUTIONS['1080p']
+
 /** What a capture needs of the page. */
 export const defaultBrowser = {
   getDisplayMedia: (video: MediaTrackConstraints) => navigator.mediaDevices.getDisplayMedia({ video, audio: false }),
@@ -16,7 +18,7 @@ export type CaptureBrowser = typeof defaultBrowser
 
 /** One black picture. */
 function createWarmupStream(): MediaStream {
-  const canvas = Object.assign(document.createElement('canvas'), MP4_RESOLUTIONS['1080p'])
+  const canvas = Object.assign(document.createElement('canvas'), { width: CAPTURE_WIDTH, height: CAPTURE_HEIGHT })
   canvas.getContext('2d', { alpha: false })?.fillRect(0, 0, canvas.width, canvas.height)
   const { stream, takeFrame } = filmCanvas(canvas, CAPTURE_FRAME_RATE)
   // By then its recorder listens.

@@ -12,9 +12,10 @@ export const MP4_RESOLUTIONS: Record<VideoResolution, { width: number; height: n
 }
 
 const MEETING_MEDIA_WEBM_MIME_TYPE = 'video/webm;codecs=vp8'
+const MEETING_MEDIA_MP4_MIME_TYPE = 'video/mp4;codecs=avc1.4D4028'
 const MP4_MIME_CANDIDATES: Record<VideoResolution, string[]> = {
   '2160p': ['video/mp4;codecs=avc1.640033', 'video/mp4;codecs=avc1.4D0033'],
-  '1080p': ['video/mp4;codecs=avc1.4D4028', 'video/mp4;codecs=avc1.640028'],
+  '1080p': [MEETING_MEDIA_MP4_MIME_TYPE, 'video/mp4;codecs=avc1.640028'],
   '720p': ['video/mp4;codecs=avc1.4D401F', 'video/mp4;codecs=avc1.64001F']
 }
 

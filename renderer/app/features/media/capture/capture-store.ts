@@ -21,6 +21,10 @@ export class CaptureStore {
     return this.#shown.sessionId
   }
 
+  get lastMeetingId(): string | undefined {
+    return this.#shown.meetingId
+  }
+
   patch(change: Partial<MeetingMediaCaptureState>): void {
     this.state = { ...this.state, ...change }
     for (const listener of this.listeners) listener()
@@ -40,13 +44,17 @@ export class CaptureStore {
       error: isEmpty ? 'No screen recording.' : null,
       previewDataUrl: null
     })
-    // The state tells of a failure.
-    if (!isEmpty) this.exportPlayback().catch(() => {})
+    if (!isEmpty) this.#processPlayback()
+  }
+
+  /** Nobody waits for this export: the state tells of a failure. */
+  #processPlayback(): void {
+    this.exportPlayback().catch(() => {})
   }
 
   /** Takes an export that somebody else has asked for. */
   showPlayback(sessionId: string, meetingId: string | undefined, playback: MeetingMediaPlayback): void {
-    const isOfMeeting = [meetingId, playback.meetingId].every((id) => id === undefined || id === this.#shown.meetingId)
+    const isOfMeeting = [meetingId, playback.meetingId].every((id) => id === undefined || id === this.lastMeetingId)
     if (sessionId === this.lastSessionId && isOfMeeting) this.patch({ processing: 'ready', processingError: null, playback })
   }
 

@@ -24,6 +24,7 @@ beforeEach(async () => {
   localStorage.clear()
   activeRealCaptureOwners.clear()
   onResolutionFallback.mockClear()
+  vi.stubGlobal('desktopBridge', { platform: 'darwin' })
   fake = fakeCapture()
   controller = createMeetingMediaPocController({ api: fake.api as never, onResolutionFallback })
   await controller.refreshWindows()

@@ -68,7 +68,7 @@ export class MeetingMediaController {
   #stopTask: Promise<FinishedCapture | null> | undefined
   #refreshTask: Promise<MeetingMediaSource[]> | undefined
   /** Calls off the latest start with its retries, or the search for a paused capture. */
-  #wish = new AbortController()
+  #startCancellation = new AbortController()
   #terminalReason: MeetingMediaStopReason = 'user'
   #unsubscribeEvents: (() => void) | undefined
   #isDisposed = false
@@ -101,7 +101,7 @@ export class MeetingMediaController {
 
   /** With "page-left" nothing of the capture is shown afterwards. */
   stop(reason: MeetingMediaStopReason = 'user'): Promise<FinishedCapture | null> {
-    if (reason !== 'start-error' && reason !== 'recorder-error') this.#callOff()
+    if (reason !== 'start-error' && reason !== 'recorder-error') this.#cancelStart()
     if (reason === 'page-left') this.#store.turnTo()
     if (this.#stopTask) return this.#stopTask
     this.#terminalReason = reason
@@ -113,7 +113,7 @@ export class MeetingMediaController {
   /** Goes on with the meeting's capture that a reload of the page has cut. Answers whether there was one, and it runs again. */
   async resumePausedCapture(meetingId: string): Promise<boolean> {
     if (isCaptureBusy(this.getState().status)) return false
-    const { signal } = (this.#wish = new AbortController())
+    const { signal } = (this.#startCancellation = new AbortController())
     for (;;) {
       // The main process gives the capture up after a while, which ends this.
       const paused = await this.#api.getResumableCapture().catch(() => null)
@@ -191,8 +191,8 @@ export class MeetingMediaController {
     }
   }
 
-  #callOff(): void {
-    this.#wish.abort(cancellation('Capture start was cancelled.'))
+  #cancelStart(): void {
+    this.#startCancellation.abort(cancellation('Capture start was cancelled.'))
   }
 
   #start(plan: CapturePlan): Promise<void> {
@@ -202,10 +202,10 @@ export class MeetingMediaController {
       return this.#startTask ?? Promise.resolve()
     activeRealCaptureOwners.add(this)
     this.#unsubscribeEvents ??= this.#api.onEvent((event) => this.#hear(event))
-    this.#wish = new AbortController()
+    this.#startCancellation = new AbortController()
     this.#ending = undefined
     this.#store.turnTo({ meetingId: plan.meetingId })
-    const task = (this.#startTask = this.#runStart(plan, this.#wish.signal).finally(() => {
+    const task = (this.#startTask = this.#runStart(plan, this.#startCancellation.signal).finally(() => {
       this.#startTask = undefined
       if (!this.#session) activeRealCaptureOwners.delete(this)
     }))
@@ -294,7 +294,7 @@ export class MeetingMediaController {
     await this.stop(reason).catch(() => {})
     const resolution = session.retryResolution
     const nativeStopConfirmed = this.#ending?.session === session && !this.#ending.nativeStopping && this.#ending.result
-    if (resolution && nativeStopConfirmed && !this.#wish.signal.aborted)
+    if (resolution && nativeStopConfirmed && !this.#startCancellation.signal.aborted)
       await this.#start({ ...plan, resolution, resumedSessionId: undefined })
   }
 

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { presentMeetingMediaError } from './present-meeting-media-error.ts'
 import { isMeetingMediaPlaybackUnrecoverable, presentMeetingMediaPlaybackError } from './present-meeting-media-playback-error.ts'
 import { unwrapBridgeErrorMessage } from './unwrap-bridge-error-message.ts'
@@ -18,6 +18,7 @@ it.each([
   ['The selected WEBM recording format is not supported.', 'could not start', false],
   [undefined, 'could not start', false]
 ])('presents the capture failure %s', (failure, text, canRequestScreenPermission) => {
+  vi.stubGlobal('desktopBridge', { platform: 'darwin' })
   expect(presentMeetingMediaError(failure)).toEqual({ message: expect.stringContaining(text), canRequestScreenPermission })
 })
 

@@ -13,6 +13,12 @@ interface CaptureErrorPresentation {
 export function presentMeetingMediaError(failure: unknown): CaptureErrorPresentation {
   const name = failure instanceof Error ? failure.name : ''
   const text = `${name} ${failureText(failure)}`.toLowerCase()
+  // Windows has no such permission to wait for, or to ask for.
+  if (isUnanswered(name, text) && window.desktopBridge.platform === 'win32')
+    return {
+      message: translate('desktop:windowCapture.noAnswer', 'Your windows and screens could not be reached. Refresh and try again.'),
+      canRequestScreenPermission: false
+    }
   const permissionMessage = permissionMessageFor(name, text)
   return { message: permissionMessage ?? otherMessageFor(name, failure), canRequestScreenPermission: permissionMessage !== undefined }
 }
@@ -21,17 +27,21 @@ export function messageFor(failure: unknown): string {
   return presentMeetingMediaError(failure).message
 }
 
+function isUnanswered(name: string, text: string): boolean {
+  return (
+    name === PERMISSION_TIMEOUT ||
+    (text.includes('permission') && text.includes('timed out')) ||
+    /source enumeration timed out|could not enumerate capturable sources/.test(text)
+  )
+}
+
 function permissionMessageFor(name: string, text: string): string | undefined {
   if (name === 'NotAllowedError' || name === 'SecurityError' || /permission (was )?denied/.test(text))
     return translate(
       'desktop:windowCapture.permissionDenied',
       'Screen recording permission was not granted. Allow screen recording in System Settings, then try again.'
     )
-  if (
-    name === PERMISSION_TIMEOUT ||
-    (text.includes('permission') && text.includes('timed out')) ||
-    /source enumeration timed out|could not enumerate capturable sources|screen recording permission/.test(text)
-  )
+  if (isUnanswered(name, text) || text.includes('screen recording permission'))
     return translate(
       'desktop:windowCapture.permissionTimeout',
       'Screen recording permission is taking too long. Allow screen recording in System Settings, then try again.'

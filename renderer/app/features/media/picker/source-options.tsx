@@ -5,6 +5,9 @@ import { cn } from '#packages/ui/index.ts'
 import type { MeetingMediaSource } from '#shared/media/capture-source.ts'
 import { SourceIcon } from './source-icon.tsx'
 
+const NEXT_OPTION_KEYS = ['ArrowDown', 'ArrowRight']
+const OPTION_NAVIGATION_KEYS = [...NEXT_OPTION_KEYS, 'ArrowUp', 'ArrowLeft', 'Home', 'End']
+
 interface SourceOptionsProps {
   label: string
   sources: MeetingMediaSource[]
@@ -19,20 +22,10 @@ export function SourceOptions({ label, sources, selectedId, disabled, onSelect }
   const select = (source: MeetingMediaSource) => disabled || onSelect(source)
 
   function selectWithKeyboard(event: KeyboardEvent, index: number): void {
-    const [next, previous] = [(index + 1) % sources.length, index - 1]
-    const targets = {
-      ' ': index,
-      Enter: index,
-      Home: 0,
-      End: -1,
-      ArrowDown: next,
-      ArrowRight: next,
-      ArrowUp: previous,
-      ArrowLeft: previous
-    }
-    if (!Object.hasOwn(targets, event.key)) return
+    const isNavigation = OPTION_NAVIGATION_KEYS.includes(event.key)
+    if (!isNavigation && event.key !== ' ' && event.key !== 'Enter') return
     event.preventDefault()
-    const target = sources.at(targets[event.key as keyof typeof targets])!
+    const target = sources.at(isNavigation ? positionAfter(event.key, index) % sources.length : index)!
     select(target)
     document.getElementById(optionId(target))?.focus()
   }
@@ -92,6 +85,13 @@ function SourceTile({ source, isSelected }: { source: MeetingMediaSource; isSele
       {resolution && <p className="-mt-1 pl-5.5 text-x-small text-secondary">{resolution}</p>}
     </>
   )
+}
+
+/** The last tile is -1. */
+function positionAfter(key: string, index: number): number {
+  if (key === 'Home') return 0
+  if (key === 'End') return -1
+  return NEXT_OPTION_KEYS.includes(key) ? index + 1 : index - 1
 }
 
 function displayResolution({ kind, resolution }: MeetingMediaSource): string | undefined {

@@ -1,5 +1,6 @@
 import { screen, waitFor } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
+import { useState } from 'react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
 import { createMeetingMediaPocController, type MeetingMediaController } from '../capture/meeting-media-controller.ts'
@@ -29,6 +30,14 @@ const chosen = () => screen.queryByRole('radio', { checked: true })?.querySelect
 it('keeps a choice for each kind while its source is there, and starts with it', async () => {
   const onOpenChange = open()
   await press(/Prices/, 'radio')
+  for (const [keys, name] of [
+    ['{End}', 'Mail'],
+    ['{ArrowDown}', 'Prices'],
+    ['{ArrowRight}{Home}', 'Prices']
+  ] as const) {
+    await userEvent.keyboard(keys)
+    expect(chosen()).toBe(name)
+  }
   await userEvent.keyboard('{ArrowLeft}x')
   expect([chosen(), document.activeElement?.id]).toEqual(['Mail', 'meeting-window-option-window:2:0'])
   await press('Full screen')
@@ -57,6 +66,13 @@ it('offers to ask for the permission, and lists again after that', async () => {
   expect(screen.queryByRole('alert')).toBeNull()
 })
 
+it('speaks of no permission where the system has none and is only slow', async () => {
+  vi.stubGlobal('desktopBridge', { platform: 'win32' })
+  fake.api.listWindows.mockRejectedValueOnce(new Error('Screen recording permission timed out.'))
+  open()
+  expect((await screen.findByRole('alert')).textContent).toBe('Your windows and screens could not be reached. Refresh and try again.')
+})
+
 it('still says why the last capture failed once the sources are listed', async () => {
   fake.api.start.mockRejectedValue(new Error('capture already active'))
   await controller.refreshWindows()
@@ -64,4 +80,26 @@ it('still says why the last capture failed once the sources are listed', async (
   open()
   await waitFor(() => expect(controller.getState().error).toBeNull())
   expect(screen.getByRole('alert').textContent).toMatch(/^Video recording could not start/)
+})
+
+it('keeps the reason of a start that fails in it, for the dock and for its next opening', async () => {
+  function Reopened() {
+    const [isOpen, setIsOpen] = useState(true)
+    return (
+      <>
+        <button onClick={() => setIsOpen(true)}>Again</button>
+        <WindowCapturePickerDialog meetingId="m1" controller={controller} open={isOpen} onOpenChange={setIsOpen} />
+      </>
+    )
+  }
+  fake.browser.getDisplayMedia.mockRejectedValue(new Error('Permission denied'))
+  // As in the app, where React draws each state of the controller as it comes.
+  fake.api.stop.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 0, null)))
+  renderSignedIn(<Reopened />)
+  await press(/Prices/, 'radio')
+  await press('Start recording')
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  expect(controller.getState().error).toMatch(/^Screen recording permission was not granted/)
+  await press('Again')
+  await screen.findByRole('button', { name: 'Allow screen recording' })
 })

@@ -54,7 +54,9 @@ export function WindowCapturePickerDialog({
   const { status, windows, error: captureError } = useSyncController(controller)
   const isBusy = isCaptureBusy(status)
   const isStarting = status === 'starting'
-  const list = useSourceList(controller, open && !isBusy)
+  // A start that fails ends before the dialog closes. A listing in between would wipe its reason out.
+  const [isLeaving, setIsLeaving] = useState(false)
+  const list = useSourceList(controller, open && !isBusy && !isLeaving)
   const [kind, setKind] = useFollowingState(open && initialKind, (given, current?: SourceKind) => given || (current ?? initialKind))
   const [selectedIds, setSelectedIds] = useState<Partial<Record<SourceKind, string>>>({})
 
@@ -66,8 +68,10 @@ export function WindowCapturePickerDialog({
   const sourceType = { sourceType: kind }
 
   async function start({ id }: MeetingMediaSource): Promise<void> {
+    setIsLeaving(true)
     await controller.start(id, meetingId)
     onOpenChange(false)
+    setIsLeaving(false)
   }
 
   return (

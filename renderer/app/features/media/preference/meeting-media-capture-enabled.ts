@@ -4,6 +4,7 @@ import { deviceSetting } from '../device-setting.ts'
 
 const KEY = 'kiroa-desktop-meeting-media-capture-enabled'
 const MIGRATED_KEY = `${KEY}-migrated`
+const DEFAULT_MEETING_MEDIA_CAPTURE_ENABLED = true
 
 /** The page's own copy of whether meetings are recorded as video, which is ready before the main process answers. */
 export const {
@@ -12,10 +13,14 @@ export const {
   subscribe: subscribeMeetingMediaCaptureEnabled
 } = deviceSetting({
   key: KEY,
-  parse: (text) => text !== 'false',
+  parse: normalizeMeetingMediaCaptureEnabled,
   failure: 'Unable to save the video recording preference on this device.',
   isAnnounced: true
 })
+
+function normalizeMeetingMediaCaptureEnabled(text: string | undefined): boolean {
+  return text === 'true' || text === 'false' ? text === 'true' : DEFAULT_MEETING_MEDIA_CAPTURE_ENABLED
+}
 
 /** That copy as a live value. Video is on until the user turns it off. */
 export function useMeetingMediaCaptureEnabled(): boolean {
