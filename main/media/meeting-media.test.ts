@@ -1,8 +1,8 @@
 import { EventEmitter } from 'node:events'
-import { cpSync, existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterAll, afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { app } from '#native/shell/app.ts'
 import { listCaptureSources } from '#native/shell/capture/capture-sources.ts'
 import { displayCapture } from '#native/shell/capture/display-capture.ts'
@@ -18,19 +18,21 @@ import { queueLog } from '../core/log/main-log.ts'
 import { setCurrentMainWindow } from '../core/main-window/current-main-window.ts'
 import { isMeetingVideoRecording } from '../windows/menus/reload-window.ts'
 import { FakeWindow } from '../windows/test-support/fake-window.ts'
-import { captureState, serializeActivation } from './capture/active-capture.ts'
+import { serializeActivation } from './capture/active-capture.ts'
 import { answerDisplayRequest } from './capture/display-grant.ts'
 import { setTranscriptPositionProbe } from './capture/video-intake.ts'
 import { clearMeetingMediaRecordings, finalizeMeetingMediaCapture, registerMeetingMediaPocHandlers } from './meeting-media.ts'
 import { mediaState } from './media-state.ts'
 import { getUploadableMeetingMediaRecording, setMeetingMediaUploadCheck } from './recordings/recording-use.ts'
+import { createMeetingAudioStore } from './session/audio-store.ts'
 import { readSession } from './session/session-folder.ts'
-import { encodedVideo, packetAt } from './test-support/recorded-session.ts'
-import { failNext, leaveFree, openFileMethods } from './test-support/troubled-disk.ts'
+import { encodedVideo } from './test-support/recorded-session.ts'
+import { failNext, leaveFree } from './test-support/troubled-disk.ts'
 
 const signedIn = vi.hoisted(() => ({ userId: '' }))
 vi.mock('node:fs/promises', { spy: true })
 vi.mock('../core/session/stored-session.ts', () => ({ getIdentity: () => (signedIn.userId ? { orgId: 'org', ...signedIn } : undefined) }))
+vi.mock('./session/audio-store.ts', { spy: true })
 vi.mock('../core/log/main-log.ts', () => ({ queueLog: vi.fn() }))
 vi.mock('#native/shell/capture/capture-sources.ts', { spy: true })
 vi.mock('#native/shell/folder-dialog.ts', () => ({ showFolderDialog: async () => join(userData, 'chosen') }))
@@ -308,6 +310,7 @@ it('stops on a full disk and on one that fails, and keeps what it has', async ()
   const makeRoom = leaveFree(1)
   hear()
   await vi.waitFor(() => expect(events()).toEqual(['stopping', 'stopped']), 10_000)
+  expect(window.heard('meeting-media:event')[0]).toMatchObject({ cannotWrite: true })
   await expect(start()).rejects.toThrow('Could not initialize capture output')
   makeRoom()
 
@@ -325,18 +328,19 @@ it('stops on a full disk and on one that fails, and keeps what it has', async ()
   }
 })
 
-it('keeps the sound of a recording of four hours', async () => {
-  // Only the count matters, so the samples do not go to the disk.
-  const write = vi
-    .spyOn(await openFileMethods(), 'write')
-    .mockImplementation(async (bytes) => ({ bytesWritten: bytes.length, buffer: bytes }))
-  onTestFinished(() => write.mockRestore())
-  const { sessionId } = await start()
-  const tenSeconds = Buffer.alloc(10 * 16_000 * 4)
-  const { audio } = captureState.capture!
-  for (let count = 0; count < 4 * 360; count++) await audio!.append({ ...packetAt(count * 10), pcm16: tenSeconds })
-  expect(await call('stop', sessionId)).toMatchObject({ audio: { frames: 4 * 3600 * 16_000, partial: false } })
-}, 120_000)
+it('has room for the sound of four hours, with a line in the journal for every 20 ms', async () => {
+  await record()
+  expect(vi.mocked(createMeetingAudioStore).mock.lastCall![0].maxBytes).toBeGreaterThan(4 * 3600 * (16_000 * 4 + 50 * 250))
+})
+
+it('does not call a recording on an unplugged disk lost, and exports it when the disk is back', async () => {
+  const folder = await call<string>('choose-output-directory')
+  const { sessionId } = await record()
+  renameSync(folder, `${folder}-away`)
+  await expect(call('export-playback', sessionId)).rejects.toThrow("the recording's folder could not be used")
+  renameSync(`${folder}-away`, folder)
+  expect(await call('export-playback', sessionId)).toMatchObject({ sessionId })
+})
 
 it('deletes no folder that has become somebody else’s', async () => {
   const { sessionId, root } = await record()

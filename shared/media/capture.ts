@@ -74,7 +74,8 @@ export interface ResumableCapture {
 
 /** What became of a capture or of its export, told to the page that owns it. */
 export type MeetingMediaEvent =
-  | { type: 'stopping'; sessionId: string }
+  /** With `cannotWrite` the disk has ended the capture. */
+  | { type: 'stopping'; sessionId: string; cannotWrite?: true }
   | ({ type: 'stopped'; sessionId: string } & CaptureResult)
   | { type: 'error'; sessionId: string; message: string }
   | { type: 'playback-ready'; sessionId: string; meetingId?: string; playback: MeetingMediaPlayback }

@@ -51,9 +51,15 @@ export class FilmedMeeting {
   /** Answers that question with a window, and settles when picture and sound are being stored. */
   async film(windowTitle: string): Promise<void> {
     const picker = this.page.getByRole('dialog', { name: 'Choose what to record' })
-    // Until the listing is done, the tiles are those of the last time.
-    await picker.getByRole('button', { name: 'Refresh', disabled: false }).waitFor()
-    await picker.getByRole('radio', { name: windowTitle }).click()
+    const refresh = picker.getByRole('button', { name: 'Refresh', disabled: false })
+    const tile = picker.getByRole('radio', { name: windowTitle })
+    await eventually(async () => {
+      // Until the listing is done, the tiles are those of the last time.
+      await refresh.waitFor()
+      // On a loaded machine a listing can miss its two seconds.
+      return (await tile.isVisible()) || (await refresh.click())
+    }, 60_000)
+    await tile.click()
     await picker.getByRole('button', { name: 'Start recording' }).click()
     await picker.waitFor({ state: 'detached' })
     await this.hearsSpeakers()

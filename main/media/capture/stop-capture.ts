@@ -49,7 +49,9 @@ export async function stopCapture(
   recordCaptureImpact(capture, 'capture-stopping')
   captureState.capture = undefined
   captureState.finalizingCapture = capture
-  tellOwner(capture, { type: 'stopping', sessionId })
+  // The page gives this reason too, for a last chunk that was only slow; its stops have no `partial`.
+  const cannotWrite = reason === 'write-error' && options.partial
+  tellOwner(capture, { type: 'stopping', sessionId, ...(cannotWrite && { cannotWrite }) })
   clearTimeout(capture.resumeTimer)
   dropDisplayGrant()
   for (const cleanUp of capture.cleanups) cleanUp()

@@ -8,7 +8,7 @@ import { capturedBytes, DEFAULT_FREE_GUARD_BYTES, freeBytes, totalBytes } from '
 import { secondsBetween } from '../session/monotonic-clock.ts'
 import { inputFolder, isFlat, playbackFile, writeSession, type SessionManifest, type VideoRecord } from '../session/session-folder.ts'
 import { WAV_FILES } from '../session/wav.ts'
-import { exportError } from './export-error.ts'
+import { exportError, NO_ROOM } from './export-error.ts'
 import {
   PLAYBACK_SOURCE_TRACK_BITRATE,
   PLAYBACK_VIDEO_GOP,
@@ -22,8 +22,6 @@ import { atomicMove, isFinished, isInLayout, MICROPHONE_TRACK, SYSTEM_TRACK } fr
 import { readRecoveryTimeline } from './recovery-timeline.ts'
 import { FfmpegError, spawnFfmpeg } from './run-ffmpeg.ts'
 import { declaredSegments, type CaptureContents } from './validate-capture.ts'
-
-export const NO_ROOM = 'there is not enough free space on the disk'
 
 /** By which the length of a video is guessed from its size. */
 const VIDEO_BYTES_PER_SECOND = 500_000

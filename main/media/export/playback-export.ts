@@ -2,8 +2,8 @@ import { isAbsolute } from 'node:path'
 import { errorCode } from '../session/disk.ts'
 import { shareWork } from '../share-work.ts'
 import { readSession } from '../session/session-folder.ts'
-import { exportError } from './export-error.ts'
-import { ExportRun, NO_ROOM, type ExportResult, type ExportSettings } from './export-run.ts'
+import { exportError, FOLDER_UNUSABLE, NO_ROOM } from './export-error.ts'
+import { ExportRun, type ExportResult, type ExportSettings } from './export-run.ts'
 import { completedPlaybackFiles } from './processed-files.ts'
 import { removeRawFiles, type PruneResult } from './remove-raw-files.ts'
 import { endFfmpegRuns } from './run-ffmpeg.ts'
@@ -57,5 +57,5 @@ async function exportSession(root: string, settings: ExportSettings): Promise<Ex
 function inPlainWords(cause: unknown): unknown {
   const code = errorCode(cause)
   if (!code) return cause
-  return exportError(code === 'ENOSPC' ? NO_ROOM : `the recording's folder could not be used (${code})`, { cause })
+  return exportError(code === 'ENOSPC' ? NO_ROOM : `${FOLDER_UNUSABLE} (${code})`, { cause })
 }

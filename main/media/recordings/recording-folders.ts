@@ -6,7 +6,7 @@ import { app } from '#native/shell/app.ts'
 import type { RecordingIndexEntry } from '#shared/media/meeting-recording.ts'
 import type { ExportResult } from '../export/export-run.ts'
 import { mediaState } from '../media-state.ts'
-import { capturedBytes, ownBytes, totalBytes } from '../session/disk.ts'
+import { capturedBytes, exists, ownBytes, totalBytes } from '../session/disk.ts'
 import { inputFolder, isFlat, MANIFEST, playbackFile, readSession, SESSION_FOLDER_PREFIX } from '../session/session-folder.ts'
 import { isCount, recordingFormat } from '../value-checks.ts'
 
@@ -18,6 +18,11 @@ const MAX_MANIFEST_BYTES = 256 * 1024
 export function recordingDirectory(meetingId?: string): string {
   const base = mediaState.outputDirectory ?? getMeetingMediaDefaultRecordingsDirectory()
   return meetingId ? join(base, meetingFolderName(meetingId)) : base
+}
+
+/** A folder that the user has chosen may be on a disk that is only unplugged. */
+export async function isOutOfReach(root: string): Promise<boolean> {
+  return !root.startsWith(getMeetingMediaDefaultRecordingsDirectory() + sep) && !(await exists(root))
 }
 
 /** On Windows not among the user's data, which may travel with them over the network. */

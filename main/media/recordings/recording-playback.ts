@@ -5,6 +5,7 @@ import type { MeetingMediaPlayback, RecordingIndexEntry } from '#shared/media/me
 import { sendToPage } from '../../core/channels/send-to-page.ts'
 import { getMainWindow } from '../../core/main-window/current-main-window.ts'
 import { unfinishedCapture } from '../capture/active-capture.ts'
+import { exportError, FOLDER_UNUSABLE } from '../export/export-error.ts'
 import type { ExportResult } from '../export/export-run.ts'
 import { exportMeetingPlayback, pruneRawCapture } from '../export/playback-export.ts'
 import { log, mediaState } from '../media-state.ts'
@@ -13,7 +14,7 @@ import { errorCode } from '../session/disk.ts'
 import { shareWork } from '../share-work.ts'
 import { recordingFormat } from '../value-checks.ts'
 import { accountRecordings, ensureRecordingIndexLoaded, type AccountRecordings } from './account-recordings.ts'
-import { getCompletedPlayback } from './recording-folders.ts'
+import { getCompletedPlayback, isOutOfReach } from './recording-folders.ts'
 
 /** The playback of a recording, or of the last one, exported if need be. */
 export async function exportPlayback(sessionId: string | undefined): Promise<MeetingMediaPlayback> {
@@ -61,6 +62,8 @@ async function makePlayback(account: AccountRecordings, recording: RecordingInde
 
 async function findOrExport(recording: RecordingIndexEntry): Promise<ExportResult> {
   try {
+    // The export would miss its manifest, which tells the page that the video is gone for good.
+    if (await isOutOfReach(recording.root)) throw exportError(FOLDER_UNUSABLE)
     return (await getCompletedPlayback(recording)) ?? (await exportMeetingPlayback(recording.root, { ffmpegPath: ffmpegProgram() }))
   } catch (error) {
     log.child({ reason: redactedExportReason(error, recording.root) }).warn('Meeting playback export failed')

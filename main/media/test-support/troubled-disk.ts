@@ -1,6 +1,5 @@
 import { onTestFinished, vi } from 'vitest'
 import * as files from 'node:fs/promises'
-import { withFile } from '../session/disk.ts'
 
 // For tests that say `vi.mock('node:fs/promises', { spy: true })`.
 
@@ -16,13 +15,10 @@ export function leaveFree(bytes: number): () => void {
   return restore
 }
 
-/** What all open files have in common, to be spied on. */
-export function openFileMethods(): Promise<files.FileHandle> {
-  return withFile(import.meta.filename, 'r', async (file) => Object.getPrototypeOf(file) as files.FileHandle)
-}
-
 /** The next call of this method of any open file fails. */
 export async function failNext(method: 'appendFile' | 'write' | 'sync', code: string): Promise<void> {
-  const spy = vi.spyOn(await openFileMethods(), method).mockRejectedValueOnce(diskError(code))
+  const file = await files.open(import.meta.filename)
+  const spy = vi.spyOn(Object.getPrototypeOf(file) as files.FileHandle, method).mockRejectedValueOnce(diskError(code))
   onTestFinished(() => spy.mockRestore())
+  await file.close()
 }

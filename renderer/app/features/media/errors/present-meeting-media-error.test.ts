@@ -16,6 +16,7 @@ it.each([
   [named('AbortError'), 'was cancelled', false],
   [new Error('The selected WEBM recording format is not supported.'), 'The selected WEBM', false],
   ['The selected WEBM recording format is not supported.', 'could not start', false],
+  [fromMain('Could not initialize capture output'), 'cannot be saved', false],
   [undefined, 'could not start', false]
 ])('presents the capture failure %s', (failure, text, canRequestScreenPermission) => {
   vi.stubGlobal('desktopBridge', { platform: 'darwin' })
@@ -26,6 +27,8 @@ it.each([
   ['Cannot export playback: nothing was captured', 'there is nothing to play', true],
   ['Cannot export playback: session.json is missing or invalid', 'no longer on this device', true],
   ['Playback processing component is unavailable; reinstall Kiroa Desktop and try again', 'Restart Kiroa Desktop', false],
+  ["Cannot export playback: the recording's folder could not be used (EIO)", 'connect that disk', false],
+  ['FFmpeg playback export failed: Error writing trailer: No space left on device', 'not enough free space', false],
   ['Cannot export playback: no audio frames', 'has no audio track', false],
   ['Invalid data found when processing input', 'could not be read', false],
   ['Playback belongs to a different meeting.', 'Playback could not be prepared.', false]

@@ -55,5 +55,10 @@ function otherMessageFor(name: string, failure: unknown): string {
   if (name === 'AbortError')
     return translate('desktop:windowCapture.cancelled', 'Screen recording was cancelled. Choose a source to try again.')
   if (failure instanceof Error && /usable video dimensions|recording format is not supported/i.test(failure.message)) return failure.message
+  if (/Could not (create|initialize) capture output/.test(failureText(failure)))
+    return translate(
+      'desktop:windowCapture.cannotWrite',
+      'The video cannot be saved. Check that the disk is connected and has more than 1 GB free.'
+    )
   return translate('desktop:windowCapture.startFailed', 'Video recording could not start. Choose a source and try again.')
 }

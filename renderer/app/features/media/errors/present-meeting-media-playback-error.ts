@@ -24,6 +24,11 @@ export function presentMeetingMediaPlaybackError(failure: unknown): string {
       'desktop:meetingMediaPreview.noRoom',
       'There is not enough free space to prepare this video. Free some, then try again.'
     )
+  if (text.includes('folder could not be used'))
+    return translate(
+      'desktop:meetingMediaPreview.folderUnusable',
+      'The folder of this video cannot be reached. If it is on another disk, connect that disk and try again.'
+    )
   if (/no audio|audio track|audio stream/.test(text))
     return translate(
       'desktop:meetingMediaPreview.noAudio',
