@@ -102,8 +102,12 @@ class DisplayTrack {
     const now = Math.floor(((performance.now() - this.#startedAt) * 1000) / tickUs)
     if (this.#lastTick > now + 1) return
     this.#lastTick = Math.max(this.#lastTick + 1, now - 1)
-    // The write fails once the track and all its copies are stopped.
-    this.#writer.write(new VideoFrame(picture.bytes, { ...picture, timestamp: this.#lastTick * tickUs })).catch(() => this.#end())
+    const frame = new VideoFrame(picture.bytes, { ...picture, timestamp: this.#lastTick * tickUs })
+    // The write fails once the track and all its copies are stopped, and then leaves the frame open.
+    this.#writer.write(frame).catch(() => {
+      frame.close()
+      this.#end()
+    })
     this.#firstPicture.resolve()
   }
 

@@ -4,7 +4,7 @@ import { isNodeSelection, isTextSelection, posToDOMRect, type Editor } from '@ti
 export function isToolbarSelectionValid(
   editor: Editor | null,
   selection = editor?.state.selection,
-  excludedNodeTypes: readonly string[] = ['imageUpload', 'horizontalRule']
+  excludedNodeTypes: readonly string[] = ['imageUpload', 'horizontalRule', 'citationRef']
 ): boolean {
   if (!editor || !selection || selection.empty || selection.$from.parent.type.spec.code) return false
   if (isNodeSelection(selection)) return !selection.node.type.spec.code && !excludedNodeTypes.includes(selection.node.type.name)

@@ -108,7 +108,7 @@ function QuickChat({
 
 function HandOffRow({ disabled, onClick }: { disabled: boolean; onClick: () => void }) {
   return (
-    <div data-testid="fast-meeting-qa-handoff" className="flex items-center justify-end gap-1 text-small text-secondary">
+    <div data-testid="fast-meeting-qa-handoff" className="flex items-center justify-end gap-1 text-button text-secondary">
       {translate('desktop:fastMeetingQAChat.handoff.prompt', 'Need past meetings or CRM?')}
       <Button variant="ghost" size="xs" disabled={disabled} onClick={onClick}>
         {translate('desktop:fastMeetingQAChat.handoff.action', 'Ask in Ask Kiroa')}

@@ -22,7 +22,7 @@ export function DockBackdrop({ container, chatSlot }: DockBackdropProps) {
   return (
     <div aria-hidden className="absolute inset-x-0 bottom-0">
       {/* No blur: it would be worked out anew for each step of the recording's mark, at a twentieth of a core. */}
-      <div className="bg-linear-to-b to-(--background-primary) to-40%" style={{ height: controlHeight }} />
+      <div className="box-content bg-linear-to-b to-(--background-primary) to-25% pt-3" style={{ height: controlHeight }} />
       <div className="bg-primary" style={{ height: bottomInset }} />
     </div>
   )

@@ -21,6 +21,10 @@ export function filmCanvas(canvas: HTMLCanvasElement, frameRate: number) {
   return {
     stream: new MediaStream([track]),
     /** The time is in microseconds. */
-    takeFrame: (timestamp: number): Promise<void> => writer.write(new VideoFrame(canvas, { timestamp, alpha: 'discard' }))
+    takeFrame(timestamp: number): Promise<void> {
+      const frame = new VideoFrame(canvas, { timestamp, alpha: 'discard' })
+      // A stopped track refuses the frame and leaves it open.
+      return writer.write(frame).finally(() => frame.close())
+    }
   }
 }

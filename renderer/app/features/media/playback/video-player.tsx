@@ -13,6 +13,7 @@ interface VideoPlayerProps {
 
 export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoPlayerProps) {
   const video = useRef<HTMLVideoElement>(null)
+  const poster = usePosterFrame(src, onMediaInfo)
   useEffect(() => {
     if (!active) video.current?.pause()
   }, [active])
@@ -25,10 +26,15 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
       // A download is the browser's offer, not the app's; and as the app's engine it never lets a video out of the full screen again.
       controlsList="nodownload nofullscreen"
       preload="metadata"
-      className="block aspect-video max-h-[min(26rem,55vh)] w-full bg-black object-contain -outline-offset-2 [&::-webkit-media-controls-fullscreen-button]:hidden"
+      className="block aspect-video max-h-[min(26rem,55vh)] w-full scroll-mb-[calc(var(--desktop-dock-inset,0px)+1rem)] bg-black object-contain -outline-offset-2 [&::-webkit-media-controls-fullscreen-button]:hidden"
       onLoadStart={() => onFailedChange(false)}
       onError={() => onFailedChange(true)}
-      {...usePosterFrame(src, onMediaInfo)}
+      {...poster}
+      onPlay={(event) => {
+        poster.onPlay(event)
+        // In a low window its controls would lie under the dock.
+        event.currentTarget.scrollIntoView({ block: 'nearest' })
+      }}
     />
   )
 }
