@@ -101,7 +101,8 @@ async function openParts(origin: string, { dataFolder, reset = false, analysisSt
 }
 
 async function listen(port: number): Promise<Server> {
-  const server = createServer()
+  // Only the client ends an idle connection. On a busy machine it would send into one that was just closed here, and fail.
+  const server = createServer({ keepAliveTimeout: 0 })
   server.listen(port, '127.0.0.1')
   try {
     await once(server, 'listening')

@@ -12,7 +12,7 @@ interface SettingsPageShellProps {
 /** The frame of a settings page. */
 export function SettingsPageShell({ title, description, isLoading = false, children }: SettingsPageShellProps) {
   return (
-    <PageContainer showHeader={false} isLoading={isLoading}>
+    <PageContainer showHeader={false} isLoading={isLoading} contentClassName="[scrollbar-gutter:stable_both-edges]">
       <div className="mx-auto flex w-full max-w-2xl flex-col gap-8 px-4 pt-2 pb-16">
         <header className="flex flex-col gap-1">
           <h1 className="text-x-large font-medium">{title}</h1>

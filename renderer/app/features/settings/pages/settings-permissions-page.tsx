@@ -12,7 +12,15 @@ import { SettingsPageShell, SettingsSection } from '../settings-layout.tsx'
 import { settingsPageLabel } from '../settings-pages.ts'
 import { useSettingsVisibility } from '../use-settings-visibility.ts'
 
-const ImessageSetupRow = whileTextSyncShows(async () => (await import('../texts/imessage-setup-row.tsx')).ImessageSetupRow)
+// The heading comes with its row, so that no empty card shows while that loads.
+const ImessageSetupSection = whileTextSyncShows(async () => {
+  const { ImessageSetupRow } = await import('../texts/imessage-setup-row.tsx')
+  return () => (
+    <SettingsSection title="Messages">
+      <ImessageSetupRow id="imessageConnection" />
+    </SettingsSection>
+  )
+})
 
 /** What the system lets the app do. It follows what the user changes there. */
 export function SettingsPermissionsPage() {
@@ -47,7 +55,7 @@ export function SettingsPermissionsPage() {
 
 function Permissions({ status, refetch }: { status: PermissionsStatus; refetch: () => Promise<unknown> }) {
   const { platform, settings } = window.desktopBridge
-  const { meetingVideoEnabled, imessageEnabled } = useSettingsVisibility()
+  const { meetingVideoEnabled } = useSettingsVisibility()
   const accessibility = useAccessibilityPermission()
   const urls = systemSettingsUrls(platform)
   const requestScreenCapture = () => settings.requestScreenCapturePermission().then(() => refetch())
@@ -86,11 +94,7 @@ function Permissions({ status, refetch }: { status: PermissionsStatus; refetch: 
           )}
         </SettingsSection>
       )}
-      {imessageEnabled && (
-        <SettingsSection title="Messages">
-          <ImessageSetupRow id="imessageConnection" />
-        </SettingsSection>
-      )}
+      <ImessageSetupSection />
     </>
   )
 }

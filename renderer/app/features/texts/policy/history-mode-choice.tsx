@@ -18,7 +18,7 @@ export function HistoryModeChoice({ value, onChange, wasSyncedBefore = false, di
     <RadioGroup aria-label={label} value={value} disabled={disabled} onValueChange={(mode) => onChange(mode as HistoryMode)}>
       {describeHistoryModeOptions({ wasSyncedBefore }).map(({ mode, title, description }) => (
         <div key={mode} className="flex items-start gap-2">
-          <RadioGroupItem id={`${id}-${mode}`} value={mode} variant="dot" size="sm" className="mt-0.5" />
+          <RadioGroupItem id={`${id}-${mode}`} value={mode} variant="dot" size="sm" className="mt-0.5 border-(--text-secondary)" />
           <Label htmlFor={`${id}-${mode}`} className="flex flex-col text-table-cell">
             {title} <span className="font-normal text-secondary">{description}</span>
           </Label>

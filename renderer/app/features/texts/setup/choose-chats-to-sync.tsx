@@ -61,7 +61,8 @@ function StartSyncing() {
     onError: () => markStale(queryClient, CONNECTION_STATUS_QUERY_KEY)
   })
   return (
-    <div className="flex items-center gap-2">
+    // Under a long list it would be out of sight, and the only button to be seen would leave the setup.
+    <div className="sticky -bottom-1 -my-2 flex items-center gap-2 bg-primary py-2">
       <div className="flex-1">{isError && <FailureLine>Couldn’t start syncing. Try again.</FailureLine>}</div>
       <Button variant="ghost" disabled={isPending} isLoading={isPending && pressed === 'skip'} onClick={() => start('skip')}>
         Skip
