@@ -11,6 +11,7 @@ import { addressesOf } from '../e2e/support/environment-of.ts'
 import { openHomePage } from '../e2e/support/open-home-page.ts'
 import { eventually, RunningApp } from '../e2e/support/running-app.ts'
 import { signedInHome } from '../e2e/support/signed-in-home.ts'
+import { heldMemory, INSPECTABLE } from './support/held-memory.ts'
 import { megabytes, processesOf, secondsOf, sum } from './support/process-usage.ts'
 import { talk } from './support/talk.ts'
 
@@ -51,7 +52,7 @@ Connection.prototype.send = function (frame) {
   send.value!.call(this, frame)
 }
 
-const environment = { ...addressesOf(backend), ...sound.environment }
+const environment = { ...addressesOf(backend), ...sound.environment, ...INSPECTABLE }
 const app = new RunningApp({ home: signedInHome(backend), environment })
 const page = await app.mainPage()
 await openHomePage(page)
@@ -63,7 +64,8 @@ const keyTimes = await page.evaluateHandle<number[]>(STOPWATCH)
 const call = new AbortController()
 const talking = talk(sound, call.signal)
 const words: string[] = []
-const memory: string[] = []
+const course: string[] = []
+let keysSoFar = 0
 const [start, secondsAtStart] = [Date.now(), secondsOf(processesOf(app.pid))]
 for (let minute = 1; minute <= MINUTES; minute++) {
   const setTrouble = troubles[minute % troubles.length]!
@@ -75,7 +77,7 @@ for (let minute = 1; minute <= MINUTES; minute++) {
   if (minute % 5 === 2) await askQuestion()
   await page.getByRole('button', { name: 'Notes', exact: true }).click()
   await typeUntil(start + minute * MINUTE_MS)
-  if (minute % 5 === 0) memory.push(`${sum(processesOf(app.pid).map(megabytes)).toFixed()} MB after ${minute} minutes`)
+  if (minute % 5 === 0) course.push(`After ${minute} minutes`, `  ${await describeLatestKeys()}`, `  ${await describeMemory()}`)
 }
 const share = ((secondsOf(processesOf(app.pid)) - secondsAtStart) / (Date.now() - start)) * 1000 * 100
 call.abort()
@@ -89,14 +91,12 @@ const view = backend.records
   .find(({ note_id, is_default }) => note_id === noteOfMeeting(backend.records, meetingId)?.id && is_default === true)!
 const savedWords = readViewContent(backend.records, view.id).split(/\s+/)
 const savedFinals = transcriptOf(backend.records, meetingId).map(({ text }) => text)
-const times = (await keyTimes.jsonValue()).sort((one, other) => one - other)
-const percentile = (rank: number) => times[Math.floor((times.length * rank) / 100)]!.toFixed()
 console.log(`${MINUTES} minutes with everything at once; the machine's load was ${loadavg()[2]!.toFixed(1)}`)
 console.log(`Finals lost: ${countLost(finals, savedFinals)} of ${finals.length}, ${savedFinals.length} saved (aim: none lost)`)
 console.log(`Typed words lost: ${countLost(words, savedWords)} of ${words.length} (aim: none)`)
-console.log(`From key to screen: ${percentile(50)} ms, 99th percentile ${percentile(99)} ms (aim: 50)`)
+console.log(`From key to screen: ${describeTimes(await keyTimes.jsonValue())} (aim: 50)`)
 console.log(`Processor time: ${share.toFixed(1)} % of a core`)
-console.log(`Memory: ${memory.join(', ')} (aim: flat)`)
+console.log(['The course of it (aim: flat)', ...course].join('\n  '))
 
 await app.quit()
 rmSync(app.home, { recursive: true, force: true })
@@ -119,6 +119,23 @@ async function askQuestion(): Promise<void> {
   await answers.last().filter({ hasText: 'people' }).waitFor()
   await page.getByText('Generating…').waitFor({ state: 'detached' })
   await page.keyboard.press('Escape')
+}
+
+function describeTimes(times: number[]): string {
+  const sorted = times.toSorted((one, other) => one - other)
+  const percentile = (rank: number) => sorted[Math.floor((sorted.length * rank) / 100)]!.toFixed()
+  return `${percentile(50)} ms, 99th percentile ${percentile(99)} ms`
+}
+
+async function describeLatestKeys(): Promise<string> {
+  const latest = (await keyTimes.jsonValue()).slice(keysSoFar)
+  keysSoFar += latest.length
+  return `the latest keys: ${describeTimes(latest)}, at a load of ${loadavg()[1]!.toFixed(1)}`
+}
+
+async function describeMemory(): Promise<string> {
+  const inAll = sum(processesOf(app.pid).map(megabytes))
+  return `memory: ${inAll.toFixed()} MB in all; held after a collection: ${await heldMemory(app, page)}`
 }
 
 /** What was given twice has to be there twice. */

@@ -14,7 +14,14 @@ import { median } from './support/median.ts'
 const ROUNDS = 15
 
 const home = mkdtempSync(join(tmpdir(), 'bench-start-'))
-const environment = { ...process.env, HOME: home, XDG_CONFIG_HOME: join(home, 'config'), XDG_DATA_HOME: join(home, 'data') }
+const environment: NodeJS.ProcessEnv = {
+  ...process.env,
+  HOME: home,
+  XDG_CONFIG_HOME: join(home, 'config'),
+  XDG_DATA_HOME: join(home, 'data')
+}
+// Build machines often name further certificates. Node reads them before the app's first line, which doubles its own start.
+delete environment.NODE_EXTRA_CA_CERTS
 const display = await X11Display.connect(() => {})
 
 /** Starts a program and answers the milliseconds until its first window is on the screen. */
@@ -66,8 +73,8 @@ for (let round = 0; round <= ROUNDS; round++) {
 }
 
 const [shown, drawn, bare] = [median(times.shown), median(times.drawn), median(times.bare)]
-console.log(`Start to the first window: ${shown.toFixed()} ms, ${(shown / bare).toFixed(2)} times a bare window (aim: at most 1.3)`)
-console.log(`Start to the page's first picture: ${drawn.toFixed()} ms`)
+console.log(`Start to the first window: ${shown.toFixed()} ms, ${(shown / bare).toFixed(2)} times a bare window (aim: at most 1.25)`)
+console.log(`Start to the page's first picture: ${drawn.toFixed()} ms, ${(drawn / bare).toFixed(2)} times a bare window (aim: at most 1.7)`)
 
 display.close()
 rmSync(home, { recursive: true })

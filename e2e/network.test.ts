@@ -26,8 +26,8 @@ it('speaks to no host but the configured one, also while the user types', { time
   await page.evaluate((html) => document.body.insertAdjacentHTML('beforeend', html), form)
   for (const field of await page.locator('#typed > *').all()) await field.pressSequentially('Helo wrld ')
   await page.waitForTimeout(WATCH_MS)
-  // The main process answers for this one.
-  const appHost = new URL(page.url()).hostname
+  // The main process answers for these: the main window's, and that of the floating windows, which are made ready after a while.
+  const appHosts = ['kiroa.app.internal', 'kiroa-auxiliary.app.internal']
   expect(await app.quit()).toBe(0)
 
   // The first line holds the log's own tables.
@@ -37,5 +37,5 @@ it('speaks to no host but the configured one, also while the user types', { time
   const addresses = events.flatMap((event) => event.match(/(?<="(?:url|host)":")[^"?]+/g) ?? [])
   const hosts = addresses.map((address) => new URL(address.includes('://') ? address : `http://${address}`).hostname)
   expect(hosts).toContain('localhost')
-  expect([...new Set(addresses.filter((_, index) => !['localhost', '127.0.0.1', appHost].includes(hosts[index]!)))]).toEqual([])
+  expect([...new Set(addresses.filter((_, index) => !['localhost', '127.0.0.1', ...appHosts].includes(hosts[index]!)))]).toEqual([])
 })

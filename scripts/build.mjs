@@ -42,6 +42,13 @@ async function buildIfChanged(part, sources, settings, buildPart) {
   writeFileSync(record, state)
 }
 
+/** Most of the X client's package, which would be read at every start: a server, its keys, and extensions for which nobody asks. */
+const UNUSED_OF_X11 = [
+  'xserver/*',
+  'keysyms.js',
+  ...['apple-wm', 'dri3', 'glx', 'present', 'record', 'sync', 'xinput', 'xkb', 'xv'].map((extension) => `ext/${extension}.js`)
+]
+
 /** @satisfies {import('esbuild').BuildOptions} */
 const node = {
   bundle: true,
@@ -68,8 +75,7 @@ async function buildScripts(settings) {
       outbase: 'main',
       outdir: 'dist/main',
       splitting: true,
-      // Half of the X client's package, which would be read at every start: a server and its keys, for which nobody asks.
-      external: ['./node_modules/x11/lib/xserver/*', './node_modules/x11/lib/keysyms.js']
+      external: UNUSED_OF_X11.map((part) => `./node_modules/x11/lib/${part}`)
     }),
     esbuild.build({ ...page, entryPoints: scriptsIn('bridges'), outdir: 'dist/bridges', globalName: 'bridge' }),
     esbuild.build({ ...page, entryPoints: ['native/page-runtime/page-runtime.ts'], outdir: 'dist/shell', globalName: 'pageRuntime' }),

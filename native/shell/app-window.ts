@@ -203,15 +203,15 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     if (this.#isDestroyed) throw new Error('The window is closed.')
     const { width, height } = this.#options
     const isFirst = !browser.isRunning
-    const target = await browser.openWindow({
+    const opening = browser.openWindow({
       token,
       firstPage: firstPage(this.#options, token),
       switches: [`--window-size=${width},${height}`]
     })
-    const attached = this.page.attach(target)
-    // The page's process takes a moment to start: time to load what its first requests need.
+    // The browser takes a moment to start: time to load what the window needs first.
     schemes.prepare()
-    await attached
+    windowManager.prepare()
+    await this.page.attach(await opening)
     if (this.#isDestroyed) {
       this.page.close()
       throw new Error('The window was closed before it had opened.')

@@ -16,6 +16,11 @@ interface OpeningWindow {
 class WindowManager {
   #display: Promise<X11Display> | undefined
 
+  /** Gets ready for the first frame. Whoever asks for that hears of a failure. */
+  prepare(): void {
+    if (process.platform === 'linux') void this.#connect()
+  }
+
   /** The frame of a window that is opening, as soon as it is there. */
   async frame({ token, page, isHidden }: OpeningWindow): Promise<WindowFrame> {
     if (process.platform !== 'linux') return new BrowserFrame(page)

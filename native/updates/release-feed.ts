@@ -1,5 +1,5 @@
 import { createPublicKey, verify } from 'node:crypto'
-import { z } from 'zod'
+import * as z from 'zod'
 
 const FEED_LIMIT_MS = 30_000
 const MAX_FEED_BYTES = 1024 * 1024

@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import { MEET_AX_BUILT_IN_SELECTORS, type MeetAxSelectors } from './meet-tiles.ts'
 
 const MEET_AX_MAX_HOSTS = 20

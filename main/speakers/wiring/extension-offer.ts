@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import { hostPlatform } from '#native/host/host-platform.ts'
 import { openUrl } from '#native/shell/open-url.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'

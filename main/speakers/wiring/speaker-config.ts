@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import type { IpcResult } from '#shared/channels/ipc-result.ts'
 import type { SpeakerIdentificationConfig } from '#shared/speakers/speaker-identification.ts'
 import { speakerIdentification } from '../speaker-identification.ts'

@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import * as z from 'zod'
 import type { MenuBarCalendarEvent, MenuBarSnapshot } from '#shared/windows/menu-bar-snapshot.ts'
 import { eventTimestamp } from './event-times.ts'
 

@@ -52,6 +52,8 @@ function clientSettings(host: string): Partial<PostHogConfig> {
     api_host: host,
     ui_host: UI_HOST,
     defaults: '2025-05-24',
+    // Else it reads a cookie at every event, for which the page, and a key just pressed, waits on another process.
+    persistence: 'localStorage',
     autocapture: true,
     capture_performance: { web_vitals: true },
     capture_exceptions: false,
