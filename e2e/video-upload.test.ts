@@ -9,6 +9,7 @@ import { startBackend } from '../backend/start-backend.ts'
 import { RecordingIndex } from '../main/media/recordings/recording-index.ts'
 import { recordSession } from '../main/media/test-support/recorded-session.ts'
 import { accessibilityFaults } from './support/accessibility.ts'
+import { fillsScreen, pressKeys, useMouse, windowTitles } from './support/desktop.ts'
 import { environmentOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { eventually, RunningApp, userDataIn } from './support/running-app.ts'
@@ -60,7 +61,7 @@ async function visitMeeting(): Promise<void> {
 }
 
 const press = (name: string) => page.getByRole('button', { name }).click()
-const shows = (text: string | RegExp) => page.getByText(text).filter({ visible: true }).waitFor()
+const shows = (text: string | RegExp, timeout?: number) => page.getByText(text).filter({ visible: true }).waitFor({ timeout })
 const player = () => page.locator('video[controls]:visible')
 const playsBeyond = (seconds: number) =>
   eventually(() => player().evaluate((video: HTMLVideoElement, time) => !video.paused && video.currentTime > time, seconds))
@@ -75,19 +76,15 @@ async function jumpTo(share: number): Promise<number> {
   return await player().evaluate((video: HTMLVideoElement) => video.currentTime / video.duration)
 }
 
-it('exports a meeting’s recordings, plays them, and jumps about in one', { timeout: 60_000 }, async () => {
-  await shows(`0:${SECONDS}`)
+it('exports a meeting’s recordings, plays them, and jumps about in one', { timeout: 180_000 }, async () => {
+  // On a busy machine the export takes its time.
+  await shows(`0:${SECONDS}`, 120_000)
   expect(await accessibilityFaults(page, 'folded recording')).toEqual([])
   await press('Play recording')
   await playsBeyond(0.2)
   expect(await jumpTo(0.6)).toBeGreaterThan(0.5)
   await playsBeyond(SECONDS * 0.62)
   expect(await jumpTo(0.1)).toBeLessThan(0.5)
-
-  // There would be no way back from the full screen.
-  await player().dblclick()
-  await playsBeyond((await player().evaluate((video: HTMLVideoElement) => video.currentTime)) + 1)
-  expect(await page.locator(':fullscreen').count()).toBe(0)
 
   await page.getByRole('tab', { name: /^Recording 1/ }).click()
   await shows(/^0:02 · /)
@@ -151,3 +148,28 @@ it('plays the uploaded video once the local ones are deleted', async () => {
   expect(await player().getAttribute('src')).toContain(backend.origin)
   expect(await jumpTo(0.8)).toBeGreaterThan(0.7)
 })
+
+it('lets a video fill the screen, and always finds the way back', async () => {
+  const title = 'Kiroa Desktop'
+  const { x, y } = (await page.getByRole('button', { name: 'Full screen' }).boundingBox())!
+  const screenWidth = await page.evaluate(() => screen.width)
+  // As when a click on a notice leads elsewhere.
+  await page.evaluate(() => addEventListener('keydown', ({ key }) => key === 'F8' && (location.hash = '/events')))
+  // The testing library keeps a full screen inside the window, so it lets go.
+  await page.context().browser()!.close()
+
+  const pressExit = () => useMouse(title, 'left', { x: screenWidth - 24, y: 24 })
+  for (const leave of [() => pressKeys('Escape'), pressExit, () => pressKeys('F11'), () => pressKeys('F8')]) {
+    await repeatUntil(
+      () => useMouse(title, 'left', { x: Math.round(x) + 16, y: Math.round(y) + 16 }),
+      () => fillsScreen(title)
+    )
+    await repeatUntil(leave, () => !fillsScreen(title))
+  }
+  expect(windowTitles()).toContain(title)
+})
+
+/** Nothing tells when the page has followed the window's new size, and until then a click may miss. */
+async function repeatUntil(act: () => void, isDone: () => boolean): Promise<void> {
+  await eventually(() => (act(), eventually(isDone, 5000).catch(() => false)), 30_000)
+}

@@ -11,6 +11,10 @@ export function closeWindow(title: string): void {
   execFileSync('wmctrl', ['-c', title])
 }
 
+export function fillsScreen(title: string): boolean {
+  return execFileSync('xprop', ['-id', windowId(title), '_NET_WM_STATE'], { encoding: 'utf8' }).includes('FULLSCREEN')
+}
+
 /** Presses keys in whichever window has the keyboard, such as "ctrl+n". */
 export function pressKeys(...keys: string[]): void {
   execFileSync('xdotool', ['key', '--clearmodifiers', ...keys])

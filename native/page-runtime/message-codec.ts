@@ -14,6 +14,7 @@ export type MainMessage =
 export type WindowSignal =
   | { focused: boolean }
   | { fullscreen: boolean }
+  | { leavesFullScreen: true }
   | { dark: boolean }
   | { reducedMotion: boolean }
   | { solidParts: SolidPart[] }

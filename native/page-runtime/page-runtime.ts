@@ -1,5 +1,6 @@
 import { replaceDisplayMedia } from './display-media.ts'
 import { followLinks } from './follow-links.ts'
+import { provideFullScreenExit } from './full-screen-exit.ts'
 import { keepBrowserOut } from './keep-browser-out.ts'
 import { MenuBar } from './menu-bar/menu-bar.ts'
 import {
@@ -75,6 +76,7 @@ export function connectPage(post: (text: string) => void, receiver: string, host
   const menuBar = new MenuBar((menuChoice) => postMessage({ kind: 'window', state: { menuChoice } }))
   listeners.set(MENU, new Set([(entries) => menuBar.set(entries as MenuBarEntry[])]))
   keepBrowserOut()
+  provideFullScreenExit(() => postMessage({ kind: 'window', state: { leavesFullScreen: true } }))
   replaceDisplayMedia((wish) => invoke(DISPLAY_CAPTURE, wish) as Promise<DisplayStreamOffer | undefined>)
   followLinks((url) => postMessage({ kind: 'link', url }))
   addEventListener('DOMContentLoaded', () => {

@@ -255,10 +255,16 @@ export class AppWindow extends EventEmitter<WindowEvents> {
       this.emit(signal.focused ? 'focus' : 'blur')
       if (signal.focused) app.emit('window-focus')
     } else if ('reducedMotion' in signal) theme.prefersReducedMotion = signal.reducedMotion
+    else if ('leavesFullScreen' in signal) this.#arrange(() => this.#leaveFullScreen())
     else if ('fullscreen' in signal) {
       this.#isFullScreen = signal.fullscreen
       this.emit(signal.fullscreen ? 'enter-full-screen' : 'leave-full-screen')
     }
+  }
+
+  /** A window that has left it already may be maximised, and stays so. */
+  async #leaveFullScreen(): Promise<void> {
+    if ((await this.page.windowBounds())?.windowState === 'fullscreen') await this.page.setWindowBounds({ windowState: 'normal' })
   }
 
   /** The browser closed the window by itself or ended. Unless the app agrees to the closing, the page is to be opened again. */

@@ -149,6 +149,24 @@ it('moves among recordings by the arrow keys, but not past the ends nor from a v
   expect([shownCard(), document.activeElement, first!.tabIndex, second!.tabIndex]).toEqual(['Recording 1', first, 0, -1])
 })
 
+it('brings the shown recording’s chip into view when a strip that overflows is unfolded', async () => {
+  let measure = () => {}
+  vi.stubGlobal(
+    'ResizeObserver',
+    class extends ResizeObserver {
+      constructor(callback: () => void) {
+        super((measure = callback))
+      }
+    }
+  )
+  await show([ready('a'), ready('b')])
+  await press(/Play recording/)
+  const reveal = vi.spyOn(screen.getByRole('tab', { selected: true }), 'scrollIntoView').mockClear()
+  vi.spyOn(screen.getByRole('tablist'), 'scrollWidth', 'get').mockReturnValue(900)
+  await after(measure)
+  expect(reveal).toHaveBeenCalledOnce()
+})
+
 it('offers to retry a failed export unless the files are gone, and then plays the server’s copy', async () => {
   const { change } = await show([entry('a')], { defaultExpanded: true })
   await after(() => exports[0]!.resolve(playbackOf('b')))

@@ -35,7 +35,7 @@ export function MeetingMediaMeetingPagePreview(props: PreviewProps) {
 function MediaSection(props: PreviewProps) {
   const { meetingId, api = window.desktopBridge.meetingMediaPoc, uploadApi, defaultExpanded = false } = props
   const serverVideoUrl = props.serverVideoUrl || undefined
-  const { isLoaded, isCapturing, visible, error, load } = useMeetingRecordings(api, meetingId)
+  const { loading, isCapturing, visible, error, load } = useMeetingRecordings(api, meetingId)
   const choice = useRecordingChoice(visible)
   const active = visible[choice.activeIndex]
   const { reports, listeners } = useCardReports()
@@ -45,7 +45,7 @@ function MediaSection(props: PreviewProps) {
   const activeId = active?.sessionId
   useLayoutEffect(() => exportQueue.prefer(activeId), [exportQueue, activeId])
 
-  if (!isLoaded || isCapturing || (!active && !serverVideoUrl && error === undefined)) return null
+  if (loading || isCapturing || (!active && !serverVideoUrl && error === undefined)) return null
 
   const report = active && reports[active.sessionId]
   const local = report?.playsServerCopy ? undefined : active

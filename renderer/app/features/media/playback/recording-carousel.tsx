@@ -7,6 +7,8 @@ import { recordingText } from './recording-card-header.tsx'
 import { formatRecordingStart, formatRecordingTime } from './time-texts.ts'
 
 const KEY_STEPS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 }
+/** The page stays where it is, or in a low window the header's arrows would slip from under the pointer. */
+const WITHIN_STRIP = { block: 'nearest', inline: 'nearest', container: 'nearest' } as const
 
 export interface RecordingChoice {
   recordings: RecordingIndexEntry[]
@@ -73,9 +75,10 @@ function RecordingChips({ recordings, activeIndex, select, strip }: RecordingCho
     for (const observed of [element, ...recordings.flatMap((_, index) => chipAt(strip, index) ?? [])]) observer.observe(observed)
     return () => observer.disconnect()
   }, [strip, recordings])
+  // A folded strip has no width: it overflows, and can be scrolled, only once it is shown.
   useEffect(() => {
-    chipAt(strip, activeIndex)?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-  }, [strip, activeIndex])
+    if (isOverflowing) chipAt(strip, activeIndex)?.scrollIntoView(WITHIN_STRIP)
+  }, [strip, activeIndex, isOverflowing])
 
   return (
     <div

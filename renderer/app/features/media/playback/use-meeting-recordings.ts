@@ -77,7 +77,7 @@ export function useMeetingRecordings(api: PlaybackApi, meetingId: string) {
   useEffect(() => api.onEvent((event) => takeEvent(event)), [api])
 
   return {
-    isLoaded: list !== undefined,
+    loading: list === undefined,
     isCapturing,
     visible: entries.filter((entry) => entry.status !== 'recording' && !isEmptyFailedAttempt(entry)),
     error,

@@ -1,5 +1,8 @@
-import { useEffect, useRef } from 'react'
+import { Maximize, Minimize } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
+import { cn } from '#packages/ui/index.ts'
+import { detach } from '../../../base/error-reporting/detach.ts'
 import type { MediaInfo } from './media-info.ts'
 import { usePosterFrame } from './use-poster-frame.ts'
 
@@ -12,30 +15,64 @@ interface VideoPlayerProps {
 }
 
 export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoPlayerProps) {
+  const frame = useRef<HTMLDivElement>(null)
   const video = useRef<HTMLVideoElement>(null)
   const poster = usePosterFrame(src, onMediaInfo)
+  const [isFullScreen, setIsFullScreen] = useState(false)
   useEffect(() => {
-    if (!active) video.current?.pause()
+    const element = frame.current
+    const follow = () => setIsFullScreen(document.fullscreenElement === element)
+    element?.addEventListener('fullscreenchange', follow)
+    return () => element?.removeEventListener('fullscreenchange', follow)
+  }, [])
+  useEffect(() => {
+    if (active) return
+    video.current?.pause()
+    if (document.fullscreenElement === frame.current) detach(document.exitFullscreen(), 'leave the full screen')
   }, [active])
 
+  function toggleFullScreen(): void {
+    detach(isFullScreen ? document.exitFullscreen() : frame.current!.requestFullscreen(), 'change the size of a video')
+    // Space and the arrows are to work the video.
+    video.current?.focus()
+  }
+
+  const Icon = isFullScreen ? Minimize : Maximize
+  const label = isFullScreen
+    ? translate('desktop:meetingMediaPreview.exitFullScreen', 'Exit full screen')
+    : translate('desktop:meetingMediaPreview.fullScreen', 'Full screen')
   return (
-    <video
-      ref={video}
-      src={src}
-      controls
-      // A download is the browser's offer, not the app's; and as the app's engine it never lets a video out of the full screen again.
-      controlsList="nodownload nofullscreen"
-      preload="metadata"
-      className="block aspect-video max-h-[min(26rem,55vh)] w-full scroll-mb-[calc(var(--desktop-dock-inset,0px)+1rem)] bg-black object-contain -outline-offset-2 [&::-webkit-media-controls-fullscreen-button]:hidden"
-      onLoadStart={() => onFailedChange(false)}
-      onError={() => onFailedChange(true)}
-      {...poster}
-      onPlay={(event) => {
-        poster.onPlay(event)
-        // In a low window its controls would lie under the dock.
-        event.currentTarget.scrollIntoView({ block: 'nearest' })
-      }}
-    />
+    <div ref={frame} className="relative">
+      <video
+        ref={video}
+        src={src}
+        controls
+        // A download is the browser's offer, not the app's; and its own full screen button would lead in, but not out again.
+        controlsList="nodownload nofullscreen"
+        preload="metadata"
+        className={cn(
+          'block w-full bg-black object-contain -outline-offset-2 [&::-webkit-media-controls-fullscreen-button]:hidden',
+          isFullScreen ? 'h-full outline-none' : 'aspect-video max-h-[min(26rem,55vh)] scroll-mb-[calc(var(--desktop-dock-inset,0px)+1rem)]'
+        )}
+        onLoadStart={() => onFailedChange(false)}
+        onError={() => onFailedChange(true)}
+        {...poster}
+        onPlay={(event) => {
+          poster.onPlay(event)
+          // In a low window its controls would lie under the dock.
+          event.currentTarget.scrollIntoView({ block: 'nearest' })
+        }}
+      />
+      <button
+        type="button"
+        aria-label={label}
+        title={label}
+        onClick={toggleFullScreen}
+        className="absolute top-2 right-2 grid size-8 place-items-center rounded-control border border-transparent bg-black/60 text-on-media outline-none hover:bg-black/80 focus-visible:border-current"
+      >
+        <Icon aria-hidden className="size-4" />
+      </button>
+    </div>
   )
 }
 
