@@ -55,7 +55,7 @@ it('films a window in step with the sound, and frees the space again', LONG, asy
   const { page } = meeting
   const window = await openFlashingWindow()
   await meeting.record('Prices')
-  await page.getByRole('radio', { name: FlashingWindow.TITLE }).click()
+  await meeting.select(FlashingWindow.TITLE)
   expect(await accessibilityFaults(page, 'source picker')).toEqual([])
   await meeting.film(FlashingWindow.TITLE)
   await flashOnFilm(window)

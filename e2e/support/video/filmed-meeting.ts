@@ -48,18 +48,24 @@ export class FilmedMeeting {
     await this.dockButton('Start recording').click()
   }
 
-  /** Answers that question with a window, and settles when picture and sound are being stored. */
-  async film(windowTitle: string): Promise<void> {
+  /** Selects a window in the picker, and answers with the picker. */
+  async select(windowTitle: string): Promise<Locator> {
     const picker = this.page.getByRole('dialog', { name: 'Choose what to record' })
     const refresh = picker.getByRole('button', { name: 'Refresh', disabled: false })
     const tile = picker.getByRole('radio', { name: windowTitle })
     await eventually(async () => {
       // Until the listing is done, the tiles are those of the last time.
       await refresh.waitFor()
-      // On a loaded machine a listing can miss its two seconds.
+      // On a loaded machine a listing can run out of time.
       return (await tile.isVisible()) || (await refresh.click())
     }, 60_000)
     await tile.click()
+    return picker
+  }
+
+  /** Answers that question with a window, and settles when picture and sound are being stored. */
+  async film(windowTitle: string): Promise<void> {
+    const picker = await this.select(windowTitle)
     await picker.getByRole('button', { name: 'Start recording' }).click()
     await picker.waitFor({ state: 'detached' })
     await this.hearsSpeakers()

@@ -59,6 +59,7 @@ export function TooltipContent({
   const content = (
     <TooltipPrimitive.Content
       sideOffset={sideOffset}
+      collisionPadding={8}
       className={cn(
         'max-w-72 overflow-hidden rounded-md bg-button-default-default px-3 py-1.5 text-x-small text-inverse animate-float',
         PORTALLED_OVERLAY_LAYER_CLASS,
