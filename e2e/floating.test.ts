@@ -6,6 +6,7 @@ import { afterAll, expect, it, onTestFinished } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import type { Point } from '#native/shell/geometry.ts'
 import { startBackend } from '../backend/start-backend.ts'
+import { accessibilityFaults } from './support/accessibility.ts'
 import { windowTitles } from './support/desktop.ts'
 import { addressesOf } from './support/environment-of.ts'
 import { floatingBounds, NUB, openOtherProgram, pointAt, useRealFocus, xdotool } from './support/floating-windows.ts'
@@ -63,6 +64,7 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   expect(floatingBounds('Notification')).toEqual({ x: 1040, y: 0, width: 396, height: 80 })
   expect(windowTitles()).toHaveLength(2)
   expect(call.hasKeyboard()).toBe(true)
+  expect(await accessibilityFaults(card, 'A notice')).toEqual([])
   xdotool('click', 1)
   await expect.poll(() => isRecording(page), SOON).toBe(true)
   await expect.poll(() => floatingBounds('Notification'), SOON).toBeUndefined()
@@ -86,6 +88,7 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   await pointAt('Kiroa live transcript', transcript.getByRole('button', { name: 'Open full' }))
   await sound.say('Thank you for your time', 'speakers')
   await transcript.getByText(/your time/i).waitFor()
+  expect(await accessibilityFaults(transcript, 'The transcript beside the nub', { isAlwaysDark: true })).toEqual([])
   xdotool('mousemove', 500, 100)
   await expect.poll(() => floatingBounds('Kiroa live transcript'), SOON).toBeUndefined()
 
@@ -96,6 +99,7 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   })
   const picker = await app.smallPage('recording-nub-source-picker')
   await pointAt('Choose what to record', picker.getByRole('button', { name: 'Close' }))
+  expect(await accessibilityFaults(picker, 'The sources beside the nub', { isAlwaysDark: true })).toEqual([])
   xdotool('click', 1)
   await expect.poll(() => floatingBounds('Choose what to record'), SOON).toBeUndefined()
 
@@ -106,6 +110,7 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   await pointAt(NUB, nextNub.getByRole('button', { name: 'Open Kiroa' }))
   expect(await isRecording(page)).toBe(true)
   await pointAt(NUB, nextNub.getByRole('button', { name: 'Stop recording' }))
+  expect(await accessibilityFaults(nextNub, 'The recording nub', { isAlwaysDark: true })).toEqual([])
   xdotool('click', 1)
   await expect.poll(() => isRecording(page), SOON).toBe(false)
   await expect.poll(nubPlace, SOON).toBeUndefined()
@@ -158,6 +163,7 @@ it('docks the nub where it is let go, remembers that, and keeps it on a display 
   const nextNub = await next.app.smallPage('recording-nub')
   await pointAt(NUB, nextNub.locator('.nub-widget'))
   await pointAt(NUB, nextNub.getByRole('button', { name: 'New note' }))
+  expect(await accessibilityFaults(nextNub, 'The idle nub', { isAlwaysDark: true })).toEqual([])
   xdotool('click', 1)
   await nextNub.getByRole('img', { name: 'Recording live' }).waitFor()
 

@@ -5,6 +5,7 @@ import { afterAll, expect, it, onTestFinished } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend } from '../backend/start-backend.ts'
+import { accessibilityFaults } from './support/accessibility.ts'
 import { closeWindow, pressKeys, useMouse, windowTitles } from './support/desktop.ts'
 import { addressesOf } from './support/environment-of.ts'
 import { floatingBounds, pointAt, xdotool } from './support/floating-windows.ts'
@@ -172,6 +173,7 @@ it('on macOS, lays a panel over System Settings for a permission that was refuse
   await bounds().toEqual({ x: 335, y: 550, width: 530, height: 86 })
   const panel = await app.smallPage('system-audio-overlay')
   await panel.getByRole('button', { name: 'Drag Kiroa into the System Audio Recording application list' }).waitFor()
+  expect(await accessibilityFaults(panel, 'The permission helper')).toEqual([])
   putSettings(100, 1000, false)
   await bounds().toBeUndefined()
   putSettings(100, 300)

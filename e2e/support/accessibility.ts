@@ -7,7 +7,7 @@ const PICTURES = process.env.KIROA_PICTURES
 const STANDARDS = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa']
 
 /** What an accessibility checker has against the page as it stands, light and dark: a line for each element. */
-export async function accessibilityFaults(page: Page, view: string): Promise<string[]> {
+export async function accessibilityFaults(page: Page, view: string, { isAlwaysDark = false } = {}): Promise<string[]> {
   await page.evaluate(axe.source)
   const options: axe.RunOptions = {
     runOnly: STANDARDS,
@@ -21,7 +21,7 @@ export async function accessibilityFaults(page: Page, view: string): Promise<str
     }
   }
   const faults = new Set<string>()
-  for (const theme of ['dark', 'light']) {
+  for (const theme of isAlwaysDark ? ['dark'] : ['dark', 'light']) {
     await page.evaluate(async (isDark) => {
       document.documentElement.classList.toggle('dark', isDark)
       // Colours are judged where their fading ends.

@@ -47,6 +47,7 @@ it('leads from the checklist to imported messages, and sends only what the page 
   await button(page, 'Open System Settings').click()
   await button(page, 'Kiroa isn’t in the list? Show Kiroa in Finder').click()
   await page.getByText('Add it with the + button.').waitFor()
+  expect(await accessibilityFaults(page, 'Setting text sync up')).toEqual([])
   const messages = new MessagesFile(database)
   onTestFinished(() => messages.close())
   addSampleMessages(messages)
@@ -57,6 +58,7 @@ it('leads from the checklist to imported messages, and sends only what the page 
   // It goes on in the settings and connects by itself. Nothing is sent before the choice is ended.
   await page.getByRole('heading', { name: 'iMessage', level: 1 }).waitFor()
   await page.getByRole('switch', { name: 'Sync texts with Kofi Mensah' }).waitFor()
+  expect(await accessibilityFaults(page, 'Choosing chats')).toEqual([])
   await page.getByRole('switch', { name: 'Sync texts with Kofi Mensah' }).click()
   await page.getByText('Include earlier messages').click()
   expect(await accessibilityFaults(page, 'Turning a chat on')).toEqual([])
@@ -116,6 +118,8 @@ it('leads from the checklist to imported messages, and sends only what the page 
   await rowOf(page, 'Rob Tanner').getByText('Syncing').waitFor()
   await button(page, 'Exclude a contact or list').click()
   await page.getByPlaceholder('Search contacts...').fill('ines')
+  await page.getByRole('option', { name: /Ines Carvalho/ }).waitFor()
+  expect(await accessibilityFaults(page, 'Excluding a contact')).toEqual([])
   await page.getByRole('option', { name: /Ines Carvalho/ }).click()
   await rowOf(page, 'Ines Carvalho').getByText('Not eligible').waitFor()
   await button(page, 'Exclude a contact or list').click()
@@ -128,6 +132,7 @@ it('leads from the checklist to imported messages, and sends only what the page 
 
   // Once disconnected, it stays so, and the window offers the setup again.
   await button(page, 'Disconnect').click()
+  expect(await accessibilityFaults(page, 'Disconnecting')).toEqual([])
   await page.getByRole('alertdialog').getByRole('button', { name: 'Disconnect' }).click()
   await button(page, 'Connect').waitFor()
   await button(page, 'Back to Kiroa').click()

@@ -9,7 +9,8 @@ export function announceHighlight(element: HTMLElement | null): (() => void) | u
 
   const announce = () => {
     const row = list.querySelector('[cmdk-item][aria-selected="true"]')
-    if (row && field.getAttribute('aria-activedescendant') !== row.id) field.setAttribute('aria-activedescendant', row.id)
+    if (!row) field.removeAttribute('aria-activedescendant')
+    else if (field.getAttribute('aria-activedescendant') !== row.id) field.setAttribute('aria-activedescendant', row.id)
   }
   const changes = new MutationObserver(announce)
   changes.observe(list, { subtree: true, childList: true, attributeFilter: ['aria-selected', 'aria-activedescendant'] })

@@ -36,6 +36,7 @@ it('finds, chooses and clears from the keyboard', async () => {
   expect(onSelect.mock.calls).toEqual([['Copy link']])
   await userEvent.keyboard('xyz')
   expect(screen.getByText('Nothing found.')).toBeTruthy()
+  expect(screen.getByRole('combobox').getAttribute('aria-activedescendant')).toBeNull()
   await userEvent.click(screen.getByRole('button', { name: 'Clear search' }))
   expect(screen.getAllByRole('option')).toHaveLength(3)
 })
