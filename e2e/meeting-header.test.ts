@@ -6,7 +6,7 @@ import { startBackend } from '../backend/start-backend.ts'
 import { stableId } from '../backend/team/stable-id.ts'
 import { DefaultBrowser } from './support/default-browser.ts'
 import { addressesOf } from './support/environment-of.ts'
-import { openHomePage } from './support/open-home-page.ts'
+import { openHomePage, passVideoQuestion } from './support/open-home-page.ts'
 import { openMeeting } from './support/planned-meeting.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
@@ -138,7 +138,7 @@ it('stops and deletes a new note in the middle of its recording', async () => {
   await page.getByTestId('meeting-privacy-flyout-trigger').waitFor({ state: 'detached' })
   await choose('Delete meeting')
   await button('Stop and delete').click()
-  await button('New note').waitFor()
+  await passVideoQuestion(page)
   expect(meetings.get(meetingId)).toBeUndefined()
   expect((await getState()).isRecording).toBe(false)
 })

@@ -6,7 +6,7 @@ import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { readViewContent } from '../backend/notes/view-content.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { addressesOf } from './support/environment-of.ts'
-import { openHomePage } from './support/open-home-page.ts'
+import { openHomePage, passVideoQuestion } from './support/open-home-page.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 import { reads } from './support/spoken-text.ts'
@@ -169,7 +169,7 @@ it('leads back to a note that was left before its meeting came, and takes it off
   await button('More meeting actions').click()
   await page.getByRole('menuitem', { name: 'Delete meeting' }).click()
   await button('Stop and delete').click()
-  await page.getByRole('heading', { name: 'Upcoming' }).waitFor()
+  await passVideoQuestion(page)
   await expect.poll(stored).toBeNull()
   expect(app.log).not.toContain(' ERROR ')
 })

@@ -13,13 +13,11 @@ afterAll(() => Promise.all([backend.close(), sound.stop()]))
 // Each edition has its own way to learn who holds the microphone.
 it.each(['win32', 'darwin'])('offers to take notes of the calendar’s meeting when its call begins (%s)', async (edition) => {
   const { records } = backend
+  // At some times of the day another meeting begins as near to now as this one.
+  const events = records.of('user_calendar_event')
+  for (const { id } of events.all()) events.delete(id)
   const now = new Date()
-  const event = addEvent(records, now, {
-    title: 'Demo for Acme',
-    time: now.toTimeString().slice(0, 5),
-    people: ['mara'],
-    provider: 'Zoom'
-  })
+  const event = addEvent(records, now, { title: 'Demo for Acme', time: now.toTimeString(), people: ['mara'], provider: 'Zoom' }, now)
   meetingOfEvent(records, event)
 
   const environment = { KIROA_WEBAPP_URL: backend.origin, KIROA_HOST_PLATFORM: edition, ...sound.environment }

@@ -16,7 +16,7 @@ import { reloadFocusedWindow, setMeetingVideoRecordingProbe } from './reload-win
 
 const { host, window } = vi.hoisted(() => ({ host: { platform: 'darwin' }, window: { page: { reload: vi.fn() } } }))
 vi.mock('#native/host/host-platform.ts', () => ({ hostPlatform: () => host.platform }))
-vi.mock('#native/shell/app-window.ts', () => ({ focusedWindow: () => window, allWindows: () => [] }))
+vi.mock('#native/shell/app-window.ts', async (original) => ({ ...(await original()), focusedWindow: () => window }))
 vi.mock('#native/shell/message-box.ts', () => ({ showMessageBox: vi.fn() }))
 vi.mock('../tell-main-page.ts', () => ({ tellMainPage: vi.fn(async () => {}) }))
 app.setPath('userData', mkdtempSync(join(tmpdir(), 'menus-')))
