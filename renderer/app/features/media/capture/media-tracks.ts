@@ -6,7 +6,23 @@ declare const MediaStreamTrackGenerator: new (init: { kind: 'video' }) => MediaS
 
 /** Gives the frames of a video track one by one, where the browser can. */
 export function openFrameReader(track: MediaStreamTrack): FrameReader | undefined {
-  return typeof MediaStreamTrackProcessor === 'undefined' ? undefined : new MediaStreamTrackProcessor({ track }).readable.getReader()
+  if (typeof MediaStreamTrackProcessor === 'undefined') return undefined
+  // The browser loses a frame that is on its way when its reader or its track ends, so both last until that frame has come.
+  const ownTrack = track.clone()
+  const reader = new MediaStreamTrackProcessor({ track: ownTrack }).readable.getReader()
+  let isCancelled = false
+  let reading: Promise<unknown> | undefined
+  async function passFrame(stream: ReadableStreamDefaultController<VideoFrame>): Promise<void> {
+    const { value: frame } = await reader.read()
+    if (isCancelled) frame?.close()
+    else if (frame) stream.enqueue(frame)
+    else stream.close()
+  }
+  function cancel(): void {
+    isCancelled = true
+    void Promise.allSettled([reading]).then(() => ownTrack.stop())
+  }
+  return new ReadableStream<VideoFrame>({ pull: (stream) => (reading = passFrame(stream)), cancel }, { highWaterMark: 0 }).getReader()
 }
 
 export function stopTracks(stream: MediaStream | undefined): void {
