@@ -12,7 +12,7 @@ import { openHomePage } from '../e2e/support/open-home-page.ts'
 import { eventually, RunningApp } from '../e2e/support/running-app.ts'
 import { signedInHome } from '../e2e/support/signed-in-home.ts'
 import { heldMemory, INSPECTABLE } from './support/held-memory.ts'
-import { megabytes, processesOf, secondsOf, sum } from './support/process-usage.ts'
+import { dataMegabytes, processesOf, secondsOf, sum } from './support/process-usage.ts'
 import { talk } from './support/talk.ts'
 
 // A meeting with everything at once: both sides speak, the user types notes, looks at the live insights and asks a question, and
@@ -134,8 +134,8 @@ async function describeLatestKeys(): Promise<string> {
 }
 
 async function describeMemory(): Promise<string> {
-  const inAll = sum(processesOf(app.pid).map(megabytes))
-  return `memory: ${inAll.toFixed()} MB in all; held after a collection: ${await heldMemory(app, page)}`
+  const inAll = sum(processesOf(app.pid).map(dataMegabytes))
+  return `memory: ${inAll.toFixed()} MB of data in all; held after a collection: ${await heldMemory(app, page)}`
 }
 
 /** What was given twice has to be there twice. */

@@ -26,8 +26,13 @@ export function processesOf(ancestor: number, isLeftOut: (one: ProcessState) => 
 }
 
 /** Memory that several processes share counts for each by its share. */
-export function megabytes({ pid }: ProcessState): number {
-  return Number(/^Pss: +(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1] ?? 0) / 1024
+export const megabytes = ({ pid }: ProcessState): number => megabytesOf(pid, 'Pss')
+
+/** Without the program's files, whose share rises and falls with every other browser on the machine. */
+export const dataMegabytes = ({ pid }: ProcessState): number => megabytesOf(pid, 'Pss_Anon') + megabytesOf(pid, 'Pss_Shmem')
+
+function megabytesOf(pid: number, field: string): number {
+  return Number(new RegExp(`^${field}: +(\\d+)`, 'm').exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1] ?? 0) / 1024
 }
 
 function readProcesses(): ProcessState[] {
