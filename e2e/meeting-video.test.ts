@@ -88,11 +88,14 @@ it('keeps in step through a reload and a dropped stream, until the window closes
   await meeting.hearsSpeakers(2)
   await flashOnFilm(window)
 
+  const failedRequests: string[] = []
+  meeting.page.on('console', (message) => message.text().startsWith('Failed to load') && failedRequests.push(message.location().url))
   await window.close()
   expect(offsetsIn(await meeting.exported())).toEqual([IN_STEP, IN_STEP, IN_STEP])
   await meeting.dockButton('Video recorded').waitFor()
   await meeting.dockButton('Stop').click()
   await meeting.dockButton('Resume').waitFor()
+  expect(failedRequests).toEqual([])
 })
 
 it('films what is chosen on the nub while the window is hidden, and keeps it when the app is killed', LONG, async () => {

@@ -61,16 +61,18 @@ class DisplayTrack {
   /** Answers when pictures flow: a recording that began before would start later than its page believes. */
   async start(): Promise<MediaStreamTrack> {
     this.#repeat = setTimeout(() => this.#show(this.#last), FIRST_PICTURE_MS)
-    this.#receive().catch(() => this.#end())
+    const end = () => this.#end()
+    this.#receive().then(end, end)
     await this.#firstPicture.promise
     return this.#track
   }
 
-  /** Runs until the shell answers no more, or the track is stopped. */
-  async #receive(): Promise<never> {
+  /** Runs until the shell has no more pictures, or the track is stopped. */
+  async #receive(): Promise<void> {
     const { url, secret } = this.#offer
     for (;;) {
       const answer = await plainFetch(url, { method: 'POST', body: secret, signal: this.#ending.signal })
+      if (answer.status === 204) return
       const [width = 0, height = 0] = answer.headers.get(PICTURE_SIZE)!.split('x').map(Number)
       // An answer that breaks off is only the end of this size.
       await this.#showFrames(answer.body!.getReader({ mode: 'byob' }), width, height).catch(() => {})

@@ -20,6 +20,9 @@ const LOOK_EVERY_MS = 200
 /** A page that has not asked again by then has stopped its track, or is gone. */
 const PAGE_GRACE_MS = 30_000
 const MOST_FAILURES = 5
+/** After the end the page asks once more, and a closed port would be an error in its console. */
+const LAST_ANSWER_MS = 5000
+const NO_MORE_PICTURES = 'HTTP/1.1 204 No Content\r\naccess-control-allow-origin: *\r\nconnection: close\r\n\r\n'
 
 /**
  * The pictures of one window or screen for one page. The page asks a port of this machine, and FFmpeg writes raw frames straight
@@ -73,8 +76,8 @@ export class DisplayStream {
     this.#hasEnded = true
     clearTimeout(this.#grace)
     this.#stopGrabbing?.()
-    this.#server.close()
-    this.#server.closeAllConnections()
+    this.#server.unref()
+    setTimeout(() => this.#server.close().closeAllConnections(), LAST_ANSWER_MS).unref()
     this.#windows.close()
   }
 
@@ -101,6 +104,7 @@ export class DisplayStream {
     try {
       const area = await this.#untilInSight(page)
       if (area) await this.#grab(area, page)
+      else if (!page.destroyed) page.end(NO_MORE_PICTURES)
     } finally {
       this.#awaitPage()
     }
@@ -120,7 +124,7 @@ export class DisplayStream {
   async #grab(area: Rectangle, page: Socket): Promise<void> {
     const size = this.#pictureSize(area)
     await new Promise((written) => page.write(answerHead(size), written))
-    if (this.#hasEnded) return
+    if (this.#hasEnded) return void page.end()
     this.#stopGrabbing?.()
     const { child, ended } = spawnWatched(ffmpegProgram(), this.#arguments(area, size), { output: page })
     // From here on the connection is FFmpeg's alone, and ends with it.
