@@ -27,7 +27,7 @@ process.env.PATH = folder + delimiter + process.env.PATH
 
 const noise = Int16Array.from({ length: MINUTE }, (_, i) => Math.sin(i / 9) * 6000 * Math.random())
 writeFileSync(join(folder, 'noise'), noise)
-const [microphone, computer] = [join(folder, 'sox'), getAudioHelperPath()]
+const [microphone, computer] = [join(folder, 'parec'), getAudioHelperPath()]
 
 for (const program of [microphone, computer]) {
   writeProgram(program, `for minute in $(seq ${HOURS * 60}); do cat ${folder}/noise; done; exec sleep 60`)

@@ -30,9 +30,8 @@ const programs = [
     debianPackage: 'chromium-sandbox',
     anyOf: ['/usr/lib/chromium/chrome-sandbox', '/snap/bin/chromium', ...otherBrowsers]
   },
-  { neededBy: 'app', use: 'records the microphone', debianPackage: 'sox', anyOf: ['sox'] },
   { neededBy: 'app', use: 'captures windows and writes the videos', debianPackage: 'ffmpeg', anyOf: ['ffmpeg'] },
-  { neededBy: 'app', use: "records the computer's own sound", debianPackage: 'pulseaudio-utils', anyOf: ['parec'] },
+  { neededBy: 'app', use: "records the microphone and the computer's own sound", debianPackage: 'pulseaudio-utils', anyOf: ['parec'] },
   { neededBy: 'app', use: 'lets the user choose a folder, and says why no window opens', debianPackage: 'zenity', anyOf: ['zenity'] },
   { neededBy: 'app', use: 'opens links', debianPackage: 'xdg-utils', anyOf: ['xdg-open'] },
   { neededBy: 'app', use: 'writes down speech for the development backend', debianPackage: 'pocketsphinx', anyOf: ['pocketsphinx_batch'] },
@@ -57,7 +56,11 @@ const programs = [
   { neededBy: 'tests', use: 'presses keys', debianPackage: 'xdotool', anyOf: ['xdotool'] },
   { neededBy: 'tests', use: 'lists processes', debianPackage: 'procps', anyOf: ['ps'] },
   { neededBy: 'virtual display', use: 'is a sound card where there is none', debianPackage: 'pulseaudio', anyOf: ['pulseaudio'] },
+  { neededBy: 'tests', use: 'is the other sound server of Linux', debianPackage: 'pipewire', anyOf: ['pipewire'] },
+  { neededBy: 'tests', use: 'lets it play and record as PulseAudio does', debianPackage: 'pipewire-pulse', anyOf: ['pipewire-pulse'] },
+  { neededBy: 'tests', use: 'connects its programs and devices', debianPackage: 'wireplumber', anyOf: ['wireplumber'] },
   { neededBy: 'tests', use: 'speaks in a played call', debianPackage: 'flite', anyOf: ['flite'] },
+  { neededBy: 'tests', use: 'makes tones', debianPackage: 'sox', anyOf: ['sox'] },
   ...Object.entries({
     'pocketsphinx-testdata': '/usr/share/pocketsphinx/test/data/librivox',
     'asterisk-core-sounds-en': '/usr/share/doc/asterisk-core-sounds-en/core-sounds-en.txt.gz',

@@ -10,12 +10,12 @@ import { type SoundPlace, VirtualSound } from './test-support/virtual-sound.ts'
 // Real sound takes its time, and a busy machine takes more.
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 
-describe('a real recorder', () => {
+describe.each(['pulseaudio', 'pipewire'] as const)('a real recorder on %s', (server) => {
   let sound: VirtualSound
   let chunks: Buffer[]
 
   beforeAll(async () => {
-    sound = await VirtualSound.start()
+    sound = await VirtualSound.start(server)
     for (const [name, value] of Object.entries(sound.environment)) vi.stubEnv(name, value)
   })
   afterAll(async () => {
@@ -54,6 +54,12 @@ describe('a real recorder', () => {
     expect(chunks).toHaveLength(count)
   })
 
+  it('hears something at every start', async () => {
+    const onError = vi.fn()
+    for (let i = 0; i < 10; i++) (await record(onError)).stop()
+    expect(onError).not.toHaveBeenCalled()
+  })
+
   it('goes on with another microphone when one is plugged in and out', async () => {
     await record()
     const headset = pactl('load-module', 'module-remap-source', 'source_name=headset', 'master=headphones.monitor')
@@ -90,9 +96,19 @@ describe('a real recorder', () => {
     const recording = await record()
     pactl('suspend-source', 'microphone', '1')
     onTestFinished(() => void pactl('suspend-source', 'microphone', '0'))
-    expect(pactl('list', 'short', 'clients')).toContain('sox')
+    expect(pactl('list', 'short', 'clients')).toContain('pacat')
     recording.stop()
-    await eventually(() => expect(pactl('list', 'short', 'clients')).not.toContain('sox'))
+    await eventually(() => expect(pactl('list', 'short', 'clients')).not.toContain('pacat'))
+  })
+
+  // The last one here: there is no sound after it.
+  it('tells at once that the sound server has ended', async () => {
+    const onError = vi.fn()
+    await record(onError)
+    await sound.stop()
+    const start = performance.now()
+    await eventually(() => expect(onError).toHaveBeenCalledOnce())
+    expect(performance.now() - start).toBeLessThan(5000)
   })
 })
 

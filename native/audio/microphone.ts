@@ -7,9 +7,16 @@ import { watchDefaultSource } from './default-source.ts'
 /** A microphone that delivers nothing for this long is taken for broken. */
 const SILENCE_LIMIT_S = 10
 
-const FORMAT = ['-r', '16000', '-c', '1', '-b', '16', '-e', 'signed-integer']
-/** Chunks of 1600 samples, which are 100 ms: smaller ones wake the app more often, larger ones would make the level meter jump. */
-const RECORDER = ['sox', '-V1', '-q', '--buffer', '1600', ...FORMAT, '--default-device', '-t', 'raw', ...FORMAT, '-L', '-']
+/** In milliseconds: shorter chunks wake the app more often, longer ones would make the level meter jump. */
+const CHUNK_LENGTH = 100
+
+const SOX_FORMAT = ['-r', '16000', '-c', '1', '-b', '16', '-e', 'signed-integer']
+const SOX_INPUT = ['-V1', '-q', '--buffer', String(16 * CHUNK_LENGTH), ...SOX_FORMAT, '--default-device']
+/** On Linux SoX would go by way of ALSA, where one start in three gets no sound from PipeWire. */
+const RECORDER: [program: string, ...options: string[]] =
+  process.platform === 'linux'
+    ? ['parec', '--raw', '--format=s16le', '--rate=16000', '--channels=1', `--latency-msec=${CHUNK_LENGTH}`]
+    : ['sox', ...SOX_INPUT, '-t', 'raw', ...SOX_FORMAT, '-L', '-']
 
 export interface MicrophoneCallbacks {
   /** Signed 16-bit little-endian samples at 16 000 Hz, one channel. A chunk can end within a sample. */
@@ -23,10 +30,9 @@ export interface MicrophoneRecording {
   stop: () => void
 }
 
-/** Records the default microphone with the SoX program. */
+/** Records the default microphone. */
 export function recordMicrophone({ onAudio, onError }: MicrophoneCallbacks): MicrophoneRecording {
-  // On Linux the C library would hold the sound back until it has 4 KiB of it.
-  const [program = '', ...options] = process.platform === 'linux' ? ['stdbuf', '-o0', ...RECORDER] : RECORDER
+  const [program, ...options] = RECORDER
   const recorder = spawn(program, options, { stdio: ['ignore', 'pipe', 'pipe'], env: prepareEnvironment(), windowsHide: true })
   let isOver = false
   let complaint = ''

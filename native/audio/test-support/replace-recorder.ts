@@ -8,6 +8,6 @@ export function replaceRecorder(script: string): void {
   const { PATH } = process.env
   onTestFinished(() => void (process.env.PATH = PATH))
   const folder = mkdtempSync(join(tmpdir(), 'recorder-'))
-  writeFileSync(join(folder, 'sox'), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+  writeFileSync(join(folder, 'parec'), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
   process.env.PATH = folder + delimiter + PATH
 }

@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { copyFile, mkdtemp } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
-import { startVirtualSound, type VirtualSoundServer } from '../../../scripts/virtual-sound.mjs'
+import { startVirtualSound, type SoundServerKind, type VirtualSoundServer } from '../../../scripts/virtual-sound.mjs'
 
 const run = promisify(execFile)
 
@@ -30,8 +30,8 @@ export class VirtualSound {
     this.stop = stop
   }
 
-  static async start(): Promise<VirtualSound> {
-    return new VirtualSound(await startVirtualSound())
+  static async start(server?: SoundServerKind): Promise<VirtualSound> {
+    return new VirtualSound(await startVirtualSound(server))
   }
 
   /** Plays a sound file to its end. */
