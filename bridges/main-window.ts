@@ -20,7 +20,8 @@ export default function createDesktopBridge({ hostPlatform, invoke, send, on }: 
       getSession: () => invoke(IPC_CHANNELS.AUTH_GET_SESSION),
       isAuthenticated: () => invoke(IPC_CHANNELS.AUTH_IS_AUTHENTICATED),
       onAuthSuccess: (callback) => on(IPC_CHANNELS.AUTH_SUCCESS, callback),
-      onSessionExpired: (callback) => on(IPC_CHANNELS.AUTH_SESSION_EXPIRED, callback)
+      onSessionExpired: (callback) => on(IPC_CHANNELS.AUTH_SESSION_EXPIRED, callback),
+      onAuthError: (callback) => on(IPC_CHANNELS.AUTH_ERROR, callback)
     },
 
     openExternal: (url) => invoke(IPC_CHANNELS.SHELL_OPEN_EXTERNAL, url),

@@ -17,11 +17,20 @@ it('signs in through the default browser, stays signed in over a restart, and si
   let app = start()
   let page = await app.mainPage()
   expect(await page.evaluate(() => window.desktopBridge.auth.getSession())).toBeNull()
-  await page.evaluate(() => window.desktopBridge.auth.login())
+  const signIn = page.getByRole('button', { name: 'Sign in via browser' })
+  await signIn.click()
+  const usedPage = await browser.tab(`${backend.origin}/desktop-auth`)
+  const usedLink = usedPage.getByRole('link', { name: 'Open Kiroa' })
+  backend.signIns.unseal(new URL((await usedLink.getAttribute('href'))!).searchParams.get('sealed')!)
+  await usedLink.click()
+  await page.getByText('This sign-in has expired').waitFor()
+  await usedPage.goto('about:blank')
 
+  await signIn.click()
   const signInPage = await browser.tab(`${backend.origin}/desktop-auth`)
   await signInPage.getByRole('radio').nth(1).check()
   await signInPage.getByRole('link', { name: 'Open Kiroa' }).click()
+  await signInPage.getByText('You can close this page').waitFor()
   const session = await eventually(() => page.evaluate(() => window.desktopBridge.auth.getSession()))
 
   const askBackend = () =>

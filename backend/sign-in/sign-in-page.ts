@@ -32,10 +32,16 @@ export function signInRoutes({ records, signIns }: BackendParts): Hono {
         <script>
           const link = document.querySelector('a')
           document.addEventListener('change', ({ target }) => (link.href = target.value))
+          link.addEventListener('click', async () => {
+            const outcome = '/desktop-auth/outcome' + new URL(link.href).search
+            while (!(await (await fetch(outcome)).json()).isSignedIn) await new Promise((resolve) => setTimeout(resolve, 500))
+            document.querySelector('main').innerHTML = '<h1>You are signed in</h1><p>Kiroa is open. You can close this page.</p>'
+          })
         </script>
       `
       return context.html(webPage(TITLE, content))
     })
+    .get('/desktop-auth/outcome', (context) => context.json({ isSignedIn: signIns.wasUnsealed(context.req.query('sealed') ?? '') }))
     .post('/api/auth/desktop-token-unseal', async (context) => {
       const body: unknown = await context.req.json().catch(() => undefined)
       const sealed = body && typeof body === 'object' && 'sealed' in body ? body.sealed : undefined

@@ -22,6 +22,7 @@ export type Identity = { user: UserRecord; refusal?: undefined } | { user?: unde
 export class SignIns {
   readonly #records: Records
   readonly #sealed = new Secrets<string>(SEALED_TOKEN_LIFETIME_MS)
+  readonly #unsealed = new Set<string>()
 
   constructor(records: Records) {
     this.#records = records
@@ -40,7 +41,14 @@ export class SignIns {
 
   unseal(sealed: string): DesktopSession | undefined {
     const userId = this.#sealed.take(sealed)
-    return userId === undefined ? undefined : this.signIn(userId)
+    if (userId === undefined) return undefined
+    this.#unsealed.add(sealed)
+    return this.signIn(userId)
+  }
+
+  /** Whether a desktop app has taken up what the browser handed to it. */
+  wasUnsealed(sealed: string): boolean {
+    return this.#unsealed.has(sealed)
   }
 
   signIn(userId: string): DesktopSession | undefined {

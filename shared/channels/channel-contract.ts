@@ -239,7 +239,7 @@ export interface SendChannels {
 export interface EventChannels {
   'auth:success': (user: SignedInUser) => void
   'auth:session-expired': (event: { message: string }) => void
-  /** Why a sign-in failed. It has no name in the table, since no page hears it yet. */
+  /** Why a sign-in failed. */
   'auth:error': (event: { error: string }) => void
 
   'recording:permissions-granted': (event: Record<string, never>) => void

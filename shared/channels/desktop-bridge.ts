@@ -35,6 +35,7 @@ export interface DesktopBridge {
     isAuthenticated: Invoke<'auth:is-authenticated'>
     onAuthSuccess: Subscribe<'auth:success'>
     onSessionExpired: Subscribe<'auth:session-expired'>
+    onAuthError: Subscribe<'auth:error'>
   }
 
   openExternal: Invoke<'shell:open-external'>

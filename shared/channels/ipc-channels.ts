@@ -7,6 +7,7 @@ export const IPC_CHANNELS = {
   AUTH_IS_AUTHENTICATED: 'auth:is-authenticated',
   AUTH_SUCCESS: 'auth:success',
   AUTH_SESSION_EXPIRED: 'auth:session-expired',
+  AUTH_ERROR: 'auth:error',
 
   SHELL_OPEN_EXTERNAL: 'shell:open-external',
   SHELL_OPEN_IN_BROWSER: 'shell:open-in-browser',

@@ -29,6 +29,7 @@ async function answerExchange(request: IncomingMessage, response: ServerResponse
   const body = JSON.parse((await request.toArray()).join('')) as { sealed: string }
   const answer = sealed.get(body.sealed)
   if (request.url !== '/api/auth/desktop-token-unseal') response.writeHead(404).end()
+  else if (answer?.status === 0) response.destroy()
   else if (answer) response.writeHead(answer.status ?? 200).end(toText(answer.body))
   else waiting.set(body.sealed, response)
 }
@@ -102,6 +103,7 @@ it('lets only the sign-in begun last be completed', async () => {
 it.each([
   ['the backend’s own words', { status: 410, body: { error: 'expired' } }, 'expired'],
   ['a refusal without words', { status: 500, body: {} }, 'Failed to unseal token'],
+  ['a backend that is out of reach', { status: 0, body: '' }, expect.stringContaining('could not be reached')],
   ['a reply that is no JSON', { status: 502, body: '<html>' }, expect.stringContaining('JSON')],
   ['a session without a user', { body: { ...ann, user_id: undefined } }, 'Failed to unseal token'],
   ['a session with an empty token', { body: { ...ann, token: '' } }, 'Failed to unseal token']

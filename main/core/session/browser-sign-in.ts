@@ -6,6 +6,7 @@ import type { AuthSession } from '#shared/session/auth-session.ts'
 import { buildSettings } from '../build-settings.ts'
 import { sendToPage } from '../channels/send-to-page.ts'
 import { detach } from '../detach.ts'
+import { classifyTransientNetworkError } from '../errors/classify-network-error.ts'
 import { addAuthBreadcrumb, setErrorReportUser } from '../errors/error-reporting.ts'
 import { instrumentedFetch } from '../errors/instrumented-fetch.ts'
 import { messageOf } from '../errors/message-of.ts'
@@ -19,6 +20,7 @@ import { whenSignedOut } from './sign-out.ts'
 import { storeSession } from './stored-session.ts'
 
 const PENDING_STATE = 'auth.pending_state'
+const EXCHANGE_LIMIT_MS = 30_000
 
 const unsealedToken = z.object({
   token: z.string().min(1),
@@ -86,7 +88,9 @@ async function exchangeSealedToken(sealed: string): Promise<void> {
     storeSession(session)
   } catch (error) {
     log.error('Failed to exchange sealed token:', error)
-    if (!isOutdated()) reportFailure(messageOf(error, 'Token exchange failed'))
+    const isUnreachable = classifyTransientNetworkError(error) !== undefined
+    const reason = isUnreachable ? 'Kiroa could not be reached. Is this computer online?' : messageOf(error, 'Token exchange failed')
+    if (!isOutdated()) reportFailure(reason)
     return
   }
   welcome(session)
@@ -97,7 +101,8 @@ async function unseal(sealed: string): Promise<AuthSession> {
     category: 'auth',
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ sealed })
+    body: JSON.stringify({ sealed }),
+    signal: AbortSignal.timeout(EXCHANGE_LIMIT_MS)
   })
   const body: unknown = await reply.json()
   const refusal = 'Failed to unseal token'
@@ -117,5 +122,5 @@ function welcome(session: AuthSession): void {
 }
 
 function reportFailure(error: string): void {
-  sendToPage(getMainWindow(), 'auth:error', { error })
+  sendToPage(getMainWindow(), IPC_CHANNELS.AUTH_ERROR, { error })
 }

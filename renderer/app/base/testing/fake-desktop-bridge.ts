@@ -22,13 +22,15 @@ export const ann: AuthSession = { token: 'ann’s token', userId: 'ann', orgId: 
 export function fakeDesktopBridge() {
   const authSuccess = signal<[SignedInUser]>()
   const sessionExpired = signal<[{ message: string }]>()
+  const authError = signal<[{ error: string }]>()
   const auth = {
     isAuthenticated: vi.fn(async () => false),
     getSession: vi.fn(async (): Promise<AuthSession | null> => null),
     login: vi.fn(async () => {}),
     logout: vi.fn(async () => {}),
     onAuthSuccess: authSuccess.subscribe,
-    onSessionExpired: sessionExpired.subscribe
+    onSessionExpired: sessionExpired.subscribe,
+    onAuthError: authError.subscribe
   }
   const apiFetch = vi.fn(async () => answer(200, { user: { id: 'ann' }, organization_id: 'acme' }))
   const recording = { getState: vi.fn(async () => ({ isRecording: false })) }
@@ -46,8 +48,9 @@ export function fakeDesktopBridge() {
       auth.getSession.mockResolvedValue(session)
       authSuccess.send(session)
     },
+    failSignIn: (error: string) => authError.send({ error }),
     expireSession: () => sessionExpired.send({ message: '' }),
-    listenerCount: () => authSuccess.listeners.size + sessionExpired.listeners.size
+    listenerCount: () => authSuccess.listeners.size + sessionExpired.listeners.size + authError.listeners.size
   }
 }
 

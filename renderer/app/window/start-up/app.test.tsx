@@ -64,10 +64,15 @@ describe('the start', () => {
 it('leads in after a sign-in and out when the session expires', async () => {
   await open('/', { signedIn: false })
   await eventually(() => expect(shownAddress()).toBe('/login'))
+  act(() => main.failSignIn('This sign-in has expired.'))
+  expect(screen.getByRole('alert').textContent).toContain('This sign-in has expired.')
   act(() => main.signIn(ann))
   await eventually(() => expect(shownAddress()).toBe('/onboarding'))
+  // The link in the browser, pressed once more.
+  act(() => main.failSignIn('Authentication security validation failed'))
   act(() => main.expireSession())
   await eventually(() => expect(shownAddress()).toBe('/login'))
+  expect(screen.queryByRole('alert')).toBeNull()
 })
 
 it('goes on with a setup that a restart interrupted, once', async () => {

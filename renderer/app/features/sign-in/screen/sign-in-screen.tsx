@@ -9,13 +9,14 @@ import './sign-in-screen.css'
 export interface SignInScreenProps {
   /** The browser is being asked to open. */
   isSigningIn: boolean
-  error?: string | undefined
+  /** What the user should know first: why they were signed out, or why a sign-in failed. */
+  notice?: string | undefined
   onSignIn: () => void
   onOpenExternal: (url: string) => void
 }
 
 /** What a signed-out user sees. It has its own colours and type, whatever the app's theme. */
-export function SignInScreen({ isSigningIn, error, onSignIn, onOpenExternal }: SignInScreenProps) {
+export function SignInScreen({ isSigningIn, notice, onSignIn, onOpenExternal }: SignInScreenProps) {
   const titleId = useId()
   const link = (text: string, address: string) => (
     <button type="button" className="sign-in-link" onClick={() => onOpenExternal(address)}>
@@ -38,9 +39,9 @@ export function SignInScreen({ isSigningIn, error, onSignIn, onOpenExternal }: S
         <p className="sr-only" role="status">
           {isSigningIn && 'OPENING YOUR BROWSER…'}
         </p>
-        {error && (
-          <p className="sign-in-error" role="alert">
-            {error}
+        {notice && (
+          <p className="sign-in-notice" role="alert">
+            {notice}
           </p>
         )}
         <div className="sign-in-legal">
