@@ -6,6 +6,7 @@ import { chatRoomRoutes } from './chat/chat-routes.ts'
 import { outputFileRoute } from './chat/output-files.ts'
 import { misbehaviourRoute } from './gateway/misbehaviour-route.ts'
 import { answerFailure, notFound, Problem } from './http/problem.ts'
+import { requestTroubleRoute } from './http/request-trouble.ts'
 import { webPage } from './http/web-page.ts'
 import { insightRoomTroubleRoute, insightRoutes } from './insights/insight-routes.ts'
 import { quickIntelRoutes } from './meetings/quick-intel-routes.ts'
@@ -29,7 +30,7 @@ export function createApp(parts: BackendParts): Hono {
     .use(async ({ req }, next) => {
       parts.received.add('requests', [req.path])
       if (parts.latency.ms > 0) await wait(parts.latency.ms)
-      await next()
+      return (await parts.requestTrouble.befall(req.path)) ?? (await next())
     })
     .post('/transcription-session', transcriptionSession(parts))
     .use(signedIn(parts))
@@ -56,6 +57,7 @@ export function createApp(parts: BackendParts): Hono {
     .route('/', webAppRoutes(parts))
     .route('/', sinkRoutes(parts))
     .route('/', storageRoutes(parts))
+    .route('/', requestTroubleRoute(parts.requestTrouble))
     .route('/', misbehaviourRoute(parts))
     .route('/', noteRoomTroubleRoute(parts))
     .route('/', insightRoomTroubleRoute(parts))

@@ -1,5 +1,6 @@
 import type { ChatRooms } from './chat/chat-rooms.ts'
 import type { TranscriptionGateway } from './gateway/transcription-gateway.ts'
+import type { RequestTrouble } from './http/request-trouble.ts'
 import type { InsightAgents } from './insights/insight-agents.ts'
 import type { InsightRooms } from './insights/insight-rooms.ts'
 import type { AttachTrouble } from './meetings/attach-trouble.ts'
@@ -34,4 +35,5 @@ export interface BackendParts {
   received: Received
   /** Plays a slow network: every request of the app waits this long for its turn. */
   latency: { ms: number }
+  requestTrouble: RequestTrouble
 }

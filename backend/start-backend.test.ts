@@ -37,6 +37,8 @@ it('signs a person in through the browser page, once for each link', async () =>
   const session = await (await unseal()).json()
   const user = records.of('user').all()[1]
   expect(session).toEqual({ token: expect.any(String), user_id: user?.id, organization_id: expect.any(String), user_email: user?.email })
+  const outcome = await fetch(`${origin}/desktop-auth/outcome?${links[1]?.searchParams.toString()}`)
+  expect(await outcome.json()).toEqual({ isSignedIn: true })
   const second = await unseal()
   expect([second.status, await second.json()]).toEqual([401, { error: expect.stringContaining('expired') }])
 })
@@ -134,6 +136,16 @@ it('takes up after a kill in the middle of a write and of a summary', async () =
   const again = await start({ dataFolder, analysisStageMs: 0 })
   expect(again.records.of('meeting').all()).toHaveLength(first.records.of('meeting').all().length)
   await expect.poll(() => again.records.of('meeting').get(meeting!.id)?.meeting_status).toBe('completed')
+})
+
+it('answers who asks while it still opens its data', async () => {
+  const { origin, close } = await startBackend()
+  await close()
+  const starting = start({ port: Number(new URL(origin).port), dataFolder: mkdtempSync(join(tmpdir(), 'kiroa-backend-')) })
+  let answer: Response | undefined
+  while (!answer) answer = await fetch(`${origin}/desktop-auth`).catch(() => undefined)
+  expect(answer.status).toBe(400)
+  await starting
 })
 
 it.each(['*:a', '//[', '/parties/transcription/%', '/parties/notes/%'])('outlives a request for a WebSocket at %s', async (path) => {

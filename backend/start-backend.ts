@@ -7,6 +7,7 @@ import { createApp } from './app.ts'
 import type { BackendParts } from './backend-parts.ts'
 import { ChatRooms } from './chat/chat-rooms.ts'
 import { TranscriptionGateway } from './gateway/transcription-gateway.ts'
+import { RequestTrouble } from './http/request-trouble.ts'
 import { InsightAgents } from './insights/insight-agents.ts'
 import { InsightRooms } from './insights/insight-rooms.ts'
 import { AttachTrouble } from './meetings/attach-trouble.ts'
@@ -48,10 +49,11 @@ export async function startBackend({ port = 0, ...options }: BackendOptions = {}
   const server = await listen(port)
   try {
     const origin = `http://localhost:${(server.address() as AddressInfo).port}`
-    const parts = await openParts(origin, options)
-    const answer = getRequestListener(createApp(parts).fetch)
-    // It answers its own failures.
-    server.on('request', (request, response) => void answer(request, response))
+    const opening = openParts(origin, options)
+    const answering = opening.then((parts) => getRequestListener(createApp(parts).fetch))
+    // Whoever asks before the data are open waits for them. A request answers its own failures.
+    server.on('request', (request, response) => void answering.then((answer) => answer(request, response)).catch(() => response.destroy()))
+    const [parts] = await Promise.all([opening, answering])
     const closeRooms = answerUpgrades(server, parts)
     const close = async () => {
       parts.analysis.stop()
@@ -96,6 +98,7 @@ async function openParts(origin: string, { dataFolder, reset = false, analysisSt
     recordings,
     featureFlags: new FeatureFlags(records),
     latency: { ms: 0 },
+    requestTrouble: new RequestTrouble(),
     received: new Received()
   }
 }

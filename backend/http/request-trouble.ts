@@ -1,0 +1,39 @@
+import { Hono } from 'hono'
+import * as z from 'zod'
+import { readBody } from './read-body.ts'
+
+/** By the end of a path, what its requests meet: silence for as long as this order holds, or this answer in place of the true one. */
+const requestTroubleSchema = z.record(
+  z.string(),
+  z.union([z.literal('silence'), z.strictObject({ status: z.int().min(200).max(599), body: z.string().optional() })])
+)
+type RequestTroubleOrder = z.infer<typeof requestTroubleSchema>
+
+/** What a developer or a test has asked to happen to requests of the app. */
+export class RequestTrouble {
+  #order: RequestTroubleOrder = {}
+  #waiting: (() => void)[] = []
+
+  /** Replaces what was asked for before; without anything all is well again, and those who still wait get a late answer. */
+  misbehave(order: RequestTroubleOrder = {}): void {
+    this.#order = order
+    for (const goOn of this.#waiting.splice(0)) goOn()
+  }
+
+  /** The answer for a request that is not to get the true one. */
+  async befall(path: string): Promise<Response | undefined> {
+    for (;;) {
+      const [, trouble] = Object.entries(this.#order).find(([end]) => path.endsWith(end)) ?? []
+      if (trouble !== 'silence') return trouble && new Response(trouble.body, { status: trouble.status })
+      await new Promise<void>((goOn) => this.#waiting.push(goOn))
+    }
+  }
+}
+
+/** Lets a developer ask for it. */
+export function requestTroubleRoute(requestTrouble: RequestTrouble): Hono {
+  return new Hono().post('/development/requests', async (context) => {
+    requestTrouble.misbehave(await readBody(context, requestTroubleSchema))
+    return context.json({})
+  })
+}
