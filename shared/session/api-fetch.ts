@@ -7,6 +7,8 @@ export interface ApiFetchRequest {
   body?: string
   /** A longer reply is not read to its end, and is answered with the status 413. */
   maxBytes?: number
+  /** How long the whole reply may take, where that is more than usual. */
+  timeoutMs?: number
 }
 
 /** The backend's reply, or the refusal or failure in the form of one. */

@@ -24,6 +24,7 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
   const { method, headers, url = '' } = request
   received.push({ method, headers, body: (await request.toArray()).join('') })
   beforeAnswer()
+  if (url === '/silent') return
   if (url === '/broken') response.writeHead(200, { 'content-length': 100 }).write('half', () => response.destroy())
   else if (url.includes('?')) response.writeHead(Number(url.slice(1, 4)), { location: url.slice(5) }).end()
   else response.writeHead(Number(url.slice(1)), { 'X-Page': '2' }).end('{"id":1}')
@@ -119,6 +120,7 @@ it('tells a lost connection from a request that cannot be sent', async () => {
   const lost = { ...refusal, status: 0, statusText: 'Network Error', body: '{"error":"network_error"}', isNetworkError: true }
   expect(await apiFetch({ url: `${origin}/broken`, headers: {} })).toEqual(lost)
   expect(await apiFetch({ url: `${origin}/200`, headers: { 'no header': '' } })).toMatchObject({ status: 500, isNetworkError: false })
+  expect(await apiFetch({ url: `${origin}/silent`, headers: {}, timeoutMs: 50 })).toEqual(lost)
   server.close()
   server.closeAllConnections()
   expect(await apiFetch({ url: `${origin}/200`, headers: {} })).toEqual(lost)

@@ -8,6 +8,9 @@ import { getSession } from '../session/stored-session.ts'
 import { isNetworkError } from './is-network-error.ts'
 import { hasCredentials, isOnWebApp, ALLOWED_API_HOST } from './url-allow-lists.ts'
 
+/** A page waits for most answers, and what comes later would surprise its user. */
+const TIMEOUT_MS = 30_000
+
 const log = logger.child({ service: 'ApiFetch' })
 
 /**
@@ -39,12 +42,14 @@ export async function apiFetch(request: ApiFetchRequest): Promise<ApiFetchRespon
   }
 }
 
-async function send({ url, method, headers, body, maxBytes }: ApiFetchRequest, session: AuthSession): Promise<ApiFetchResponse> {
+async function send(request: ApiFetchRequest, session: AuthSession): Promise<ApiFetchResponse> {
+  const { url, method, headers, body, maxBytes, timeoutMs = TIMEOUT_MS } = request
   const hasBody = body && method !== 'GET' && method !== 'HEAD'
   const reply = await instrumentedFetch(url, {
     category: 'api',
     method,
     headers: withIdentity(headers, session),
+    signal: AbortSignal.timeout(timeoutMs),
     ...(hasBody && { body })
   })
   const text = maxBytes === undefined ? await reply.text() : await readUpTo(reply, maxBytes)

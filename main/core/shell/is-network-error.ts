@@ -11,9 +11,10 @@ const NETWORK_ERROR_CODES = new Set([
   'UND_ERR_SOCKET'
 ])
 
-/** Whether a request failed on its way, so that the backend never gave an answer. */
+/** Whether a request failed on its way or took too long, so that the backend never gave an answer. */
 export function isNetworkError(error: unknown): boolean {
   if (error instanceof TypeError && error.message.includes('fetch failed')) return true
+  if (error instanceof Error && error.name === 'TimeoutError') return true
   return hasNetworkCode(error) || (error instanceof Error && hasNetworkCode(error.cause))
 }
 

@@ -1,7 +1,7 @@
 import type { Operation } from '#packages/openapi-client/operations/index.ts'
 import { requestUrl } from './request-url.ts'
 
-export type Fetch = (input: string, init: RequestInit) => Promise<Response>
+export type Fetch = (input: string, init: RequestInit & { timeoutMs?: number | undefined }) => Promise<Response>
 
 /** What goes into one request besides what the operation says. */
 export interface RequestValues {
@@ -53,13 +53,16 @@ export function createClient({ baseUrl, fetch = globalThis.fetch, onResponse, sh
           method: operation.verb,
           headers: { ...(operation.body && { 'content-type': 'application/json' }), ...inLowerCase(headers) },
           body: body === undefined ? undefined : JSON.stringify(body),
-          signal
+          signal,
+          timeoutMs: operation.timeoutMs
         })
         if (onResponse) response = onResponse(response)
         const text = await response.text()
         if (!response.ok) return { error: shapeError(parseWherePossible(text), response), response }
-        const data: unknown = text ? JSON.parse(text) : null
-        return says(data, operation.expected) ? { data, response } : { error: shapeError(data, response), response }
+        // An answer that nobody reads may be anything.
+        const read = operation.answer ? (JSON.parse as (text: string) => unknown) : parseWherePossible
+        const data = text ? read(text) : null
+        return denies(data, operation.expected) ? { error: shapeError(data, response), response } : { data, response }
       } catch (error) {
         return { error: error as Error, response }
       }
@@ -78,8 +81,9 @@ function asItCame(content: unknown, { status }: Response): NonNullable<unknown> 
   return content || new Error(`The backend answered with status ${status}`)
 }
 
-function says(data: unknown, expected: Operation['expected'] = {}): boolean {
-  return Object.entries(expected).every(([field, value]) => (data as Record<string, unknown> | null)?.[field] === value)
+/** An answer that lacks the field denies nothing. */
+function denies(data: unknown, expected: Operation['expected'] = {}): boolean {
+  return Object.entries(expected).some(([field, value]) => ((data as Record<string, unknown> | null)?.[field] ?? value) !== value)
 }
 
 function inLowerCase(headers: Record<string, string> = {}): Record<string, string> {

@@ -49,10 +49,15 @@ describe('a call of an operation', () => {
     await expect(call({ body: {}, throwOnError: true })).rejects.toEqual(error)
   })
 
-  it.each([{ success: false }, {}, null])('takes the answer %j of an operation that was not carried out for a failure', async (content) => {
-    const { services } = servicesAnswering(JSON.stringify(content))
+  it.each([
+    ['{"success":false}', false],
+    ['{"success":true}', true],
+    ['{}', true],
+    ['', true]
+  ])('takes the answer %j to an order for carried out: %s', async (content, isCarriedOut) => {
+    const { services } = servicesAnswering(content)
     const call = services.MeetingService.processMeetingCompletionApiV1MeetingsProcessMeetingCompletionPost
-    await expect(call({ body: { meeting_id: 'm1' }, throwOnError: true })).rejects.toBeDefined()
+    expect((await call({ body: { meeting_id: 'm1' } })).error === undefined).toBe(isCarriedOut)
   })
 
   it('always rejects where a failure would pass for an empty answer', async () => {
@@ -69,8 +74,9 @@ describe('a call of an operation', () => {
     expect(fetch).not.toHaveBeenCalled()
   })
 
-  it('fails when a success holds no JSON', async () => {
+  it('fails when a success holds no JSON, unless nobody reads it', async () => {
     const { services } = servicesAnswering('<html>')
+    expect((await services.ChatService.deleteChatApiV1ChatChatIdDelete({ path: { chat_id: 'c' } })).error).toBeUndefined()
     expect((await services.TeamService.listTeamsApiV1TeamsListPost({ body: {} })).error).toBeInstanceOf(SyntaxError)
   })
 })

@@ -6,10 +6,12 @@ export interface Operation {
   query?: Json<Record<string, string>>
   /** Present when the operation takes a JSON body. */
   body?: Json<object | undefined>
-  /** Absent where the answer says nothing. */
+  /** Absent where nothing of the answer is read. */
   answer?: Json<unknown>
-  /** What the answer says when the operation was carried out. Any other answer is a failure, whatever its status. */
+  /** What the answer says, if it says anything of it, when the operation was carried out. Any other value is a failure, whatever the status. */
   expected?: Record<string, string | boolean>
+  /** How long its answer may take, where that is more than usual. */
+  timeoutMs?: number
   /** A direct call always rejects on a failure, which as a result would pass for an empty answer. */
   rejects?: true
   /** How the page caches what the operation reads. Without `read` and `write` the operation is only called directly. */

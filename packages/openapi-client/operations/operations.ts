@@ -53,7 +53,7 @@ export const operations = {
       verb: 'PATCH',
       path: '/api/v1/meetings/{meeting_id}',
       body: json<PatchMeetingBody>(),
-      answer: json<{ id: string; title?: string | null; updated_at?: string | null }>(),
+      answer: json<{ id: string; title?: string | null; updated_at?: string | null } | null>(),
       write: { resources: ['meeting'] }
     },
     processMeetingCompletion: {
@@ -62,6 +62,7 @@ export const operations = {
       body: json<{ meeting_id: string }>(),
       answer: json<{ success: boolean }>(),
       expected: { success: true },
+      timeoutMs: 60_000,
       write: {}
     },
     deleteMeeting: {
@@ -93,6 +94,7 @@ export const operations = {
       verb: 'GET',
       path: '/api/v1/meetings/{meeting_id}/transcripts',
       answer: json<Transcript>(),
+      timeoutMs: 60_000,
       read: {}
     },
     getMeetingTranscriptionHintWords: {
@@ -142,7 +144,8 @@ export const operations = {
       path: '/api/v1/meetings/{meeting_id}/qa',
       body: json<{ question: string; session_id: string }>(),
       answer: json<{ success: boolean }>(),
-      expected: { success: true }
+      expected: { success: true },
+      timeoutMs: 120_000
     },
     getMeetingQaSession: {
       verb: 'GET',

@@ -1,14 +1,18 @@
 import type { ApiFetchRequest, ApiFetchResponse } from './desktop-host.ts'
 import { measuredApiFetch } from './measured-api-fetch.ts'
 
+interface DesktopRequestInit extends RequestInit {
+  timeoutMs?: number | undefined
+}
+
 const STATUSES_WITHOUT_BODY = [204, 205, 304]
 
 /**
  * Makes a `fetch` that sends its requests through the main process, which knows the user's credentials. A request that is
- * cancelled runs to its end there.
+ * cancelled runs to its end there, though not for ever.
  */
 export function createDesktopFetch() {
-  return async (input: string | URL | Request, init: RequestInit = {}): Promise<Response> => {
+  return async (input: string | URL | Request, init: DesktopRequestInit = {}): Promise<Response> => {
     const request = await toApiRequest(input, init)
     const answer = await measuredApiFetch(request)
     // What the platform's own fetch says; callers tell a lost connection by it.
@@ -17,7 +21,7 @@ export function createDesktopFetch() {
   }
 }
 
-async function toApiRequest(input: string | URL | Request, init: RequestInit): Promise<ApiFetchRequest> {
+async function toApiRequest(input: string | URL | Request, init: DesktopRequestInit): Promise<ApiFetchRequest> {
   const request = input instanceof Request ? input : undefined
   const headers = new Headers(request?.headers)
   new Headers(init.headers).forEach((value, name) => headers.set(name, value))
@@ -25,7 +29,8 @@ async function toApiRequest(input: string | URL | Request, init: RequestInit): P
     url: input instanceof Request ? input.url : String(input),
     method: init.method ?? request?.method,
     headers: Object.fromEntries(headers),
-    body: init.body ? toText(init.body) : request && (await readText(request))
+    body: init.body ? toText(init.body) : request && (await readText(request)),
+    timeoutMs: init.timeoutMs
   }
 }
 

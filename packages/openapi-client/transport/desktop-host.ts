@@ -4,6 +4,8 @@ export interface ApiFetchRequest {
   method?: string
   headers: Record<string, string>
   body?: string
+  /** How long the whole reply may take, where that is more than usual. */
+  timeoutMs?: number | undefined
 }
 
 export interface ApiFetchResponse {

@@ -13,7 +13,7 @@ export async function renameMeeting(meetingId: string, title: string): Promise<{
   })
   showTitleInRecording(meetingId, title)
   invalidateMeetingCaches()
-  return { serverUpdatedAt: parseServerTimestamp(data.updated_at) }
+  return { serverUpdatedAt: parseServerTimestamp(data?.updated_at) }
 }
 
 /** The recording of a meeting goes by the meeting's title. */

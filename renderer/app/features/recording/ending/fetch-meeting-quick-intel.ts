@@ -29,7 +29,8 @@ export async function fetchMeetingQuickIntel(meetingId: string): Promise<QuickIn
       url: `${API_BASE_URL}/meeting-quick-intel`,
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ transcript: assembleTranscript(sentences), meetingId })
+      body: JSON.stringify({ transcript: assembleTranscript(sentences), meetingId }),
+      timeoutMs: REQUEST_LIMIT_MS
     })
     const { ok, body } = await withTimeout(request, REQUEST_LIMIT_MS)
     if (!ok) {

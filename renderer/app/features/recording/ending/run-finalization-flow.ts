@@ -95,7 +95,7 @@ async function nameMeeting(meetingId: string, title: string): Promise<void> {
     const patch = MeetingService.patchMeetingApiV1MeetingsMeetingIdPatch({ path: { meeting_id: meetingId }, body, throwOnError: true })
     const { data } = await withTimeout(patch, REQUEST_LIMIT_MS)
     const recording = useRecordingStore.getState()
-    if (recording.meetingId === meetingId) recording.setMeetingTitle(data.title ?? title)
+    if (recording.meetingId === meetingId) recording.setMeetingTitle(data?.title ?? title)
   } catch {
     // The meeting keeps its title.
   }

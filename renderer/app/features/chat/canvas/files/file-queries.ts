@@ -8,6 +8,8 @@ const ARTIFACT_CONTENT_GC_MS = 5 * 60_000
 const LIST_STALE_MS = 30_000
 /** The process that reads a file also carries the sound of a recording. */
 const MAX_PREVIEW_BYTES = 10 * 1024 * 1024
+/** A large file takes its time on a slow line. */
+const READ_LIMIT_MS = 5 * 60_000
 const UNSUPPORTED_STATUSES = [413, 415]
 
 type FileContent = { kind: 'text'; text: string } | { kind: 'unsupported' }
@@ -45,7 +47,7 @@ async function fetchFsFile(scope: string, path: string, signal: AbortSignal): Pr
   const url = buildFsReadUrl(scope, path)
   if (!isTextRenderExtension(path)) return { kind: 'unsupported' }
   const headers = { Accept: 'application/octet-stream' }
-  const reply = await window.desktopBridge.apiFetch({ url, method: 'GET', headers, maxBytes: MAX_PREVIEW_BYTES })
+  const reply = await window.desktopBridge.apiFetch({ url, method: 'GET', headers, maxBytes: MAX_PREVIEW_BYTES, timeoutMs: READ_LIMIT_MS })
   signal.throwIfAborted()
   if (reply.isNetworkError) throw new Error('Failed to fetch')
   if (UNSUPPORTED_STATUSES.includes(reply.status)) return { kind: 'unsupported' }
