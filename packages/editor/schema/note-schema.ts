@@ -1,5 +1,4 @@
 import type { Extensions, Mark } from '@tiptap/core'
-import { isChangeOrigin } from '@tiptap/extension-collaboration'
 import { Highlight } from '@tiptap/extension-highlight'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
 import { Subscript } from '@tiptap/extension-subscript'
@@ -7,10 +6,10 @@ import { Superscript } from '@tiptap/extension-superscript'
 import { TableKit } from '@tiptap/extension-table'
 import { TextAlign } from '@tiptap/extension-text-align'
 import { Color, TextStyle } from '@tiptap/extension-text-style'
-import { UniqueID } from '@tiptap/extension-unique-id'
 import { StarterKit } from '@tiptap/starter-kit'
 import { nodeBackground } from './node-background.ts'
 import { citationRef } from './nodes/citation-ref.ts'
+import { blockIds } from './block-ids.ts'
 import { emoji } from './nodes/emoji.ts'
 import { horizontalRule } from './nodes/horizontal-rule.ts'
 import { htmlBlock } from './nodes/html-block.ts'
@@ -21,12 +20,6 @@ import { meetingBlock } from './nodes/meeting-block.ts'
 
 /** The upload block with the limits that it has in notes. */
 export const noteImageUpload = imageUpload.configure({ accept: 'image/*', maxSize: IMAGE_UPLOAD_SIZE_LIMIT, limit: 3 })
-
-/** Only whoever makes a block names it. Left alone, the extension would also write to every note as soon as it has synced. */
-const uniqueIds = UniqueID.extend({ onCreate() {} }).configure({
-  types: ['paragraph', 'bulletList', 'orderedList', 'taskList', 'heading', 'blockquote', 'codeBlock'],
-  filterTransaction: (transaction) => !isChangeOrigin(transaction)
-})
 
 /** With nothing selected the key is left to the page around the note, which opens its chat or its settings by it. */
 function keyOnlyOnSelection(mark: Mark, key: string): Mark {
@@ -55,7 +48,7 @@ export const noteSchemaExtensions: Extensions = [
   Highlight.configure({ multicolor: true }),
   image,
   noteImageUpload,
-  uniqueIds,
+  blockIds,
   citationRef,
   meetingBlock,
   htmlBlock

@@ -1,0 +1,51 @@
+import { Extension } from '@tiptap/core'
+import { isChangeOrigin } from '@tiptap/extension-collaboration'
+import { UniqueID } from '@tiptap/extension-unique-id'
+import { Fragment } from '@tiptap/pm/model'
+import { Plugin, type Transaction } from '@tiptap/pm/state'
+import { ReplaceStep } from '@tiptap/pm/transform'
+
+const NAMED_TYPES = ['paragraph', 'bulletList', 'orderedList', 'taskList', 'heading', 'blockquote', 'codeBlock']
+/** The extension names blocks one by one, each time with a copy of the note. A long text that is pasted would take all memory. */
+const MANY_BLOCKS = 200
+
+function bringsManyBlocks({ steps }: Transaction): boolean {
+  let count = 0
+  for (const step of steps) {
+    if (step instanceof ReplaceStep) step.slice.content.descendants((node) => ++count <= MANY_BLOCKS && !node.isTextblock)
+  }
+  return count > MANY_BLOCKS
+}
+
+/** The same blocks, each with an id that no other has. */
+function named(blocks: Fragment, taken: Set<unknown>): Fragment {
+  return Fragment.fromArray(
+    blocks.content.map((block) => {
+      const needsId = NAMED_TYPES.includes(block.type.name) && (block.attrs.id === null || taken.has(block.attrs.id))
+      const id = needsId ? crypto.randomUUID() : block.attrs.id
+      taken.add(id)
+      const content = block.isTextblock ? block.content : named(block.content, taken)
+      return needsId ? block.type.create({ ...block.attrs, id }, content, block.marks) : block.copy(content)
+    })
+  )
+}
+
+/** Names the blocks of a large change all at once. */
+const manyBlockIds = Extension.create({
+  name: 'manyBlockIds',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      appendTransaction(transactions, _before, { doc, selection, tr }) {
+        if (!transactions.some((transaction) => bringsManyBlocks(transaction) && !isChangeOrigin(transaction))) return undefined
+        tr.replaceWith(0, doc.content.size, named(doc.content, new Set()))
+        return tr.setSelection(selection.getBookmark().resolve(tr.doc))
+      }
+    })
+  ]
+})
+
+/** Only whoever makes a block names it. Left alone, the extension would also write to every note as soon as it has synced. */
+export const blockIds = UniqueID.extend({ onCreate() {}, addExtensions: () => [manyBlockIds] }).configure({
+  types: NAMED_TYPES,
+  filterTransaction: (transaction) => !isChangeOrigin(transaction) && !bringsManyBlocks(transaction)
+})
