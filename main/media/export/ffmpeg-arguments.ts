@@ -51,19 +51,19 @@ export interface PlaybackPlan {
 export function playbackArguments({ format, segments, audio, stitch, keepsAllSound }: PlaybackPlan, output: string): string[] {
   const videos = stitch ? segments : segments.slice(0, 1)
   const hasVideo = videos.length > 0
-  // Sound that is padded without end in the graph that also makes the video would keep FFmpeg 5 running for ever.
-  const endsWithVideo = hasVideo && audio !== undefined && !keepsAllSound && !stitch
-  const graph = [
-    ...(audio ? [playbackAudioGraph(audio, { videoInputs: videos.length, isStitched: Boolean(stitch), isExtended: endsWithVideo })] : []),
-    ...(stitch ? [stitchGraph(videos, stitch.size)] : [])
-  ].join(';')
+  const endsWithVideo = hasVideo && audio !== undefined && !keepsAllSound
+  // Each has a graph of its own: in one with the video, sound that is padded without end keeps FFmpeg 5 running for ever.
+  const graphs = [
+    ...(audio ? [playbackAudioGraph(audio, { videoInputs: videos.length, isExtended: endsWithVideo })] : []),
+    ...(stitch ? [stitchGraph(videos, stitch.size) + (audio ? `;${STITCH_SILENCE}anullsink` : '')] : [])
+  ]
   const audioMap = audio ? '[audio]' : stitch && STITCH_SILENCE
   const videoCodec = stitch ? [...QUALITY_VIDEO_ENCODERS[stitch.encoder], '-g', String(PLAYBACK_VIDEO_GOP)] : ['-c:v', 'copy']
   const audioCodec = format === 'mp4' ? ['-c:a', 'aac', '-b:a', String(PLAYBACK_MIX_AAC_BITRATE)] : ['-c:a', 'libopus']
   return [
     ...HEAD,
     ...inputs([...videos.map(({ path }) => path), ...(audio?.paths ?? [])]),
-    ...(graph ? ['-filter_complex', graph] : []),
+    ...graphs.flatMap((graph) => ['-filter_complex', graph]),
     ...(hasVideo ? ['-map', stitch ? '[video]' : '0:v:0'] : []),
     ...(audioMap ? ['-map', audioMap] : []),
     ...(hasVideo ? videoCodec : []),

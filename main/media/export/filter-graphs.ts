@@ -28,14 +28,11 @@ export interface AudioPlacement {
 /** Mixes the two WAV files, which follow the video among the inputs, into "[audio]". Extended, it goes on in silence. */
 export function playbackAudioGraph(
   { timeline, offsetSeconds }: AudioPlacement,
-  { videoInputs, isStitched, isExtended }: { videoInputs: number; isStitched: boolean; isExtended: boolean }
+  { videoInputs, isExtended }: { videoInputs: number; isExtended: boolean }
 ): string {
   const streams = SOURCE_TRACK_ROLES.map(({ prefix }, index) => audioStream(videoInputs + index, prefix, timeline))
   const labels = streams.map(({ label }) => label).join('')
-  // The stitch's silence has to end somewhere in the graph; without weight it leaves the level alone.
-  const mix = isStitched
-    ? `${labels}${STITCH_SILENCE}amix=inputs=3:duration=longest:dropout_transition=0:weights=1 1 0[mixed]`
-    : `${labels}amix=inputs=2:duration=longest:dropout_transition=0[mixed]`
+  const mix = `${labels}amix=inputs=2:duration=longest:dropout_transition=0[mixed]`
   const shifted = `[mixed]${shift(offsetSeconds)}${isExtended ? ',apad' : ''}[audio]`
   return graphOf([...streams.map(({ piece }) => piece), mix, shifted], MAX_PLAYBACK_FILTER_BYTES)
 }

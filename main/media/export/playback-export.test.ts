@@ -60,8 +60,13 @@ it.each<[string, Played, { picture: number; flashAt: number }, string?]>([
     },
     { picture: 3, flashAt: 0.4 }
   ],
-  ['a page that was reloaded', RELOADED, { picture: 5, flashAt: 4 }, 'transcoded'],
-  ['a page that was reloaded, as WebM', { format: 'webm', ...RELOADED }, { picture: 5, flashAt: 4 }, 'transcoded'],
+  ['a page that was reloaded, and sound that went on', { ...RELOADED, sound: [[0, 9]] }, { picture: 5, flashAt: 4 }, 'transcoded'],
+  [
+    'a page that was reloaded, and sound that ended early, as WebM',
+    { format: 'webm', ...RELOADED, sound: [[0, 4.5]] },
+    { picture: 5, flashAt: 4 },
+    'transcoded'
+  ],
   [
     'a killed app',
     {
@@ -78,7 +83,13 @@ it.each<[string, Played, { picture: number; flashAt: number }, string?]>([
   const root = await record(played)
   const [result, same] = await Promise.all([exportMeetingPlayback(root), exportMeetingPlayback(root)])
   expect(same).toBe(result)
-  expect(await watch(result.path)).toMatchObject({ picture: about(picture), flashAt: about(flashAt), toneAt: about(flashAt) })
+  expect(await watch(result.path)).toMatchObject({
+    picture: about(picture),
+    // It ends with the picture, up to what is written at once.
+    sound: expect.toSatisfy((seconds: number) => Math.abs(seconds - picture) < 0.5, `about ${picture}`),
+    flashAt: about(flashAt),
+    toneAt: about(flashAt)
+  })
   expect((await watch(join(root, result.sourceTracks!.systemFile!))).toneAt).toEqual(about(flashAt))
   expect((await watch(join(root, result.sourceTracks!.microphoneFile!))).toneAt).toBeUndefined()
   expect(await pruneRawCapture(root)).toMatchObject(reasonToKeep ? { pruned: false, reason: reasonToKeep } : { pruned: true })
