@@ -86,6 +86,13 @@ it('folds a recording that is ready into a row, which opens and plays it', async
   expect([player.paused, document.activeElement]).toEqual([true, button(/Play recording/)])
 })
 
+it('shows a recording also where each listing takes longer than the pause before the next', async () => {
+  await show([])
+  listRecordings.mockImplementation(() => new Promise((resolve) => setTimeout(() => resolve([ready('a')]), 3000)))
+  await pass(5)
+  expect(button(/Play recording/)).not.toBeNull()
+})
+
 it('exports one recording after the other, the shown one first, and no more once the page is left', async () => {
   await show([entry('c'), entry('a'), entry('d'), entry('b')])
   const asked = () => exports.map(({ sessionId }) => sessionId)

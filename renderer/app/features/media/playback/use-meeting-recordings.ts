@@ -15,16 +15,21 @@ export function useMeetingRecordings(api: PlaybackApi, meetingId: string) {
   const [list, setList] = useState<RecordingIndexEntry[]>()
   const [error, setError] = useState<string>()
   const [pollAttempts, setPollAttempts] = useState(0)
+  const [unanswered, setUnanswered] = useState(0)
   const latestLoad = useRef(0)
 
   const load = useCallback(() => {
     const request = ++latestLoad.current
     setError(undefined)
+    setUnanswered((count) => count + 1)
+    const answered = () => setUnanswered((count) => count - 1)
     api.listRecordings(meetingId).then(
       (entries) => {
+        answered()
         if (request === latestLoad.current) setList(entries.filter((entry) => entry.meetingId === meetingId).sort(byStart))
       },
       (failure: unknown) => {
+        answered()
         if (request !== latestLoad.current) return
         setError(unwrapBridgeErrorMessage(failure))
         setList((earlier) => earlier ?? [])
@@ -50,8 +55,9 @@ export function useMeetingRecordings(api: PlaybackApi, meetingId: string) {
   const isRecordedHere = useActiveRecordingStore((active) => active.status !== 'none' && active.meetingId === meetingId)
   const isCapturing = isRecordedHere || entries.some(({ status }) => status === 'recording')
   const isFinalizing = entries.some(({ status }) => status === 'finalizing')
-  const isPollDue =
-    isAvailable && error === undefined && (isCapturing || isFinalizing || (entries.length === 0 && pollAttempts < MAX_EMPTY_POLLS))
+  const isChangeExpected = isCapturing || isFinalizing || (entries.length === 0 && pollAttempts < MAX_EMPTY_POLLS)
+  // A busy machine takes longer to answer than the pause lasts, and each question makes the answer to the last one void.
+  const isPollDue = isAvailable && error === undefined && unanswered === 0 && isChangeExpected
   useEffect(() => {
     if (!isPollDue) return
     const timer = setTimeout(() => {
