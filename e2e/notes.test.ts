@@ -171,6 +171,14 @@ it('lets two people type into one note, and keeps what one of them types offline
   ;({ app, page: tomas } = await start(tomasHome))
   await openNotes(tomas, meetingId)
   await expectEverywhere('Mara: pricing comes first today Tomas: legal needs a week or two more')
+
+  // A room that drops what he writes answers like any other.
+  backend.noteRooms.misbehave({ readOnly: true })
+  await append(tomas, 'hours')
+  await tomas.getByText('You can read this note, but not change it').waitFor()
+  backend.noteRooms.misbehave()
+  await tomas.reload()
+  await expectEverywhere('Mara: pricing comes first today Tomas: legal needs a week or two more hours')
 })
 
 it('keeps the line being written above the dock, and the dock above the toolbar of a narrow window', async () => {

@@ -50,11 +50,13 @@ export class NoteRoom {
   }
 
   /** Throws when the message is none of the protocol. */
-  receive(visitor: WebSocket, message: Uint8Array): void {
+  receive(visitor: WebSocket, message: Uint8Array, isReadOnly = false): void {
     const decoder = decoding.createDecoder(message)
     const type = decoding.readVarUint(decoder)
-    if (type === MESSAGE_SYNC) this.#sync(visitor, decoding.readVarUint(decoder), decoding.readVarUint8Array(decoder))
-    else if (type === MESSAGE_AWARENESS) applyAwarenessUpdate(this.#awareness, decoding.readVarUint8Array(decoder), visitor)
+    if (type === MESSAGE_SYNC) {
+      const step = decoding.readVarUint(decoder)
+      if (step === messageYjsSyncStep1 || !isReadOnly) this.#sync(visitor, step, decoding.readVarUint8Array(decoder))
+    } else if (type === MESSAGE_AWARENESS) applyAwarenessUpdate(this.#awareness, decoding.readVarUint8Array(decoder), visitor)
     else if (type === MESSAGE_QUERY_AWARENESS) visitor.send(this.#awarenessMessage())
     else throw new Error(`There is no message of type ${type}`)
   }

@@ -16,8 +16,12 @@ const CLOSE_CODE_ACCESS_DENIED = 4403
 const trouble = z.literal([CLOSE_CODE_AUTH_EXPIRED, CLOSE_CODE_ACCESS_DENIED, 'drop'])
 type Trouble = z.infer<typeof trouble>
 
-/** `now` happens to every open connection, `always` to every new one until the next order. */
-export const noteRoomTroubleSchema = z.strictObject({ now: trouble.optional(), always: trouble.optional() })
+/** `now` happens to every open connection, `always` to every new one until the next order. As long, `readOnly` rooms drop all edits. */
+export const noteRoomTroubleSchema = z.strictObject({
+  now: trouble.optional(),
+  always: trouble.optional(),
+  readOnly: z.boolean().optional()
+})
 
 /** The door of the notes rooms: it lets in whoever has a valid cookie and may see the note, and only for as long as that holds. */
 export class NoteRooms {
@@ -26,6 +30,7 @@ export class NoteRooms {
   readonly #webSockets = new WebSocketServer({ noServer: true })
   readonly #roomsByViewId = new Map<string, NoteRoom>()
   #lastingTrouble: Trouble | undefined
+  #isReadOnly = false
 
   constructor(records: Records, sessions: Secrets<{ userId: string }>) {
     this.#records = records
@@ -47,8 +52,9 @@ export class NoteRooms {
   }
 
   /** Makes trouble, for tests of how the app bears it. Without arguments it ends the trouble. */
-  misbehave({ now, always }: z.infer<typeof noteRoomTroubleSchema> = {}): void {
+  misbehave({ now, always, readOnly = false }: z.infer<typeof noteRoomTroubleSchema> = {}): void {
     this.#lastingTrouble = always
+    this.#isReadOnly = readOnly
     if (now) for (const visitor of this.#webSockets.clients) end(visitor, now)
   }
 
@@ -64,7 +70,7 @@ export class NoteRooms {
   #admit(visitor: WebSocket, viewId: string, refusal: () => Trouble | undefined): void {
     const room = this.#roomsByViewId.get(viewId) ?? new NoteRoom(openViewDocument(this.#records, viewId).doc, () => this.#records.saved())
     this.#roomsByViewId.set(viewId, room)
-    const receive = joinChunks((message) => room.receive(visitor, message))
+    const receive = joinChunks((message) => room.receive(visitor, message, this.#isReadOnly))
     visitor.on('message', (data: Buffer, isBinary) => {
       if (visitor.readyState !== visitor.OPEN) return
       const trouble = refusal()

@@ -42,7 +42,8 @@ async function fetchRealtimeSessionCookie(): Promise<string> {
     } catch (error) {
       if (attempt + 1 === RETRY_CONFIG.MAX_ATTEMPTS || !isRetryableError(error)) {
         console.error('useRealtimeSessionCookie: Failed', { attemptsMade: attempt + 1, error })
-        throw new Error(`Failed to fetch session cookie: ${error instanceof Error ? error.message : 'Unknown error'}`, { cause: error })
+        const reason = error instanceof Error ? error.message : 'Unknown error'
+        throw new CookieRefusal(`Failed to fetch session cookie: ${reason}`, error instanceof CookieRefusal ? error.status : 0)
       }
       await wait(RETRY_CONFIG.BASE_DELAY_MS * 2 ** attempt)
     }

@@ -1,5 +1,6 @@
 import { toast } from 'sonner'
 import { expect, it } from 'vitest'
+import type * as Y from 'yjs'
 import { room } from '../testing/fake-notes-room.ts'
 import { handOverUnsentEdits } from '../room/open-connections.ts'
 import { paragraphsOf, pass, setUpNotesWorld, type } from '../testing/notes-world.ts'
@@ -44,6 +45,42 @@ it('renews an expired cookie without a word to the user, and without losing one 
   expect([paragraphsOf(room.doc), [...errors]]).toEqual([['Typed meanwhile'], [null]])
   expect(room.sockets.at(-1)?.url).toMatch(/session=c1$/)
   expect(session.getSnapshot().provider).toBe(provider)
+})
+
+it('renews a cookie that is refused before the socket opens, and meanwhile keeps trying with it', async () => {
+  room.expiredCookie = 'first'
+  const { session } = await open()
+  await pass(3000)
+  expect([session.getSnapshot().syncStatus, room.sockets.at(-1)?.url]).toEqual(['synced', expect.stringMatching(/session=c1$/)])
+  expect(room.sockets.length).toBeGreaterThan(4)
+})
+
+it.each([
+  ['an addition', (doc: Y.Doc) => type(doc, 'Mine')],
+  ['a deletion', (doc: Y.Doc) => doc.getXmlFragment('default').delete(0, 1)]
+])('keeps %s on the device while the room only lets the user read, says so, and hands it over once it may', async (_, edit) => {
+  type(room.doc, 'Theirs')
+  const { session, doc } = await open()
+  room.conduct = 'read-only'
+  edit(doc)
+  await pass(5000)
+  expect(session.getSnapshot()).toMatchObject({
+    error: 'You can read this note, but not change it',
+    isRetryable: false,
+    connectionStatus: 'connected',
+    unsentEdits: 'on-device'
+  })
+  expect([world.store.records.size, paragraphsOf(room.doc)]).toEqual([1, ['Theirs']])
+  type(room.doc, 'More')
+  await pass(100)
+  expect(paragraphsOf(doc)).toContain('More')
+
+  evictAllCollaborativeDocumentSessions()
+  room.conduct = 'serve'
+  const later = await open()
+  await pass(200)
+  expect([paragraphsOf(room.doc), later.session.getSnapshot().unsentEdits]).toEqual([paragraphsOf(doc), 'none'])
+  expect(world.store.records.size).toBe(0)
 })
 
 it('asks a room that keeps refusing less and less often, and says so', async () => {

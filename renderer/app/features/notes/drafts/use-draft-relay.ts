@@ -11,7 +11,7 @@ import { relayDraft, type DraftRelay } from './relay-draft.ts'
  */
 export function useDraftRelay(draft: LocalNoteDraft, noteId: string | null | undefined): () => void {
   const { sessionCookie, error: cookieError, refetch: refetchCookie } = useRealtimeSessionCookie(!!noteId)
-  const { viewId, error: viewsError } = useNoteViewChoice(noteId, draft.getSnapshot().viewId)
+  const { viewId, error: viewsError, refetch: refetchViews } = useNoteViewChoice(noteId, draft.getSnapshot().viewId)
   const relay = useRef<DraftRelay>(undefined)
 
   // A refresh that fails is no obstacle to a relay that has what it needs.
@@ -32,5 +32,9 @@ export function useDraftRelay(draft: LocalNoteDraft, noteId: string | null | und
     }
   }, [draft, noteId, viewId, hasCookie])
 
-  return () => (relay.current ? relay.current.retry() : detach(refetchCookie(), 'fetch the realtime cookie'))
+  return () => {
+    if (relay.current) return relay.current.retry()
+    if (!sessionCookie) detach(refetchCookie(), 'fetch the realtime cookie')
+    if (!viewId) detach(refetchViews(), 'list the views of a note')
+  }
 }

@@ -54,6 +54,23 @@ it('finds the cookie and the view that were missing at first', async () => {
   expect([alertText(), editor() !== null]).toEqual([undefined, true])
 })
 
+it('asks less and less often for a view that is missing, and not for ever for a note that is refused', async () => {
+  const requests = () => vi.mocked(window.desktopBridge.apiFetch).mock.calls.filter(([{ url }]) => url.endsWith('/views/_list')).length
+  Object.assign(world, { views: [] })
+  await show(<CollaborativeNoteEditor noteId="note" />)
+  await pass(10 * 60_000)
+  expect(requests()).toBeLessThan(20)
+  Object.assign(world, { views: 403 })
+  await pass(2 * 60_000)
+  const before = requests()
+  await pass(60 * 60_000)
+  expect(requests()).toBe(before)
+  Object.assign(world, { views: [{ id: 'view' }] })
+  screen.getByText('Retry').click()
+  await pass(500)
+  expect(editor()).not.toBeNull()
+})
+
 it('lets nothing be typed into a summary that is still awaited', async () => {
   await show(<CollaborativeNoteEditor noteId="note" viewId="summary" waitForContent autoFocusOnEmpty contentFallback="Writing…" />)
   const state = () => [screen.queryByText('Writing…') !== null, editor()?.getAttribute('contenteditable')]

@@ -3,7 +3,7 @@ import { Awareness } from 'y-protocols/awareness'
 import type * as Y from 'yjs'
 import { buildPartyKitBaseUrl } from '../../../base/realtime/build-party-kit-base-url.ts'
 import { createKeepalive } from './keepalive.ts'
-import { createReceipts } from './receipts.ts'
+import { createReceipts, type Receipt } from './receipts.ts'
 
 const WS_CLOSE_CODE_AUTH_EXPIRED = 4401
 const WS_CLOSE_CODE_ACCESS_DENIED = 4403
@@ -36,7 +36,7 @@ export interface NotesRoomProvider {
   disconnect(): void
   destroy(): void
   /** Whether the room has taken all that was sent to it so far. */
-  requestReceipt(): Promise<boolean>
+  requestReceipt(): Promise<Receipt>
   on(event: string, listener: Listener): void
   off(event: string, listener: Listener): void
   once(event: string, listener: Listener): void

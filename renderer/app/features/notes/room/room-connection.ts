@@ -10,6 +10,8 @@ import { UNOPENED_ROOM, type RoomState } from './room-state.ts'
 
 const HAND_OVER_LIMIT_MS = 4000
 const HAND_OVER_CHECK_MS = 50
+/** A server may refuse a cookie before the socket is open, which looks like any other failure to connect. */
+const OPENINGS_PER_COOKIE = 3
 
 /** The user's edits to a document, numbered, and how many of them the room has. */
 export interface LocalEdits {
@@ -41,6 +43,7 @@ export class RoomConnection {
   #wasRefusedSinceSync = false
   #accessDeniedRetried = false
   #isConfirming = false
+  #failedOpenings = 0
 
   /** Throws when the room cannot be opened. */
   constructor({ noteId, viewId, doc, sessionCookie, edits, onChange }: RoomConnectionOptions) {
@@ -52,7 +55,10 @@ export class RoomConnection {
       yjsDoc: doc,
       sessionCookie,
       // A room that refuses does so on an open socket, so only a sync ends the trouble.
-      onOpen: () => this.#set({ connectionStatus: 'connected', syncStatus: 'syncing' }),
+      onOpen: () => {
+        this.#failedOpenings = 0
+        this.#set({ connectionStatus: 'connected', syncStatus: 'syncing' })
+      },
       onClose: () => this.#set({ connectionStatus: 'disconnected', syncStatus: 'not-started' }),
       onSync: () => {
         this.#renewalDelay.reset()
@@ -63,6 +69,8 @@ export class RoomConnection {
       onError: () => {
         if (!this.#state.error) console.warn('The connection to a notes room failed', { noteId, viewId })
         this.#fail()
+        // The provider goes on trying with the old cookie meanwhile.
+        if (++this.#failedOpenings === OPENINGS_PER_COOKIE) this.#renewIn(this.#renewalDelay.next())
       },
       onAuthError: () => this.#refused(),
       onAccessDenied: () => this.#denied()
@@ -112,7 +120,9 @@ export class RoomConnection {
       await Promise.resolve()
       do {
         const version = this.#edits.localContentVersion
-        if (!(await this.provider.requestReceipt())) return
+        const receipt = await this.provider.requestReceipt()
+        if (receipt === 'refused') this.#editsRefused()
+        if (receipt !== 'taken') return
         this.#edits.markSyncedThrough(version)
       } while (!this.#edits.isAcknowledged)
     } finally {
@@ -137,6 +147,15 @@ export class RoomConnection {
     this.#renewIn(this.#renewalDelay.next())
   }
 
+  /** A new connection hands over the whole document once more, and a new cookie may carry the right to write. */
+  #editsRefused(): void {
+    if (!this.#accessDeniedRetried) {
+      this.provider.disconnect()
+      return this.#denied()
+    }
+    this.#set({ error: translate('desktop:notes.readOnly', 'You can read this note, but not change it'), isRetryable: false })
+  }
+
   #renewIn(delayMs: number): void {
     clearTimeout(this.#renewalTimer)
     this.#renewalTimer = setTimeout(() => detach(this.#renew(), 'reconnect to a notes room'), delayMs)
@@ -145,7 +164,10 @@ export class RoomConnection {
   async #renew(): Promise<void> {
     const cookie = await renewRealtimeSessionCookie().catch(() => undefined)
     if (!openConnections.has(this) || this.provider.synced) return
-    if (cookie) return this.provider.connect(cookie)
+    if (cookie) {
+      this.#failedOpenings = 0
+      return this.provider.connect(cookie)
+    }
     this.#fail()
     this.#renewIn(this.#renewalDelay.next())
   }

@@ -3,7 +3,7 @@ export interface RoomState {
   connectionStatus: 'connecting' | 'connected' | 'disconnected'
   syncStatus: 'not-started' | 'syncing' | 'synced' | 'failed'
   error: string | null
-  /** False once the room has said for good that the user may not open the note. */
+  /** False once the room has said for good that the user may not open the note, or not write in it. */
   isRetryable: boolean
 }
 

@@ -1,7 +1,5 @@
 import { apiClient } from '#packages/openapi-client/index.ts'
-
-/** A note that is seconds old may have no view yet. */
-const MISSING_VIEW_INTERVAL_MS = 1000
+import { missingAnswerInterval } from '../../../base/network/missing-answer-interval.ts'
 
 /** The view of a note that the user writes in: the preferred one while the note has it, else the default one, else the first. */
 export function useNoteViewChoice(noteId: string | null | undefined, preferredViewId?: string | null) {
@@ -12,7 +10,9 @@ export function useNoteViewChoice(noteId: string | null | undefined, preferredVi
       staleTime: 30_000,
       refetchOnWindowFocus: false,
       refetchOnMount: true,
-      refetchInterval: ({ state }) => (state.data?.length ? false : MISSING_VIEW_INTERVAL_MS),
+      refetchOnReconnect: true,
+      // A note that is seconds old may have no view yet.
+      refetchInterval: ({ state }) => (state.data?.length ? false : missingAnswerInterval(state)),
       refetchIntervalInBackground: true
     }
   })

@@ -1,13 +1,13 @@
 import * as decoding from 'lib0/decoding'
 import * as encoding from 'lib0/encoding'
-import { readSyncMessage, writeSyncStep1, writeUpdate } from 'y-protocols/sync'
+import { messageYjsSyncStep1, readSyncMessage, writeSyncStep1, writeUpdate } from 'y-protocols/sync'
 import * as Y from 'yjs'
 
 const MESSAGE_SYNC = 0
 const LATENCY_MS = 10
 
-/** What a room does with its sockets: serves them, closes them with a code, cannot be reached, or swallows all that they send. */
-type Conduct = 'serve' | 4401 | 4403 | 'unreachable' | 'silent'
+/** What a room does with its sockets: serves them, drops what they write, closes them with a code, cannot be reached, or swallows all that they send. */
+type Conduct = 'serve' | 'read-only' | 4401 | 4403 | 'unreachable' | 'silent'
 
 /** The one room behind every socket of a test. */
 export const room = {
@@ -15,6 +15,8 @@ export const room = {
   conduct: 'serve' as Conduct,
   /** Every socket that was ever made. */
   sockets: [] as FakeSocket[],
+  /** A socket with this cookie never opens. */
+  expiredCookie: '',
   get openSockets() {
     return room.sockets.filter(({ readyState }) => readyState === 1)
   },
@@ -24,7 +26,7 @@ export const room = {
     for (const socket of room.openSockets) socket.obey()
   },
   reset() {
-    Object.assign(room, { doc: new Y.Doc(), conduct: 'serve', sockets: [] })
+    Object.assign(room, { doc: new Y.Doc(), conduct: 'serve', sockets: [], expiredCookie: '' })
   }
 }
 
@@ -42,9 +44,10 @@ class FakeSocket extends EventTarget {
   }
 
   send(message: Uint8Array): void {
-    if (room.conduct !== 'serve') return
+    if (room.conduct !== 'serve' && room.conduct !== 'read-only') return
     const decoder = decoding.createDecoder(message)
     if (decoding.readVarUint(decoder) !== MESSAGE_SYNC) return this.#deliver(message)
+    if (room.conduct === 'read-only' && decoding.peekVarUint(decoder) !== messageYjsSyncStep1) return
     this.#sync((encoder) => readSyncMessage(decoder, encoder, this.#doc, this))
   }
 
@@ -57,13 +60,17 @@ class FakeSocket extends EventTarget {
 
   obey(): void {
     if (typeof room.conduct === 'number') return this.close(room.conduct)
-    if (room.conduct !== 'unreachable') return
+    if (room.conduct === 'unreachable') this.#fail()
+  }
+
+  #fail(): void {
     this.dispatchEvent(new Event('error'))
     this.close(1006)
   }
 
   #open(): void {
     if (this.readyState !== 0) return
+    if (this.url.endsWith(`session=${room.expiredCookie}`)) return this.#fail()
     if (room.conduct !== 'unreachable') {
       this.readyState = 1
       this.#doc.on('update', this.#spread)

@@ -11,7 +11,11 @@ import { room } from './fake-notes-room.ts'
 
 /** Gives each test a device, a backend that hands out a new cookie every time, an empty room and a clock of its own. */
 export function setUpNotesWorld() {
-  const world = {} as { store: ReturnType<typeof fakeDraftStore>; isBackendDown: boolean; views: { id: string; is_default?: boolean }[] }
+  const world = {} as {
+    store: ReturnType<typeof fakeDraftStore>
+    isBackendDown: boolean
+    views: { id: string; is_default?: boolean }[] | 403
+  }
   beforeEach(() => {
     vi.useFakeTimers()
     for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
@@ -20,10 +24,8 @@ export function setUpNotesWorld() {
     let cookies = 0
     fakeDesktopBridge().apiFetch.mockImplementation(async (...[request]: { url: string }[]) => {
       if (world.isBackendDown) return answer(0, { error: 'network_error' }, true)
-      return answer(
-        200,
-        request!.url.endsWith('/realtime-session') ? { success: true, realtimeSessionCookie: `c${++cookies}` } : world.views
-      )
+      if (request!.url.endsWith('/realtime-session')) return answer(200, { success: true, realtimeSessionCookie: `c${++cookies}` })
+      return typeof world.views === 'number' ? answer(world.views, { detail: 'No access' }) : answer(200, world.views)
     })
     Object.assign(world, { store: fakeDraftStore(), isBackendDown: false, views: [{ id: 'view', is_default: true }] })
   })
