@@ -57,18 +57,21 @@ it('allows only what the latest listing of its kind has found', async () => {
   expect(['window:1:0', 'screen:7:0'].map(sourceIsAllowed)).toEqual([false, true])
 })
 
-it('has more patience where no consent is asked, and then blames no permission', async () => {
-  vi.mocked(hostPlatform).mockReturnValue('win32')
-  vi.useFakeTimers()
-  async function listIn(ms: number) {
-    vi.mocked(listCaptureSources).mockReturnValue(new Promise((resolve) => setTimeout(resolve, ms, [])))
-    const outcome = list().catch((error: Error) => error.message)
-    await vi.advanceTimersByTimeAsync(ms)
-    return await outcome
+it.each(['win32', 'darwin'] as const)(
+  'has more patience where no consent is awaited (%s), and then blames no permission',
+  async (platform) => {
+    vi.mocked(hostPlatform).mockReturnValue(platform)
+    vi.useFakeTimers()
+    async function listIn(ms: number) {
+      vi.mocked(listCaptureSources).mockReturnValue(new Promise((resolve) => setTimeout(resolve, ms, [])))
+      const outcome = list().catch((error: Error) => error.message)
+      await vi.advanceTimersByTimeAsync(ms)
+      return await outcome
+    }
+    expect(await listIn(5000)).toEqual([])
+    expect(await listIn(9500)).toBe('Could not enumerate capturable sources')
   }
-  expect(await listIn(5000)).toEqual([])
-  expect(await listIn(9500)).toBe('Could not enumerate capturable sources')
-})
+)
 
 it('says why there is no list', async () => {
   mac.mediaAccess.mockResolvedValueOnce('denied')
@@ -76,6 +79,7 @@ it('says why there is no list', async () => {
   vi.mocked(listCaptureSources).mockRejectedValue(new Error('no display'))
   await expect(list()).rejects.toThrow('Could not enumerate capturable sources')
   vi.useFakeTimers()
+  mac.mediaAccess.mockResolvedValueOnce('not-determined')
   vi.mocked(listCaptureSources).mockReturnValue(new Promise(() => {}))
   const slow = list().catch((error: Error) => error.name)
   await vi.advanceTimersByTimeAsync(2000)

@@ -8,7 +8,7 @@ import { shareWork } from '../share-work.ts'
 const MAX_WINDOW_SOURCES = 100
 const MAX_SCREEN_SOURCES = 16
 const SOURCE_ENUMERATION_TIMEOUT_MS = 2000
-/** Where the system asks no consent, a slow listing only means a busy machine. The page waits for 10 s. */
+/** Where no consent is awaited, a slow listing only means a busy machine. The page waits for 10 s. */
 const BUSY_MACHINE_TIMEOUT_MS = 9000
 const SOURCE_REUSE_MAX_AGE_MS = 15_000
 
@@ -46,19 +46,20 @@ export function sourcesAreFresh(kind: SourceKind): boolean {
   return age >= 0 && age <= SOURCE_REUSE_MAX_AGE_MS
 }
 
-export async function assertScreenPermissionNotDenied(): Promise<void> {
-  if (hostPlatform() === 'darwin' && (await macSystem.mediaAccess('screen').catch(() => 'unknown')) === 'denied')
-    throw meetingMediaPermissionError('MeetingMediaPermissionDenied', 'Screen recording permission was denied.')
+/** Answers whether the system may yet ask the user for the permission. */
+export async function assertScreenPermissionNotDenied(): Promise<boolean> {
+  const access = hostPlatform() === 'darwin' ? await macSystem.mediaAccess('screen').catch(() => 'unknown') : 'granted'
+  if (access === 'denied') throw meetingMediaPermissionError('MeetingMediaPermissionDenied', 'Screen recording permission was denied.')
+  return access !== 'granted'
 }
 
 /** Lists the sources of these kinds anew, without pictures unless they are asked for. */
 export async function enumerateSources(options: EnumerationOptions): Promise<CaptureSource[]> {
   const { kinds, thumbnailSize = { width: 0, height: 0 }, fetchWindowIcons = false, limitResults = true } = options
   const startedAt = performance.now()
-  await assertScreenPermissionNotDenied()
+  const asksConsent = await assertScreenPermissionNotDenied()
   const asked = Promise.all(kinds.map((kind) => enumerateSourcesOfKind(kind, { thumbnailSize, fetchWindowIcons })))
   // A system that waits for the user's consent does not answer at all.
-  const asksConsent = hostPlatform() === 'darwin'
   const limitMs = asksConsent ? SOURCE_ENUMERATION_TIMEOUT_MS : BUSY_MACHINE_TIMEOUT_MS
   const [outcome] = await withinLimit(limitMs, Promise.allSettled([asked])).catch((cause: unknown) => {
     if (!asksConsent) throw new Error('Could not enumerate capturable sources', { cause })

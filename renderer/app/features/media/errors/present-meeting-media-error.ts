@@ -13,8 +13,8 @@ interface CaptureErrorPresentation {
 export function presentMeetingMediaError(failure: unknown): CaptureErrorPresentation {
   const name = failure instanceof Error ? failure.name : ''
   const text = `${name} ${failureText(failure)}`.toLowerCase()
-  // Windows has no such permission to wait for, or to ask for.
-  if (isUnanswered(name, text) && window.desktopBridge.platform === 'win32')
+  // A listing says by itself when it waits for the permission. Windows has none to wait for, or to ask for.
+  if (isListingFailure(text) || (isUnanswered(name, text) && window.desktopBridge.platform === 'win32'))
     return {
       message: translate('desktop:windowCapture.noAnswer', 'Your windows and screens could not be reached. Refresh and try again.'),
       canRequestScreenPermission: false
@@ -27,12 +27,12 @@ export function messageFor(failure: unknown): string {
   return presentMeetingMediaError(failure).message
 }
 
+function isListingFailure(text: string): boolean {
+  return /source enumeration timed out|could not enumerate capturable sources/.test(text)
+}
+
 function isUnanswered(name: string, text: string): boolean {
-  return (
-    name === PERMISSION_TIMEOUT ||
-    (text.includes('permission') && text.includes('timed out')) ||
-    /source enumeration timed out|could not enumerate capturable sources/.test(text)
-  )
+  return name === PERMISSION_TIMEOUT || (text.includes('permission') && text.includes('timed out'))
 }
 
 function permissionMessageFor(name: string, text: string): string | undefined {
