@@ -75,3 +75,18 @@ it('keeps a meeting whose recording did not stop, and its question for another t
   expect([...sentTo('_delete'), ...sentTo('/end')]).toEqual([])
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Stop and delete' }).disabled).toBe(false)
 })
+
+it.each(['active_local_session', '_delete'])(
+  'takes a meeting for deleted of which %s knows nothing after a lost answer',
+  async (request) => {
+    const replies = { ...noSession, _delete: () => answer(0, {}, true) }
+    fakeReplies(replies)
+    renderSignedIn(menu('a'))
+    await choose('Delete meeting')
+    await press('Delete')
+    await screen.findByText('Meeting was not deleted')
+    Object.assign(replies, { [request]: () => answer(404, { body: { error_response_type: 'NOT_FOUND' } }) })
+    await press('Delete')
+    await waitFor(() => expect(router.navigate).toHaveBeenCalledWith({ to: '/' }))
+  }
+)

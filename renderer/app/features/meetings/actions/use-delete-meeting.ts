@@ -7,6 +7,7 @@ import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts
 import { useRecentlyViewedMeetingsStore } from '../../meeting-records/recently-viewed/recently-viewed-meetings-store.ts'
 import { captureRecordingTelemetryHandle } from '../../recording/analytics/recording-events.ts'
 import { runFinalizationFlow } from '../../recording/ending/run-finalization-flow.ts'
+import { apiErrorTypeOf } from '../../recording/local-sessions.ts'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
 import { isNativeCaptureActiveFor } from '../../recording/state/native-capture.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
@@ -23,6 +24,7 @@ export function useDeleteMeeting() {
     try {
       await deletion.mutateAsync({ path: { meeting_id: id } })
     } catch (cause) {
+      if (isMissing(cause)) return
       throw new Error('Meeting deletion did not succeed.', { cause })
     }
   }
@@ -30,7 +32,10 @@ export function useDeleteMeeting() {
   async function deleteMeeting(meeting: Meeting): Promise<boolean> {
     let isDeleted = false
     await run(async () => {
-      await runMeetingDeleteFlow({ ...recordingOperationsOf(meeting), deleteMeeting: () => deleteRecord(meeting) })
+      const operations = { ...recordingOperationsOf(meeting), deleteMeeting: () => deleteRecord(meeting) }
+      await runMeetingDeleteFlow(operations).catch((error: unknown) => {
+        if (!isMissing(error)) throw error
+      })
       isDeleted = true
       forgetMeeting(meeting.id)
     }).catch(tellFailure)
@@ -38,6 +43,11 @@ export function useDeleteMeeting() {
   }
 
   return { deleteMeeting, isPending }
+}
+
+/** The meeting is gone already: an earlier try was carried out, and only its answer was lost. */
+function isMissing(error: unknown): boolean {
+  return apiErrorTypeOf(error) === 'NOT_FOUND'
 }
 
 function tellFailure(error: unknown): void {

@@ -187,3 +187,17 @@ it('sends nothing while offline, and after a lost answer goes on in a new note o
   await waitFor(() => expect(history.location.pathname).toBe('/meetings/made'))
   await screen.findByText('draft: my words')
 })
+
+it('says that a slow backend keeps a new note from being recorded, and takes its late answer', async () => {
+  let created!: (response: ApiFetchResponse) => void
+  answers._create_adhoc = () => new Promise((resolve) => (created = resolve))
+  vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout'] })
+  open(newNote())
+  await screen.findByText('draft: my words')
+  await act(() => vi.advanceTimersByTimeAsync(10_000))
+  await screen.findByText(/Kiroa is not answering/)
+  created(answer(200, { meeting_id: 'made' }))
+  await waitFor(() => expect(useActiveRecordingStore.getState().status).toBe('recording'))
+  await waitFor(() => expect(screen.queryByText(/Kiroa is not answering/)).toBeNull())
+  vi.useRealTimers()
+})

@@ -26,7 +26,7 @@ import { RestoreFailedNotice } from '../page-notice.tsx'
 import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useFollowedMeeting } from '../use-followed-meeting.ts'
 import { useRememberViewedMeeting } from '../use-remember-viewed-meeting.ts'
-import { NoMeetingNotice } from './no-meeting-notice.tsx'
+import { NotRecordingNotice } from './not-recording-notice.tsx'
 import { useDraftTabs } from './use-draft-tabs.ts'
 import { useDraftTitle } from './use-draft-title.ts'
 import { useHandOver } from './use-hand-over.ts'
@@ -115,7 +115,7 @@ export function LocalFirstMeetingPage({ draft }: { draft: LocalNoteDraft }) {
         <MeetingMediaMeetingPagePreview meetingId={meetingId} serverVideoUrl={meeting?.pre_signed_media_url} />
       )}
       {showsLiveInsights && <LiveInsightAgentPage model={tab.assist} />}
-      {!meetingId && isEditable && <NoMeetingNotice {...provisioning} />}
+      {isEditable && <NotRecordingNotice {...provisioning} />}
       {meetingId && tab.hasSummaryTab && (
         <MeetingTabContent isActive={tab.value === 'summary'}>
           <TabSummary

@@ -1,5 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { toast, dismissToast, generateToastId } from '#packages/ui/index.ts'
 import { detach } from '../../../../base/error-reporting/detach.ts'
@@ -11,11 +11,17 @@ import { continueInNewLocalNoteDraft } from '../../../notes/drafts/open-draft.ts
 import { failureText } from '../../../notes/failure-text.ts'
 import { provisionDraft } from './provision-draft.ts'
 
+/** By then the user wonders whether anything is being recorded. */
+const PATIENCE_MS = 10_000
+
 const failureToastAttemptByDraft = new WeakMap<LocalNoteDraft, number>()
 
 export interface Provisioning {
   /** Nothing has been sent, and nothing is until the network is back. */
   isWaitingForNetwork: boolean
+  /** The backend has not answered yet. The recording starts when it does. */
+  isWaitingForBackend: boolean
+  /** No meeting has come of it. */
   hasFailed: boolean
   retry(): void
 }
@@ -24,6 +30,7 @@ export interface Provisioning {
 export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Provisioning {
   const { meetingId, meetingCreateAttempted, isHydrated, hydrationFailed, provisioningAttempt, provisioningBlocked } = snapshot
   const navigate = useNavigate()
+  const [isWaitingForBackend, setIsWaitingForBackend] = useState(false)
   const isWaitingForNetwork = !useOnlineStatus() && !meetingId && !meetingCreateAttempted
   const mayRun = isHydrated && !hydrationFailed && !isWaitingForNetwork
 
@@ -47,16 +54,23 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
       if (isOffered) retryFromToast()
       isOffered = false
     }
+    const patience = setTimeout(() => setIsWaitingForBackend(true), PATIENCE_MS)
+    const stopWaiting = () => {
+      clearTimeout(patience)
+      setIsWaitingForBackend(false)
+    }
     draft
       .beginProvisioning(() => provisionDraft(draft))
       .catch((error: unknown) => tellFailure(draft, provisioningAttempt, error, isOffered ? takeOffer : undefined))
+      .finally(stopWaiting)
     return () => {
       isOffered = false
+      stopWaiting()
       dismissToast(failureToastId(draft, provisioningAttempt))
     }
   }, [draft, mayRun, provisioningAttempt])
 
-  return { isWaitingForNetwork, hasFailed: provisioningBlocked, retry }
+  return { isWaitingForNetwork, isWaitingForBackend, hasFailed: provisioningBlocked && !meetingId, retry }
 }
 
 function failureToastId(draft: LocalNoteDraft, attempt: number): string {

@@ -2,8 +2,8 @@ import { translate } from '#packages/i18n/index.ts'
 import { NoteAlert } from '../../../notes/editing/note-alert.tsx'
 import type { Provisioning } from './use-provisioning.ts'
 
-/** Says why a new note has neither a meeting nor a recording, for as long as that is so. */
-export function NoMeetingNotice({ isWaitingForNetwork, hasFailed, retry }: Provisioning) {
+/** Says why a new note is not being recorded, for as long as that is so. */
+export function NotRecordingNotice({ isWaitingForNetwork, isWaitingForBackend, hasFailed, retry }: Provisioning) {
   if (isWaitingForNetwork) {
     return (
       <NoteAlert
@@ -13,11 +13,21 @@ export function NoMeetingNotice({ isWaitingForNetwork, hasFailed, retry }: Provi
       />
     )
   }
+  const title = translate('desktop:meeting.noMeeting', 'Nothing is being recorded')
+  if (isWaitingForBackend) {
+    return (
+      <NoteAlert
+        variant="warning"
+        title={title}
+        description={translate('desktop:meeting.waitingForBackend', 'Kiroa is not answering. The recording starts as soon as it does.')}
+      />
+    )
+  }
   if (!hasFailed) return null
   return (
     <NoteAlert
       variant="warning"
-      title={translate('desktop:meeting.noMeeting', 'Nothing is being recorded')}
+      title={title}
       description={translate('desktop:meeting.noMeetingDetail', 'This note has no meeting yet, and is only on this device.')}
       retryLabel={translate('desktop:meeting.startFromNote', 'Start meeting')}
       onRetry={retry}
