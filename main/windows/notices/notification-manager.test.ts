@@ -104,12 +104,17 @@ it('hears a click only from the window of its notice, and holds it until the mai
   expect(clicksHeard()).toHaveLength(1)
 })
 
-it('drops a click when no main page comes to hear it', async () => {
+it('opens the link of a call at once and once, and drops a click when no main page comes to hear it', async () => {
+  vi.mocked(openUrl).mockClear()
   vi.mocked(showListeningMainWindow).mockRejectedValueOnce(new Error('Renderer ready timeout'))
-  notify('a')
+  const params = { meetingUrl: 'https://meet.google.com/abc-defg-hij' }
+  notify('a', { category: 'meeting', actions: [{ id: 'join_and_record', label: '', type: 'navigate', target: '/m', params }] })
   await shown()
-  click(windows[0]!, 'a')
-  expect(await shown()).toEqual(['a'])
+  click(windows[0]!, 'a', 'transcribe_on_desktop')
+  expect(openUrl).toHaveBeenCalledOnce()
+  click(windows[0]!, 'a', 'transcribe_on_desktop')
+  await shown()
+  expect(openUrl).toHaveBeenCalledOnce()
   expect(clicksHeard()).toEqual([])
 })
 

@@ -140,16 +140,17 @@ export class NotificationManagerImpl {
   }
 
   async #handleNavigate(click: NotificationClick): Promise<void> {
-    try {
-      await showListeningMainWindow()
-    } catch (error) {
-      return log.error('Renderer not ready, skipping navigation', error)
-    }
     const { meetingUrl, meetingId, variant } = click.action.params ?? {}
+    // The call waits for nobody, the main window's page least of all.
     if (meetingUrl && isExternalUrlAllowed(meetingUrl)) {
       // The program that the link opens takes the microphone, which must not raise a second prompt.
       if (variant === 'scheduled_meeting') this.#suppressNextMeetingDetectionPrompt(meetingId)
       open(meetingUrl, 'meeting')
+    }
+    try {
+      await showListeningMainWindow()
+    } catch (error) {
+      return log.error('Renderer not ready, skipping navigation', error)
     }
     sendToPage(this.#mainWindow, IPC_CHANNELS.NOTIFICATION_CLICKED, click)
   }

@@ -151,6 +151,8 @@ export class NotificationWindow {
   }
 
   #act(actionId: string): void {
+    // The second half of a double click.
+    if (this.#isDestroying) return
     const { shouldDismiss } = this.#callbacks.onAction(actionId)
     log.info('Notification action clicked: %s (action: %s)', this.#data.id, actionId)
     if (shouldDismiss) this.animateOutAndDestroy('action')
