@@ -58,6 +58,14 @@ it('holds everything but the levels from the moment that a page goes until the n
   vi.useRealTimers()
 })
 
+it('keeps the news of a missing microphone for whoever signs in, and nothing of the user before', () => {
+  delivery.sendToRenderer('recording:permissions-missing', {})
+  delivery.sendToRenderer('recording:ended', { windowId: '1' })
+  delivery.forgetUser()
+  delivery.flushPendingRendererEvents([])
+  expect(send.mock.calls).toEqual([['recording:permissions-missing', {}]])
+})
+
 it('ignores the page of a window that has been replaced', () => {
   delivery.watchRendererLifecycle({ page: Object.assign(new EventEmitter(), { send }), isDestroyed: false } as unknown as AppWindow)
   delivery.flushPendingRendererEvents([])

@@ -99,9 +99,9 @@ export class PageDelivery {
     this.#rendererOldestHeldHighWaterMs = 0
   }
 
-  /** Nothing that is held for this user may reach the next one. */
+  /** Nothing that is held for this user may reach the next one, but for what concerns the computer. */
   forgetUser(): void {
-    this.#pendingRendererEvents = []
+    this.#pendingRendererEvents = this.#pendingRendererEvents.filter(({ channel }) => channel.startsWith('recording:permissions-'))
   }
 
   rendererDeliverySnapshot(): DeliveryDiagnostics {
