@@ -6,7 +6,7 @@ import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { accessibilityFaults } from './support/accessibility.ts'
-import { closeWindow, pressKeys, useMouse, windowTitles } from './support/desktop.ts'
+import { closeWindow, isMinimized, pressKeys, useMouse, windowTitles } from './support/desktop.ts'
 import { addressesOf } from './support/environment-of.ts'
 import { floatingBounds, pointAt, xdotool } from './support/floating-windows.ts'
 import { openHomePage } from './support/open-home-page.ts'
@@ -143,11 +143,11 @@ it('has a menu that Alt brings out and whose shortcuts always work, and tasks in
   await reloaded
   await page.getByRole('heading', { name: 'General' }).waitFor()
   // The browser drops the first keys in a new document.
-  await eventually(() => windowTitles().length === 0 || pressKeys('ctrl+w'))
+  await eventually(() => isMinimized(TITLE) || pressKeys('ctrl+w'))
   const launcher = readFileSync(join(app.home, 'data/applications/kiroa-desktop-dev.desktop'), 'utf8')
   const env = { ...process.env, HOME: app.home, XDG_CONFIG_HOME: join(app.home, 'config'), XDG_DATA_HOME: join(app.home, 'data') }
   spawn(/Name=Open Kiroa\nExec=(.*)/.exec(launcher)![1]!, { shell: true, env, stdio: 'ignore' })
-  await eventually(() => windowTitles().length === 1 && xdotool('getwindowfocus', 'getwindowname') === TITLE)
+  await eventually(() => xdotool('getwindowfocus', 'getwindowname') === TITLE)
 
   pressKeys('alt', 'Down', 'Down', 'Return')
   expect(await app.exited).toBe(0)

@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { closeWindow, windowTitles } from './support/desktop.ts'
+import { closeWindow, isMinimized, windowTitles } from './support/desktop.ts'
 import { eventually, newHome, RunningApp } from './support/running-app.ts'
 
 it('opens once, comes back after its window was closed, and quits cleanly', async () => {
@@ -12,10 +12,11 @@ it('opens once, comes back after its window was closed, and quits cleanly', asyn
   await app.says('"complete":true')
 
   closeWindow('Kiroa')
-  await eventually(() => windowTitles().length === 0)
+  // No panel has its icon, so the window is not hidden.
+  await eventually(() => isMinimized('Kiroa'))
   const second = new RunningApp({ home: app.home })
   expect(await second.exited).toBe(0)
-  await eventually(() => windowTitles().includes('Kiroa Desktop'))
+  await eventually(() => !isMinimized('Kiroa'))
 
   const quit = new RunningApp({ home: app.home, args: ['--kiroa-task=quit'] })
   expect([await quit.exited, await app.exited]).toEqual([0, 0])

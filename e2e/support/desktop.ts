@@ -12,7 +12,15 @@ export function closeWindow(title: string): void {
 }
 
 export function fillsScreen(title: string): boolean {
-  return execFileSync('xprop', ['-id', windowId(title), '_NET_WM_STATE'], { encoding: 'utf8' }).includes('FULLSCREEN')
+  return stateOf(title).includes('FULLSCREEN')
+}
+
+export function isMinimized(title: string): boolean {
+  return stateOf(title).includes('HIDDEN')
+}
+
+function stateOf(title: string): string {
+  return execFileSync('xprop', ['-id', windowId(title), '_NET_WM_STATE'], { encoding: 'utf8' })
 }
 
 /** Presses keys in whichever window has the keyboard, such as "ctrl+n". */

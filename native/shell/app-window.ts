@@ -141,6 +141,13 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     return (await this.page.windowBounds())?.windowState === 'minimized'
   }
 
+  minimize(): void {
+    this.#arrange(async () => {
+      await this.#leaveFullScreen()
+      await this.page.setWindowBounds({ windowState: 'minimized' })
+    })
+  }
+
   restore(): void {
     this.#arrange(() => this.page.setWindowBounds({ windowState: 'normal' }))
   }

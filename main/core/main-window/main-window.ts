@@ -1,6 +1,8 @@
+import { hostPlatform } from '#native/host/host-platform.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { app, type CancelableEvent } from '#native/shell/app.ts'
 import { AppWindow } from '#native/shell/app-window.ts'
+import { Tray } from '#native/shell/tray/tray.ts'
 import { sendToPage } from '../channels/send-to-page.ts'
 import { mainWindowBridge } from '../channels/window-bridges.ts'
 import { logger } from '../log/logger.ts'
@@ -96,11 +98,12 @@ function createWindow(): AppWindow {
   return window
 }
 
-/** The page goes on saving what is said, so a closed window is only out of sight. */
+/** The page goes on saving what is said, so a closed window is only out of sight. Something has to be left that brings it back. */
 function hideInstead(window: AppWindow, event: CancelableEvent): void {
   if (isShuttingDown()) return
   event.preventDefault()
-  window.hide()
+  if (hostPlatform() === 'darwin' || Tray.isShown) window.hide()
+  else window.minimize()
 }
 
 async function loadMainPage(window: AppWindow): Promise<void> {

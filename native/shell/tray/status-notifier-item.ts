@@ -19,6 +19,9 @@ export interface StatusNotifierOptions {
   icon: Image
   /** Without it, any click opens the menu. */
   onClick: (() => void) | undefined
+  /** A panel shows the icon. */
+  onShown: () => void
+  /** No panel shows it, or none does any more. */
   onFailure: (error: unknown) => void
 }
 
@@ -26,11 +29,13 @@ export interface StatusNotifierOptions {
 export class StatusNotifierItem {
   readonly #bus: MessageBus
   readonly #menu = new BusMenu()
+  readonly #onShown: () => void
   readonly #onFailure: (error: unknown) => void
   #toolTip = ''
 
-  constructor({ busAddress, icon, onClick, onFailure }: StatusNotifierOptions) {
+  constructor({ busAddress, icon, onClick, onShown, onFailure }: StatusNotifierOptions) {
     const pixmaps = [pixmapOf(icon)]
+    this.#onShown = onShown
     this.#onFailure = onFailure
     this.#bus = sessionBus({ busAddress })
     // Without a bus at that address no call ever settles; this is the only sign.
@@ -68,7 +73,9 @@ export class StatusNotifierItem {
   /** A panel may start after the app, or start again. */
   async #followPanel(): Promise<void> {
     this.#bus.on('message', ({ sender, member, body: [name, , owner] }) => {
-      if (sender === BUS.destination && member === 'NameOwnerChanged' && name === WATCHER_NAME && owner) void this.#register()
+      if (sender !== BUS.destination || member !== 'NameOwnerChanged' || name !== WATCHER_NAME) return
+      if (owner) void this.#register()
+      else this.#onFailure(new Error('the panel has ended'))
     })
     const rule = `type='signal',sender='${BUS.destination}',member='NameOwnerChanged',arg0='${WATCHER_NAME}'`
     await this.#bus.requestName(NAME)
@@ -79,6 +86,7 @@ export class StatusNotifierItem {
   async #register(): Promise<void> {
     try {
       await this.#bus.call(new Message({ ...WATCHER, member: 'RegisterStatusNotifierItem', signature: 's', body: [NAME] }))
+      this.#onShown()
     } catch {
       this.#onFailure(new Error('no panel takes it'))
     }

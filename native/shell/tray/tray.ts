@@ -10,6 +10,7 @@ let hasSaidWhyNot = false
 
 /** The app's icon in the desktop's panel, with its menu. Where there is no panel, the app does without. */
 export class Tray extends EventEmitter<{ click: [] }> {
+  static #isShown = false
   readonly icon: Image
   #content: TrayContent = { title: '', toolTip: '', menu: [] }
   #item: StatusNotifierItem | undefined
@@ -19,6 +20,11 @@ export class Tray extends EventEmitter<{ click: [] }> {
     super()
     this.icon = icon
     this.#draw().catch(sayWhyNot)
+  }
+
+  /** Whether the user sees the app's icon, and so finds the way back to a hidden window. */
+  static get isShown(): boolean {
+    return Tray.#isShown
   }
 
   get content(): TrayContent {
@@ -35,6 +41,7 @@ export class Tray extends EventEmitter<{ click: [] }> {
     this.#isDestroyed = true
     this.#item?.close()
     this.#item = undefined
+    Tray.#isShown = false
   }
 
   async #draw(): Promise<void> {
@@ -43,7 +50,12 @@ export class Tray extends EventEmitter<{ click: [] }> {
     const { StatusNotifierItem } = await import('./status-notifier-item.ts')
     if (this.#isDestroyed) return
     const onClick = this.listenerCount('click') > 0 ? () => void this.emit('click') : undefined
-    this.#item = new StatusNotifierItem({ busAddress, icon: this.icon, onClick, onFailure: sayWhyNot })
+    const onShown = () => void (Tray.#isShown = true)
+    const onFailure = (error: unknown) => {
+      Tray.#isShown = false
+      sayWhyNot(error)
+    }
+    this.#item = new StatusNotifierItem({ busAddress, icon: this.icon, onClick, onShown, onFailure })
     this.#item.show(this.#content)
   }
 }
