@@ -1,7 +1,7 @@
 import * as Y from 'yjs'
 import { shallow } from 'zustand/shallow'
 import { detach } from '../../../base/error-reporting/detach.ts'
-import { failureText } from '../failure-text.ts'
+import { failureText } from '../../../base/error-reporting/failure-text.ts'
 import type { NotesRoomProvider } from '../room/notes-room-provider.ts'
 import { RoomConnection } from '../room/room-connection.ts'
 import { UNOPENED_ROOM, type RoomState } from '../room/room-state.ts'

@@ -1,6 +1,6 @@
 import { reportEvent } from '#packages/openapi-client/index.ts'
 import { GrowingDelay } from '../../../base/time/growing-delay.ts'
-import { failureText } from '../failure-text.ts'
+import { failureText } from '../../../base/error-reporting/failure-text.ts'
 
 /**
  * Writes a note to the device after every change. One write is under way at a time, and all changes made meanwhile share the next.

@@ -8,7 +8,7 @@ import { meetingRouteIdForLocalDraft } from '../../../notes/drafts/draft-route.t
 import type { DraftFacts } from '../../../notes/drafts/use-draft-facts.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { continueInNewLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
-import { failureText } from '../../../notes/failure-text.ts'
+import { failureText } from '../../../../base/error-reporting/failure-text.ts'
 import { provisionDraft } from './provision-draft.ts'
 
 /** By then the user wonders whether anything is being recorded. */
