@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { delimiter, join } from 'node:path'
 import { app } from '../shell/app.ts'
 import { bundledProgramsFolder } from './bundled-programs.ts'
-import { watchDefaultSource } from './default-source.ts'
+import { watchMicrophone } from './sound-system.ts'
 
 /** A microphone that delivers nothing for this long is taken for broken. */
 const SILENCE_LIMIT_S = 10
@@ -38,7 +38,7 @@ export function recordMicrophone({ onAudio, onError }: MicrophoneCallbacks): Mic
   let complaint = ''
   let silentSeconds = 0
   let isMicrophone = true
-  const stopWatching = process.platform === 'linux' ? watchDefaultSource((isOne) => (isMicrophone = isOne)) : undefined
+  const stopWatching = process.platform === 'linux' ? watchMicrophone((isOne) => (isMicrophone = isOne)) : undefined
 
   const stop = (): void => {
     isOver = true

@@ -1,10 +1,10 @@
+import { readSoundSystem } from '#native/audio/sound-system.ts'
 import { fileDrag } from '#native/shell/file-drag.ts'
 import type { PermissionsStatus } from '#shared/permissions/permissions-status.ts'
 import { MAC_ACCESSIBILITY_SETTINGS_URL, MAC_SCREEN_CAPTURE_SETTINGS_URL } from '#shared/permissions/system-settings-urls.ts'
 import { getAudioCapturePermissionStatus, requestAudioCapturePermission } from '../sound/audio-module.ts'
 import { isSystemAudioCaptureAvailable } from '../sound/system-audio-method.ts'
 import type { MacSystem } from './mac-permissions.ts'
-import { readSoundSystem } from '../sound/sound-system.ts'
 
 /**
  * Plays macOS on another system, so that what exists only there runs too. It has what the machine has, unless a test run begins
@@ -19,7 +19,7 @@ export class MacStandIn implements MacSystem {
 
   async mediaAccess(kind: 'microphone' | 'screen'): Promise<string> {
     if (kind === 'screen') return this.#answers.screenCapture ?? 'granted'
-    return this.#answers.microphone ?? ((await readSoundSystem()).hasMicrophone ? 'granted' : 'restricted')
+    return this.#answers.microphone ?? ((await readSoundSystem())?.hasMicrophone ? 'granted' : 'restricted')
   }
 
   async askForMicrophone(): Promise<boolean> {
