@@ -126,7 +126,7 @@ describe('a recorder that fails', () => {
   })
 
   it('takes a microphone for broken that delivers nothing for ten seconds', async () => {
-    replaceRecorder('printf ab; exec sleep 60')
+    replaceRecorder('head -c 3200 /dev/zero; exec sleep 60')
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
     onTestFinished(() => void vi.useRealTimers())
     const onError = vi.fn()

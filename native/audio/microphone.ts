@@ -7,15 +7,16 @@ import { watchMicrophone } from './sound-system.ts'
 /** A microphone that delivers nothing for this long is taken for broken. */
 const SILENCE_LIMIT_S = 10
 
-/** In milliseconds: shorter chunks wake the app more often, longer ones would make the level meter jump. */
-const CHUNK_LENGTH = 100
+/** Shorter chunks would cost the app more time, longer ones would make the level meter jump. */
+const CHUNK_MS = 100
+const CHUNK_BYTES = 32 * CHUNK_MS
 
 const SOX_FORMAT = ['-r', '16000', '-c', '1', '-b', '16', '-e', 'signed-integer']
-const SOX_INPUT = ['-V1', '-q', '--buffer', String(16 * CHUNK_LENGTH), ...SOX_FORMAT, '--default-device']
+const SOX_INPUT = ['-V1', '-q', '--buffer', String(CHUNK_BYTES / 2), ...SOX_FORMAT, '--default-device']
 /** On Linux SoX would go by way of ALSA, where one start in three gets no sound from PipeWire. */
 const RECORDER: [program: string, ...options: string[]] =
   process.platform === 'linux'
-    ? ['parec', '--raw', '--format=s16le', '--rate=16000', '--channels=1', `--latency-msec=${CHUNK_LENGTH}`]
+    ? ['parec', '--raw', '--format=s16le', '--rate=16000', '--channels=1', `--latency-msec=${CHUNK_MS}`]
     : ['sox', ...SOX_INPUT, '-t', 'raw', ...SOX_FORMAT, '-L', '-']
 
 export interface MicrophoneCallbacks {
@@ -38,6 +39,7 @@ export function recordMicrophone({ onAudio, onError }: MicrophoneCallbacks): Mic
   let complaint = ''
   let silentSeconds = 0
   let isMicrophone = true
+  let waiting = Buffer.alloc(0)
   const stopWatching = process.platform === 'linux' ? watchMicrophone((isOne) => (isMicrophone = isOne)) : undefined
 
   const stop = (): void => {
@@ -64,7 +66,11 @@ export function recordMicrophone({ onAudio, onError }: MicrophoneCallbacks): Mic
     // What the recorder wrote before it ended may come later.
     if (isOver) return
     if (isMicrophone) silentSeconds = 0
-    onAudio(isMicrophone ? chunk : Buffer.alloc(chunk.length))
+    // The sound server delivers less at a time while another program wants its sound sooner.
+    waiting = Buffer.concat([waiting, isMicrophone ? chunk : Buffer.alloc(chunk.length)])
+    if (waiting.length < CHUNK_BYTES) return
+    onAudio(waiting)
+    waiting = Buffer.alloc(0)
   })
   return { stop }
 }
