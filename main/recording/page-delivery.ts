@@ -64,9 +64,9 @@ export class PageDelivery {
     this.#pendingRendererEvents.push({ channel, data, heldAtMs: Date.now() } as HeldEvent)
   }
 
-  /** Sends what is worth nothing later, and nothing to a window that nobody sees. */
-  sendIfSeen<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): void {
-    if (!this.#window?.isHidden) this.sendIfReady(channel, data)
+  /** Sends what is worth nothing later, and nothing to a window that nobody sees. Answers whether a page was there to hear it. */
+  sendIfSeen<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): boolean {
+    return !this.#window?.isHidden && this.sendIfReady(channel, data)
   }
 
   /** Answers whether a page was there to hear it. */

@@ -44,10 +44,11 @@ export abstract class RecordingBroadcaster extends EventEmitter<RecordingService
     this.emitToAll(channel, data)
   }
 
-  /** For what is worth nothing later, such as the level of the sound. */
-  protected broadcastEphemeral<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): void {
-    this.delivery.sendIfSeen(channel, data)
+  /** For what is worth nothing later, such as the level of the sound. Answers whether the page got it. */
+  protected broadcastEphemeral<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): boolean {
+    const isSeen = this.delivery.sendIfSeen(channel, data)
     this.emitToAll(channel, data)
+    return isSeen
   }
 
   /** A listener that fails keeps neither the others nor the recording from going on. */

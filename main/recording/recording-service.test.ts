@@ -66,6 +66,7 @@ class FakeDetection extends MeetingDetectionService {
 /** The main window with a page that notes what it gets. */
 class FakeWindow {
   readonly isDestroyed = false
+  isHidden = false
   readonly got: string[] = []
   readonly page = Object.assign(new EventEmitter<{ 'did-start-document': []; 'process-gone': [] }>(), {
     send: (channel: string, data: object) => void this.got.push(inShort(channel, data))
@@ -228,13 +229,18 @@ it('gives a reloaded page every sentence that it has not saved, and what it miss
   expect(provider.notePersistedFinal).toHaveBeenCalledOnce()
 })
 
-it('tells the page of silence once, and of every level of a voice', async () => {
+it('tells the page of silence once, and of every level of a voice, when the window is seen', async () => {
   await service.startMeetingRecording(call)
-  const told: number[] = []
-  service.on('recording:audio-level', ({ level }) => told.push(level))
-  for (const level of [1, 1, 0.01, 0.005, 0, 0.5])
-    provider.emit('provider:audio-level', { level, rmsLevel: level, peakLevel: 0, dbLevel: 0 })
-  expect(told).toEqual([1, 1, 0.01, 0.5])
+  const send = vi.spyOn(window.page, 'send')
+  const hear = (...levels: number[]) => {
+    for (const level of levels) provider.emit('provider:audio-level', { level, rmsLevel: level, peakLevel: 0, dbLevel: 0 })
+  }
+  hear(1, 1, 0.01, 0.005, 0, 0.5)
+  window.isHidden = true
+  hear(1, 0.009, 0.008)
+  window.isHidden = false
+  hear(0.007, 0.006)
+  expect(send.mock.calls.map(([, data]) => data)).toMatchObject([1, 1, 0.01, 0.5, 0.007].map((level) => ({ level })))
 })
 
 it('offers what earlier recordings have left while the next one runs, without a reload', async () => {

@@ -385,13 +385,12 @@ export class RecordingService extends RecordingBroadcaster {
       if (!recording) this.broadcast('recording:ended', event)
     })
     provider.on(PROVIDER_EVENTS.REALTIME_TRANSCRIPT, (event) => this.#noteTranscript(event))
-    let wasSilent = false
+    let isSilenceTold = false
     provider.on(PROVIDER_EVENTS.AUDIO_LEVEL, (levels) => {
       this.#turns.running?.noteAudioLevel(levels.level)
-      // Silence is told once. The user listens for most of a call, and each reading would wake the page.
+      // Silence is told until the page has heard it once. The user listens for most of a call, and each reading would wake the page.
       const isSilent = levels.level < AUDIO_ACTIVITY_LEVEL
-      if (!isSilent || !wasSilent) this.broadcastEphemeral('recording:audio-level', levels)
-      wasSilent = isSilent
+      if (!isSilent || !isSilenceTold) isSilenceTold = this.broadcastEphemeral('recording:audio-level', levels) && isSilent
     })
     provider.on(PROVIDER_EVENTS.ERROR, (event) => this.broadcast('recording:error', event))
     provider.on(PROVIDER_EVENTS.SPEAKER_UNAVAILABLE, (event) => this.broadcast('recording:speaker-unavailable', event))

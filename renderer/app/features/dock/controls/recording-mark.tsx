@@ -35,7 +35,7 @@ function Wave({ isLive }: { isLive: boolean }) {
     }
     draw(0)
     return useRecordingStore.subscribe(({ audioLevel, audioLevelReadings, partialSegment }, before) => {
-      if (document.hidden || (audioLevelReadings === before.audioLevelReadings && partialSegment === before.partialSegment)) return
+      if (audioLevelReadings === before.audioLevelReadings && partialSegment === before.partialSegment) return
       draw(Math.max(audioLevel, partialSegment ? LEVEL_OF_WORDS : 0))
     })
   }, [isMoving])
