@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto'
-import { mkdir, readdir, rm } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { SourceTracks } from '#shared/media/meeting-recording.ts'
 import { SAMPLE_RATE } from '../../core/sound/pcm16.ts'
 import { redactedExportReason } from '../redacted-reason.ts'
-import { capturedBytes, DEFAULT_FREE_GUARD_BYTES, freeBytes, totalBytes } from '../session/disk.ts'
+import { capturedBytes, DEFAULT_FREE_GUARD_BYTES, freeBytes, makeFolder, totalBytes, withFile } from '../session/disk.ts'
 import { secondsBetween } from '../session/monotonic-clock.ts'
 import { inputFolder, isFlat, playbackFile, writeSession, type SessionManifest, type VideoRecord } from '../session/session-folder.ts'
 import { WAV_FILES } from '../session/wav.ts'
@@ -61,7 +61,7 @@ export class ExportRun {
     const { session } = this.#contents
     const flat = isFlat(session)
     if (!flat) {
-      await mkdir(dirname(output), { recursive: true })
+      await makeFolder(dirname(output))
       if (!(await isInLayout(root, 'processed'))) throw exportError('processed directory is outside the recording layout')
     }
     const audio = await this.#audioInputs()
@@ -72,7 +72,7 @@ export class ExportRun {
     try {
       let video = session.playbackExport?.video ?? { mode: 'unknown' }
       if (!(await isFinished(output))) {
-        const draft = this.#draft('playback', this.#contents.format)
+        const draft = await this.#makeDraft('playback', this.#contents.format)
         video = await this.#makePlayback(audio, draft)
         await atomicMove(draft, output)
         hasPublished = true
@@ -116,7 +116,6 @@ export class ExportRun {
     } catch (error) {
       // A playback is never made again, so one of the first segment alone is the last resort.
       if (error instanceof FfmpegError && error.isPassing) throw error
-      await rm(draft, { force: true })
       await copy()
       return { mode: 'copy', fallbackFrom: encoder, droppedSegments, fallbackReason: redactedExportReason(error, this.#root).slice(0, 512) }
     }
@@ -130,7 +129,7 @@ export class ExportRun {
     let status: SourceTracks['status'] = 'complete'
     if (before.includes(false)) {
       try {
-        const drafts = SOURCE_TRACK_ROLES.map(({ name }) => this.#draft(name, 'm4a'))
+        const drafts = await Promise.all(SOURCE_TRACK_ROLES.map(({ name }) => this.#makeDraft(name, 'm4a')))
         await this.#requireRoom(((await totalBytes(audio.paths)) * PLAYBACK_SOURCE_TRACK_BITRATE) / WAV_BITRATE)
         await this.#runFfmpeg(sourceTrackArguments(audio, drafts))
         for (const [index, path] of paths.entries()) if (!before[index]) await atomicMove(drafts[index]!, path)
@@ -179,8 +178,11 @@ export class ExportRun {
     if ((await freeBytes(this.#root).catch(() => Infinity)) < bytes + DEFAULT_FREE_GUARD_BYTES) throw exportError(NO_ROOM)
   }
 
-  #draft(name: string, extension: string): string {
-    return join(dirname(this.#output), `.${name}-${this.#token}.${extension}`)
+  /** An empty file, since FFmpeg would make one that everybody may read. */
+  async #makeDraft(name: string, extension: string): Promise<string> {
+    const path = join(dirname(this.#output), `.${name}-${this.#token}.${extension}`)
+    await withFile(path, 'w', async () => {})
+    return path
   }
 
   async #removeDrafts(): Promise<void> {

@@ -34,6 +34,16 @@ function ffmpegThat(pattern: string, action: string): { ffmpegPath: string } {
   return { ffmpegPath }
 }
 
+it('keeps a recording from the other users of the machine', async () => {
+  const directory = join(temporaryFolder(), 'chosen')
+  const root = await recordSession(directory, { ...RELOADED, isUnfinished: true })
+  await exportMeetingPlayback(root)
+  const entries = [directory, ...readdirSync(directory, { recursive: true, encoding: 'utf8' }).map((name) => join(directory, name))]
+  const open = entries.map((path) => ({ path, entry: statSync(path) })).filter(({ entry }) => (entry.mode & 0o077) !== 0)
+  expect(entries.length).toBeGreaterThan(10)
+  expect(open.map(({ path }) => path)).toEqual([])
+})
+
 it.each<[string, Played, { picture: number; flashAt: number }, string?]>([
   ['sound that began first', { video: [[0.6, 3]] }, { picture: 2.4, flashAt: 0.4 }],
   ['sound that began later, as WebM', { format: 'webm', sound: [[0.5, 2]] }, { picture: 3, flashAt: 1 }],

@@ -1,8 +1,8 @@
-import { mkdir } from 'node:fs/promises'
 import { pathToFileURL } from 'node:url'
 import { showFolderDialog } from '#native/shell/folder-dialog.ts'
 import { openUrl } from '#native/shell/open-url.ts'
 import { mediaState } from '../media-state.ts'
+import { makeFolder } from '../session/disk.ts'
 import { ensureRecordingIndexLoaded } from './account-recordings.ts'
 import { recordingDirectory } from './recording-folders.ts'
 
@@ -24,7 +24,7 @@ export async function revealOutput(sessionId: string | undefined): Promise<void>
   const folder = sessionId === undefined ? recordingDirectory() : completedRecordings.get(sessionId)?.root
   if (!folder) throw new Error('no matching finalized capture')
   try {
-    await mkdir(folder, { recursive: true })
+    await makeFolder(folder)
     await openUrl(pathToFileURL(folder).href)
   } catch (cause) {
     throw new Error('could not reveal capture output', { cause })

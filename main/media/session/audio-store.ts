@@ -1,11 +1,11 @@
-import { mkdir, open, type FileHandle } from 'node:fs/promises'
+import type { FileHandle } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MeetingMediaAudioPacket } from '../../capture/meeting-media-audio.ts'
 import { BYTES_PER_SAMPLE, bytesOf, SAMPLE_RATE, samplesOf } from '../../core/sound/pcm16.ts'
 import { isCount, isPlainObject } from '../value-checks.ts'
 import { AUDIO_JOURNAL, type JournalEntry } from './audio-journal.ts'
 import { AudioTally, type AudioMetadata } from './audio-tally.ts'
-import { DEFAULT_FREE_GUARD_BYTES, freeBytes } from './disk.ts'
+import { DEFAULT_FREE_GUARD_BYTES, freeBytes, makeFolder, openFile } from './disk.ts'
 import { NS_PER_SECOND } from './monotonic-clock.ts'
 import { MIC_WAV, SYSTEM_WAV, WAV_HEADER_BYTES, wavHeader } from './wav.ts'
 
@@ -128,10 +128,10 @@ export class MeetingAudioStore {
 
   async #open(): Promise<Record<'mic' | 'system' | 'journal', GrowingFile>> {
     const folder = join(this.#options.root, this.#options.relativeDirectory ?? '')
-    await mkdir(folder, { recursive: true })
+    await makeFolder(folder)
     const opened: FileHandle[] = []
     const begin = async (name: string, start: Buffer): Promise<GrowingFile> => {
-      opened.push(await open(join(folder, name), 'w+'))
+      opened.push(await openFile(join(folder, name), 'w+'))
       const file = new GrowingFile(opened.at(-1)!)
       await file.append(start)
       return file

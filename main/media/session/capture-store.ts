@@ -1,10 +1,10 @@
-import { mkdir, open, type FileHandle } from 'node:fs/promises'
+import type { FileHandle } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
 import type { VideoTimestamp } from '#shared/media/capture.ts'
 import type { RecordingFormat } from '#shared/media/meeting-recording.ts'
 import { SerialQueue } from '../serial-queue.ts'
 import { isCount, validFormat } from '../value-checks.ts'
-import { DEFAULT_FREE_GUARD_BYTES, freeBytes } from './disk.ts'
+import { DEFAULT_FREE_GUARD_BYTES, freeBytes, makeFolder, openFile } from './disk.ts'
 import {
   captureFile,
   MANIFEST,
@@ -104,8 +104,7 @@ export class CaptureStore {
       videoTiming: videoTiming(false)
     }
     this.#queueManifestWrite(async () => {
-      await mkdir(this.root, { recursive: true })
-      await Promise.all(['raw', 'processed'].map((folder) => mkdir(join(this.root, folder), { recursive: true })))
+      await Promise.all(['raw', 'processed'].map((folder) => makeFolder(join(this.root, folder))))
     })
   }
 
@@ -240,7 +239,7 @@ export class CaptureStore {
       timestamps: this.timestampsPath
     }
     for (const role of ['capture', 'events', 'timestamps'] as const) {
-      if (!this.#files.has(role)) this.#files.set(role, await this.#orFail(open(paths[role], 'ax')))
+      if (!this.#files.has(role)) this.#files.set(role, await this.#orFail(openFile(paths[role], 'ax')))
     }
   }
 

@@ -1,4 +1,4 @@
-import { lstat, open, stat, statfs, type FileHandle } from 'node:fs/promises'
+import { lstat, mkdir, open, stat, statfs, type FileHandle } from 'node:fs/promises'
 
 /** What recording and exporting leave free, for everything else that has to be saved during a meeting. */
 export const DEFAULT_FREE_GUARD_BYTES = 2 ** 30
@@ -35,8 +35,18 @@ export function errorCode(error: unknown): string | undefined {
   return (error as NodeJS.ErrnoException | undefined)?.code
 }
 
+// Recordings can lie in a folder that the whole machine may open. What is new there is for their owner alone.
+
+export async function makeFolder(path: string): Promise<void> {
+  await mkdir(path, { recursive: true, mode: 0o700 })
+}
+
+export function openFile(path: string, flags: string): Promise<FileHandle> {
+  return open(path, flags, 0o600)
+}
+
 export async function withFile<T>(path: string, flags: string, use: (file: FileHandle) => Promise<T>): Promise<T> {
-  const file = await open(path, flags)
+  const file = await openFile(path, flags)
   try {
     return await use(file)
   } finally {

@@ -92,7 +92,7 @@ export async function readSession(root: string): Promise<SessionManifest | undef
 export async function writeSession(root: string, manifest: SessionManifest, { token = 'draft', flush = false } = {}): Promise<void> {
   const draft = join(root, `.session-${token}.json`)
   try {
-    await writeFile(draft, JSON.stringify(manifest, null, 2), { flush })
+    await writeFile(draft, JSON.stringify(manifest, null, 2), { flush, mode: 0o600 })
     await rename(draft, join(root, MANIFEST))
   } catch (error) {
     await rm(draft, { force: true }).catch(() => {})
