@@ -1,5 +1,5 @@
-/** "restricted" is what this user cannot give: somebody else decides about it, or the computer has no such thing. */
-export type PermissionStatus = 'granted' | 'denied' | 'not-determined' | 'restricted' | 'unknown'
+/** "restricted" is what somebody else forbids this user, and "unavailable" what the computer does not have. */
+export type PermissionStatus = 'granted' | 'denied' | 'not-determined' | 'restricted' | 'unavailable' | 'unknown'
 
 /**
  * Which ways of hearing the computer's own sound are open. On macOS "dedicated" is the permission for system audio

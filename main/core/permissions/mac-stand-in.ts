@@ -19,7 +19,7 @@ export class MacStandIn implements MacSystem {
 
   async mediaAccess(kind: 'microphone' | 'screen'): Promise<string> {
     if (kind === 'screen') return this.#answers.screenCapture ?? 'granted'
-    return this.#answers.microphone ?? ((await readSoundSystem())?.hasMicrophone ? 'granted' : 'restricted')
+    return this.#answers.microphone ?? ((await readSoundSystem())?.hasMicrophone ? 'granted' : 'unavailable')
   }
 
   async askForMicrophone(): Promise<boolean> {

@@ -18,7 +18,14 @@ export interface NativePermissions {
   requestAccessibilityPermission(presentGuide?: () => Promise<void>): Promise<boolean>
 }
 
-const KNOWN_STATUSES: readonly unknown[] = ['granted', 'denied', 'not-determined', 'restricted', 'unknown'] satisfies PermissionStatus[]
+const KNOWN_STATUSES: readonly unknown[] = [
+  'granted',
+  'denied',
+  'not-determined',
+  'restricted',
+  'unavailable',
+  'unknown'
+] satisfies PermissionStatus[]
 
 export function toPermissionStatus(answer: unknown): PermissionStatus {
   return KNOWN_STATUSES.includes(answer) ? (answer as PermissionStatus) : 'unknown'

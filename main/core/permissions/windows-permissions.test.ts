@@ -33,7 +33,7 @@ beforeEach(() => {
 it('tells on Linux what the sound server really has', { timeout: 60_000 }, async () => {
   const permissions = new WindowsPermissions({ ...linuxSystem, openSettings })
   vi.stubEnv('PULSE_SERVER', 'unix:/nowhere')
-  const nothing = { microphone: 'restricted', screenRecording: 'not-determined', systemAudioDetail: 'unavailable' }
+  const nothing = { microphone: 'unavailable', screenRecording: 'not-determined', systemAudioDetail: 'unavailable' }
   expect(await permissions.checkNativePermissions()).toMatchObject(nothing)
 
   sound = await VirtualSound.start()
@@ -45,7 +45,7 @@ it('tells on Linux what the sound server really has', { timeout: 60_000 }, async
   expect(await permissions.requestSystemAudioPermission()).toBe(true)
 
   execFileSync('pactl', ['unload-module', 'module-remap-source'])
-  expect(await permissions.checkNativePermissions()).toEqual({ ...everything, microphone: 'restricted' })
+  expect(await permissions.checkNativePermissions()).toEqual({ ...everything, microphone: 'unavailable' })
   expect(await permissions.requestMicrophonePermission()).toBe(false)
   expect(openSettings).toHaveBeenCalledExactlyOnceWith(WINDOWS_MICROPHONE_SETTINGS_URL)
 })

@@ -16,7 +16,8 @@ it.each<[Partial<PermissionsStatus> | undefined, string[]]>([
   [{}, []],
   [{ microphone: 'denied' }, ['microphone']],
   [{ screenRecording: 'not-determined' }, ['screenRecording']],
-  [{ microphone: 'restricted' }, []],
+  [{ microphone: 'restricted' }, ['microphone']],
+  [{ microphone: 'unavailable' }, []],
   [{ screenRecording: 'denied', systemAudioDetail: 'unavailable' }, []]
 ])('with %j lacks %j', (changes, missing) => {
   expect(getMissingPermissions(changes && status(changes))).toEqual(missing)

@@ -12,5 +12,5 @@ export function getMissingPermissions(status: PermissionsStatus | undefined): Re
 
 /** Whether there is nothing that the user could permit, such as a microphone on a computer without one. Waiting for it would never end. */
 export function isOutOfReach(key: RecordingPermission, status: PermissionsStatus | undefined): boolean {
-  return status?.[key] === 'restricted' || (key === 'screenRecording' && status?.systemAudioDetail === 'unavailable')
+  return status?.[key] === 'unavailable' || (key === 'screenRecording' && status?.systemAudioDetail === 'unavailable')
 }

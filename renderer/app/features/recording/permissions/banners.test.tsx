@@ -38,7 +38,7 @@ it('leads to the settings, and goes when the user comes back with the permission
   await screen.findByRole('button', { name: 'Open privacy settings' })
   // Linux has no such settings page.
   machine.mockReturnValue('Linux x86_64')
-  comeBackWith('restricted')
+  comeBackWith('unavailable')
   await screen.findByText('Please check your system settings to grant the required permissions.')
   comeBackWith('granted')
   await waitFor(() => expect(useRecordingStore.getState().permissionsGranted).toBe(true))
