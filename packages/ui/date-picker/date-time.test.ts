@@ -1,7 +1,9 @@
-import { expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { decideRange } from './day-range.ts'
-import { convertLocalDateTimeToUTC, extractTimeFromISO, parseISOToLocalDate } from './date-time.ts'
+import { convertLocalDateTimeToUTC, DATE_TIME_FORMAT, extractTimeFromISO, formatDateTime, parseISOToLocalDate } from './date-time.ts'
 import { buildTimeOptions } from './time-options.ts'
+
+afterEach(() => vi.unstubAllEnvs())
 
 it.each([
   ['2024-03-10', '09:00', 'America/New_York', '2024-03-10T13:00:00.000Z'],
@@ -12,6 +14,16 @@ it.each([
   expect(convertLocalDateTimeToUTC({ date, time, userTimezone })).toBe(moment)
   expect(extractTimeFromISO(moment, userTimezone)).toBe(time)
   expect(parseISOToLocalDate(moment, userTimezone)).toEqual(date)
+})
+
+it('a time that the computer skips in spring stands in the zone of the picker', () => {
+  vi.stubEnv('TZ', 'America/New_York')
+  expect(new Date('2025-03-09T02:30').getHours()).toBe(3)
+  const userTimezone = 'Europe/Berlin'
+  const moment = convertLocalDateTimeToUTC({ date: new Date('2025-03-09T00:00'), time: '02:30', userTimezone })
+  expect(moment).toBe('2025-03-09T01:30:00.000Z')
+  expect(extractTimeFromISO(moment, userTimezone)).toBe('02:30')
+  expect(formatDateTime(moment, DATE_TIME_FORMAT, userTimezone)).toBe('Mar 9, 2025 2:30 AM')
 })
 
 it.each([

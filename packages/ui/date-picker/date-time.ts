@@ -56,7 +56,8 @@ export function formatDateTime(instant: string | Date, format: string, zone?: st
 function inZone(instant: string | Date, zone: string | undefined): dayjs.Dayjs {
   const moment = dayjs(instant)
   try {
-    return zone ? moment.tz(zone) : moment
+    // Sweden writes "2025-03-09 02:30:00". Read as UTC it stands as it is, also in the hour that the computer's own clock skips in spring.
+    return zone ? dayjs.utc(moment.toDate().toLocaleString('sv-SE', { timeZone: zone })) : moment
   } catch {
     // The time zone is unknown, and a time of the computer's own says more than none.
     return moment
