@@ -7,7 +7,8 @@ import {
   type ListCursor,
   type ListFilter,
   type ListRequest,
-  type ObjectIdentifier
+  type ObjectIdentifier,
+  type ValueFilter
 } from '#packages/list-filter/index.ts'
 import {
   AccountService,
@@ -38,6 +39,9 @@ interface OptionSource {
   labelKind?: LabelKind
 }
 
+/** Whoever has the field at all. The backend wants no value with it here. */
+const isFilled = (field: string): ValueFilter => ({ filter_type: 'VALUE', field: { path: [field] }, operator: 'NBLANK' })
+
 const listOf = (itemType: string): OptionSource => ({
   list: DomainObjectListService.listDomainObjectListsApiV1DomainObjectListsListPost,
   listedAs: 'domain_object_list',
@@ -60,11 +64,7 @@ const SOURCES: Record<string, OptionSource> = {
   user: {
     list: UserService.listUsersV2ApiV1UsersListPost,
     searchFields: ['first_name', 'last_name', 'email'],
-    conditions: [
-      fieldFilter('first_name', 'NBLANK'),
-      fieldFilter('last_name', 'NBLANK'),
-      fieldFilter('organization_association_status', 'EQ', 'ACTIVE')
-    ],
+    conditions: [isFilled('first_name'), isFilled('last_name'), fieldFilter('organization_association_status', 'EQ', 'ACTIVE')],
     labelKind: 'user'
   },
   pipeline: { list: PipelineService.listPipelinesApiV1PipelinesListPost, searchFields: ['display_name'] },
