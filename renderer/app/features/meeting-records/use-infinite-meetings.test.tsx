@@ -1,13 +1,10 @@
 import { act } from '@testing-library/react'
 import { useEffect } from 'react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { queryClient } from '#packages/openapi-client/index.ts'
 import { answer } from '../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies, renderSignedIn } from '../../base/testing/signed-in-page.tsx'
-import { refreshMeetingLists } from './meeting-caches.ts'
 import { meetingsOfPages, useInfinitePastMeetings } from './use-infinite-meetings.ts'
-
-afterEach(() => vi.useRealTimers())
 
 /** A list over a backend whose pages hold two meetings. */
 async function openList(ids: string[], cursorOf = (page_index: number): object => ({ page_index, has_more: page_index * 2 < ids.length })) {
@@ -58,24 +55,15 @@ it.each([
   expect([await list.loadMore(), await list.loadMore()]).toEqual(asked)
 })
 
-it('reads only the first page on return, unless the others may have changed', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
+it('reads every loaded page anew on return to the list and to the window', async () => {
   const ids = 'abcde'.split('')
   const list = await openList(ids)
   await list.loadMore()
   await list.loadMore()
-  expect(await list.comeBack()).toEqual([1])
-  await list.shows('abcde')
-
-  ids.unshift('z')
-  expect(await list.comeBack()).toEqual([1, 2, 3])
-  await list.shows('zabcde')
-  expect(await list.after(refreshMeetingLists)).toEqual([1, 2, 3])
-  vi.advanceTimersByTime(5 * 60_000)
-  expect(await list.comeBack()).toEqual([1, 2, 3])
-  await queryClient
-    .getMutationCache()
-    .build(queryClient, { mutationFn: async () => 'made private' })
-    .execute(undefined)
-  expect(await list.comeBack()).toEqual([1, 2, 3])
+  ids.splice(3, 1)
+  expect(await list.comeBack()).toEqual([1, 2])
+  await list.shows('abce')
+  ids[2] = 'x'
+  expect(await list.after(() => window.dispatchEvent(new Event('visibilitychange')))).toEqual([1, 2])
+  await list.shows('abxe')
 })

@@ -1,4 +1,4 @@
-import { keepPreviousData, useInfiniteQuery, type InfiniteData, type QueryClient, type QueryKey } from '@tanstack/react-query'
+import { keepPreviousData, useInfiniteQuery } from '@tanstack/react-query'
 import {
   allOf,
   anyOf,
@@ -35,16 +35,7 @@ export interface PastMeetingListOptions {
   refetchOnMount?: 'always' | true
 }
 
-interface PagePlace {
-  /** From 1. */
-  index: number
-  /** The last meeting of the page before. */
-  afterId?: string
-}
-
-interface MeetingPage extends ListAnswer<ConversationGroup> {
-  loadedAt: number
-}
+type MeetingPage = ListAnswer<ConversationGroup>
 
 /** The organisation's past meetings, page by page. */
 export function useInfinitePastMeetings(options: PastMeetingListOptions = {}) {
@@ -62,9 +53,9 @@ function useInfiniteMeetings({ enabled = true, refetchOnMount = 'always', ...opt
   const query = { additionalANDFilters, userFilters, filterLogic, sorters }
   return useInfiniteQuery({
     queryKey: ['infiniteMeetings', timeFilter, additionalANDFilters, userFilters, filterLogic, sorters],
-    queryFn: ({ client, queryKey, pageParam }) => keptPage(client, queryKey, pageParam) ?? loadPage(query, pageParam.index),
-    initialPageParam: { index: 1 } as PagePlace,
-    getNextPageParam: (page: MeetingPage, _pages, place) => placeAfter(page, place),
+    queryFn: ({ pageParam }) => loadPage(query, pageParam),
+    initialPageParam: 1,
+    getNextPageParam: pageAfter,
     staleTime: LIST_STALE_TIME_MS,
     gcTime: LIST_GC_TIME_MS,
     placeholderData: keepPreviousData,
@@ -74,22 +65,9 @@ function useInfiniteMeetings({ enabled = true, refetchOnMount = 'always', ...opt
   })
 }
 
-function placeAfter({ cursor, list_data }: MeetingPage, place: PagePlace): PagePlace | undefined {
+function pageAfter({ cursor }: MeetingPage, _pages: MeetingPage[], index: number): number | undefined {
   // An answer that names no page, or an earlier one, would lead to the same pages for ever.
-  const leadsOn = cursor?.has_more && cursor.page_index >= place.index
-  return leadsOn ? { index: cursor.page_index + 1, afterId: list_data.at(-1)?.primary_meeting.data.id } : undefined
-}
-
-/**
- * A list is read anew page by page, at every return to it. Beyond the first, a fresh page is kept while it follows the same meeting
- * and nothing is known to have changed.
- */
-function keptPage(client: QueryClient, queryKey: QueryKey, { index, afterId }: PagePlace): MeetingPage | undefined {
-  const { data, isInvalidated } = client.getQueryState<InfiniteData<MeetingPage, PagePlace>>(queryKey) ?? {}
-  const page = data?.pages[index - 1]
-  if (!page || !afterId || isInvalidated || data.pageParams[index - 1]?.afterId !== afterId) return undefined
-  const wasWrittenSince = client.getMutationCache().find({ predicate: ({ state }) => state.submittedAt >= page.loadedAt })
-  return !wasWrittenSince && Date.now() - page.loadedAt < LIST_STALE_TIME_MS ? page : undefined
+  return cursor?.has_more && cursor.page_index >= index ? cursor.page_index + 1 : undefined
 }
 
 type MeetingQuery = Required<Pick<PastMeetingListOptions, 'additionalANDFilters' | 'userFilters' | 'filterLogic' | 'sorters'>>
@@ -115,7 +93,7 @@ async function loadPage(
     throwOnError: true
   })
   if (response.status !== 200) throw new Error(`API request failed with status ${response.status}`)
-  return { ...data, loadedAt: Date.now() }
+  return data
 }
 
 /** A meeting is past when it has ended, or should have. */
