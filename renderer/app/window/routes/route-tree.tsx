@@ -1,4 +1,4 @@
-import { createRootRouteWithContext, createRoute, lazyRouteComponent, Navigate, Outlet, redirect } from '@tanstack/react-router'
+import { createRootRouteWithContext, createRoute, lazyRouteComponent, Outlet, redirect } from '@tanstack/react-router'
 import { validateMeetingSearch } from '../../features/meetings/meeting-search.ts'
 import { AuthenticatedLayout } from './authenticated-layout.tsx'
 import { legacyMeetingSettingsTarget } from '../../features/settings/legacy-meeting-settings-target.ts'
@@ -7,8 +7,7 @@ import { RootComponent } from './root-component.tsx'
 import type { RouterContext } from './router-context.ts'
 
 const rootRoute = createRootRouteWithContext<RouterContext>()({
-  component: RootComponent,
-  notFoundComponent: () => <Navigate to="/events" replace />
+  component: RootComponent
 })
 
 const indexRoute = createRoute({
@@ -135,6 +134,15 @@ const noteRoute = createRoute({
   component: lazyRouteComponent(() => import('../../features/meetings/note-page/note-detail-route.tsx'), 'NoteDetailRoute')
 })
 
+/** Any other address. As a page of a signed-in user it leaves the frame where it is, and with it what listens to a recording. */
+const unknownRoute = createRoute({
+  getParentRoute: () => authenticatedRoute,
+  path: '$',
+  beforeLoad() {
+    throw redirect({ to: '/events', replace: true })
+  }
+})
+
 function requireId(id: string): void {
   if (!id) throw redirect({ to: '/events' })
 }
@@ -150,6 +158,7 @@ export const routeTree = rootRoute.addChildren([
     settingsRoute.addChildren(settingsRoutes),
     meetingRoute,
     meetingPrepRoute,
-    noteRoute
+    noteRoute,
+    unknownRoute
   ])
 ])
