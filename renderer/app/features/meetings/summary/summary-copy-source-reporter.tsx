@@ -1,3 +1,4 @@
+import { isNodeEmpty } from '@tiptap/core'
 import { useCurrentEditor } from '@tiptap/react'
 import { useEffect } from 'react'
 import type { SummaryCopySource } from './summary-copy-source.ts'
@@ -13,15 +14,14 @@ export function SummaryCopySourceReporter({ meetingId, onChange }: SummaryCopySo
   useEffect(() => {
     if (!editor) return
     const getMarkdown = () =>
-      editor.isEmpty
-        ? null
-        : editor
-            .getMarkdown()
-            .replaceAll(/^&nbsp;$/gm, '')
-            .trim() || null
+      editor
+        .getMarkdown()
+        .replaceAll(/^&nbsp;$/gm, '')
+        .trim() || null
     let hadContent: boolean | undefined
     const report = () => {
-      const hasContent = getMarkdown() !== null
+      // At every key. The Markdown of a long summary would take longer than a frame.
+      const hasContent = !isNodeEmpty(editor.state.doc, { ignoreWhitespace: true })
       if (hasContent !== hadContent) onChange({ meetingId, hasContent, getMarkdown })
       hadContent = hasContent
     }
