@@ -50,7 +50,13 @@ export async function downloadImage(
 
   const body = await fetchBody(address)
   if (!body) return openAddress(address)
-  if (!(await isPicture(body))) return false
+  if (!(await isPicture(body))) {
+    toast({
+      title: translate('pkg-editor:useImageDownload.noPicture', 'This address holds no picture, so nothing was saved'),
+      variant: 'destructive'
+    })
+    return false
+  }
   const temporary = URL.createObjectURL(body)
   saveAs(temporary, pictureFileName(hint, address, body.type))
   URL.revokeObjectURL(temporary)
