@@ -39,6 +39,58 @@ describe('writing a note', () => {
     expect(await note.ada.locator('[style*="text-align"]').count()).toBe(0)
   })
 
+  it('puts the caret into the nearer line after a click between two blocks', async () => {
+    const note = await open('Above\n\n- First bullet\n- Second bullet\n\n## Below')
+    const boxOf = async (text: string) => (await note.ada.getByText(text).boundingBox())!
+    for (const [upper, lower, share, word] of [
+      ['First bullet', 'Second bullet', 0.2, ' one'],
+      ['First bullet', 'Second bullet', 0.8, ' two'],
+      ['Above', 'First bullet', 0.2, ' all'],
+      ['Second bullet', 'Below', 0.5, '?']
+    ] as const) {
+      const [above, below] = [await boxOf(upper), await boxOf(lower)]
+      const end = above.y + above.height
+      await note.page.mouse.click(above.x + 400, end + share * (below.y - end))
+      await note.type(word)
+    }
+    expect(await note.markdown()).toBe('Above all\n\n- First bullet one\n- Second bullet two\n\n## Below?')
+  })
+
+  it('undoes one thing at a time, however fast it was typed', async () => {
+    const note = await open('', { autoFocusOnEmpty: true })
+    await note.ada.and(note.page.locator(':focus')).waitFor()
+    await note.type('one{Enter}two{ArrowUp}, three{ArrowDown}')
+    const undone = []
+    for (let step = 0; step < 4; step++) {
+      await note.type('{Control+z}')
+      undone.push(await note.markdown())
+    }
+    expect(undone).toEqual(['one\n\ntwo', 'one', '', ''])
+  })
+
+  it('follows a link to a place in the note, and no link out of it', async () => {
+    const note = await open(`[Prices](#part-2-prices) and [nothing](#gone)\n\n${'Line\n\n'.repeat(60)}## Part 2: Prices`)
+    const target = note.ada.getByRole('heading')
+    const follow = async (name: string) => {
+      const link = note.ada.getByRole('link', { name })
+      await link.hover()
+      await note.page.getByTitle((await link.getAttribute('href'))!).waitFor()
+      await note.page.getByRole('button', { name: 'Open link' }).click()
+    }
+    await follow('nothing')
+    expect((await target.boundingBox())!.y).toBeGreaterThan(800)
+    await follow('Prices')
+    await expect.poll(async () => (await target.boundingBox())!.y, { timeout: 10_000 }).toBeLessThan(800)
+    await note.type('{End}!')
+    expect(await target.textContent()).toBe('Part 2: Prices!')
+
+    await note.change({ readOnly: true })
+    await note.ada.getByRole('link', { name: 'nothing' }).click()
+    await note.ada.getByRole('link', { name: 'Prices' }).click()
+    await expect.poll(async () => (await target.boundingBox())!.y, { timeout: 10_000 }).toBeLessThan(800)
+    expect([note.page.url(), note.page.context().pages().length]).toEqual([expect.not.stringContaining('#'), 1])
+  })
+
   it('typesets formulas, within a line and on their own', async () => {
     const note = await open()
     await note.continueNote()

@@ -4,10 +4,12 @@ import { Typography } from '@tiptap/extension-typography'
 import { Placeholder, Selection } from '@tiptap/extensions'
 import type { Doc } from 'yjs'
 import { translate } from '#packages/i18n/index.ts'
+import { linksToPlaces } from '../links/open-link.ts'
 import { noteSchemaExtensions } from '../schema/note-schema.ts'
 import { tableHandleExtension } from '../tables/handles/table-handle-extension.ts'
 import { tableKit } from '../tables/table-kit.ts'
 import { imageUploadWithView } from '../upload/image-upload-with-view.ts'
+import { clickBetweenBlocks } from './click-between-blocks.ts'
 import type { CollabUser } from './collaboration/collab-user.tsx'
 import type { CollaborationProvider } from './collaboration/collaboration-provider.ts'
 import { noteBinding } from './collaboration/note-binding.ts'
@@ -48,6 +50,8 @@ export function noteExtensions({ ydoc, provider, user: { id, name, color }, plac
     Selection,
     Typography,
     tableHandleExtension,
+    clickBetweenBlocks,
+    linksToPlaces,
     uiState,
     disableRtlShortcut
   ]

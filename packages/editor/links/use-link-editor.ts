@@ -1,7 +1,7 @@
 import type { Editor, Range } from '@tiptap/core'
 import { useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
-import { openAddress, sanitizeUrl, withDefaultScheme } from './link-address.ts'
+import { sanitizeUrl, withDefaultScheme } from './link-address.ts'
 import { linkSelection, removeLinkInRange, unlinkSelection, updateLinkInRange } from './link-commands.ts'
 
 export interface LinkFields {
@@ -48,7 +48,6 @@ export function useLinkEditor({ editor, link, onSave }: LinkEditorOptions) {
     },
     setText: (text: string) => setTyped((others) => ({ ...others, text })),
     saveLink,
-    deleteLink: (range?: Range) => editor !== null && (range ? removeLinkInRange(editor, range) : unlinkSelection(editor)),
-    openLink: () => url !== '' && openAddress(url)
+    deleteLink: (range?: Range) => editor !== null && (range ? removeLinkInRange(editor, range) : unlinkSelection(editor))
   }
 }

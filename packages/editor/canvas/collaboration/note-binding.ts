@@ -6,6 +6,7 @@ import { followRemadeBlocks } from './follow-remade-blocks.ts'
 import { keepBlockIds } from './keep-block-ids.ts'
 import { readCaretFirst } from './read-caret-first.ts'
 import { steadyCaret } from './steady-caret.ts'
+import { undoSteps } from './undo-steps.ts'
 import { writeCopies } from './write-copies.ts'
 
 /**
@@ -27,6 +28,6 @@ export function noteBinding(ydoc: Doc) {
       return [...(this.parent?.() ?? []), steadyCaret(), writeCopies(), followRemadeBlocks(ydoc)]
     }
   })
-    .extend({ addExtensions: () => [readCaretFirst(ydoc), keepBlockIds] })
+    .extend({ addExtensions: () => [readCaretFirst(ydoc), keepBlockIds, undoSteps] })
     .configure({ document: ydoc, field: NOTE_FRAGMENT, ySyncOptions: { mapping } })
 }

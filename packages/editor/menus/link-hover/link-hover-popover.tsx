@@ -2,8 +2,8 @@ import type { Editor, Range } from '@tiptap/core'
 import { useMemo, useSyncExternalStore } from 'react'
 import { createPortal } from 'react-dom'
 import { translate } from '#packages/i18n/index.ts'
-import { openAddress } from '../../links/link-address.ts'
 import { LINK_POPOVER_WIDTH, LinkEditForm } from '../../links/link-edit-form.tsx'
+import { openLink } from '../../links/open-link.ts'
 import { useLinkEditor } from '../../links/use-link-editor.ts'
 import { ExternalLinkIcon, PencilIcon } from '../../ui/icons.ts'
 import { Button } from '../../ui/primitives/button.tsx'
@@ -30,7 +30,7 @@ export function LinkHoverPopover({ editor, hoverDelay = 300 }: { editor: Editor;
       ) : (
         <LinkHoverContent
           url={hoveredLink.url}
-          onOpenLink={() => openAddress(hoveredLink.url)}
+          onOpenLink={() => openLink(editor, hoveredLink.url)}
           onEdit={editor.isEditable ? edit : undefined}
         />
       )}
