@@ -375,11 +375,11 @@ describe('the filters of the past meetings', () => {
     // The others are texts of the sorter, the advanced filter and the full row, which no screen shows.
     expect(await loadedOf(['Add condition', 'Remove sort', 'Clone group', 'Meeting thumbnail'])).toEqual(['Add condition'])
 
-    await page.keyboard.press('Tab')
-    await page.keyboard.press('Tab')
     await page.keyboard.type('Demo')
-    await page.getByRole('heading', { name: 'Past meetings', exact: true }).click()
+    const row = (await page.getByTestId('meeting-row-f').boundingBox())!
+    await page.mouse.click(row.x + row.width - 60, row.y + row.height / 2)
     await expectListed('b')
+    expect(page.url()).toMatch(/#\/events$/)
 
     await button('Title equals Demo').click()
     await button('Add condition').click()
@@ -392,6 +392,7 @@ describe('the filters of the past meetings', () => {
     await page.keyboard.press('Escape')
 
     await addField('Platform')
+    await valueControl().and(page.locator(':focus')).waitFor()
     await page.keyboard.press('Escape')
     await button('Remove Platform filter').waitFor({ state: 'detached' })
 

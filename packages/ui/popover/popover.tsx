@@ -36,6 +36,7 @@ export function PopoverContent({
   usePortal = true,
   portalContainer = getOverlayPortalContainer(),
   className,
+  onCloseAutoFocus,
   onWheel,
   children,
   ...props
@@ -45,6 +46,11 @@ export function PopoverContent({
       align={align}
       sideOffset={sideOffset}
       collisionPadding={collisionPadding}
+      onCloseAutoFocus={(event) => {
+        // Whatever the choice has led to may have the focus by now.
+        if (document.activeElement !== document.body) event.preventDefault()
+        onCloseAutoFocus?.(event)
+      }}
       onWheel={(event) => {
         event.stopPropagation()
         onWheel?.(event)

@@ -23,7 +23,7 @@ export function ValueInput(props: ValueInputProps) {
   if (!operatorRequiresValue(operator, field)) return null
   const Editor = EDITORS[field.type] ?? PlainInput
   return (
-    <div className={cn('w-full min-w-0', !(expanded && field.type === 'custom') && 'max-h-8 overflow-hidden')}>
+    <div data-condition-value="" className={cn('w-full min-w-0', !(expanded && field.type === 'custom') && 'max-h-8 overflow-hidden')}>
       <Editor {...props} />
     </div>
   )

@@ -1,27 +1,18 @@
-import { useEffect, useRef, useState, type ReactElement } from 'react'
+import { useRef, useState, type ReactElement } from 'react'
 import { Popover, PopoverContent, PopoverTrigger } from '#packages/ui/index.ts'
 import { getFieldHierarchicalLabel } from '../model/filter-field.ts'
 import { FieldConditions, type FieldConditionsProps } from './field-conditions.tsx'
 
-const CONTROL = 'button:enabled, input:enabled'
-
 interface FilterConfigPopoverProps extends FieldConditionsProps {
   /** The field's badge. */
   children: ReactElement
-  /** Where it is given, the caller holds the open state, and opening leaves the focus where it is. */
+  /** Where it is given, the caller holds the open state, and the panel opens with the caret in the value. */
   isOpen?: boolean
   onOpenChange?: (open: boolean) => void
-  focusFirstControlOnOpen?: boolean
 }
 
 /** The panel in which the conditions of one field are edited. */
-export function FilterConfigPopover({
-  children,
-  isOpen,
-  onOpenChange,
-  focusFirstControlOnOpen = false,
-  ...props
-}: FilterConfigPopoverProps) {
+export function FilterConfigPopover({ children, isOpen, onOpenChange, ...props }: FilterConfigPopoverProps) {
   const { field, fields, onAddToAdvancedFilter } = props
   const [isOwnOpen, setIsOwnOpen] = useState(false)
   const panel = useRef<HTMLDivElement>(null)
@@ -35,18 +26,6 @@ export function FilterConfigPopover({
     onOpenChange?.(opens)
   }
 
-  // A panel that opened without the focus stands at the end of the page, where Tab would hardly ever get.
-  useEffect(() => {
-    if (!isOpen) return
-    const enter = (event: KeyboardEvent) => {
-      if (event.key !== 'Tab' || event.shiftKey || isInFloatingLayer(event.target)) return
-      event.preventDefault()
-      panel.current?.querySelector<HTMLElement>(CONTROL)?.focus()
-    }
-    document.addEventListener('keydown', enter)
-    return () => document.removeEventListener('keydown', enter)
-  }, [isOpen])
-
   return (
     <Popover open={isOpen ?? isOwnOpen} onOpenChange={changeOpen}>
       <PopoverTrigger asChild>{children}</PopoverTrigger>
@@ -56,9 +35,10 @@ export function FilterConfigPopover({
         align="start"
         className="flex max-h-(--radix-popover-content-available-height) w-120 max-w-[calc(100vw-1rem)] flex-col gap-3 overflow-y-auto p-3 *:shrink-0"
         onOpenAutoFocus={(event) => {
-          if (isOpen === undefined) return
+          const value = isOpen && panel.current?.querySelector<HTMLElement>('[data-condition-value] :is(input, button):enabled')
+          if (!value) return
           event.preventDefault()
-          if (focusFirstControlOnOpen) panel.current?.querySelector<HTMLElement>(CONTROL)?.focus()
+          value.focus()
         }}
         onInteractOutside={(event) => {
           const isClick = event.detail.originalEvent instanceof MouseEvent
@@ -86,9 +66,6 @@ export function FilterConfigPopover({
 
 /** The lists and calendars that open from the panel are drawn outside it. */
 export function isInteractionInsideNestedPopover(event: CustomEvent<{ originalEvent: Event }>): boolean {
-  return isInFloatingLayer(event.detail.originalEvent.target)
-}
-
-function isInFloatingLayer(target: EventTarget | null): boolean {
+  const { target } = event.detail.originalEvent
   return target instanceof Element && target.closest('[data-radix-popper-content-wrapper]') !== null
 }
