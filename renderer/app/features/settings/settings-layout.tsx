@@ -59,10 +59,24 @@ interface SettingsRowProps {
   children?: ReactNode
 }
 
+let servedVisit: unknown
+
+/** Brings the row that a link or the search has led to into view. The router looks for it too early where its page is still loading. */
+function showIfSought(row: HTMLDivElement | null): void {
+  if (!row?.id || !location.hash.endsWith(`#${row.id}`) || history.state === servedVisit) return
+  // Only once: the row may come anew while the user reads another one.
+  servedVisit = history.state
+  row.scrollIntoView({ block: 'center' })
+}
+
 /** One setting. */
 export function SettingsRow({ id, title, description, leading, action, alignTop = false, divider = false, children }: SettingsRowProps) {
   return (
-    <div id={id} className={cn('relative flex scroll-mt-4 flex-wrap gap-x-4 gap-y-3 px-4 py-3', alignTop ? 'items-start' : 'items-center')}>
+    <div
+      ref={showIfSought}
+      id={id}
+      className={cn('relative flex scroll-mt-4 flex-wrap gap-x-4 gap-y-3 px-4 py-3', alignTop ? 'items-start' : 'items-center')}
+    >
       {divider && <div aria-hidden className="absolute top-0 right-0 left-4 border-t" />}
       {leading}
       <div className="min-w-56 flex-1">

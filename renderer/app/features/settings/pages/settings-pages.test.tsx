@@ -169,3 +169,23 @@ describe('the developer tools', () => {
     screen.getByText('Unable to save the recording format on this device.')
   })
 })
+
+it('brings the row that the search has led to into view once its page has loaded, and leaves the page alone from then on', async () => {
+  const brought = vi.spyOn(Element.prototype, 'scrollIntoView').mockImplementation(function (this: Element) {
+    shown.push(this.id)
+  })
+  onTestFinished(() => brought.mockRestore())
+  const shown: string[] = []
+  history.pushState({ visit: 1 }, '', '#/settings/notifications#autoStopNotification')
+  onTestFinished(() => history.replaceState(null, '', '#'))
+  let answer!: (preferences: object) => void
+  main.preferences.getNotificationPreferences.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  fakeReplies({}, { ...main, platform: 'darwin' })
+  const { rerender } = renderSignedIn(<SettingsNotificationsPage key="first" />)
+  expect(shown).toEqual([])
+  answer({})
+  await waitFor(() => expect(shown).toEqual(['autoStopNotification']))
+  rerender(<SettingsNotificationsPage key="second" />)
+  await screen.findByText('While recording')
+  expect(shown).toHaveLength(1)
+})
