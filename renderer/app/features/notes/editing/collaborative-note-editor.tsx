@@ -76,7 +76,11 @@ function NoteViewEditor({ noteId, viewId, editable = true, ...props }: Collabora
         <NoteAlert variant="destructive" title={error} description={fateOfEdits(unsentEdits)} onRetry={isRetryable ? retry : undefined} />
       )}
       {!isLoaded && !error && skeleton}
-      {isLoaded && isWaiting && (props.contentFallback ?? skeleton)}
+      {isLoaded &&
+        isWaiting &&
+        (props.contentFallback ?? (
+          <p className="py-1 text-small text-secondary">{translate('desktop:notes.nothingYet', 'There is nothing here yet.')}</p>
+        ))}
       {isLoaded && (
         <div className={cn(isWaiting && 'pointer-events-none invisible absolute inset-0 overflow-hidden')}>
           <NotesUserProvider>

@@ -43,7 +43,8 @@ function isTypingElsewhere(): boolean {
 export function ContentPresenceProbe({ onContentPresent }: { onContentPresent: () => void }): null {
   const { editor } = useCurrentEditor()
   const report = useEffectEvent(onContentPresent)
-  useEffect(() => {
+  // Before the page is drawn, so that a note with content never shows as one without.
+  useLayoutEffect(() => {
     if (!editor) return
     const probe = () => {
       if (!editor.isEmpty) report()

@@ -80,6 +80,11 @@ it('lets nothing be typed into a summary that is still awaited', async () => {
   expect(state()).toEqual([false, 'true'])
 })
 
+it('says that there is nothing yet in a document that has synced empty', async () => {
+  await show(<CollaborativeNoteEditor noteId="note" viewId="summary" waitForContent />)
+  expect([screen.queryByText('There is nothing here yet.') !== null, screen.queryByRole('status')]).toEqual([true, null])
+})
+
 it('says that a draft is not saved while the disk is full, with its text still there', async () => {
   const draft = createLocalNoteDraft('acme', 'ann')
   world.store.disk.isFull = true
