@@ -20,7 +20,7 @@ async function changePresent(organization_id: string, change: Change): Promise<C
   const present = await OrganizationService.getOrganizationApiV1OrganizationOrganizationIdGet(request)
   const body = { custom_words: change(wordsOf(present.data)) }
   const saved = await OrganizationService.patchOrganizationApiV1OrganizationOrganizationIdPatch({ ...request, body })
-  return wordsOf(saved.data)
+  return saved.data ? wordsOf(saved.data) : body.custom_words
 }
 
 function wordsOf({ organization_profile }: Organization): CustomWord[] {

@@ -49,6 +49,7 @@ export class NotificationWindow {
   #shownAt: number | undefined
   #timers: NodeJS.Timeout[] = []
   #isDestroying = false
+  #isAnswered = false
 
   constructor(data: NotificationWindowData, { window, loaded }: OpeningWindow, callbacks: NotificationWindowCallbacks) {
     this.placement = isMeetingPrompt(data) ? 'top-right' : 'top-center'
@@ -151,9 +152,10 @@ export class NotificationWindow {
   }
 
   #act(actionId: string): void {
-    // The second half of a double click.
-    if (this.#isDestroying) return
+    // A notice on its way out still takes an answer, but not the second half of a double click.
+    if (this.#isAnswered) return
     const { shouldDismiss } = this.#callbacks.onAction(actionId)
+    this.#isAnswered = shouldDismiss
     log.info('Notification action clicked: %s (action: %s)', this.#data.id, actionId)
     if (shouldDismiss) this.animateOutAndDestroy('action')
   }

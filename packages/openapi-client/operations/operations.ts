@@ -274,7 +274,7 @@ export const operations = {
       verb: 'PATCH',
       path: '/api/v1/organization/{organization_id}',
       body: json<PatchOrganizationBody>(),
-      answer: json<Organization>()
+      answer: json<Organization | null>()
     }
   },
 

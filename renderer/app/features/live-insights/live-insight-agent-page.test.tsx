@@ -16,7 +16,8 @@ import { useLiveInsightsHost } from './use-live-insights-host.ts'
 import { useMeetingAssist } from './use-meeting-assist.ts'
 
 type Reply = () => ApiFetchResponse | Promise<ApiFetchResponse>
-const hang: Reply = () => new Promise(() => {})
+/** The main process gives a request up after half a minute. */
+const hang: Reply = () => new Promise((resolve) => setTimeout(resolve, 30_000, answer(0, {}, true)))
 let replies: Record<'view' | 'actions' | 'capture', Reply>
 let calls: string[]
 const stopExpiredSession = vi.fn(async () => ({ success: true }))

@@ -7,19 +7,11 @@ import {
 import { API_BASE_URL, createDesktopFetch, queryClient } from '#packages/openapi-client/index.ts'
 import { buildPartyKitBaseUrl } from '../../../base/realtime/build-party-kit-base-url.ts'
 import { realtimeSessionQuery, renewRealtimeSessionCookie } from '../../../base/realtime/realtime-session.ts'
-import { withTimeout } from '../../../base/time/with-timeout.ts'
-
-/** One read that hangs would stop all updates, and a review that hangs would lock its item. */
-const ANSWER_LIMIT_MS = 35_000
 
 export function createRealAgentBackend(): LiveInsightAgentBackend {
-  const desktopFetch = createDesktopFetch()
   return {
     sourceId: `backend:${API_BASE_URL}`,
-    transport: createAgentViewTransport({
-      baseUrl: API_BASE_URL,
-      fetch: (url, init) => withTimeout(desktopFetch(url, init), ANSWER_LIMIT_MS)
-    }),
+    transport: createAgentViewTransport({ baseUrl: API_BASE_URL, fetch: createDesktopFetch() }),
     connectRoom: createRealtimeRoomConnector()
   }
 }

@@ -1,5 +1,4 @@
 import { API_BASE_URL, MeetingService } from '#packages/openapi-client/index.ts'
-import { withTimeout } from '../../../base/time/with-timeout.ts'
 import { assembleTranscript } from './assemble-transcript.ts'
 
 const SHORT_RECORDING_FALLBACK = 'Looks like the recording is really short, we do not have a summary yet.'
@@ -16,8 +15,10 @@ interface QuickIntel {
 export async function fetchMeetingQuickIntel(meetingId: string): Promise<QuickIntel> {
   const fallback: QuickIntel = { title: null, summary: SHORT_RECORDING_FALLBACK, hasTranscript: null }
   try {
-    const read = MeetingService.getTranscriptsApiV1MeetingsMeetingIdTranscriptsGet({ path: { meeting_id: meetingId }, throwOnError: true })
-    const { data } = await withTimeout(read, REQUEST_LIMIT_MS)
+    const { data } = await MeetingService.getTranscriptsApiV1MeetingsMeetingIdTranscriptsGet({
+      path: { meeting_id: meetingId },
+      throwOnError: true
+    })
     const sentences = (data.transcript_sentences ?? []).filter(({ text }) => text.trim())
     if (sentences.length === 0) {
       console.warn('[QuickIntel] No transcript sentences')
@@ -25,14 +26,13 @@ export async function fetchMeetingQuickIntel(meetingId: string): Promise<QuickIn
     }
     fallback.hasTranscript = true
 
-    const request = window.desktopBridge.apiFetch({
+    const { ok, body } = await window.desktopBridge.apiFetch({
       url: `${API_BASE_URL}/meeting-quick-intel`,
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({ transcript: assembleTranscript(sentences), meetingId }),
       timeoutMs: REQUEST_LIMIT_MS
     })
-    const { ok, body } = await withTimeout(request, REQUEST_LIMIT_MS)
     if (!ok) {
       console.warn('[QuickIntel] BFF error body:', body)
       return fallback
