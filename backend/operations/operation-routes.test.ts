@@ -146,7 +146,7 @@ describe('a recorded meeting', () => {
     // The answer got lost, so it comes again.
     await say(session_id, 'early', 'We have to talk about the price list.', 0)
     const end = () => mara.call('LocalMeetingSessionService', 'endLocalMeetingSession', { body: { session_id } })
-    expect((await end()).body.session_status).toBe('COMPLETED')
+    expect((await end()).body).toMatchObject({ session_status: 'COMPLETED' })
     expect(await end()).toMatchObject({ status: 404, body: { body: { error_response_type: 'NOT_FOUND' } } })
     await say(session_id, 'after', "I'll send you the new price list tomorrow.", 9000)
 

@@ -53,7 +53,8 @@ describe('a call of an operation', () => {
     ['{"success":false}', false],
     ['{"success":true}', true],
     ['{}', true],
-    ['', true]
+    ['', true],
+    ['<html>', true]
   ])('takes the answer %j to an order for carried out: %s', async (content, isCarriedOut) => {
     const { services } = servicesAnswering(content)
     const call = services.MeetingService.processMeetingCompletionApiV1MeetingsProcessMeetingCompletionPost

@@ -6,7 +6,7 @@ export interface Operation {
   query?: Json<Record<string, string>>
   /** Present when the operation takes a JSON body. */
   body?: Json<object | undefined>
-  /** Absent where nothing of the answer is read. */
+  /** Absent where no caller reads the answer. */
   answer?: Json<unknown>
   /** What the answer says, if it says anything of it, when the operation was carried out. Any other value is a failure, whatever the status. */
   expected?: Record<string, string | boolean>

@@ -15,7 +15,7 @@ import type {
   Team
 } from './records/crm.ts'
 import type { EmailAccount, EmailTemplate } from './records/email.ts'
-import type { ActiveLocalSession, AttachTextBody, EndedLocalSession, StartedLocalSession, Transcript } from './records/local-session.ts'
+import type { ActiveLocalSession, AttachTextBody, StartedLocalSession, Transcript } from './records/local-session.ts'
 import type {
   AttachBotBody,
   ConversationGroup,
@@ -60,7 +60,6 @@ export const operations = {
       verb: 'POST',
       path: '/api/v1/meetings/_process_meeting_completion',
       body: json<{ meeting_id: string }>(),
-      answer: json<{ success: boolean }>(),
       expected: { success: true },
       timeoutMs: 60_000,
       write: {}
@@ -68,7 +67,6 @@ export const operations = {
     deleteMeeting: {
       verb: 'POST',
       path: '/api/v1/meetings/{meeting_id}/_delete',
-      answer: json<{ success: boolean }>(),
       expected: { success: true },
       write: {}
     },
@@ -143,7 +141,6 @@ export const operations = {
       verb: 'POST',
       path: '/api/v1/meetings/{meeting_id}/qa',
       body: json<{ question: string; session_id: string }>(),
-      answer: json<{ success: boolean }>(),
       expected: { success: true },
       timeoutMs: 120_000
     },
@@ -167,7 +164,6 @@ export const operations = {
       verb: 'POST',
       path: '/api/v1/local_meeting_sessions/end',
       body: json<{ session_id: string }>(),
-      answer: json<EndedLocalSession>(),
       expected: { session_status: 'COMPLETED' },
       write: {}
     }

@@ -6,11 +6,6 @@ export interface StartedLocalSession {
   status: KnownText<'RECORDING'>
 }
 
-export interface EndedLocalSession {
-  session_id: string
-  session_status: KnownText<'COMPLETED'>
-}
-
 /** A recording on a device that has not ended yet. */
 export interface ActiveLocalSession {
   session_id: string

@@ -46,8 +46,7 @@ export class QuickQuestions {
     this.#answers.begin(question)
     try {
       const request = { path: { meeting_id: this.#place.meetingId }, body: { question, session_id: sessionId } }
-      const { data } = await MeetingService.askMeetingQaApiV1MeetingsMeetingIdQaPost({ ...request, throwOnError: true })
-      if (data.success === false) throw new Error('Could not send your message. Please try again.')
+      await MeetingService.askMeetingQaApiV1MeetingsMeetingIdQaPost({ ...request, throwOnError: true })
     } catch (failure) {
       await this.#onRefused(question, toFastMeetingQAChatError(failure))
       return false
