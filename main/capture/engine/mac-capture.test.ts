@@ -22,7 +22,8 @@ let chunks: Buffer[]
 
 beforeAll(async () => {
   app.setPath('userData', mkdtempSync(join(tmpdir(), 'mac-capture-')))
-  sound = await VirtualSound.start()
+  // The stand-ins for what macOS has are made for this one.
+  sound = await VirtualSound.start('pulseaudio')
   Object.assign(process.env, sound.environment)
 })
 afterAll(() => sound.stop())

@@ -11,7 +11,8 @@ vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 
 const run = promisify(execFile)
 const SPEECH = -30
-const sound = await VirtualSound.start()
+// The stand-in takes the echo out with PulseAudio's own means.
+const sound = await VirtualSound.start('pulseaudio')
 Object.assign(process.env, sound.environment)
 afterAll(sound.stop)
 
