@@ -103,7 +103,7 @@ export default function createDesktopBridge({ hostPlatform, invoke, send, on }: 
       appendVideoTimestamp: (sessionId, entry) => invoke(IPC_CHANNELS.MEETING_MEDIA_APPEND_VIDEO_TIMESTAMP, sessionId, entry),
       stop: (sessionId, reason, diagnostic) => invoke(IPC_CHANNELS.MEETING_MEDIA_STOP, sessionId, reason, diagnostic),
       getResumableCapture: () => invoke(IPC_CHANNELS.MEETING_MEDIA_GET_RESUMABLE_CAPTURE),
-      resumeCapture: (sessionId) => invoke(IPC_CHANNELS.MEETING_MEDIA_RESUME_CAPTURE, sessionId),
+      resumeCapture: (sessionId, sourceId) => invoke(IPC_CHANNELS.MEETING_MEDIA_RESUME_CAPTURE, sessionId, sourceId),
       exportPlayback: (sessionId) => invoke(IPC_CHANNELS.MEETING_MEDIA_EXPORT_PLAYBACK, sessionId),
       getLatestRecording: (meetingId) => invoke(IPC_CHANNELS.MEETING_MEDIA_GET_LATEST_RECORDING, meetingId),
       listRecordings: (meetingId) => invoke(IPC_CHANNELS.MEETING_MEDIA_LIST_RECORDINGS, meetingId),

@@ -74,7 +74,7 @@ it('films a window in step with the sound, and frees the space again', LONG, asy
   expect(existsSync(file)).toBe(false)
 })
 
-it('keeps in step through a reload and a dropped stream, until the window closes', LONG, async () => {
+it('keeps in step through a reload, a dropped stream and a closed window, in whose place another is filmed', LONG, async () => {
   const window = await openFlashingWindow()
   await meeting.record('Trouble')
   await meeting.film(FlashingWindow.TITLE)
@@ -91,10 +91,19 @@ it('keeps in step through a reload and a dropped stream, until the window closes
   const failedRequests: string[] = []
   meeting.page.on('console', (message) => message.text().startsWith('Failed to load') && failedRequests.push(message.location().url))
   await window.close()
-  expect(offsetsIn(await meeting.exported())).toEqual([IN_STEP, IN_STEP, IN_STEP])
-  await meeting.dockButton('Video recorded').waitFor()
+  await meeting.page.getByText('Video paused').waitFor()
+  const next = await openFlashingWindow()
+  await meeting.dockButton('Video recording failed').click()
+  const picker = await meeting.select(FlashingWindow.TITLE)
+  await picker.getByRole('button', { name: 'Start recording' }).click()
+  await meeting.page.getByRole('status', { name: 'Recording window' }).waitFor()
+  await flashOnFilm(next)
+
+  await next.close()
+  await meeting.dockButton('Video recording failed').waitFor()
   await meeting.dockButton('Stop').click()
   await meeting.dockButton('Resume').waitFor()
+  expect(offsetsIn(await meeting.exported())).toEqual([IN_STEP, IN_STEP, IN_STEP, IN_STEP])
   expect(failedRequests).toEqual([])
 })
 

@@ -222,7 +222,7 @@ it('waits 30 seconds for a page that reloads, with the sound going on', async ()
     resolution: '720p',
     requestedResolution: '1080p'
   })
-  await call('resume-capture', sessionId)
+  await call('resume-capture', sessionId, WINDOW)
   await call('mark-video-started', sessionId)
   await call('append-chunk', sessionId, video)
   await vi.advanceTimersByTimeAsync(15_001)
@@ -238,6 +238,19 @@ it('waits 30 seconds for a page that reloads, with the sound going on', async ()
     audio: { frames: 1600 },
     videoSegments: [segment, segment]
   })
+})
+
+it('goes on with another source when the page has lost its own', async () => {
+  const { sessionId, root } = await start()
+  await call('append-chunk', sessionId, video)
+  sourceIds = [SCREEN]
+  await call('list-windows')
+  await expect(call('resume-capture', sessionId, WINDOW)).rejects.toThrow('select an allowed window or screen source')
+  await call('resume-capture', sessionId, SCREEN)
+  expect(askForPictures()).toBe(SCREEN)
+  await call('append-chunk', sessionId, video)
+  await call('stop', sessionId)
+  expect(await readSession(root)).toMatchObject({ videoSegments: [{ bytes: video.length }, { bytes: video.length }] })
 })
 
 it('notes in the log what may spoil a video, each thing once, and stops for none of it', async () => {

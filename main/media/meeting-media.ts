@@ -73,7 +73,7 @@ function answerCapturing(): void {
     return stopSession(sessionId, reason, { recorderDiagnostic: parseRecorderDiagnostic(diagnostic) })
   })
   answer(IPC_CHANNELS.MEETING_MEDIA_GET_RESUMABLE_CAPTURE, () => getResumableCapture(sender()))
-  answer(IPC_CHANNELS.MEETING_MEDIA_RESUME_CAPTURE, (sessionId) => resumeCapture(sender(), sessionId))
+  answer(IPC_CHANNELS.MEETING_MEDIA_RESUME_CAPTURE, (sessionId, sourceId) => resumeCapture(sender(), sessionId, sourceId))
   answer(IPC_CHANNELS.MEETING_MEDIA_MARK_VIDEO_STARTED, markVideoStarted)
 }
 

@@ -166,7 +166,7 @@ export interface InvokeChannels {
   /** Null when the session is not the one being captured. */
   'meeting-media:stop': (sessionId: string, reason?: MeetingMediaStopReason, diagnostic?: RecorderDiagnostic) => CaptureResult | null
   'meeting-media:get-resumable-capture': () => ResumableCapture | null
-  'meeting-media:resume-capture': (sessionId: string) => CaptureStartResult
+  'meeting-media:resume-capture': (sessionId: string, sourceId: string) => CaptureStartResult
   /** Without a session, the last recording. */
   'meeting-media:export-playback': (sessionId?: string) => MeetingMediaPlayback
   'meeting-media:get-latest-recording': (meetingId: string) => RecordingIndexEntry | null

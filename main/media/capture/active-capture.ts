@@ -10,7 +10,8 @@ export interface ActiveCapture {
   readonly identity: CaptureStartResult
   readonly identityEpoch: number
   readonly account: AccountRecordings
-  readonly sourceId: string
+  /** What is filmed now. */
+  sourceId: string
   /** The window whose page records. */
   readonly owner: AppWindow
   readonly store: CaptureStore

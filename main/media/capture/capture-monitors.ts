@@ -48,9 +48,7 @@ export function monitorCaptureEnvironment(capture: ActiveCapture): void {
 
 /** Its listings also keep a source that has gone from being resumed. */
 export function monitorCaptureSource(capture: ActiveCapture): void {
-  const kind = sourceKind(capture.sourceId)
-  if (!kind || !sourceIsMonitored(capture.sourceId)) return
-  const sourceLog = log.child({ sessionId: capture.identity.sessionId, sourceKind: kind })
+  const sourceLog = () => log.child({ sessionId: capture.identity.sessionId, sourceKind: sourceKind(capture.sourceId) })
   let failingSince: number | undefined
   let missingSince: number | undefined
   let isPolling = false
@@ -64,15 +62,19 @@ export function monitorCaptureSource(capture: ActiveCapture): void {
     failingSince = undefined
     if (isListed && missingSince !== undefined) {
       recordCaptureImpact(capture, 'source-returned', missingSince)
-      sourceLog.child({ missingMs: Math.round(performance.now() - missingSince) }).info('MeetingMediaPoc capture source reappeared')
+      sourceLog()
+        .child({ missingMs: Math.round(performance.now() - missingSince) })
+        .info('MeetingMediaPoc capture source reappeared')
       missingSince = undefined
     } else if (!isListed && missingSince === undefined) {
       missingSince = performance.now()
       recordCaptureImpact(capture, 'source-missing')
-      sourceLog.info('MeetingMediaPoc capture source missing from listing')
+      sourceLog().info('MeetingMediaPoc capture source missing from listing')
     }
   }
   const poll = async (): Promise<void> => {
+    const kind = sourceKind(capture.sourceId)
+    if (!kind || !sourceIsMonitored(capture.sourceId)) return
     isPolling = true
     const sources = await enumerateSources({ kinds: [kind], limitResults: false }).catch(() => undefined)
     isPolling = false

@@ -3,6 +3,7 @@ import { displayCapture } from '#native/shell/capture/display-capture.ts'
 import type { CaptureStartResult, ResumableCapture } from '#shared/media/capture.ts'
 import { detach } from '../../core/detach.ts'
 import { mediaState, requireFeature } from '../media-state.ts'
+import { sourceKind } from '../sources/source-list.ts'
 import { captureState, serializeActivation, type ActiveCapture } from './active-capture.ts'
 import { recordCaptureImpact } from './capture-monitors.ts'
 import { dropDisplayGrant, grantDisplay } from './display-grant.ts'
@@ -53,25 +54,25 @@ export function getResumableCapture(sender: AppWindow): ResumableCapture | null 
   return { sessionId, sourceId: capture.sourceId, format, meetingId, resolution, requestedResolution }
 }
 
-/** Goes on in a new video file. */
-export function resumeCapture(sender: AppWindow, sessionId: string): Promise<CaptureStartResult> {
+/** Goes on in a new video file: after a reload, or with another source once the page has lost the first. */
+export function resumeCapture(sender: AppWindow, sessionId: string, sourceId: string): Promise<CaptureStartResult> {
   if (typeof sessionId !== 'string') throw new Error('invalid capture session')
   return serializeActivation(async () => {
     requireFeature()
     const { capture } = captureState
-    if (!capture?.suspended || capture.identity.sessionId !== sessionId || capture.owner !== sender)
-      throw new Error('no paused capture to resume')
-    requireAllowedSource(capture.sourceId)
+    if (!capture || capture.identity.sessionId !== sessionId || capture.owner !== sender) throw new Error('no paused capture to resume')
+    requireAllowedSource(sourceId)
     await capture.store.startSegment()
     // The page may have gone again meanwhile, and nobody would end a capture that seems to run.
     requireFeature()
     clearTimeout(capture.resumeTimer)
     capture.suspended = false
+    capture.sourceId = sourceId
     capture.lastVideoFrameAt = performance.now()
     capture.videoFramesStalledAt = undefined
     grantDisplay(capture)
     recordCaptureImpact(capture, 'renderer-resumed')
-    capture.store.appendEvent({ type: 'video-resumed' }).catch(() => {})
+    capture.store.appendEvent({ type: 'video-resumed', source: { id: sourceId, kind: sourceKind(sourceId) } }).catch(() => {})
     return capture.identity
   })
 }

@@ -184,9 +184,9 @@ describe('a stop', () => {
   it('that the main process had made first takes the result from its event', async () => {
     await record()
     fake.api.stop.mockImplementation(async () => (fake.send({ ...fake.result(), type: 'stopped', sessionId: 's1' }), null))
-    fake.tracks[0]!.dispatchEvent(new Event('ended'))
+    fake.recorders[0]!.fail(new Error('no more'))
     await pass()
-    expect([state().status, fake.stopReasons()]).toEqual(['stopped', ['source-ended']])
+    expect([state().status, fake.stopReasons()]).toEqual(['stopped', ['recorder-error']])
   })
 
   it('gives up on a recorder that hangs, and calls the video partial', async () => {
@@ -195,6 +195,33 @@ describe('a stop', () => {
     void controller.stop()
     await pass(10_010)
     expect([state().result?.partial, fake.stopReasons(), fake.isScreenCaptured()]).toEqual([true, ['write-error'], false])
+  })
+})
+
+describe('a window that is closed while it is filmed', () => {
+  beforeEach(async () => {
+    await record()
+    fake.tracks[0]!.dispatchEvent(new Event('ended'))
+    await pass()
+  })
+
+  it('leaves its session to another one', async () => {
+    expect(state()).toMatchObject({ status: 'error', error: expect.stringContaining('window was closed') })
+    expect([fake.file, fake.stopReasons(), fake.isScreenCaptured()]).toEqual([['last'], [], false])
+    fake.api.resumeCapture.mockRejectedValueOnce(new Error('select an allowed window or screen source'))
+    await record()
+    await record()
+    expect([state().status, fake.isScreenCaptured(), fake.api.start.mock.calls.length]).toEqual(['recording', true, 1])
+    expect(fake.api.resumeCapture).toHaveBeenLastCalledWith('s1', SOURCE.id)
+    void controller.stop()
+    await pass()
+    expect([state().processing, fake.file, fake.stopReasons()]).toEqual(['ready', ['last', 'last'], ['user']])
+  })
+
+  it('leaves a whole video when nothing else is chosen', async () => {
+    await controller.loadLatestRecording('m1')
+    await controller.stop('meeting-ended')
+    expect(state()).toMatchObject({ status: 'stopped', result: { partial: false }, processing: 'ready' })
   })
 })
 

@@ -20,8 +20,10 @@ import { isCaptureBusy, NO_CAPTURE, type FinishedCapture, type MeetingMediaCaptu
 import { CaptureStore } from './capture-store.ts'
 import { cancelActiveWarmup, runEncoderWarmup } from './encoder-warmup.ts'
 import { tellResolutionFallback, type ResolutionFallback } from './tell-resolution-fallback.ts'
+import { tellSourceGone } from './tell-source-gone.ts'
 
 const RELIST_DELAY_MS = 1000
+const SOURCE_IS_GONE: MeetingMediaStopReason[] = ['source-ended', 'source-closed']
 
 interface ControllerOptions {
   api: MeetingMediaApi
@@ -93,10 +95,13 @@ export class MeetingMediaController {
     return (this.#refreshTask ??= this.#listSources().finally(() => (this.#refreshTask = undefined)))
   }
 
-  /** Records one of the listed sources. A failure ends in the status "error". */
+  /** Records one of the listed sources, and goes on with a session that has lost its own. A failure ends in the status "error". */
   start(sourceId: string, meetingId?: string): Promise<void> {
-    const resolution = getMeetingMediaRecordingResolution()
-    return this.#start({ sourceId, meetingId, format: getMeetingMediaRecordingFormat(), requestedResolution: resolution, resolution })
+    const { id, encoding } = this.#session ?? {}
+    const requestedResolution = encoding?.requestedResolution ?? getMeetingMediaRecordingResolution()
+    const resolution = encoding?.resolution ?? requestedResolution
+    const format = encoding?.format ?? getMeetingMediaRecordingFormat()
+    return this.#start({ sourceId, meetingId, format, requestedResolution, resolution, resumedSessionId: id })
   }
 
   /** With "page-left" nothing of the capture is shown afterwards. */
@@ -139,7 +144,7 @@ export class MeetingMediaController {
 
   async loadLatestRecording(meetingId: string): Promise<void> {
     // A running capture must never look like none.
-    if (!isCaptureBusy(this.getState().status)) await this.#store.loadLatestRecording(meetingId)
+    if (!this.#session && !isCaptureBusy(this.getState().status)) await this.#store.loadLatestRecording(meetingId)
   }
 
   /** Starts the encoder once for the stored settings. */
@@ -204,7 +209,7 @@ export class MeetingMediaController {
     this.#unsubscribeEvents ??= this.#api.onEvent((event) => this.#hear(event))
     this.#startCancellation = new AbortController()
     this.#ending = undefined
-    this.#store.turnTo({ meetingId: plan.meetingId })
+    this.#store.turnTo({ meetingId: plan.meetingId, sessionId: plan.resumedSessionId })
     const task = (this.#startTask = this.#runStart(plan, this.#startCancellation.signal).finally(() => {
       this.#startTask = undefined
       if (!this.#session) activeRealCaptureOwners.delete(this)
@@ -247,7 +252,7 @@ export class MeetingMediaController {
     const { sourceId, meetingId, format, resumedSessionId } = plan
     const askedAt = performance.now()
     const opened = await (resumedSessionId
-      ? this.#api.resumeCapture(resumedSessionId)
+      ? this.#api.resumeCapture(resumedSessionId, sourceId)
       : this.#api.start({ sourceId, format, includeAudio: true, meetingId }))
     logStartupStage('api.start', askedAt)
     const { requestedResolution, resolution: actualResolution } = encoding
@@ -289,6 +294,7 @@ export class MeetingMediaController {
   /** The capture cannot go on. Where only its encoder refused the size, it starts again smaller. */
   async #requestStop(session: ActiveCapture, plan: CapturePlan, reason: MeetingMediaStopReason): Promise<void> {
     if (session !== this.#session) return
+    if (SOURCE_IS_GONE.includes(reason) && this.getState().status === 'recording') return await this.#awaitOtherSource(session)
     this.#terminalReason = reason
     // The state tells of a stop that fails.
     await this.stop(reason).catch(() => {})
@@ -296,6 +302,14 @@ export class MeetingMediaController {
     const nativeStopConfirmed = this.#ending?.session === session && !this.#ending.nativeStopping && this.#ending.result
     if (resolution && nativeStopConfirmed && !this.#startCancellation.signal.aborted)
       await this.#start({ ...plan, resolution, resumedSessionId: undefined })
+  }
+
+  /** The sound goes on, and so does the video as soon as the user has chosen something else to film. */
+  async #awaitOtherSource(session: ActiveCapture): Promise<void> {
+    await session.cleanupBrowser()
+    if (session !== this.#session || this.#ending?.session === session) return
+    if (session.hasLostChunks) await this.stop('write-error').catch(() => {})
+    else this.#store.patch({ status: 'error', error: tellSourceGone(this.getState().sourceKind), previewDataUrl: null })
   }
 
   #trackStop(task: Promise<FinishedCapture | null>): Promise<FinishedCapture | null> {
