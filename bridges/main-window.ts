@@ -48,7 +48,7 @@ export default function createDesktopBridge({ hostPlatform, invoke, send, on }: 
       setTranscriptionPath: (path) => invoke(IPC_CHANNELS.RECORDING_SET_TRANSCRIPTION_PATH, path),
       setGatewayLanguagePreference: (preference) => invoke(IPC_CHANNELS.RECORDING_SET_GATEWAY_LANGUAGE_PREFERENCE, preference),
       setCaptureGain: (gain) => invoke(IPC_CHANNELS.RECORDING_SET_CAPTURE_GAIN, gain),
-      noteLocalSessionId: (sessionId) => invoke(IPC_CHANNELS.RECORDING_NOTE_SESSION_ID, { sessionId }),
+      noteLocalSessionId: (sessionId, lostSessionId) => invoke(IPC_CHANNELS.RECORDING_NOTE_SESSION_ID, { sessionId, lostSessionId }),
       stopExpiredSession: (sessionId) => invoke(IPC_CHANNELS.RECORDING_STOP_EXPIRED_SESSION, { sessionId }),
       notifyTranscriptPersisted: (payload) => invoke(IPC_CHANNELS.RECORDING_TRANSCRIPT_PERSISTED, payload),
       onPermissionsGranted: (callback) => on(IPC_CHANNELS.RECORDING_PERMISSIONS_GRANTED, () => callback()),

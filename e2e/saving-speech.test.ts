@@ -2,9 +2,10 @@ import { execFileSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, expect, it, onTestFailed, vi } from 'vitest'
+import { afterAll, beforeEach, expect, it, onTestFailed, vi } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { Connection } from '../backend/gateway/connection.ts'
+import type { AttachTroubleKind } from '../backend/meetings/attach-trouble.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { DefaultBrowser } from './support/default-browser.ts'
@@ -17,8 +18,6 @@ const backend = await startBackend()
 const sound = await VirtualSound.start()
 afterAll(() => Promise.all([backend.close(), sound.stop()]))
 
-const home = signedInHome(backend)
-const browser = new DefaultBrowser(home, backend.origin)
 const environment = { ...addressesOf(backend), ...sound.environment }
 const gatewayFrames = vi.spyOn(Connection.prototype, 'send')
 
@@ -26,13 +25,19 @@ const gatewayFrames = vi.spyOn(Connection.prototype, 'send')
 const given = () =>
   gatewayFrames.mock.calls.flatMap(([frame]) => (frame.type === 'segment' && frame.is_final && frame.text ? [frame.text] : []))
 const sessions = () => backend.records.of('local_session').all()
-const meetingId = () => sessions()[0]!.meeting_id
+const meetingId = () => sessions().at(-1)!.meeting_id
 const saved = () => transcriptOf(backend.records, meetingId())
 const isListening = () =>
   execFileSync('pactl', ['list', 'source-outputs'], { env: { ...process.env, ...sound.environment } }).includes('application.name')
 
+let home: string
 let app: RunningApp
 let page: Page
+
+beforeEach(() => {
+  home = signedInHome(backend)
+  gatewayFrames.mockClear()
+})
 
 async function startApp(): Promise<void> {
   app = new RunningApp({ home, environment })
@@ -50,7 +55,7 @@ async function press(button: 'New note' | 'Resume'): Promise<void> {
 }
 
 /** Says a sentence whose saving meets trouble. Once the app has tried, something else happens to it; then the backend is well again. */
-async function sayInTrouble(sentence: string, trouble: 'fail' | 'stall', mishap?: () => Promise<unknown>): Promise<void> {
+async function sayInTrouble(sentence: string, trouble: AttachTroubleKind, mishap?: () => Promise<unknown>): Promise<void> {
   backend.attachTrouble.misbehave(trouble)
   await sound.say(sentence, 'room')
   await eventually(() => backend.attachTrouble.count > 0)
@@ -59,6 +64,7 @@ async function sayInTrouble(sentence: string, trouble: 'fail' | 'stall', mishap?
 }
 
 async function signInAgain(): Promise<void> {
+  const browser = new DefaultBrowser(home, backend.origin)
   await page.getByRole('button', { name: 'Sign in via browser' }).click()
   await (await browser.tab(`${backend.origin}/desktop-auth`)).getByRole('link', { name: 'Open Kiroa' }).click()
   await eventually(() => !page.url().includes('/login'))
@@ -140,6 +146,44 @@ it('saves every sentence once and in order, whatever breaks meanwhile', { timeou
     const numbers = saved().flatMap(({ id, seq }) => (id.startsWith(session.id) ? [seq] : []))
     expect(numbers).toEqual(numbers.map((_, index) => index + 1))
   }
+  expect(readdirSync(join(app.userData, 'unsaved-speech'))).toEqual([])
+  expect(await app.quit()).toBe(0)
+})
+
+it('saves what the backend has refused, and what it has lost the session of', { timeout: 180_000 }, async () => {
+  onTestFailed(() => app.crash())
+  const isWaiting = () => page.getByText('1 sentence of', { exact: false }).isVisible()
+  await startApp()
+  await press('New note')
+  // A refusal says nothing about the next minute.
+  await sayInTrouble('I will send you the contract.', 403, () => eventually(isWaiting))
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await allIsSaved()
+  await sayInTrouble('That is a very good question.', 413, () => app.crash())
+  await startApp()
+  await allIsSaved()
+
+  await press('Resume')
+  await sound.say('We would like to see the price.', 'room')
+  await allIsSaved()
+  // As when a backup takes the place of the backend: it knows the meeting, but not who records it.
+  sessions().forEach(({ id, status }) => status === 'RECORDING' && backend.records.of('local_session').delete(id))
+  await sound.say('Can you tell me more?', 'room')
+  await sound.say('We have twenty people.', 'speakers')
+  await eventually(() => given().length >= 5)
+  await allIsSaved()
+  await page.reload()
+  await sound.say('Please call me on Monday.', 'room')
+  await eventually(() => given().length >= 6)
+  await allIsSaved()
+  await page.getByRole('button', { name: 'Stop', exact: true }).click()
+  await sessionsHaveEnded()
+
+  expect(
+    saved()
+      .map(({ text }) => text)
+      .toSorted()
+  ).toEqual(given().toSorted())
   expect(readdirSync(join(app.userData, 'unsaved-speech'))).toEqual([])
   expect(await app.quit()).toBe(0)
 })

@@ -1,13 +1,16 @@
 import { Problem } from '../http/problem.ts'
 
+/** A failure, no answer, or a refusal with this status. */
+export type AttachTroubleKind = 'fail' | 'stall' | 403 | 404 | 413
+
 /** The trouble that tests make for the saving of sentences. */
 export class AttachTrouble {
   /** So many requests have met it. */
   count = 0
-  #kind: 'fail' | 'stall' | undefined
+  #kind: AttachTroubleKind | undefined
 
-  /** From now on every request fails, or gets no answer. Without a kind all is well again. */
-  misbehave(kind?: 'fail' | 'stall'): void {
+  /** From now on every request meets it. Without a kind all is well again. */
+  misbehave(kind?: AttachTroubleKind): void {
     this.#kind = kind
     this.count = 0
   }
@@ -15,7 +18,7 @@ export class AttachTrouble {
   async befall(): Promise<void> {
     if (!this.#kind) return
     this.count++
-    if (this.#kind === 'fail') throw new Problem(503, 'A test asked for this failure')
-    await new Promise(() => {})
+    if (this.#kind === 'stall') return await new Promise(() => {})
+    throw new Problem(this.#kind === 'fail' ? 503 : this.#kind, 'A test asked for this failure')
   }
 }

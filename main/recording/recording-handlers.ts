@@ -22,7 +22,7 @@ const recordingStartSchema = z.object({
   meetingTitle: z.string().optional(),
   sessionId: sessionId.optional()
 })
-const noteSessionIdSchema = z.object({ sessionId: sessionId.nullable() })
+const noteSessionIdSchema = z.object({ sessionId: sessionId.nullable(), lostSessionId: sessionId.optional() })
 const stopExpiredSessionSchema = z.object({ sessionId })
 const transcriptPersistedSchema = z.object({ window: transcriptWindow, endMs: z.int().min(0) })
 
@@ -53,7 +53,8 @@ export async function registerRecordingHandlers(): Promise<void> {
   answerMainWindow(IPC_CHANNELS.RECORDING_NOTE_SESSION_ID, (payload) =>
     withValid(noteSessionIdSchema, payload, 'Invalid note-session-id payload:', (request) => {
       try {
-        recordingService.noteLocalSessionId(request.sessionId)
+        if (request.sessionId && request.lostSessionId) recordingService.replaceLostSession(request.lostSessionId, request.sessionId)
+        else recordingService.noteLocalSessionId(request.sessionId)
         return { success: true }
       } catch (error) {
         return { success: false, error: messageOf(error, 'Failed to set recording session identity') }

@@ -155,6 +155,16 @@ export class RecordingService extends RecordingBroadcaster {
     await this.#turns.stop()
   }
 
+  /** The backend has lost the session of a recording, and the page saves its speech to this one instead. */
+  replaceLostSession(lostSessionId: string, sessionId: string): void {
+    const { recording } = this.#turns
+    const speech = recording?.speech ?? this.#pendingPersistence
+    if (speech?.sessionId !== lostSessionId) return
+    if (this.#retiredSessionId === lostSessionId) this.#retiredSessionId = sessionId
+    if (recording) this.#bindSession(recording, sessionId)
+    else this.#parts.unsavedSpeech.bindSession(speech, sessionId)
+  }
+
   /** Takes over the page's word for its local meeting session. Null forgets it, but not that of a recording about to start. */
   noteLocalSessionId(sessionId: string | null): void {
     const { running, pendingStart } = this.#turns
@@ -245,6 +255,7 @@ export class RecordingService extends RecordingBroadcaster {
     this.#turns.recording?.close()
     this.#turns.close()
     await this.#parts.provider.cleanup()
+    this.#parts.unsavedSpeech.writeAgain()
     this.removeAllListeners()
     log.info('Cleaned up')
   }
@@ -285,9 +296,9 @@ export class RecordingService extends RecordingBroadcaster {
 
   #open(windowId: string, { meetingId, mode, meetingTitle, sessionId }: RecordingStartRequest): ActiveRecording {
     const { detection, unsavedSpeech, readQuietWarningPreference, account } = this.#parts
-    const recording = { windowId, meetingId, recordingMode: mode, startedAt: Date.now() }
+    const recording = { windowId, meetingId, meetingTitle: meetingTitle ?? null, recordingMode: mode, startedAt: Date.now() }
     const speech = unsavedSpeech.begin({ ...recording, account: account(), sessionId: sessionId ?? null })
-    return new ActiveRecording({ ...recording, meetingTitle: meetingTitle ?? null }, speech, {
+    return new ActiveRecording(recording, speech, {
       detection,
       readQuietWarningPreference,
       tell: (channel, data) => this.broadcast(channel, data),

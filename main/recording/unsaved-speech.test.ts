@@ -1,15 +1,18 @@
-import { mkdtempSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, renameSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
 import { UnsavedSpeech } from './unsaved-speech.ts'
+
+vi.mock('node:fs', { spy: true })
 
 const DAY = 24 * 60 * 60_000
 const recording = {
   account: 'ann',
   windowId: 'window',
   meetingId: 'meeting',
+  meetingTitle: 'Demo',
   startedAt: Date.now(),
   recordingMode: 'adhoc',
   sessionId: 'session'
@@ -41,13 +44,13 @@ it('brings back in their order and with their numbers the sentences that nobody 
   const later = new UnsavedSpeech(() => folder)
   expect(later.latestOf('ben')).toBeUndefined()
   expect(later.allOf('ben')).toEqual([])
-  const origin = { windowId: 'window', meetingId: 'meeting', sessionId: 'session', isAbandoned: true }
+  const origin = { windowId: 'window', meetingId: 'meeting', meetingTitle: 'Demo', sessionId: 'session', isAbandoned: true, isOnDisk: true }
   expect(later.allOf('ann')).toEqual([1, 2].map((index) => ({ ...said[index], origin: { ...origin, position: index + 1 } })))
-  expect(readdirSync(folder)).toHaveLength(2)
+  expect(readdirSync(folder)).toHaveLength(3)
 })
 
-it('offers the rest of every recording at once, with a session or without, and forgets them after a month', () => {
-  for (const days of [3, 31, 1, 2]) {
+it('offers the rest of every recording at once, with a session or without, however old the clock makes it', () => {
+  for (const days of [3, 400, 1, 2]) {
     const old = speech.begin({
       ...recording,
       windowId: `${days}`,
@@ -57,11 +60,11 @@ it('offers the rest of every recording at once, with a session or without, and f
     speech.add(old, sentence(`stream-${days}`, 1))
   }
   const later = new UnsavedSpeech(() => folder)
-  expect(later.allOf('ann').map(({ origin }) => origin?.sessionId)).toEqual(['3 days', null, '1 days'])
+  expect(later.allOf('ann').map(({ origin }) => origin?.sessionId)).toEqual(['400 days', '3 days', null, '1 days'])
   expect(later.latestOf('ann')?.sessionId).toBe('1 days')
   later.noteSaved(sentence('stream-1', 1).window, 'ann')
   expect(later.latestOf('ann')?.sessionId).toBe('3 days')
-  expect(readdirSync(folder)).toHaveLength(2)
+  expect(readdirSync(folder)).toHaveLength(3)
 })
 
 it('lets go of no sentence on another account’s word, nor of a file that it cannot read at the moment', () => {
@@ -85,4 +88,51 @@ it('tells when all of a recording is saved', async () => {
   expect(isSaved).toBe(false)
   speech.noteSaved(said[1]!.window, 'ann')
   await saved
+})
+
+it('loses nothing to a full disk, says what only the memory holds, and writes it when there is room', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const current = speech.begin({ ...recording, sessionId: null })
+  speech.add(current, sentence('a', 1))
+  const write = vi.mocked(writeFileSync).mockImplementation((file) => {
+    truncateSync(file as string)
+    throw Object.assign(new Error('No space left on device'), { code: 'ENOSPC' })
+  })
+  speech.bindSession(current, 'session')
+  expect(speech.add(current, sentence('a', 2)).origin?.isOnDisk).toBe(false)
+  const starts = () => new UnsavedSpeech(() => folder).allOf('ann').map(({ segment, origin }) => [segment.startTime, origin?.sessionId])
+  expect(starts()).toEqual([[1, null]])
+
+  write.mockReset()
+  vi.advanceTimersByTime(10_000)
+  expect(starts()).toEqual([
+    [1, 'session'],
+    [2, 'session']
+  ])
+  expect(speech.allOf('ann').map(({ origin }) => origin?.isOnDisk)).toEqual([true, true])
+})
+
+it('finishes a draft that the end of the app left behind, and drops half a one', () => {
+  speech.add(speech.begin(recording), sentence('a', 1))
+  const [name] = readdirSync(folder)
+  renameSync(join(folder, name!), join(folder, `${name}.tmp`))
+  writeFileSync(join(folder, 'other.json.tmp'), '{"recording":')
+  expect(new UnsavedSpeech(() => folder).allOf('ann')).toHaveLength(1)
+  expect(readdirSync(folder)).toEqual([name])
+})
+
+it('numbers the sentences of a session: one for two copies, and from 1 in a session that takes the place of a lost one', () => {
+  const current = speech.begin(recording)
+  const positions = [
+    ['a', 1],
+    ['b', 1],
+    ['b', 2]
+  ].map(([streamId, startTime]) => speech.add(current, sentence(streamId as string, startTime as number)).origin?.position)
+  expect(positions).toEqual([1, 1, 2])
+  speech.noteSaved(sentence('a', 1).window, 'ann')
+  speech.noteSaved(sentence('b', 1).window, 'ann')
+  speech.bindSession(current, 'successor')
+  speech.add(current, sentence('b', 3))
+  expect(speech.allOf('ann').map(({ origin }) => origin?.position)).toEqual([1, 2])
 })

@@ -1,21 +1,24 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import * as z from 'zod'
+import { DRAFT_ENDING, replaceFileAtOnce } from '#native/settings-store/replace-file.ts'
 import { type RealtimeTranscriptEvent, type TranscriptWindowIdentity, windowKeyOf } from '#packages/transcription-protocol/index.ts'
+import { type FinalRange, FinalRanges, rangeOf } from '#shared/recording/final-ranges.ts'
 import type { RecordingTranscriptEvent } from '#shared/recording/recording-events.ts'
 import { logger } from '../core/log/logger.ts'
 import { transcriptWindow } from './transcript-window.ts'
 
 const log = logger.child({ service: 'Recording' })
 
-/** Their user may stay signed out, or offline, for weeks. */
-const KEPT_FOR_MS = 30 * 24 * 60 * 60_000
+/** How soon a sentence that the disk did not take is written once more. */
+const WRITE_AGAIN_MS = 10_000
 
 const recording = z.object({
   /** Whose recording it is; nobody else's page may get it. */
   account: z.string(),
   windowId: z.string(),
   meetingId: z.string().nullable(),
+  meetingTitle: z.string().nullable().default(null),
   startedAt: z.number(),
   recordingMode: z.enum(['adhoc', 'calendar_event']),
   /** The page's local meeting session, to which the sentences are saved. */
@@ -39,19 +42,23 @@ type Sentence = z.infer<typeof numberedSentence>
 /** The finished sentences of one recording that the backend doesn't have yet. */
 export interface RecordedSpeech extends z.infer<typeof recording> {
   readonly sentences: Sentence[]
-  /** How many it has had, the saved ones too. Undefined when an earlier run of the app has left it. */
-  count?: number
+  /** What it has had, the saved ones too. Undefined when an earlier run of the app has left it. */
+  heard?: { count: number; ranges: FinalRanges }
 }
 
 /**
- * Keeps every finished sentence, each in a file of its own, until the page says that the backend has it. It is there before
- * anybody else gets the sentence, so whatever happens to the page or to the app, it can be sent to a page once more.
+ * Keeps every finished sentence, each in a file of its own, until the page says that the backend has it. Nothing else removes it,
+ * neither age nor a refusal. It is there before anybody else gets the sentence, so whatever happens to the page or to the app, it
+ * can be sent to a page once more.
  */
 export class UnsavedSpeech {
   readonly #folder: () => string
   #recordings: RecordedSpeech[] | undefined
   /** Called when the backend has all of a recording. */
   readonly #waiting = new Map<RecordedSpeech, () => void>()
+  /** What only the memory holds, as on a full disk. */
+  readonly #unwritten = new Map<Sentence, RecordedSpeech>()
+  #writeTimer: NodeJS.Timeout | undefined
 
   constructor(folder: () => string) {
     this.#folder = folder
@@ -59,22 +66,26 @@ export class UnsavedSpeech {
 
   /** Makes room for what a new recording will hear. */
   begin(details: z.infer<typeof recording>): RecordedSpeech {
-    const speech = { ...details, sentences: [], count: 0 }
+    const speech = { ...details, sentences: [], heard: { count: 0, ranges: new FinalRanges() } }
     this.#all.push(speech)
     return speech
   }
 
   /** Answers with the sentence as a page gets it. */
   add(speech: RecordedSpeech, { segment, window }: RealtimeTranscriptEvent): RecordingTranscriptEvent {
-    speech.count = (speech.count ?? 0) + 1
-    const sentence = { segment, window, position: speech.count }
+    const sentence = { segment, window, position: positionOf(speech, rangeOf(window, segment)) }
     speech.sentences.push(sentence)
     this.#write(speech, sentence)
-    return eventOf(speech, sentence)
+    return this.#eventOf(speech, sentence)
   }
 
+  /** The session may take the place of one that the backend has lost. What is unsaved then comes first in it. */
   bindSession(speech: RecordedSpeech, sessionId: string): void {
     if (speech.sessionId === sessionId) return
+    if (speech.sessionId !== null && speech.heard) {
+      speech.sentences.forEach((sentence, index) => (sentence.position = index + 1))
+      speech.heard.count = speech.sentences.length
+    }
     speech.sessionId = sessionId
     for (const sentence of speech.sentences) this.#write(speech, sentence)
   }
@@ -85,7 +96,7 @@ export class UnsavedSpeech {
     for (const speech of this.#of(account)) {
       const index = speech.sentences.findIndex((sentence) => windowKeyOf(sentence.window) === key)
       if (index === -1) continue
-      speech.sentences.splice(index, 1)
+      for (const saved of speech.sentences.splice(index, 1)) this.#unwritten.delete(saved)
       remove(this.#fileOf(window))
       if (speech.sentences.length === 0) this.#waiting.get(speech)?.()
       return
@@ -101,12 +112,19 @@ export class UnsavedSpeech {
 
   /** All that an account's page has still to save, the oldest first. */
   allOf(account: string): RecordingTranscriptEvent[] {
-    return this.#of(account).flatMap((speech) => speech.sentences.map((sentence) => eventOf(speech, sentence)))
+    return this.#of(account).flatMap((speech) => speech.sentences.map((sentence) => this.#eventOf(speech, sentence)))
   }
 
   /** An account's last recording that has a session and is not wholly saved. */
   latestOf(account: string): RecordedSpeech | undefined {
     return this.#of(account).findLast((speech) => speech.sessionId !== null && speech.sentences.length > 0)
+  }
+
+  /** Tries once more what the disk did not take. */
+  writeAgain(): void {
+    clearTimeout(this.#writeTimer)
+    this.#writeTimer = undefined
+    for (const [sentence, speech] of this.#unwritten) this.#write(speech, sentence)
   }
 
   #of(account: string): RecordedSpeech[] {
@@ -121,13 +139,8 @@ export class UnsavedSpeech {
   #load(): RecordedSpeech[] {
     const recordings = new Map<string, RecordedSpeech>()
     for (const name of openFolder(this.#folder())) {
-      const file = join(this.#folder(), name)
-      const kept = readKeptSentence(file)
+      const kept = readKeptSentence(join(this.#folder(), name))
       if (!kept) continue
-      if (Date.now() - kept.recording.startedAt > KEPT_FOR_MS) {
-        remove(file)
-        continue
-      }
       const { windowId } = kept.recording
       const speech = recordings.get(windowId) ?? { ...kept.recording, sentences: [] }
       speech.sentences.push(kept.sentence)
@@ -139,12 +152,23 @@ export class UnsavedSpeech {
 
   /** At once, since the app may be gone the next moment. */
   #write(speech: RecordedSpeech, sentence: Sentence): void {
-    const kept = { recording: { ...speech, sentences: undefined, count: undefined }, sentence }
+    const kept = { recording: { ...speech, sentences: undefined, heard: undefined }, sentence }
     try {
-      writeFileSync(this.#fileOf(sentence.window), JSON.stringify(kept), { mode: 0o600 })
+      replaceFileAtOnce(this.#fileOf(sentence.window), JSON.stringify(kept))
+      this.#unwritten.delete(sentence)
     } catch (error) {
-      log.error('Failed to keep a sentence that is not saved yet:', error)
+      if (this.#unwritten.size === 0) log.error('Failed to keep a sentence that is not saved yet; trying again:', error)
+      this.#unwritten.set(sentence, speech)
+      this.#writeTimer ??= setTimeout(() => this.writeAgain(), WRITE_AGAIN_MS).unref()
     }
+  }
+
+  #eventOf(speech: RecordedSpeech, sentence: Sentence): RecordingTranscriptEvent {
+    const { windowId, meetingId, meetingTitle, sessionId, heard } = speech
+    const { segment, window, position } = sentence
+    const isOnDisk = !this.#unwritten.has(sentence)
+    const origin = { windowId, meetingId, meetingTitle, sessionId, position, isAbandoned: heard === undefined, isOnDisk }
+    return { segment, isPartial: false, window, origin }
   }
 
   #fileOf(window: TranscriptWindowIdentity): string {
@@ -152,22 +176,32 @@ export class UnsavedSpeech {
   }
 }
 
-function eventOf(
-  { windowId, meetingId, sessionId, count }: RecordedSpeech,
-  { segment, window, position }: Sentence
-): RecordingTranscriptEvent {
-  return { segment, isPartial: false, window, origin: { windowId, meetingId, sessionId, position, isAbandoned: count === undefined } }
+/** Another stream's copy of a sentence shares its place, since only one of the two is saved. */
+function positionOf({ heard }: RecordedSpeech, range: FinalRange): number {
+  if (!heard) return 1
+  if (!heard.ranges.findCrossStreamDuplicate(range)) {
+    heard.ranges.add(range)
+    heard.count++
+  }
+  return Math.max(1, heard.count)
 }
 
 /** Answers with the files in it. Without a folder the app still records. */
 function openFolder(folder: string): string[] {
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
+    for (const name of readdirSync(folder)) if (name.endsWith(DRAFT_ENDING)) finishDraft(join(folder, name))
     return readdirSync(folder)
   } catch (error) {
     log.error('Failed to open the folder for unsaved speech:', error)
     return []
   }
+}
+
+/** The app ended just before the draft was put in place. Half a draft says nothing that its file does not. */
+function finishDraft(draft: string): void {
+  if (readKeptSentence(draft)) renameSync(draft, draft.slice(0, -DRAFT_ENDING.length))
+  else remove(draft)
 }
 
 /** A file that stays, as one that another program holds open, is no reason to fail: at worst its sentence is saved once more. */
@@ -179,13 +213,12 @@ function remove(file: string): void {
   }
 }
 
-/** A damaged file goes. One that only cannot be read now, as when another program holds it, waits for the next start. */
+/** A file that cannot be read is left alone: another program may hold it, or a newer version of the app have written it. */
 function readKeptSentence(file: string): z.infer<typeof keptSentence> | undefined {
   try {
     return keptSentence.parse(JSON.parse(readFileSync(file, 'utf8')))
   } catch (error) {
     log.error('Failed to read a sentence of an earlier recording:', error)
-    if (error instanceof SyntaxError || error instanceof z.ZodError) remove(file)
     return undefined
   }
 }

@@ -1,10 +1,14 @@
+import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { mkdir, open, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
+
+/** A file is written under its name with this ending, and then takes its place. */
+export const DRAFT_ENDING = '.tmp'
 
 /** Puts a private file in place whole or not at all: whatever ends the process, the old content or the new one is there. */
 export async function replaceFile(path: string, content: string): Promise<void> {
   const folder = dirname(path)
-  const draft = `${path}.tmp`
+  const draft = path + DRAFT_ENDING
   await mkdir(folder, { recursive: true, mode: 0o700 })
   try {
     await writeToDisk(draft, content)
@@ -15,6 +19,19 @@ export async function replaceFile(path: string, content: string): Promise<void> 
     throw error
   }
   await syncFolder(folder)
+}
+
+/** The same without a wait, for what has to outlive the process from the next line on. A power cut may still take it. */
+export function replaceFileAtOnce(path: string, content: string): void {
+  const draft = path + DRAFT_ENDING
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+  try {
+    writeFileSync(draft, content, { mode: 0o600 })
+    renameSync(draft, path)
+  } catch (error) {
+    rmSync(draft, { force: true })
+    throw error
+  }
 }
 
 async function writeToDisk(path: string, content: string): Promise<void> {

@@ -94,7 +94,7 @@ export interface InvokeChannels {
   'recording:set-capture-gain': (gain: number | null) => IpcResult
   'recording:transcript-persisted': (payload: TranscriptPersisted) => IpcResult
   /** Names the page's local meeting session; null forgets it. */
-  'recording:note-session-id': (request: { sessionId: string | null }) => IpcResult
+  'recording:note-session-id': (request: { sessionId: string | null; lostSessionId?: string }) => IpcResult
   'recording:stop-expired-session': (request: { sessionId: string }) => IpcResult<{ stopped: boolean }>
 
   'speaker-identification:get-status': () => SpeakerIdentificationStatus

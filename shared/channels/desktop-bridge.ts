@@ -67,7 +67,8 @@ export interface DesktopBridge {
     setTranscriptionPath: Invoke<'recording:set-transcription-path'>
     setGatewayLanguagePreference: Invoke<'recording:set-gateway-language-preference'>
     setCaptureGain: Invoke<'recording:set-capture-gain'>
-    noteLocalSessionId(sessionId: string | null): Promise<InvokeAnswer<'recording:note-session-id'>>
+    /** The second names a session that the backend has lost, and whose place the first takes. */
+    noteLocalSessionId(sessionId: string | null, lostSessionId?: string): Promise<InvokeAnswer<'recording:note-session-id'>>
     stopExpiredSession(sessionId: string): Promise<InvokeAnswer<'recording:stop-expired-session'>>
     notifyTranscriptPersisted: Invoke<'recording:transcript-persisted'>
     onPermissionsGranted: SubscribeToSignal

@@ -26,12 +26,16 @@ export interface RecordingEndedEvent {
 export interface SpeechOrigin {
   windowId: string
   meetingId: string | null
+  /** As it was when the recording began. */
+  meetingTitle: string | null
   /** Null when the page never named one. */
   sessionId: string | null
-  /** It is the so many'th sentence of its recording, from 1. */
+  /** It is the so many'th sentence of its session, from 1. */
   position: number
   /** The app ended before the recording's speech was saved, so nobody else will end its session. */
   isAbandoned: boolean
+  /** It outlives the end of the app. */
+  isOnDisk: boolean
 }
 
 export interface RecordingTranscriptEvent extends RealtimeTranscriptEvent {

@@ -5,7 +5,7 @@ export interface ToastOptions {
   /** A toast with the id of one on screen takes its place. */
   id?: string
   title?: string
-  description?: string
+  description?: ReactNode
   /** Takes the place of the variant's own icon. */
   icon?: ReactNode
   variant?: 'default' | 'destructive' | 'success' | 'warning'

@@ -5,6 +5,8 @@ import { withTimeout } from '../../base/time/with-timeout.ts'
 const SESSION_CALL_LIMIT_MS = 30_000
 
 const endings = new Map<string, Promise<unknown>>()
+/** The sessions that the backend has lost, as it does when a backup takes its place, and those that are used instead. */
+const successors = new Map<string, string>()
 
 /** Opens the backend's record of a recording on this device. Answers with the session's id. */
 export async function startLocalSession(meetingId: string): Promise<string> {
@@ -15,19 +17,33 @@ export async function startLocalSession(meetingId: string): Promise<string> {
   return (await withTimeout(start, SESSION_CALL_LIMIT_MS)).data.session_id
 }
 
+/** The session itself, unless another had to take its place. */
+export function currentSessionOf(sessionId: string): string {
+  const successor = successors.get(sessionId)
+  return successor === undefined ? sessionId : currentSessionOf(successor)
+}
+
+/** Has the meeting's open session, or a new one, take the place of one that the backend seems to have lost. Answers whether it had. */
+export async function replaceLostSession(sessionId: string, meetingId: string, userId: string): Promise<boolean> {
+  const open = await findOwnLocalSession(meetingId, userId)
+  if (open === sessionId) return false
+  const successor = open ?? (await startLocalSession(meetingId))
+  successors.delete(successor)
+  successors.set(sessionId, successor)
+  return true
+}
+
 /** Ends a session. Flows that cross share one request, since the backend would refuse the second. */
 export async function endLocalSession(sessionId: string): Promise<void> {
+  const session_id = currentSessionOf(sessionId)
   const send = () =>
-    LocalMeetingSessionService.endLocalMeetingSessionApiV1LocalMeetingSessionsEndPost({
-      body: { session_id: sessionId },
-      throwOnError: true
-    })
-  const ending = endings.get(sessionId) ?? withTimeout(send(), SESSION_CALL_LIMIT_MS)
-  endings.set(sessionId, ending)
+    LocalMeetingSessionService.endLocalMeetingSessionApiV1LocalMeetingSessionsEndPost({ body: { session_id }, throwOnError: true })
+  const ending = endings.get(session_id) ?? withTimeout(send(), SESSION_CALL_LIMIT_MS)
+  endings.set(session_id, ending)
   try {
     await ending
   } catch (error) {
-    endings.delete(sessionId)
+    endings.delete(session_id)
     throw error
   }
 }

@@ -6,12 +6,15 @@ import { useRecordingWorkStore } from './state/recording-work-store.ts'
 
 /**
  * Whether the app must not be restarted now: a recording is being started, is running, or has not yet saved and finished all
- * that it heard.
+ * that it heard. What the backend refuses can wait on the disk for the next start.
  */
 export function useIsRecordingBusy(): boolean {
   const isWaiting = useRecordingReplacementStore(({ pending }) => pending !== null)
   const isStarting = useActiveRecordingStore(({ status }) => status === 'starting')
   const isRunning = useRecordingStore(isNativeCaptureActive)
-  const isFinishing = useRecordingWorkStore(({ endingCount, unsavedFinals }) => endingCount > 0 || unsavedFinals.size > 0)
+  const isFinishing = useRecordingWorkStore(
+    ({ endingCount, unsavedFinals }) =>
+      endingCount > 0 || [...unsavedFinals.values()].some(({ final, isRefused }) => !isRefused || !final.origin.isOnDisk)
+  )
   return isWaiting || isStarting || isRunning || isFinishing
 }

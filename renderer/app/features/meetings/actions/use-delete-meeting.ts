@@ -8,6 +8,7 @@ import { useRecentlyViewedMeetingsStore } from '../../meeting-records/recently-v
 import { captureRecordingTelemetryHandle } from '../../recording/analytics/recording-events.ts'
 import { runFinalizationFlow } from '../../recording/ending/run-finalization-flow.ts'
 import { apiErrorTypeOf } from '../../recording/local-sessions.ts'
+import { discardUnsavedSpeech } from '../../recording/saving/drain-final-persistence.ts'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
 import { isNativeCaptureActiveFor } from '../../recording/state/native-capture.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
@@ -91,6 +92,7 @@ function recordingOperationsOf(meeting: Meeting): Omit<MeetingDeleteOperations, 
 
 /** Takes a deleted meeting out of every store that still names it. */
 function forgetMeeting(meetingId: string): void {
+  discardUnsavedSpeech(meetingId)
   const recording = useRecordingStore.getState()
   if ((recording.meetingId ?? recording.pausedMeetingId) === meetingId) recording.reset()
   const active = useActiveRecordingStore.getState()

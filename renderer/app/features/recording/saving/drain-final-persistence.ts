@@ -1,6 +1,7 @@
 import { withTimeout } from '../../../base/time/with-timeout.ts'
-import { useRecordingWorkStore } from '../state/recording-work-store.ts'
+import { changeUnsavedFinals, useRecordingWorkStore } from '../state/recording-work-store.ts'
 import { DEFAULT_DRAIN_STALL_MS, finalPersistenceDrain, type DrainOutcome } from './final-persistence-drain.ts'
+import { acknowledge } from './persist-final-segment.ts'
 
 /** Has the main process send once more what is not saved. Settles when all of it has come. */
 export async function askForUnsavedSpeech(): Promise<void> {
@@ -12,11 +13,13 @@ export async function askForUnsavedSpeech(): Promise<void> {
 
 /**
  * Saves what has been said in a meeting, or in all of them, and tries once more what was given up: to be awaited before a
- * session is ended. It waits for as long as the backend takes sentences. What is left after that stays in the main process.
+ * session is ended. It waits for as long as the backend takes sentences. What is left after that stays in the main process; it
+ * answers "refused" when the backend has said no to all of that.
  */
-export async function drainFinalPersistence(meetingId?: string | null): Promise<DrainOutcome> {
+export async function drainFinalPersistence(meetingId?: string | null): Promise<DrainOutcome | 'refused'> {
   const unsaved = () => useRecordingWorkStore.getState().unsavedFinals
-  const isSaved = () => ![...unsaved().values()].some((meeting) => !meetingId || meeting === meetingId)
+  const unsavedHere = () => [...unsaved().values()].filter(({ final }) => !meetingId || final.origin.meetingId === meetingId)
+  const isSaved = () => unsavedHere().length === 0
   if (isSaved()) return 'drained'
 
   let isOver = false
@@ -27,6 +30,18 @@ export async function drainFinalPersistence(meetingId?: string | null): Promise<
   for (let before = [...unsaved().keys()]; ; before = [...unsaved().keys()]) {
     await withTimeout(attempts, DEFAULT_DRAIN_STALL_MS).catch(() => undefined)
     if (isSaved()) return 'drained'
-    if (isOver || before.every((key) => unsaved().has(key))) return 'timed_out'
+    if (isOver || before.every((key) => unsaved().has(key)))
+      return unsavedHere().every(({ isRefused }) => isRefused) ? 'refused' : 'timed_out'
   }
+}
+
+/** The user has deleted a meeting, and with it what the backend never took. */
+export function discardUnsavedSpeech(meetingId: string): void {
+  changeUnsavedFinals((unsaved) => {
+    for (const [key, { final }] of unsaved) {
+      if (final.origin.meetingId !== meetingId) continue
+      acknowledge(final)
+      unsaved.delete(key)
+    }
+  })
 }

@@ -1,5 +1,5 @@
 import { windowKeyOf, type TranscriptWindowIdentity } from '#packages/transcription-protocol/index.ts'
-import { FinalRanges, type FinalRange } from '../state/final-ranges.ts'
+import { FinalRanges, type FinalRange } from '#shared/recording/final-ranges.ts'
 
 interface Claim extends FinalRange {
   isPersisted: boolean

@@ -1,10 +1,11 @@
 import { TranscriptService } from '#packages/openapi-client/index.ts'
 import type { AttachTextBody } from '#packages/openapi-client/operations/index.ts'
-import type { TranscriptSegment, TranscriptWindowIdentity } from '#packages/transcription-protocol/index.ts'
+import { rangeOf } from '#shared/recording/final-ranges.ts'
 import { wait } from '../../../base/time/wait.ts'
 import { withTimeout } from '../../../base/time/with-timeout.ts'
 import { recordingFinalSequence } from '../capture-reports/final-sequence.ts'
-import { rangeOf } from '../state/final-ranges.ts'
+import { currentSessionOf } from '../local-sessions.ts'
+import type { RecordedFinal } from '../state/recording-work-store.ts'
 import { finalPersistenceDrain } from './final-persistence-drain.ts'
 import type { FinalPersistenceGate } from './final-persistence-gate.ts'
 import type { SerialAttachQueue } from './serial-attach-queue.ts'
@@ -13,53 +14,59 @@ const MAX_ATTACH_RETRIES = 3
 const ATTACH_RETRY_DELAY_MS = 2000
 /** One request that never answers would hold up all behind it. */
 const ATTACH_LIMIT_MS = 10_000
-/** Refusals that say nothing against the sentence itself. */
+/** Refusals that are worth a retry at once. */
 const PASSING_REFUSALS = [401, 408, 425, 429]
 
-/** After "dropped" the main process still has the final. After any other outcome it has been told to let go of it. */
+/** After "refused" and "dropped" the main process still has the final. After the others it has been told to let go of it. */
 export type SaveOutcome = 'attached' | 'duplicate' | 'refused' | 'dropped'
 
 interface FinalSave {
+  final: RecordedFinal
   sessionId: string
-  segment: TranscriptSegment
-  window: TranscriptWindowIdentity
-  /** Its place in its recording. */
-  position: number
   gate: FinalPersistenceGate
   queue: SerialAttachQueue
   /** Aborts when its user is no longer signed in: a request would go out in the next user's name. */
   signal: AbortSignal
+  /** The backend has no place for its recording: asking once more is no use at the moment. */
+  isHopeless(): boolean
+  /** The backend doesn't know the session. Answers whether another one has taken its place. */
+  replaceSession(): Promise<boolean>
   onRetryLadder(isRetrying: boolean): void
   onSettled(outcome: SaveOutcome): void
 }
 
 /** Saves one final to the backend, after those before it and unless a copy of it is saved, and acknowledges it. */
 export function persistFinalSegment(save: FinalSave): void {
-  const { segment, window, gate, queue } = save
+  const { final, gate, queue } = save
+  const { segment, window } = final
   const claim = gate.claim(window, rangeOf(window, segment), () => persistFinalSegment(save))
-  if (claim === 'duplicate') acknowledge(save, 'duplicate')
+  if (claim === 'duplicate') {
+    acknowledge(final)
+    save.onSettled(claim)
+  }
   if (claim !== 'claimed') return
   finalPersistenceDrain.track(
     queue.runExclusively(async () => {
-      const outcome = await attachWithRetries(save)
-      if (outcome === 'dropped') {
-        save.onSettled(outcome)
-        gate.release(window)
-      } else {
-        acknowledge(save, outcome)
-        gate.markPersisted(window)
-      }
+      const outcome = save.isHopeless() ? 'refused' : await attachWithRetries(save)
+      if (outcome === 'attached') acknowledge(final)
+      save.onSettled(outcome)
+      if (outcome === 'attached') gate.markPersisted(window)
+      else gate.release(window)
     })
   )
 }
 
 async function attachWithRetries(save: FinalSave): Promise<Exclude<SaveOutcome, 'duplicate'>> {
-  const body = attachBodyOf(save)
   let retries = 0
+  let isReplaced = false
   try {
     while (!save.signal.aborted) {
-      const { error, status } = await attach(body)
+      const { error, status } = await attach(attachBodyOf(save))
       if (error === undefined) return 'attached'
+      if (status === 404 && !isReplaced && (await save.replaceSession())) {
+        isReplaced = true
+        continue
+      }
       if (status >= 400 && status < 500 && !PASSING_REFUSALS.includes(status)) {
         console.warn('[persistFinalSegment] The backend refused a final:', error)
         return 'refused'
@@ -88,11 +95,14 @@ async function attach(body: AttachTextBody): Promise<{ error: unknown; status: n
   }
 }
 
-function attachBodyOf({ sessionId, segment, window, position }: FinalSave): AttachTextBody {
+function attachBodyOf({ final: { segment, window, origin }, sessionId }: FinalSave): AttachTextBody {
+  const currentSessionId = currentSessionOf(sessionId)
+  // The place in one session says nothing about another.
+  const position = currentSessionId === origin.sessionId ? origin.position : undefined
   const segmentId = [window.track ?? 'mono', segment.startTime, segment.endTime].join(':')
   const otherSide = window.track === null ? 'unknown' : 'customer'
   return {
-    reference_id: sessionId,
+    reference_id: currentSessionId,
     reference_id_type: 'local',
     text: segment.text,
     speaker: segment.speaker,
@@ -102,16 +112,16 @@ function attachBodyOf({ sessionId, segment, window, position }: FinalSave): Atta
       speaker_role: segment.isHost ? 'seller' : otherSide,
       start_ms: wholeMs(segment.startTime),
       end_ms: wholeMs(segment.endTime),
-      seq: recordingFinalSequence().seqFor({ sessionId, segmentId, position })
+      seq: recordingFinalSequence().seqFor({ sessionId: currentSessionId, segmentId, position })
     }
   }
 }
 
-function acknowledge(save: FinalSave, outcome: SaveOutcome): void {
+/** Has the main process let go of a final. */
+export function acknowledge(final: RecordedFinal): void {
   window.desktopBridge.recording
-    .notifyTranscriptPersisted({ window: save.window, endMs: wholeMs(save.segment.endTime) })
+    .notifyTranscriptPersisted({ window: final.window, endMs: wholeMs(final.segment.endTime) })
     .catch((error: unknown) => console.warn('[persistFinalSegment] Failed to acknowledge persisted final:', error))
-  save.onSettled(outcome)
 }
 
 function wholeMs(time: number): number {

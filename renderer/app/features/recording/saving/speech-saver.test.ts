@@ -5,7 +5,8 @@ import { useRecordingStore } from '../state/recording-store.ts'
 import { transcriptionDiagnostics } from '../telemetry/transcription-diagnostics.ts'
 import { FakeRecorder, never, pass } from '../testing/fake-recorder.tsx'
 import { useIsRecordingBusy } from '../use-is-recording-busy.ts'
-import { drainFinalPersistence } from './drain-final-persistence.ts'
+import { runAdhocStopFlow } from '../ending/run-adhoc-stop-flow.ts'
+import { discardUnsavedSpeech, drainFinalPersistence } from './drain-final-persistence.ts'
 
 const NOT_SAVED_YET = 'Part of the transcript is not saved yet'
 
@@ -75,16 +76,74 @@ it('saves speech that two streams bring once, by the second when the first canno
   expect(app.outbox).toEqual([])
 })
 
-it('lets go of what the backend refuses for good, and says so', async () => {
-  await app.openPage()
+it('keeps what the backend refuses, says how much of which meeting waits, and saves it when that has passed', async () => {
+  const { hook } = await app.openPage(useIsRecordingBusy)
   app.record()
-  failNext(2, 404)
+  failNext(1, 403)
+  failNext(1, 413)
   failNext(1, 429)
   for (const text of ['One', 'Two', 'Three']) app.say(text)
   await pass(2100)
-  expect(app.done).toEqual(['save Three'])
+  expect(saved()).toEqual(['3 Three'])
+  expect(screen.queryByText('2 sentences of “Demo” are waiting.')).not.toBeNull()
+  expect(screen.queryByText(/^The server does not accept it at the moment\. It is safe on this computer/)).not.toBeNull()
+
+  app.end('onRecordingEnded')
+  failNext(4, 403)
+  await pass(10)
+  expect(await drainFinalPersistence('m1')).toBe('refused')
+  expect(hook.current).toBe(false)
+  await pass(60_000)
+  expect(saved()).toEqual(['3 Three', '1 One', '2 Two'])
   expect(app.outbox).toEqual([])
-  expect(screen.getAllByText('Part of a transcript could not be saved')).toHaveLength(1)
+  expect(screen.queryByText(/waiting/)).toBeNull()
+})
+
+it('promises no safety for what the disk did not take', async () => {
+  await app.openPage()
+  app.record()
+  failNext(4)
+  app.say('One', { isOnDisk: false })
+  await pass(6100)
+  expect(screen.queryByText(/^This computer could not store all of it/)).not.toBeNull()
+  expect(screen.queryByText(/safe/)).toBeNull()
+})
+
+it('goes on in a new session, with numbers of its own, when the backend has lost the one of the recording', async () => {
+  await app.openPage()
+  const lost = app.record()
+  app.say('Before')
+  await pass(1)
+  const attach = app.backend.attach.getMockImplementation()!
+  app.backend.attach.mockImplementation((body) => (body.reference_id === lost ? answer(404, {}) : attach(body)))
+  app.openSession = null
+  for (const text of ['One', 'Two']) app.say(text)
+  await pass(1)
+  const found = app.openSession!.session_id
+  expect(app.attached.slice(1).map(({ reference_id }) => reference_id)).toEqual([found, found])
+  expect(saved()).toEqual(['1 Before', '1 One', '2 Two'])
+  expect(app.main.noteLocalSessionId).toHaveBeenCalledWith(found, lost)
+
+  // A flow that has read the session before ends the one that took its place.
+  void runAdhocStopFlow({ meetingId: 'm1', sessionId: lost, onStopped: () => app.done.push('stopped') })
+  await pass(1)
+  expect(app.done).toEqual(['save Before', 'start', 'save One', 'save Two', 'end', 'stopped'])
+})
+
+it('asks once a minute for a meeting that the backend does not know, and lets its speech go when its user deletes it', async () => {
+  await app.openPage()
+  app.record()
+  app.backend.attach.mockReturnValue(answer(404, {}))
+  app.backend.start.mockReturnValue(answer(404, {}))
+  app.openSession = null
+  for (const text of ['One', 'Two', 'Three']) app.say(text)
+  await pass(59_000)
+  expect(app.backend.attach).toHaveBeenCalledOnce()
+  await pass(2000)
+  expect(app.backend.attach).toHaveBeenCalledTimes(2)
+  expect(app.outbox).toHaveLength(3)
+  discardUnsavedSpeech('m1')
+  expect(app.outbox).toEqual([])
 })
 
 it('brings what a crash left to its own session beside a running recording, goes on with its numbers, and ends that session', async () => {

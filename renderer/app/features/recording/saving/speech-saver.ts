@@ -1,22 +1,21 @@
-import { windowKeyOf, type RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
-import type { SpeechOrigin } from '#shared/recording/recording-events.ts'
+import { windowKeyOf } from '#packages/transcription-protocol/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import { refreshMeetingTranscripts } from '../../meeting-records/use-meeting-transcript.ts'
-import { findOwnLocalSession, startLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
+import { currentSessionOf, findOwnLocalSession, replaceLostSession, startLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
-import { runAsEnding, useRecordingWorkStore } from '../state/recording-work-store.ts'
+import { changeUnsavedFinals, runAsEnding, useRecordingWorkStore, type RecordedFinal } from '../state/recording-work-store.ts'
 import { transcriptionDiagnostics } from '../telemetry/transcription-diagnostics.ts'
 import { finalPersistenceDrain } from './final-persistence-drain.ts'
 import { createFinalPersistenceGate, type FinalPersistenceGate } from './final-persistence-gate.ts'
 import { persistFinalSegment, type SaveOutcome } from './persist-final-segment.ts'
 import { askForUnsavedSpeech } from './drain-final-persistence.ts'
-import { dismissSpeechDelayed, showSpeechDelayed, showSpeechRefused } from './saving-notices.ts'
+import { dismissUnsavedSpeech, showUnsavedSpeech } from './unsaved-speech-notice.tsx'
 import { createSerialAttachQueue } from './serial-attach-queue.ts'
 
 const ASK_AGAIN_MS = 60_000
-
-type Final = RealtimeTranscriptEvent & { origin: SpeechOrigin }
+/** When the backend knows neither a recording's session nor its meeting, one question does for all its sentences of a round. */
+const HOPELESS_MS = 5000
 
 /** How far the saving of one recording has come. */
 interface RecordingSaves {
@@ -25,7 +24,8 @@ interface RecordingSaves {
   unsaved: Set<string>
   /** The search for a session, when the recording had none. */
   foundSession?: Promise<string>
-  hasToldOfRefusal?: boolean
+  /** By the clock that nobody sets. */
+  hopelessUntil: number
 }
 
 /**
@@ -49,15 +49,15 @@ export class SpeechSaver {
     addEventListener('online', () => this.askAgain(), { signal: this.#leaving.signal })
   }
 
-  save(final: Final): void {
+  save(final: RecordedFinal): void {
     const { windowId, meetingId, sessionId } = final.origin
     // Without either there is no place for it.
     if (sessionId === null && meetingId === null) return
-    const recording = this.#recordings.get(windowId) ?? { gate: createFinalPersistenceGate(), unsaved: new Set() }
+    const recording = this.#recordings.get(windowId) ?? { gate: createFinalPersistenceGate(), unsaved: new Set(), hopelessUntil: 0 }
     this.#recordings.set(windowId, recording)
     const key = windowKeyOf(final.window)
     recording.unsaved.add(key)
-    changeUnsavedFinals((unsaved) => unsaved.set(key, meetingId))
+    changeUnsavedFinals((unsaved) => unsaved.set(key, { final, isRefused: unsaved.get(key)?.isRefused ?? false }))
 
     const live = useRecordingStore.getState()
     const isLive = live.currentWindowId === windowId
@@ -92,20 +92,20 @@ export class SpeechSaver {
     this.#leaving.abort()
     clearTimeout(this.#askTimer)
     changeUnsavedFinals((unsaved) => unsaved.clear())
-    if (this.#hasToldOfDelay) dismissSpeechDelayed()
+    dismissUnsavedSpeech()
   }
 
-  #persist(final: Final, recording: RecordingSaves, sessionId: string): void {
+  #persist(final: RecordedFinal, recording: RecordingSaves, sessionId: string): void {
     const { signal } = this.#leaving
     this.#counted.enqueued.add(windowKeyOf(final.window))
     persistFinalSegment({
+      final,
       sessionId,
-      segment: final.segment,
-      window: final.window,
-      position: final.origin.position,
       gate: recording.gate,
       queue: this.#queue,
       signal,
+      isHopeless: () => performance.now() < recording.hopelessUntil,
+      replaceSession: () => this.#replaceSession(final, recording, currentSessionOf(sessionId)),
       onRetryLadder: (isRetrying) => {
         this.#isRetrying = isRetrying
         this.publishAttachAndPersistence()
@@ -118,7 +118,7 @@ export class SpeechSaver {
   }
 
   /** The session that was opened for it is most likely still open. If not, the meeting gets one for the purpose. */
-  async #persistWithoutSession(final: Final, recording: RecordingSaves, meetingId: string): Promise<void> {
+  async #persistWithoutSession(final: RecordedFinal, recording: RecordingSaves, meetingId: string): Promise<void> {
     try {
       recording.foundSession ??= findOwnLocalSession(meetingId, this.#userId).then((open) => open ?? startLocalSession(meetingId))
       this.#persist(final, recording, await recording.foundSession)
@@ -129,21 +129,32 @@ export class SpeechSaver {
     }
   }
 
-  #settled({ window, origin }: Final, recording: RecordingSaves, sessionId: string, outcome: SaveOutcome): void {
-    if (outcome === 'dropped') return this.#givenUp()
-    const key = windowKeyOf(window)
-    if (outcome !== 'refused' && this.#counted.enqueued.has(key)) this.#counted.attached.add(key)
-    if (outcome === 'refused' && !recording.hasToldOfRefusal) {
-      recording.hasToldOfRefusal = true
-      showSpeechRefused()
+  async #replaceSession({ origin }: RecordedFinal, recording: RecordingSaves, lostSessionId: string): Promise<boolean> {
+    if (!origin.meetingId) return false
+    try {
+      if (!(await replaceLostSession(lostSessionId, origin.meetingId, this.#userId))) return false
+    } catch (error) {
+      console.warn('[Recording] Found no other session for unsaved speech:', error)
+      recording.hopelessUntil = performance.now() + HOPELESS_MS
+      return false
     }
+    if (useRecordingStore.getState().currentWindowId === origin.windowId)
+      await goOnInSession(currentSessionOf(lostSessionId), lostSessionId)
+    return true
+  }
+
+  #settled({ window, origin }: RecordedFinal, recording: RecordingSaves, sessionId: string, outcome: SaveOutcome): void {
+    const key = windowKeyOf(window)
+    if (outcome === 'refused' || outcome === 'dropped') return this.#notSaved(key, outcome === 'refused')
+    if (this.#counted.enqueued.has(key)) this.#counted.attached.add(key)
     this.publishAttachAndPersistence()
 
     const isLast = recording.unsaved.delete(key) && recording.unsaved.size === 0
     const live = useRecordingStore.getState()
     if (isLast && origin.windowId !== live.currentWindowId) {
-      const isNobodysSession = origin.isAbandoned || recording.foundSession !== undefined
-      const isInUse = live.currentWindowId !== null && live.sessionId === sessionId
+      const currentSessionId = currentSessionOf(sessionId)
+      const isNobodysSession = origin.isAbandoned || recording.foundSession !== undefined || currentSessionId !== sessionId
+      const isInUse = live.currentWindowId !== null && live.sessionId === currentSessionId
       if (isNobodysSession && !isInUse)
         detach(
           runAsEnding(() => tryToEndLocalSession(sessionId)).then(() => invalidateMeetingCaches()),
@@ -151,15 +162,23 @@ export class SpeechSaver {
         )
       refreshMeetingTranscripts()
     }
-    if (changeUnsavedFinals((unsaved) => unsaved.delete(key)) === 0 && this.#hasToldOfDelay) {
-      this.#hasToldOfDelay = false
-      dismissSpeechDelayed()
-    }
+    const left = changeUnsavedFinals((unsaved) => unsaved.delete(key))
+    if (left.every(({ isRefused }) => isRefused)) this.#hasToldOfDelay = false
+    if (left.length === 0) dismissUnsavedSpeech()
   }
 
-  #givenUp(): void {
-    if (!this.#hasToldOfDelay) showSpeechDelayed()
-    this.#hasToldOfDelay = true
+  #notSaved(key: string, isRefused: boolean): void {
+    const known = useRecordingWorkStore.getState().unsavedFinals.get(key)
+    if (known) changeUnsavedFinals((unsaved) => unsaved.set(key, { ...known, isRefused }))
+    this.#givenUp(!known?.isRefused)
+  }
+
+  /** What the backend refuses again and again is no news. */
+  #givenUp(isNews = true): void {
+    if (isNews && !this.#hasToldOfDelay) {
+      this.#hasToldOfDelay = true
+      showUnsavedSpeech()
+    }
     this.#askLater()
   }
 
@@ -168,10 +187,10 @@ export class SpeechSaver {
   }
 }
 
-/** Answers how many are left. */
-function changeUnsavedFinals(change: (unsaved: Map<string, string | null>) => void): number {
-  const unsavedFinals = new Map(useRecordingWorkStore.getState().unsavedFinals)
-  change(unsavedFinals)
-  useRecordingWorkStore.setState({ unsavedFinals })
-  return unsavedFinals.size
+/** The backend knows a running recording by another session from now on. The main process hears of it before the store's mirror tells. */
+async function goOnInSession(sessionId: string, lostSessionId: string): Promise<void> {
+  await window.desktopBridge.recording
+    .noteLocalSessionId(sessionId, lostSessionId)
+    .catch((error: unknown) => console.warn('[Recording] Failed to tell of another session:', error))
+  if (useRecordingStore.getState().sessionId === lostSessionId) useRecordingStore.setState({ sessionId })
 }

@@ -7,7 +7,7 @@ import {
   type TranscriptWindowIdentity
 } from '#packages/transcription-protocol/index.ts'
 import { omitKeys } from '../../../base/lists/omit-keys.ts'
-import { FinalRanges, rangeOf } from './final-ranges.ts'
+import { FinalRanges, rangeOf } from '#shared/recording/final-ranges.ts'
 
 /** The newest unfinished sentence of a lane. */
 export interface HeldInterim {

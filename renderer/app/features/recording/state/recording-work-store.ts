@@ -1,14 +1,32 @@
 import { create } from 'zustand'
+import type { RecordingTranscriptEvent, SpeechOrigin } from '#shared/recording/recording-events.ts'
+
+/** A finished sentence that knows its recording. */
+export type RecordedFinal = RecordingTranscriptEvent & { origin: SpeechOrigin }
+
+export interface UnsavedFinal {
+  final: RecordedFinal
+  /** The backend has said no to it, and may do so for ever. */
+  isRefused: boolean
+}
 
 interface RecordingWork {
   /** The stops and finalizations under way. */
   endingCount: number
-  /** The finals that the backend doesn't have yet: their meetings, by window key. */
-  unsavedFinals: ReadonlyMap<string, string | null>
+  /** The finals that the backend doesn't have yet, by window key. */
+  unsavedFinals: ReadonlyMap<string, UnsavedFinal>
 }
 
 /** What is still to be done for recordings, also when none runs any more. */
 export const useRecordingWorkStore = create<RecordingWork>(() => ({ endingCount: 0, unsavedFinals: new Map() }))
+
+/** Answers with those that are unsaved after the change. */
+export function changeUnsavedFinals(change: (unsaved: Map<string, UnsavedFinal>) => void): UnsavedFinal[] {
+  const unsavedFinals = new Map(useRecordingWorkStore.getState().unsavedFinals)
+  change(unsavedFinals)
+  useRecordingWorkStore.setState({ unsavedFinals })
+  return [...unsavedFinals.values()]
+}
 
 /** Runs a stop or a finalization so that a sign-out or a restart can wait for it. */
 export async function runAsEnding<Result>(flow: () => Promise<Result>): Promise<Result> {

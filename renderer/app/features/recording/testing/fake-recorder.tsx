@@ -175,7 +175,7 @@ export class FakeRecorder {
       segment: { id: text, speaker: 'Speaker 2', text, startTime, endTime: startTime + 500.2, isHost: false, words: [] },
       isPartial: false,
       window: { streamId: streamId ?? windowId, providerEpoch: 0, track: 1, windowSequence: position },
-      origin: { windowId, meetingId, sessionId, position, isAbandoned: false, ...origin }
+      origin: { windowId, meetingId, meetingTitle: 'Demo', sessionId, position, isAbandoned: false, isOnDisk: true, ...origin }
     }
     this.outbox.push(final)
     this.send('onRealtimeTranscript', final)
