@@ -2,6 +2,7 @@ import { beforeEach, expect, it } from 'vitest'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { useFinalizationStore } from '../state/finalization-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
+import { isSummaryStale, useStaleSummaryStore } from '../summaries/stale-summary-store.ts'
 import { isSummaryGenerationRequested, useSummaryGenerationStore } from '../summaries/summary-generation-store.ts'
 import { FakeRecorder, never, pass } from '../testing/fake-recorder.tsx'
 import { finishRecording } from './finish-recording.ts'
@@ -68,6 +69,27 @@ it('stops a running recording, ends its own session, and leaves the next recordi
     transcriptSegments: [{ text: 'More' }],
     quickSummary: expect.stringContaining('really short')
   })
+})
+
+it('calls a summary stale that was asked for without all that was said, until one has it all', async () => {
+  const isStale = () => isSummaryStale(useStaleSummaryStore.getState(), 'm1', 'whenever it was written')
+  await app.backend.attach.withImplementation(
+    () => answer(503, {}),
+    async () => {
+      app.say('Words')
+      void runFinalizationFlow(byHand)
+      await pass(20_000)
+    }
+  )
+  expect(app.done).toEqual(['end', 'complete'])
+  expect(isStale()).toBe(true)
+  // What comes later is no part of it either.
+  await pass(60_000)
+  expect(app.done).toContain('save Words')
+  expect(isStale()).toBe(true)
+  void runFinalizationFlow(byHand)
+  await pass(1)
+  expect(isStale()).toBe(false)
 })
 
 it('ends nothing while the microphone runs, nor in strict mode while speech is unsaved', async () => {

@@ -11,6 +11,7 @@ import { drainFinalPersistence } from '../saving/drain-final-persistence.ts'
 import { isNativeCaptureActiveFor } from '../state/native-capture.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { runAsEnding } from '../state/recording-work-store.ts'
+import { useStaleSummaryStore } from '../summaries/stale-summary-store.ts'
 import type { CaptureTelemetryHandle } from '../telemetry/transcription-diagnostics-collector.ts'
 import { fetchMeetingQuickIntel } from './fetch-meeting-quick-intel.ts'
 
@@ -22,7 +23,7 @@ interface Finalization {
   meeting: { origin_platform?: string | null; title?: string | null } | null | undefined
   /** The user's open session as the backend last named it. That of a recording which this page holds goes before it. */
   activeSessionId: string | null | undefined
-  /** It fails unless all speech is saved and the session has ended. */
+  /** It fails unless all speech is saved, save what the backend refuses, and the session has ended. */
   requireCleanupSuccess?: boolean
   isSessionEndedByBackend?: boolean
   captureTelemetryHandle?: CaptureTelemetryHandle
@@ -47,7 +48,7 @@ async function finalize(finalization: Finalization): Promise<{ hasTranscript: bo
 
   if (isNativeCaptureActiveFor(meetingId)) await (finalization.stopNativeRecording ?? stopNativeRecording)()
   const saving = await drainFinalPersistence(meetingId)
-  if (isStrict && saving !== 'drained') throw new Error('Recording is still saving. Please try again.')
+  if (isStrict && saving === 'timed_out') throw new Error('Recording is still saving. Please try again.')
   liveInsightAgentCapture.finish({ meetingId })
 
   if (sessionToEnd && isStrict) {
@@ -57,6 +58,7 @@ async function finalize(finalization: Finalization): Promise<{ hasTranscript: bo
   }
   const quickIntel = fetchMeetingQuickIntel(meetingId)
   if (sessionToEnd && !isStrict) await tryToEndLocalSession(sessionToEnd)
+  if (!isSessionEndedByBackend) useStaleSummaryStore.getState().noteRequest(meetingId, saving === 'drained')
   const [completion] = isSessionEndedByBackend ? [] : await Promise.allSettled([processMeetingCompletion(meetingId)])
 
   const { title, summary, hasTranscript } = await quickIntel

@@ -4,6 +4,8 @@ import { omitKeys } from '../../../base/lists/omit-keys.ts'
 
 const STORAGE_KEY = 'kiroa-desktop.stale-summaries'
 const MAX_MARKS = 500
+/** Stands for the time of a summary that is still to come. */
+const ANY_TIME = 'any'
 
 interface StaleMark {
   /** The time of the summary that a recording has overtaken. A newer summary so ends the mark by itself. */
@@ -15,14 +17,16 @@ interface StaleSummaries {
   /** In the order in which they were written. */
   entryByMeetingId: Record<string, StaleMark>
   markStale(meetingId: string, summarizedAt: string): void
+  /** A summary is being asked for. Without all that was said it will be stale when it comes, until one is asked for with all of it. */
+  noteRequest(meetingId: string, hasAllSpeech: boolean): void
   dismiss(meetingId: string): void
 }
 
 /** The meetings in which more was said after their summary was written. */
 export const useStaleSummaryStore = create<StaleSummaries>((set, get) => {
-  function keep(meetingId: string, mark: StaleMark): void {
+  function keep(meetingId: string, mark?: StaleMark): void {
     const others = Object.entries(omitKeys(get().entryByMeetingId, [meetingId])).slice(1 - MAX_MARKS)
-    const entryByMeetingId = { ...Object.fromEntries(others), [meetingId]: mark }
+    const entryByMeetingId = { ...Object.fromEntries(others), ...(mark && { [meetingId]: mark }) }
     set({ entryByMeetingId })
     storeText(localStorage, STORAGE_KEY, JSON.stringify(entryByMeetingId))
   }
@@ -30,7 +34,13 @@ export const useStaleSummaryStore = create<StaleSummaries>((set, get) => {
   return {
     entryByMeetingId: sanitizeStaleSummaryEntries(readStoredJson(localStorage, STORAGE_KEY)),
     markStale(meetingId, summarizedAt) {
-      if (get().entryByMeetingId[meetingId]?.summarizedAt !== summarizedAt) keep(meetingId, { summarizedAt, dismissed: false })
+      const mark = get().entryByMeetingId[meetingId]
+      const isMarked = mark?.summarizedAt === summarizedAt || (mark?.summarizedAt === ANY_TIME && !mark.dismissed)
+      if (!isMarked) keep(meetingId, { summarizedAt, dismissed: false })
+    },
+    noteRequest(meetingId, hasAllSpeech) {
+      if (!hasAllSpeech) keep(meetingId, { summarizedAt: ANY_TIME, dismissed: false })
+      else if (get().entryByMeetingId[meetingId]?.summarizedAt === ANY_TIME) keep(meetingId)
     },
     dismiss(meetingId) {
       const mark = get().entryByMeetingId[meetingId]
@@ -46,7 +56,8 @@ export function isSummaryStale(
   summarizedAt: string | null | undefined
 ): boolean {
   const mark = state.entryByMeetingId[meetingId]
-  return mark !== undefined && mark.summarizedAt === summarizedAt && !mark.dismissed
+  const isOvertaken = mark?.summarizedAt === summarizedAt || (mark?.summarizedAt === ANY_TIME && summarizedAt)
+  return Boolean(mark && isOvertaken && !mark.dismissed)
 }
 
 export function sanitizeStaleSummaryEntries(value: unknown): Record<string, StaleMark> {
