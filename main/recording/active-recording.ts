@@ -74,8 +74,10 @@ export class ActiveRecording {
   }
 
   noteTranscript(event: RealtimeTranscriptEvent): void {
-    const scope = epochScopeKeyOf(event.window)
-    this.#epochWatermarks[scope] = Math.max(this.#epochWatermarks[scope] ?? 0, event.window.providerEpoch)
+    if (event.window) {
+      const scope = epochScopeKeyOf(event.window)
+      this.#epochWatermarks[scope] = Math.max(this.#epochWatermarks[scope] ?? 0, event.window.providerEpoch)
+    }
     if (!this.#isClosed) this.#watch.noteTranscript(event)
   }
 

@@ -4,7 +4,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { AppWindow } from '#native/shell/app-window.ts'
-import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
 import type { RecordingStartRequest } from '#shared/recording/recording-state.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
 import { MeetingDetectionService } from './detection/meeting-detection-service.ts'
@@ -48,7 +47,7 @@ class ScriptedProvider extends EventEmitter<ProviderEvents> implements Recording
   }
 
   /** Somebody says something; a final unless it is half-said. */
-  say(text: string, isPartial = false): RealtimeTranscriptEvent {
+  say(text: string, isPartial = false) {
     const count = ++this.#count
     const segment = { id: `s${count}`, speaker: 'Me', text, startTime: count, endTime: count + 1, isHost: true, words: [] }
     const event = { segment, isPartial, window: { streamId: 'str-1', providerEpoch: 0, track: 0 as const, windowSequence: count } }

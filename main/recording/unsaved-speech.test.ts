@@ -2,7 +2,6 @@ import { mkdtempSync, readdirSync, renameSync, symlinkSync, truncateSync, writeF
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
-import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
 import { UnsavedSpeech } from './unsaved-speech.ts'
 
 vi.mock('node:fs', { spy: true })
@@ -26,7 +25,7 @@ beforeEach(() => {
   speech = new UnsavedSpeech(() => folder)
 })
 
-function sentence(streamId: string, startTime: number): RealtimeTranscriptEvent {
+function sentence(streamId: string, startTime: number) {
   const word = { text: 'Hello', start_timestamp: startTime, end_timestamp: startTime + 1, confidence: 1 }
   const segment = { id: '1', speaker: 'Me', text: 'Hello.', startTime, endTime: startTime + 1, isHost: true, words: [word] }
   return { segment, isPartial: false, window: { streamId, providerEpoch: 0, track: null, windowSequence: startTime } }
@@ -45,7 +44,9 @@ it('brings back in their order and with their numbers the sentences that nobody 
   expect(later.latestOf('ben')).toBeUndefined()
   expect(later.allOf('ben')).toEqual([])
   const origin = { windowId: 'window', meetingId: 'meeting', meetingTitle: 'Demo', sessionId: 'session', isAbandoned: true, isOnDisk: true }
-  expect(later.allOf('ann')).toEqual([1, 2].map((index) => ({ ...said[index], origin: { ...origin, position: index + 1 } })))
+  expect(later.allOf('ann')).toEqual(
+    [1, 2].map((index) => ({ ...said[index], origin: { ...origin, receipt: said[index]!.window, position: index + 1 } }))
+  )
   expect(readdirSync(folder)).toHaveLength(3)
 })
 
@@ -135,4 +136,14 @@ it('numbers the sentences of a session: one for two copies, and from 1 in a sess
   speech.bindSession(current, 'successor')
   speech.add(current, sentence('b', 3))
   expect(speech.allOf('ann').map(({ origin }) => origin?.position)).toEqual([1, 2])
+})
+
+it('keeps a sentence that names no window, and tells it apart by its receipt', () => {
+  const { window: _, ...said } = sentence('a', 1)
+  const current = speech.begin(recording)
+  const [one] = [speech.add(current, said), speech.add(current, said)]
+  speech.noteSaved(one.origin!.receipt, 'ann')
+  const [left, ...others] = new UnsavedSpeech(() => folder).allOf('ann')
+  expect(others).toEqual([])
+  expect(left).toMatchObject({ window: null, origin: { position: 2 } })
 })

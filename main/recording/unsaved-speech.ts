@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import * as z from 'zod'
@@ -34,7 +35,13 @@ const segment = z.object({
   isHost: z.boolean(),
   words: z.array(word)
 })
-const numberedSentence = z.object({ segment, window: transcriptWindow, position: z.number() })
+const numberedSentence = z.object({
+  segment,
+  window: transcriptWindow,
+  /** The window is made up, since each needs one to be told apart. */
+  isWindowless: z.boolean().optional(),
+  position: z.number()
+})
 const keptSentence = z.object({ recording, sentence: numberedSentence })
 
 type Sentence = z.infer<typeof numberedSentence>
@@ -73,7 +80,12 @@ export class UnsavedSpeech {
 
   /** Answers with the sentence as a page gets it. */
   add(speech: RecordedSpeech, { segment, window }: RealtimeTranscriptEvent): RecordingTranscriptEvent {
-    const sentence = { segment, window, position: positionOf(speech, rangeOf(window, segment)) }
+    const sentence = {
+      segment,
+      window: window ?? { streamId: randomUUID(), providerEpoch: 0, track: null, windowSequence: 0 },
+      ...(!window && { isWindowless: true }),
+      position: positionOf(speech, window && rangeOf(window, segment))
+    }
     speech.sentences.push(sentence)
     this.#write(speech, sentence)
     return this.#eventOf(speech, sentence)
@@ -165,10 +177,10 @@ export class UnsavedSpeech {
 
   #eventOf(speech: RecordedSpeech, sentence: Sentence): RecordingTranscriptEvent {
     const { windowId, meetingId, meetingTitle, sessionId, heard } = speech
-    const { segment, window, position } = sentence
+    const { segment, window, isWindowless, position } = sentence
     const isOnDisk = !this.#unwritten.has(sentence)
-    const origin = { windowId, meetingId, meetingTitle, sessionId, position, isAbandoned: heard === undefined, isOnDisk }
-    return { segment, isPartial: false, window, origin }
+    const origin = { receipt: window, windowId, meetingId, meetingTitle, sessionId, position, isAbandoned: heard === undefined, isOnDisk }
+    return { segment, isPartial: false, window: isWindowless ? null : window, origin }
   }
 
   #fileOf(window: TranscriptWindowIdentity): string {
@@ -177,10 +189,10 @@ export class UnsavedSpeech {
 }
 
 /** Another stream's copy of a sentence shares its place, since only one of the two is saved. */
-function positionOf({ heard }: RecordedSpeech, range: FinalRange): number {
+function positionOf({ heard }: RecordedSpeech, range: FinalRange | null | undefined): number {
   if (!heard) return 1
-  if (!heard.ranges.findCrossStreamDuplicate(range)) {
-    heard.ranges.add(range)
+  if (!range || !heard.ranges.findCrossStreamDuplicate(range)) {
+    if (range) heard.ranges.add(range)
     heard.count++
   }
   return Math.max(1, heard.count)
@@ -200,8 +212,12 @@ function openFolder(folder: string): string[] {
 
 /** The app ended just before the draft was put in place. Half a draft says nothing that its file does not. */
 function finishDraft(draft: string): void {
-  if (readKeptSentence(draft)) renameSync(draft, draft.slice(0, -DRAFT_ENDING.length))
-  else remove(draft)
+  if (!readKeptSentence(draft)) return remove(draft)
+  try {
+    renameSync(draft, draft.slice(0, -DRAFT_ENDING.length))
+  } catch (error) {
+    log.error('Failed to finish the draft of a sentence:', error)
+  }
 }
 
 /** A file that stays, as one that another program holds open, is no reason to fail: at worst its sentence is saved once more. */

@@ -22,7 +22,8 @@ export interface TranscriptSegment {
 export interface RealtimeTranscriptEvent {
   segment: TranscriptSegment
   isPartial: boolean
-  window: TranscriptWindowIdentity
+  /** Not every stream says which window its speech belongs to. */
+  window?: TranscriptWindowIdentity | null
 }
 
 /** A page's word that the backend has the final of this window. */

@@ -2,10 +2,11 @@ import {
   compareWindowProgress,
   epochScopeKeyOf,
   windowKeyOf,
+  type RealtimeTranscriptEvent,
   type TranscriptWindowIdentity
 } from '#packages/transcription-protocol/index.ts'
 import type { LiveTranscriptEntry } from '../windows/live-transcript.ts'
-import { reduceLiveEntries, type LiveSpeech } from './reduce-live-entries.ts'
+import { reduceLiveEntries } from './reduce-live-entries.ts'
 
 /** The lines that `reduceLiveEntries` gives, kept so that a piece of speech costs no more in the fourth hour than in the first. */
 export class LiveEntryList {
@@ -22,7 +23,7 @@ export class LiveEntryList {
   }
 
   /** Whether the lines have changed. */
-  add(speech: LiveSpeech): boolean {
+  add(speech: RealtimeTranscriptEvent): boolean {
     if (this.#isTooLate(speech)) return false
     const next = reduceLiveEntries(this.#outline, speech)
     if (next === this.#outline) return false
@@ -39,7 +40,7 @@ export class LiveEntryList {
   }
 
   /** What the reducer would refuse because of a final that the outline has left out. */
-  #isTooLate({ window, isPartial }: LiveSpeech): boolean {
+  #isTooLate({ window, isPartial }: RealtimeTranscriptEvent): boolean {
     if (!window) return false
     return isPartial ? !this.#isAheadOfFinals(window) : this.#finalWindows.has(windowKeyOf(window))
   }

@@ -1,4 +1,4 @@
-import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
+import type { RealtimeTranscriptEvent, TranscriptWindowIdentity } from '#packages/transcription-protocol/index.ts'
 import type { RecordingAutoStopReason, RecordingMode } from './recording-state.ts'
 
 /** Which recording an event is about. */
@@ -24,6 +24,8 @@ export interface RecordingEndedEvent {
 
 /** Where a finished sentence belongs. With this the page can save it whenever it gets it, whatever is being recorded by then. */
 export interface SpeechOrigin {
+  /** By this the page acknowledges it: its window, or one made up for a sentence without. */
+  receipt: TranscriptWindowIdentity
   windowId: string
   meetingId: string | null
   /** As it was when the recording began. */

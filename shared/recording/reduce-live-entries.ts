@@ -1,13 +1,5 @@
-import {
-  compareWindowProgress,
-  sameLaneScope,
-  type RealtimeTranscriptEvent,
-  type TranscriptWindowIdentity
-} from '#packages/transcription-protocol/index.ts'
+import { compareWindowProgress, sameLaneScope, type RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
 import type { LiveTranscriptEntry } from '../windows/live-transcript.ts'
-
-/** A piece of speech, also one that does not say which window it belongs to. */
-export type LiveSpeech = Omit<RealtimeTranscriptEvent, 'window'> & { window?: TranscriptWindowIdentity | null }
 
 type Entries = readonly LiveTranscriptEntry[]
 
@@ -15,7 +7,7 @@ type Entries = readonly LiveTranscriptEntry[]
  * The lines of a live transcript after one more piece of speech; the same list when it changes nothing. Each track has at most
  * one pending line, which its partials rewrite in place. Its final removes it and goes to the end.
  */
-export function reduceLiveEntries(entries: Entries, { segment, isPartial, window = null }: LiveSpeech): Entries {
+export function reduceLiveEntries(entries: Entries, { segment, isPartial, window = null }: RealtimeTranscriptEvent): Entries {
   const entry = { speaker: segment.speaker, text: segment.text, timestampMs: segment.startTime, isFinal: !isPartial, window }
   if (!window) return entries.at(-1)?.isFinal === false ? entries.with(-1, entry) : [...entries, entry]
 

@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
+import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
 import type { RecordingStartedEvent } from '#shared/recording/recording-events.ts'
-import { reduceLiveEntries, type LiveSpeech } from '#shared/recording/reduce-live-entries.ts'
+import { reduceLiveEntries } from '#shared/recording/reduce-live-entries.ts'
 import type { NubTranscriptState, NubVideoPreview } from '#shared/windows/live-transcript.ts'
 import type { NubRecording, NubRecordingStatus, NubVideoState } from '#shared/windows/recording-nub.ts'
 import type { RecordingServiceEvents } from '../../recording/recording-broadcaster.ts'
@@ -92,7 +93,7 @@ export class FollowedRecording extends EventEmitter<{ started: []; ended: []; st
     this.emit('ended')
   }
 
-  #hear(speech: LiveSpeech): void {
+  #hear(speech: RealtimeTranscriptEvent): void {
     if (this.#recording?.status === 'reconnecting') this.#setStatus(this.#liveStatus)
     if (!this.#transcript || speech.segment.text.trim() === '') return
     this.#changeTranscript({ entries: reduceLiveEntries(this.#transcript.entries, speech).slice(-MAX_ENTRIES), isReconnecting: false })

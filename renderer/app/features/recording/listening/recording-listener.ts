@@ -27,6 +27,7 @@ import { SpeechSaver } from '../saving/speech-saver.ts'
 import { confirmActiveRecordingFromLiveSignal, useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isDelayedFinal } from '../state/live-transcript.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
+import { isUnsaved } from '../state/recording-work-store.ts'
 import {
   applyRecordingDiagnosticsSnapshot,
   nextDiagnosticsApplyGeneration,
@@ -159,7 +160,10 @@ export class RecordingListener {
   #onRealtimeTranscript(event: RecordingTranscriptEvent): void {
     const { origin } = event
     // What an earlier recording has left is saved, but is no part of the running one.
-    if (!origin || origin.windowId === store().currentWindowId) {
+    const isOfThisOne = !origin || origin.windowId === store().currentWindowId
+    // Without a window the transcript would take one that comes again for another.
+    const isRepeated = !event.window && origin && isUnsaved(origin)
+    if (isOfThisOne && !isRepeated) {
       mergeIntoLiveTranscript(event)
       // Words come several times a second, and each question is two more messages between the processes.
       if (!transcriptionDiagnostics.isCapturing && Date.now() - this.#diagnosticsAskedAt >= DIAGNOSTICS_INTERVAL_MS)
@@ -194,7 +198,7 @@ export class RecordingListener {
 function mergeIntoLiveTranscript(event: RecordingTranscriptEvent): void {
   const { segment, isPartial, window } = event
   confirmActiveRecordingFromLiveSignal()
-  const heldInterim = store().liveInterims[laneKeyOf(window)]
+  const heldInterim = window ? store().liveInterims[laneKeyOf(window)] : undefined
   const isAccepted = store().addTranscriptSegment(segment, isPartial, window)
   // Here and not in the widget: one that was away would keep half a sentence and lack those that are not saved yet.
   const { meetingId } = store()
@@ -203,11 +207,11 @@ function mergeIntoLiveTranscript(event: RecordingTranscriptEvent): void {
   if (isPartial || isAccepted) store().setReconnecting(false)
   if (isPartial && isAccepted) transcriptionDiagnostics.recordInterimPresented()
   transcriptionDiagnostics.recordIngest({
-    streamId: window.streamId,
-    sequence: window.windowSequence,
+    streamId: window?.streamId ?? 'legacy',
+    sequence: window?.windowSequence ?? 0,
     isFinal: !isPartial,
     kind: isPartial ? 'interim_updated' : 'final_accepted',
-    delayed: !isPartial && isDelayedFinal(heldInterim, window)
+    delayed: !isPartial && Boolean(window && isDelayedFinal(heldInterim, window))
   })
 }
 

@@ -1,5 +1,5 @@
+import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
 import { LiveEntryList } from '#shared/recording/live-entry-list.ts'
-import type { LiveSpeech } from '#shared/recording/reduce-live-entries.ts'
 import type { LiveTranscriptEntry } from '#shared/windows/live-transcript.ts'
 
 const MAX_MEETINGS = 20
@@ -33,7 +33,7 @@ export function subscribeToLiveEntries(meetingId: string, listener: () => void):
   }
 }
 
-export function appendEntry(meetingId: string, speech: LiveSpeech): void {
+export function appendEntry(meetingId: string, speech: RealtimeTranscriptEvent): void {
   const meeting = keepAsLatest(meetingId)
   const isRenamed = rememberSelfSpeaker(meeting, speech)
   if (meeting.lines.add(speech) || isRenamed) notify(meetingId)
@@ -58,14 +58,14 @@ function keepAsLatest(meetingId: string): LiveMeeting {
   return meeting
 }
 
-function rememberSelfSpeaker(meeting: LiveMeeting, speech: LiveSpeech): boolean {
+function rememberSelfSpeaker(meeting: LiveMeeting, speech: RealtimeTranscriptEvent): boolean {
   const speaker = selfSpeakerOf(speech)
   if (!speaker || speaker === meeting.selfSpeaker) return false
   meeting.selfSpeaker = speaker
   return true
 }
 
-function selfSpeakerOf({ segment, window }: LiveSpeech): string | undefined {
+function selfSpeakerOf({ segment, window }: RealtimeTranscriptEvent): string | undefined {
   return window?.track === MICROPHONE_TRACK ? segment.speaker : undefined
 }
 

@@ -39,7 +39,7 @@ interface FinalSave {
 export function persistFinalSegment(save: FinalSave): void {
   const { final, gate, queue } = save
   const { segment, window } = final
-  const claim = gate.claim(window, rangeOf(window, segment), () => persistFinalSegment(save))
+  const claim = window ? gate.claim(window, rangeOf(window, segment), () => persistFinalSegment(save)) : 'claimed'
   if (claim === 'duplicate') {
     acknowledge(final)
     save.onSettled(claim)
@@ -50,6 +50,7 @@ export function persistFinalSegment(save: FinalSave): void {
       const outcome = save.isHopeless() ? 'refused' : await attachWithRetries(save)
       if (outcome === 'attached') acknowledge(final)
       save.onSettled(outcome)
+      if (!window) return
       if (outcome === 'attached') gate.markPersisted(window)
       else gate.release(window)
     })
@@ -99,8 +100,8 @@ function attachBodyOf({ final: { segment, window, origin }, sessionId }: FinalSa
   const currentSessionId = currentSessionOf(sessionId)
   // The place in one session says nothing about another.
   const position = currentSessionId === origin.sessionId ? origin.position : undefined
-  const segmentId = [window.track ?? 'mono', segment.startTime, segment.endTime].join(':')
-  const otherSide = window.track === null ? 'unknown' : 'customer'
+  const segmentId = window ? [window.track ?? 'mono', segment.startTime, segment.endTime].join(':') : segment.id || origin.receipt.streamId
+  const otherSide = window?.track === null ? 'unknown' : 'customer'
   return {
     reference_id: currentSessionId,
     reference_id_type: 'local',
@@ -120,7 +121,7 @@ function attachBodyOf({ final: { segment, window, origin }, sessionId }: FinalSa
 /** Has the main process let go of a final. */
 export function acknowledge(final: RecordedFinal): void {
   window.desktopBridge.recording
-    .notifyTranscriptPersisted({ window: final.window, endMs: wholeMs(final.segment.endTime) })
+    .notifyTranscriptPersisted({ window: final.origin.receipt, endMs: wholeMs(final.segment.endTime) })
     .catch((error: unknown) => console.warn('[persistFinalSegment] Failed to acknowledge persisted final:', error))
 }
 

@@ -55,7 +55,7 @@ export class SpeechSaver {
     if (sessionId === null && meetingId === null) return
     const recording = this.#recordings.get(windowId) ?? { gate: createFinalPersistenceGate(), unsaved: new Set(), hopelessUntil: 0 }
     this.#recordings.set(windowId, recording)
-    const key = windowKeyOf(final.window)
+    const key = windowKeyOf(final.origin.receipt)
     recording.unsaved.add(key)
     changeUnsavedFinals((unsaved) => unsaved.set(key, { final, isRefused: unsaved.get(key)?.isRefused ?? false }))
 
@@ -97,7 +97,7 @@ export class SpeechSaver {
 
   #persist(final: RecordedFinal, recording: RecordingSaves, sessionId: string): void {
     const { signal } = this.#leaving
-    this.#counted.enqueued.add(windowKeyOf(final.window))
+    this.#counted.enqueued.add(windowKeyOf(final.origin.receipt))
     persistFinalSegment({
       final,
       sessionId,
@@ -143,8 +143,8 @@ export class SpeechSaver {
     return true
   }
 
-  #settled({ window, origin }: RecordedFinal, recording: RecordingSaves, sessionId: string, outcome: SaveOutcome): void {
-    const key = windowKeyOf(window)
+  #settled({ origin }: RecordedFinal, recording: RecordingSaves, sessionId: string, outcome: SaveOutcome): void {
+    const key = windowKeyOf(origin.receipt)
     if (outcome === 'refused' || outcome === 'dropped') return this.#notSaved(key, outcome === 'refused')
     if (this.#counted.enqueued.has(key)) this.#counted.attached.add(key)
     this.publishAttachAndPersistence()

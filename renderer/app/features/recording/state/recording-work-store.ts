@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import { windowKeyOf } from '#packages/transcription-protocol/index.ts'
 import type { RecordingTranscriptEvent, SpeechOrigin } from '#shared/recording/recording-events.ts'
 
 /** A finished sentence that knows its recording. */
@@ -19,6 +20,11 @@ interface RecordingWork {
 
 /** What is still to be done for recordings, also when none runs any more. */
 export const useRecordingWorkStore = create<RecordingWork>(() => ({ endingCount: 0, unsavedFinals: new Map() }))
+
+/** Whether this page has had a final already and could not save it yet. */
+export function isUnsaved({ receipt }: SpeechOrigin): boolean {
+  return useRecordingWorkStore.getState().unsavedFinals.has(windowKeyOf(receipt))
+}
 
 /** Answers with those that are unsaved after the change. */
 export function changeUnsavedFinals(change: (unsaved: Map<string, UnsavedFinal>) => void): UnsavedFinal[] {

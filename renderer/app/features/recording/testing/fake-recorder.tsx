@@ -73,7 +73,7 @@ export class FakeRecorder {
     getDiagnostics: async () => ({}),
     noteLocalSessionId: vi.fn(async (sessionId: string | null) => void (this.#mirroredSession = sessionId)),
     notifyTranscriptPersisted: vi.fn(async ({ window }: TranscriptPersisted) => {
-      this.outbox = this.outbox.filter((final) => windowKeyOf(final.window) !== windowKeyOf(window))
+      this.outbox = this.outbox.filter((final) => windowKeyOf(final.origin!.receipt) !== windowKeyOf(window))
     }),
     startRecording: vi.fn(
       async (meetingId: string, mode: RecordingMode, _terms?: string[], title?: string, sessionId?: string): Promise<IpcResult> => {
@@ -167,15 +167,34 @@ export class FakeRecorder {
   }
 
   /** Somebody finishes a sentence: the recording's next, unless the test says otherwise. */
-  say(text: string, { streamId, startTime, ...origin }: Partial<SpeechOrigin> & { streamId?: string; startTime?: number } = {}): void {
+  say(
+    text: string,
+    {
+      streamId,
+      startTime,
+      isWindowless,
+      ...origin
+    }: Partial<SpeechOrigin> & { streamId?: string; startTime?: number; isWindowless?: boolean } = {}
+  ): void {
     const { currentWindowId, currentMeetingId: meetingId, sessionId } = this.state
     const [position, windowId] = [++this.#count, origin.windowId ?? currentWindowId ?? '']
     startTime ??= position * 1000 + 0.4
+    const window = { streamId: streamId ?? windowId, providerEpoch: 0, track: 1, windowSequence: position } as const
     const final: RecordingTranscriptEvent = {
       segment: { id: text, speaker: 'Speaker 2', text, startTime, endTime: startTime + 500.2, isHost: false, words: [] },
       isPartial: false,
-      window: { streamId: streamId ?? windowId, providerEpoch: 0, track: 1, windowSequence: position },
-      origin: { windowId, meetingId, meetingTitle: 'Demo', sessionId, position, isAbandoned: false, isOnDisk: true, ...origin }
+      window: isWindowless ? null : window,
+      origin: {
+        receipt: window,
+        windowId,
+        meetingId,
+        meetingTitle: 'Demo',
+        sessionId,
+        position,
+        isAbandoned: false,
+        isOnDisk: true,
+        ...origin
+      }
     }
     this.outbox.push(final)
     this.send('onRealtimeTranscript', final)
