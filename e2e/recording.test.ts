@@ -1,6 +1,4 @@
 import { execFileSync } from 'node:child_process'
-import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
@@ -98,11 +96,7 @@ it('writes down what both sides say, though the connection breaks, and keeps it 
   await eventually(() => call.events.includes('ended'))
   expect(call.events).toEqual(['started session-1', 'reconnecting', 'ended'])
 
-  // The backend knows none of these sessions. It has refused the sentences so far, and must not refuse the next.
-  await eventually(() => readdirSync(join(app.userData, 'unsaved-speech')).length === 0)
-  backend.attachTrouble.misbehave('stall')
-  // One of them may still be on its way to the page for a second time.
-  const earlier = new Set(call.finals.map(({ id }) => id))
+  // The backend knows none of these sessions and refuses all sentences, so the app keeps them.
   await call.record('session-2')
   await sound.say('I think that is a very good question.', 'room')
   await call.hasRead('I think that is a very good question.', true)
@@ -117,7 +111,7 @@ it('writes down what both sides say, though the connection breaks, and keeps it 
   const later = new ListeningPage(nextPage)
   await later.listen()
   // The app's own page asks for them too, so each may come more than once.
-  await expect.poll(() => eachOnce(later.finals), { timeout: 20_000 }).toEqual(eachOnce(call.finals.filter(({ id }) => !earlier.has(id))))
+  await expect.poll(() => eachOnce(later.finals), { timeout: 20_000 }).toEqual(eachOnce(call.finals))
 
   await later.record('session-3')
   expect(await next.quit()).toBe(0)

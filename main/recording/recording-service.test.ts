@@ -213,6 +213,26 @@ it('keeps apart the sessions of one recording and the next', async () => {
   expect(service.getState().sessionId).toBe('session-2')
 })
 
+it('goes on in another session when the backend has lost the first, also after the end, and records again', async () => {
+  await service.startMeetingRecording(call)
+  provider.say('One')
+  service.replaceLostSession('session-0', 'session-9')
+  service.replaceLostSession('session-1', 'session-2')
+  // What the page's mirror says next.
+  service.noteLocalSessionId('session-2')
+  expect(service.getState().sessionId).toBe('session-2')
+  await service.stopRecording()
+  service.replaceLostSession('session-2', 'session-3')
+  service.noteLocalSessionId('session-3')
+
+  await service.startMeetingRecording({ ...call, sessionId: 'session-4' })
+  const send = vi.spyOn(window.page, 'send')
+  service.markRendererReady()
+  expect(send.mock.calls).toMatchObject([
+    ['recording:realtime-transcript', { segment: { text: 'One' }, origin: { sessionId: 'session-3' } }]
+  ])
+})
+
 it('gives a reloaded page every sentence that it has not saved, and what it missed', async () => {
   await service.startMeetingRecording(call)
   const [one] = [provider.say('One'), provider.say('Two'), provider.say('Thr', true)]
