@@ -3,6 +3,7 @@ import { detach } from '../../../base/error-reporting/detach.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import { refreshMeetingTranscripts } from '../../meeting-records/use-meeting-transcript.ts'
 import { currentSessionOf, findOwnLocalSession, replaceLostSession, startLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
+import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { changeUnsavedFinals, runAsEnding, useRecordingWorkStore, type RecordedFinal } from '../state/recording-work-store.ts'
 import { transcriptionDiagnostics } from '../telemetry/transcription-diagnostics.ts'
@@ -154,7 +155,9 @@ export class SpeechSaver {
     if (isLast && origin.windowId !== live.currentWindowId) {
       const currentSessionId = currentSessionOf(sessionId)
       const isNobodysSession = origin.isAbandoned || recording.foundSession !== undefined || currentSessionId !== sessionId
-      const isInUse = live.currentWindowId !== null && live.sessionId === currentSessionId
+      // A start may have opened it a moment ago.
+      const isStarting = useActiveRecordingStore.getState().status === 'starting'
+      const isInUse = isStarting || (live.currentWindowId !== null && live.sessionId === currentSessionId)
       if (isNobodysSession && !isInUse)
         detach(
           runAsEnding(() => tryToEndLocalSession(sessionId)).then(() => invalidateMeetingCaches()),
