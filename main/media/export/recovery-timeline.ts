@@ -9,12 +9,11 @@ import type { SessionManifest } from '../session/session-folder.ts'
 import { readWavBounds, WAV_FILES } from '../session/wav.ts'
 import { exportError } from './export-error.ts'
 
-/** The sound from one start of capture: where it lies in the WAV files, when it began, and where it belongs in the playback. */
+/** The sound from one start of capture: where it lies in the WAV files, and where it belongs in the playback. */
 export interface EpochGroup {
   epoch: number
   startSample: number
   endSample: number
-  estimated: bigint
   targetStartSample: number
 }
 
@@ -42,8 +41,8 @@ export async function readRecoveryTimeline(folder: string, { audio = {} }: Sessi
   if (!isDeepStrictEqual(audio.segments, segments)) throw exportError('audio segment metadata is inconsistent')
   if (first.startSample !== 0) throw exportError('timing journal does not start at sample zero')
   if (!isDeepStrictEqual(audio.epochs, epochs)) throw exportError('timing journal disagrees with audio epoch metadata')
-  place(groups, first.estimated)
-  return { groups, frames, audioStart: first.estimated }
+  place(groups, tally)
+  return { groups, frames, audioStart: tally.startOf(first.epoch) }
 }
 
 async function readGroups(journal: string): Promise<{ tally: AudioTally; groups: EpochGroup[] }> {
@@ -63,7 +62,7 @@ async function readGroups(journal: string): Promise<{ tally: AudioTally; groups:
       if (frame_count === 0) continue
       const last = groups.at(-1)
       if (last?.epoch === epoch) last.endSample = tally.frames
-      else groups.push({ epoch, startSample: sample_start, endSample: tally.frames, estimated: entry.estimated, targetStartSample: 0 })
+      else groups.push({ epoch, startSample: sample_start, endSample: tally.frames, targetStartSample: 0 })
     }
   }
   if (tally.packets === 0) throw exportError(NO_JOURNAL)
@@ -71,10 +70,11 @@ async function readGroups(journal: string): Promise<{ tally: AudioTally; groups:
   return { tally, groups }
 }
 
-function place(groups: EpochGroup[], anchor: bigint): void {
+function place(groups: EpochGroup[], tally: AudioTally): void {
+  const anchor = tally.startOf(groups[0]!.epoch)
   let end = 0
   for (const group of groups) {
-    const target = Number(((group.estimated - anchor) * BigInt(SAMPLE_RATE) + NS_PER_SECOND / 2n) / NS_PER_SECOND)
+    const target = Number(((tally.startOf(group.epoch) - anchor) * BigInt(SAMPLE_RATE) + NS_PER_SECOND / 2n) / NS_PER_SECOND)
     // Packets come late, and a sound card's clock runs off: after a quick restart the new sound may seem to begin within the old.
     const leeway = SAMPLE_RATE / 2 + group.startSample / 1000
     if (!Number.isSafeInteger(target) || target < end - leeway) throw exportError('timing anchors overlap or cannot define an audio gap')

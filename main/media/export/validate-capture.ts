@@ -62,7 +62,7 @@ export async function validateCapture(root: string, manifest: SessionManifest): 
   const multiEpoch = hasAudio && Array.isArray(audio.epochs) && audio.epochs.length > 1
   if (multiEpoch && !(await exists(join(folder, AUDIO_JOURNAL)))) throw exportError(`missing ${AUDIO_JOURNAL}`)
 
-  const [videoStart, audioStart] = [videoSegments[0]?.start, clockNs(audio.firstEstimatedStartMonotonicNs)]
+  const [videoStart, audioStart] = [videoSegments[0]?.start, clockNs(audio.soundStartMonotonicNs ?? audio.firstEstimatedStartMonotonicNs)]
   let audioOffsetSeconds = 0
   if (hasVideo && hasAudio) {
     if (videoStart === undefined || audioStart === undefined) throw exportError('capture clocks are missing')

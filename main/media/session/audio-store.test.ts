@@ -54,6 +54,14 @@ it('keeps both sides in files of one length, and a line for each packet', async 
   await expect(store.append(packet([]))).rejects.toThrow('audio store is finalized')
 })
 
+it('knows when the sound began, though the first packets came late', async () => {
+  const { store } = setUp()
+  const second = Buffer.alloc(2 * 16_000)
+  for (const arrivalMs of [1400, 2100, 3005, 4030])
+    await store.append(packet([], { pcm16: second, channels: 1, arrivalMonotonicNs: `${arrivalMs}000000` }))
+  expect(await store.finalize()).toMatchObject({ soundStartMonotonicNs: '5000000', firstEstimatedStartMonotonicNs: '400000000' })
+})
+
 it('makes no file without a packet', async () => {
   const { root, store } = setUp()
   expect([await store.finalize(), readdirSync(root)]).toMatchObject([{ frames: 0, received: false, partial: false }, []])

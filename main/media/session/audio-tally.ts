@@ -2,7 +2,11 @@ import { posix } from 'node:path'
 import type { CapturedAudio } from '#shared/media/capture.ts'
 import { SAMPLE_RATE } from '../../core/sound/pcm16.ts'
 import type { JournalEntry } from './audio-journal.ts'
+import { NS_PER_SECOND } from './monotonic-clock.ts'
 import { MIC_WAV, SYSTEM_WAV } from './wav.ts'
+
+/** From so much sound it is told when it began. By the end of a long meeting the sound card's clock has run off. */
+const TELLING_FRAMES = 30 * SAMPLE_RATE
 
 /** Packets in a row from one start of capture and with the same channels. */
 export interface AudioSegment {
@@ -22,6 +26,8 @@ export interface AudioMetadata extends CapturedAudio {
   clock: 'main_monotonic_ns'
   uncertainty: 'unknown'
   firstEstimatedStartMonotonicNs?: string
+  /** When the sound really began. The first packet may have come late. */
+  soundStartMonotonicNs?: string
   lastArrivalMonotonicNs?: string
   segments: AudioSegment[]
 }
@@ -33,6 +39,8 @@ export class AudioTally {
   firstEstimated: bigint | undefined
   #lastArrival: bigint | undefined
   readonly #segments: AudioSegment[] = []
+  /** Of each start of capture, by its epoch. */
+  readonly #starts = new Map<number, { frame: number; time: bigint }>()
 
   get lastEpoch(): number {
     return this.#segments.at(-1)?.epoch ?? 0
@@ -43,7 +51,15 @@ export class AudioTally {
     return fields.sequence === this.packets && fields.sample_start === this.frames
   }
 
-  add({ fields: { epoch, channels, sample_start, frame_count }, estimated, arrival }: JournalEntry): void {
+  /** When the sound of a start of capture began. There has to be some. */
+  startOf(epoch: number): bigint {
+    return this.#starts.get(epoch)!.time
+  }
+
+  add(entry: JournalEntry): void {
+    const { epoch, channels, sample_start, frame_count } = entry.fields
+    const { estimated, arrival } = entry
+    if (frame_count > 0) this.#noteStart(entry)
     this.packets++
     this.frames = sample_start + frame_count
     this.firstEstimated ??= estimated
@@ -71,9 +87,19 @@ export class AudioTally {
       clock: 'main_monotonic_ns',
       uncertainty: 'unknown',
       firstEstimatedStartMonotonicNs: this.firstEstimated?.toString(),
+      soundStartMonotonicNs: this.#starts.values().next().value?.time.toString(),
       lastArrivalMonotonicNs: this.#lastArrival?.toString(),
       segments,
       partial
     }
+  }
+
+  /** Any packet can come late, most of all the first. The one that came soonest tells best when the sound began. */
+  #noteStart({ fields: { epoch, sample_start }, estimated }: JournalEntry): void {
+    const start = this.#starts.get(epoch) ?? { frame: sample_start, time: estimated }
+    this.#starts.set(epoch, start)
+    const framesBefore = sample_start - start.frame
+    const time = estimated - (BigInt(framesBefore) * NS_PER_SECOND) / BigInt(SAMPLE_RATE)
+    if (framesBefore < TELLING_FRAMES && time < start.time) start.time = time
   }
 }
