@@ -5,15 +5,12 @@ import { newHome, userDataIn } from './running-app.ts'
 
 /**
  * A home whose user, one of the backend's team, is signed in already. The session stands there as an early version of
- * the app kept it; the app encrypts it when it reads it. The user has turned meeting video off, so that no recording begins with
- * the question what to film.
+ * the app kept it; the app encrypts it when it reads it.
  */
 export function signedInHome(backend: Backend, userIndex = 0): string {
   const home = newHome()
   const user = backend.records.of('user').all()[userIndex]!
   const { token, organization_id: orgId } = backend.signIns.signIn(user.id)!
-  const preferences = backend.records.of('desktop_preferences')
-  preferences.put({ id: user.id, meeting: { record_meeting_video: false, ...preferences.get(user.id)?.meeting } })
   mkdirSync(userDataIn(home), { recursive: true })
   writeFileSync(join(userDataIn(home), 'settings.json'), JSON.stringify({ auth: { token, userId: user.id, orgId, userEmail: user.email } }))
   return home

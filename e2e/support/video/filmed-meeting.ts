@@ -21,7 +21,6 @@ export class FilmedMeeting {
     this.backend = backend
     this.sound = sound
     this.home = signedInHome(backend)
-    backend.records.of('desktop_preferences').put({ id: backend.records.of('user').all()[0]!.id, meeting: { record_meeting_video: true } })
   }
 
   static async prepare(): Promise<FilmedMeeting> {

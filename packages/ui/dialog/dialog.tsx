@@ -67,14 +67,15 @@ export function DialogContent({
       >
         <OpensOverOverlays onOpen={rememberFocus} />
         {children}
-        {!hideCloseButton && <CloseButton isMuted={closeButtonMuted} />}
+        {!hideCloseButton && <DialogCloseButton isMuted={closeButtonMuted} />}
       </DialogPrimitive.Content>
     </>
   )
   return usePortal ? <DialogPortal>{dialog}</DialogPortal> : dialog
 }
 
-function CloseButton({ isMuted }: { isMuted: boolean }) {
+/** Stands in the corner of a dialog's panel. */
+export function DialogCloseButton({ isMuted = false }: { isMuted?: boolean }) {
   return (
     <DialogPrimitive.Close
       aria-disabled={isMuted || undefined}

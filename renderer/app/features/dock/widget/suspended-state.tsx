@@ -2,6 +2,7 @@ import { Play } from 'lucide-react'
 import { translate } from '#packages/i18n/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useMeetingTranscript } from '../../meeting-records/use-meeting-transcript.ts'
+import { typeInto } from '../../notes/editing/type-ahead.ts'
 import { useLiveTranscriptEntries } from '../../recording/live-entries/use-live-transcript-entries.ts'
 import { useAdhocRecordingState } from '../../recording/starting/use-adhoc-recording-state.ts'
 import { isFinalizingMeeting, useFinalizationStore } from '../../recording/state/finalization-store.ts'
@@ -29,13 +30,17 @@ export function SuspendedState({ state }: { state: WidgetStateOf<'suspended'> })
   const { entries } = useLiveTranscriptEntries(meetingId)
   const { sentences } = useMeetingTranscript(meetingId)
   const isFinalizing = useFinalizationStore((finalizations) => isFinalizingMeeting(finalizations, meetingId))
+  function resume(): void {
+    detach(startRecording(), 'resume the recording')
+    typeInto(meetingId)
+  }
   // Without its label, a play icon beside a waveform would promise to play the recording.
-  const resume = { label: 'Resume', icon: Play, showLabel: true, onClick: () => detach(startRecording(), 'resume the recording') }
+  const resumeAction = { label: 'Resume', icon: Play, showLabel: true, onClick: resume }
   return (
     <DockedRecordingWidgetSurface
       {...expansion}
       markState={resolveWidgetPresentation(state).markState}
-      compactAction={isFinalizing ? SUMMARIZING : resume}
+      compactAction={isFinalizing ? SUMMARIZING : resumeAction}
       showTranscriptLabel={entries.length + sentences.length > 0}
     >
       <MeetingTranscriptPanel

@@ -1,12 +1,11 @@
-import { AppWindow, Info, Laptop, Monitor, RefreshCw } from 'lucide-react'
+import { AppWindow, AudioLines, Info, Laptop, Monitor, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import {
   Alert,
   AlertDescription,
+  AsideDialog,
   Button,
-  Dialog,
-  DialogContent,
   DialogDescription,
   DialogFooter,
   DialogHeader,
@@ -16,6 +15,7 @@ import {
   useFollowingState
 } from '#packages/ui/index.ts'
 import type { MeetingMediaSource } from '#shared/media/capture-source.ts'
+import { returnToNote } from '../../notes/editing/type-ahead.ts'
 import { isCaptureBusy } from '../capture/capture-state.ts'
 import type { MeetingMediaController } from '../capture/meeting-media-controller.ts'
 import { useSyncController } from '../capture/use-sync-controller.ts'
@@ -35,6 +35,9 @@ const SCOPE_NOTES = {
   screen: translate('desktop:windowCapture.screenScopeNote', 'Everything on this display is recorded, including notifications.')
 }
 
+const TITLE = translate('desktop:windowCapture.pickerTitleV2', 'Choose what to record')
+const SOUND_NOTE = translate('desktop:windowCapture.soundNote', 'Sound is being recorded already. Cancel skips only the video.')
+
 interface WindowCapturePickerDialogProps {
   meetingId: string
   controller: MeetingMediaController
@@ -43,7 +46,7 @@ interface WindowCapturePickerDialogProps {
   onOpenChange: (open: boolean) => void
 }
 
-/** Lets the user choose the screen or window to record. */
+/** Lets the user choose the screen or window to record. It opens in the middle of a call, mostly by itself. */
 export function WindowCapturePickerDialog({
   meetingId,
   controller,
@@ -69,95 +72,101 @@ export function WindowCapturePickerDialog({
 
   async function start({ id }: MeetingMediaSource): Promise<void> {
     setIsLeaving(true)
+    returnToNote(meetingId)
     await controller.start(id, meetingId)
     onOpenChange(false)
     setIsLeaving(false)
   }
 
   return (
-    <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent className="flex h-140 max-w-[min(46rem,100%-2rem)] flex-col">
-        <DialogHeader>
-          <DialogTitle>{translate('desktop:windowCapture.pickerTitleV2', 'Choose what to record')}</DialogTitle>
-          <DialogDescription className="flex items-center gap-1.5">
-            <Laptop aria-hidden className="size-4 shrink-0" />
-            {translate(
-              'desktop:windowCapture.pickerDescriptionV3',
-              'Saved on this device first. You choose whether to upload it to Kiroa.'
-            )}
-          </DialogDescription>
-        </DialogHeader>
-        <div className="flex items-center justify-between">
-          <SegmentedControl
-            // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- the control draws its own element
-            role="group"
-            aria-label={translate('desktop:windowCapture.captureType', 'Capture type')}
-            size="sm"
-            segments={KINDS}
-            value={kind}
+    <AsideDialog
+      open={open}
+      onOpenChange={onOpenChange}
+      announcement={`${TITLE}. ${SOUND_NOTE}`}
+      onFocusLost={() => returnToNote(meetingId)}
+      className="h-110"
+    >
+      <DialogHeader>
+        <DialogTitle>{TITLE}</DialogTitle>
+        <p className="flex items-center gap-1.5 text-x-small font-medium">
+          <AudioLines aria-hidden className="size-4 shrink-0 text-(--badge-green-dot)" />
+          {SOUND_NOTE}
+        </p>
+        <DialogDescription className="flex items-center gap-1.5 text-x-small">
+          <Laptop aria-hidden className="size-4 shrink-0" />
+          {translate('desktop:windowCapture.pickerDescriptionV3', 'Saved on this device first. You choose whether to upload it to Kiroa.')}
+        </DialogDescription>
+      </DialogHeader>
+      <div className="flex items-center justify-between">
+        <SegmentedControl
+          // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- the control draws its own element
+          role="group"
+          aria-label={translate('desktop:windowCapture.captureType', 'Capture type')}
+          size="sm"
+          segments={KINDS}
+          value={kind}
+          disabled={isBusy}
+          onChange={(picked) => setKind(picked as SourceKind)}
+        />
+        <IconButton
+          variant="ghost"
+          size="md"
+          icon={RefreshCw}
+          tooltip={translate('desktop:windowCapture.refresh', 'Refresh')}
+          disabled={isBusy}
+          isLoading={list.isRefreshing}
+          onClick={list.refresh}
+        />
+      </div>
+      <div className="-mx-2 min-h-0 flex-1 overflow-y-auto">
+        {sources.length > 0 ? (
+          <SourceOptions
+            label={translate('desktop:windowCapture.availableSources', 'Available {{sourceType}}s', sourceType)}
+            sources={sources}
+            selectedId={selected?.id}
             disabled={isBusy}
-            onChange={(picked) => setKind(picked as SourceKind)}
+            onSelect={({ id }) => setSelectedIds({ ...selectedIds, [kind]: id })}
           />
-          <IconButton
-            variant="ghost"
-            size="md"
-            icon={RefreshCw}
-            tooltip={translate('desktop:windowCapture.refresh', 'Refresh')}
-            disabled={isBusy}
-            isLoading={list.isRefreshing}
-            onClick={list.refresh}
-          />
-        </div>
-        <div className="-mx-2 min-h-0 flex-1 overflow-y-auto">
-          {sources.length > 0 ? (
-            <SourceOptions
-              label={translate('desktop:windowCapture.availableSources', 'Available {{sourceType}}s', sourceType)}
-              sources={sources}
-              selectedId={selected?.id}
-              disabled={isBusy}
-              onSelect={({ id }) => setSelectedIds({ ...selectedIds, [kind]: id })}
-            />
-          ) : (
-            <output className="flex h-full items-center justify-center text-center text-table-cell text-secondary">
-              {list.isRefreshing
-                ? translate('desktop:windowCapture.loadingSources', 'Loading {{sourceType}}s…', sourceType)
-                : translate(
-                    'desktop:windowCapture.emptySources',
-                    'No {{sourceType}}s are available. Open the source and refresh to try again.',
-                    sourceType
-                  )}
-            </output>
-          )}
-        </div>
-        {error && (
-          <Alert variant="destructive">
-            <AlertDescription className="flex items-center justify-between gap-4">
-              {error}
-              {presentMeetingMediaError(error).canRequestScreenPermission && (
-                <Button variant="outline" size="sm" disabled={isBusy || list.isRequestingPermission} onClick={list.requestPermission}>
-                  {list.isRequestingPermission
-                    ? translate('desktop:windowCapture.requestingPermission', 'Requesting permission…')
-                    : translate('desktop:windowCapture.allowScreenRecording', 'Allow screen recording')}
-                </Button>
-              )}
-            </AlertDescription>
-          </Alert>
+        ) : (
+          <output className="flex h-full items-center justify-center text-center text-table-cell text-secondary">
+            {list.isRefreshing
+              ? translate('desktop:windowCapture.loadingSources', 'Loading {{sourceType}}s…', sourceType)
+              : translate(
+                  'desktop:windowCapture.emptySources',
+                  'No {{sourceType}}s are available. Open the source and refresh to try again.',
+                  sourceType
+                )}
+          </output>
         )}
-        <DialogFooter className="flex-nowrap items-center">
-          <p className="flex flex-1 items-center gap-1.5 text-x-small text-secondary">
-            <Info aria-hidden className="size-3.5 shrink-0" />
-            {SCOPE_NOTES[kind]}
-          </p>
-          <Button variant="outline" disabled={isStarting} onClick={() => onOpenChange(false)}>
-            {translate('desktop:windowCapture.cancel', 'Cancel')}
-          </Button>
-          <Button isLoading={isStarting} disabled={!selected || isBusy} onClick={selected && (() => void start(selected))}>
-            {isStarting
-              ? translate('desktop:windowCapture.starting', 'Starting…')
-              : translate('desktop:windowCapture.start', 'Start recording')}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+      </div>
+      {error && (
+        <Alert variant="destructive">
+          <AlertDescription className="flex items-center justify-between gap-4">
+            {error}
+            {presentMeetingMediaError(error).canRequestScreenPermission && (
+              <Button variant="outline" size="sm" disabled={isBusy || list.isRequestingPermission} onClick={list.requestPermission}>
+                {list.isRequestingPermission
+                  ? translate('desktop:windowCapture.requestingPermission', 'Requesting permission…')
+                  : translate('desktop:windowCapture.allowScreenRecording', 'Allow screen recording')}
+              </Button>
+            )}
+          </AlertDescription>
+        </Alert>
+      )}
+      <p className="flex items-center gap-1.5 text-x-small text-secondary">
+        <Info aria-hidden className="size-4 shrink-0" />
+        {SCOPE_NOTES[kind]}
+      </p>
+      <DialogFooter>
+        <Button variant="outline" disabled={isStarting} onClick={() => onOpenChange(false)}>
+          {translate('desktop:windowCapture.cancel', 'Cancel')}
+        </Button>
+        <Button isLoading={isStarting} disabled={!selected || isBusy} onClick={selected && (() => void start(selected))}>
+          {isStarting
+            ? translate('desktop:windowCapture.starting', 'Starting…')
+            : translate('desktop:windowCapture.start', 'Start recording')}
+        </Button>
+      </DialogFooter>
+    </AsideDialog>
   )
 }

@@ -7,8 +7,8 @@ import { draftIdOfRoute } from './draft-route.ts'
 import { LocalNoteDraft } from './local-note-draft.ts'
 
 /** A new, empty note; its first record is written at once. */
-export function createLocalNoteDraft(orgId: string, ownerId: string): LocalNoteDraft {
-  const draft = new LocalNoteDraft({ orgId, ownerId, draftId: crypto.randomUUID() }, { createdLocallyThisSession: true })
+export function createLocalNoteDraft(orgId: string, ownerId: string, draftId: string = crypto.randomUUID()): LocalNoteDraft {
+  const draft = new LocalNoteDraft({ orgId, ownerId, draftId }, { createdLocallyThisSession: true })
   registerLocalNoteDraft(draft)
   draft.initializeNew()
   return draft

@@ -2,6 +2,7 @@
 
 import { useCurrentEditor } from '@tiptap/react'
 import { useEffect, useEffectEvent, useLayoutEffect } from 'react'
+import { offerNote } from './type-ahead.ts'
 
 const FOCUS_ATTEMPTS = 6
 const FOCUS_RETRY_MS = 120
@@ -37,6 +38,13 @@ export function RetryFocusOnEmpty({ enabled }: { enabled: boolean }): null {
 /** The rest of a title or a search must not land in a shared note. */
 function isTypingElsewhere(): boolean {
   return document.activeElement?.matches('input, textarea, [contenteditable]:not([contenteditable="false"])') ?? false
+}
+
+/** Has the note of a draft or a meeting take the keyboard when that is meant for it. */
+export function NoteOffer({ noteOf }: { noteOf: string }): null {
+  const { editor } = useCurrentEditor()
+  useLayoutEffect(() => (editor ? offerNote(noteOf, editor) : undefined), [editor, noteOf])
+  return null
 }
 
 /** Reports, at once and after every change, that the editor is not empty. */

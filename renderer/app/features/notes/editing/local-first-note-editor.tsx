@@ -1,7 +1,9 @@
 import { CollabDocumentProvider, NoteCanvasEditor } from '#packages/editor/index.ts'
 import type { LocalNoteDraft } from '../drafts/local-note-draft.ts'
 import { useDraftRelay } from '../drafts/use-draft-relay.ts'
+import { useDraftFacts } from '../drafts/use-draft-facts.ts'
 import { DraftSaveAlert } from './draft-save-alert.tsx'
+import { NoteOffer } from './editor-controls.ts'
 import { NotesUserProvider } from './notes-user-provider.tsx'
 
 interface LocalFirstNoteEditorProps {
@@ -15,6 +17,7 @@ interface LocalFirstNoteEditorProps {
 
 /** The editor of a draft. The user writes in the draft's own document, which joins its meeting's note as soon as there is one. */
 export function LocalFirstNoteEditor({ draft, noteId, isActive = true }: LocalFirstNoteEditorProps) {
+  const { meetingId } = useDraftFacts(draft)
   const retrySync = useDraftRelay(draft, noteId)
   // This editor hears of nobody else, so it tidies only a note that nobody else can be writing in.
   const isShared = !!(noteId || draft.getSnapshot().noteId)
@@ -31,6 +34,7 @@ export function LocalFirstNoteEditor({ draft, noteId, isActive = true }: LocalFi
             normalizeLeadingEmptyParagraphs={!isShared}
             initializingFallback={null}
             className="min-h-[calc(100vh-11rem)] cursor-text"
+            footerContent={isActive && [draft.draftId, meetingId].map((id) => id && <NoteOffer key={id} noteOf={id} />)}
           />
         </CollabDocumentProvider>
       </NotesUserProvider>

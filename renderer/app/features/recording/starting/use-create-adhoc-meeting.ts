@@ -10,6 +10,7 @@ import { withTimeout } from '../../../base/time/with-timeout.ts'
 import { meetingRouteIdForLocalDraft } from '../../notes/drafts/draft-route.ts'
 import { DEFAULT_LOCAL_NOTE_TITLE } from '../../notes/drafts/draft-title.ts'
 import { loadOpenDraft } from '../../notes/drafts/load-open-draft.ts'
+import { typeInto } from '../../notes/editing/type-ahead.ts'
 import { errorKindOf, safeUrlHost, trackAdhocBotUrlFailed, trackAdhocBotUrlSucceeded } from '../analytics/bot-events.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { tellFailure } from '../tell-failure.ts'
@@ -22,23 +23,26 @@ export function useCreateAdhocMeeting() {
   const { id: userId, organization_id: orgId } = useCurrentUser()
   const { mutateAsync: createMeeting } = apiClient.MeetingService.useCreateAdhocMeeting()
   const [isCreating, runCreation] = useRunning()
-  const [, runOpening] = useRunning()
+  const [isOpening, runOpening] = useRunning()
 
-  const openNewNote = useCallback(async () => {
-    try {
-      const { createLocalNoteDraft } = await loadOpenDraft()
-      const draft = createLocalNoteDraft(orgId, userId)
-      const { provisioningBlocked, provisioningError } = draft.getSnapshot()
-      if (provisioningBlocked) throw new Error(provisioningError ?? '')
-      await navigate({
-        to: '/meetings/$meetingId',
-        params: { meetingId: meetingRouteIdForLocalDraft(draft.draftId) },
-        search: { tab: 'notes' }
-      })
-    } catch (error) {
-      tellFailure(translate('desktop:recording.transcriptionFailed', 'Failed to start transcription'), error)
-    }
-  }, [navigate, orgId, userId])
+  const openNewNote = useCallback(
+    async (draftId: string) => {
+      try {
+        const { createLocalNoteDraft } = await loadOpenDraft()
+        const draft = createLocalNoteDraft(orgId, userId, draftId)
+        const { provisioningBlocked, provisioningError } = draft.getSnapshot()
+        if (provisioningBlocked) throw new Error(provisioningError ?? '')
+        await navigate({
+          to: '/meetings/$meetingId',
+          params: { meetingId: meetingRouteIdForLocalDraft(draftId) },
+          search: { tab: 'notes' }
+        })
+      } catch (error) {
+        tellFailure(translate('desktop:recording.transcriptionFailed', 'Failed to start transcription'), error)
+      }
+    },
+    [navigate, orgId, userId]
+  )
 
   const sendBot = useCallback(
     async (meetingUrl: string) => {
@@ -70,10 +74,14 @@ export function useCreateAdhocMeeting() {
     async ({ meetingUrl }: { meetingUrl?: string } = {}) => {
       if (isCreating) return
       if (meetingUrl) return await runCreation(() => sendBot(meetingUrl))
-      const start = () => runOpening(openNewNote)
-      useRecordingReplacementStore.getState().requestStart({ targetMeetingId: null, targetTitle: 'a new untitled meeting', start })
+      const { pending, requestStart } = useRecordingReplacementStore.getState()
+      if (isOpening || pending) return
+      const draftId = crypto.randomUUID()
+      typeInto(draftId)
+      const start = () => runOpening(() => openNewNote(draftId))
+      requestStart({ targetMeetingId: null, targetTitle: 'a new untitled meeting', start })
     },
-    [isCreating, openNewNote, runCreation, runOpening, sendBot]
+    [isCreating, isOpening, openNewNote, runCreation, runOpening, sendBot]
   )
 
   return { createAndNavigate, isCreating }

@@ -4,6 +4,7 @@ import { detach } from '../../../base/error-reporting/detach.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { useRunning } from '../../../base/time/use-running.ts'
 import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
+import { typeInto } from '../../notes/editing/type-ahead.ts'
 import type { RecordingEntryPoint } from '../analytics/recording-events.ts'
 import { useResolveTranscriptionKeyterms } from '../keyterms/use-resolve-transcription-keyterms.ts'
 import { beginRecordingActivationAttempt } from '../state/recording-activation.ts'
@@ -21,6 +22,7 @@ export function useStartCalendarEventRecording() {
     async (meetingId: string, meetingTitle: string | null | undefined, entryPoint: RecordingEntryPoint) => {
       if (isStarting) return
       const title = titleOrFallback(meetingTitle)
+      typeInto(meetingId)
       const lifecycleToken = beginRecordingActivationAttempt('calendar_event', entryPoint)
       detach(navigate({ to: '/meetings/$meetingId', params: { meetingId }, search: {} }), 'open the meeting')
       useRecordingReplacementStore.getState().requestStart({

@@ -8,6 +8,7 @@ import { meetingRouteIdForLocalDraft } from '../../../notes/drafts/draft-route.t
 import type { DraftFacts } from '../../../notes/drafts/use-draft-facts.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { continueInNewLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
+import { typeInto } from '../../../notes/editing/type-ahead.ts'
 import { failureText } from '../../../../base/error-reporting/failure-text.ts'
 import { provisionDraft } from './provision-draft.ts'
 
@@ -37,11 +38,14 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
   function retry(): void {
     if (meetingId || (draft.createdLocallyThisSession && !meetingCreateAttempted)) {
       draft.markProvisioningRetryable()
+      typeInto(draft.draftId)
       return draft.requestProvisioningRetry()
     }
     // A draft that may have made a meeting never asks for another, so its text goes on in a new one.
     dismissToast(failureToastId(draft, provisioningAttempt))
-    const params = { meetingId: meetingRouteIdForLocalDraft(continueInNewLocalNoteDraft(draft).draftId) }
+    const { draftId } = continueInNewLocalNoteDraft(draft)
+    typeInto(draftId)
+    const params = { meetingId: meetingRouteIdForLocalDraft(draftId) }
     detach(navigate({ to: '/meetings/$meetingId', params, replace: true }), 'open a new note')
   }
 

@@ -94,7 +94,7 @@ export function LoadedMeetingPage({ record, relatedRecords, areRelationshipsLoad
         />
       )
     }
-    return <TabNotes noteId={noteId} onRetry={refetch} />
+    return <TabNotes meetingId={meeting.id} noteId={noteId} onRetry={refetch} />
   }
 
   return (

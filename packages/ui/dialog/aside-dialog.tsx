@@ -1,0 +1,81 @@
+import { Dialog as DialogPrimitive } from 'radix-ui'
+import { useEffect, useRef, type ReactNode, type RefObject } from 'react'
+import { cn } from '../cn.ts'
+import { DIALOG_LAYER_CLASS } from '../overlay/layers.ts'
+import { DialogCloseButton } from './dialog.tsx'
+
+const TEXT_FIELD = 'input, textarea, [contenteditable]:not([contenteditable="false"])'
+/** So long after the last key, Tab no longer belongs to the text. */
+const TYPING_REST_MS = 1000
+
+interface AsideDialogProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+  /** Tells a screen reader that the dialog is there, since the focus doesn't. */
+  announcement: string
+  /** Called when it has closed and nobody has the keyboard. */
+  onFocusLost: () => void
+  className?: string
+  children: ReactNode
+}
+
+/**
+ * A dialog that may open by itself. It stands in the corner of the page, which stays usable. Whoever types goes on typing, and reaches it
+ * by the pointer, or by Tab once the typing rests.
+ */
+export function AsideDialog({ open, onOpenChange, announcement, onFocusLost, className, children }: AsideDialogProps) {
+  const panel = useRef<HTMLDivElement>(null)
+  useTabInto(panel, open)
+  return (
+    <>
+      <p role="status" className="sr-only">
+        {open && announcement}
+      </p>
+      <DialogPrimitive.Root modal={false} open={open} onOpenChange={onOpenChange}>
+        <DialogPrimitive.Portal>
+          <DialogPrimitive.Content
+            ref={panel}
+            translate="no"
+            data-aside-dialog
+            className={cn(
+              'fixed right-6 bottom-26 flex max-h-[calc(100%-10rem)] w-112 max-w-[calc(100%-3rem)] flex-col gap-4 overflow-y-auto rounded-container border bg-primary p-5 shadow-2xl outline-none animate-float',
+              DIALOG_LAYER_CLASS,
+              className
+            )}
+            onOpenAutoFocus={(event) => isTyping() && event.preventDefault()}
+            onInteractOutside={(event) => event.preventDefault()}
+            onCloseAutoFocus={(event) => {
+              event.preventDefault()
+              if (document.activeElement === document.body) onFocusLost()
+            }}
+          >
+            {children}
+            <DialogCloseButton />
+          </DialogPrimitive.Content>
+        </DialogPrimitive.Portal>
+      </DialogPrimitive.Root>
+    </>
+  )
+}
+
+function isTyping(): boolean {
+  return document.activeElement?.matches(TEXT_FIELD) ?? false
+}
+
+function useTabInto(panel: RefObject<HTMLElement | null>, isOpen: boolean): void {
+  useEffect(() => {
+    if (!isOpen) return undefined
+    let lastKeyAt = performance.now()
+    const onKeyDown = (event: KeyboardEvent) => {
+      const isResting = event.timeStamp - lastKeyAt > TYPING_REST_MS
+      lastKeyAt = event.timeStamp
+      const isPlainTab = event.key === 'Tab' && !event.shiftKey && !event.ctrlKey && !event.altKey && !event.metaKey
+      if (!isPlainTab || !isResting || !isTyping() || panel.current?.contains(document.activeElement)) return
+      event.preventDefault()
+      event.stopPropagation()
+      panel.current?.querySelector('button')?.focus()
+    }
+    document.addEventListener('keydown', onKeyDown, true)
+    return () => document.removeEventListener('keydown', onKeyDown, true)
+  }, [panel, isOpen])
+}

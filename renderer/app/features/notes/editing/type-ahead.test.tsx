@@ -1,0 +1,42 @@
+import { render } from '@testing-library/react'
+import { expect, it } from 'vitest'
+import { createLocalNoteDraft } from '../drafts/open-draft.ts'
+import { pass, setUpNotesWorld } from '../testing/notes-world.ts'
+import { SignedIn } from '../testing/signed-in.tsx'
+import { LocalFirstNoteEditor } from './local-first-note-editor.tsx'
+import { typeInto } from './type-ahead.ts'
+
+setUpNotesWorld()
+const editor = () => document.querySelector<HTMLElement>('.ProseMirror')!
+
+/** Answers with the field that has the keyboard while no note is there. */
+function ask(noteOf: string): HTMLTextAreaElement {
+  typeInto(noteOf)
+  return document.activeElement as HTMLTextAreaElement
+}
+
+async function show(draftId: string): Promise<() => void> {
+  const { unmount } = render(<LocalFirstNoteEditor draft={createLocalNoteDraft('acme', 'ann', draftId)} />, { wrapper: SignedIn })
+  await pass(500)
+  return unmount
+}
+
+it('puts what was typed before a note was there into that note, as if typed there', async () => {
+  const field = ask('second')
+  field.value = '- prices\nshifts'
+  const leave = await show('first')
+  expect([editor().textContent, document.activeElement]).toEqual(['', field])
+  leave()
+  await show('second')
+  expect([...editor().querySelectorAll('li')].map((item) => item.textContent)).toEqual(['prices', 'shifts'])
+  expect([document.activeElement === editor(), field.isConnected]).toEqual([true, false])
+})
+
+it('leaves the keyboard with whoever has turned to something else', async () => {
+  ask('third').value = 'Hello'
+  const search = document.body.appendChild(document.createElement('input'))
+  search.focus()
+  await show('third')
+  expect([editor().textContent, document.activeElement]).toEqual(['Hello', search])
+  search.remove()
+})

@@ -1,0 +1,82 @@
+import type { Editor } from '@tiptap/core'
+
+/** The notes that can be written in now, each by the id of its draft or its meeting. */
+const notesAtHand = new Map<string, Editor>()
+
+/** Takes the keys until the note that they are for is there. */
+let waiting: { noteOf: string; field: HTMLTextAreaElement } | undefined
+
+/**
+ * Gives the keyboard to the note of a draft or a meeting, which may still be on its way. What is typed until it comes is put into it,
+ * so that whoever starts a recording can write from that moment on.
+ */
+export function typeInto(noteOf: string): void {
+  const editor = notesAtHand.get(noteOf)
+  if (waiting && (editor || waiting.noteOf !== noteOf)) {
+    waiting.field.remove()
+    waiting = undefined
+  }
+  if (editor) return focusNote(editor)
+  waiting ??= { noteOf, field: document.body.appendChild(unseenField()) }
+  waiting.field.focus({ preventScroll: true })
+}
+
+/** Puts the caret back into a note, if that is on the screen. */
+export function returnToNote(noteOf: string): void {
+  const editor = notesAtHand.get(noteOf)
+  if (editor) focusNote(editor)
+}
+
+/** Tells that a note can be written in, until the returned function is called. */
+export function offerNote(noteOf: string, editor: Editor): () => void {
+  notesAtHand.set(noteOf, editor)
+  if (waiting?.noteOf === noteOf) handOver(waiting.field, editor)
+  return () => {
+    if (notesAtHand.get(noteOf) === editor) notesAtHand.delete(noteOf)
+  }
+}
+
+/** Whoever has turned to something else meanwhile stays there. */
+function handOver(field: HTMLTextAreaElement, editor: Editor): void {
+  const isTyping = document.activeElement === field
+  waiting = undefined
+  field.remove()
+  if (isTyping) focusNote(editor)
+  else goToEnd(editor)
+  if (field.value === '') return
+  // The note may have been prepared.
+  if (editor.state.selection.$from.parent.content.size > 0) editor.commands.enter()
+  typeText(editor, field.value)
+}
+
+function focusNote(editor: Editor): void {
+  // Nobody has written here yet, and the next words follow the text.
+  if (editor.state.selection.from <= 1) goToEnd(editor)
+  // The editor's own command waits for the next frame, and a key typed until then would be lost.
+  editor.view.focus()
+}
+
+function goToEnd(editor: Editor): void {
+  editor.commands.setTextSelection(editor.state.doc.content.size)
+}
+
+/** As if typed by hand: "- " begins a list. */
+function typeText(editor: Editor, text: string): void {
+  const { view } = editor
+  for (const character of text) {
+    if (character === '\n') {
+      editor.commands.enter()
+      continue
+    }
+    const { from, to } = view.state.selection
+    const insertion = () => view.state.tr.insertText(character, from, to)
+    if (!view.someProp('handleTextInput', (handle) => handle(view, from, to, character, insertion))) view.dispatch(insertion())
+  }
+}
+
+function unseenField(): HTMLTextAreaElement {
+  const field = document.createElement('textarea')
+  field.setAttribute('aria-label', 'Note')
+  field.className = 'sr-only'
+  return field
+}
