@@ -12,11 +12,14 @@ interface DockState {
   modeByScope: Readonly<Record<string, DockMode>>
   /** That of the page that is open. */
   activeScope: DockScope
+  /** The chat was opened to write in, and its composer still has to get the keyboard. */
+  isComposerWanted: boolean
   setMode(scope: DockScope, mode: DockMode): void
   /** Opens or closes a meeting's recording widget. */
   setExpanded(meetingId: string, expanded: boolean): void
   setActiveScope(scope: DockScope): void
-  openChat(): void
+  /** Opens the chat to write in. */
+  openChat(scope?: DockScope): void
   closeChat(): void
   maximizeChat(scope: DockScope): void
 }
@@ -25,13 +28,17 @@ interface DockState {
 export const useDockStore = create<DockState>((set, get) => ({
   modeByScope: {},
   activeScope: GLOBAL_DOCK_SCOPE,
+  isComposerWanted: false,
   setMode: (scope, mode) =>
     set((state) =>
       state.modeByScope[dockScopeKey(scope)] === mode ? state : { modeByScope: { ...state.modeByScope, [dockScopeKey(scope)]: mode } }
     ),
   setExpanded: (meetingId, expanded) => get().setMode({ kind: 'meeting', meetingId }, expanded ? 'recording' : 'none'),
   setActiveScope: (scope) => set((state) => (dockScopeKey(state.activeScope) === dockScopeKey(scope) ? state : { activeScope: scope })),
-  openChat: () => get().setMode(get().activeScope, 'chat'),
+  openChat(scope = get().activeScope) {
+    get().setMode(scope, 'chat')
+    set({ isComposerWanted: true })
+  },
   closeChat: () => get().setMode(get().activeScope, 'none'),
   maximizeChat(scope) {
     get().setActiveScope(scope)

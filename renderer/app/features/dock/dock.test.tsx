@@ -271,7 +271,14 @@ describe('the dock', () => {
     expect(modes).toEqual(['none', 'chat', 'none'])
 
     await go('/meetings/m2')
-    fireEvent.pointerDown(screen.getByPlaceholderText('Help prepare for this meeting'))
+    const composer = screen.getByPlaceholderText('Help prepare for this meeting')
+    const opened = [{ key: 'Tab' }, { key: 'k', ctrlKey: true }, { key: 'Enter' }, { key: 'w' }].map((key) => {
+      fireEvent.keyDown(composer, key)
+      return mode()
+    })
+    expect(opened).toEqual(['none', 'none', 'none', 'chat'])
+    await after(() => useDockStore.getState().closeChat())
+    fireEvent.click(composer)
     expect(mode()).toBe('chat')
   })
 })

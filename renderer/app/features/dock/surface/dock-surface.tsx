@@ -11,6 +11,7 @@ import type { RecordingWidgetState } from '../widget/widget-state.ts'
 import { DockChatArea } from './dock-chat-area.tsx'
 import { isDockChatExpanded, resolveDockPresentationMode } from './dock-presentation-mode.ts'
 import { DockShell } from './dock-shell.tsx'
+import { openDockChat } from './open-dock-chat.ts'
 import { useCloseOnOutsidePress } from './use-close-on-outside-press.ts'
 import { useDockChat } from './use-dock-chat.ts'
 
@@ -36,12 +37,12 @@ export function DockSurface({ widgetKind, onBottomInsetChange }: DockSurfaceProp
   const shell = useRef<HTMLDivElement>(null)
 
   useEffect(() => useDockStore.getState().setActiveScope(scope), [scope])
-  const openChatForTyping = useDockChat({ mode, scope, widgetKind })
+  useDockChat({ mode, scope, widgetKind })
   useCloseOnOutsidePress(mode === 'chat' || isRecordingOpen, scope, shell)
 
   if (HIDDEN_PREFIXES.some((prefix) => path.startsWith(prefix))) return null
   const chatSlot = isRecordingOpen ? (
-    <TranscriptChatButton onClick={openChatForTyping} />
+    <TranscriptChatButton onClick={() => openDockChat(scope, 'dock')} />
   ) : (
     <div ref={registerComposerNode} className={cn(DOCK_CONTROL_MIN_HEIGHT_CLASS, isDockChatExpanded(mode) && 'empty:min-h-0')} />
   )

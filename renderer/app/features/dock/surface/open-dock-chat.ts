@@ -10,6 +10,6 @@ export function openDockChat(scope: DockScope, entryPoint: 'dock' | 'shortcut'):
   activateChatOf(scope)
   const isNewChat = !selectActiveInstance(useChatInstanceStore.getState())?.chatId
   reportEvent('ask_kiroa_entry', 'used', { entry_point: entryPoint, scope: scope.kind, is_new_chat: isNewChat })
-  useDockStore.getState().setMode(scope, 'chat')
+  useDockStore.getState().openChat(scope)
   requestAnimationFrame(() => reportEvent('dock', 'open_interactive', { duration_ms: Math.round(performance.now() - startedAt) }))
 }

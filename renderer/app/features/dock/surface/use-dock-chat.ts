@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useEffectEvent, useRef } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { useSession } from '../../../base/session/session-provider.tsx'
 import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
@@ -19,41 +19,20 @@ interface DockPlace {
   widgetKind: RecordingWidgetState['kind']
 }
 
-/** Has the dock's chat follow the page, and open and close at the user's word. Answers with what opens it ready for typing. */
-export function useDockChat({ mode, scope, widgetKind }: DockPlace): () => void {
+/** Has the dock's chat follow the page, and open and close at the keys' word. */
+export function useDockChat({ mode, scope, widgetKind }: DockPlace): void {
   const { composerNode, setChatExpanded, setComposerShortcut } = useDockSlot()
   const isExpanded = isDockChatExpanded(mode)
   const isFullPageRoute = mode === 'chat-full'
 
   useChatOfPage(scope, isFullPageRoute)
   useChatOfRecording(scope, isExpanded)
-  const focusComposerOnOpen = useComposerFocus(isExpanded, composerNode)
-  useChatKeys(mode, scope, focusComposerOnOpen)
+  useComposerFocus(isExpanded, composerNode)
+  useChatKeys(mode, scope)
   useEffect(() => setChatExpanded(isExpanded), [isExpanded, setChatExpanded])
   useEffect(() => {
     setComposerShortcut(isFullPageRoute ? null : resolveComposerShortcut(widgetKind))
   }, [isFullPageRoute, widgetKind, setComposerShortcut])
-
-  // The composer is drawn into its slot from elsewhere in the tree, so React would not bring its events here.
-  useEffect(() => {
-    if (isExpanded || !composerNode) return undefined
-    const ending = new AbortController()
-    const open = (event: Event) => {
-      const before = useChatInstanceStore.getState().activeInstanceId
-      openDockChat(scope, 'dock')
-      if (useChatInstanceStore.getState().activeInstanceId === before) return
-      // The composer that was pressed gives way to another chat's, and the press would leave the keyboard nowhere.
-      if (event.type === 'pointerdown') event.preventDefault()
-      focusComposerOnOpen()
-    }
-    for (const event of ['pointerdown', 'keydown']) composerNode.addEventListener(event, open, { signal: ending.signal })
-    return () => ending.abort()
-  }, [isExpanded, composerNode, scope, focusComposerOnOpen])
-
-  return () => {
-    focusComposerOnOpen()
-    openDockChat(scope, 'dock')
-  }
 }
 
 function useChatOfPage(routeScope: DockScope, isFullPageRoute: boolean): void {
@@ -79,7 +58,7 @@ function useChatOfRecording(scope: DockScope, isExpanded: boolean): void {
 }
 
 /** Command+. or Control+. opens and closes the chat, and Escape closes it. */
-function useChatKeys(mode: DockPresentationMode, scope: DockScope, focusComposerOnOpen: () => void): void {
+function useChatKeys(mode: DockPresentationMode, scope: DockScope): void {
   useEffect(() => {
     const close = () => useDockStore.getState().setMode(scope, 'none')
     const onKeyDown = (event: KeyboardEvent) => {
@@ -88,7 +67,6 @@ function useChatKeys(mode: DockPresentationMode, scope: DockScope, focusComposer
       if (event.key === '.' && (event.metaKey || event.ctrlKey)) {
         event.preventDefault()
         if (isDockChatExpanded(mode)) return close()
-        focusComposerOnOpen()
         openDockChat(scope, 'shortcut')
       } else if (event.key === 'Escape' && mode === 'chat' && !useAskKiroaPanelStore.getState().isHistoryOpen) {
         // Or the same key would also leave the meeting's page.
@@ -98,26 +76,25 @@ function useChatKeys(mode: DockPresentationMode, scope: DockScope, focusComposer
     }
     addEventListener('keydown', onKeyDown)
     return () => removeEventListener('keydown', onKeyDown)
-  }, [mode, scope, focusComposerOnOpen])
+  }, [mode, scope])
 }
 
-/** Answers with what asks for the focus. The composer's text area may come, or become usable, only after the chat has opened. */
-function useComposerFocus(isExpanded: boolean, composerNode: HTMLElement | null): () => void {
-  const isWanted = useRef(false)
+/** Gives the keyboard to the composer of a chat that was opened to write in. Its text area may come, or become usable, only later. */
+function useComposerFocus(isExpanded: boolean, composerNode: HTMLElement | null): void {
+  const isWanted = useDockStore((dock) => dock.isComposerWanted)
   useEffect(() => {
-    if (!isExpanded) isWanted.current = false
-    if (!isWanted.current || !composerNode) return undefined
+    const settle = () => useDockStore.setState({ isComposerWanted: false })
+    if (isWanted && !isExpanded) return settle()
+    if (!isWanted || !composerNode) return undefined
     const focus = () => {
       const textArea = composerNode.querySelector<HTMLElement>('textarea:not(:disabled)')
       if (!textArea) return
       textArea.focus({ preventScroll: true })
-      isWanted.current = false
-      changes.disconnect()
+      settle()
     }
     const changes = new MutationObserver(focus)
     changes.observe(composerNode, { subtree: true, childList: true, attributes: true, attributeFilter: ['disabled'] })
     focus()
     return () => changes.disconnect()
-  }, [isExpanded, composerNode])
-  return useCallback(() => void (isWanted.current = true), [])
+  }, [isWanted, isExpanded, composerNode])
 }
