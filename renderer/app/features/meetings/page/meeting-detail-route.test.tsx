@@ -1,6 +1,6 @@
 import { QueryClientProvider } from '@tanstack/react-query'
 import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { queryClient } from '#packages/openapi-client/index.ts'
@@ -22,10 +22,16 @@ import { useMeetingTabPreferenceStore } from '../tabs/meeting-tab-preferences.ts
 import { MeetingDetailRoute } from './meeting-detail-route.tsx'
 
 vi.mock('../../notes/editing/collaborative-note-editor.tsx', () => ({
-  CollaborativeNoteEditor: ({ noteId, viewId = 'notes' }: { noteId: string; viewId?: string }) => <p>{`${viewId} of ${noteId}`}</p>
+  CollaborativeNoteEditor: ({ noteId, viewId = 'notes' }: { noteId: string; viewId?: string }) => (
+    <p contentEditable suppressContentEditableWarning tabIndex={0}>{`${viewId} of ${noteId}`}</p>
+  )
 }))
 vi.mock('../../notes/editing/local-first-note-editor.tsx', () => ({
-  LocalFirstNoteEditor: ({ draft }: { draft: { doc: { getText(): { toJSON(): string } } } }) => <p>draft: {draft.doc.getText().toJSON()}</p>
+  LocalFirstNoteEditor: ({ draft }: { draft: { doc: { getText(): { toJSON(): string } } } }) => (
+    <p contentEditable suppressContentEditableWarning tabIndex={0}>
+      draft: {draft.doc.getText().toJSON()}
+    </p>
+  )
 }))
 
 vi.mock('../header/speaker-names-extension-banner.tsx', () => ({ SpeakerNamesExtensionBanner: () => null }))
@@ -126,6 +132,25 @@ it('shows a new note’s summary coming also beside live insights', async () => 
   const progress = await screen.findByText('Preparing summary…')
   expect(progress.closest('[data-state]')?.getAttribute('data-state')).toBe('active')
   act(() => useSummaryGenerationStore.getState().clearRequested('made'))
+})
+
+it.each([
+  ['a meeting from the backend', () => 'a', 'a', 'notes of a'],
+  ['a note that began here', newNote, 'made', 'draft: my words']
+])('leaves the notes of %s under the hands of who writes in them', async (_, route, meetingId, text) => {
+  useMeetingTabPreferenceStore.getState().rememberTab('acme:ann', 'summary')
+  const { history } = open(route())
+  const note = await screen.findByText(text)
+  await waitFor(() => expect(history.location.pathname).toBe(`/meetings/${meetingId}`))
+  note.focus()
+  fireEvent.input(note)
+  const shown = () => screen.getByText(text).closest('[data-state]')?.getAttribute('data-state')
+  act(() => void useSummaryGenerationStore.getState().markRequested(meetingId))
+  expect(shown()).toBe('active')
+  views = [{ id: 'summary', template_id: DEFAULT_SUMMARY_TEMPLATE_ID, content: 'Text', current_history_id: '1' }]
+  await refetchAll()
+  await screen.findByRole('button', { name: 'Summary' })
+  expect([shown(), note.isConnected]).toEqual(['active', true])
 })
 
 it('keeps an open note through an outage, but not once the meeting is gone', async () => {

@@ -129,7 +129,7 @@ export function LocalFirstMeetingPage({ draft }: { draft: LocalNoteDraft }) {
           />
         </MeetingTabContent>
       )}
-      <MeetingTabContent isActive={tab.value === 'notes'}>
+      <MeetingTabContent isActive={tab.value === 'notes'} {...tab.notesArea}>
         {isEditable && <LocalFirstNoteEditor draft={draft} noteId={noteId} isActive={tab.value === 'notes'} />}
         {snapshot.hydrationFailed && <RestoreFailedNotice onRetry={() => detach(draft.retryHydration(), 'restore a note')} />}
       </MeetingTabContent>

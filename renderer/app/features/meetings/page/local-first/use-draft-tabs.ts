@@ -1,4 +1,5 @@
 import { useLayoutEffect } from 'react'
+import { useFollowingState } from '#packages/ui/index.ts'
 import { useLiveInsightsTabAnalytics } from '../../../live-insights/use-live-insights-tab-analytics.ts'
 import { useIsLiveMeetingWorkspaceEnabled } from '../../../live-insights/following/use-live-insights-source.ts'
 import { useMeetingAssist } from '../../../live-insights/use-meeting-assist.ts'
@@ -9,6 +10,7 @@ import { useRememberedTab } from '../../tabs/meeting-tab-preferences.ts'
 import { getAvailableMeetingTabs, getPreferredMeetingTab } from '../../tabs/meeting-tabs.ts'
 import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useOnSummaryRequest } from '../use-on-summary-request.ts'
+import { useWriting } from '../use-writing.ts'
 
 /** The tabs of a note that began on this device, and the one that shows. */
 export function useDraftTabs(
@@ -19,10 +21,13 @@ export function useDraftTabs(
   const hasSummaryTab = summary.hasGeneratedSummary || summary.isRequested
   const ownTabs = getAvailableMeetingTabs('before-during', hasSummaryTab, { includeMeetingPrep: false })
   const [rememberedTab, rememberTab] = useRememberedTab()
+  // Notes that are being written in are the user's choice, which nothing that comes by itself takes back.
+  const writing = useWriting(() => choose('notes'))
   // For as long as a summary is awaited, every other choice leads back to it.
+  const [leadsToSummary] = useFollowingState(summary.isRequested, (isRequested) => isRequested && !writing.isWriting)
   useLayoutEffect(() => {
-    if (summary.isRequested && rememberedTab !== 'summary') rememberTab('summary')
-  }, [summary.isRequested, rememberedTab, rememberTab])
+    if (leadsToSummary && rememberedTab !== 'summary') rememberTab('summary')
+  }, [leadsToSummary, rememberedTab, rememberTab])
 
   // A new note has the tabs of a recording from its first moment, so that they don't push in while the user types.
   const { isRecording, isStarting } = useCaptureState(meetingId)
@@ -45,7 +50,7 @@ export function useDraftTabs(
     if (tab !== 'live-insights') rememberTab(tab)
   }
 
-  useOnSummaryRequest(summary.isRequested, () => recordingContent.onChange('summary'))
+  useOnSummaryRequest(summary.isRequested, () => writing.isWriting || recordingContent.onChange('summary'))
 
-  return { assist, tabs: isOffered ? recordingContent.tabs : ownTabs, hasSummaryTab, value, choose }
+  return { assist, notesArea: writing.area, tabs: isOffered ? recordingContent.tabs : ownTabs, hasSummaryTab, value, choose }
 }

@@ -158,7 +158,11 @@ export function LoadedMeetingPage({ record, relatedRecords, areRelationshipsLoad
     >
       {!showsLiveInsights && <MeetingMediaMeetingPagePreview meetingId={meeting.id} serverVideoUrl={meeting.pre_signed_media_url} />}
       <SpeakerNamesExtensionBanner meetingId={meeting.id} />
-      {showsLiveInsights ? <LiveInsightAgentPage model={tab.assist} /> : <MeetingTabContent>{renderContent()}</MeetingTabContent>}
+      {showsLiveInsights ? (
+        <LiveInsightAgentPage model={tab.assist} />
+      ) : (
+        <MeetingTabContent {...tab.notesArea}>{renderContent()}</MeetingTabContent>
+      )}
     </MeetingDetailShell>
   )
 }

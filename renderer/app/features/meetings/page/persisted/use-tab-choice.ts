@@ -7,6 +7,7 @@ import { useRememberedTab } from '../../tabs/meeting-tab-preferences.ts'
 import { getPreferredMeetingTab } from '../../tabs/meeting-tabs.ts'
 import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useOnSummaryRequest } from '../use-on-summary-request.ts'
+import { useWriting } from '../use-writing.ts'
 import type { MeetingContent } from './use-meeting-content.ts'
 
 /** The tab that a meeting shows. Every choice is remembered, and what is remembered is preferred, so the choice needs no state here. */
@@ -39,14 +40,17 @@ export function useTabChoice(meetingId: string, { tabs, isPending, summary }: Me
     if (tab !== 'live-insights') rememberTab(tab)
   }
 
-  useOnSummaryRequest(summary.isRequested, () => choose('summary'))
+  // Notes that are being written in are the user's choice, which nothing that comes by itself takes back.
+  const writing = useWriting(() => choose('notes'))
+  useOnSummaryRequest(summary.isRequested, () => writing.isWriting || choose('summary'))
 
   return {
     assist,
     tabs: assist ? recordingContent.tabs : tabs,
     value,
     choose,
+    notesArea: value === 'notes' ? writing.area : undefined,
     /** Live insights don't wait for the rest in the middle of a call. */
-    isPending: isPending && !(assist && isCapturing)
+    isPending: isPending && !writing.isWriting && !(assist && isCapturing)
   }
 }
