@@ -1,0 +1,93 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { startBackend } from '../backend/start-backend.ts'
+import { pressAndType, pressKeys } from './support/desktop.ts'
+import { environmentOf } from './support/environment-of.ts'
+import { useRealFocus, xdotool } from './support/floating-windows.ts'
+import { openHomePage } from './support/open-home-page.ts'
+import { openMeeting, planMeeting } from './support/planned-meeting.ts'
+import { RunningApp } from './support/running-app.ts'
+import { signedInHome } from './support/signed-in-home.ts'
+
+const FIRST = 'They plan the shifts on paper, and that takes a whole day every week. '
+const NEXT = 'Send the contract on Monday. '
+
+const backend = await startBackend()
+const sound = await VirtualSound.start()
+let app: RunningApp
+let page: Page
+
+beforeAll(async () => {
+  app = new RunningApp({ home: signedInHome(backend), environment: { ...environmentOf(backend), ...sound.environment } })
+  page = await app.mainPage()
+  await useRealFocus(page)
+  await openHomePage(page)
+})
+afterAll(async () => {
+  await app.quit()
+  await Promise.all([backend.close(), sound.stop()])
+})
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const dockButton = (name: string) => page.getByTestId('dock-shell').getByRole('button', { name, exact: true })
+const picker = () => page.getByRole('dialog', { name: 'Choose what to record' })
+const type = (text: string) => xdotool('type', '--delay', 40, text)
+const PATIENCE = { timeout: 20_000 }
+const written = () => page.locator('.ProseMirror:visible').innerText()
+
+async function press(target: Locator, text = ''): Promise<void> {
+  await target.waitFor()
+  const { x, y, width, height } = (await target.boundingBox())!
+  pressAndType('Kiroa Desktop', { x: x + width / 2, y: y + height / 2 }, text)
+}
+
+it('loses no letter from the press that starts a recording, whatever opens meanwhile', async () => {
+  // The calendar always has a meeting that is on.
+  for (const start of [button('New note'), button('Start now').first()]) {
+    await openHomePage(page)
+    await press(start, FIRST)
+    await picker().waitFor()
+    type(NEXT)
+    await expect.poll(written, PATIENCE).toBe(FIRST + NEXT)
+  }
+
+  // Once the typing has rested for a second, Tab leads to the dialog. Escape leads back.
+  await wait(1500)
+  pressKeys('Tab')
+  await picker().locator(':focus').waitFor()
+  pressKeys('Escape')
+  await picker().waitFor({ state: 'detached' })
+  type('Bye.')
+  await expect.poll(written, PATIENCE).toBe(`${FIRST}${NEXT}Bye.`)
+
+  await press(dockButton('Stop'))
+  await press(dockButton('Resume'), ' Hello again.')
+  await expect.poll(written, PATIENCE).toBe(`${FIRST}${NEXT}Bye. Hello again.`)
+  await press(dockButton('Stop'))
+  await dockButton('Resume').waitFor()
+})
+
+it('opens the chat for who presses or types there, and does what was pressed', async () => {
+  const dock = page.getByTestId('dock-shell')
+  const composer = page.getByRole('textbox', { name: 'Ask Kiroa' })
+  await openMeeting(page, planMeeting(backend, 'Tidewell: next week', 60))
+  await button('Help prepare for this meeting').waitFor()
+  await composer.focus()
+  pressKeys('Tab', 'ctrl+k')
+  await page.getByRole('dialog').waitFor()
+  type('Tidewell')
+  pressKeys('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  expect([await dock.getAttribute('data-dock-mode'), await composer.inputValue()]).toEqual(['none', ''])
+
+  await press(button('Help prepare for this meeting'))
+  await page.getByText('Help me prepare for this meeting.', { exact: true }).waitFor()
+  expect(await dock.getAttribute('data-dock-mode')).toBe('chat')
+
+  await openHomePage(page)
+  if (await button('Show sidebar').isVisible()) await press(button('Show sidebar'))
+  await press(button('Open Chat'), 'What did Dana say?')
+  await expect.poll(() => composer.inputValue()).toBe('What did Dana say?')
+})
