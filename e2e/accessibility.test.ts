@@ -6,6 +6,7 @@ import { accessibilityFaults } from './support/accessibility.ts'
 import { addressesOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { openMeeting, planMeeting } from './support/planned-meeting.ts'
+import { recordSoundOnly } from './support/record-sound-only.ts'
 import { eventually, newHome, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 
@@ -81,7 +82,9 @@ it('has no barrier at home, in a meeting and in the chat', async () => {
 
   await openHomePage(page)
   await button('Start now').click()
-  await button('Stop').waitFor()
+  await page.getByRole('dialog', { name: 'Choose what to record' }).getByRole('radio').first().waitFor()
+  await check('Source picker')
+  await recordSoundOnly(page)
   await page.locator('.ProseMirror:visible').click()
   await page.keyboard.type('Prices\n/')
   await page.getByText('Heading 1').waitFor()
@@ -154,6 +157,8 @@ it('lets a meeting be recorded, summarised and found again by the keyboard alone
   await press('New note')
   await note().and(page.locator(':focus')).waitFor()
   await page.keyboard.type('They plan on paper')
+  await page.getByRole('dialog', { name: 'Choose what to record' }).waitFor()
+  await press('Cancel')
   await press('Expand recording widget')
   await eventually(() =>
     page.evaluate(async () => (await window.desktopBridge.recording.getDiagnostics()).audioCapture?.systemAudio.flowing)

@@ -8,6 +8,7 @@ import { startBackend } from '../backend/start-backend.ts'
 import { addressesOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { openMeeting, planMeeting } from './support/planned-meeting.ts'
+import { recordSoundOnly } from './support/record-sound-only.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 
@@ -135,6 +136,7 @@ it('answers quick questions from what was just said, and hands them on to a full
   await eventually(() =>
     page.evaluate(async () => (await window.desktopBridge.recording.getDiagnostics()).audioCapture?.systemAudio.flowing)
   )
+  await recordSoundOnly(page)
   await sound.say('We would like to see the price for twenty people.', 'speakers', 'kal16')
   await eventually(() => transcriptOf(backend.records, meetingId).some(({ text }) => text.includes('people')))
 

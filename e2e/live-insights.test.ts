@@ -5,6 +5,7 @@ import { stableId } from '../backend/team/stable-id.ts'
 import { addressesOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { openMeeting } from './support/planned-meeting.ts'
+import { recordSoundOnly } from './support/record-sound-only.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 
@@ -25,6 +26,7 @@ it('follows a call into its checklist and feed, also without the room, and ends 
   await eventually(() =>
     page.evaluate(async () => (await window.desktopBridge.recording.getDiagnostics()).audioCapture?.systemAudio.flowing)
   )
+  await recordSoundOnly(page)
   await eventually(() => insightRooms.visitorCount === 1)
   const session = () => records.of('local_session').all()[0]!
 

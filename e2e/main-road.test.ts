@@ -6,6 +6,7 @@ import { expect, it, onTestFinished } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { DefaultBrowser } from './support/default-browser.ts'
 import { passVideoQuestion } from './support/open-home-page.ts'
+import { recordSoundOnly } from './support/record-sound-only.ts'
 import { eventually, newHome, RunningApp } from './support/running-app.ts'
 import { reads } from './support/spoken-text.ts'
 
@@ -59,7 +60,7 @@ it('leads a new user from `npm start` to a recorded meeting with notes and a sum
 
   // Records the meeting that is on, without video, and takes notes.
   await button('Start now').first().click()
-  await page.getByRole('dialog', { name: 'Choose what to record' }).getByRole('button', { name: 'Cancel' }).click()
+  await recordSoundOnly(page)
   await button('Stop').waitFor()
   const title = await page.getByRole('heading', { level: 1 }).innerText()
   await note.click()

@@ -10,6 +10,8 @@ const TYPING_REST_MS = 1000
 
 interface AsideDialogProps {
   open: boolean
+  /** For an opening that the user has asked for. */
+  takesKeyboard?: boolean
   onOpenChange: (open: boolean) => void
   /** Tells a screen reader that the dialog is there, since the focus doesn't. */
   announcement: string
@@ -23,7 +25,15 @@ interface AsideDialogProps {
  * A dialog that may open by itself. It stands in the corner of the page, which stays usable. Whoever types goes on typing, and reaches it
  * by the pointer, or by Tab once the typing rests.
  */
-export function AsideDialog({ open, onOpenChange, announcement, onFocusLost, className, children }: AsideDialogProps) {
+export function AsideDialog({
+  open,
+  takesKeyboard = false,
+  onOpenChange,
+  announcement,
+  onFocusLost,
+  className,
+  children
+}: AsideDialogProps) {
   const panel = useRef<HTMLDivElement>(null)
   useTabInto(panel, open)
   return (
@@ -42,7 +52,7 @@ export function AsideDialog({ open, onOpenChange, announcement, onFocusLost, cla
               DIALOG_LAYER_CLASS,
               className
             )}
-            onOpenAutoFocus={(event) => isTyping() && event.preventDefault()}
+            onOpenAutoFocus={(event) => takesKeyboard || event.preventDefault()}
             onInteractOutside={(event) => event.preventDefault()}
             onCloseAutoFocus={(event) => {
               event.preventDefault()

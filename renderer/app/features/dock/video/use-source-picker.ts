@@ -16,12 +16,12 @@ interface SourcePickerInputs {
 /** Whether this window asks what to film. The nub has a picker of its own, and the two take turns. */
 export function useSourcePicker({ meetingId, video, isWanted, hasLocalVideo }: SourcePickerInputs) {
   const { controller, windowPickerRequested, clearWindowPickerRequest, settleSourcePrompt } = video
-  const [isOpen, setIsOpen] = useState(false)
+  const [opened, setOpened] = useState<'by-itself' | 'by-user' | null>(null)
 
   const followNub = useEffectEvent((event: SourcePickerEvent, view: AbortSignal) => {
     const isBusy = isCaptureBusy(controller.getState().status)
     const canTakeChoice = isWanted && !hasLocalVideo && !isBusy
-    if (event.type === 'opened' || event.type === 'hidden') setIsOpen(event.type === 'hidden' && canTakeChoice)
+    if (event.type === 'opened' || event.type === 'hidden') setOpened(event.type === 'hidden' && canTakeChoice ? 'by-itself' : null)
     else if (event.type === 'chosen' && canTakeChoice) detach(startChosenSource(event.sourceId, view), 'record the chosen source')
     else settleSourcePrompt()
   })
@@ -37,11 +37,11 @@ export function useSourcePicker({ meetingId, video, isWanted, hasLocalVideo }: S
     try {
       await controller.refreshWindows()
       if (!isStillWanted()) return
-      if (!controller.getState().windows.some(({ id }) => id === sourceId)) return setIsOpen(true)
+      if (!controller.getState().windows.some(({ id }) => id === sourceId)) return setOpened('by-itself')
       settleSourcePrompt()
       await controller.start(sourceId, meetingId)
     } catch {
-      if (isStillWanted()) setIsOpen(true)
+      if (isStillWanted()) setOpened('by-itself')
     }
   }
 
@@ -60,12 +60,12 @@ export function useSourcePicker({ meetingId, video, isWanted, hasLocalVideo }: S
     if (!windowPickerRequested) return
     clearWindowPickerRequest()
     // oxlint-disable-next-line react/set-state-in-effect -- the request comes from outside and is taken once
-    if (isWanted && controller.getState().status !== 'error') setIsOpen(true)
+    if (isWanted && controller.getState().status !== 'error') setOpened('by-itself')
     else settleSourcePrompt()
   }, [windowPickerRequested, isWanted, controller, clearWindowPickerRequest, settleSourcePrompt])
 
   useEffect(() => {
-    if (isWanted) return () => setIsOpen(false)
+    if (isWanted) return () => setOpened(null)
     settleSourcePrompt()
     return undefined
   }, [isWanted, settleSourcePrompt])
@@ -73,9 +73,9 @@ export function useSourcePicker({ meetingId, video, isWanted, hasLocalVideo }: S
   useEffect(() => () => settleSourcePrompt(), [settleSourcePrompt])
 
   function onOpenChange(open: boolean): void {
-    setIsOpen(open)
+    setOpened(open ? 'by-user' : null)
     if (!open) settleSourcePrompt()
   }
 
-  return { isOpen, onOpenChange }
+  return { isOpen: opened !== null, takesKeyboard: opened === 'by-user', onOpenChange }
 }

@@ -14,10 +14,18 @@ export function useVideoControl(meetingId: string, video: VideoCaptureBinding) {
   const isAvailable = useMeetingMediaPocAvailability()
   const isEnabled = useMeetingMediaCaptureEnabled()
   const hasLocalVideo = useMeetingHasLocalVideo(meetingId) === true
-  const { isOpen, onOpenChange } = useSourcePicker({ meetingId, video, isWanted: isAvailable && isEnabled, hasLocalVideo })
+  const { onOpenChange, isOpen, takesKeyboard } = useSourcePicker({ meetingId, video, isWanted: isAvailable && isEnabled, hasLocalVideo })
   if (!isAvailable) return {}
   return {
     action: resolveVideoAction({ capture, hasLocalVideo, isEnabled, openPicker: () => onOpenChange(true) }),
-    picker: <WindowCapturePickerDialog meetingId={meetingId} controller={controller} open={isOpen} onOpenChange={onOpenChange} />
+    picker: (
+      <WindowCapturePickerDialog
+        meetingId={meetingId}
+        controller={controller}
+        open={isOpen}
+        takesKeyboard={takesKeyboard}
+        onOpenChange={onOpenChange}
+      />
+    )
   }
 }

@@ -43,15 +43,18 @@ interface WindowCapturePickerDialogProps {
   controller: MeetingMediaController
   initialKind?: SourceKind
   open: boolean
+  /** The user has asked for it. Otherwise it opens by itself, in the middle of a call. */
+  takesKeyboard?: boolean
   onOpenChange: (open: boolean) => void
 }
 
-/** Lets the user choose the screen or window to record. It opens in the middle of a call, mostly by itself. */
+/** Lets the user choose the screen or window to record. */
 export function WindowCapturePickerDialog({
   meetingId,
   controller,
   initialKind = 'window',
   open,
+  takesKeyboard,
   onOpenChange
 }: WindowCapturePickerDialogProps) {
   const { status, windows, error: captureError } = useSyncController(controller)
@@ -81,6 +84,7 @@ export function WindowCapturePickerDialog({
   return (
     <AsideDialog
       open={open}
+      takesKeyboard={takesKeyboard}
       onOpenChange={onOpenChange}
       announcement={`${TITLE}. ${SOUND_NOTE}`}
       onFocusLost={() => returnToNote(meetingId)}
