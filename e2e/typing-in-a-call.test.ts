@@ -38,7 +38,7 @@ const PATIENCE = { timeout: 20_000 }
 const written = () => page.locator('.ProseMirror:visible').innerText()
 
 async function press(target: Locator, text = ''): Promise<void> {
-  await target.waitFor()
+  await target.click({ trial: true })
   const { x, y, width, height } = (await target.boundingBox())!
   pressAndType('Kiroa Desktop', { x: x + width / 2, y: y + height / 2 }, text)
 }
@@ -53,13 +53,11 @@ it('loses no letter from the press that starts a recording, whatever opens meanw
     await expect.poll(written, PATIENCE).toBe(FIRST + NEXT)
   }
 
-  // Once the typing has rested for a second, Tab leads to the dialog. Escape leads back.
+  // Once the typing has rested for a second, Tab leads to the dialog.
   await wait(1500)
   pressKeys('Tab')
   await picker().locator(':focus').waitFor()
-  pressKeys('Escape')
-  await picker().waitFor({ state: 'detached' })
-  type('Bye.')
+  await press(picker().getByRole('button', { name: 'Cancel' }), 'Bye.')
   await expect.poll(written, PATIENCE).toBe(`${FIRST}${NEXT}Bye.`)
 
   await press(dockButton('Stop'))

@@ -1,5 +1,5 @@
 import { Dialog as DialogPrimitive } from 'radix-ui'
-import { useEffect, useRef, type ReactNode, type RefObject } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, type ReactNode, type RefObject } from 'react'
 import { cn } from '../cn.ts'
 import { DIALOG_LAYER_CLASS } from '../overlay/layers.ts'
 import { DialogCloseButton } from './dialog.tsx'
@@ -15,7 +15,7 @@ interface AsideDialogProps {
   onOpenChange: (open: boolean) => void
   /** Tells a screen reader that the dialog is there, since the focus doesn't. */
   announcement: string
-  /** Called when it has closed and nobody has the keyboard. */
+  /** Called when it closes and nobody else has the keyboard. */
   onFocusLost: () => void
   className?: string
   children: ReactNode
@@ -36,6 +36,7 @@ export function AsideDialog({
 }: AsideDialogProps) {
   const panel = useRef<HTMLDivElement>(null)
   useTabInto(panel, open)
+  useLostFocus(panel, open, onFocusLost)
   return (
     <>
       <p role="status" className="sr-only">
@@ -54,10 +55,7 @@ export function AsideDialog({
             )}
             onOpenAutoFocus={(event) => takesKeyboard || event.preventDefault()}
             onInteractOutside={(event) => event.preventDefault()}
-            onCloseAutoFocus={(event) => {
-              event.preventDefault()
-              if (document.activeElement === document.body) onFocusLost()
-            }}
+            onCloseAutoFocus={(event) => event.preventDefault()}
           >
             {children}
             <DialogCloseButton />
@@ -70,6 +68,17 @@ export function AsideDialog({
 
 function isTyping(): boolean {
   return document.activeElement?.matches(TEXT_FIELD) ?? false
+}
+
+/** The dialog still fades away when the next letter is typed. */
+function useLostFocus(panel: RefObject<HTMLElement | null>, isOpen: boolean, onFocusLost: () => void): void {
+  const wasOpen = useRef(false)
+  const tell = useEffectEvent(onFocusLost)
+  useLayoutEffect(() => {
+    const focused = document.activeElement
+    if (wasOpen.current && !isOpen && (focused === document.body || panel.current?.contains(focused))) tell()
+    wasOpen.current = isOpen
+  }, [panel, isOpen])
 }
 
 function useTabInto(panel: RefObject<HTMLElement | null>, isOpen: boolean): void {
