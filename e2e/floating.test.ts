@@ -74,6 +74,14 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   await expect.poll(nubPlace, SOON).toMatchObject(ZONES.right)
   const nub = await app.smallPage('recording-nub')
   expect(await nub.evaluate(() => Object.keys(window).filter((name) => /API$|Bridge$/.test(name)))).toEqual(['recordingNubAPI'])
+
+  // It asks what to film.
+  const picker = await app.smallPage('recording-nub-source-picker')
+  await pointAt('Choose what to record', picker.getByRole('button', { name: 'Close' }))
+  expect(await accessibilityFaults(picker, 'The sources beside the nub', { isAlwaysDark: true })).toEqual([])
+  xdotool('click', 1)
+  await expect.poll(() => floatingBounds('Choose what to record'), SOON).toBeUndefined()
+
   xdotool('mousemove', ZONES.right.x + 60, ZONES.right.y + 90, 'click', 1)
   await expect.poll(call.clicks, SOON).toBe(1)
 
@@ -91,17 +99,6 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   expect(await accessibilityFaults(transcript, 'The transcript beside the nub', { isAlwaysDark: true })).toEqual([])
   xdotool('mousemove', 500, 100)
   await expect.poll(() => floatingBounds('Kiroa live transcript'), SOON).toBeUndefined()
-
-  // The page's side of a meeting's video, which asks for a source.
-  await page.evaluate(async () => {
-    const { currentMeetingId: meetingId } = await window.desktopBridge.recording.getState()
-    window.desktopBridge.recording.updateNubVideoState({ meetingId: meetingId!, status: 'ready', awaitingSource: true })
-  })
-  const picker = await app.smallPage('recording-nub-source-picker')
-  await pointAt('Choose what to record', picker.getByRole('button', { name: 'Close' }))
-  expect(await accessibilityFaults(picker, 'The sources beside the nub', { isAlwaysDark: true })).toEqual([])
-  xdotool('click', 1)
-  await expect.poll(() => floatingBounds('Choose what to record'), SOON).toBeUndefined()
 
   const session = await nub.context().newCDPSession(nub)
   session.send('Page.crash').catch(() => {})
