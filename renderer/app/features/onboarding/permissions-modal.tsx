@@ -1,7 +1,7 @@
 import { ShieldCheck } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
-import { Button } from '#packages/ui/index.ts'
+import { Button, cn } from '#packages/ui/index.ts'
 import { FeatureFlag } from '../../base/feature-flags/feature-flag.ts'
 import { useFeatureFlag } from '../../base/feature-flags/use-feature-flag.ts'
 import { useNotificationPreferences } from '../../base/preferences/use-notification-preferences.ts'
@@ -66,28 +66,31 @@ export function PermissionsModal({ onComplete }: { onComplete: () => void }) {
         </Button>
       }
     >
-      <ul className="divide-y rounded-container border">
-        <PermissionSetupRow title="Transcribe your voice" {...microphone} />
-        <PermissionSetupRow title="Transcribe what others say" {...systemAudio} />
-        {speakerNames && (
-          <PermissionSetupRow
-            icon={ShieldCheck}
-            title={translate('desktop:onboarding.speakerNamesTitle', 'See who’s speaking')}
-            info={{
-              label: translate('desktop:onboarding.speakerNamesInfoLabel', 'Why Kiroa asks for Accessibility'),
-              text: speakerNames.explanation
-            }}
-            actionLabel={translate('desktop:onboarding.speakerNamesAction', 'Enable accessibility')}
-            status={speakerNames.isGranted ? 'granted' : 'not-determined'}
-            isLoading={speakerNames.isRequesting}
-            disabled={isRequesting}
-            onEnable={() => {
-              if (!isForced) trackOnboardingStepActionClicked({ step: 'speaker_names', action: 'grant' })
-              speakerNames.request()
-            }}
-          />
-        )}
-      </ul>
+      {/* On a Mac there is room for the third row, which may come late: the card must not move under the pointer. */}
+      <div className={cn(window.desktopBridge.platform === 'darwin' && 'min-h-43')}>
+        <ul className="divide-y rounded-container border">
+          <PermissionSetupRow title="Transcribe your voice" {...microphone} />
+          <PermissionSetupRow title="Transcribe what others say" {...systemAudio} />
+          {speakerNames && (
+            <PermissionSetupRow
+              icon={ShieldCheck}
+              title={translate('desktop:onboarding.speakerNamesTitle', 'See who’s speaking')}
+              info={{
+                label: translate('desktop:onboarding.speakerNamesInfoLabel', 'Why Kiroa asks for Accessibility'),
+                text: speakerNames.explanation
+              }}
+              actionLabel={translate('desktop:onboarding.speakerNamesAction', 'Enable accessibility')}
+              status={speakerNames.isGranted ? 'granted' : 'not-determined'}
+              isLoading={speakerNames.isRequesting}
+              disabled={isRequesting}
+              onEnable={() => {
+                if (!isForced) trackOnboardingStepActionClicked({ step: 'speaker_names', action: 'grant' })
+                speakerNames.request()
+              }}
+            />
+          )}
+        </ul>
+      </div>
     </OnboardingModalShell>
   )
 }

@@ -3,9 +3,10 @@ import userEvent from '@testing-library/user-event'
 import { expect, it, vi } from 'vitest'
 import { queryClient } from '#packages/openapi-client/index.ts'
 import { renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
+import { PENDING_PROMPTS_QUERY_KEY } from '../../texts/query-keys.ts'
 import { markImessageSetupResume } from '../../texts/setup-markers.ts'
 import { fakeTextSync, setTextSyncFlag } from '../../texts/testing/fake-text-sync.ts'
-import { NOON, snapshot } from '../../texts/testing/text-records.ts'
+import { NOON, prompt, snapshot } from '../../texts/testing/text-records.ts'
 import { SettingsImessagePage } from './settings-imessage-page.tsx'
 
 vi.mock('@tanstack/react-router', async (original) => ({ ...(await original()), Navigate: ({ to }: { to: string }) => `Off to ${to}` }))
@@ -86,4 +87,18 @@ it('shows a policy that has changed elsewhere before the user tries again', asyn
   ])
   await userEvent.click(await autoSync(true))
   await autoSync(false)
+})
+
+it('keeps its settings in place when a contact texts, and asks below them', async () => {
+  const mac = fakeTextSync()
+  mac.imessage.listPendingPrompts.mockResolvedValue([prompt('ann')])
+  queryClient.setQueryData(PENDING_PROMPTS_QUERY_KEY, [prompt('ann')])
+  renderSignedIn(<SettingsImessagePage />)
+  const settings = await screen.findByText('Connected on this Mac')
+  await screen.findByText('Sync texts with ann?')
+  act(() => mac.promptsChanged.send([prompt('ann'), prompt('bob')]))
+  await screen.findByText('Sync texts with bob?')
+  const isBelow = (name: string) =>
+    Boolean(settings.compareDocumentPosition(screen.getByText(`Sync texts with ${name}?`)) & Node.DOCUMENT_POSITION_FOLLOWING)
+  expect([isBelow('ann'), isBelow('bob')]).toEqual([false, true])
 })

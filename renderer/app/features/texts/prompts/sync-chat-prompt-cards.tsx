@@ -8,9 +8,10 @@ import { HistoryModeChoice } from '../policy/history-mode-choice.tsx'
 import { DEFAULT_HISTORY_MODE } from '../policy/history-mode.ts'
 import { describePrompt, nameOf, usePendingPrompts } from './use-pending-prompts.ts'
 
-/** Asks, with a card each, about the contacts who have texted and whose chats don't sync. */
-export function SyncChatPromptCards() {
-  const { prompts, answer } = usePendingPrompts({ enabled: true })
+/** Asks, with a card each, about the contacts who have texted and whose chats don't sync: all of them, or some at one place of a page. */
+export function SyncChatPromptCards({ isAbout = () => true }: { isAbout?: (contactId: string) => boolean }) {
+  const { prompts: pending, answer } = usePendingPrompts({ enabled: true })
+  const prompts = pending.filter(({ contactId }) => isAbout(contactId))
   if (prompts.length === 0) return null
   return (
     <div className="flex flex-col gap-3">
