@@ -9,8 +9,9 @@ export const router = createRouter({
   routeTree,
   history: createHashHistory(),
   scrollRestoration: true,
-  // Home is found as it was left, by whichever way one comes back; any other page only through the history.
-  getScrollRestorationKey: ({ pathname, state, href }) => (pathname === '/events' ? pathname : (state.__TSR_key ?? href)),
+  // Each user finds home as they left it, by whichever way they come back; any other page only through the history.
+  getScrollRestorationKey: ({ pathname, state, href }): string =>
+    pathname === '/events' ? `${router.options.context.session?.userId} ${pathname}` : (state.__TSR_key ?? href),
   // What opens begins at its top: the frame's part for the page, and the page's own, where it scrolls by itself.
   scrollToTopSelectors: ['main', 'main .overflow-y-auto'],
   // Until the sign-in state is known; `AppWithRouter` hands over the live values.
