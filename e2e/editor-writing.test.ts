@@ -69,7 +69,7 @@ describe('writing a note', () => {
   })
 
   it('follows a link to a place in the note, and no link out of it', async () => {
-    const note = await open(`[Prices](#part-2-prices) and [nothing](#gone)\n\n${'Line\n\n'.repeat(60)}## Part 2: Prices`)
+    const note = await open(`[Prices](#part-2-prices) and [nothing](#gone%)\n\n${'Line\n\n'.repeat(60)}## Part 2: Prices`)
     const target = note.ada.getByRole('heading')
     const follow = async (name: string) => {
       const link = note.ada.getByRole('link', { name })

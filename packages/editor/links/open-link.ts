@@ -6,9 +6,18 @@ import { openAddress } from './link-address.ts'
 
 /** The place that a link names within its own page, as "#part-2" does. A pasted link has the page's whole address before that. */
 function placeInPage(url: string): string | undefined {
-  const [page] = location.href.split('#')
-  const { href = '' } = URL.canParse(url, location.href) ? new URL(url, location.href) : {}
-  return href.startsWith(`${page}#`) ? decodeURIComponent(href.slice(page!.length + 1)) : undefined
+  if (!URL.canParse(url, location.href)) return undefined
+  const { origin, pathname, hash } = new URL(url, location.href)
+  return origin === location.origin && pathname === location.pathname ? decoded(hash.slice(1)) : undefined
+}
+
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    // Anybody may have written "#100%" into the note.
+    return text
+  }
 }
 
 /** Opens a link of a note in the browser. One to a place in its page leads there within the note, or nowhere. */
