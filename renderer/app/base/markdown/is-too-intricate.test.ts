@@ -6,6 +6,12 @@ it.each([
   ['pictures that nest', '![a'.repeat(3000)],
   ['lists that nest', '- > 1. '.repeat(20)],
   ['a table of a thousand columns', '|a'.repeat(1000)],
+  ['a short table that gets thousands of cells', `${'|a'.repeat(58)}|\n${'|-'.repeat(58)}|\n${'|a\n'.repeat(300)}`],
+  ['brackets that only close', ']'.repeat(20_000)],
+  ['a bracket that stays open', `[${'word '.repeat(12_000)}`],
+  ['thousands of underlined headings', 'a\n=\n'.repeat(1500)],
+  ['lists in lists, again and again', `${'- '.repeat(25)}a\n\n`.repeat(400)],
+  ['lines that end the old way', 'a\r'.repeat(10_000)],
   ['a book', 'word '.repeat(30_000)]
 ])('does not have %s parsed', (_, text) => expect(isTooIntricate(text)).toBe(true))
 

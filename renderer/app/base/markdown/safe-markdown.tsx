@@ -5,6 +5,7 @@ import rehypeSanitize, { defaultSchema } from 'rehype-sanitize'
 import remarkGfm from 'remark-gfm'
 import { WEBAPP_URL } from '#packages/openapi-client/index.ts'
 import { isTooIntricate } from './is-too-intricate.ts'
+import { limitRawTags } from './limit-raw-tags.ts'
 import { LongText } from './long-text.tsx'
 import './markdown.css'
 
@@ -31,9 +32,12 @@ interface SafeMarkdownProps {
 
 /** Markdown from outside, which can neither run nor load anything by itself. Its look comes from a parent with the class "markdown". */
 export function SafeMarkdown({ text, components, html }: SafeMarkdownProps) {
-  const rehypePlugins = useMemo((): Options['rehypePlugins'] => html && [rehypeRaw, [rehypeSanitize, schemaWith(html)]], [html])
+  const rehypePlugins = useMemo(
+    (): Options['rehypePlugins'] => html && [[limitRawTags, { own: html.tagNames }], rehypeRaw, [rehypeSanitize, schemaWith(html)]],
+    [html]
+  )
   const allComponents = useMemo(
-    (): Components => ({ table: Table, img: pictureWith(components.a), ...components, a: linkWith(components.a) }),
+    (): Components => ({ table: Table, input: Checkbox, img: pictureWith(components.a), ...components, a: linkWith(components.a) }),
     [components]
   )
   if (isTooIntricate(text)) return <LongText text={text} />
@@ -73,6 +77,11 @@ function pictureWith(Link: Link) {
     // One click on a link within a link would open both.
     return isInLink ? label : <Link href={url?.href}>{label}</Link>
   }
+}
+
+/** Of a task list. Within other HTML it may have been given content, which no such element can hold. */
+function Checkbox({ checked }: ComponentProps<'input'>) {
+  return <input type="checkbox" disabled checked={checked ?? false} readOnly />
 }
 
 function Table({ children }: ComponentProps<'table'>) {
