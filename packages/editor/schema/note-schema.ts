@@ -7,9 +7,11 @@ import { TableKit } from '@tiptap/extension-table'
 import { TextAlign } from '@tiptap/extension-text-align'
 import { Color, TextStyle } from '@tiptap/extension-text-style'
 import { StarterKit } from '@tiptap/starter-kit'
+import { link } from './link.ts'
 import { nodeBackground } from './node-background.ts'
 import { citationRef } from './nodes/citation-ref.ts'
 import { blockIds } from './block-ids.ts'
+import { codeBlock } from './nodes/code-block.ts'
 import { emoji } from './nodes/emoji.ts'
 import { horizontalRule } from './nodes/horizontal-rule.ts'
 import { htmlBlock } from './nodes/html-block.ts'
@@ -31,8 +33,10 @@ function keyOnlyOnSelection(mark: Mark, key: string): Mark {
 /** Every node, mark and attribute that a note can hold. The names are a stored format, which all clients of a note share. */
 export const noteSchemaExtensions: Extensions = [
   // Undo comes from the shared document, so that it takes back only the user's own changes.
-  StarterKit.configure({ undoRedo: false, horizontalRule: false, dropcursor: { width: 2 }, link: { openOnClick: false } }),
+  StarterKit.configure({ undoRedo: false, horizontalRule: false, codeBlock: false, link: false, dropcursor: { width: 2 } }),
   horizontalRule,
+  codeBlock,
+  link,
   TextAlign.configure({ types: ['heading', 'paragraph'] }),
   emoji,
   TableKit,

@@ -1,0 +1,8 @@
+import { Link } from '@tiptap/extension-link'
+
+/** The standard link. Others may have stored a class with one; drawn, it could lay the link over the whole window. */
+export const link = Link.extend({
+  addAttributes() {
+    return { ...this.parent?.(), class: { default: null, rendered: false, parseHTML: () => null } }
+  }
+}).configure({ openOnClick: false })
