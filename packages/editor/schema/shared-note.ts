@@ -2,8 +2,9 @@ import { getSchema, getText, getTextSerializersFromSchema, type JSONContent } fr
 import { generateUniqueIds } from '@tiptap/extension-unique-id'
 import type { Schema } from '@tiptap/pm/model'
 import { prosemirrorToYXmlFragment, yXmlFragmentToProsemirrorJSON } from '@tiptap/y-tiptap'
-import type { Doc } from 'yjs'
+import { XmlText, type Doc, type XmlFragment } from 'yjs'
 import { keepKnownContent } from './foreign-content.ts'
+import { isBeyondBounds } from './note-bounds.ts'
 import { noteSchemaExtensions } from './note-schema.ts'
 
 /** The name under which a shared document holds its note. */
@@ -22,9 +23,18 @@ export function writeNoteContent(ydoc: Doc, content: NoteContent): void {
   prosemirrorToYXmlFragment(note, ydoc.getXmlFragment(NOTE_FRAGMENT))
 }
 
-/** The note of a shared document, which stays as it is. Of nodes and marks that the schema lacks, the text is kept. */
+/** The note of a shared document, which stays as it is. Of what no editor could show, the text is kept. */
 export function readNoteContent(ydoc: Doc, schema = noteSchema()): NoteContent {
-  return keepKnownContent(yXmlFragmentToProsemirrorJSON(ydoc.getXmlFragment(NOTE_FRAGMENT)), schema)
+  const note = ydoc.getXmlFragment(NOTE_FRAGMENT)
+  return isBeyondBounds(note) ? { type: 'doc', content: paragraphsOf(note) } : keepKnownContent(yXmlFragmentToProsemirrorJSON(note), schema)
+}
+
+function paragraphsOf(note: XmlFragment): NoteContent[] {
+  return Array.from(note.createTreeWalker((node) => node instanceof XmlText) as Iterable<XmlText>, (line) => {
+    const runs: { insert: unknown }[] = line.toDelta()
+    const text = runs.map(({ insert }) => (typeof insert === 'string' ? insert : '')).join('')
+    return { type: 'paragraph', content: text ? [{ type: 'text', text }] : [] }
+  })
 }
 
 /** The words of a note, a line for each block that has any. */

@@ -4,12 +4,13 @@ import { Editor } from '@tiptap/react'
 import { ySyncPluginKey } from '@tiptap/y-tiptap'
 import type { Doc, Transaction } from 'yjs'
 import { hasForeignContent } from '../../schema/foreign-content.ts'
+import { isBeyondBounds } from '../../schema/note-bounds.ts'
 import { NOTE_FRAGMENT, readNoteContent } from '../../schema/shared-note.ts'
 import { FLOATING_TOOLBAR_MIN_WIDTH } from '../selection-toolbar.tsx'
 
 export interface OpenNote {
   editor: Editor
-  /** The note holds content of another schema, so the editor shows only a copy that cannot be edited. */
+  /** The note holds content that no editor here could show, so this one has only a copy that cannot be edited. */
   isForeign: boolean
 }
 
@@ -53,7 +54,8 @@ const BINDING_EXTENSIONS = ['collaboration', 'collaborationCaret']
  */
 export function openSharedNote(ydoc: Doc, extensions: Extensions, onOpen: (note: OpenNote) => void): () => void {
   const schema = getSchema(extensions)
-  const isForeign = () => hasForeignContent(ydoc.getXmlFragment(NOTE_FRAGMENT), schema)
+  const note = ydoc.getXmlFragment(NOTE_FRAGMENT)
+  const isForeign = () => isBeyondBounds(note) || hasForeignContent(note, schema)
   let editor: Editor
 
   function bind() {

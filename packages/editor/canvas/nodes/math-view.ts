@@ -1,14 +1,22 @@
 import { InputRule, type NodeViewRenderer } from '@tiptap/core'
 import { blockMath, inlineMath } from '../../schema/nodes/math.ts'
 
+/** A longer one stays as it was written: it would hold the window up, and no formula needs it. */
+const MAX_FORMULA_LENGTH = 5000
+
 /** Shows the formula as it was written until the typesetter has loaded. */
 const formulaView: NodeViewRenderer = ({ node }) => {
   const latex = String(node.attrs.latex ?? '')
   const dom = document.createElement(node.isBlock ? 'div' : 'span')
   Object.assign(dom.dataset, { type: node.isBlock ? 'block-math' : 'inline-math', latex })
   dom.textContent = latex
+  if (latex.length > MAX_FORMULA_LENGTH) return { dom }
   import('./typeset-formula.ts')
-    .then(({ typesetFormula }) => typesetFormula(latex, dom, node.isBlock))
+    .then(async ({ typesetFormula }) => {
+      // Each gets a task of its own, so that a note may have many.
+      await new Promise((resolve) => setTimeout(resolve))
+      typesetFormula(latex, dom, node.isBlock)
+    })
     .catch((error: unknown) => console.error('Failed to typeset a formula:', error))
   return { dom }
 }
