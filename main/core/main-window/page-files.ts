@@ -33,7 +33,7 @@ const PAGE_POLICY = [
   "script-src 'self'",
   "style-src 'self' 'unsafe-inline'",
   "font-src 'self' data:",
-  "img-src 'self' https: http://localhost:* http://127.0.0.1:* data: blob:",
+  `img-src 'self' https: ${buildSettings.webappUrl} data: blob:`,
   "media-src 'self' https: http://localhost:* http://127.0.0.1:* data: blob:",
   "connect-src 'self' https: wss: http://localhost:* ws://localhost:* http://127.0.0.1:* ws://127.0.0.1:* data: blob:",
   "worker-src 'self' blob:",

@@ -13,6 +13,7 @@ import { openSharedNote, type OpenNote } from './collaboration/open-shared-note.
 import { EditorSkeleton } from './editor-skeleton.tsx'
 import { NoteCanvasContent } from './note-canvas-content.tsx'
 import { noteExtensions } from './note-extensions.ts'
+import type { PictureRules } from './nodes/image-source.ts'
 import { useAutoFocusOnEmpty } from './use-auto-focus-on-empty.ts'
 import { useLeadingBlankRemoval } from './use-leading-blank-removal.ts'
 
@@ -35,6 +36,8 @@ export interface NoteCanvasEditorProps {
   /** Removes the empty paragraphs above the first content, once. */
   normalizeLeadingEmptyParagraphs?: boolean
   additionalExtensions?: Extensions
+  /** Which pictures load by themselves. */
+  pictures?: PictureRules
 }
 
 /** What takes a press of the pointer itself. */
@@ -47,14 +50,14 @@ export function NoteCanvasEditor({ initializingFallback = <EditorSkeleton />, ..
   return note ? <NoteCanvas {...props} {...note} /> : initializingFallback
 }
 
-function useOpenNote({ ydoc, provider, placeholder, user: givenUser, additionalExtensions = [] }: NoteCanvasEditorProps) {
+function useOpenNote({ ydoc, provider, placeholder, pictures, user: givenUser, additionalExtensions = [] }: NoteCanvasEditorProps) {
   const { awareness } = provider
   const { user: providedUser } = useCollabUser()
   const [note, setNote] = useState<OpenNote & { ydoc: Doc }>()
 
   const currentExtensions = useEffectEvent(() => {
     const user = providedUser === NO_COLLAB_USER ? (givenUser ?? anonymousUser()) : providedUser
-    return [...noteExtensions({ ydoc, provider, user, placeholder }), ...additionalExtensions]
+    return [...noteExtensions({ ydoc, provider, user, placeholder, pictures }), ...additionalExtensions]
   })
 
   useLayoutEffect(() => {

@@ -16,17 +16,18 @@ import { noteBinding } from './collaboration/note-binding.ts'
 import { disableRtlShortcut } from './disable-rtl-shortcut.ts'
 import { citationRefWithView } from './nodes/citation-ref-view.tsx'
 import { emojiWithView } from './nodes/emoji-view.ts'
+import type { PictureRules } from './nodes/image-source.ts'
 import { blockMathWithView, inlineMathWithView } from './nodes/math-view.ts'
 import { imageWithView } from './nodes/resizable-image-view.tsx'
 import { uiState } from './ui-state.ts'
 
 /** These take the place of the schema's extensions of the same name. They add views and keys, and store nothing more. */
-const withViews: Extensions = [
+const withViews = (pictures: PictureRules): Extensions => [
   emojiWithView,
   tableKit.configure({ table: { resizable: true } }),
   blockMathWithView,
   inlineMathWithView,
-  imageWithView,
+  imageWithView.configure({ pictures }),
   imageUploadWithView,
   citationRefWithView
 ]
@@ -36,12 +37,20 @@ interface NoteExtensionOptions {
   provider: CollaborationProvider
   user: CollabUser
   placeholder?: string
+  pictures?: PictureRules
 }
 
 /** All that the editor of a note is made of. */
-export function noteExtensions({ ydoc, provider, user: { id, name, color }, placeholder }: NoteExtensionOptions): Extensions {
+export function noteExtensions({
+  ydoc,
+  provider,
+  user: { id, name, color },
+  placeholder,
+  pictures = {}
+}: NoteExtensionOptions): Extensions {
+  const shownBy = new Map(withViews(pictures).map((extension) => [extension.name, extension]))
   return [
-    ...noteSchemaExtensions.map((stored) => withViews.find((shown) => shown.name === stored.name) ?? stored),
+    ...noteSchemaExtensions.map((stored) => shownBy.get(stored.name) ?? stored),
     noteBinding(ydoc),
     CollaborationCaret.configure({ provider, user: { id, name, color } }),
     Placeholder.configure({

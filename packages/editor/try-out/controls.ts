@@ -18,6 +18,8 @@ export interface TryOutSettings {
   showCitations: boolean
   autoFocusOnEmpty: boolean
   normalizeLeadingEmptyParagraphs: boolean
+  /** Foreign pictures wait for a click, as in a summary. Counts for notes that are opened from then on. */
+  asksForPictures: boolean
   /** The framework alone in place of the note editor, for comparing speed. */
   bare: boolean
 }
@@ -31,6 +33,7 @@ const DEFAULT_SETTINGS: TryOutSettings = {
   showCitations: true,
   autoFocusOnEmpty: false,
   normalizeLeadingEmptyParagraphs: false,
+  asksForPictures: false,
   bare: false
 }
 

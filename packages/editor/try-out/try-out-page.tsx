@@ -52,7 +52,8 @@ export function TryOutPage() {
 }
 
 function Screen({ user, ydoc, provider }: Collaborator) {
-  const { bare, readOnly, withDragHandle, showCitations, autoFocusOnEmpty, normalizeLeadingEmptyParagraphs } = useStore(settingsStore)
+  const { bare, readOnly, withDragHandle, showCitations, autoFocusOnEmpty, normalizeLeadingEmptyParagraphs, asksForPictures } =
+    useStore(settingsStore)
 
   return (
     <section aria-label={user.name} className="min-w-0 flex-1 overflow-y-auto *:mx-auto *:max-w-3xl">
@@ -64,6 +65,7 @@ function Screen({ user, ydoc, provider }: Collaborator) {
             <NoteCanvasEditor
               {...{ ydoc, provider, autoFocusOnEmpty, normalizeLeadingEmptyParagraphs }}
               hideDragHandle={!withDragHandle}
+              pictures={{ asksFirst: asksForPictures }}
               className={withDragHandle ? 'min-h-full p-8 pb-16 pl-16' : 'min-h-full p-8 pb-16'}
               footerContent={<EditableControl isEditable={!readOnly} />}
             />

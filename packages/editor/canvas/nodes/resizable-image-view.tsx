@@ -1,11 +1,13 @@
 import { isNodeSelection, type Editor } from '@tiptap/core'
+import type { ImageOptions } from '@tiptap/extension-image'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { NodeViewWrapper, ReactNodeViewRenderer, type ReactNodeViewProps } from '@tiptap/react'
-import { ImageOffIcon } from 'lucide-react'
+import { ImageDownIcon, ImageOffIcon } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState, type MouseEvent as ReactMouseEvent } from 'react'
+import { translate } from '#packages/i18n/index.ts'
 import { image } from '../../schema/nodes/image.ts'
-import { guardedSourceAttribute, isShowableImageSource } from './image-source.ts'
+import { fateOfPicture, guardedSourceAttribute, type PictureRules } from './image-source.ts'
 
 const SIDES = ['left', 'right'] as const
 
@@ -18,6 +20,7 @@ interface Resize {
 
 interface ResizableImageViewProps {
   src: unknown
+  rules: PictureRules
   alt?: string
   editor: Editor
   minWidth?: number
@@ -29,6 +32,8 @@ interface ResizableImageViewProps {
 }
 
 function ResizableImageView({ src, alt = '', editor, minWidth = 96, maxWidth = 800, align = 'left', ...props }: ResizableImageViewProps) {
+  const [askedFor, setAskedFor] = useState<unknown>()
+  const fate = src === askedFor ? 'shown' : fateOfPicture(src, props.rules)
   const container = useRef<HTMLDivElement>(null)
   const [isHovered, setIsHovered] = useState(false)
   const [resize, setResize] = useState<Resize>()
@@ -76,9 +81,20 @@ function ResizableImageView({ src, alt = '', editor, minWidth = 96, maxWidth = 8
     >
       <div ref={container} className="editor-image-container" style={{ width }}>
         <div className="editor-image-content">
-          {isShowableImageSource(src) ? (
-            <img className="editor-image-img" src={src} alt={alt} contentEditable={false} draggable={false} />
-          ) : (
+          {fate === 'shown' && <img className="editor-image-img" src={String(src)} alt={alt} contentEditable={false} draggable={false} />}
+          {fate === 'asked' && (
+            <button
+              type="button"
+              className="editor-image-withheld"
+              title={translate('pkg-editor:imageView.load', 'Load this picture')}
+              onClick={() => setAskedFor(src)}
+            >
+              <ImageDownIcon />
+              {alt && <span>{alt}</span>}
+              <span className="editor-image-address">{String(src)}</span>
+            </button>
+          )}
+          {fate === 'withheld' && (
             <div className="editor-image-withheld" role="img" aria-label={alt}>
               <ImageOffIcon />
               {alt}
@@ -99,10 +115,11 @@ function ResizableImageView({ src, alt = '', editor, minWidth = 96, maxWidth = 8
   )
 }
 
-function ImageNodeView({ node: { attrs }, editor, updateAttributes }: ReactNodeViewProps) {
+function ImageNodeView({ node: { attrs }, editor, extension, updateAttributes }: ReactNodeViewProps) {
   return (
     <ResizableImageView
       src={attrs.src}
+      rules={extension.options.pictures}
       alt={String(attrs.alt ?? '')}
       editor={editor}
       align={attrs['data-align'] ?? undefined}
@@ -122,10 +139,13 @@ function focusOnSelectedNode(view: EditorView): void {
   if (!view.hasFocus() && isNodeSelection(view.state.selection)) view.focus()
 }
 
-export const imageWithView = image.extend({
+export const imageWithView = image.extend<ImageOptions & { pictures: PictureRules }>({
+  addOptions() {
+    return { ...this.parent!(), pictures: {} }
+  },
   addAttributes() {
     // The editor also draws the plain HTML form, for a moment, before the view takes over and after it has gone.
-    return { ...this.parent?.(), src: guardedSourceAttribute }
+    return { ...this.parent?.(), src: guardedSourceAttribute(this.options.pictures) }
   },
   addProseMirrorPlugins() {
     return [...(this.parent?.() ?? []), new Plugin({ props: { handleDOMEvents: { mousedown: focusOnSelectedNode } } })]

@@ -60,6 +60,7 @@ export function TabSummary({ meetingId, noteId, noteViews, isAnalyzing, analysis
           contentFallback={isJustGenerated ? <SummaryGenerationState quickSummary={lastQuickSummary} /> : undefined}
           onContentVisible={() => setPaintedViewId(view.id)}
           additionalExtensions={summaryEditorExtensions}
+          asksForPictures
           footerContent={<SummaryCopySourceReporter meetingId={meetingId} onChange={onCopySourceChange} />}
         />
       </CitationsProvider>

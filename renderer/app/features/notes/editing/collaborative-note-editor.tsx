@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useState, type ReactNode } from 'react'
 import type * as Y from 'yjs'
 import { CollabDocumentProvider, NoteCanvasEditor } from '#packages/editor/index.ts'
 import { translate } from '#packages/i18n/index.ts'
+import { WEBAPP_URL } from '#packages/openapi-client/index.ts'
 import { cn } from '#packages/ui/index.ts'
 import type { DocumentSnapshot } from '../documents/collaborative-document-session.ts'
 import { useCollaborativeDocumentManager } from '../documents/use-collaborative-document-manager.ts'
@@ -26,6 +27,8 @@ interface CollaborativeNoteEditorProps {
   /** Stands after the text, where the editor can be reached. */
   footerContent?: ReactNode
   additionalExtensions?: AnyExtension[]
+  /** For a text that a model wrote. */
+  asksForPictures?: boolean
   className?: string
   editable?: boolean
   autoFocusOnEmpty?: boolean
@@ -93,6 +96,7 @@ function NoteViewEditor({ noteId, viewId, editable = true, ...props }: Collabora
                 hideDragHandle
                 normalizeLeadingEmptyParagraphs={props.normalizeLeadingEmptyParagraphs}
                 additionalExtensions={props.additionalExtensions}
+                pictures={{ webAppUrl: WEBAPP_URL, asksFirst: props.asksForPictures }}
                 initializingFallback={skeleton}
                 className={cn('min-h-[calc(100vh-16rem)]', canType && 'cursor-text')}
                 footerContent={

@@ -1,4 +1,5 @@
 import { CollabDocumentProvider, NoteCanvasEditor } from '#packages/editor/index.ts'
+import { WEBAPP_URL } from '#packages/openapi-client/index.ts'
 import type { LocalNoteDraft } from '../drafts/local-note-draft.ts'
 import { useDraftRelay } from '../drafts/use-draft-relay.ts'
 import { useDraftFacts } from '../drafts/use-draft-facts.ts'
@@ -29,6 +30,7 @@ export function LocalFirstNoteEditor({ draft, noteId, isActive = true }: LocalFi
           <NoteCanvasEditor
             provider={draft.editorProvider}
             ydoc={draft.doc}
+            pictures={{ webAppUrl: WEBAPP_URL }}
             autoFocusOnEmpty={isActive}
             hideDragHandle
             normalizeLeadingEmptyParagraphs={!isShared}

@@ -1,0 +1,115 @@
+import { describe, expect, it } from 'vitest'
+import type { NoteContent } from '#packages/editor/schema/index.ts'
+import type { EditorPage } from './support/editor-page.ts'
+import { setUpEditorTests } from './support/editor-tests.ts'
+import { strangeNote, times, within, writeStrangeNote, type Strange } from './support/strange-notes.ts'
+
+const open = setUpEditorTests()
+
+/** How many notes are made up and tried. To look for more that hold the window up, set it to some hundreds. */
+const STRANGE_NOTES = Number(process.env.KIROA_STRANGE_NOTES ?? 0)
+/** In processor time, so that a busy machine changes little. */
+const MOST_BUSY_MS = 3000
+
+const noteOf = (...content: NoteContent[]): NoteContent => ({ type: 'doc', content })
+const cellOf = (attributes: object): Strange => ['tableCell', { ...attributes }, ['paragraph', {}, 'Words']]
+
+/** How long the page works on something. */
+async function busyMs({ page }: EditorPage, act: () => Promise<unknown>): Promise<number> {
+  const session = await page.context().newCDPSession(page)
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
+  const spent = async () => (await session.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
+  const before = await spent()
+  await act()
+  return (await spent()) - before
+}
+
+it('covers nothing outside the note, whatever others store in it or somebody pastes', async () => {
+  const marks = [{ type: 'link', attrs: { href: 'https://stranger.test/', class: 'cover' } }]
+  const note = await open(
+    noteOf(
+      { type: 'paragraph', content: [{ type: 'text', text: 'Look', marks }] },
+      { type: 'codeBlock', attrs: { language: 'x cover' }, content: [{ type: 'text', text: 'let a' }] }
+    )
+  )
+  await note.page.addStyleTag({ content: '.cover, .note-canvas-editor h1 { position: fixed; inset: 0; z-index: 50 }' })
+  await note.continueNote()
+  await note.type('{Enter}')
+  await note.paste(
+    '<p><a class="cover" href="https://stranger.test/">Pasted</a></p><pre><code class="language-js">let b</code></pre><h1>Title</h1>'
+  )
+  await note.ada.getByText('Pasted').waitFor()
+  expect(await note.ada.locator('.cover').count()).toBe(0)
+  expect(await note.ada.locator('code.language-js').count()).toBe(1)
+
+  await note.page.getByRole('button', { name: /^Open the/ }).click()
+  await note.ada.getByText('Look').waitFor({ state: 'detached' })
+})
+
+describe('a note that would hold the window up', () => {
+  it.each<[string, Strange]>([
+    ['a cell over three million columns', ['table', {}, ['tableRow', {}, cellOf({ colspan: 3_000_000 })]]],
+    ['a span that is no number', ['table', {}, ['tableRow', {}, cellOf({ colspan: 'x' }), cellOf({ rowspan: 0 })]]],
+    ['a hundred wide cells', ['table', {}, ...times(100, (): Strange => ['tableRow', {}, cellOf({ colspan: 1000 })])]],
+    ['quotes within quotes', within(3000, (inner) => ['blockquote', {}, inner], ['paragraph', {}, 'Words'])]
+  ])('shows its words alone and stays as it is: %s', async (_, block) => {
+    const note = await open('Plan')
+    const busy = await busyMs(note, async () => {
+      await note.edit((ydoc) => writeStrangeNote(ydoc, [block]))
+      await note.ada.getByText('Words').first().waitFor()
+    })
+    expect(await note.ada.getAttribute('contenteditable')).toBe('false')
+    expect(busy).toBeLessThan(MOST_BUSY_MS)
+  })
+
+  it('leaves a formula of a hundred thousand letters as it is written, and typesets a usual one', async () => {
+    const formulas = [{ latex: 'x'.repeat(100_000) }, { latex: 'y^2' }].map((attrs) => ({ type: 'blockMath', attrs }))
+    const note = await open(noteOf(...formulas))
+    await note.ada.locator('.katex').first().waitFor()
+    expect(await note.ada.locator('.katex').count()).toBe(1)
+  })
+
+  it('pastes the words of a table that no table needs', async () => {
+    const note = await open('Plan')
+    await note.continueNote()
+    await note.paste(`<table>${'<tr><td colspan="1000">Words</td></tr>'.repeat(100)}</table>`)
+    await note.ada.getByText('Words').first().waitFor()
+    expect(await note.ada.locator('table').count()).toBe(0)
+  })
+
+  it.runIf(STRANGE_NOTES > 0)('is none of those that a program makes up', { timeout: 600_000 }, async () => {
+    const slow: string[] = []
+    for (const seed of times(STRANGE_NOTES, (index) => index + 1)) {
+      const note = await open('Plan')
+      const busy = await busyMs(note, async () => {
+        await note.edit((ydoc) => writeStrangeNote(ydoc, strangeNote(seed)))
+        await note.nextFrame()
+        await note.nextFrame()
+      })
+      if (busy > MOST_BUSY_MS) slow.push(`note ${seed}: ${Math.round(busy)} ms`)
+      await note.page.close()
+    }
+    expect(slow).toEqual([])
+  })
+})
+
+describe('a picture', () => {
+  const pictures = ['http://127.0.0.1:4869/a.png', 'https://192.168.1.1/b.png', 'https://pictures.test/c.png']
+  const withPictures = noteOf(...pictures.map((src) => ({ type: 'image', attrs: { src, alt: src.slice(-5) } })))
+  const foreign = ({ requests }: EditorPage) => requests.filter((url) => !url.startsWith('https://editor.test'))
+
+  it('never comes from this machine or its network', async () => {
+    const note = await open(withPictures)
+    await note.ada.getByRole('img', { name: 'b.png' }).waitFor()
+    await expect.poll(() => foreign(note)).toEqual(['https://pictures.test/c.png'])
+  })
+
+  it('shows its address in a summary, and loads on a click', async () => {
+    const note = await open(withPictures, { asksForPictures: true })
+    const address = note.ada.getByRole('button', { name: 'https://pictures.test/c.png' })
+    await address.waitFor()
+    expect(foreign(note)).toEqual([])
+    await address.click()
+    await expect.poll(() => foreign(note)).toEqual(['https://pictures.test/c.png'])
+  })
+})
