@@ -12,6 +12,9 @@ import { requestStop } from './stop-capture.ts'
 const NO_CAPTURE = 'no matching active capture'
 const INVALID_TIMING = 'invalid video timing entry'
 
+/** A frame shows what was to be seen so long before it is recorded: it waits for its turn, and takes its way into the page. */
+const FRAME_AGE_NS = 40_000_000n
+
 let transcriptPositionMsForMeeting = (_meetingId: string): number | undefined => undefined
 
 /** The meeting's recording says through this how far its transcript has got. */
@@ -47,7 +50,7 @@ export function markVideoStarted(sessionId: string, given: unknown): void {
   if (given !== undefined && !diagnostics) throw new Error('invalid video capture diagnostics')
   requireRunning(capture)
   const { store, identity } = capture
-  const now = monotonicNs()
+  const now = String(process.hrtime.bigint() - FRAME_AGE_NS)
   if (!capture.videoStartedMonotonicNs) {
     capture.lastVideoFrameAt = performance.now()
     capture.videoStartedMonotonicNs = now

@@ -99,6 +99,8 @@ export class ActiveCapture {
     try {
       const output = this.#createOutput(await this.#acquireSource())
       this.#startRecorder(output)
+      // The recorder's time begins with its first frame.
+      await withFallback(unlessAborted(output.nextFrame(), this.#stopping.signal), () => {})
       await this.#tellVideoStarted()
       if (!this.#stopping.signal.aborted) this.#startTimestamps(output)
     } catch (failure) {

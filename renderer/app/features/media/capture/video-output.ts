@@ -18,6 +18,8 @@ export interface VideoOutputOptions {
 
 export interface NormalizedVideoOutput {
   stream: MediaStream
+  /** Settles when the stream gets its next frame. */
+  nextFrame(): Promise<void>
   /** The latest picture as a small JPEG. */
   capturePreview(): string | null
   /** The source stream is left to its owner. */
@@ -34,6 +36,7 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
   const [sourceTrack] = sourceStream.getVideoTracks()
   const clone = sourceTrack?.clone()
   const isDue = createFramePacer(frameRate)
+  let onNextFrame = (): void => {}
   let isCleanedUp = false
   let isFirstFrameTold = false
 
@@ -73,6 +76,7 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
       } finally {
         next.value.close()
       }
+      onNextFrame()
       await takeFrame(timestamp)
     }
     if (sourceTrack?.readyState === 'live') throw new Error('The normalized recording frame reader ended unexpectedly.')
@@ -83,6 +87,7 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
 
   return {
     stream,
+    nextFrame: () => new Promise((resolve) => (onNextFrame = resolve)),
     capturePreview() {
       try {
         preview?.drawImage(surface.canvas, 0, 0, PREVIEW_SIZE.width, PREVIEW_SIZE.height)

@@ -67,7 +67,12 @@ export function fakeCapture() {
     createRecorder: vi.fn((_stream: unknown, _options: unknown) => recorders[recorders.push(new FakeMediaRecorder()) - 1]!),
     isTypeSupported: vi.fn((_mimeType: string) => true),
     openFrameReader: () => undefined,
-    createVideoOutput: () => ({ stream: streamOf(), capturePreview: () => 'data:image/jpeg;base64,', cleanup() {} }),
+    createVideoOutput: () => ({
+      stream: streamOf(),
+      nextFrame: async () => {},
+      capturePreview: () => 'data:image/jpeg;base64,',
+      cleanup() {}
+    }),
     createWarmupStream: streamOf
   }
   const real = { ...defaultBrowser }
