@@ -1,8 +1,8 @@
 import { execFileSync } from 'node:child_process'
-import { readdirSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeEach, expect, it, onTestFailed, vi } from 'vitest'
+import { afterAll, beforeEach, expect, it, onTestFailed, onTestFinished, vi } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { Connection } from '../backend/gateway/connection.ts'
 import type { AttachTroubleKind } from '../backend/meetings/attach-trouble.ts'
@@ -11,7 +11,7 @@ import { startBackend } from '../backend/start-backend.ts'
 import { DefaultBrowser } from './support/default-browser.ts'
 import { addressesOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
-import { eventually, RunningApp } from './support/running-app.ts'
+import { eventually, RunningApp, userDataIn } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 
 const backend = await startBackend()
@@ -27,6 +27,7 @@ const given = () =>
 const sessions = () => backend.records.of('local_session').all()
 const meetingId = () => sessions().at(-1)!.meeting_id
 const saved = () => transcriptOf(backend.records, meetingId())
+const unsavedSpeech = () => join(userDataIn(home), 'unsaved-speech')
 const isListening = () =>
   execFileSync('pactl', ['list', 'source-outputs'], { env: { ...process.env, ...sound.environment } }).includes('application.name')
 
@@ -146,7 +147,7 @@ it('saves every sentence once and in order, whatever breaks meanwhile', { timeou
     const numbers = saved().flatMap(({ id, seq }) => (id.startsWith(session.id) ? [seq] : []))
     expect(numbers).toEqual(numbers.map((_, index) => index + 1))
   }
-  expect(readdirSync(join(app.userData, 'unsaved-speech'))).toEqual([])
+  expect(readdirSync(unsavedSpeech())).toEqual([])
   expect(await app.quit()).toBe(0)
 })
 
@@ -160,11 +161,18 @@ it('saves what the backend has refused, and what it has lost the session of', { 
   await page.evaluate(() => dispatchEvent(new Event('online')))
   await allIsSaved()
   await sayInTrouble('That is a very good question.', 413, () => app.crash())
+  // To a clock that is 40 days ahead, it was said 40 days ago.
+  for (const name of readdirSync(unsavedSpeech())) {
+    const kept = JSON.parse(readFileSync(join(unsavedSpeech(), name), 'utf8'))
+    kept.recording.startedAt -= 40 * 24 * 60 * 60_000
+    writeFileSync(join(unsavedSpeech(), name), JSON.stringify(kept))
+  }
   await startApp()
   await allIsSaved()
 
   await press('Resume')
   await sound.say('We would like to see the price.', 'room')
+  await eventually(() => given().length >= 3)
   await allIsSaved()
   // As when a backup takes the place of the backend: it knows the meeting, but not who records it.
   sessions().forEach(({ id, status }) => status === 'RECORDING' && backend.records.of('local_session').delete(id))
@@ -184,6 +192,29 @@ it('saves what the backend has refused, and what it has lost the session of', { 
       .map(({ text }) => text)
       .toSorted()
   ).toEqual(given().toSorted())
-  expect(readdirSync(join(app.userData, 'unsaved-speech'))).toEqual([])
+  expect(readdirSync(unsavedSpeech())).toEqual([])
+  expect(await app.quit()).toBe(0)
+})
+
+// Only root can have a disk that is small enough to fill.
+it.runIf(process.getuid?.() === 0)('keeps what a full disk and the backend both refuse', { timeout: 120_000 }, async () => {
+  onTestFailed(() => app.crash())
+  mkdirSync(unsavedSpeech(), { recursive: true })
+  execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=64k', 'tmpfs', unsavedSpeech()])
+  onTestFinished(() => void execFileSync('umount', ['--lazy', unsavedSpeech()]))
+  const filler = join(unsavedSpeech(), 'filler')
+  expect(() => writeFileSync(filler, Buffer.alloc(100_000))).toThrow('ENOSPC')
+
+  await startApp()
+  await press('New note')
+  await sayInTrouble('I will send you the contract.', 'fail', async () => {
+    await page.getByText('This computer could not store all of it').waitFor()
+    rmSync(filler)
+    await eventually(() => readdirSync(unsavedSpeech()).length === 1)
+    await app.crash()
+  })
+  await startApp()
+  await allIsSaved()
+  expect(saved().map(({ text }) => text)).toEqual(given())
   expect(await app.quit()).toBe(0)
 })
