@@ -1,7 +1,7 @@
 import { LocalMeetingSessionService, MeetingService, type ShapedApiError } from '#packages/openapi-client/index.ts'
 import { withTimeout } from '../../base/time/with-timeout.ts'
 
-/** A request has no time limit of its own, and one that never answers would block every later start. */
+/** A request that never answers would block every later start. */
 const SESSION_CALL_LIMIT_MS = 30_000
 
 const endings = new Map<string, Promise<unknown>>()
