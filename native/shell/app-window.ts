@@ -142,6 +142,8 @@ export class AppWindow extends EventEmitter<WindowEvents> {
   }
 
   minimize(): void {
+    // From now on nobody looks at it, whatever its page believes.
+    if (this.#isFocused) this.#noteSignal({ focused: false })
     this.#arrange(async () => {
       await this.#leaveFullScreen()
       await this.page.setWindowBounds({ windowState: 'minimized' })
