@@ -199,6 +199,28 @@ describe('an open stream', () => {
     await vi.waitFor(() => expect(gateway.lastStream.audio.length).toBeGreaterThan(0))
     expect(stream.sendAudio(Buffer.alloc(64))).toBe(false)
   })
+
+  it('fails when the gateway answers no ping for 20 seconds, though the connection stands', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+    const { stream, failures } = openStream()
+    await stream.connect()
+    const { socket } = gateway.lastStream
+    for (let count = 0; count < 5; count++) {
+      const ping = once(socket, 'ping')
+      vi.advanceTimersByTime(10_000)
+      await ping
+      // Another round trip, so that the pong is here.
+      gateway.lastStream.segment(`${count}`)
+      await once(stream, 'gateway:segment')
+    }
+    expect(failures).not.toHaveBeenCalled()
+
+    socket.pause()
+    vi.advanceTimersByTime(29_000)
+    expect(failures).not.toHaveBeenCalled()
+    vi.advanceTimersByTime(1000)
+    expect(failures).toHaveBeenCalledExactlyOnceWith({ code: 'socket_closed', retryable: true, message: 'Gateway answers no ping' })
+  })
 })
 
 describe('finalize', () => {

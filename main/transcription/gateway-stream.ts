@@ -22,6 +22,9 @@ const log = logger.child({ service: 'GatewayStream' })
 const DEFAULT_OPEN_TIMEOUT_MS = 10_000
 /** About 16 s of two-channel audio. */
 const DEFAULT_MAX_BUFFERED_BYTES = 1024 * 1024
+const PING_INTERVAL_MS = 10_000
+/** A gateway that answers none of so many pings is gone, though its connection still stands. */
+const MAX_UNANSWERED_PINGS = 2
 
 export interface GatewayStreamOptions extends StreamDescription {
   gatewayUrl: string
@@ -69,6 +72,7 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
   #finalized: Promise<void> | undefined
   #failure: GatewayFailure | undefined
   #lastHandoffMs: number | undefined
+  #pings: NodeJS.Timeout | undefined
 
   constructor(options: GatewayStreamOptions) {
     super()
@@ -146,6 +150,7 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
     const socket = this.#socket
     if (!socket) return
     this.#socket = undefined
+    clearInterval(this.#pings)
     socket.removeAllListeners()
     // A socket that is given up while it connects reports that as an error, which ends the process if nobody listens.
     socket.on('error', () => {})
@@ -169,7 +174,10 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
   }
 
   #attachHandlers(socket: WebSocket): void {
-    socket.on('open', () => this.#settle('open'))
+    socket.on('open', () => {
+      this.#watchForPongs(socket)
+      this.#settle('open')
+    })
     socket.on('message', (data: Buffer, isBinary) => {
       if (!isBinary) this.#handleText(data.toString())
     })
@@ -178,6 +186,7 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
       this.#reportFailure(failureFor('connect_failed', error.message))
     })
     socket.on('close', (code, data) => {
+      clearInterval(this.#pings)
       const reason = data.toString()
       log.info('Gateway socket closed: %d %s', code, reason)
       this.emit(GATEWAY_STREAM_EVENTS.CLOSED, { code, reason })
@@ -188,6 +197,20 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
       this.#reportFailure(failure)
       this.#settle('finalized', failure)
     })
+  }
+
+  /** Pings are counted, not timed: a computer that wakes from sleep has not been waiting for its gateway. */
+  #watchForPongs(socket: WebSocket): void {
+    let unanswered = 0
+    socket.on('pong', () => (unanswered = 0))
+    this.#pings = setInterval(() => {
+      if (unanswered < MAX_UNANSWERED_PINGS) {
+        unanswered++
+        return socket.ping()
+      }
+      clearInterval(this.#pings)
+      this.#reportFailure(failureFor('socket_closed', 'Gateway answers no ping'))
+    }, PING_INTERVAL_MS)
   }
 
   #handleText(text: string): void {
