@@ -117,22 +117,20 @@ it('saves every sentence once and in order, whatever breaks meanwhile', { timeou
 
   await press('Resume')
   await openHomePage(page)
-  // The stream cannot be reopened: the user is told, and goes on in the same meeting.
+  // The stream cannot be reopened: the recording ends, and goes on by itself in the same meeting.
   backend.gateway.misbehave({ now: { kind: 'drop' }, refuseSessions: 3 })
-  await page.getByRole('button', { name: 'View meeting' }).click()
-
-  await press('Resume')
+  await page.getByText('The recording was interrupted').waitFor()
   expect(isListening()).toBe(true)
-  // The sign-in expires: the microphone closes, and the sentence waits for its user.
+  // The sign-in expires: the microphone closes, and the sentence and the recording wait for their user.
   const signIns = backend.records.of('desktop_sign_in')
   await sayInTrouble('Let us meet again next week.', 'fail', async () => signIns.all().forEach(({ id }) => signIns.delete(id)))
-  await eventually(() => page.url().includes('/login'))
+  await page.getByText('Your recording then goes on by itself.').waitFor()
   await eventually(() => !isListening())
   expect(saved().length).toBeLessThan(given().length)
   await signInAgain()
   await allIsSaved()
+  await eventually(isListening)
 
-  await press('Resume')
   await openHomePage(page)
   await sayInTrouble('Thank you for your time.', 'fail', async () => {
     await page.getByRole('button', { name: 'Open account menu' }).click()

@@ -27,6 +27,7 @@ const devices = [
  * @typedef {object} VirtualSoundServer
  * @property {string} folder is removed with it
  * @property {Record<string, string>} environment makes a program use its devices
+ * @property {() => Promise<void>} restart ends it and starts it anew, as an update of the system does
  * @property {() => Promise<void>} stop ends it, and every program that plays or records there
  */
 
@@ -47,17 +48,27 @@ export async function startVirtualSound(kind = process.env.KIROA_SOUND_SERVER ==
   const folder = await mkdtemp(join(tmpdir(), 'kiroa-sound-'))
   /** @type {ReturnType<typeof startProgram>[]} */
   const programs = []
-  const stop = async () => {
-    for (const program of programs.toReversed()) await program.stop()
-    await rm(folder, { recursive: true, force: true })
-  }
-  try {
-    const environment = await (kind === 'pipewire' ? startPipeWire : startPulseAudio)(folder, (...command) => {
+  const start = () =>
+    (kind === 'pipewire' ? startPipeWire : startPulseAudio)(folder, (...command) => {
       const program = startProgram(...command)
       programs.push(program)
       return program
     })
-    return { folder, environment, stop }
+  const end = async () => {
+    for (const program of programs.splice(0).toReversed()) await program.stop()
+  }
+  const restart = async () => {
+    await end()
+    // A server that finds its old sockets would be taken for ready too early.
+    for (const name of ['socket', 'bus', 'pipewire-0', 'pulse']) await rm(join(folder, name), { recursive: true, force: true })
+    await start()
+  }
+  const stop = async () => {
+    await end()
+    await rm(folder, { recursive: true, force: true })
+  }
+  try {
+    return { folder, environment: await start(), restart, stop }
   } catch (error) {
     await stop()
     throw error

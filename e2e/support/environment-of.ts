@@ -1,7 +1,7 @@
 import type { Backend } from '../../backend/start-backend.ts'
 
 /** Points the app at a backend. */
-export function addressesOf({ origin }: Backend): NodeJS.ProcessEnv {
+export function addressesOf({ origin }: Pick<Backend, 'origin'>): NodeJS.ProcessEnv {
   return { KIROA_WEBAPP_URL: origin, KIROA_REALTIME_HOST: new URL(origin).host }
 }
 

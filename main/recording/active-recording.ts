@@ -1,5 +1,5 @@
 import { epochScopeKeyOf, type RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
-import type { RecordingReference } from '#shared/recording/recording-events.ts'
+import type { RecordingNeed, RecordingReference } from '#shared/recording/recording-events.ts'
 import type { RecordingAutoStopReason, RecordingMode, RecordingState } from '#shared/recording/recording-state.ts'
 import { addRecordingBreadcrumb } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
@@ -33,8 +33,10 @@ export class ActiveRecording {
   autoStopReason: RecordingAutoStopReason | undefined
   /** Why it could not be stopped as it should. */
   stopFailure: string | undefined
-  /** It has ended though nobody stopped it. */
-  isInterrupted = false
+  /** It has ended though nobody wanted it to: what it lacked, or null when that cannot come back by itself. */
+  lacked: RecordingNeed | null | undefined
+  /** When its calendar event ends, once that is known. */
+  scheduledEndAt: number | undefined
   readonly #surroundings: RecordingSurroundings
   readonly #watch: RecordingWatch
   readonly #epochWatermarks: Record<string, number> = {}
@@ -63,6 +65,7 @@ export class ActiveRecording {
     const { windowId, startedAt, meetingId, recordingMode } = this.details
     return {
       isRecording: true,
+      isInterrupted: false,
       currentWindowId: windowId,
       startedAt,
       currentMeetingId: meetingId,
@@ -88,8 +91,8 @@ export class ActiveRecording {
   /** Lets the recording end with the meeting's calendar event, when that is known. */
   async resolveScheduledEnd(scheduledEnd: Promise<number | undefined>): Promise<void> {
     try {
-      const scheduledEndAt = await scheduledEnd
-      if (scheduledEndAt !== undefined && !this.#isClosed) this.#watch.setScheduledEnd(scheduledEndAt)
+      this.scheduledEndAt = await scheduledEnd
+      if (this.scheduledEndAt !== undefined && !this.#isClosed) this.#watch.setScheduledEnd(this.scheduledEndAt)
     } catch (error) {
       log.warn('Failed to resolve scheduled meeting end: %s', messageOf(error, String(error)))
     }

@@ -56,7 +56,9 @@ export class CallWatch {
     const { pollAt } = update
     const isProven = this.#hasEndOfCallSignal(update)
     if (this.#detectionWindowAnchorPollAt === undefined) {
-      this.#detectionWindowAnchorPollAt = this.#lastPresentPollAt
+      // After a sleep of the computer the apps need a moment to take the microphone again.
+      const hasSlept = pollAt - this.#lastPresentPollAt > SIGHTING_LIFETIME_MS
+      this.#detectionWindowAnchorPollAt = hasSlept ? pollAt : this.#lastPresentPollAt
       this.#detectionAbsenceCorroborated = isProven
       return
     }

@@ -17,6 +17,7 @@ export class MeetingEndMonitor {
   readonly #callbacks: MeetingEndCallbacks
   readonly #checkTimer = setInterval(() => this.#check(), CHECK_INTERVAL_MS)
   #lastActivityAt = Date.now()
+  #lastCheckAt = Date.now()
   #scheduledEndAt = Infinity
 
   /** It runs at once. */
@@ -39,8 +40,12 @@ export class MeetingEndMonitor {
   }
 
   #check(): void {
-    if (this.#callbacks.isCallLive()) return
     const now = Date.now()
+    // While the computer sleeps nothing is heard, which is no silence.
+    const sleptFor = Math.max(0, now - this.#lastCheckAt - CHECK_INTERVAL_MS)
+    this.#lastActivityAt = Math.min(now, this.#lastActivityAt + sleptFor)
+    this.#lastCheckAt = now
+    if (this.#callbacks.isCallLive()) return
     const quietFor = now - this.#lastActivityAt
     const pastEndBy = now - this.#scheduledEndAt
     if (quietFor >= SILENCE_TIMEOUT_MS) {

@@ -26,6 +26,8 @@ class ScriptedProvider extends EventEmitter<ProviderEvents> implements Recording
   setGatewayLanguagePreference = vi.fn()
   notePersistedFinal = vi.fn()
   diagnosticsSnapshot = vi.fn()
+  findNeed = async () => undefined
+  hasMicrophone = vi.fn(async () => true)
 
   startRecording = vi.fn(async (_request: object, signal?: AbortSignal) => {
     await this.hurdle
@@ -68,12 +70,12 @@ class FakeWindow {
   isHidden = false
   readonly got: string[] = []
   readonly page = Object.assign(new EventEmitter<{ 'did-start-document': []; 'process-gone': [] }>(), {
-    send: (channel: string, data: object) => void this.got.push(inShort(channel, data))
+    send: (channel: string, data: object | null) => void this.got.push(inShort(channel, data))
   })
 }
 
-function inShort(channel: string, data: object): string {
-  const { segment, reason, message, windowId, sessionId } = data as Record<string, string> & { segment?: { text: string } }
+function inShort(channel: string, data: object | null): string {
+  const { segment, reason, message, windowId, sessionId } = Object(data) as Record<string, string> & { segment?: { text: string } }
   const details = segment?.text ?? reason ?? message ?? sessionId ?? windowId
   return [channel.replace('recording:', ''), details].filter(Boolean).join(' ')
 }
@@ -162,6 +164,24 @@ it('names the reason when it stops by itself, also to whoever stops it meanwhile
   const stops = [service.stopExpiredSession('session-1'), service.stopRecording(), service.handleAutoStop('silence')]
   expect(await Promise.all(stops)).toEqual([true, undefined, undefined])
   expect(window.got.slice(1)).toEqual(['auto-stopped session_expired'])
+})
+
+it('takes a call for ended when its app lets go of the microphone, but not while there is none', async () => {
+  vi.useFakeTimers()
+  const poll = async (app?: string) => {
+    const processes = app ? [{ bundleId: app, pid: 1, deviceUID: '', deviceName: '' }] : []
+    detection.emit('update', { pollAt: Date.now(), processes, activeInputCount: processes.length, isApiSupported: true })
+    await vi.advanceTimersByTimeAsync(5000)
+  }
+  await service.startMeetingRecording(call)
+  await poll('us.zoom.xos')
+  provider.hasMicrophone.mockResolvedValue(false)
+  for (let polls = 0; polls < 3; polls++) await poll()
+  expect(service.getState().isRecording).toBe(true)
+  provider.hasMicrophone.mockResolvedValue(true)
+  await poll()
+  expect(window.got.at(-1)).toBe('auto-stopped meeting_closed')
+  vi.useRealTimers()
 })
 
 it('leaves nothing on after a failure, and can record again', async () => {
@@ -276,7 +296,8 @@ it('offers what earlier recordings have left while the next one runs, without a 
   )
 
   provider.emit('provider:recording-ended', { windowId: 'window-5' })
-  expect(send).toHaveBeenLastCalledWith('recording:ended', { windowId: 'window-5', isInterrupted: true })
+  expect(send).toHaveBeenCalledWith('recording:ended', { windowId: 'window-5' })
+  expect(send).toHaveBeenLastCalledWith('recording:interruption', { meetingId: 'm1', waitsFor: null })
 })
 
 it('names the session of a recording that ended unheard until the page knows of the end', async () => {

@@ -26,6 +26,7 @@ import { PROVIDER_EVENTS, type ProviderEvents } from '../transcription/provider-
 import { ActiveRecording } from './active-recording.ts'
 import { resolveScheduledMeetingEnd } from './calendar/find-calendar-event.ts'
 import { meetingDetectionService } from './detection/meeting-detection-service.ts'
+import { InterruptedRecording } from './interrupted-recording.ts'
 import { RECORDING_SERVICE_EVENTS, RecordingBroadcaster } from './recording-broadcaster.ts'
 import { RecordingTurns } from './recording-turns.ts'
 import { AUDIO_ACTIVITY_LEVEL, type MeetingDetection } from './recording-watch.ts'
@@ -48,6 +49,7 @@ const ECHO_CANCELLATION_LABELS: Record<keyof EchoCancellationWishes, string> = {
 }
 const NO_RECORDING: RecordingState = {
   isRecording: false,
+  isInterrupted: false,
   currentWindowId: null,
   startedAt: null,
   currentMeetingId: null,
@@ -92,10 +94,13 @@ export class RecordingService extends RecordingBroadcaster {
   /** An earlier recording whose session a newly loaded page is told. */
   #pendingPersistence: RecordedSpeech | undefined
   #echoCancellation = NO_ECHO_CANCELLATION
+  readonly #interrupted: InterruptedRecording
 
   constructor(parts: RecordingServiceParts) {
     super()
     this.#parts = parts
+    const { detection, account, provider } = parts
+    this.#interrupted = new InterruptedRecording({ detection, account, page: this.delivery, findNeed: () => provider.findNeed() })
     this.#setupProviderListeners()
   }
 
@@ -103,7 +108,10 @@ export class RecordingService extends RecordingBroadcaster {
   async initialize(): Promise<void> {
     this.#accountChanged()
     for (const event of Object.values(AUTH_EVENTS)) authEmitter.on(event, () => this.#accountChanged())
-    endBeforeSignOut('stop the recording', () => this.#stopBeforeSignOut())
+    endBeforeSignOut('stop the recording', (hasExpired) => this.#stopBeforeSignOut(hasExpired), {
+      isUnderWay: () => this.#turns.recording !== undefined || this.#interrupted.isWaiting,
+      afterExpiry: 'Your recording then goes on by itself.'
+    })
     const { provider } = this.#parts
     await provider.initialize()
     log.info('Recording service initialized with provider: %s', provider.name)
@@ -114,6 +122,7 @@ export class RecordingService extends RecordingBroadcaster {
    * stopped, the new one waits for its end. It fails when it is stopped before it records.
    */
   async startMeetingRecording(request: RecordingStartRequest): Promise<void> {
+    if (request.meetingId !== this.#interrupted.meetingId) this.#interrupted.forget()
     const { pendingStart, running } = this.#turns
     if (pendingStart) {
       joinStart(pendingStart.request, request)
@@ -131,6 +140,7 @@ export class RecordingService extends RecordingBroadcaster {
 
   /** Ends what runs or starts. It never fails: what goes wrong comes as an event. */
   async stopRecording(): Promise<void> {
+    this.#interrupted.forget()
     const hasRecording = this.#turns.recording !== undefined
     const isOver = this.#turns.stop()
     if (!hasRecording) this.broadcast('recording:ended', { windowId: null })
@@ -190,9 +200,10 @@ export class RecordingService extends RecordingBroadcaster {
     const { recording } = this.#turns
     const speech = this.#speechToSave
     if (recording && speech) return recording.state
-    if (!speech || (speech.sentences.length === 0 && !this.delivery.isHolding)) return NO_RECORDING
+    const noRecording = { ...NO_RECORDING, isInterrupted: this.#interrupted.isWaiting }
+    if (!speech || (speech.sentences.length === 0 && !this.delivery.isHolding)) return noRecording
     // The page needs to know them to save the last sentences, and to end the session when it hears of the end.
-    return { ...NO_RECORDING, recordingMode: speech.recordingMode, sessionId: speech.sessionId }
+    return { ...noRecording, recordingMode: speech.recordingMode, sessionId: speech.sessionId }
   }
 
   /** How much audio of a meeting has been sent, in whole milliseconds; undefined unless it is being recorded. */
@@ -243,6 +254,7 @@ export class RecordingService extends RecordingBroadcaster {
   /** The page hears recording events from now on, and gets whatever its user's recordings have left unsaved. */
   markRendererReady(): void {
     this.delivery.flushPendingRendererEvents(this.#parts.unsavedSpeech.allOf(this.#parts.account()))
+    this.#interrupted.pageReady()
   }
 
   diagnosticsSnapshot(): RecordingDiagnosticsSnapshot {
@@ -252,6 +264,7 @@ export class RecordingService extends RecordingBroadcaster {
   /** Gives up everything at once, for the end of the app. What was said and not saved comes back with the next start. */
   async cleanup(): Promise<void> {
     this.emitToAll(RECORDING_SERVICE_EVENTS.CLEANUP)
+    this.#interrupted.forget()
     this.#turns.recording?.close()
     this.#turns.close()
     await this.#parts.provider.cleanup()
@@ -289,7 +302,9 @@ export class RecordingService extends RecordingBroadcaster {
       if (windowId) await provider.stopRecording({ windowId })
       if (signal.aborted) throw error
       log.error('Failed to start recording:', error)
-      this.broadcast('recording:error', { type: 'recording-start-failed', message: messageOf(error, 'Failed to start recording') })
+      // The interrupted recording is tried again, and whoever has pressed "Resume" hears of the failure from the page.
+      if (!this.#interrupted.isWaiting)
+        this.broadcast('recording:error', { type: 'recording-start-failed', message: messageOf(error, 'Failed to start recording') })
       throw error
     }
   }
@@ -302,8 +317,15 @@ export class RecordingService extends RecordingBroadcaster {
       detection,
       readQuietWarningPreference,
       tell: (channel, data) => this.broadcast(channel, data),
-      onAutoStop: (reason) => detach(this.handleAutoStop(reason), 'stop the recording by itself')
+      onAutoStop: (reason) => detach(this.#stopByItself(reason), 'stop the recording by itself')
     })
+  }
+
+  /** No app can hold a microphone that is unplugged, so then nothing proves that the call is over. */
+  async #stopByItself(reason: RecordingAutoStopReason): Promise<void> {
+    const { running } = this.#turns
+    if (reason === 'meeting_closed' && !(await this.#parts.provider.hasMicrophone())) return
+    if (running === this.#turns.running) await this.handleAutoStop(reason)
   }
 
   #began(recording: ActiveRecording): void {
@@ -311,6 +333,7 @@ export class RecordingService extends RecordingBroadcaster {
     const { windowId, meetingId, recordingMode } = details
     this.#retiredSessionId = null
     this.#pendingPersistence = undefined
+    this.#interrupted.forget()
     if (sessionId) speakerIdentification.bindRecordingSession(sessionId)
     setRecordingTags({ recordingMode })
     if (recordingMode === 'calendar_event' && meetingId)
@@ -333,12 +356,13 @@ export class RecordingService extends RecordingBroadcaster {
   }
 
   #ended(recording: ActiveRecording): void {
-    const { autoStopReason, stopFailure, isInterrupted, reference } = recording
+    const { autoStopReason, stopFailure, lacked, reference } = recording
     const { windowId } = reference
     this.#resetRecordingState(recording)
     if (autoStopReason) this.broadcast('recording:auto-stopped', { reason: autoStopReason, ...reference })
     else if (stopFailure) this.broadcast('recording:error', { type: 'recording-stop-failed', message: stopFailure, windowId })
-    else this.broadcast('recording:ended', { windowId, ...(isInterrupted && { isInterrupted }) })
+    else this.broadcast('recording:ended', { windowId })
+    if (lacked !== undefined) this.#interrupted.begin(recording, lacked)
   }
 
   #resetRecordingState(recording: ActiveRecording): void {
@@ -349,8 +373,10 @@ export class RecordingService extends RecordingBroadcaster {
   }
 
   /** The last sentences are saved while their user is still signed in. */
-  async #stopBeforeSignOut(): Promise<void> {
-    const { recording } = this.#turns
+  async #stopBeforeSignOut(hasExpired: boolean): Promise<void> {
+    const { recording, running } = this.#turns
+    if (!hasExpired) this.#interrupted.forget()
+    else if (running) running.lacked = 'sign-in'
     await this.#turns.stop()
     if (recording?.localSessionId) await withinLimit(SAVING_LIMIT_MS, this.#parts.unsavedSpeech.whenSaved(recording.speech))
   }
@@ -372,6 +398,7 @@ export class RecordingService extends RecordingBroadcaster {
 
   #accountChanged(): void {
     this.delivery.forgetUser()
+    this.#interrupted.accountChanged()
     this.#pendingPersistence = this.#parts.unsavedSpeech.latestOf(this.#parts.account())
   }
 
@@ -390,10 +417,10 @@ export class RecordingService extends RecordingBroadcaster {
     provider.on(PROVIDER_EVENTS.PERMISSIONS_MISSING, () => this.broadcast('recording:permissions-missing', {}))
     provider.on(PROVIDER_EVENTS.RECORDING_ENDED, (event) => {
       const { running, recording } = this.#turns
-      if (running) running.isInterrupted = true
+      if (running) running.lacked = event.lacked ?? null
       this.#turns.endedByItself()
       // It may end before its start was done, too.
-      if (!recording) this.broadcast('recording:ended', event)
+      if (!recording) this.broadcast('recording:ended', { windowId: event.windowId })
     })
     provider.on(PROVIDER_EVENTS.REALTIME_TRANSCRIPT, (event) => this.#noteTranscript(event))
     let isSilenceTold = false
@@ -412,6 +439,7 @@ export class RecordingService extends RecordingBroadcaster {
       addRecordingBreadcrumb({ message: 'reconnect_attempt', level: 'warning', data: { attempt, max_attempts: maxAttempts } })
       this.broadcast('recording:reconnecting', event)
     })
+    provider.on(PROVIDER_EVENTS.RECONNECTED, () => this.broadcast('recording:reconnected', {}))
     provider.on(PROVIDER_EVENTS.RECONNECT_FAILED, ({ windowId }) => {
       const { meetingId = null, meetingTitle = null } = this.#turns.recording?.details ?? {}
       log.warn('Provider reconnect failed for window: %s (meetingId=%s)', windowId, meetingId)

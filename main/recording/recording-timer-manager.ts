@@ -7,6 +7,8 @@ const MAX_DURATION_MS = 240 * MINUTE_MS
 const WARNING_LEAD_MS = 15 * MINUTE_MS
 const CHECK_INTERVAL_MS = MINUTE_MS
 const QUIET_PERIOD_MS = MINUTE_MS
+/** A timer that comes later than this tells of a sleep of the computer, in which nobody could be heard. */
+const QUIET_TIMER_SLACK_MS = 5000
 
 export interface RecordingTimerCallbacks {
   onAutoStop: (reason: 'max_duration') => void
@@ -24,6 +26,7 @@ export class RecordingTimerManager {
   readonly #checkTimer = setInterval(() => this.#check(), CHECK_INTERVAL_MS)
   /** Started anew with every sentence. */
   readonly #quietTimer = setTimeout(() => this.#noteQuiet(), QUIET_PERIOD_MS)
+  #quietSince = Date.now()
   #warningFired = false
 
   /** It runs at once. */
@@ -39,11 +42,17 @@ export class RecordingTimerManager {
 
   /** Somebody has finished a sentence. */
   noteSentence(): void {
-    this.#quietTimer.refresh()
+    this.#waitForQuiet()
     this.#callbacks.onQuietStateChanged(false)
   }
 
+  #waitForQuiet(): void {
+    this.#quietSince = Date.now()
+    this.#quietTimer.refresh()
+  }
+
   #noteQuiet(): void {
+    if (Date.now() - this.#quietSince > QUIET_PERIOD_MS + QUIET_TIMER_SLACK_MS) return this.#waitForQuiet()
     this.#callbacks.onQuietStateChanged(true)
     this.#callbacks.onQuietWarning()
   }

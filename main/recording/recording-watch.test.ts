@@ -77,6 +77,19 @@ describe('without any app at the microphone', () => {
     expect(told.slice(2)).toEqual(['silence 900'])
   })
 
+  it('takes no sleep of the computer for silence', () => {
+    vi.advanceTimersByTime(30 * SECOND)
+    vi.setSystemTime(Date.now() + 2 * MINUTE)
+    vi.advanceTimersByTime(MINUTE)
+    expect(told).toEqual([])
+    vi.advanceTimersByTime(3.5 * MINUTE)
+    vi.setSystemTime(Date.now() + 60 * MINUTE)
+    vi.advanceTimersByTime(9 * MINUTE)
+    expect(told.slice(2)).toEqual([])
+    vi.advanceTimersByTime(MINUTE)
+    expect(told.slice(2)).toEqual([`silence ${77 * 60}`])
+  })
+
   it('ends two minutes after the last sound once the calendar event is over', () => {
     watch.setScheduledEnd(beginning + 5 * MINUTE)
     goOnTalking(10 * MINUTE)

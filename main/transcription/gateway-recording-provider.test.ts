@@ -1,4 +1,4 @@
-import { EventEmitter } from 'node:events'
+import { EventEmitter, once } from 'node:events'
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -9,6 +9,7 @@ import type { AudioCaptureDiagnostics } from '#shared/recording/recording-diagno
 import type { CaptureEventMap } from '../capture/capture-events.ts'
 import type { CaptureMode } from '../capture/capture-mode.ts'
 import { buildSettings } from '../core/build-settings.ts'
+import { permissions } from '../core/permissions/permissions.ts'
 import { clearStoredSession, storeSession } from '../core/session/stored-session.ts'
 import type { CaptureEngine } from './gateway-recording.ts'
 import { GatewayRecordingProvider } from './gateway-recording-provider.ts'
@@ -75,7 +76,7 @@ beforeEach(async () => {
   provider.on('provider:error', ({ type }) => told.push(type))
   provider.on('provider:reconnecting', ({ attempt }) => told.push(`reconnecting ${attempt}`))
   provider.on('provider:reconnect-failed', () => told.push('reconnect failed'))
-  provider.on('provider:recording-ended', () => told.push('ended'))
+  provider.on('provider:recording-ended', ({ lacked }) => told.push(lacked ? `ended for want of a ${lacked}` : 'ended'))
 })
 afterEach(async () => {
   await provider.cleanup()
@@ -160,8 +161,8 @@ describe('a recording', () => {
     }
     await provider.startRecording(request)
     engine.emit('capture:error', new Error('unplugged'))
-    await heard('ended')
-    expect(told).toEqual(['Speaker 1: Good-bye', 'gateway-stream-failed', 'reconnect failed', 'ended'])
+    await heard('ended for want of a microphone')
+    expect(told).toEqual(['Speaker 1: Good-bye', 'reconnect failed', 'ended for want of a microphone'])
   })
 })
 
@@ -239,6 +240,8 @@ describe('a start', () => {
 
 describe('a lost stream', () => {
   it('is replaced where the recording has come to, and nothing is sent twice', async () => {
+    const reconnected = vi.fn()
+    provider.on('provider:reconnected', reconnected)
     await provider.startRecording(request)
     engine.hear(1500)
     await vi.waitFor(() => expect(bytesOf(0)).toBe(96_000))
@@ -248,6 +251,7 @@ describe('a lost stream', () => {
     await opened(2)
     await vi.waitFor(() => expect(engine.starts).toHaveLength(2))
     expect(waits()).toEqual([2000])
+    expect(reconnected).toHaveBeenCalledOnce()
     expect(gateway.sessionRequests).toHaveLength(2)
     const [first, second] = gateway.streams
     expect(second?.start).toMatchObject({ timeline_offset_ms: 1500, recording_id: first?.start?.recording_id })
@@ -289,11 +293,23 @@ describe('a lost stream', () => {
     await provider.startRecording(request)
     gateway.onSessionRequest = (response) => void response.writeHead(401).end('{"success":false,"code":"expired_session"}')
     gateway.lastStream.socket.close(4401)
-    await heard('ended')
-    expect(told).toEqual(['reconnecting 1', 'reconnecting 2', 'reconnecting 3', 'reconnect failed', 'ended'])
+    await heard('ended for want of a connection')
+    expect(told).toEqual(['reconnecting 1', 'reconnecting 2', 'reconnecting 3', 'reconnect failed', 'ended for want of a connection'])
     expect(waits()).toEqual([2000, 4000, 8000])
     expect(engine.isActive()).toBe(false)
     await expect(provider.startRecording(request)).rejects.toThrow(NETWORK_TROUBLE)
+  })
+
+  it('tells what a recording would lack, and leaves no stream open', async () => {
+    vi.spyOn(permissions, 'arePermissionsGranted').mockResolvedValueOnce(false).mockResolvedValue(true)
+    expect(await provider.findNeed()).toBe('microphone')
+    const admit = gateway.onSessionRequest
+    gateway.onSessionRequest = (response) => void response.writeHead(503).end()
+    expect(await provider.findNeed()).toBe('connection')
+    gateway.onSessionRequest = admit
+    expect(await provider.findNeed()).toBeUndefined()
+    await once(gateway.lastStream.socket, 'close')
+    expect(engine.starts).toEqual([])
   })
 
   it('ends the recording at once when no other stream would do better', async () => {

@@ -8,6 +8,8 @@ import {
   type TranscriptPersisted
 } from '#packages/transcription-protocol/index.ts'
 import { CAPTURE_EVENTS } from '../capture/capture-events.ts'
+import type { RecordingNeed } from '#shared/recording/recording-events.ts'
+import { messageOf } from '../core/errors/message-of.ts'
 import { logAudioDeviceStatus } from '../core/sound/system-audio-method.ts'
 import { logger } from '../core/log/logger.ts'
 import { permissions } from '../core/permissions/permissions.ts'
@@ -15,6 +17,7 @@ import { isGatewayConfigured, resolveGatewayUrl } from './gateway-address.ts'
 import { type EchoCancellationWishes, GatewayRecording, type RecordingTools } from './gateway-recording.ts'
 import { NO_RECORDING, type ProviderDiagnostics } from './provider-diagnostics.ts'
 import { PROVIDER_EVENTS, type ProviderEvents } from './provider-events.ts'
+import { RecordingStreams } from './recording-streams.ts'
 import type { RecordingCoverageSnapshot } from './recording-timeline.ts'
 
 const log = logger.child({ service: 'GatewayProvider' })
@@ -87,6 +90,26 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   /** Resolves when the last segments are here, or will not come. It never fails. */
   async stopRecording({ windowId }: { windowId: string }): Promise<void> {
     if (this.#recording?.windowId === windowId) await this.#recording.stop()
+  }
+
+  /** Whether there is a microphone that may be used. */
+  hasMicrophone(): Promise<boolean> {
+    return permissions.arePermissionsGranted(this.capabilities.requiredPermissions)
+  }
+
+  /** What a recording would lack that began now. Nothing less than an open stream proves that the gateway can be reached. */
+  async findNeed(): Promise<RecordingNeed | undefined> {
+    if (!(await this.hasMicrophone())) return 'microphone'
+    const trial = new RecordingStreams({ vocabulary: [] }, { onSegment: () => {}, onFailure: () => {} })
+    try {
+      await trial.openStream(1, new AbortController().signal)
+      return undefined
+    } catch (error) {
+      log.info('No stream could be opened: %s', messageOf(error, String(error)))
+      return 'connection'
+    } finally {
+      trial.closeStream()
+    }
   }
 
   /** Ends everything at once, for the end of the app. */

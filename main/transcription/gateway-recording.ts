@@ -126,9 +126,8 @@ export class GatewayRecording {
   endAfterCaptureFailure(): void {
     if (this.hasEnded || this.#transitioning) return
     this.#farewell = this.#finish().then(() => {
-      this.#reports.brokenOff()
       this.#reports.reconnectFailed()
-      this.#reports.ended()
+      this.#reports.ended('microphone')
     })
     detach(this.#farewell, 'end a recording whose microphone failed')
   }
@@ -234,6 +233,7 @@ export class GatewayRecording {
         this.#pauseCapture()
         await this.#streams.openStream(channelsForMode(this.#audioMode), this.#end.signal)
         this.#startCapture()
+        this.#reports.reconnected()
         return log.info('Gateway stream reopened on attempt %d', attempt)
       } catch (error) {
         if (this.hasEnded) return log.info('Abandoning reopen: the recording it belonged to has ended')
@@ -243,7 +243,7 @@ export class GatewayRecording {
     this.#reports.reopenExhausted(MAX_STREAM_REOPEN_ATTEMPTS)
     this.abandon()
     this.#reports.reconnectFailed()
-    this.#reports.ended()
+    this.#reports.ended('connection')
   }
 
   /** Changes the mode: the old stream says its last, and one with the new number of channels goes on from there. */

@@ -1,5 +1,5 @@
 import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
-import type { AudioLevels, RecordingErrorEvent } from '#shared/recording/recording-events.ts'
+import type { AudioLevels, RecordingErrorEvent, RecordingNeed } from '#shared/recording/recording-events.ts'
 
 type WindowReference = { windowId: string | null }
 
@@ -13,6 +13,7 @@ export const PROVIDER_EVENTS = {
   SPEAKER_UNAVAILABLE: 'provider:speaker-unavailable',
   SPEAKER_RECOVERED: 'provider:speaker-recovered',
   RECONNECTING: 'provider:reconnecting',
+  RECONNECTED: 'provider:reconnected',
   RECONNECT_FAILED: 'provider:reconnect-failed'
 } as const
 
@@ -20,8 +21,8 @@ export const PROVIDER_EVENTS = {
 export interface ProviderEvents {
   [PROVIDER_EVENTS.PERMISSIONS_GRANTED]: []
   [PROVIDER_EVENTS.PERMISSIONS_MISSING]: []
-  /** A recording that had begun is over, for whatever reason. */
-  [PROVIDER_EVENTS.RECORDING_ENDED]: [WindowReference]
+  /** A recording that had begun is over, for whatever reason. It names what the recording lacked, if that can come back. */
+  [PROVIDER_EVENTS.RECORDING_ENDED]: [WindowReference & { lacked?: RecordingNeed }]
   [PROVIDER_EVENTS.REALTIME_TRANSCRIPT]: [RealtimeTranscriptEvent]
   [PROVIDER_EVENTS.AUDIO_LEVEL]: [AudioLevels]
   [PROVIDER_EVENTS.ERROR]: [RecordingErrorEvent]
@@ -29,5 +30,6 @@ export interface ProviderEvents {
   [PROVIDER_EVENTS.SPEAKER_UNAVAILABLE]: [WindowReference & { message: string }]
   [PROVIDER_EVENTS.SPEAKER_RECOVERED]: [WindowReference]
   [PROVIDER_EVENTS.RECONNECTING]: [{ attempt: number; maxAttempts: number }]
+  [PROVIDER_EVENTS.RECONNECTED]: []
   [PROVIDER_EVENTS.RECONNECT_FAILED]: [WindowReference]
 }

@@ -1,5 +1,6 @@
 import type { EventEmitter } from 'node:events'
 import { type SegmentFrame, windowIdentityFrom } from '#packages/transcription-protocol/index.ts'
+import type { RecordingNeed } from '#shared/recording/recording-events.ts'
 import type { CaptureMode } from '../capture/capture-mode.ts'
 import { addRecordingBreadcrumb, captureException } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
@@ -52,6 +53,10 @@ export class RecordingReports {
     this.#events.emit(PROVIDER_EVENTS.RECONNECTING, { attempt, maxAttempts })
   }
 
+  reconnected(): void {
+    this.#events.emit(PROVIDER_EVENTS.RECONNECTED)
+  }
+
   reconnectFailed(): void {
     this.#events.emit(PROVIDER_EVENTS.RECONNECT_FAILED, { windowId: this.#windowId })
   }
@@ -62,14 +67,14 @@ export class RecordingReports {
     this.#events.emit(PROVIDER_EVENTS.ERROR, { type: 'gateway-finalize-failed', message, windowId: this.#windowId })
   }
 
-  /** The recording came to an end that nobody wanted. */
+  /** The recording came to an end after which no other stream would do better. */
   brokenOff(): void {
     const message = 'Transcription stopped and cannot be resumed automatically.'
     this.#events.emit(PROVIDER_EVENTS.ERROR, { type: 'gateway-stream-failed', message, windowId: this.#windowId })
   }
 
-  ended(): void {
-    this.#events.emit(PROVIDER_EVENTS.RECORDING_ENDED, { windowId: this.#windowId })
+  ended(lacked?: RecordingNeed): void {
+    this.#events.emit(PROVIDER_EVENTS.RECORDING_ENDED, { windowId: this.#windowId, ...(lacked && { lacked }) })
   }
 
   streamFailed(failure: GatewayFailure): void {

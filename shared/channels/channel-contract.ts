@@ -21,9 +21,10 @@ import type { RecordingDiagnosticsSnapshot } from '../recording/recording-diagno
 import type {
   AudioLevels,
   RecordingAutoStoppedEvent,
-  RecordingEndedEvent,
   RecordingErrorEvent,
+  RecordingInterruption,
   RecordingReference,
+  RecordingResumption,
   RecordingStartedEvent,
   RecordingTranscriptEvent
 } from '../recording/recording-events.ts'
@@ -246,7 +247,11 @@ export interface EventChannels {
   'recording:permissions-missing': (event: Record<string, never>) => void
   'recording:started': (event: RecordingStartedEvent) => void
   /** The window is null when nothing was being recorded. */
-  'recording:ended': (event: RecordingEndedEvent) => void
+  'recording:ended': (event: { windowId: string | null }) => void
+  /** Null when an interrupted recording is not waited for any more. */
+  'recording:interruption': (interruption: RecordingInterruption | null) => void
+  /** The page is to do what the user's "Resume" does. */
+  'recording:resume': (recording: RecordingResumption) => void
   'recording:realtime-transcript': (event: RecordingTranscriptEvent) => void
   'recording:audio-level': (levels: AudioLevels) => void
   'recording:error': (event: RecordingErrorEvent) => void
@@ -257,6 +262,7 @@ export interface EventChannels {
   'recording:quiet-warning': (recording: RecordingReference) => void
   'recording:quiet-changed': (event: { windowId: string; isQuiet: boolean }) => void
   'recording:reconnecting': (event: { attempt: number; maxAttempts: number }) => void
+  'recording:reconnected': (event: Record<string, never>) => void
   'recording:reconnect-failed': (recording: RecordingReference) => void
 
   'speaker-identification:accessibility-prompt': (event: { app: MeetingApp }) => void

@@ -75,6 +75,8 @@ export interface DesktopBridge {
     onPermissionsMissing: SubscribeToSignal
     onRecordingStarted: Subscribe<'recording:started'>
     onRecordingEnded: Subscribe<'recording:ended'>
+    onInterruption: Subscribe<'recording:interruption'>
+    onResume: Subscribe<'recording:resume'>
     onRecordingQuietChanged: Subscribe<'recording:quiet-changed'>
     onAudioLevel: Subscribe<'recording:audio-level'>
     onRealtimeTranscript: Subscribe<'recording:realtime-transcript'>
@@ -82,6 +84,7 @@ export interface DesktopBridge {
     onSpeakerUnavailable: Subscribe<'recording:speaker-unavailable'>
     onAutoStopped: Subscribe<'recording:auto-stopped'>
     onRecordingReconnecting: Subscribe<'recording:reconnecting'>
+    onRecordingReconnected: SubscribeToSignal
     onNubOpenMeeting: Subscribe<'recording-nub:open-active-meeting'>
     onNubCreateNote: SubscribeToSignal
     updateNubVideoState: Send<'recording-nub:update-video-state'>

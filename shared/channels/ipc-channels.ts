@@ -39,6 +39,8 @@ export const IPC_CHANNELS = {
   RECORDING_PERMISSIONS_MISSING: 'recording:permissions-missing',
   RECORDING_STARTED: 'recording:started',
   RECORDING_ENDED: 'recording:ended',
+  RECORDING_INTERRUPTION: 'recording:interruption',
+  RECORDING_RESUME: 'recording:resume',
   RECORDING_REALTIME_TRANSCRIPT: 'recording:realtime-transcript',
   RECORDING_AUDIO_LEVEL: 'recording:audio-level',
   RECORDING_ERROR: 'recording:error',
@@ -49,6 +51,7 @@ export const IPC_CHANNELS = {
   RECORDING_QUIET_WARNING: 'recording:quiet-warning',
   RECORDING_QUIET_CHANGED: 'recording:quiet-changed',
   RECORDING_RECONNECTING: 'recording:reconnecting',
+  RECORDING_RECONNECTED: 'recording:reconnected',
   RECORDING_RECONNECT_FAILED: 'recording:reconnect-failed',
 
   SPEAKER_ID_GET_STATUS: 'speaker-identification:get-status',

@@ -16,10 +16,21 @@ export interface RecordingStartedEvent extends RecordingReference {
   sessionId: string | null
 }
 
-export interface RecordingEndedEvent {
-  windowId: string | null
-  /** Nobody has asked for this end. */
-  isInterrupted?: boolean
+/** What a recording can lack, so that it breaks off. */
+export type RecordingNeed = 'connection' | 'microphone' | 'sign-in'
+
+/** A recording has ended though nobody wanted it to. */
+export interface RecordingInterruption {
+  meetingId: string | null
+  /** It goes on by itself as soon as this is back; null when that is left to the user. */
+  waitsFor: RecordingNeed | null
+}
+
+/** The recording to go on with. */
+export interface RecordingResumption {
+  meetingId: string
+  meetingTitle: string | null
+  mode: RecordingMode
 }
 
 /** Where a finished sentence belongs. With this the page can save it whenever it gets it, whatever is being recorded by then. */

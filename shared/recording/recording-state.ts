@@ -18,6 +18,8 @@ export interface RecordingStartRequest {
 
 export interface RecordingState {
   isRecording: boolean
+  /** The last recording broke off and goes on by itself as soon as it can. */
+  isInterrupted: boolean
   currentWindowId: string | null
   /** Milliseconds since the epoch. */
   startedAt: number | null

@@ -19,6 +19,13 @@ export interface DesktopApiRequest {
   timeoutMs?: number
 }
 
+/** Asks the backend once more whether it still knows the user. Only a plain refusal counts, no failure. */
+export async function isSessionRefused(session: ApiSession): Promise<boolean> {
+  const request = { category: 'auth', headers: headersFor(session), signal: AbortSignal.timeout(TIMEOUT_MS) }
+  const reply = await instrumentedFetch(`${buildSettings.webappUrl}/api/desktop-bff/session`, request).catch(() => undefined)
+  return reply?.status === 401
+}
+
 /** Asks the backend in the name of the signed-in user, and fails when there is none. What a refusal means is for the caller to say. */
 export async function fetchDesktopApi(path: string, request: DesktopApiRequest): Promise<Response> {
   const { category, method, body, session = getSession(), timeoutMs = TIMEOUT_MS } = request
@@ -26,14 +33,18 @@ export async function fetchDesktopApi(path: string, request: DesktopApiRequest):
   return await instrumentedFetch(`${buildSettings.webappUrl}/api/desktop-bff/api/v1/${path}`, {
     category,
     method,
-    headers: {
-      'Content-Type': 'application/json',
-      Authorization: `Bearer ${session.token}`,
-      'x-client-type': 'desktop',
-      'x-kiroa-user-id': session.userId,
-      'x-kiroa-org-id': session.orgId
-    },
+    headers: headersFor(session),
     body: body && JSON.stringify(body),
     signal: AbortSignal.timeout(timeoutMs)
   })
+}
+
+function headersFor({ token, userId, orgId }: ApiSession): Record<string, string> {
+  return {
+    'Content-Type': 'application/json',
+    Authorization: `Bearer ${token}`,
+    'x-client-type': 'desktop',
+    'x-kiroa-user-id': userId,
+    'x-kiroa-org-id': orgId
+  }
 }

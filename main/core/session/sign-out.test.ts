@@ -16,8 +16,9 @@ const session = { token: 't1', userId: 'ann', orgId: 'acme', userEmail: '' }
 const steps: string[] = []
 const note = (step: string) => steps.push(`${step} ${getSession()?.userId ?? 'nobody'}`)
 let endRecording: () => Promise<unknown>
+let isRecording = false
 
-endBeforeSignOut('stop the recording', () => endRecording())
+endBeforeSignOut('stop the recording', () => endRecording(), { isUnderWay: () => isRecording, afterExpiry: 'Then it goes on.' })
 endBeforeSignOut('do what fails', () => {
   throw new Error('no')
 })
@@ -58,7 +59,7 @@ it('does not wait for ever', async () => {
 })
 
 it('expires at once, while the recording still ends', async () => {
-  expireSession('t1')
+  void expireSession('t1')
   expect(steps).toEqual(['stop ann', 'logout nobody'])
   expect(vi.mocked(sendToPage).mock.calls).toEqual([
     [undefined, 'auth:session-expired', { message: 'Your session has expired. Please log in again.' }]
@@ -67,11 +68,32 @@ it('expires at once, while the recording still ends', async () => {
   expect(steps.at(-1)).toBe('saved nobody')
 })
 
+it('asks the backend once more before it interrupts a recording', async () => {
+  vi.useRealTimers()
+  endRecording = async () => note('stop')
+  isRecording = true
+  const fetch = vi.spyOn(globalThis, 'fetch')
+  const answerWith = (status: number) => fetch.mockImplementationOnce(async () => new Response('', { status }))
+  answerWith(200)
+  await Promise.all([expireSession('t1'), expireSession('t1')])
+  fetch.mockRejectedValueOnce(new TypeError('fetch failed'))
+  await expireSession('t1')
+  expect(fetch).toHaveBeenCalledTimes(2)
+  expect(steps).toEqual([])
+
+  answerWith(401)
+  await expireSession('t1')
+  expect(steps).toEqual(['stop ann', 'logout nobody'])
+  expect(vi.mocked(sendToPage).mock.lastCall?.[2]).toEqual({ message: 'Your session has expired. Please log in again. Then it goes on.' })
+  isRecording = false
+  fetch.mockRestore()
+})
+
 it('leaves alone a newer sign-in and one that cannot be read at the moment', () => {
-  expireSession('t0')
+  void expireSession('t0')
   const isAvailable = vi.spyOn(secureStorage(), 'isEncryptionAvailable').mockReturnValue(false)
-  expireSession()
-  expireSession('t1')
+  void expireSession()
+  void expireSession('t1')
   isAvailable.mockRestore()
   expect(steps).toEqual([])
   expect(getSession()).toEqual(session)

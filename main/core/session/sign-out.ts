@@ -6,7 +6,8 @@ import { getMainWindow } from '../main-window/current-main-window.ts'
 import { withinLimit } from '../within-limit.ts'
 import { AUTH_EVENTS, authEmitter } from './auth-events.ts'
 import { log } from './auth-log.ts'
-import { clearStoredSession, getToken, hasStoredToken } from './stored-session.ts'
+import { isSessionRefused } from './fetch-desktop-api.ts'
+import { clearStoredSession, getSession, getToken, hasStoredToken } from './stored-session.ts'
 
 /** A recording may take 15 seconds to end, and its last words have to be saved after that. */
 const ENDING_LIMIT_MS = 20_000
@@ -14,19 +15,28 @@ const ENDING_LIMIT_MS = 20_000
 interface Activity {
   /** Completes "Failed to …" in the log. */
   label: string
-  end: () => Promise<unknown>
+  end: (hasExpired: boolean) => Promise<unknown>
+  continuation?: Continuation | undefined
+}
+
+/** For an activity that an expired session only interrupts. */
+export interface Continuation {
+  isUnderWay: () => boolean
+  /** A sentence for the sign-in page, on what happens after the next sign-in. */
+  afterExpiry: string
 }
 
 const activities: Activity[] = []
 let signOutUnderWay: Promise<void> | undefined
+let secondOpinion: Promise<boolean> | undefined
 
 /**
  * Names something that has to come to its end while its user is still signed in, such as a recording. It is asked to at every
  * sign-out, so `end` does nothing when there is nothing to end. A user who signs out waits for it, though not for ever; an
  * expired session is gone while it still ends.
  */
-export function endBeforeSignOut(label: string, end: () => Promise<unknown>): void {
-  activities.push({ label, end })
+export function endBeforeSignOut(label: string, end: Activity['end'], continuation?: Continuation): void {
+  activities.push({ label, end, continuation })
 }
 
 /**
@@ -34,7 +44,7 @@ export function endBeforeSignOut(label: string, end: () => Promise<unknown>): vo
  * `LOGOUT` forgets the user too.
  */
 export function logout(): Promise<void> {
-  signOutUnderWay ??= endActivities()
+  signOutUnderWay ??= endActivities(false)
     .then(forgetUser)
     .finally(() => (signOutUnderWay = undefined))
   return signOutUnderWay
@@ -47,25 +57,40 @@ export async function whenSignedOut(): Promise<void> {
 
 /**
  * Signs out at once because the backend has refused the token, or because a request found no session. A sign-in that has come
- * since then stays, and so does one whose token can't be read at the moment: the key may only be locked.
+ * since then stays, and so does one whose token can't be read at the moment: the key may only be locked. While a meeting is being
+ * recorded, only a second refusal counts.
  */
-export function expireSession(refusedToken = getToken()): void {
-  if (refusedToken === undefined ? hasStoredToken() : refusedToken !== getToken()) return
-  detach(endActivities(), 'end what the expired session had running')
+export async function expireSession(refusedToken = getToken()): Promise<void> {
+  const isOutdated = () => (refusedToken === undefined ? hasStoredToken() : refusedToken !== getToken())
+  if (isOutdated()) return
+  const interrupted = activities.find(({ continuation }) => continuation?.isUnderWay())?.continuation
+  if (interrupted && refusedToken !== undefined && (!(await isRefusedAgain()) || isOutdated())) return
+  detach(endActivities(true), 'end what the expired session had running')
   forgetUser()
-  sendToPage(getMainWindow(), IPC_CHANNELS.AUTH_SESSION_EXPIRED, { message: 'Your session has expired. Please log in again.' })
+  const message = ['Your session has expired. Please log in again.', interrupted?.afterExpiry].filter(Boolean).join(' ')
+  sendToPage(getMainWindow(), IPC_CHANNELS.AUTH_SESSION_EXPIRED, { message })
 }
 
-async function endActivities(): Promise<void> {
+/** Requests that are refused together share the question. */
+async function isRefusedAgain(): Promise<boolean> {
+  const session = getSession()
+  if (!session) return true
+  secondOpinion ??= isSessionRefused(session).finally(() => (secondOpinion = undefined))
+  const isRefused = await secondOpinion
+  log.warn('The backend refused the session during a recording, and %s when asked again', isRefused ? 'refused it' : 'did not')
+  return isRefused
+}
+
+async function endActivities(hasExpired: boolean): Promise<void> {
   // Requests without a session announce an expiry each time; only the first one has something to end.
   if (!hasStoredToken()) return
   // One after the other: what comes later may have to keep what an earlier one has left.
-  for (const activity of activities) await endActivity(activity)
+  for (const activity of activities) await endActivity(activity, hasExpired)
 }
 
-async function endActivity({ label, end }: Activity): Promise<void> {
+async function endActivity({ label, end }: Activity, hasExpired: boolean): Promise<void> {
   try {
-    await withinLimit(ENDING_LIMIT_MS, end())
+    await withinLimit(ENDING_LIMIT_MS, end(hasExpired))
   } catch (error) {
     log.error('Failed to %s before signing out:', label, error)
   }

@@ -1,5 +1,6 @@
 import type { ApiFetchRequest, ApiFetchResponse } from '#shared/session/api-fetch.ts'
 import type { AuthSession } from '#shared/session/auth-session.ts'
+import { detach } from '../detach.ts'
 import { instrumentedFetch } from '../errors/instrumented-fetch.ts'
 import { messageOf } from '../errors/message-of.ts'
 import { logger } from '../log/logger.ts'
@@ -29,7 +30,7 @@ export async function apiFetch(request: ApiFetchRequest): Promise<ApiFetchRespon
   }
   const session = getSession()
   if (!session) {
-    expireSession()
+    detach(expireSession(), 'end the session')
     return refusal(401, 'Unauthorized', 'Not authenticated')
   }
   try {
@@ -53,7 +54,7 @@ async function send(request: ApiFetchRequest, session: AuthSession): Promise<Api
     ...(hasBody && { body })
   })
   const text = maxBytes === undefined ? await reply.text() : await readUpTo(reply, maxBytes)
-  if (reply.status === 401) expireSession(session.token)
+  if (reply.status === 401) detach(expireSession(session.token), 'end the session')
   if (text === undefined) return refusal(413, 'Content Too Large', 'reply_too_large')
   return { ok: reply.ok, status: reply.status, statusText: reply.statusText, headers: Object.fromEntries(reply.headers), body: text }
 }

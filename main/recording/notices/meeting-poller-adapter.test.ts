@@ -179,7 +179,6 @@ it('ends the session that the backend refuses, though not that of the next user'
   expect(poller.isRunning()).toBe(true)
   refusals[1]!(new CalendarEventsApiError(401))
   await pass(0)
-  expect(poller.isRunning()).toBe(false)
   expect(onAuthenticationFailure).toHaveBeenCalledOnce()
 })
 

@@ -15,7 +15,7 @@ const CACHE_FRESHNESS_MS = 2 * POLL_INTERVAL_MS
 const log = logger.child({ service: 'MeetingPollerAdapter' })
 
 export interface MeetingPollerAdapterParts extends ReminderParts {
-  /** The backend doesn't know the user any more. */
+  /** The backend doesn't know the user any more. The poller goes on until the user is signed out. */
   onAuthenticationFailure: () => void
 }
 
@@ -90,7 +90,6 @@ export class MeetingPollerAdapter implements NotificationAdapter {
       return
     }
     log.warn('Expiring session after meeting poller authentication failure')
-    this.stop()
     this.#parts.onAuthenticationFailure()
   }
 }

@@ -1,4 +1,5 @@
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
+import { detach } from '../../core/detach.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
 import { expireSession } from '../../core/session/sign-out.ts'
 import { notificationManager } from '../../windows/notices/notification-manager.ts'
@@ -23,7 +24,7 @@ export function registerNotificationAdapters(): void {
     dismiss,
     recordingState: () => recordingService.getState(),
     activeCall: prompts,
-    onAuthenticationFailure: () => expireSession()
+    onAuthenticationFailure: () => detach(expireSession(), 'end the session')
   })
   const warnings = new RecordingEventsAdapter({
     recording: recordingService,

@@ -28,6 +28,7 @@ export class FollowedRecording extends EventEmitter<{ started: []; ended: []; st
       .on('recording:auto-stopped', () => this.#end())
       .on('recording:realtime-transcript', (speech) => this.#hear(speech))
       .on('recording:reconnecting', () => this.#noteTrouble('reconnecting', { isReconnecting: true }))
+      .on('recording:reconnected', () => this.#noteConnection())
       .on('recording:error', () => this.#noteTrouble('error', { hasError: true }))
       .on('recording:speaker-unavailable', () => this.#noteSpeaker(true))
       .on('recording:speaker-recovered', () => this.#noteSpeaker(false))
@@ -94,9 +95,14 @@ export class FollowedRecording extends EventEmitter<{ started: []; ended: []; st
   }
 
   #hear(speech: RealtimeTranscriptEvent): void {
-    if (this.#recording?.status === 'reconnecting') this.#setStatus(this.#liveStatus)
+    this.#noteConnection()
     if (!this.#transcript || speech.segment.text.trim() === '') return
-    this.#changeTranscript({ entries: reduceLiveEntries(this.#transcript.entries, speech).slice(-MAX_ENTRIES), isReconnecting: false })
+    this.#changeTranscript({ entries: reduceLiveEntries(this.#transcript.entries, speech).slice(-MAX_ENTRIES) })
+  }
+
+  #noteConnection(): void {
+    if (this.#recording?.status === 'reconnecting') this.#setStatus(this.#liveStatus)
+    if (this.#transcript?.isReconnecting) this.#changeTranscript({ isReconnecting: false })
   }
 
   #noteTrouble(status: NubRecordingStatus, change: Partial<Transcript>): void {

@@ -22,12 +22,15 @@ export class VirtualSound {
   readonly environment: Record<string, string>
   /** Ends the server, and with it every program that plays or records there. */
   readonly stop: () => Promise<void>
+  /** Ends the server and starts it anew, as an update of the system does. */
+  readonly restart: () => Promise<void>
   readonly #folder: string
 
-  private constructor({ folder, environment, stop }: VirtualSoundServer) {
+  private constructor({ folder, environment, restart, stop }: VirtualSoundServer) {
     this.#folder = folder
     this.environment = environment
     this.stop = stop
+    this.restart = restart
   }
 
   static async start(server?: SoundServerKind): Promise<VirtualSound> {

@@ -22,6 +22,13 @@ export class ServerError extends Error {
   }
 }
 
+/** The backend does not know the user, or says so by mistake. */
+export class UnauthorizedError extends Error {
+  constructor() {
+    super('Unauthorized')
+  }
+}
+
 /** Counts the requests of a load. */
 export interface AttemptCounter {
   count: number
@@ -37,7 +44,7 @@ export async function fetchSession(counter: AttemptCounter, attempt = 0): Promis
   })
   if (isNetworkErrorResponse(response)) throw new NetworkError()
   if (response.ok) return toSession(JSON.parse(response.body))
-  if (response.status === 401) throw new Error('Unauthorized')
+  if (response.status === 401) throw new UnauthorizedError()
   if (response.status < 500) throw new Error(`Session fetch failed: ${response.status} ${response.statusText}`)
   if (attempt >= MAX_RETRIES) throw new ServerError(response.status)
   await wait(RETRY_DELAY_MS)

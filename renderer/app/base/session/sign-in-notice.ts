@@ -10,12 +10,17 @@ export function showSignInNotice(text?: string): void {
   useSignInNotice.setState({ text })
 }
 
-/** Tells of a sign-in that failed after the browser had handed it back. Whoever is signed in is told nothing, also not later. */
-export function useFailedSignInNotice(isAuthenticated: boolean): void {
+/**
+ * Tells of a session that has expired, and of a sign-in that failed after the browser had handed it back. Whoever is signed in is
+ * told nothing of earlier trouble, also not later.
+ */
+export function useSignInTroubleNotice(isAuthenticated: boolean): void {
   useEffect(() => {
-    if (isAuthenticated) return showSignInNotice()
-    return window.desktopBridge.auth.onAuthError(({ error }) =>
-      showSignInNotice(`${translate('desktop:signIn.failed', 'We could not sign you in.')}\n${error}`)
-    )
+    const { auth } = window.desktopBridge
+    if (isAuthenticated) {
+      showSignInNotice()
+      return auth.onSessionExpired(({ message }) => showSignInNotice(message))
+    }
+    return auth.onAuthError(({ error }) => showSignInNotice(`${translate('desktop:signIn.failed', 'We could not sign you in.')}\n${error}`))
   }, [isAuthenticated])
 }

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import type { AuthSession } from '#shared/session/auth-session.ts'
 import { detach } from '../error-reporting/detach.ts'
 import { performAuthReset, type AuthResetReason, type FeatureResetSteps } from './auth-reset.ts'
-import { useFailedSignInNotice } from './sign-in-notice.ts'
+import { useSignInTroubleNotice } from './sign-in-notice.ts'
 import { checkSignIn, shouldApplyStartupAuthResult } from './startup-auth-check.ts'
 import { tellFailedSignOut } from './tell-failed-sign-out.ts'
 import { dismissUnsentEditsNotice, showUnsentEditsNotice } from './unsent-edits-notice.ts'
@@ -32,7 +32,7 @@ export function useAuth({ finishWork, featureResetSteps }: LeavingSteps): Auth {
   const [isLoading, setIsLoading] = useState(true)
   /** How often somebody has come or gone. What was begun before that concerns nobody any more. */
   const changes = useRef(0)
-  useFailedSignInNotice(isAuthenticated)
+  useSignInTroubleNotice(isAuthenticated)
 
   const reset = useCallback(
     (reason: AuthResetReason) => {

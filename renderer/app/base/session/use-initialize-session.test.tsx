@@ -74,12 +74,15 @@ describe('loading the session', () => {
 
   it('waits for the backend rather than end a recording', async () => {
     main.recording.getState.mockResolvedValue({ isRecording: true })
-    main.apiFetch.mockResolvedValueOnce(answer(0, '{}', true)).mockImplementationOnce(never)
+    main.apiFetch
+      .mockResolvedValueOnce(answer(0, '{}', true))
+      .mockResolvedValueOnce(answer(401, ''))
+      .mockImplementationOnce(never)
     const { result } = start()
-    await pass(3000 + 10_000 + 3000)
+    await pass(3000 + 3000 + 10_000 + 3000)
     expect(result.current.session).toEqual(annSession)
     expect(logout).not.toHaveBeenCalled()
-    expect(reported()).toEqual([['session_ready', 'fresh', 3]])
+    expect(reported()).toEqual([['session_ready', 'fresh', 4]])
   })
 })
 

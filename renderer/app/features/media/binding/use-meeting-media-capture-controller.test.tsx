@@ -88,6 +88,21 @@ it('asks once in each recording, as soon as the system allows it', async () => {
   expect(isAsking()).toBe(true)
 })
 
+it('asks nothing when an interrupted recording goes on', async () => {
+  const { result, isAsking, askAgain, rerender } = bind()
+  await nubShows({ awaitingSource: true })
+  act(result.current.clearWindowPickerRequest)
+  rerender({ kind: 'suspended' })
+  act(endRecording)
+  act(() => useRecordingStore.getState().setInterruption({ meetingId: 'm1', waitsFor: 'connection' }))
+  act(() => useActiveRecordingStore.getState().setStarting({ meetingId: 'm1', startedAt: 2, action: 'resume' }))
+  rerender({ ...LIVE, isStarting: true })
+  act(beginRecording)
+  rerender(LIVE)
+  await askAgain()
+  expect(isAsking()).toBe(false)
+})
+
 it.each([
   { status: 'recorded', prepare: () => fake.api.listMeetingIdsWithVideo.mockResolvedValue(['m1']) },
   { status: 'off', prepare: () => setMeetingMediaCaptureEnabled(false) }

@@ -1,5 +1,6 @@
 import { fireEvent, screen } from '@testing-library/react'
 import { beforeEach, expect, it } from 'vitest'
+import { runFinalizationFlow } from '../ending/run-finalization-flow.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { FakeRecorder, pass } from '../testing/fake-recorder.tsx'
 
@@ -7,6 +8,8 @@ let app: FakeRecorder
 beforeEach(() => void (app = new FakeRecorder()))
 
 const store = useRecordingStore.getState
+const notices = () =>
+  [...document.querySelectorAll('[data-sonner-toast]:not([data-removed="true"]) [data-title]')].map(({ textContent }) => textContent)
 
 it('takes over a running recording after a reload, though the first question fails, and hears of its errors', async () => {
   const sessionId = app.record()
@@ -66,12 +69,58 @@ it('tells of a gap in the transcript and of an end that nobody asked for, and le
   app.send('onRecordingReconnecting', { attempt: 1, maxAttempts: 3 })
   await pass(60_000)
   expect(screen.queryByText('Transcription lost its connection')).not.toBeNull()
-  app.end('onRecordingEnded', { isInterrupted: true })
+  app.send('onRecordingReconnected', {})
+  await pass(1000)
+  expect(notices()).toEqual(['The recording was interrupted'])
+  app.send('onRecordingReconnecting', { attempt: 1, maxAttempts: 3 })
+  app.end('onRecordingEnded')
+  app.send('onInterruption', { meetingId: 'm1', waitsFor: null })
   await pass(60_000)
+  expect(notices()).toEqual(['Recording interrupted'])
   expect(store()).toMatchObject({ status: 'idle', isReconnecting: false, pausedMeetingId: 'm1' })
   fireEvent.click(screen.getByRole('button', { name: 'View meeting' }))
   await pass(1)
   expect(router.state.location.pathname).toBe('/meetings/m1')
+})
+
+it('resumes an interrupted recording when the main process asks, tells of no failure, and saves each sentence once', async () => {
+  await app.openPage()
+  app.record()
+  app.say('Before')
+  app.end('onRecordingEnded')
+  app.send('onInterruption', { meetingId: 'm1', waitsFor: 'connection' })
+  await pass(1000)
+  expect(screen.queryByText('It goes on by itself when the connection is back.')).not.toBeNull()
+  const signals = app.signalReady.mock.calls.length
+  dispatchEvent(new Event('online'))
+  expect(app.signalReady.mock.calls.length).toBeGreaterThan(signals)
+
+  const resume = () => app.send('onResume', { meetingId: 'm1', meetingTitle: 'Demo', mode: 'adhoc' })
+  app.main.startRecording.mockResolvedValueOnce({ success: false, error: 'Not yet' })
+  resume()
+  await pass(1000)
+  expect(notices()).toEqual(['Recording interrupted'])
+  resume()
+  resume()
+  await pass(1000)
+  app.say('After')
+  await pass(1000)
+  expect(app.done).toEqual(['save Before', 'end', 'start', 'end', 'start', 'save After'])
+  expect(store()).toMatchObject({ status: 'synced', meetingId: 'm1', meetingTitle: 'Demo', interruption: null })
+  expect(notices()).toEqual(['The recording was interrupted'])
+})
+
+it('gives an interrupted recording up when its user stops it or finishes the meeting', async () => {
+  await app.openPage()
+  app.record()
+  app.end('onRecordingEnded')
+  app.send('onInterruption', { meetingId: 'm1', waitsFor: 'microphone' })
+  await pass(1000)
+  fireEvent.click(screen.getByRole('button', { name: 'Stop' }))
+  await pass(1000)
+  expect(app.main.stopRecording).toHaveBeenCalledOnce()
+  await Promise.all([runFinalizationFlow({ meetingId: 'm1', meeting: null, activeSessionId: null }), pass(1000)])
+  expect(app.main.stopRecording).toHaveBeenCalledTimes(2)
 })
 
 it('keeps a paused meeting for its user’s return, and shows the next user nothing of it', async () => {

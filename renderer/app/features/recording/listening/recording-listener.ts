@@ -1,8 +1,8 @@
 import { translate } from '#packages/i18n/index.ts'
 import { laneKeyOf } from '#packages/transcription-protocol/index.ts'
 import type {
-  RecordingEndedEvent,
   RecordingErrorEvent,
+  RecordingInterruption,
   RecordingStartedEvent,
   RecordingTranscriptEvent
 } from '#shared/recording/recording-events.ts'
@@ -34,7 +34,15 @@ import {
   transcriptionDiagnostics
 } from '../telemetry/transcription-diagnostics.ts'
 import { tellFailure } from '../tell-failure.ts'
-import { dismissInterruption, showRecordingInterrupted, showTranscriptGap } from './interruption-notices.ts'
+import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
+import { resumeByItself } from '../starting/resume-by-itself.ts'
+import {
+  dismissInterruption,
+  dismissTranscriptGap,
+  showRecordingGoesOn,
+  showRecordingInterrupted,
+  showTranscriptGap
+} from './interruption-notices.ts'
 import { restoreRecordingState, signalReadyWhenRestored, startSessionIdentityMirror } from './restore-recording.ts'
 
 const DIAGNOSTICS_INTERVAL_MS = 1000
@@ -48,20 +56,26 @@ const FAILURE_STAGES: Record<RecordingErrorEvent['type'], RecordingFailureStage>
 
 const store = useRecordingStore.getState
 
+interface ListenerParts {
+  userId: string
+  openMeeting: (meetingId: string) => void
+  resolveKeyterms: (meetingId: string) => KeytermResolution
+}
+
 /** Turns what the main process says of the recording into the page's state, and has the speech saved, until it is stopped. */
 export class RecordingListener {
-  readonly #userId: string
-  readonly #openMeeting: (meetingId: string) => void
+  readonly #parts: ListenerParts
   readonly #saver: SpeechSaver
   readonly #leaving = new AbortController()
   readonly #cleanUps: (() => void)[]
   #hasDiagnosticsFailed = false
   #diagnosticsAskedAt = 0
 
-  constructor(userId: string, openMeeting: (meetingId: string) => void) {
-    this.#userId = userId
-    this.#openMeeting = openMeeting
-    this.#saver = new SpeechSaver(userId)
+  constructor(parts: ListenerParts) {
+    this.#parts = parts
+    this.#saver = new SpeechSaver(parts.userId)
+    // The main process then looks again whether an interrupted recording can go on.
+    addEventListener('online', () => window.desktopBridge.signalReady(), { signal: this.#leaving.signal })
     this.#cleanUps = [...this.#subscribe(), this.#pollDiagnostics(), dropPendingLinesAtEnd()]
     detach(signalReadyWhenRestored(this.#restore(), this.#leaving.signal), 'tell the main process that the page listens')
   }
@@ -85,7 +99,9 @@ export class RecordingListener {
         trackRecordingPermissionsMissingSurfaced()
       }),
       recording.onRecordingStarted((event) => this.#onRecordingStarted(event)),
-      recording.onRecordingEnded((event) => this.#onRecordingEnded(event)),
+      recording.onRecordingEnded(() => this.#onRecordingEnded()),
+      recording.onInterruption((interruption) => this.#onInterruption(interruption)),
+      recording.onResume((resumption) => resumeByItself({ ...resumption, ...this.#parts, onResumed: showRecordingGoesOn })),
       recording.onRecordingQuietChanged(({ windowId, isQuiet }) => store().setTranscriptQuiet(windowId, isQuiet)),
       recording.onAudioLevel((levels) => {
         confirmActiveRecordingFromLiveSignal()
@@ -99,7 +115,14 @@ export class RecordingListener {
         store().setSpeakerUnavailable(message)
       }),
       recording.onRecordingReconnecting(onRecordingReconnecting),
-      recording.onAutoStopped((event) => detach(onAutoStopped(event), 'finish the meeting'))
+      recording.onRecordingReconnected(() => {
+        store().setReconnecting(false)
+        showRecordingGoesOn()
+      }),
+      recording.onAutoStopped((event) => {
+        dismissTranscriptGap()
+        detach(onAutoStopped(event), 'finish the meeting')
+      })
     ]
   }
 
@@ -127,7 +150,7 @@ export class RecordingListener {
   async #recoverSession(): Promise<void> {
     const { currentWindowId, meetingId, sessionId: known } = store()
     if (!meetingId || known) return
-    const sessionId = await findOwnLocalSession(meetingId, this.#userId).catch(() => null)
+    const sessionId = await findOwnLocalSession(meetingId, this.#parts.userId).catch(() => null)
     if (this.#leaving.signal.aborted || store().currentWindowId !== currentWindowId || store().sessionId) return
     if (sessionId) {
       store().setSessionSynced(sessionId)
@@ -141,7 +164,7 @@ export class RecordingListener {
     tellFailure(translate('desktop:recording.noSession.title', 'The transcript is not being saved yet'), undefined, message)
   }
 
-  #onRecordingEnded({ isInterrupted }: RecordingEndedEvent): void {
+  #onRecordingEnded(): void {
     transcriptionDiagnostics.beginFinalize()
     transcriptionDiagnostics.endCapture()
     this.#refreshMainDiagnostics()
@@ -151,10 +174,20 @@ export class RecordingListener {
       trackRecordingStopped({ mode, meeting_id: meetingId, ...counts, had_session_sync: sessionId !== null })
     }
     endLiveState()
-    if (isInterrupted) showRecordingInterrupted(meetingId ? () => this.#openMeeting(meetingId) : undefined)
+    dismissTranscriptGap()
     this.#saver.askAgain()
     refreshMeetingTranscripts()
     detach(refreshMeetingLists(), 'read the meetings anew')
+  }
+
+  /** It comes once more whenever this page says that it listens; a notice that was closed stays closed. */
+  #onInterruption(interruption: RecordingInterruption | null): void {
+    const before = store().interruption
+    store().setInterruption(interruption)
+    if (!interruption) return dismissInterruption()
+    const { meetingId, waitsFor } = interruption
+    if (meetingId === before?.meetingId && waitsFor === before.waitsFor) return
+    showRecordingInterrupted(waitsFor, meetingId ? () => this.#parts.openMeeting(meetingId) : undefined)
   }
 
   #onRealtimeTranscript(event: RecordingTranscriptEvent): void {

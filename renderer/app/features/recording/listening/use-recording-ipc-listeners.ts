@@ -2,6 +2,7 @@ import { useRouter } from '@tanstack/react-router'
 import { useLayoutEffect } from 'react'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
+import { useResolveTranscriptionKeyterms } from '../keyterms/use-resolve-transcription-keyterms.ts'
 import { clearLiveEntries } from '../live-entries/live-entry-cache.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useFinalizationStore } from '../state/finalization-store.ts'
@@ -15,15 +16,16 @@ let lastUserId: string | undefined
 export function useRecordingIpcListeners(): void {
   const { id: userId } = useCurrentUser()
   const router = useRouter()
+  const resolveKeyterms = useResolveTranscriptionKeyterms()
 
   useLayoutEffect(() => {
     if (lastUserId !== undefined && lastUserId !== userId) forgetRecordings()
     lastUserId = userId
     const openMeeting = (meetingId: string) =>
       detach(router.navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open the meeting')
-    const listener = new RecordingListener(userId, openMeeting)
+    const listener = new RecordingListener({ userId, openMeeting, resolveKeyterms })
     return () => listener.stop()
-  }, [router, userId])
+  }, [resolveKeyterms, router, userId])
 }
 
 /** Nothing that one user recorded is shown to the next. */

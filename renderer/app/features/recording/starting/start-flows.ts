@@ -17,9 +17,9 @@ interface MeetingStart {
 }
 
 /** Records the meeting of a calendar event, and tells the user when it cannot. */
-export function startCalendarEventRecording(start: MeetingStart): Promise<void> {
+export async function startCalendarEventRecording(start: MeetingStart): Promise<void> {
   const { meetingId, userId } = start
-  return whileStarting(start, 'start', async (stop) => {
+  await whileStarting(start, 'start', async (stop) => {
     try {
       const sessionId = await openFreshSession(meetingId, await findOwnLocalSession(meetingId, userId))
       return await recordInSession(sessionId, stop, () => startShownAtOnce(start, sessionId))
@@ -30,12 +30,17 @@ export function startCalendarEventRecording(start: MeetingStart): Promise<void> 
   })
 }
 
-/** Records a meeting from its own control, for the first time or again, and tells the user when it cannot. */
-export function startAdhocRecording(start: MeetingStart, mode: RecordingMode): Promise<void> {
+/**
+ * Records a meeting from its own control, for the first time or again, and tells the user when it cannot, unless nobody has asked.
+ * Answers whether it records.
+ */
+export function startAdhocRecording(start: MeetingStart, mode: RecordingMode, { isUnasked = false } = {}): Promise<boolean> {
   const { meetingId, userId, title, keyterms } = start
   return whileStarting(start, 'resume', async (stop) => {
     const staleSessionId = await findOwnLocalSession(meetingId, userId).catch(() => null)
-    const sessionId = await openFreshSession(meetingId, staleSessionId).catch(tellSessionFailure)
+    const sessionId = await openFreshSession(meetingId, staleSessionId).catch((error: unknown) => {
+      if (!isUnasked) tellSessionFailure(error)
+    })
     if (!sessionId) return false
     try {
       const record = () => startNativeRecording({ meetingId, mode, keyterms: keyterms.snapshot(), meetingTitle: title, sessionId })
@@ -43,25 +48,27 @@ export function startAdhocRecording(start: MeetingStart, mode: RecordingMode): P
       if (isStarted) useActiveRecordingStore.getState().confirmStarting({ meetingId, title, startedAt: Date.now() })
       return isStarted
     } catch (error) {
-      tellStartFailure(error, translate('desktop:recording.captureFailed', 'Microphone or audio capture failed.'))
+      if (!isUnasked) tellStartFailure(error, translate('desktop:recording.captureFailed', 'Microphone or audio capture failed.'))
       return false
     }
   })
 }
 
-/** Shows the meeting as starting while the flow runs. The flow answers whether it records. */
+/** Shows the meeting as starting while the flow runs, and answers as the flow does: whether it records. */
 async function whileStarting(
   { meetingId, title }: MeetingStart,
   action: 'start' | 'resume',
   flow: (stop: AbortSignal) => Promise<boolean>
-): Promise<void> {
+): Promise<boolean> {
   const active = useActiveRecordingStore.getState()
   // A second start would take the session of the first for a stale one.
-  if (active.status === 'starting' && active.meetingId === meetingId) return
+  if (active.status === 'starting' && active.meetingId === meetingId) return false
   active.setStarting({ meetingId, title, startedAt: Date.now(), action })
-  if (!(await flow(nextStopSignal()))) active.clearStarting(meetingId)
+  const isStarted = await flow(nextStopSignal())
+  if (!isStarted) active.clearStarting(meetingId)
   // The meeting's status and its active session have changed.
   invalidateMeetingCaches()
+  return isStarted
 }
 
 /** A session in which nothing comes to be recorded is ended again. */

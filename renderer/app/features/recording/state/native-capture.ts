@@ -5,7 +5,13 @@ export function isNativeCaptureActiveFor(meetingId: string): boolean {
   return isCapturing(useRecordingStore.getState(), meetingId)
 }
 
-/** The same as a live value. */
+/** Whether the meeting's recording broke off and is going to go on by itself. */
+export function isWaitingToGoOn(meetingId: string): boolean {
+  const { interruption } = useRecordingStore.getState()
+  return interruption?.meetingId === meetingId && interruption.waitsFor !== null
+}
+
+/** Whether this device is recording the meeting, as a live value. */
 export function useIsNativeCaptureActiveFor(meetingId: string | undefined): boolean {
   return useRecordingStore((recording) => meetingId !== undefined && isCapturing(recording, meetingId))
 }

@@ -49,7 +49,7 @@ export const useRecordingReplacementStore = create<Replacement>((set, get) => ({
 }))
 
 /** One that is only starting counts too: it would get the microphone first, and record the next meeting as its own. */
-function recordingInTheWay(): { meetingId: string | null; title: string | null } | undefined {
+export function recordingInTheWay(): { meetingId: string | null; title: string | null } | undefined {
   const recording = useRecordingStore.getState()
   if (isRecordingLive(recording)) return { meetingId: recording.meetingId, title: recording.meetingTitle }
   const active = useActiveRecordingStore.getState()

@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 import type { TranscriptSegment, TranscriptWindowIdentity } from '#packages/transcription-protocol/index.ts'
-import type { AudioLevels } from '#shared/recording/recording-events.ts'
+import type { AudioLevels, RecordingInterruption } from '#shared/recording/recording-events.ts'
 import type { RecordingMode } from '#shared/recording/recording-state.ts'
 import { mergeSegment, noSentences, raise, type LiveTranscript } from './live-transcript.ts'
 
@@ -37,6 +37,8 @@ export interface RecordingStoreState extends LiveTranscript {
   audioLevelReadings: { rms: number; peak: number; db: number }
   /** The meeting whose recording ended last, and can be resumed. */
   pausedMeetingId: string | null
+  /** The recording that broke off, until it goes on or the user decides otherwise. */
+  interruption: RecordingInterruption | null
   /** Rises with every start. A flow reads it before it waits, so that its late steps leave a newer recording alone. */
   activationSequence: number
 }
@@ -72,6 +74,7 @@ interface RecordingActions {
   setMeetingTitle(title: string | null): void
   setQuickIntel(meetingId: string, title: string | null, summary: string | null): void
   clearPausedMeeting(): void
+  setInterruption(interruption: RecordingInterruption | null): void
   /** Forgets everything but the activation's number, which a late step of an earlier recording must never meet again. */
   reset(): void
 }
@@ -110,7 +113,8 @@ function blankState(): Omit<RecordingStoreState, 'activationSequence'> {
     permissionsGranted: false,
     permissionsMissing: false,
     createdNoteId: null,
-    pausedMeetingId: null
+    pausedMeetingId: null,
+    interruption: null
   }
 }
 
@@ -137,7 +141,8 @@ export const useRecordingStore = create<RecordingStoreState & RecordingActions>(
         meetingId,
         recordingMode,
         meetingTitle,
-        pausedMeetingId: null
+        pausedMeetingId: null,
+        interruption: null
       }),
 
     setRecordingEnded(activation) {
@@ -189,6 +194,7 @@ export const useRecordingStore = create<RecordingStoreState & RecordingActions>(
     setMeetingTitle: (meetingTitle) => change({ meetingTitle }),
     setQuickIntel: (quickIntelMeetingId, quickTitle, quickSummary) => change({ quickIntelMeetingId, quickTitle, quickSummary }),
     clearPausedMeeting: () => change({ pausedMeetingId: null }),
+    setInterruption: (interruption) => set({ interruption }),
     reset: () => set(blankState())
   }
 })

@@ -18,6 +18,7 @@ import { useSummaryGenerationStore } from '../summaries/summary-generation-store
 
 const IDLE: RecordingState = {
   isRecording: false,
+  isInterrupted: false,
   currentWindowId: null,
   startedAt: null,
   currentMeetingId: null,

@@ -1,0 +1,50 @@
+import { once } from 'node:events'
+import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
+import type { Backend } from '../../backend/start-backend.ts'
+
+/** The one way from the app to its backend. Pulling it out breaks every connection, and no new one is taken until it is in again. */
+export class NetworkCable {
+  readonly #sockets = new Set<Socket>()
+  readonly #server = createServer((near) => {
+    const far = connect(this.#backendPort, 'localhost')
+    for (const [socket, other] of [
+      [near, far],
+      [far, near]
+    ] as const) {
+      this.#sockets.add(socket)
+      socket.pipe(other)
+      socket.on('error', () => {})
+      socket.on('close', () => {
+        this.#sockets.delete(socket)
+        other.destroy()
+      })
+    }
+  })
+  readonly #backendPort: number
+  #port = 0
+
+  private constructor({ origin }: Backend) {
+    this.#backendPort = Number(new URL(origin).port)
+  }
+
+  static async to(backend: Backend): Promise<NetworkCable> {
+    const cable = new NetworkCable(backend)
+    await cable.plugIn()
+    return cable
+  }
+
+  /** The backend's address at this end. */
+  get origin(): string {
+    return `http://localhost:${this.#port}`
+  }
+
+  async plugIn(): Promise<void> {
+    await once(this.#server.listen(this.#port, 'localhost'), 'listening')
+    this.#port = (this.#server.address() as AddressInfo).port
+  }
+
+  pullOut(): void {
+    this.#server.close()
+    for (const socket of this.#sockets) socket.destroy()
+  }
+}

@@ -1,0 +1,133 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { RecordingNeed } from '#shared/recording/recording-events.ts'
+import type { ActiveRecording } from './active-recording.ts'
+import { MeetingDetectionService } from './detection/meeting-detection-service.ts'
+import { InterruptedRecording } from './interrupted-recording.ts'
+
+const SECOND = 1000
+const MINUTE = 60 * SECOND
+const meet = { bundleId: 'com.google.Chrome', pid: 1, deviceUID: '', deviceName: '' }
+
+class FakeDetection extends MeetingDetectionService {
+  override start = vi.fn()
+  override stop = vi.fn()
+}
+
+let detection: FakeDetection
+let interrupted: InterruptedRecording
+let account: string
+let need: RecordingNeed | undefined
+let beginning: number
+/** What the page was told, each with the seconds since the beginning. */
+let told: string[]
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  beginning = Date.now()
+  told = []
+  account = 'ann'
+  need = 'connection'
+  detection = new FakeDetection()
+  const tell = (channel: string, data: object | null) => {
+    const what = channel === 'recording:resume' ? 'resume' : data && `${(data as { waitsFor: string | null }).waitsFor ?? 'the user'}`
+    told.push(`${what ?? 'nothing'} ${(Date.now() - beginning) / SECOND}`)
+    return true
+  }
+  interrupted = new InterruptedRecording({
+    detection,
+    page: { sendToRenderer: tell, sendIfReady: tell },
+    account: () => account,
+    findNeed: async () => need
+  })
+})
+afterEach(() => {
+  interrupted.forget()
+  vi.useRealTimers()
+})
+
+const pass = (duration: number) => vi.advanceTimersByTimeAsync(duration)
+
+function breakOff(lacked: RecordingNeed | null, { lastedMs = 10 * MINUTE, scheduledEndAt = undefined as number | undefined } = {}): void {
+  const details = { meetingId: 'm1', meetingTitle: 'Demo', recordingMode: 'adhoc', startedAt: Date.now() - lastedMs }
+  interrupted.begin({ details, speech: { account: 'ann' }, scheduledEndAt } as ActiveRecording, lacked)
+}
+
+it('looks every 15 seconds, and has the recording resumed until somebody says that it records', async () => {
+  breakOff('connection')
+  await pass(3 * MINUTE - SECOND)
+  need = undefined
+  await pass(17 * SECOND)
+  expect(told).toEqual(['connection 0', 'resume 180', 'resume 195'])
+  interrupted.forget()
+  await pass(MINUTE)
+  expect(told.slice(3)).toEqual(['nothing 196'])
+  expect([vi.getTimerCount(), detection.listenerCount('update'), detection.stop.mock.calls.length]).toEqual([0, 0, 1])
+})
+
+it('looks at once when the page has news, and says what it waits for now', async () => {
+  breakOff('connection')
+  await pass(SECOND)
+  need = 'microphone'
+  interrupted.pageReady()
+  await pass(10 * SECOND)
+  need = undefined
+  await pass(2 * SECOND)
+  expect(told).toEqual(['connection 0', 'connection 1', 'microphone 1', 'resume 13'])
+})
+
+it('waits for its user’s return, and tells another user nothing', async () => {
+  need = undefined
+  account = ''
+  breakOff('sign-in')
+  await pass(MINUTE)
+  account = 'ann'
+  interrupted.accountChanged()
+  interrupted.pageReady()
+  await pass(SECOND)
+  expect(told).toEqual(['sign-in 0', 'sign-in 60', 'resume 60'])
+  account = 'ben'
+  interrupted.accountChanged()
+  interrupted.pageReady()
+  expect(told.slice(3)).toEqual(['nothing 61'])
+})
+
+it('lets a microphone that delivers nothing try ever more rarely', async () => {
+  need = undefined
+  for (let count = 0; count < 3; count++) {
+    breakOff('microphone', { lastedMs: 10 * SECOND })
+    while (!told.at(-1)?.startsWith('resume')) await pass(SECOND)
+    interrupted.forget()
+  }
+  expect(told.filter((what) => what.startsWith('resume'))).toEqual(['resume 15', 'resume 45', 'resume 105'])
+})
+
+it('leaves to the user what cannot come back by itself', async () => {
+  breakOff(null)
+  await pass(MINUTE)
+  expect(told).toEqual(['the user 0'])
+  expect(interrupted.isWaiting).toBe(false)
+})
+
+it.each<[string, number, () => void]>([
+  ['a long silence, in which nobody held a microphone', 15, () => breakOff('connection')],
+  ['the end of the calendar event', 7, () => breakOff('connection', { scheduledEndAt: beginning + 7 * MINUTE })]
+])('gives up after %s', async (_, minutes, begin) => {
+  begin()
+  await pass(20 * MINUTE)
+  expect(told).toEqual(['connection 0', `the user ${minutes * 60}`])
+})
+
+it.each([
+  ['when the call has ended', 60, 60],
+  ['after four hours of a call', 300, 240]
+])('gives up %s', async (_, callMinutes, minutes) => {
+  breakOff('connection')
+  for (let passed = 0; passed < 300 * MINUTE; passed += 5 * SECOND) {
+    const processes = passed < callMinutes * MINUTE ? [meet] : []
+    detection.emit('update', { pollAt: Date.now(), processes, activeInputCount: 1, isApiSupported: true })
+    await pass(5 * SECOND)
+  }
+  expect(told).toHaveLength(2)
+  expect(told[1]).toMatch('the user')
+  expect(Number(told[1]!.split(' ').at(-1)) / 60).toBeCloseTo(minutes, 0)
+})

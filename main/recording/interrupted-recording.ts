@@ -1,0 +1,148 @@
+import type { RecordingNeed, RecordingResumption } from '#shared/recording/recording-events.ts'
+import { detach } from '../core/detach.ts'
+import type { ActiveRecording } from './active-recording.ts'
+import type { DetectionUpdate } from './detection/detection-update.ts'
+import type { PageDelivery } from './page-delivery.ts'
+import { type MeetingDetection, RecordingWatch } from './recording-watch.ts'
+
+const LOOK_INTERVAL_MS = 15_000
+/** A microphone comes back without a word, and looking for it costs little. */
+const MICROPHONE_INTERVAL_MS = 2000
+/** A microphone can be there and deliver nothing. After a recording that was shorter than this, each further look waits longer. */
+const STEADY_RECORDING_MS = 60_000
+
+export interface InterruptedRecordingParts {
+  detection: MeetingDetection
+  page: Pick<PageDelivery, 'sendToRenderer' | 'sendIfReady'>
+  /** Who is signed in; empty when nobody is. */
+  account: () => string
+  /** What a recording would lack that began now. */
+  findNeed: () => Promise<RecordingNeed | undefined>
+}
+
+/** What runs for as long as a recording is waited for. */
+interface Wait {
+  resumption: RecordingResumption
+  /** Whose recording it is. */
+  account: string
+  waitsFor: RecordingNeed
+  watch: RecordingWatch
+  nextLook: NodeJS.Timeout
+}
+
+/**
+ * The recording that broke off in the midst of its meeting, and is to go on. It looks whether all that a recording needs is back,
+ * and then has the page do what the user's "Resume" does. It gives up when it is told to, and when the meeting is over by the rules
+ * that end a recording.
+ */
+export class InterruptedRecording {
+  readonly #parts: InterruptedRecordingParts
+  #wait: Wait | undefined
+  /** Recordings in a row that had a microphone for moments only. */
+  #vainStarts = 0
+
+  constructor(parts: InterruptedRecordingParts) {
+    this.#parts = parts
+  }
+
+  get isWaiting(): boolean {
+    return this.#wait !== undefined
+  }
+
+  get meetingId(): string | undefined {
+    return this.#wait?.resumption.meetingId
+  }
+
+  /** A recording broke off: for want of something that can come back, or for good. */
+  begin(recording: ActiveRecording, lacked: RecordingNeed | null): void {
+    const { details, speech } = recording
+    const { meetingId, meetingTitle, recordingMode: mode, startedAt } = details
+    if (!lacked || !meetingId) return this.#tell(meetingId, null)
+    this.#tell(meetingId, lacked)
+    this.#vainStarts = lacked === 'microphone' && Date.now() - startedAt < STEADY_RECORDING_MS ? this.#vainStarts + 1 : 0
+    const firstLookAfterMs = this.#vainStarts && LOOK_INTERVAL_MS * 2 ** (this.#vainStarts - 1)
+    this.#wait = {
+      resumption: { meetingId, meetingTitle, mode },
+      account: speech.account,
+      waitsFor: lacked,
+      watch: this.#watchMeeting(recording),
+      nextLook: this.#lookAfter(firstLookAfterMs)
+    }
+  }
+
+  /** Something may just have come back, be it the page. */
+  look(): void {
+    if (this.#wait) detach(this.#look(this.#wait), 'look whether the recording can go on')
+  }
+
+  /** The user has decided otherwise, or it records again. */
+  forget(): void {
+    if (!this.#wait) return
+    this.#stop()
+    this.#parts.page.sendToRenderer('recording:interruption', null)
+  }
+
+  /** Another user must not hear of it. The same one may be back. */
+  accountChanged(): void {
+    const account = this.#parts.account()
+    if (account !== '' && account !== this.#wait?.account) this.forget()
+  }
+
+  /** A page that has just begun to listen learns what is waited for. */
+  pageReady(): void {
+    if (!this.#wait) return
+    this.#tell(this.#wait.resumption.meetingId, this.#wait.waitsFor)
+    this.look()
+  }
+
+  async #look(wait: Wait): Promise<void> {
+    clearTimeout(wait.nextLook)
+    const need = this.#parts.account() === wait.account ? await this.#parts.findNeed() : 'sign-in'
+    if (wait !== this.#wait) return
+    clearTimeout(wait.nextLook)
+    // Also when it can go on, since the page may fail to resume it.
+    wait.nextLook = this.#lookAfter(need === 'microphone' ? MICROPHONE_INTERVAL_MS : LOOK_INTERVAL_MS)
+    if (!need) return void this.#parts.page.sendIfReady('recording:resume', wait.resumption)
+    if (need !== wait.waitsFor) this.#tell(wait.resumption.meetingId, need)
+    wait.waitsFor = need
+  }
+
+  #lookAfter(delayMs: number): NodeJS.Timeout {
+    return setTimeout(() => this.look(), delayMs)
+  }
+
+  /** Follows the meeting as if it were being recorded. */
+  #watchMeeting({ details, scheduledEndAt }: ActiveRecording): RecordingWatch {
+    const { detection } = this.#parts
+    const onAutoStop = () => {
+      this.#stop()
+      this.#tell(details.meetingId, null)
+    }
+    const nothing = () => {}
+    const watch = new RecordingWatch(detection, {
+      onAutoStop,
+      onWarning: nothing,
+      onQuietStateChanged: nothing,
+      onQuietWarning: nothing
+    })
+    if (scheduledEndAt !== undefined) watch.setScheduledEnd(scheduledEndAt)
+    detection.on('update', this.#noteUpdate)
+    return watch
+  }
+
+  /** Nobody listens, so silence proves nothing while a meeting app or a browser holds the microphone. */
+  readonly #noteUpdate = ({ processes }: DetectionUpdate): void => {
+    if (processes.length > 0) this.#wait?.watch.noteAudioLevel(1)
+  }
+
+  #stop(): void {
+    clearTimeout(this.#wait?.nextLook)
+    this.#wait?.watch.stop()
+    this.#parts.detection.off('update', this.#noteUpdate)
+    this.#wait = undefined
+  }
+
+  #tell(meetingId: string | null, waitsFor: RecordingNeed | null): void {
+    this.#parts.page.sendToRenderer('recording:interruption', { meetingId, waitsFor })
+  }
+}
