@@ -1,10 +1,10 @@
 import { Dialog as DialogPrimitive } from 'radix-ui'
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, type ReactNode, type RefObject } from 'react'
 import { cn } from '../cn.ts'
+import { isTextField } from '../keyboard/is-text-field.ts'
 import { DIALOG_LAYER_CLASS } from '../overlay/layers.ts'
 import { DialogCloseButton } from './dialog.tsx'
 
-const TEXT_FIELD = 'input, textarea, [contenteditable]:not([contenteditable="false"])'
 /** So long after the last key, Tab no longer belongs to the text. */
 const TYPING_REST_MS = 1000
 
@@ -66,10 +66,6 @@ export function AsideDialog({
   )
 }
 
-function isTyping(): boolean {
-  return document.activeElement?.matches(TEXT_FIELD) ?? false
-}
-
 /** The dialog still fades away when the next letter is typed. */
 function useLostFocus(panel: RefObject<HTMLElement | null>, isOpen: boolean, onFocusLost: () => void): void {
   const wasOpen = useRef(false)
@@ -89,7 +85,7 @@ function useTabInto(panel: RefObject<HTMLElement | null>, isOpen: boolean): void
       const isResting = event.timeStamp - lastKeyAt > TYPING_REST_MS
       lastKeyAt = event.timeStamp
       const isPlainTab = event.key === 'Tab' && !event.shiftKey && !event.ctrlKey && !event.altKey && !event.metaKey
-      if (!isPlainTab || !isResting || !isTyping() || panel.current?.contains(document.activeElement)) return
+      if (!isPlainTab || !isResting || !isTextField(document.activeElement) || panel.current?.contains(document.activeElement)) return
       event.preventDefault()
       event.stopPropagation()
       panel.current?.querySelector('button')?.focus()

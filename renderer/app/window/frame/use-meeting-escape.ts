@@ -1,7 +1,7 @@
 import { useNavigate } from '@tanstack/react-router'
 import { useEffect } from 'react'
+import { isTextField } from '#packages/ui/index.ts'
 import { detach } from '../../base/error-reporting/detach.ts'
-import { isInTextEntry } from './is-in-text-entry.ts'
 
 const DISMISSIBLE_LAYERS = ['alertdialog', 'dialog', 'listbox', 'menu'].map((role) => `[role="${role}"]`)
 const DISMISSIBLE_LAYER_SELECTOR = DISMISSIBLE_LAYERS.join(', ')
@@ -27,7 +27,7 @@ export function useMeetingEscape(isMeeting: boolean): void {
 export function shouldIgnoreMeetingEscape(event: KeyboardEvent): boolean {
   return (
     event.defaultPrevented ||
-    isInTextEntry(event) ||
+    isTextField(event.target) ||
     (event.target instanceof Element && event.target.closest(DISMISSIBLE_LAYER_SELECTOR) !== null) ||
     document.querySelector(`${OPEN_DISMISSIBLE_LAYER_SELECTOR}, ${EXPANDED_DOCK_SELECTOR}`) !== null
   )

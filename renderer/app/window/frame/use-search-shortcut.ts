@@ -1,11 +1,11 @@
 import { useEffect } from 'react'
-import { isInTextEntry } from './is-in-text-entry.ts'
+import { isTextField } from '#packages/ui/index.ts'
 
 /** Command+K or Ctrl+K, anywhere but where the user types. */
 export function useSearchShortcut(onToggle: () => void): void {
   useEffect(() => {
     const toggle = (event: KeyboardEvent) => {
-      if (event.key.toLowerCase() !== 'k' || !(event.metaKey || event.ctrlKey) || isInTextEntry(event)) return
+      if (event.key.toLowerCase() !== 'k' || !(event.metaKey || event.ctrlKey) || isTextField(event.target)) return
       event.preventDefault()
       onToggle()
     }

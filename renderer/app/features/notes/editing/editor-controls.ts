@@ -2,6 +2,7 @@
 
 import { useCurrentEditor } from '@tiptap/react'
 import { useEffect, useEffectEvent, useLayoutEffect } from 'react'
+import { isTextField } from '#packages/ui/index.ts'
 import { offerNote } from './type-ahead.ts'
 
 const FOCUS_ATTEMPTS = 6
@@ -22,7 +23,9 @@ export function RetryFocusOnEmpty({ enabled }: { enabled: boolean }): null {
     if (!enabled || !editor) return
     let timer: ReturnType<typeof setTimeout> | undefined
     const attempt = (count: number) => {
-      if (editor.isDestroyed || editor.isFocused || isTypingElsewhere()) return
+      if (editor.isDestroyed || editor.isFocused) return
+      // The rest of a title or a search must not land in a shared note.
+      if (isTextField(document.activeElement)) return
       if (editor.isEditable && editor.isEmpty) editor.commands.focus('end')
       if (count < FOCUS_ATTEMPTS) timer = setTimeout(() => attempt(count + 1), FOCUS_RETRY_MS)
     }
@@ -33,11 +36,6 @@ export function RetryFocusOnEmpty({ enabled }: { enabled: boolean }): null {
     }
   }, [editor, enabled])
   return null
-}
-
-/** The rest of a title or a search must not land in a shared note. */
-function isTypingElsewhere(): boolean {
-  return document.activeElement?.matches('input, textarea, [contenteditable]:not([contenteditable="false"])') ?? false
 }
 
 /** Has the note of a draft or a meeting take the keyboard when that is meant for it. */

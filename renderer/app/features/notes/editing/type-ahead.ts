@@ -78,5 +78,6 @@ function unseenField(): HTMLTextAreaElement {
   const field = document.createElement('textarea')
   field.setAttribute('aria-label', 'Note')
   field.className = 'sr-only'
+  field.tabIndex = -1
   return field
 }
