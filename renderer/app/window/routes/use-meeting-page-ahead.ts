@@ -1,7 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { useEffect } from 'react'
 import { detach } from '../../base/error-reporting/detach.ts'
-import { loadOpenDraft } from '../../features/notes/drafts/load-open-draft.ts'
 
 /** The first page comes first. */
 const HEAD_START_MS = 500
@@ -11,7 +10,11 @@ export function useMeetingPageAhead(isSignedIn: boolean): void {
   const router = useRouter()
   useEffect(() => {
     if (!isSignedIn) return
-    const load = () => Promise.all([router.loadRouteChunk(router.routesById['/_authenticated/meetings/$meetingId']), loadOpenDraft()])
+    const load = () =>
+      Promise.all([
+        router.loadRouteChunk(router.routesById['/_authenticated/meetings/$meetingId']),
+        import('../../features/notes/drafts/open-draft.ts')
+      ])
     const timer = setTimeout(() => detach(load(), 'load the meeting page ahead'), HEAD_START_MS)
     return () => clearTimeout(timer)
   }, [router, isSignedIn])

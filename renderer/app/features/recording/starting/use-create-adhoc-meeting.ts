@@ -9,7 +9,6 @@ import { useRunning } from '../../../base/time/use-running.ts'
 import { withTimeout } from '../../../base/time/with-timeout.ts'
 import { meetingRouteIdForLocalDraft } from '../../notes/drafts/draft-route.ts'
 import { DEFAULT_LOCAL_NOTE_TITLE } from '../../notes/drafts/draft-title.ts'
-import { loadOpenDraft } from '../../notes/drafts/load-open-draft.ts'
 import { typeInto } from '../../notes/editing/type-ahead.ts'
 import { errorKindOf, safeUrlHost, trackAdhocBotUrlFailed, trackAdhocBotUrlSucceeded } from '../analytics/bot-events.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
@@ -28,7 +27,7 @@ export function useCreateAdhocMeeting() {
   const openNewNote = useCallback(
     async (draftId: string) => {
       try {
-        const { createLocalNoteDraft } = await loadOpenDraft()
+        const { createLocalNoteDraft } = await import('../../notes/drafts/open-draft.ts')
         const draft = createLocalNoteDraft(orgId, userId, draftId)
         const { provisioningBlocked, provisioningError } = draft.getSnapshot()
         if (provisioningBlocked) throw new Error(provisioningError ?? '')
