@@ -21,6 +21,7 @@ export interface RecordingSurroundings {
   readQuietWarningPreference: () => boolean
   tell: <C extends RecordingChannel>(channel: C, data: RecordingPayload<C>) => void
   onAutoStop: (reason: RecordingAutoStopReason) => void
+  hasMicrophone: () => Promise<boolean>
 }
 
 /** The recording that runs, or that is being ended. It warns of what may end it, and of silence. */
@@ -50,6 +51,7 @@ export class ActiveRecording {
     this.#surroundings = surroundings
     this.#watch = new RecordingWatch(surroundings.detection, {
       onAutoStop: surroundings.onAutoStop,
+      hasMicrophone: surroundings.hasMicrophone,
       onWarning: () => this.#handleMaxDurationWarning(),
       onQuietStateChanged: (isQuiet) => this.handleQuietStateChanged(isQuiet),
       onQuietWarning: () => this.#handleQuietWarning()

@@ -39,6 +39,12 @@ export class CallWatch {
     return this.#lastSeenMeetingProcesses.some(({ bundleId }) => isMeetingBundleId(bundleId) && !isBrowserBundleId(bundleId))
   }
 
+  /** The hosts could not be there until now. */
+  countAbsenceAnew(): void {
+    this.#detectionWindowAnchorPollAt = undefined
+    this.#lastPresentPollAt = 0
+  }
+
   noteUpdate(update: DetectionUpdate): void {
     if (!update.isApiSupported) return
     const hosts = this.#callHostsIn(update)

@@ -37,6 +37,7 @@ beforeEach(() => {
     detection,
     page: { sendToRenderer: tell, sendIfReady: tell },
     account: () => account,
+    hasMicrophone: async () => need !== 'microphone',
     findNeed: async () => need
   })
 })
@@ -115,6 +116,23 @@ it.each<[string, number, () => void]>([
   begin()
   await pass(20 * MINUTE)
   expect(told).toEqual(['connection 0', `the user ${minutes * 60}`])
+})
+
+it('takes no call for ended because its microphone was pulled out, and lets its app take the microphone again', async () => {
+  const poll = async (isInCall: boolean) => {
+    const processes = isInCall ? [meet] : []
+    detection.emit('update', { pollAt: Date.now(), processes, activeInputCount: 1, isApiSupported: true })
+    await pass(5 * SECOND)
+  }
+  breakOff('connection')
+  await poll(true)
+  need = 'microphone'
+  for (let polls = 0; polls < 5; polls++) await poll(false)
+  need = 'connection'
+  await poll(false)
+  await poll(true)
+  expect(told).not.toContainEqual(expect.stringContaining('the user'))
+  expect(interrupted.isWaiting).toBe(true)
 })
 
 it.each([

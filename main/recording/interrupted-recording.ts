@@ -16,6 +16,7 @@ export interface InterruptedRecordingParts {
   page: Pick<PageDelivery, 'sendToRenderer' | 'sendIfReady'>
   /** Who is signed in; empty when nobody is. */
   account: () => string
+  hasMicrophone: () => Promise<boolean>
   /** What a recording would lack that began now. */
   findNeed: () => Promise<RecordingNeed | undefined>
 }
@@ -113,7 +114,7 @@ export class InterruptedRecording {
 
   /** Follows the meeting as if it were being recorded. */
   #watchMeeting({ details, scheduledEndAt }: ActiveRecording): RecordingWatch {
-    const { detection } = this.#parts
+    const { detection, hasMicrophone } = this.#parts
     const onAutoStop = () => {
       this.#stop()
       this.#tell(details.meetingId, null)
@@ -121,6 +122,7 @@ export class InterruptedRecording {
     const nothing = () => {}
     const watch = new RecordingWatch(detection, {
       onAutoStop,
+      hasMicrophone,
       onWarning: nothing,
       onQuietStateChanged: nothing,
       onQuietWarning: nothing

@@ -179,7 +179,7 @@ it('takes a call for ended when its app lets go of the microphone, but not while
   for (let polls = 0; polls < 3; polls++) await poll()
   expect(service.getState().isRecording).toBe(true)
   provider.hasMicrophone.mockResolvedValue(true)
-  await poll()
+  for (let polls = 0; polls < 3; polls++) await poll()
   expect(window.got.at(-1)).toBe('auto-stopped meeting_closed')
   vi.useRealTimers()
 })

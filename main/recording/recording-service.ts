@@ -100,7 +100,13 @@ export class RecordingService extends RecordingBroadcaster {
     super()
     this.#parts = parts
     const { detection, account, provider } = parts
-    this.#interrupted = new InterruptedRecording({ detection, account, page: this.delivery, findNeed: () => provider.findNeed() })
+    this.#interrupted = new InterruptedRecording({
+      detection,
+      account,
+      page: this.delivery,
+      hasMicrophone: () => provider.hasMicrophone(),
+      findNeed: () => provider.findNeed()
+    })
     this.#setupProviderListeners()
   }
 
@@ -310,22 +316,16 @@ export class RecordingService extends RecordingBroadcaster {
   }
 
   #open(windowId: string, { meetingId, mode, meetingTitle, sessionId }: RecordingStartRequest): ActiveRecording {
-    const { detection, unsavedSpeech, readQuietWarningPreference, account } = this.#parts
+    const { provider, detection, unsavedSpeech, readQuietWarningPreference, account } = this.#parts
     const recording = { windowId, meetingId, meetingTitle: meetingTitle ?? null, recordingMode: mode, startedAt: Date.now() }
     const speech = unsavedSpeech.begin({ ...recording, account: account(), sessionId: sessionId ?? null })
     return new ActiveRecording(recording, speech, {
       detection,
       readQuietWarningPreference,
       tell: (channel, data) => this.broadcast(channel, data),
-      onAutoStop: (reason) => detach(this.#stopByItself(reason), 'stop the recording by itself')
+      onAutoStop: (reason) => detach(this.handleAutoStop(reason), 'stop the recording by itself'),
+      hasMicrophone: () => provider.hasMicrophone()
     })
-  }
-
-  /** No app can hold a microphone that is unplugged, so then nothing proves that the call is over. */
-  async #stopByItself(reason: RecordingAutoStopReason): Promise<void> {
-    const { running } = this.#turns
-    if (reason === 'meeting_closed' && !(await this.#parts.provider.hasMicrophone())) return
-    if (running === this.#turns.running) await this.handleAutoStop(reason)
   }
 
   #began(recording: ActiveRecording): void {

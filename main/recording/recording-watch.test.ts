@@ -26,6 +26,7 @@ beforeEach(() => {
   detection = new FakeDetection()
   watch = new RecordingWatch(detection, {
     onAutoStop: tell,
+    hasMicrophone: async () => true,
     onWarning: () => tell('limit is near'),
     onQuietStateChanged: (isQuiet) => tell(isQuiet ? 'quiet' : 'spoken'),
     onQuietWarning: () => tell('quiet warning')
@@ -107,8 +108,8 @@ describe('with apps at the microphone', () => {
   type App = typeof zoom
 
   /** Tells of one poll after this much time. */
-  function poll(after: number, apps: App[], { others = [] as App[], inputs = 1, isApiSupported = true } = {}): void {
-    vi.advanceTimersByTime(after)
+  async function poll(after: number, apps: App[], { others = [] as App[], inputs = 1, isApiSupported = true } = {}): Promise<void> {
+    await vi.advanceTimersByTimeAsync(after)
     const named = (app: App) => ({ ...app, deviceUID: '', deviceName: '' })
     detection.emit('update', {
       pollAt: Date.now(),
@@ -117,10 +118,11 @@ describe('with apps at the microphone', () => {
       activeInputCount: inputs,
       isApiSupported
     })
+    await vi.advanceTimersByTimeAsync(0)
   }
 
-  function pollFor(seconds: number, apps: App[], options = {}): void {
-    for (let second = 0; second < seconds; second++) poll(SECOND, apps, options)
+  async function pollFor(seconds: number, apps: App[], options = {}): Promise<void> {
+    for (let second = 0; second < seconds; second++) await poll(SECOND, apps, options)
   }
 
   const stops = () => told.filter((line) => line.startsWith('meeting_closed'))
@@ -131,48 +133,48 @@ describe('with apps at the microphone', () => {
     ['a helper, which may come back', zoomHelper, {}, 5],
     ['a browser, which outlives its calls', chrome, {}, 5],
     ['a meeting app while nobody is heard at all', zoom, { inputs: 0 }, 5]
-  ])('ends soon after the call of %s', (_, app, options, grace) => {
-    poll(SECOND, [app])
-    pollFor(7, [], options)
+  ])('ends soon after the call of %s', async (_, app, options, grace) => {
+    await poll(SECOND, [app])
+    await pollFor(7, [], options)
     expect(stops()[0]).toBe(`meeting_closed ${1 + grace}`)
   })
 
-  it('waits longer when a single poll casts doubt on the end', () => {
-    poll(SECOND, [zoom])
-    poll(SECOND, [])
-    poll(SECOND, [], { inputs: 0 })
-    pollFor(5, [])
+  it('waits longer when a single poll casts doubt on the end', async () => {
+    await poll(SECOND, [zoom])
+    await poll(SECOND, [])
+    await poll(SECOND, [], { inputs: 0 })
+    await pollFor(5, [])
     expect(stops()[0]).toBe('meeting_closed 6')
   })
 
-  it('needs a second poll without the app where polls are rare', () => {
-    poll(5 * SECOND, [zoom])
-    poll(5 * SECOND, [])
-    poll(5 * SECOND, [zoom])
-    poll(5 * SECOND, [])
-    poll(5 * SECOND, [], { isApiSupported: false })
+  it('needs a second poll without the app where polls are rare', async () => {
+    await poll(5 * SECOND, [zoom])
+    await poll(5 * SECOND, [])
+    await poll(5 * SECOND, [zoom])
+    await poll(5 * SECOND, [])
+    await poll(5 * SECOND, [], { isApiSupported: false })
     expect(stops()).toEqual([])
-    poll(5 * SECOND, [])
+    await poll(5 * SECOND, [])
     expect(stops()).toEqual(['meeting_closed 30'])
   })
 
-  it('takes an unknown app for the host after a minute, unless a known one has held the call', () => {
-    pollFor(10, [])
-    pollFor(62, [], { others: [unknown] })
-    pollFor(6, [])
+  it('takes an unknown app for the host after a minute, unless a known one has held the call', async () => {
+    await pollFor(10, [])
+    await pollFor(62, [], { others: [unknown] })
+    await pollFor(6, [])
     expect(stops()[0]).toBe('meeting_closed 77')
   })
 
-  it('lets an unknown app go when a known one has been the host', () => {
-    pollFor(62, [chrome], { others: [unknown] })
-    pollFor(3, [], { others: [unknown] })
-    pollFor(3, [chrome])
+  it('lets an unknown app go when a known one has been the host', async () => {
+    await pollFor(62, [chrome], { others: [unknown] })
+    await pollFor(3, [], { others: [unknown] })
+    await pollFor(3, [chrome])
     expect(stops()).toEqual([])
   })
 
-  it('never ends a silent call while a meeting app holds it, but soon after detection has broken off', () => {
+  it('never ends a silent call while a meeting app holds it, but soon after detection has broken off', async () => {
     watch.setScheduledEnd(beginning)
-    for (let polls = 0; polls < 20 * 12; polls++) poll(5 * SECOND, [zoom])
+    for (let polls = 0; polls < 20 * 12; polls++) await poll(5 * SECOND, [zoom])
     expect(told.slice(2)).toEqual([])
     vi.advanceTimersByTime(MINUTE)
     expect(told.slice(2)).toEqual(['silence 1245'])

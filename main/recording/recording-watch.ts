@@ -1,5 +1,6 @@
 import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
 import type { RecordingAutoStopReason } from '#shared/recording/recording-state.ts'
+import { detach } from '../core/detach.ts'
 import { CallWatch } from './call-watch.ts'
 import type { DetectionUpdate } from './detection/detection-update.ts'
 import type { meetingDetectionService } from './detection/meeting-detection-service.ts'
@@ -13,27 +14,31 @@ export type MeetingDetection = Pick<typeof meetingDetectionService, 'on' | 'off'
 
 export interface RecordingWatchCallbacks extends Omit<RecordingTimerCallbacks, 'onAutoStop'> {
   onAutoStop: (reason: RecordingAutoStopReason) => void
+  hasMicrophone: () => Promise<boolean>
 }
 
 /** All that may end a recording by itself or warns of it, from the moment it records. */
 export class RecordingWatch {
+  readonly #callbacks: RecordingWatchCallbacks
   readonly #detection: MeetingDetection
   readonly #timerManager: RecordingTimerManager
   readonly #meetingEndMonitor: MeetingEndMonitor
-  readonly #callWatch: CallWatch
+  readonly #callWatch = new CallWatch(() => detach(this.#endWithCall(), 'see whether the call has ended'))
+  #isMicrophoneMissing = false
+  #hasStopped = false
 
   constructor(detection: MeetingDetection, callbacks: RecordingWatchCallbacks) {
-    const { onAutoStop } = callbacks
+    this.#callbacks = callbacks
     this.#detection = detection
-    this.#callWatch = new CallWatch(() => onAutoStop('meeting_closed'))
     this.#startDetectionMonitoring()
     // Last, for if anything failed before, nobody would stop them.
     this.#timerManager = new RecordingTimerManager(callbacks)
-    this.#meetingEndMonitor = new MeetingEndMonitor({ onAutoStop, isCallLive: () => this.#callWatch.isCallLive() })
+    this.#meetingEndMonitor = new MeetingEndMonitor({ onAutoStop: callbacks.onAutoStop, isCallLive: () => this.#callWatch.isCallLive() })
   }
 
   /** To be called once. */
   stop(): void {
+    this.#hasStopped = true
     this.#timerManager.stop()
     this.#meetingEndMonitor.stop()
     this.#stopDetectionMonitoring()
@@ -50,6 +55,15 @@ export class RecordingWatch {
 
   setScheduledEnd(scheduledEndAt: number): void {
     this.#meetingEndMonitor.setScheduledEnd(scheduledEndAt)
+  }
+
+  /** No app can hold a microphone that is unplugged. When it is back, they need a moment to take it again. */
+  async #endWithCall(): Promise<void> {
+    const wasMissing = this.#isMicrophoneMissing
+    this.#isMicrophoneMissing = !(await this.#callbacks.hasMicrophone())
+    if (this.#isMicrophoneMissing || this.#hasStopped) return
+    if (wasMissing) this.#callWatch.countAbsenceAnew()
+    else this.#callbacks.onAutoStop('meeting_closed')
   }
 
   #startDetectionMonitoring(): void {

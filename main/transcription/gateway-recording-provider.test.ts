@@ -310,6 +310,8 @@ describe('a lost stream', () => {
     expect(await provider.findNeed()).toBeUndefined()
     await once(gateway.lastStream.socket, 'close')
     expect(engine.starts).toEqual([])
+    gateway.onSessionRequest = (response) => void response.writeHead(401).end()
+    expect(await provider.findNeed()).toBe('sign-in')
   })
 
   it('ends the recording at once when no other stream would do better', async () => {

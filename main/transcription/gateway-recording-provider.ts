@@ -13,6 +13,8 @@ import { messageOf } from '../core/errors/message-of.ts'
 import { logAudioDeviceStatus } from '../core/sound/system-audio-method.ts'
 import { logger } from '../core/log/logger.ts'
 import { permissions } from '../core/permissions/permissions.ts'
+import { checkSession } from '../core/session/sign-out.ts'
+import { getSession } from '../core/session/stored-session.ts'
 import { isGatewayConfigured, resolveGatewayUrl } from './gateway-address.ts'
 import { type EchoCancellationWishes, GatewayRecording, type RecordingTools } from './gateway-recording.ts'
 import { NO_RECORDING, type ProviderDiagnostics } from './provider-diagnostics.ts'
@@ -106,7 +108,9 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
       return undefined
     } catch (error) {
       log.info('No stream could be opened: %s', messageOf(error, String(error)))
-      return 'connection'
+      // No page may be asking the backend for anything, and then nobody else notices that the sign-in has expired.
+      await checkSession()
+      return getSession() ? 'connection' : 'sign-in'
     } finally {
       trial.closeStream()
     }

@@ -71,6 +71,12 @@ export async function expireSession(refusedToken = getToken()): Promise<void> {
   sendToPage(getMainWindow(), IPC_CHANNELS.AUTH_SESSION_EXPIRED, { message })
 }
 
+/** Signs out if the backend does not know the user any more, for whoever cannot tell from the failure of something else. */
+export async function checkSession(): Promise<void> {
+  const session = getSession()
+  if (session && (await isSessionRefused(session))) await expireSession(session.token)
+}
+
 /** Requests that are refused together share the question. */
 async function isRefusedAgain(): Promise<boolean> {
   const session = getSession()
