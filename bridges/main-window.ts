@@ -101,7 +101,8 @@ export default function createDesktopBridge({ hostPlatform, invoke, send, on }: 
       listWindows: () => invoke(IPC_CHANNELS.MEETING_MEDIA_LIST_WINDOWS),
       chooseOutputDirectory: () => invoke(IPC_CHANNELS.MEETING_MEDIA_CHOOSE_OUTPUT_DIRECTORY),
       start: (options) => invoke(IPC_CHANNELS.MEETING_MEDIA_START, options),
-      markVideoStarted: (sessionId, diagnostics) => invoke(IPC_CHANNELS.MEETING_MEDIA_MARK_VIDEO_STARTED, sessionId, diagnostics),
+      markVideoStarted: (sessionId, diagnostics, startedAt) =>
+        invoke(IPC_CHANNELS.MEETING_MEDIA_MARK_VIDEO_STARTED, sessionId, diagnostics, startedAt),
       appendChunk: (sessionId, chunk) => invoke(IPC_CHANNELS.MEETING_MEDIA_APPEND_CHUNK, sessionId, chunk),
       appendVideoTimestamp: (sessionId, entry) => invoke(IPC_CHANNELS.MEETING_MEDIA_APPEND_VIDEO_TIMESTAMP, sessionId, entry),
       stop: (sessionId, reason, diagnostic) => invoke(IPC_CHANNELS.MEETING_MEDIA_STOP, sessionId, reason, diagnostic),

@@ -240,6 +240,21 @@ it('waits 30 seconds for a page that reloads, with the sound going on', async ()
   })
 })
 
+it.each([
+  ['in time', 0, 40],
+  ['late, as while the app starts', 300, 340],
+  ['after the clock was set back', -60_000, 40],
+  ['after the clock was set ahead', 3_600_000, 40]
+])('knows when a video began though the page tells of it %s', async (_, sinceFirstFrameMs, ageMs) => {
+  vi.useFakeTimers()
+  const { sessionId, root } = await start()
+  await call('mark-video-started', sessionId, undefined, Date.now() - sinceFirstFrameMs)
+  const startedNs = String(process.hrtime.bigint() - BigInt(ageMs) * 1_000_000n)
+  await call('append-chunk', sessionId, video)
+  await call('stop', sessionId)
+  expect(await readSession(root)).toMatchObject({ videoStartedMonotonicNs: startedNs })
+})
+
 it('goes on with another source when the page has lost its own', async () => {
   const { sessionId, root } = await start()
   await call('append-chunk', sessionId, video)

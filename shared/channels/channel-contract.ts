@@ -161,7 +161,7 @@ export interface InvokeChannels {
   'meeting-media:list-windows': () => MeetingMediaSource[]
   'meeting-media:choose-output-directory': () => string | null
   'meeting-media:start': (options: CaptureStartOptions) => CaptureStartResult
-  'meeting-media:mark-video-started': (sessionId: string, diagnostics?: MeetingMediaVideoDiagnostics) => void
+  'meeting-media:mark-video-started': (sessionId: string, diagnostics?: MeetingMediaVideoDiagnostics, startedAt?: number) => void
   'meeting-media:append-chunk': (sessionId: string, chunk: Uint8Array) => void
   'meeting-media:append-video-timestamp': (sessionId: string, entry: VideoTimestamp) => void
   /** Null when the session is not the one being captured. */

@@ -13,7 +13,10 @@ const NO_CAPTURE = 'no matching active capture'
 const INVALID_TIMING = 'invalid video timing entry'
 
 /** A frame shows what was to be seen so long before it is recorded: it waits for its turn, and takes its way into the page. */
-const FRAME_AGE_NS = 40_000_000n
+const FRAME_AGE_MS = 40
+
+/** No message is under way for longer. A greater difference is a clock that was set in between. */
+const MOST_DELAY_MS = 10_000
 
 let transcriptPositionMsForMeeting = (_meetingId: string): number | undefined => undefined
 
@@ -43,21 +46,26 @@ export async function appendVideoTimestamp(sessionId: string, entry: VideoTimest
   await orStop(capture, written, 'Could not store video timing')
 }
 
-/** The moment by which the export puts picture and sound together. */
-export function markVideoStarted(sessionId: string, given: unknown): void {
+/**
+ * The moment by which the export puts picture and sound together: `startedAt` is when the first frame was recorded, on the
+ * computer's clock. Both processes can be busy just then, and the message late.
+ */
+export function markVideoStarted(sessionId: string, given: unknown, startedAt: unknown): void {
   const capture = activeCapture(sessionId, NO_CAPTURE)
   const diagnostics = parseMeetingMediaVideoDiagnostics(given)
   if (given !== undefined && !diagnostics) throw new Error('invalid video capture diagnostics')
   requireRunning(capture)
   const { store, identity } = capture
-  const now = String(process.hrtime.bigint() - FRAME_AGE_NS)
+  const delayMs = isCount(startedAt) ? Date.now() - startedAt : 0
+  const ageMs = FRAME_AGE_MS + (delayMs > 0 && delayMs < MOST_DELAY_MS ? delayMs : 0)
+  const shownAt = String(process.hrtime.bigint() - BigInt(ageMs) * 1_000_000n)
   if (!capture.videoStartedMonotonicNs) {
     capture.lastVideoFrameAt = performance.now()
-    capture.videoStartedMonotonicNs = now
+    capture.videoStartedMonotonicNs = shownAt
     const transcriptOffsetMs = identity.meetingId ? transcriptPositionMsForMeeting(identity.meetingId) : undefined
-    store.updateMetadata({ videoStartedMonotonicNs: now, transcriptOffsetMs })
+    store.updateMetadata({ videoStartedMonotonicNs: shownAt, transcriptOffsetMs })
   }
-  store.markSegmentVideoStarted(now)
+  store.markSegmentVideoStarted(shownAt)
   if (!diagnostics) return
   const earlier = capture.videoCaptureDiagnostics
   capture.videoCaptureDiagnostics = {

@@ -64,6 +64,7 @@ export class ActiveCapture {
   #previewTimer: ReturnType<typeof setInterval> | undefined
   #cleanupTask: Promise<void> | undefined
   #recorderDiagnostic: RecorderDiagnostic | undefined
+  #startedAt: number | undefined
   #videoBytes = 0
   #retryAfterInitializationError = false
   #diagnosticsSent = false
@@ -100,7 +101,7 @@ export class ActiveCapture {
       const output = this.#createOutput(await this.#acquireSource())
       this.#startRecorder(output)
       // The recorder's time begins with its first frame.
-      await withFallback(unlessAborted(output.nextFrame(), this.#stopping.signal), () => {})
+      this.#startedAt = await withFallback(unlessAborted(output.nextFrame(), this.#stopping.signal), () => undefined)
       await this.#tellVideoStarted()
       if (!this.#stopping.signal.aborted) this.#startTimestamps(output)
     } catch (failure) {
@@ -235,7 +236,7 @@ export class ActiveCapture {
   }
 
   #sendDiagnostics(): Promise<void> {
-    return this.#around.api.markVideoStarted(this.id, videoDiagnosticsFor(this.encoding, this.#seen, this.#recorder))
+    return this.#around.api.markVideoStarted(this.id, videoDiagnosticsFor(this.encoding, this.#seen, this.#recorder), this.#startedAt)
   }
 
   #noteFailure(failure: unknown): void {

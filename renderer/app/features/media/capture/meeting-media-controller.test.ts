@@ -88,7 +88,11 @@ describe('a start', () => {
       ['s1', 'start-error', diagnostic],
       ['s2', 'recorder-error', diagnostic]
     ])
-    expect(fake.api.markVideoStarted).toHaveBeenLastCalledWith('s3', expect.objectContaining({ requestedVideoBitsPerSecond: 2_500_000 }))
+    expect(fake.api.markVideoStarted).toHaveBeenLastCalledWith(
+      's3',
+      expect.objectContaining({ requestedVideoBitsPerSecond: 2_500_000 }),
+      5000
+    )
     expect(onResolutionFallback).toHaveBeenCalledExactlyOnceWith({ requestedResolution: '2160p', actualResolution: '720p' })
   })
 
@@ -234,7 +238,7 @@ describe('a paused capture', () => {
     const resumed = controller.resumePausedCapture('m1')
     await pass(2010)
     expect([await resumed, fake.stopReasons(), fake.api.start.mock.calls]).toEqual([true, [], []])
-    expect(fake.api.markVideoStarted).toHaveBeenCalledWith('old', expect.objectContaining({ activeResolution: '720p' }))
+    expect(fake.api.markVideoStarted).toHaveBeenCalledWith('old', expect.objectContaining({ activeResolution: '720p' }), 5000)
   })
 
   it('is ended when its window is gone', async () => {

@@ -18,8 +18,8 @@ export interface VideoOutputOptions {
 
 export interface NormalizedVideoOutput {
   stream: MediaStream
-  /** Settles when the stream gets its next frame. */
-  nextFrame(): Promise<void>
+  /** Answers when the stream got its next frame, on the computer's clock. */
+  nextFrame(): Promise<number>
   /** The latest picture as a small JPEG. */
   capturePreview(): string | null
   /** The source stream is left to its owner. */
@@ -36,7 +36,7 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
   const [sourceTrack] = sourceStream.getVideoTracks()
   const clone = sourceTrack?.clone()
   const isDue = createFramePacer(frameRate)
-  let onNextFrame = (): void => {}
+  let onNextFrame = (_now: number): void => {}
   let isCleanedUp = false
   let isFirstFrameTold = false
 
@@ -76,7 +76,7 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
       } finally {
         next.value.close()
       }
-      onNextFrame()
+      onNextFrame(Date.now())
       await takeFrame(timestamp)
     }
     if (sourceTrack?.readyState === 'live') throw new Error('The normalized recording frame reader ended unexpectedly.')

@@ -69,7 +69,7 @@ export function fakeCapture() {
     openFrameReader: () => undefined,
     createVideoOutput: () => ({
       stream: streamOf(),
-      nextFrame: async () => {},
+      nextFrame: async () => 5000,
       capturePreview: () => 'data:image/jpeg;base64,',
       cleanup() {}
     }),
