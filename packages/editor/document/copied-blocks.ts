@@ -21,18 +21,25 @@ export function noteCopies({ doc: ydoc, mapping }: ProsemirrorBinding, before: N
   const last = structs.at(-1)
   if (!last || last.id.clock + last.length <= firstClock) return
 
-  let originals: Node[] | undefined
+  let originalSizes: Map<unknown, number[]> | undefined
   for (const struct of structs.slice(findIndexSS(structs, firstClock))) {
     const element = struct instanceof Item && !struct.deleted && struct.content instanceof ContentType && struct.content.type
     const copy = element instanceof XmlElement ? (mapping.get(element) as Node | undefined) : undefined
     if (!copy?.isTextblock || !copy.attrs.id) continue
-    originals ??= findChildren(before, (node) => node.isTextblock).map(({ node }) => node)
+    originalSizes ??= textSizesById(before)
     const { id } = copy.attrs
-    const isCopy =
-      (isDerivedId(id) && !originals.some(({ attrs }) => attrs.id === id)) ||
-      originals.some(({ attrs, content }) => attrs.id === id && content.size === copy.content.size)
-    if (isCopy) copiedBlocksOf(ydoc).set(id, copy.content.size)
+    const sizes = originalSizes.get(id)
+    if (sizes ? sizes.includes(copy.content.size) : isDerivedId(id)) copiedBlocksOf(ydoc).set(id, copy.content.size)
   }
+}
+
+function textSizesById(doc: Node): Map<unknown, number[]> {
+  const sizes = new Map<unknown, number[]>()
+  for (const { node } of findChildren(doc, ({ isTextblock }) => isTextblock)) {
+    const { id } = node.attrs
+    if (id) sizes.set(id, [...(sizes.get(id) ?? []), node.content.size])
+  }
+  return sizes
 }
 
 /** An undo brings blocks back as they once were, and is never meant to take a colleague's words. */

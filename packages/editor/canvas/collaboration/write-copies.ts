@@ -8,11 +8,13 @@ import { bindingOf } from '../../document/shared-blocks.ts'
 
 /** The elements that the change being written has given to another block, although their own is still in the note. */
 function reusedElements({ doc: ydoc, mapping }: ProsemirrorBinding, doc: Node): XmlElement[] {
+  let idsInNote: Set<unknown> | undefined
+  const isInNote = (id: unknown) => (idsInNote ??= new Set(findChildren(doc, () => true).map(({ node }) => node.attrs.id))).has(id)
   return [...(ydoc._transaction?.changed ?? [])].flatMap(([element, attributes]: [unknown, Set<string | null>]) => {
     if (!(element instanceof XmlElement) || !attributes.has('id')) return []
     const block = mapping.get(element) as Node | undefined
     const formerId = element._map.get('id')?.left?.content.getContent().at(-1) ?? derivedId(element)
-    const isReused = block?.isTextblock && block.attrs.id !== formerId && findChildren(doc, ({ attrs }) => attrs.id === formerId).length > 0
+    const isReused = block?.isTextblock && block.attrs.id !== formerId && isInNote(formerId)
     return isReused ? [element] : []
   })
 }
