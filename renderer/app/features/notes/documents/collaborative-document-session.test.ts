@@ -75,6 +75,10 @@ it.each([
   await pass(100)
   expect(paragraphsOf(doc)).toContain('More')
 
+  session.retryProviderConnect()
+  await pass(5000)
+  expect(session.getSnapshot()).toMatchObject({ error: 'You can read this note, but not change it', unsentEdits: 'on-device' })
+
   evictAllCollaborativeDocumentSessions()
   room.conduct = 'serve'
   const later = await open()

@@ -50,12 +50,14 @@ export function CollaborativeNoteEditor(props: CollaborativeNoteEditorProps) {
 }
 
 function NoteViewEditor({ noteId, viewId, editable = true, ...props }: CollaborativeNoteEditorProps & { noteId: string }) {
-  const { yjsDoc, provider, hasSyncedOnce, error, isRetryable, unsentEdits, retry } = useCollaborativeDocumentManager({ noteId, viewId })
+  const { yjsDoc, provider, hasSyncedOnce, error, unsentEdits, retry, ...room } = useCollaborativeDocumentManager({ noteId, viewId })
+  // Where the room only lets the user read, the right to write may come later.
+  const canRetry = room.isRetryable || room.connectionStatus === 'connected'
   const [hasContent, setHasContent] = useState(false)
   // Once it is there, the text stays on the screen whatever becomes of the connection.
   const isLoaded = hasSyncedOnce && yjsDoc !== null && provider !== null
   const isWaiting = !!props.waitForContent && !hasContent
-  const canType = editable && !isWaiting && isRetryable
+  const canType = editable && !isWaiting && room.isRetryable
   const takesFocus = canType && !!props.autoFocusOnEmpty
 
   useStableRenderReport(isLoaded && !isWaiting)
@@ -76,7 +78,7 @@ function NoteViewEditor({ noteId, viewId, editable = true, ...props }: Collabora
   return (
     <div className={cn('relative', props.className)}>
       {error && (
-        <NoteAlert variant="destructive" title={error} description={fateOfEdits(unsentEdits)} onRetry={isRetryable ? retry : undefined} />
+        <NoteAlert variant="destructive" title={error} description={fateOfEdits(unsentEdits)} onRetry={canRetry ? retry : undefined} />
       )}
       {!isLoaded && !error && skeleton}
       {isLoaded &&

@@ -4,7 +4,7 @@ import * as Y from 'yjs'
 import { room } from '../testing/fake-notes-room.ts'
 import { sessionsByKey } from '../documents/document-sessions.ts'
 import { createLocalNoteDraft } from '../drafts/open-draft.ts'
-import { pass, setUpNotesWorld, type } from '../testing/notes-world.ts'
+import { paragraphsOf, pass, setUpNotesWorld, type } from '../testing/notes-world.ts'
 import { SignedIn } from '../testing/signed-in.tsx'
 import { CollaborativeNoteEditor } from './collaborative-note-editor.tsx'
 import { LocalFirstNoteEditor } from './local-first-note-editor.tsx'
@@ -35,6 +35,18 @@ it('keeps the text on the screen through an outage and a refusal, and says that 
   await pass(10_000)
   expect(alertText()).toMatch(/^You do not have access to this note.*only on this device\.$/)
   expect([editor() === shown, shown?.getAttribute('contenteditable')]).toEqual([true, 'false'])
+})
+
+it('lets the user try again with what a room refused that only lets him read', async () => {
+  await show(<CollaborativeNoteEditor noteId="note" />)
+  room.conduct = 'read-only'
+  type(sharedDoc(), 'Mine')
+  await pass(5000)
+  expect([alertText(), editor()?.getAttribute('contenteditable')]).toEqual([expect.stringMatching(/^You can read.*Retry$/), 'false'])
+  room.conduct = 'serve'
+  screen.getByText('Retry').click()
+  await pass(1000)
+  expect([alertText(), editor()?.getAttribute('contenteditable'), paragraphsOf(room.doc)]).toEqual([undefined, 'true', ['Mine']])
 })
 
 it('is not troubled by a cookie refresh that fails', async () => {

@@ -90,7 +90,8 @@ export function createNotesPartyKitProvider(options: NotesRoomOptions): NotesRoo
   return {
     awareness,
     get synced() {
-      return provider.synced
+      // A socket that is being closed still counts as open for a moment.
+      return provider.synced && provider.shouldConnect
     },
     connect(sessionCookie = cookie) {
       cookie = sessionCookie

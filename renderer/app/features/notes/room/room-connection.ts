@@ -88,9 +88,11 @@ export class RoomConnection {
     if (!this.#edits.isAcknowledged) detach(this.#confirm(), 'ask a notes room for a receipt')
   }
 
-  /** Tries at once, with a new cookie. A connection that works is left alone. */
+  /** Tries at once, with a new cookie. A connection that works is left alone, unless its room refuses the edits. */
   retry(): void {
-    if (this.#state.connectionStatus === 'connected') return
+    const { connectionStatus, isRetryable } = this.#state
+    if (connectionStatus === 'connected' && isRetryable) return
+    if (connectionStatus === 'connected') this.provider.disconnect()
     this.#set({ connectionStatus: 'connecting', error: null, isRetryable: true })
     this.#renewIn(0)
   }
