@@ -31,6 +31,25 @@ describe('on the device', () => {
     ])
   })
 
+  it('leaves the page to whoever types in a long note, which takes it a while to write', async () => {
+    const draft = newDraft()
+    await pass(200)
+    const { save } = world.store
+    const write = save.getMockImplementation()!
+    save.mockClear()
+    save.mockImplementation((record) => {
+      vi.setSystemTime(Date.now() + 300)
+      return write(record)
+    })
+    for (let key = 0; key < 30; key++) {
+      type(draft.doc, 'a')
+      await pass(100)
+    }
+    expect(save.mock.calls.length).toBeLessThan(4)
+    await pass(5000)
+    expect([storedText(draft).replaceAll(' ', ''), draft.getSnapshot().status]).toEqual(['a'.repeat(30), 'saved-locally'])
+  })
+
   it.each([
     ['unload', () => void flushAllLocalNoteDraftSaves()],
     ['sign-out', evictAllLocalNoteDrafts]

@@ -1,6 +1,12 @@
 import { reportEvent } from '#packages/openapi-client/index.ts'
 import { GrowingDelay } from '../../../base/time/growing-delay.ts'
 import { failureText } from '../../../base/error-reporting/failure-text.ts'
+import { wait } from '../../../base/time/wait.ts'
+
+/** While the page puts a long note together nobody can type. Where that is noticed, it then rests so many times as long. */
+const NOTICED_MS = 100
+const REST_FACTOR = 10
+const LONGEST_REST_MS = 5000
 
 /**
  * Writes a note to the device after every change. One write is under way at a time, and all changes made meanwhile share the next.
@@ -18,6 +24,7 @@ export class SaveLoop {
   #saveQueue: Promise<void> | undefined
   #latestSaveSequence = 0
   #latestDurableSequence = 0
+  #restsUntil = 0
   #isStopped = false
 
   /** `write` stores the note as it is at the moment of the call. */
@@ -69,8 +76,11 @@ export class SaveLoop {
   async #run(): Promise<void> {
     let change: number
     do {
+      const restMs = this.#restsUntil - Date.now()
+      if (restMs > 0) await wait(restMs)
       change = this.#latestSaveSequence
-      await this.#writeLatest()
+      // A flush may have written it meanwhile.
+      if (this.#latestDurableSequence < change) await this.#writeLatest()
     } while (change < this.#latestSaveSequence && !this.#isStopped)
     this.#saveQueue = undefined
   }
@@ -79,7 +89,10 @@ export class SaveLoop {
     const change = this.#latestSaveSequence
     const startedAt = Date.now()
     try {
-      await this.#write()
+      const written = this.#write()
+      const blockedMs = Date.now() - startedAt
+      await written
+      if (blockedMs > NOTICED_MS) this.#restsUntil = Date.now() + Math.min(REST_FACTOR * blockedMs, LONGEST_REST_MS)
     } catch (error) {
       if (change === this.#latestSaveSequence && this.#latestDurableSequence < change) this.#fail(error, Date.now() - startedAt)
       return
