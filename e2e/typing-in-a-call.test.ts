@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { pressAndType, pressKeys } from './support/desktop.ts'
@@ -63,6 +63,21 @@ it('loses no letter from the press that starts a recording, whatever opens meanw
   await press(dockButton('Stop'))
   await press(dockButton('Resume'), ' Hello again.')
   await expect.poll(written, PATIENCE).toBe(`${FIRST}${NEXT}Bye. Hello again.`)
+  await press(dockButton('Stop'))
+  await dockButton('Resume').waitFor()
+})
+
+it('keeps what is typed after the question what to film is answered, though the note has not come yet', async () => {
+  await openHomePage(page)
+  backend.requestTrouble.misbehave({ 'realtime-session': 'silence' })
+  onTestFinished(() => backend.requestTrouble.misbehave())
+  await page.reload()
+  await press(page.getByRole('button', { name: 'Start now' }).first(), FIRST)
+  await press(picker().getByRole('button', { name: 'Cancel' }), NEXT)
+  await picker().waitFor({ state: 'detached' })
+  expect(await page.locator('.ProseMirror:visible').count()).toBe(0)
+  backend.requestTrouble.misbehave()
+  await expect.poll(written, PATIENCE).toMatch(new RegExp(`${FIRST}${NEXT}$`))
   await press(dockButton('Stop'))
   await dockButton('Resume').waitFor()
 })

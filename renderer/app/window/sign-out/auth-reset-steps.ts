@@ -5,6 +5,7 @@ import { clearLiveInsightsState } from '../../features/live-insights/clear-live-
 import { clearDatadogRumUser } from '../../base/monitoring/monitoring.ts'
 import { evictAllCollaborativeDocumentSessions } from '../../features/notes/documents/document-sessions.ts'
 import { evictAllLocalNoteDrafts } from '../../features/notes/drafts/draft-registry.ts'
+import { forgetWhatIsTypedAhead } from '../../features/notes/editing/type-ahead.ts'
 import { FORCE_ONBOARDING_KEY, ONBOARDING_COMPLETED_KEY, PERMISSIONS_SKIPPED_KEY } from '../../features/onboarding/onboarding-flags.ts'
 import { NOTIFICATION_PREFERENCES_QUERY_KEY } from '../../base/preferences/notification-preferences-query-key.ts'
 import { useRecentlyViewedMeetingsStore } from '../../features/meeting-records/recently-viewed/recently-viewed-meetings-store.ts'
@@ -19,7 +20,10 @@ export const featureResetSteps: FeatureResetSteps = {
   unloadRecentlyViewedMeetings: () => useRecentlyViewedMeetingsStore.getState().unloadIdentity(),
   clearFastMeetingQAChatState,
   evictCollaborativeDocumentSessions: evictAllCollaborativeDocumentSessions,
-  evictLocalNoteDrafts: evictAllLocalNoteDrafts,
+  evictLocalNoteDrafts() {
+    evictAllLocalNoteDrafts()
+    forgetWhatIsTypedAhead()
+  },
   clearLiveInsightsState: () => clearLiveInsightsState(queryClient),
   clearImessageRendererState: () => clearImessageRendererState(queryClient, localStorage),
   clearNotificationPreferences: () => queryClient.removeQueries({ queryKey: NOTIFICATION_PREFERENCES_QUERY_KEY }),

@@ -26,7 +26,7 @@ export function App() {
             <TooltipProvider delayDuration={300} disableFocusOpen>
               <AppWithRouter />
               {/* Unless the window is very wide, a notice that stays would cover the buttons of the dock, or those of a dialog above it. */}
-              <Toaster className="max-[1800px]:bottom-32! [body:has([data-aside-dialog])_&]:right-124! [body:has([data-testid=dialog-overlay])_&]:bottom-4!" />
+              <Toaster className="max-[1800px]:bottom-32! [body:has([data-aside-dialog])_&]:right-124! [body:has([data-aside-dialog])_&]:[--width:min(356px,100vw-32rem)]! [body:has([data-testid=dialog-overlay])_&]:bottom-4!" />
             </TooltipProvider>
           </QueryClientProvider>
         </ErrorReportingContext>

@@ -4,7 +4,7 @@ import { createLocalNoteDraft } from '../drafts/open-draft.ts'
 import { pass, setUpNotesWorld } from '../testing/notes-world.ts'
 import { SignedIn } from '../testing/signed-in.tsx'
 import { LocalFirstNoteEditor } from './local-first-note-editor.tsx'
-import { typeInto } from './type-ahead.ts'
+import { returnToNote, typeInto } from './type-ahead.ts'
 
 setUpNotesWorld()
 const editor = () => document.querySelector<HTMLElement>('.ProseMirror')!
@@ -39,4 +39,19 @@ it('leaves the keyboard with whoever has turned to something else', async () => 
   await show('third')
   expect([editor().textContent, document.activeElement]).toEqual(['Hello', search])
   search.remove()
+})
+
+it('keeps what is typed for each note until that comes, also by whoever has pressed something meanwhile', async () => {
+  ask('fourth').value = 'For the fourth'
+  const field = ask('fifth')
+  const cancel = document.body.appendChild(document.createElement('button'))
+  cancel.focus()
+  returnToNote('fifth')
+  expect(document.activeElement).toBe(field)
+  const leave = await show('fourth')
+  expect([editor().textContent, document.activeElement]).toEqual(['For the fourth', field])
+  leave()
+  await show('fifth')
+  expect(document.activeElement).toBe(editor())
+  cancel.remove()
 })

@@ -3,43 +3,45 @@ import type { Editor } from '@tiptap/core'
 /** The notes that can be written in now, each by the id of its draft or its meeting. */
 const notesAtHand = new Map<string, Editor>()
 
-/** Takes the keys until the note that they are for is there. */
-let waiting: { noteOf: string; field: HTMLTextAreaElement } | undefined
+/** Take the keys until the notes that they are for are there. */
+const fieldsAhead = new Map<string, HTMLTextAreaElement>()
 
 /**
  * Gives the keyboard to the note of a draft or a meeting, which may still be on its way. What is typed until it comes is put into it,
  * so that whoever starts a recording can write from that moment on.
  */
 export function typeInto(noteOf: string): void {
-  const editor = notesAtHand.get(noteOf)
-  if (waiting && (editor || waiting.noteOf !== noteOf)) {
-    waiting.field.remove()
-    waiting = undefined
-  }
-  if (editor) return focusNote(editor)
-  waiting ??= { noteOf, field: document.body.appendChild(unseenField()) }
-  waiting.field.focus({ preventScroll: true })
+  if (!notesAtHand.has(noteOf) && !fieldsAhead.has(noteOf)) fieldsAhead.set(noteOf, document.body.appendChild(unseenField()))
+  returnToNote(noteOf)
 }
 
-/** Puts the caret back into a note, if that is on the screen. */
+/** Puts the caret back into a note that is on the screen, or on its way there. */
 export function returnToNote(noteOf: string): void {
   const editor = notesAtHand.get(noteOf)
   if (editor) focusNote(editor)
+  else fieldsAhead.get(noteOf)?.focus({ preventScroll: true })
 }
 
 /** Tells that a note can be written in, until the returned function is called. */
 export function offerNote(noteOf: string, editor: Editor): () => void {
   notesAtHand.set(noteOf, editor)
-  if (waiting?.noteOf === noteOf) handOver(waiting.field, editor)
+  const field = fieldsAhead.get(noteOf)
+  if (field) handOver(field, editor)
+  fieldsAhead.delete(noteOf)
   return () => {
     if (notesAtHand.get(noteOf) === editor) notesAtHand.delete(noteOf)
   }
 }
 
+/** The next user's notes get none of it. */
+export function forgetWhatIsTypedAhead(): void {
+  for (const field of fieldsAhead.values()) field.remove()
+  fieldsAhead.clear()
+}
+
 /** Whoever has turned to something else meanwhile stays there. */
 function handOver(field: HTMLTextAreaElement, editor: Editor): void {
   const isTyping = document.activeElement === field
-  waiting = undefined
   field.remove()
   if (isTyping) focusNote(editor)
   else goToEnd(editor)

@@ -9,9 +9,15 @@ import { useRecordingStore } from '../state/recording-store.ts'
 import { FakeRecorder, never, pass } from '../testing/fake-recorder.tsx'
 import { useIsRecordingBusy } from '../use-is-recording-busy.ts'
 import { useAdhocRecordingState } from './use-adhoc-recording-state.ts'
+import { useCreateAdhocMeeting } from './use-create-adhoc-meeting.ts'
 import { useStartCalendarEventRecording } from './use-start-calendar-event-recording.ts'
 
-const useControls = () => ({ ...useStartCalendarEventRecording(), ...useAdhocRecordingState('m1'), isBusy: useIsRecordingBusy() })
+const useControls = () => ({
+  ...useStartCalendarEventRecording(),
+  ...useAdhocRecordingState('m1'),
+  ...useCreateAdhocMeeting(),
+  isBusy: useIsRecordingBusy()
+})
 
 let app: FakeRecorder
 let controls: { current: ReturnType<typeof useControls> }
@@ -133,4 +139,16 @@ it('opens no microphone after a sign-out that came in the midst of a start', asy
   await pass(1000)
   expect(app.done).toEqual(['start', 'end', 'finished'])
   expect(app.main.startRecording).not.toHaveBeenCalled()
+})
+
+it('a new note gets what was typed for one that did not come', async () => {
+  app.record()
+  const pressNewNote = () => controls.current.createAndNavigate()
+  await pressNewNote()
+  const field = document.activeElement as HTMLTextAreaElement
+  field.value = 'Prices'
+  useRecordingReplacementStore.getState().cancel()
+  field.blur()
+  await pressNewNote()
+  expect(document.activeElement).toBe(field)
 })

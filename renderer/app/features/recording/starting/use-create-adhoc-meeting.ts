@@ -16,6 +16,9 @@ import { tellFailure } from '../tell-failure.ts'
 
 const CREATE_LIMIT_MS = 30_000
 
+/** A new note that was asked for and has not opened. If it never does, the next one gets what was typed for it. */
+let awaitedDraftId: string | undefined
+
 /** Opens a new note, whose page starts the recording; or, given a meeting's link, a new meeting that a bot records. It never fails. */
 export function useCreateAdhocMeeting() {
   const navigate = useNavigate()
@@ -28,6 +31,8 @@ export function useCreateAdhocMeeting() {
     async (draftId: string) => {
       try {
         const { createLocalNoteDraft } = await import('../../notes/drafts/open-draft.ts')
+        if (awaitedDraftId !== draftId) return
+        awaitedDraftId = undefined
         const draft = createLocalNoteDraft(orgId, userId, draftId)
         const { provisioningBlocked, provisioningError } = draft.getSnapshot()
         if (provisioningBlocked) throw new Error(provisioningError ?? '')
@@ -75,7 +80,7 @@ export function useCreateAdhocMeeting() {
       if (meetingUrl) return await runCreation(() => sendBot(meetingUrl))
       const { pending, requestStart } = useRecordingReplacementStore.getState()
       if (isOpening || pending) return
-      const draftId = crypto.randomUUID()
+      const draftId = (awaitedDraftId ??= crypto.randomUUID())
       typeInto(draftId)
       const start = () => runOpening(() => openNewNote(draftId))
       requestStart({ targetMeetingId: null, targetTitle: 'a new untitled meeting', start })
