@@ -80,7 +80,7 @@ async function sessionsHaveEnded(): Promise<void> {
   await eventually(() => sessions().every(({ status }) => status === 'COMPLETED'))
 }
 
-it('saves every sentence once and in order, whatever breaks meanwhile', { timeout: 180_000 }, async () => {
+it('saves every sentence once and in order, whatever breaks meanwhile', { timeout: 300_000 }, async () => {
   onTestFailed(() => app.crash())
   await startApp()
   await press('New note')
@@ -149,7 +149,7 @@ it('saves every sentence once and in order, whatever breaks meanwhile', { timeou
   expect(await app.quit()).toBe(0)
 })
 
-it('saves what the backend has refused, and what it has lost the session of', { timeout: 180_000 }, async () => {
+it('saves what the backend has refused, and what it has lost the session of', { timeout: 300_000 }, async () => {
   onTestFailed(() => app.crash())
   const isWaiting = () => page.getByText('1 sentence of', { exact: false }).isVisible()
   await startApp()
@@ -185,11 +185,12 @@ it('saves what the backend has refused, and what it has lost the session of', { 
   await page.getByRole('button', { name: 'Stop', exact: true }).click()
   await sessionsHaveEnded()
 
-  expect(
-    saved()
-      .map(({ text }) => text)
-      .toSorted()
-  ).toEqual(given().toSorted())
+  // What is said now comes after all that, also in the transcript.
+  await press('Resume')
+  await sound.say('Security is very important.', 'room')
+  await eventually(() => given().length >= 7)
+  await allIsSaved()
+  expect(saved().map(({ text }) => text)).toEqual(given())
   expect(readdirSync(unsavedSpeech())).toEqual([])
   expect(await app.quit()).toBe(0)
 })

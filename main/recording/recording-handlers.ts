@@ -51,11 +51,12 @@ export async function registerRecordingHandlers(): Promise<void> {
   hearMainWindow(IPC_CHANNELS.RENDERER_READY, () => recordingService.markRendererReady())
 
   answerMainWindow(IPC_CHANNELS.RECORDING_NOTE_SESSION_ID, (payload) =>
-    withValid(noteSessionIdSchema, payload, 'Invalid note-session-id payload:', (request) => {
+    withValid(noteSessionIdSchema, payload, 'Invalid note-session-id payload:', ({ sessionId, lostSessionId }) => {
       try {
-        if (request.sessionId && request.lostSessionId) recordingService.replaceLostSession(request.lostSessionId, request.sessionId)
-        else recordingService.noteLocalSessionId(request.sessionId)
-        return { success: true }
+        const isReplacement = sessionId && lostSessionId
+        const sessionBeganMs = isReplacement ? recordingService.replaceLostSession(lostSessionId, sessionId) : undefined
+        if (!isReplacement) recordingService.noteLocalSessionId(sessionId)
+        return { success: true, sessionBeganMs }
       } catch (error) {
         return { success: false, error: messageOf(error, 'Failed to set recording session identity') }
       }

@@ -236,8 +236,8 @@ it('keeps apart the sessions of one recording and the next', async () => {
 it('goes on in another session when the backend has lost the first, also after the end, and records again', async () => {
   await service.startMeetingRecording(call)
   provider.say('One')
-  service.replaceLostSession('session-0', 'session-9')
-  service.replaceLostSession('session-1', 'session-2')
+  expect(service.replaceLostSession('session-0', 'session-9')).toBeUndefined()
+  expect(service.replaceLostSession('session-1', 'session-2')).toBe(1200)
   // What the page's mirror says next.
   service.noteLocalSessionId('session-2')
   expect(service.getState().sessionId).toBe('session-2')
@@ -249,7 +249,7 @@ it('goes on in another session when the backend has lost the first, also after t
   const send = vi.spyOn(window.page, 'send')
   service.markRendererReady()
   expect(send.mock.calls).toMatchObject([
-    ['recording:realtime-transcript', { segment: { text: 'One' }, origin: { sessionId: 'session-3' } }]
+    ['recording:realtime-transcript', { segment: { text: 'One' }, origin: { sessionId: 'session-3', sessionBeganMs: 1200 } }]
   ])
 })
 

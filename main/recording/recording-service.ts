@@ -171,14 +171,19 @@ export class RecordingService extends RecordingBroadcaster {
     await this.#turns.stop()
   }
 
-  /** The backend has lost the session of a recording, and the page saves its speech to this one instead. */
-  replaceLostSession(lostSessionId: string, sessionId: string): void {
+  /**
+   * The backend has lost the session of a recording, and the page saves its speech to this one instead. Answers how far the
+   * recording is.
+   */
+  replaceLostSession(lostSessionId: string, sessionId: string): number | undefined {
     const { recording } = this.#turns
     const speech = recording?.speech ?? this.#pendingPersistence
-    if (speech?.sessionId !== lostSessionId) return
+    if (speech?.sessionId !== lostSessionId) return undefined
     if (this.#retiredSessionId === lostSessionId) this.#retiredSessionId = sessionId
+    speech.sessionBeganMs = this.#parts.provider.transcriptPositionMs()
     if (recording) this.#bindSession(recording, sessionId)
     else this.#parts.unsavedSpeech.bindSession(speech, sessionId)
+    return speech.sessionBeganMs
   }
 
   /** Takes over the page's word for its local meeting session. Null forgets it, but not that of a recording about to start. */

@@ -23,7 +23,9 @@ const recording = z.object({
   startedAt: z.number(),
   recordingMode: z.enum(['adhoc', 'calendar_event']),
   /** The page's local meeting session, to which the sentences are saved. */
-  sessionId: z.string().nullable()
+  sessionId: z.string().nullable(),
+  /** So far into the recording that session began, if it is not the first. */
+  sessionBeganMs: z.number().default(0)
 })
 const word = z.object({ text: z.string(), start_timestamp: z.number(), end_timestamp: z.number(), confidence: z.number() })
 const segment = z.object({
@@ -72,8 +74,8 @@ export class UnsavedSpeech {
   }
 
   /** Makes room for what a new recording will hear. */
-  begin(details: z.infer<typeof recording>): RecordedSpeech {
-    const speech = { ...details, sentences: [], heard: { count: 0, ranges: new FinalRanges() } }
+  begin(details: Omit<z.infer<typeof recording>, 'sessionBeganMs'>): RecordedSpeech {
+    const speech = { ...details, sessionBeganMs: 0, sentences: [], heard: { count: 0, ranges: new FinalRanges() } }
     this.#all.push(speech)
     return speech
   }
@@ -176,10 +178,11 @@ export class UnsavedSpeech {
   }
 
   #eventOf(speech: RecordedSpeech, sentence: Sentence): RecordingTranscriptEvent {
-    const { windowId, meetingId, meetingTitle, sessionId, heard } = speech
+    const { windowId, meetingId, meetingTitle, sessionId, sessionBeganMs, heard } = speech
     const { segment, window, isWindowless, position } = sentence
     const isOnDisk = !this.#unwritten.has(sentence)
-    const origin = { receipt: window, windowId, meetingId, meetingTitle, sessionId, position, isAbandoned: heard === undefined, isOnDisk }
+    const place = { windowId, meetingId, meetingTitle, sessionId, sessionBeganMs, position }
+    const origin = { receipt: window, ...place, isAbandoned: heard === undefined, isOnDisk }
     return { segment, isPartial: false, window: isWindowless ? null : window, origin }
   }
 

@@ -94,8 +94,8 @@ export interface InvokeChannels {
   /** Null returns to the default gain. */
   'recording:set-capture-gain': (gain: number | null) => IpcResult
   'recording:transcript-persisted': (payload: TranscriptPersisted) => IpcResult
-  /** Names the page's local meeting session; null forgets it. */
-  'recording:note-session-id': (request: { sessionId: string | null; lostSessionId?: string }) => IpcResult
+  /** Names the page's local meeting session; null forgets it. Answers how far a recording was when this one took the place of a lost one. */
+  'recording:note-session-id': (request: { sessionId: string | null; lostSessionId?: string }) => IpcResult<{ sessionBeganMs?: number }>
   'recording:stop-expired-session': (request: { sessionId: string }) => IpcResult<{ stopped: boolean }>
 
   'speaker-identification:get-status': () => SpeakerIdentificationStatus

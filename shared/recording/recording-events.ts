@@ -43,6 +43,8 @@ export interface SpeechOrigin {
   meetingTitle: string | null
   /** Null when the page never named one. */
   sessionId: string | null
+  /** So far into the recording its session began: 0, unless that took the place of one that the backend had lost. */
+  sessionBeganMs: number
   /** It is the so many'th sentence of its session, from 1. */
   position: number
   /** The app ended before the recording's speech was saved, so nobody else will end its session. */

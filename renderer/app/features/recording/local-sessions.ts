@@ -5,8 +5,15 @@ import { withTimeout } from '../../base/time/with-timeout.ts'
 const SESSION_CALL_LIMIT_MS = 30_000
 
 const endings = new Map<string, Promise<unknown>>()
+
+interface Successor {
+  sessionId: string
+  /** So far into the recording it began. */
+  beganMs: number
+}
+
 /** The sessions that the backend has lost, as it does when a backup takes its place, and those that are used instead. */
-const successors = new Map<string, string>()
+const successors = new Map<string, Successor>()
 
 /** Opens the backend's record of a recording on this device. Answers with the session's id. */
 export async function startLocalSession(meetingId: string): Promise<string> {
@@ -17,20 +24,28 @@ export async function startLocalSession(meetingId: string): Promise<string> {
   return (await withTimeout(start, SESSION_CALL_LIMIT_MS)).data.session_id
 }
 
-/** The session itself, unless another had to take its place. */
-export function currentSessionOf(sessionId: string): string {
+/** The session that is used in the place of a lost one. */
+export function successorOf(sessionId: string): Successor | undefined {
   const successor = successors.get(sessionId)
-  return successor === undefined ? sessionId : currentSessionOf(successor)
+  return successor && (successorOf(successor.sessionId) ?? successor)
 }
 
-/** Has the meeting's open session, or a new one, take the place of one that the backend seems to have lost. Answers whether it had. */
-export async function replaceLostSession(sessionId: string, meetingId: string, userId: string): Promise<boolean> {
+/** The session itself, unless another had to take its place. */
+export function currentSessionOf(sessionId: string): string {
+  return successorOf(sessionId)?.sessionId ?? sessionId
+}
+
+/**
+ * Has the meeting's open session, or a new one, take the place of one that the backend seems to have lost. Answers with it, unless
+ * that is the very one. It counts as begun after all that its recording has heard, until somebody knows better.
+ */
+export async function replaceLostSession(sessionId: string, meetingId: string, userId: string): Promise<Successor | undefined> {
   const open = await findOwnLocalSession(meetingId, userId)
-  if (open === sessionId) return false
-  const successor = open ?? (await startLocalSession(meetingId))
-  successors.delete(successor)
+  if (open === sessionId) return undefined
+  const successor = { sessionId: open ?? (await startLocalSession(meetingId)), beganMs: Infinity }
+  successors.delete(successor.sessionId)
   successors.set(sessionId, successor)
-  return true
+  return successor
 }
 
 /** Ends a session. Flows that cross share one request, since the backend would refuse the second. */

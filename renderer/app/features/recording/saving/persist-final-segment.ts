@@ -4,7 +4,7 @@ import { rangeOf } from '#shared/recording/final-ranges.ts'
 import { wait } from '../../../base/time/wait.ts'
 import { withTimeout } from '../../../base/time/with-timeout.ts'
 import { recordingFinalSequence } from '../capture-reports/final-sequence.ts'
-import { currentSessionOf } from '../local-sessions.ts'
+import { successorOf } from '../local-sessions.ts'
 import type { RecordedFinal } from '../state/recording-work-store.ts'
 import { finalPersistenceDrain } from './final-persistence-drain.ts'
 import type { FinalPersistenceGate } from './final-persistence-gate.ts'
@@ -97,11 +97,14 @@ async function attach(body: AttachTextBody): Promise<{ error: unknown; status: n
 }
 
 function attachBodyOf({ final: { segment, window, origin }, sessionId }: FinalSave): AttachTextBody {
-  const currentSessionId = currentSessionOf(sessionId)
+  const { sessionId: currentSessionId, beganMs } = successorOf(sessionId) ?? { sessionId, beganMs: origin.sessionBeganMs }
   // The place in one session says nothing about another.
   const position = currentSessionId === origin.sessionId ? origin.position : undefined
   const segmentId = window ? [window.track ?? 'mono', segment.startTime, segment.endTime].join(':') : segment.id || origin.receipt.streamId
   const otherSide = window?.track === null ? 'unknown' : 'customer'
+  const seq = recordingFinalSequence().seqFor({ sessionId: currentSessionId, segmentId, position })
+  // What was said before its session began stands at the beginning of that, in its order.
+  const shiftMs = beganMs > 0 ? segment.startTime - Math.max(seq, segment.startTime - beganMs) : 0
   return {
     reference_id: currentSessionId,
     reference_id_type: 'local',
@@ -111,9 +114,9 @@ function attachBodyOf({ final: { segment, window, origin }, sessionId }: FinalSa
     live_metadata: {
       segment_id: segmentId,
       speaker_role: segment.isHost ? 'seller' : otherSide,
-      start_ms: wholeMs(segment.startTime),
-      end_ms: wholeMs(segment.endTime),
-      seq: recordingFinalSequence().seqFor({ sessionId: currentSessionId, segmentId, position })
+      start_ms: wholeMs(segment.startTime - shiftMs),
+      end_ms: wholeMs(segment.endTime - shiftMs),
+      seq
     }
   }
 }

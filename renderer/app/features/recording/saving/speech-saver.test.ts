@@ -121,7 +121,7 @@ it('promises no safety for what the disk did not take', async () => {
   expect(screen.queryByText(/safe/)).toBeNull()
 })
 
-it('goes on in a new session, with numbers of its own, when the backend has lost the one of the recording', async () => {
+it('goes on in a new session, with numbers and times of its own, when the backend has lost the one of the recording', async () => {
   await app.openPage()
   const lost = app.record()
   app.say('Before')
@@ -136,10 +136,17 @@ it('goes on in a new session, with numbers of its own, when the backend has lost
   expect(saved()).toEqual(['1 Before', '1 One', '2 Two'])
   expect(app.main.noteLocalSessionId).toHaveBeenCalledWith(found, lost)
 
+  app.say('Three')
+  // After a reload the page has this from the main process.
+  app.say('Four', { sessionId: found, sessionBeganMs: 3000 })
+  await pass(1)
+  const times = app.attached.slice(1).map(({ live_metadata }) => [live_metadata.start_ms, live_metadata.end_ms])
+  expect(times.map(([start]) => start)).toEqual([1, 2, 1000, 2000])
+  expect(times.map(([start, end]) => end! - start!)).toEqual([500, 500, 501, 501])
   // A flow that has read the session before ends the one that took its place.
   void runAdhocStopFlow({ meetingId: 'm1', sessionId: lost, onStopped: () => app.done.push('stopped') })
   await pass(1)
-  expect(app.done).toEqual(['save Before', 'start', 'save One', 'save Two', 'end', 'stopped'])
+  expect(app.done).toEqual(['save Before', 'start', 'save One', 'save Two', 'save Three', 'save Four', 'end', 'stopped'])
 })
 
 it('asks once a minute for a meeting that the backend does not know, and lets its speech go when its user deletes it', async () => {

@@ -133,15 +133,16 @@ export class SpeechSaver {
   async #replaceSession({ origin }: RecordedFinal, recording: RecordingSaves, lostSessionId: string): Promise<boolean> {
     if (!origin.meetingId) return false
     try {
-      if (!(await replaceLostSession(lostSessionId, origin.meetingId, this.#userId))) return false
+      const successor = await replaceLostSession(lostSessionId, origin.meetingId, this.#userId)
+      if (!successor) return false
+      if (useRecordingStore.getState().currentWindowId === origin.windowId)
+        successor.beganMs = (await goOnInSession(successor.sessionId, lostSessionId)) ?? successor.beganMs
+      return true
     } catch (error) {
       console.warn('[Recording] Found no other session for unsaved speech:', error)
       recording.hopelessUntil = performance.now() + HOPELESS_MS
       return false
     }
-    if (useRecordingStore.getState().currentWindowId === origin.windowId)
-      await goOnInSession(currentSessionOf(lostSessionId), lostSessionId)
-    return true
   }
 
   #settled({ origin }: RecordedFinal, recording: RecordingSaves, sessionId: string, outcome: SaveOutcome): void {
@@ -190,10 +191,14 @@ export class SpeechSaver {
   }
 }
 
-/** The backend knows a running recording by another session from now on. The main process hears of it before the store's mirror tells. */
-async function goOnInSession(sessionId: string, lostSessionId: string): Promise<void> {
-  await window.desktopBridge.recording
-    .noteLocalSessionId(sessionId, lostSessionId)
-    .catch((error: unknown) => console.warn('[Recording] Failed to tell of another session:', error))
+/**
+ * The backend knows a running recording by another session from now on. The main process hears of it before the store's mirror
+ * tells, and knows how far the recording is.
+ */
+async function goOnInSession(sessionId: string, lostSessionId: string): Promise<number | undefined> {
+  const answer = await window.desktopBridge.recording.noteLocalSessionId(sessionId, lostSessionId).catch((error: unknown) => {
+    console.warn('[Recording] Failed to tell of another session:', error)
+  })
   if (useRecordingStore.getState().sessionId === lostSessionId) useRecordingStore.setState({ sessionId })
+  return answer?.success ? answer.sessionBeganMs : undefined
 }

@@ -72,7 +72,10 @@ export class FakeRecorder {
   readonly main = {
     getState: vi.fn(async () => this.state),
     getDiagnostics: async () => ({}),
-    noteLocalSessionId: vi.fn(async (sessionId: string | null) => void (this.#mirroredSession = sessionId)),
+    noteLocalSessionId: vi.fn(async (sessionId: string | null, lostSessionId?: string) => {
+      this.#mirroredSession = sessionId
+      return { success: true, ...(lostSessionId && { sessionBeganMs: this.#count * 1000 }) }
+    }),
     notifyTranscriptPersisted: vi.fn(async ({ window }: TranscriptPersisted) => {
       this.outbox = this.outbox.filter((final) => windowKeyOf(final.origin!.receipt) !== windowKeyOf(window))
     }),
@@ -117,6 +120,7 @@ export class FakeRecorder {
         _process_meeting_completion: complete,
         'meeting-quick-intel': quickIntel,
         '/meetings/m1': rename,
+        '/meetings/_list': () => answer(200, { list_data: [{ data: { id: 'm1', title: 'Demo' } }] }),
         active_local_session: () => answer(200, this.openSession),
         '/transcripts': () => answer(200, { transcript_sentences: this.attached })
       },
@@ -191,6 +195,7 @@ export class FakeRecorder {
         meetingId,
         meetingTitle: 'Demo',
         sessionId,
+        sessionBeganMs: 0,
         position,
         isAbandoned: false,
         isOnDisk: true,
