@@ -1,6 +1,7 @@
 import { screen } from '@testing-library/react'
 import { beforeEach, expect, it } from 'vitest'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
+import { wait } from '../../../base/time/wait.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { transcriptionDiagnostics } from '../telemetry/transcription-diagnostics.ts'
 import { FakeRecorder, never, pass } from '../testing/fake-recorder.tsx'
@@ -135,7 +136,6 @@ it('goes on in a new session, with numbers and times of its own, when the backen
   expect(app.attached.slice(1).map(({ reference_id }) => reference_id)).toEqual([found, found])
   expect(saved()).toEqual(['1 Before', '1 One', '2 Two'])
   expect(app.main.noteLocalSessionId).toHaveBeenCalledWith(found, lost)
-
   app.say('Three')
   // After a reload the page has this from the main process.
   app.say('Four', { sessionId: found, sessionBeganMs: 3000 })
@@ -143,6 +143,7 @@ it('goes on in a new session, with numbers and times of its own, when the backen
   const times = app.attached.slice(1).map(({ live_metadata }) => [live_metadata.start_ms, live_metadata.end_ms])
   expect(times.map(([start]) => start)).toEqual([1, 2, 1000, 2000])
   expect(times.map(([start, end]) => end! - start!)).toEqual([500, 500, 501, 501])
+
   // A flow that has read the session before ends the one that took its place.
   void runAdhocStopFlow({ meetingId: 'm1', sessionId: lost, onStopped: () => app.done.push('stopped') })
   await pass(1)
@@ -161,8 +162,19 @@ it('asks once a minute for a meeting that the backend does not know, and lets it
   await pass(2000)
   expect(app.backend.attach).toHaveBeenCalledTimes(2)
   expect(app.outbox).toHaveLength(3)
+  expect(screen.queryByText(NOT_SAVED_YET)).not.toBeNull()
+
+  // A save that is under way then is no news any more.
+  app.backend.attach.mockImplementation(async () => {
+    await wait(1000)
+    return answer(404, {})
+  })
+  await pass(60_000)
   discardUnsavedSpeech('m1')
   expect(app.outbox).toEqual([])
+  // It goes, and fades, and is gone.
+  for (let step = 0; step < 3; step++) await pass(2000)
+  expect(screen.queryByText(NOT_SAVED_YET)).toBeNull()
 })
 
 it('brings what a crash left to its own session beside a running recording, goes on with its numbers, and ends that session', async () => {

@@ -11,7 +11,7 @@ import { finalPersistenceDrain } from './final-persistence-drain.ts'
 import { createFinalPersistenceGate, type FinalPersistenceGate } from './final-persistence-gate.ts'
 import { persistFinalSegment, type SaveOutcome } from './persist-final-segment.ts'
 import { askForUnsavedSpeech } from './drain-final-persistence.ts'
-import { dismissUnsavedSpeech, showUnsavedSpeech } from './unsaved-speech-notice.tsx'
+import { showUnsavedSpeech } from './unsaved-speech-notice.tsx'
 import { createSerialAttachQueue } from './serial-attach-queue.ts'
 
 const ASK_AGAIN_MS = 60_000
@@ -93,7 +93,6 @@ export class SpeechSaver {
     this.#leaving.abort()
     clearTimeout(this.#askTimer)
     changeUnsavedFinals((unsaved) => unsaved.clear())
-    dismissUnsavedSpeech()
   }
 
   #persist(final: RecordedFinal, recording: RecordingSaves, sessionId: string): void {
@@ -168,13 +167,14 @@ export class SpeechSaver {
     }
     const left = changeUnsavedFinals((unsaved) => unsaved.delete(key))
     if (left.every(({ isRefused }) => isRefused)) this.#hasToldOfDelay = false
-    if (left.length === 0) dismissUnsavedSpeech()
   }
 
   #notSaved(key: string, isRefused: boolean): void {
     const known = useRecordingWorkStore.getState().unsavedFinals.get(key)
-    if (known) changeUnsavedFinals((unsaved) => unsaved.set(key, { ...known, isRefused }))
-    this.#givenUp(!known?.isRefused)
+    // Its user has given it up meanwhile.
+    if (!known) return
+    changeUnsavedFinals((unsaved) => unsaved.set(key, { ...known, isRefused }))
+    this.#givenUp(!known.isRefused)
   }
 
   /** What the backend refuses again and again is no news. */

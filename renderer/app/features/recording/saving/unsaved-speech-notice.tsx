@@ -1,16 +1,23 @@
 import { translate, translatePlural } from '#packages/i18n/index.ts'
 import { dismissToast, toast } from '#packages/ui/index.ts'
+import { isMeetingPropagationNotFound } from '../../meeting-records/fresh-meeting.ts'
 import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
 import { useMeeting } from '../../meeting-records/use-meeting.ts'
 import { useRecordingWorkStore, type UnsavedFinal } from '../state/recording-work-store.ts'
+import { DiscardSpeech } from './discard-speech.tsx'
 
 const TOAST_ID = 'speech-not-saved-yet'
 
-let isShown = false
+let stopWatching: (() => void) | undefined
 
-/** Tells of the sentences that the backend doesn't have, and keeps up with them until all are saved. */
+/** Tells of the sentences that the backend doesn't have, and keeps up with them until none is left. */
 export function showUnsavedSpeech(): void {
-  isShown = true
+  stopWatching?.()
+  stopWatching = useRecordingWorkStore.subscribe(({ unsavedFinals }) => {
+    if (unsavedFinals.size > 0) return
+    stopWatching?.()
+    dismissToast(TOAST_ID)
+  })
   toast({
     id: TOAST_ID,
     variant: 'warning',
@@ -18,11 +25,6 @@ export function showUnsavedSpeech(): void {
     title: translate('desktop:recording.notSavedYet.title', 'Part of the transcript is not saved yet'),
     description: <UnsavedSpeech />
   })
-}
-
-export function dismissUnsavedSpeech(): void {
-  if (isShown) dismissToast(TOAST_ID)
-  isShown = false
 }
 
 function UnsavedSpeech() {
@@ -52,11 +54,13 @@ interface WaitingSentencesProps {
 }
 
 function WaitingSentences({ meetingId, knownTitle, count }: WaitingSentencesProps) {
-  const { meeting } = useMeeting(meetingId)
+  const { meeting, error } = useMeeting(meetingId)
+  const title = titleOrFallback(meeting?.title ?? knownTitle)
   const english = { one: '{{count}} sentence of “{{title}}” is waiting.', other: '{{count}} sentences of “{{title}}” are waiting.' }
   return (
     <p>
-      {translatePlural('desktop:recording.notSavedYet.waiting', count, english, { title: titleOrFallback(meeting?.title ?? knownTitle) })}
+      {translatePlural('desktop:recording.notSavedYet.waiting', count, english, { title })}
+      {meetingId && !meeting && isMeetingPropagationNotFound(error) && <DiscardSpeech meetingId={meetingId} title={title} />}
     </p>
   )
 }
