@@ -174,6 +174,8 @@ export const operations = {
       verb: 'POST',
       path: '/api/v1/transcripts/_attach_text',
       body: json<AttachTextBody>(),
+      // Nobody reads it, but a proxy's page must not pass for the backend's yes: the app deletes its copy after that.
+      answer: json<unknown>(),
       write: {}
     }
   },

@@ -22,7 +22,8 @@ function failNext(count: number, status = 503) {
 it('saves finals in their order, through a failure and a request that never answers, and acknowledges them', async () => {
   await app.openPage()
   const session = app.record()
-  failNext(1)
+  // A proxy's page is no yes.
+  app.backend.attach.mockReturnValueOnce(answer(200, '<html>Sign in to the network</html>'))
   app.backend.attach.mockImplementationOnce(never)
   app.say('One')
   app.say('Two')
