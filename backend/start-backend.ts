@@ -12,6 +12,7 @@ import { InsightAgents } from './insights/insight-agents.ts'
 import { InsightRooms } from './insights/insight-rooms.ts'
 import { AttachTrouble } from './meetings/attach-trouble.ts'
 import { MeetingAnalysis } from './meetings/meeting-analysis.ts'
+import { nameByNotes } from './meetings/name-by-notes.ts'
 import { NoteRooms } from './notes/note-rooms.ts'
 import { renderAllViews } from './notes/view-content.ts'
 import { answerUpgrades } from './realtime/answer-upgrades.ts'
@@ -88,7 +89,9 @@ async function openParts(origin: string, { dataFolder, reset = false, analysisSt
     transcriptionSessions,
     gateway: new TranscriptionGateway(transcriptionSessions),
     realtimeSessions,
-    noteRooms: new NoteRooms(records, realtimeSessions),
+    noteRooms: new NoteRooms(records, realtimeSessions, (noteId) => {
+      for (const id of records.of('note').get(noteId)?.meeting_ids ?? []) nameByNotes(records, id)
+    }),
     chatRooms: new ChatRooms({ records, recordings }, realtimeSessions),
     insightRooms,
     insightAgents: new InsightAgents(records, (view) => insightRooms.announce(view)),

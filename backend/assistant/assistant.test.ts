@@ -1,6 +1,8 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { getHitlRequests, type ChatChunk, type DeferredToolAnswer, type TranscriptCitation } from '#packages/chat-core/model/index.ts'
 import type { AssistantTurn } from '../chat/assistant-turn.ts'
+import { noteOfMeeting } from '../meetings/new-meeting.ts'
+import { writeViewContent } from '../notes/view-content.ts'
 import { startBackend, type Backend } from '../start-backend.ts'
 import type { UserRecord } from '../storage/object-records.ts'
 import { stableId } from '../team/stable-id.ts'
@@ -51,9 +53,62 @@ test.each([
   ['Where is the data stored?', null, /Kestrel[^]*Frankfurt/],
   ['What did Rob say about the lawyer?', null, /From the notes: Rob asks their lawyer/],
   ['Research Northmoor', null, /690 employees[^]*€61,000[^]*theatre/],
-  ['Sing me a shanty', null, /^I did not understand that/]
+  ['Sing me a shanty', null, /^I did not understand that/],
+  ['Who decides?', 'Kestrel', /^\*\*Who decides:\*\* Piotr Zielinski/],
+  ['Who makes the decision at Oakrow?', null, /Works council/],
+  ["What is Pellworth's budget?", null, /^\*\*Budget:\*\* 18,000 euros/],
+  ['When does Tidewell decide?', null, /the end of the month/],
+  ['What did they ask?', 'Kestrel', /where the data is stored/],
+  ['Is there a competitor at Oakrow?', null, /spreadsheets/],
+  ['What did I promise?', null, /two-year offer/],
+  ['Which deals are at risk?', null, /^(?![^]*Haldane)[^]*Kestrel[^]*single sign-on/],
+  ['What is our biggest deal?', null, /^1 deal, worth €132,000/],
+  ["What are Priya's deals?", null, /^3 deals, worth €198,000/],
+  ['How many deals does Tomas have?', null, /^2 deals, worth €123,500/],
+  ['Who is our contact at Tidewell?', null, /Dana Whitlock, Operations Director/],
+  ['Who is Helen?', null, /^Helen Marsh, Head of People/],
+  ['How did the call with Pellworth go?', null, /Key points[^]*18,000 euros/]
 ])('%s', (question, meeting, answer) => {
   expect(ask(question, { meetingId: meeting && meetingOf(meeting).id }).text).toMatch(answer)
+})
+
+test('a time in a question is that of the deals and meetings in the answer', () => {
+  vi.useFakeTimers({ now: new Date('2031-05-14T12:00'), toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const closings = { tidewell: '2031-05-31', oakrow: '2031-06-01', pellworth: '2031-04-30', kestrel: '2031-05-01' }
+  for (const [word, expected_close_date] of Object.entries(closings))
+    backend.records.of('pipeline').change(dealOf(word).id, { expected_close_date })
+  backend.records.of('pipeline').change(dealOf('kestrel').id, { stage_id: stableId('stage Closed won') })
+  expect(ask('Which deals close this month?', { meetingId: meetingOf('Oakrow').id }).text).toMatch(/^1 deal, worth €48,000/)
+  expect(ask('Which deals close next month?').text).toMatch(/^1 deal[^]*Oakrow/)
+  expect(ask('Which deals close next year?').text).toMatch(
+    /^None of these deals is expected to close next year[^]*Pellworth[^]*Tidewell[^]*Oakrow/
+  )
+
+  const [event, other] = backend.records
+    .of('user_calendar_event')
+    .all()
+    .filter(({ user_id, is_all_day_event }) => user_id === stableId('mara') && !is_all_day_event)
+  backend.records
+    .of('user_calendar_event')
+    .change(event!.id, { title: 'Friday talk', starts_at: new Date('2031-05-16T09:00').toISOString() })
+  backend.records
+    .of('user_calendar_event')
+    .change(other!.id, { title: 'Monday talk', starts_at: new Date('2031-05-19T09:00').toISOString() })
+  expect(ask('What do I have this week?').text).toMatch(/^You have 1 meeting this week:[^]*Friday, May 16, 9:00 AM: .*Friday talk/)
+  expect(ask('Which calls are on Monday?').text).toMatch(/^You have 1 meeting on Monday:[^]*Monday talk/)
+  expect(ask('When is my next meeting?').text).toContain('Friday talk')
+})
+
+test('quotes the words of a note, not their markup', () => {
+  const { id } = noteOfMeeting(backend.records, meetingOf('Kestrel').id)!
+  const view = backend.records.of('note_view').find(({ note_id, is_default }) => note_id === id && is_default === true)!
+  writeViewContent(
+    backend.records,
+    view.id,
+    'See [the](https://prices.test) **zeppelin** list\n\n| Plan | Price |\n| --- | --- |\n| Zeppelin | 40 |'
+  )
+  expect(ask('Anything about a zeppelin?').text).toMatch(/- From the notes: See the zeppelin list\n- From the notes: Zeppelin, 40$/)
 })
 
 test('a citation covers the line that quotes it, counted in code points after the earlier text', () => {

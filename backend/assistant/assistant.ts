@@ -1,8 +1,10 @@
 import type { AssistantTurn } from '../chat/assistant-turn.ts'
 import { listMeetings, prepareForMeetings } from './calendar-answers.ts'
+import { tellCustomer } from './customer-answers.ts'
 import { chartDeals, exportDeals, listDeals } from './deal-answers.ts'
 import { CHANGE_TOOL, dealNamesOf, proposeDealChange, settleDealChanges, wishIn } from './deal-changes.ts'
 import { catchUp, draftFollowUp, listActionItems, summariseMeeting, tellCustomerConcerns, tellWhoSpoke } from './meeting-answers.ts'
+import { listOwnPromises, listRisks, tellCompetitors, tellFindings } from './finding-answers.ts'
 import { findPassages } from './passages.ts'
 import type { Chunks } from './reply.ts'
 import { Request, type Skill } from './request.ts'
@@ -13,8 +15,8 @@ interface Rule {
   skill: Skill
   /** Something that the rule understands, for the list of what the assistant can do. */
   example?: string
-  /** It reaches beyond the one meeting that quick questions know. */
-  needsFullChat?: true
+  /** For what reaches beyond the one meeting that quick questions know: they refuse, or search that meeting for the words. */
+  inQuickChat?: 'refuse' | 'search'
 }
 
 /** The first that fits is taken. */
@@ -25,18 +27,52 @@ const RULES: Rule[] = [
     skill: findPassages,
     example: 'What was said about the budget?'
   },
-  { when: /\b(draft|write|compose)\b.*\b(follow.?up|e-?mail)/i, skill: draftFollowUp, example: 'Draft a follow-up.' },
+  { when: /\b(draft|write|compose|send)\b.*\b(follow.?up|e-?mail)/i, skill: draftFollowUp, example: 'Draft a follow-up.' },
   {
     when: /^\W*((please|(can|could) you) )*(move|change|set|update|mark)\b/i,
     skill: proposeDealChange,
     example: 'Move a deal to another stage.',
-    needsFullChat: true
+    inQuickChat: 'refuse'
   },
-  { when: /\b(chart|graph|plot)\b/i, skill: chartDeals, example: 'Draw a chart of the deals.', needsFullChat: true },
-  { when: /\b(export|csv|(in|into|to|as) a file)\b/i, skill: exportDeals, example: 'Export the deals to a file.', needsFullChat: true },
-  { when: /\b(research|look into|deep dive)\b/i, skill: researchCustomer, example: 'Research Tidewell.', needsFullChat: true },
+  { when: /\b(chart|graph|plot)\b/i, skill: chartDeals, example: 'Draw a chart of the deals.', inQuickChat: 'refuse' },
+  { when: /\b(export|csv|(in|into|to|as) a file)\b/i, skill: exportDeals, example: 'Export the deals to a file.', inQuickChat: 'refuse' },
+  { when: /\b(research|look into|deep dive)\b/i, skill: researchCustomer, example: 'Research Tidewell.', inQuickChat: 'refuse' },
+  {
+    when: /\bwho\b.*\b(decid|signs?\b|approv|responsible|involved|(makes?|has) the (decision|final|last))|\bdecision.?makers?\b/i,
+    skill: tellFindings('decision'),
+    example: 'Who decides?'
+  },
+  {
+    when: /\bbudget\b|\bhow much (can|could|do|will|would) (they|he|she|the customer)\b|\bafford\b/i,
+    skill: tellFindings('budget'),
+    example: 'What is their budget?'
+  },
+  {
+    when: /^(?!.*\b(meeting|call)\b).*\bwhen\b.*\b(start|begin|go live|decide|launch|ready)\b|\b(timeline|deadline|timing)\b/i,
+    skill: tellFindings('timing'),
+    example: 'When do they want to start?'
+  },
+  {
+    when: /\bcompetit|\b(who|what) else\b.*\b(look|talk|consider|compar)|\balternatives?\b/i,
+    skill: tellCompetitors,
+    example: 'Is there a competitor?'
+  },
+  {
+    when: /\b(which|what|any|open|their) (open )?questions?\b|\bdid (the )?\w+ ask\b/i,
+    skill: tellFindings('question'),
+    example: 'What did they ask?'
+  },
+  {
+    when: /\b(i|we) promised?\b|\b(do i (still )?(have|need) to|should i) do\b|\bdid (i|we) forget\b|\bmy (open )?(action items|tasks|to-?dos|promises|next steps)\b/i,
+    skill: listOwnPromises,
+    example: 'What did I promise?'
+  },
   { when: /\b(prepare|prep|brief me)\b/i, skill: prepareForMeetings, example: 'Help me prepare.' },
-  { when: /\b(summar|recap)/i, skill: summariseMeeting, example: 'Summarize the meeting.' },
+  {
+    when: /\b(summar|recap)|\bhow did .*\bgo\b|\bwhat (happened|did (we|they|you) (talk|discuss|speak))\b/i,
+    skill: summariseMeeting,
+    example: 'Summarize the meeting.'
+  },
   { when: /\b(action items?|decisions?|next steps?|to-?dos?)\b/i, skill: listActionItems, example: 'What are the action items?' },
   {
     when: /\b(cares?d? (most )?about|concerns?|objections?|pain points?)\b/i,
@@ -45,8 +81,26 @@ const RULES: Rule[] = [
   },
   { when: /\b(did i miss|catch me up|just (say|said)|so far)\b/i, skill: catchUp, example: 'What did I miss?' },
   { when: /\bwho (spoke|talked|has spoken|is (here|talking|speaking))\b/i, skill: tellWhoSpoke, example: 'Who spoke?' },
-  { when: /\b(deals?|opportunit(y|ies)|pipeline)\b/i, skill: listDeals, example: 'Show the deals.' },
-  { when: /\b(meetings|calls|calendar)\b/i, skill: listMeetings, example: 'Which meetings do I have today?', needsFullChat: true }
+  { when: /\b(risk|danger|stuck|worr(y|ied))\b/i, skill: listRisks, example: 'Which deals are at risk?', inQuickChat: 'refuse' },
+  { when: /\b(deals?|opportunit(y|ies)|pipeline|forecast)\b/i, skill: listDeals, example: 'Which deals close this month?' },
+  {
+    when: /\b(meetings|calls|calendar|schedule)\b/i,
+    skill: listMeetings,
+    example: 'Which meetings do I have today?',
+    inQuickChat: 'refuse'
+  },
+  {
+    when: /\b(next|last) (meeting|call)\b|\bwhen\b.*\b(meet|talk|speak|spoke|call|see)\b|\bwhat (do i have|is on|'s on|happens)\b/i,
+    skill: listMeetings,
+    example: 'When is my next meeting with Oakrow?',
+    inQuickChat: 'search'
+  },
+  {
+    when: /\b(who|contacts?|status|where (do|are) we|tell me about|what do (we|you) know|how (big|large)|how many employees|how is)\b/i,
+    skill: tellCustomer,
+    example: 'Who is our contact at Oakrow?',
+    inQuickChat: 'search'
+  }
 ]
 
 /** The development backend's assistant. It has no language model: plain rules pick a skill, which works on the stored records. */
@@ -75,13 +129,13 @@ export function* assistant(turn: AssistantTurn): Chunks {
 
 function respond(request: Request): Chunks {
   const rule = RULES.find(({ when }) => when.test(request.text))
-  if (request.isQuick && rule?.needsFullChat)
-    return request.reply.say('Here I only know this meeting. The main Ask Kiroa chat can do that.')
-  return (rule?.skill ?? findPassages)(request)
+  const inQuickChat = request.isQuick && rule?.inQuickChat
+  if (inQuickChat === 'refuse') return request.reply.say('Here I only know this meeting. The main Ask Kiroa chat can do that.')
+  return rule && !inQuickChat ? rule.skill(request) : findPassages(request)
 }
 
 function introduce({ reply, isQuick }: Request): Chunks {
-  const examples = RULES.flatMap(({ example, needsFullChat }) => (example && !(isQuick && needsFullChat) ? `- ${example}` : []))
+  const examples = RULES.flatMap(({ example, inQuickChat }) => (example && !(isQuick && inQuickChat) ? `- ${example}` : []))
   return reply.say(
     'I am the assistant of the development backend. I have no language model and work by plain rules on your records. Try:',
     examples

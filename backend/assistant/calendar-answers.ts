@@ -1,32 +1,42 @@
 import type { MeetingParticipant } from '#packages/openapi-client/operations/index.ts'
+import { joinNames } from '../language/sentences.ts'
 import { plain } from '../meetings/cited-view.ts'
+import { summaryOf } from '../meetings/summary-of.ts'
 import { spokenIn } from '../meetings/transcript.ts'
 import type { CalendarEventRecord } from '../storage/object-records.ts'
-import { summarise } from '../summary/summarise.ts'
-import { addDays, dateText } from '../team/days.ts'
 import { dealLine } from './deal-answers.ts'
+import { isWithin, periodIn, type Period } from './period.ts'
 import { headed, quote, type Chunks, type Line } from './reply.ts'
 import { startOf, type Request } from './request.ts'
-import { clockText, counted, datedMeetingLink, dayText, meetingLink, table } from './wording.ts'
+import { clockText, counted, datedMeetingLink, dayText, meetingLink, table, weekdayText } from './wording.ts'
 
 const MAX_LISTED = 10
 
-/** A day's calendar when the text names a day, else the meetings that were held last. */
+/** The calendar of the day or week that the text names, the next meeting when it asks for that, else those that were held last. */
 export function* listMeetings(request: Request): Chunks {
   const { reply, namedAccounts } = request
-  const day = dayNamedIn(request.text)
-  if (day) {
-    const events = eventsOn(request, day)
-    yield* reply.step('search_meetings', { date: dateText(day) }, { meetings: events.length })
-    const lines = events.map(({ starts_at, title }) => `- ${clockText(starts_at)}: ${plain(title)}`)
-    return yield* reply.say(`You have ${counted(events.length, 'meeting')} on ${dayText(day.toISOString())}.`, lines)
+  const period = periodIn(request.text)
+  const customers = namedAccounts.map(({ display_name }) => display_name)
+  const withWhom = customers.length > 0 ? ` with ${plain(joinNames(customers))}` : ''
+  if (period) {
+    const events = eventsIn(request, period)
+    yield* reply.step('search_meetings', { period: period.name, accounts: customers }, { meetings: events.length })
+    return yield* reply.say(
+      `You ${period.endMs < Date.now() ? 'had' : 'have'} ${counted(events.length, 'meeting')}${withWhom} ${period.name}${events.length > 0 ? ':' : '.'}`,
+      events.map(eventLine)
+    )
   }
-  const isMeant = (accountIds: string[]) => namedAccounts.length === 0 || namedAccounts.some(({ id }) => accountIds.includes(id))
-  const held = request.meetings
-    .filter(({ has_transcript, account_id_list }) => has_transcript && isMeant(account_id_list))
-    .slice(0, MAX_LISTED)
-  yield* reply.step('search_meetings', { accounts: namedAccounts.map(({ display_name }) => display_name) }, { meetings: held.length })
-  if (held.length === 0) return yield* reply.say('I found no recorded meeting.')
+  if (/\b(next|upcoming|when (is|are|do|will))\b/i.test(request.text)) {
+    const next = nextEvent(request)
+    yield* reply.step('search_meetings', { accounts: customers }, { meetings: next ? 1 : 0 })
+    return yield* reply.say(
+      next ? `Your next meeting${withWhom}:` : `Your calendar has no meeting${withWhom} to come.`,
+      next ? [eventLine(next)] : []
+    )
+  }
+  const held = request.heldMeetings.slice(0, MAX_LISTED)
+  yield* reply.step('search_meetings', { accounts: customers }, { meetings: held.length })
+  if (held.length === 0) return yield* reply.say(`I found no recorded meeting${withWhom}.`)
   const rows = held.map((meeting) => [meetingLink(meeting), dayText(startOf(meeting))])
   yield* reply.say('The meetings that were recorded last:', table(['Meeting', 'Day'], rows))
 }
@@ -34,8 +44,8 @@ export function* listMeetings(request: Request): Chunks {
 /** Who comes, the deals, and what is still open from the last time: for the open meeting, or for each of a day. */
 export function* prepareForMeetings(request: Request): Chunks {
   const { reply, openMeeting, namedAccounts } = request
-  const namedDay = dayNamedIn(request.text)
-  if (!namedDay && namedAccounts.length > 0)
+  const period = periodIn(request.text)
+  if (!period && namedAccounts.length > 0)
     return yield* reply.say(
       briefing(
         request,
@@ -43,17 +53,17 @@ export function* prepareForMeetings(request: Request): Chunks {
         namedAccounts.map(({ id }) => id)
       )
     )
-  if (openMeeting && (!namedDay || request.isQuick)) {
+  if (openMeeting && (!period || request.isQuick)) {
     const lines = briefing(request, openMeeting.meeting_participants, openMeeting.account_id_list)
     return yield* reply.say(`For ${meetingLink(openMeeting)}:`, lines)
   }
-  const day = namedDay ?? new Date()
-  const events = eventsOn(request, day)
-  yield* reply.step('search_meetings', { date: dateText(day) }, { meetings: events.length })
+  const meant = period ?? periodIn('today')!
+  const events = eventsIn(request, meant)
+  yield* reply.step('search_meetings', { period: meant.name }, { meetings: events.length })
   const briefings = events.flatMap(({ starts_at, title, participants }) =>
-    headed(`${clockText(starts_at)}: ${plain(title).trim()}`, briefing(request, participants, []))
+    headed(`${dayText(starts_at)}, ${clockText(starts_at)}: ${plain(title).trim()}`, briefing(request, participants, []))
   )
-  yield* reply.say(`You have ${counted(events.length, 'meeting')} on ${dayText(day.toISOString())}.`, ...briefings)
+  yield* reply.say(`You have ${counted(events.length, 'meeting')} ${meant.name}.`, ...briefings)
 }
 
 function briefing(request: Request, participants: MeetingParticipant[], knownAccountIds: string[]): Line[] {
@@ -70,23 +80,28 @@ function briefing(request: Request, participants: MeetingParticipant[], knownAcc
   )
   if (last) {
     const transcript = spokenIn(records, last)
-    const { gist, nextSteps } = summarise(transcript)
+    const { gist, nextSteps } = summaryOf(records, last, transcript)
     lines.push(`- Last time, in ${datedMeetingLink(last)}: ${plain(gist)}`, ...nextSteps.map((said) => quote(said, last, transcript)))
   }
   return lines.length > 0 ? lines : ['- No customer is invited, so I have nothing to look up.']
 }
 
-function eventsOn({ records, turn }: Request, day: Date): CalendarEventRecord[] {
-  const events = records.of('user_calendar_event').all()
-  return events
-    .filter(
-      ({ user_id, starts_at, is_all_day_event }) =>
-        user_id === turn.user.id && !is_all_day_event && dateText(new Date(starts_at)) === dateText(day)
-    )
+/** What the user's calendar holds, with the customers who are named if there are any. */
+function eventsIn({ records, turn, namedAccounts }: Request, period: Period, accounts = namedAccounts): CalendarEventRecord[] {
+  const isMeant = ({ participants }: CalendarEventRecord) =>
+    accounts.length === 0 ||
+    participants.some(({ contact_id }) => accounts.some(({ id }) => id === records.of('contact').get(contact_id ?? '')?.account_id))
+  return records
+    .of('user_calendar_event')
+    .all()
+    .filter((event) => event.user_id === turn.user.id && !event.is_all_day_event && isWithin(period, event.starts_at) && isMeant(event))
     .sort((one, other) => Date.parse(one.starts_at) - Date.parse(other.starts_at))
 }
 
-function dayNamedIn(text: string): Date | undefined {
-  const place = ['yesterday', 'today', 'tomorrow'].findIndex((word) => text.toLowerCase().includes(word))
-  return place < 0 ? undefined : addDays(new Date(), place - 1)
+export function nextEvent(request: Request, accounts = request.namedAccounts): CalendarEventRecord | undefined {
+  return eventsIn(request, { name: 'from now on', startMs: Date.now(), endMs: Infinity }, accounts)[0]
+}
+
+export function eventLine({ starts_at, title, meeting_id }: CalendarEventRecord): string {
+  return `- ${weekdayText(starts_at)}, ${clockText(starts_at)}: ${meeting_id ? `[${plain(title)}](/meetings/${meeting_id})` : plain(title)}`
 }

@@ -3,6 +3,7 @@ import type { PipelineRecord } from '../storage/object-records.ts'
 import { stages } from '../team/customers.ts'
 import { chartPage } from './chart-page.ts'
 import type { Chunks } from './reply.ts'
+import { isWithin, periodIn } from './period.ts'
 import type { Request } from './request.ts'
 import { counted, dayText, dealLink, euros, stageOf, table } from './wording.ts'
 
@@ -44,6 +45,10 @@ export function* exportDeals(request: Request): Chunks {
   )
 }
 
+export function isOpen(deal: PipelineRecord): boolean {
+  return !stageOf(deal).startsWith('Closed')
+}
+
 /** A deal as an item of a list. */
 export function dealLine(deal: PipelineRecord): string {
   return `- ${dealLink(deal)}: ${stageOf(deal)}, ${euros(deal.amount)}, expected to close on ${closingDayOf(deal)}.`
@@ -51,20 +56,41 @@ export function dealLine(deal: PipelineRecord): string {
 
 /** The deals that are meant, the largest first. When there are none, it has said so. */
 function* searchDeals(request: Request): Generator<ChatChunk, PipelineRecord[]> {
-  const { reply, records, namedDeals, openMeeting, text } = request
-  const isOfMeeting = request.isQuick || (openMeeting && /\bthis\b/i.test(text))
+  const { reply, records, namedDeals, openMeeting, text, owner } = request
+  const isOfMeeting = request.isQuick || (openMeeting && /\bthis (?!week|month|quarter|year)/i.test(text))
   const named = namedDeals.length > 0 ? namedDeals : records.of('pipeline').all()
   const stage = stages.find(({ display_value }) => text.toLowerCase().includes(`in ${display_value.toLowerCase()}`))
-  const deals = (isOfMeeting ? request.dealsOf(openMeeting?.account_id_list ?? []) : named)
-    .filter(({ stage_id }) => !stage || stage_id === stage.id)
+  const period = periodIn(text)
+  const isOpenMeant = period !== undefined || /\b(open|pipeline)\b/i.test(text)
+  const candidates = (isOfMeeting ? request.dealsOf(openMeeting?.account_id_list ?? []) : named)
+    .filter((deal) => !stage || deal.stage_id === stage.id)
+    .filter((deal) => !owner || deal.owner_user_id === owner.id)
+    .filter((deal) => !isOpenMeant || isOpen(deal))
     .sort((one, other) => other.amount - one.amount)
-  yield* reply.step('search_opportunities', { stage: stage?.display_value }, { deals: deals.length })
-  if (deals.length === 0) yield* reply.say(isOfMeeting ? 'No deal is linked to this meeting.' : 'I found no such deal.')
-  return deals
+  const inPeriod = candidates.filter((deal) => !period || isWithin(period, closingTimeOf(deal)))
+  const deals = /\b(biggest|largest|most valuable) (deal|opportunity)\b/i.test(text) ? inPeriod.slice(0, 1) : inPeriod
+  yield* reply.step('search_opportunities', { stage: stage?.display_value, closes: period?.name }, { deals: deals.length })
+  if (deals.length > 0) return deals
+  if (!period || candidates.length === 0) yield* reply.say(isOfMeeting ? 'No deal is linked to this meeting.' : 'I found no such deal.')
+  else
+    yield* reply.say(
+      `None of these deals is expected to close ${period.name}. Here is when they are:`,
+      byClosingDay(candidates).map(dealLine)
+    )
+  return []
 }
 
-function closingDayOf({ expected_close_date }: PipelineRecord): string {
-  return dayText(`${expected_close_date}T00:00`)
+function byClosingDay(deals: PipelineRecord[]): PipelineRecord[] {
+  return deals.toSorted((one, other) => one.expected_close_date.localeCompare(other.expected_close_date))
+}
+
+/** The day begins by this machine's clock. */
+function closingTimeOf({ expected_close_date }: PipelineRecord): string {
+  return `${expected_close_date}T00:00`
+}
+
+function closingDayOf(deal: PipelineRecord): string {
+  return dayText(closingTimeOf(deal))
 }
 
 function sumOf(deals: PipelineRecord[]): number {

@@ -1,23 +1,27 @@
 import { html } from 'hono/html'
 import { plain } from '../meetings/cited-view.ts'
+import { summaryOf } from '../meetings/summary-of.ts'
 import { spokenIn } from '../meetings/transcript.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
-import { joinNames, splitSentences, summarise, type Said } from '../summary/summarise.ts'
-import { topicsOf } from '../summary/topics.ts'
+import { joinNames, splitSentences, type Said } from '../language/sentences.ts'
+import { topicsOf } from '../language/topics.ts'
+import type { KeyPoint } from '../summary/key-points.ts'
+import type { Summary } from '../summary/summarise.ts'
 import { headed, quote, type Chunks, type Line } from './reply.ts'
 import type { Request, Skill } from './request.ts'
 import { counted, datedMeetingLink } from './wording.ts'
 
 const MAX_QUOTES = 5
-const DECISION = /\b(agreed?|decided?|deal|works|is fine|we can do|go ahead|we will)\b/i
+const DECISION = /\b(agreed|decided|deal|works|is fine|we can do|go ahead|we will)\b/i
 const CONCERN = /\b(concern|worr|need|matters?|important|must|miss|headache|problem|budget|can't|cannot|have to|has to|would like|want)/i
 
 interface Heard {
   meeting: MeetingRecord
   transcript: Said[]
+  summary: Summary
   /** The meeting as a reply names it. */
   name: string
-  quotes: (said: Said[]) => Line[]
+  quotes: (said: KeyPoint[]) => Line[]
 }
 
 /** A skill that works on the transcript of the meeting that is meant, and says so when there is none. */
@@ -29,12 +33,12 @@ function aboutMeeting(answer: (heard: Heard, request: Request) => Chunks): Skill
     const name = isQuick ? 'this meeting' : datedMeetingLink(meeting)
     if (!isQuick) yield* reply.step('get_meeting_transcripts', { meeting_ids: [meeting.id] }, { sentences: transcript.length })
     if (transcript.length === 0) return yield* reply.say(`Nothing has been transcribed in ${name} yet, so I have nothing to go on.`)
-    yield* answer({ meeting, transcript, name, quotes: (said) => said.map((one) => quote(one, meeting, transcript)) }, request)
+    const summary = summaryOf(records, meeting, transcript)
+    yield* answer({ meeting, transcript, summary, name, quotes: (said) => said.map((one) => quote(one, meeting, transcript)) }, request)
   }
 }
 
-export const summariseMeeting = aboutMeeting(({ transcript, name, quotes }, { reply }) => {
-  const { gist, keyPoints, nextSteps } = summarise(transcript)
+export const summariseMeeting = aboutMeeting(({ summary: { gist, keyPoints, nextSteps }, name, quotes }, { reply }) => {
   return reply.say(
     `In ${name}, ${plain(gist.replace(/^The /, 'the '))}`,
     ...headed('Key points', quotes(keyPoints)),
@@ -42,20 +46,15 @@ export const summariseMeeting = aboutMeeting(({ transcript, name, quotes }, { re
   )
 })
 
-export const listActionItems = aboutMeeting(({ transcript, name, quotes }, { reply }) => {
-  const { nextSteps } = summarise(transcript)
+export const listActionItems = aboutMeeting(({ transcript, summary: { nextSteps }, name, quotes }, { reply }) => {
   const isDecision = ({ text }: Said) => DECISION.test(text) && !text.endsWith('?') && !nextSteps.some((step) => step.text === text)
   const decisions = transcript.flatMap(splitSentences).filter(isDecision).slice(0, MAX_QUOTES)
   if (decisions.length + nextSteps.length === 0) return reply.say(`I found no decision and no promise in ${name}.`)
   return reply.say(`From ${name}:`, ...headed('Decisions', quotes(decisions)), ...headed('Action items', quotes(nextSteps)))
 })
 
-export const tellCustomerConcerns = aboutMeeting(({ transcript, name, quotes }, { reply, records }) => {
-  const colleagues = records
-    .of('user')
-    .all()
-    .map(({ display_name }) => display_name)
-  const theirs = transcript.filter(({ speaker }) => !colleagues.includes(speaker ?? ''))
+export const tellCustomerConcerns = aboutMeeting(({ transcript, summary, name, quotes }, { reply }) => {
+  const theirs = transcript.filter(({ isBuyer }) => isBuyer)
   if (theirs.length === 0) return reply.say(`Only your own team was heard in ${name}.`)
   const sentences = theirs.flatMap(splitSentences)
   const topics = topicsOf(
@@ -63,7 +62,7 @@ export const tellCustomerConcerns = aboutMeeting(({ transcript, name, quotes }, 
     transcript.flatMap(({ speaker }) => speaker ?? [])
   )
   const concerns = sentences.filter(({ text }) => CONCERN.test(text))
-  const telling = concerns.length > 0 ? concerns.slice(0, MAX_QUOTES) : summarise(theirs).keyPoints
+  const telling = concerns.length > 0 ? concerns.slice(0, MAX_QUOTES) : summary.keyPoints.filter(({ isBuyer }) => isBuyer)
   const lead =
     topics.length > 0
       ? `In ${name} the customer kept coming back to ${plain(joinNames(topics))}.`
@@ -87,8 +86,10 @@ export const tellWhoSpoke = aboutMeeting(({ transcript, name }, { reply }) => {
   return reply.say(`Who spoke in ${name}:`, shares)
 })
 
-export const draftFollowUp = aboutMeeting(function* ({ meeting, transcript, name }, { reply, records, turn, isQuick }) {
-  const { keyPoints, nextSteps } = summarise(transcript)
+export const draftFollowUp = aboutMeeting(function* (
+  { meeting, summary: { keyPoints, nextSteps }, name },
+  { reply, records, turn, isQuick }
+) {
   const guests = meeting.invitee_contact_id_list.flatMap((id) => records.of('contact').get(id) ?? [])
   const subject = `Follow-up: ${meeting.title}`
   const opening = [`Hi ${joinNames(guests.flatMap(({ first_name }) => first_name ?? [])) || 'all'},`, 'Thank you for your time.']

@@ -2,10 +2,10 @@ import { plain } from '../meetings/cited-view.ts'
 import { noteOfMeeting } from '../meetings/new-meeting.ts'
 import { spokenIn } from '../meetings/transcript.ts'
 import { SUMMARY_TEMPLATE_ID } from '../meetings/write-summary.ts'
-import { readViewContent } from '../notes/view-content.ts'
+import { readViewLines } from '../notes/view-lines.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
-import { contentWords, stem } from '../summary/topics.ts'
+import { contentWords, stem } from '../language/topics.ts'
 import { quote, type Chunks, type Line } from './reply.ts'
 import type { Request } from './request.ts'
 import { datedMeetingLink } from './wording.ts'
@@ -34,6 +34,7 @@ interface Passage {
   line: Line
   text: string
   speaker: string
+  isBuyer: boolean
 }
 
 /** For what no other skill takes: quotes what was said or noted about its words, or admits that there is nothing. */
@@ -43,13 +44,14 @@ export function* findPassages(request: Request): Chunks {
   const asked = stemsOf(request.text).filter((word) => !ASKING_WORDS.has(word))
   const words = asked.length > customerWords.length ? asked.filter((word) => !customerWords.includes(word)) : asked
   const ofCustomers = request.meetings.filter(({ account_id_list }) => namedAccounts.some(({ id }) => account_id_list.includes(id)))
+  const isCustomerMeant = /\b(customers?|clients?|buyers?|they) (say|said|mention)/i.test(request.text)
   // The nearest place first: the customer who is named, the open meeting, then everything.
   const places = [ofCustomers, openMeeting ? [openMeeting] : [], request.meetings]
   const found =
     places
       .map((meetings) =>
         bestOf(
-          meetings.flatMap((meeting) => passagesOf(records, meeting)),
+          meetings.flatMap((meeting) => passagesOf(records, meeting)).filter(({ isBuyer }) => isBuyer || !isCustomerMeant),
           words
         )
       )
@@ -84,23 +86,28 @@ function passagesOf(records: Records, meeting: MeetingRecord): Passage[] {
     meeting,
     text: said.text,
     speaker: said.speaker ?? '',
+    isBuyer: said.isBuyer,
     get line() {
       return quote(said, meeting, transcript)
     }
   }))
-  const noted = notedIn(records, meeting).map((text) => ({ meeting, text, speaker: '', line: `- From the notes: ${plain(text)}` }))
+  const noted = notedIn(records, meeting).map((text) => ({
+    meeting,
+    text,
+    speaker: '',
+    isBuyer: false,
+    line: `- From the notes: ${plain(text)}`
+  }))
   return [...spoken, ...noted]
 }
 
 /** The lines of a meeting's notes and preparation. The summary only repeats the transcript. */
 function notedIn(records: Records, meeting: MeetingRecord): string[] {
   const note = noteOfMeeting(records, meeting.id)
-  const views = records
-    .of('note_view')
-    .all()
-    .filter(({ note_id, template_id }) => note_id === note?.id && template_id !== SUMMARY_TEMPLATE_ID)
-  const lines = views.flatMap(({ id }) => readViewContent(records, id).split('\n'))
-  return lines.map((line) => line.replaceAll(/^[\s#>*-]+|\*\*|\\|\[\d+\]/g, '').trim()).filter(Boolean)
+  const views = records.of('note_view').all()
+  return views.flatMap(({ id, note_id, template_id }) =>
+    note_id === note?.id && template_id !== SUMMARY_TEMPLATE_ID ? readViewLines(records, id) : []
+  )
 }
 
 function stemsOf(text: string): string[] {

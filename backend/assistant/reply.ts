@@ -1,7 +1,8 @@
 import { CITATION_TYPE, type ChatChunk, type TranscriptCitation } from '#packages/chat-core/model/index.ts'
 import { placeOf, point } from '../meetings/cited-view.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
-import type { Said } from '../summary/summarise.ts'
+import type { Said } from '../language/sentences.ts'
+import type { KeyPoint } from '../summary/key-points.ts'
 
 export type Chunks = Generator<ChatChunk, void>
 
@@ -46,7 +47,7 @@ export class Reply {
 }
 
 /** Something that was said, as an item of a list that cites it. */
-export function quote(said: Said, meeting: MeetingRecord, transcript: Said[]): Line {
+export function quote(said: KeyPoint, meeting: MeetingRecord, transcript: Said[]): Line {
   // Without the turn that led to it: a citation is named after its first speaker.
   const source_text = placeOf(said, transcript)
     .slice(-1)

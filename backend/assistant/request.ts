@@ -1,6 +1,7 @@
 import type { AssistantTurn } from '../chat/assistant-turn.ts'
+import { accountsNamedIn } from '../crm/named-accounts.ts'
 import { findObject } from '../lists/list-objects.ts'
-import type { AccountRecord, MeetingRecord, PipelineRecord } from '../storage/object-records.ts'
+import type { AccountRecord, ContactRecord, MeetingRecord, PipelineRecord, UserRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 import { Reply, type Chunks } from './reply.ts'
 
@@ -41,24 +42,48 @@ export class Request {
     return ids.flatMap((id) => this.#visibleMeeting(id) ?? []).sort((one, other) => startOf(other).localeCompare(startOf(one)))
   }
 
-  /** The customers that the text names, by the first word of their name. */
+  /** The customers that the text names, or whose people it names. */
   get namedAccounts(): AccountRecord[] {
-    const words = this.text.toLowerCase().split(/[^\p{L}]+/u)
-    const accounts = this.records.of('account').all()
-    return accounts.filter(({ display_name }) => words.includes(display_name.toLowerCase().split(' ')[0] ?? ''))
+    const employers = this.namedContacts.flatMap(({ account_id }) => this.records.of('account').get(account_id ?? '') ?? [])
+    return [...new Set([...accountsNamedIn(this.records, this.text), ...employers])]
+  }
+
+  /** The contacts whom the text names. */
+  get namedContacts(): ContactRecord[] {
+    return this.#named(this.records.of('contact').all())
+  }
+
+  /** Whose records are meant: the user's own, or those of a colleague who is named. */
+  get owner(): UserRecord | undefined {
+    return /\b(my|mine|(do|am|did) i|i (have|own))\b/i.test(this.text) ? this.turn.user : this.#named(this.records.of('user').all())[0]
+  }
+
+  /** Those with a transcript, of the customers who are named if there are any. */
+  get heldMeetings(): MeetingRecord[] {
+    const { namedAccounts } = this
+    const isMeant = ({ account_id_list }: MeetingRecord) =>
+      namedAccounts.length === 0 || namedAccounts.some(({ id }) => account_id_list.includes(id))
+    return this.meetings.filter((meeting) => meeting.has_transcript && isMeant(meeting))
   }
 
   /** The meeting that is meant: the last with a customer who is named, else the open one, else the user's last. */
   get meeting(): MeetingRecord | undefined {
     if (this.isQuick) return this.openMeeting
-    const [account] = this.namedAccounts
-    const open = this.openMeeting
-    const isOpenMeant = account ? open?.account_id_list.includes(account.id) : !/\blast (call|meeting)\b/i.test(this.text)
+    const { namedAccounts, heldMeetings, openMeeting: open } = this
+    const isOpenMeant =
+      namedAccounts.length > 0
+        ? namedAccounts.some(({ id }) => open?.account_id_list.includes(id))
+        : !/\blast (call|meeting)\b/i.test(this.text)
     if (isOpenMeant && (open || /\bthis (call|meeting)\b/i.test(this.text))) return open
-    const held = this.meetings.filter(({ has_transcript }) => has_transcript)
-    if (account) return held.find(({ account_id_list }) => account_id_list.includes(account.id))
-    const own = held.filter(({ attendee_user_id_list }) => attendee_user_id_list.includes(this.turn.user.id))
+    if (namedAccounts.length > 0) return heldMeetings[0]
+    const own = heldMeetings.filter(({ attendee_user_id_list }) => attendee_user_id_list.includes(this.turn.user.id))
     return /\bcustomer/i.test(this.text) ? own.find(({ account_id_list }) => account_id_list.length > 0) : own[0]
+  }
+
+  /** Where an answer can be found: the meeting that is meant, then the earlier ones with a customer who is named. */
+  get meetingsMeant(): MeetingRecord[] {
+    const earlier = this.isQuick || this.namedAccounts.length === 0 ? [] : this.heldMeetings
+    return [...new Set([...(this.meeting ? [this.meeting] : []), ...earlier])]
   }
 
   /** The deals of the customers who are named. */
@@ -71,6 +96,12 @@ export class Request {
     return deals.filter(({ account_id }) => accountIds.includes(account_id))
   }
 
+  /** Those whose first or full name stands in the text. */
+  #named<Person extends { first_name: string | null }>(people: Person[]): Person[] {
+    const words = plainLetters(this.text).split(/[^\p{L}]+/u)
+    return people.filter(({ first_name }) => first_name && words.includes(plainLetters(first_name)))
+  }
+
   #visibleMeeting(id: string): MeetingRecord | undefined {
     return findObject(this.turn.parts, this.turn.user, 'meeting', id)
   }
@@ -78,4 +109,9 @@ export class Request {
 
 export function startOf({ started_at, starts_at, created_at }: MeetingRecord): string {
   return new Date(started_at ?? starts_at ?? created_at).toISOString()
+}
+
+/** Few type "Tomás" with its accent. */
+function plainLetters(text: string): string {
+  return text.toLowerCase().normalize('NFD').replaceAll(/\p{M}/gu, '')
 }

@@ -1,10 +1,10 @@
 import { plain } from '../meetings/cited-view.ts'
+import { summaryOf } from '../meetings/summary-of.ts'
 import { spokenIn } from '../meetings/transcript.ts'
-import { summarise } from '../summary/summarise.ts'
 import { dealLine } from './deal-answers.ts'
 import { headed, quote, Reply, type Chunks } from './reply.ts'
 import type { Request } from './request.ts'
-import { counted, datedMeetingLink } from './wording.ts'
+import { accountLine, counted, datedMeetingLink } from './wording.ts'
 
 /** Hands the reading of a customer's meetings and deals to a subagent, and reports what it brings back. */
 export function* researchCustomer(request: Request): Chunks {
@@ -18,7 +18,7 @@ export function* researchCustomer(request: Request): Chunks {
     const transcript = spokenIn(records, meeting)
     return headed(
       datedMeetingLink(meeting),
-      summarise(transcript).keyPoints.map((said) => quote(said, meeting, transcript))
+      summaryOf(records, meeting, transcript).keyPoints.map((said) => quote(said, meeting, transcript))
     )
   })
 
@@ -38,6 +38,5 @@ export function* researchCustomer(request: Request): Chunks {
   }
   for (const chunk of work) yield { ...chunk, parentToolCallId: toolCallId }
   yield { type: 'tool-output-available', toolCallId, output: report }
-  const facts = `[${name}](/accounts/${account.id}): ${plain(account.industry)}, ${counted(account.employee_count, 'employee')}.`
-  yield* reply.say(facts, ...headed('Deals', deals.map(dealLine)), ...findings)
+  yield* reply.say(accountLine(account), ...headed('Deals', deals.map(dealLine)), ...findings)
 }

@@ -1,5 +1,5 @@
 import { plain } from '../meetings/cited-view.ts'
-import type { MeetingRecord, PipelineRecord } from '../storage/object-records.ts'
+import type { AccountRecord, MeetingRecord, PipelineRecord } from '../storage/object-records.ts'
 import { stages } from '../team/customers.ts'
 import { startOf } from './request.ts'
 
@@ -15,6 +15,10 @@ export function dealLink({ id, display_name }: PipelineRecord): string {
   return `[${plain(display_name)}](/opportunities/${id})`
 }
 
+export function accountLine({ id, display_name, industry, employee_count }: AccountRecord): string {
+  return `[${plain(display_name)}](/accounts/${id}): ${plain(industry)}, ${counted(employee_count, 'employee')}.`
+}
+
 export function stageOf({ stage_id }: PipelineRecord): string {
   return stages.find(({ id }) => id === stage_id)?.display_value ?? 'No stage'
 }
@@ -25,6 +29,10 @@ export function euros(amount: number): string {
 
 export function dayText(time: string): string {
   return new Date(time).toLocaleDateString('en', { month: 'long', day: 'numeric' })
+}
+
+export function weekdayText(time: string): string {
+  return new Date(time).toLocaleDateString('en', { weekday: 'long', month: 'long', day: 'numeric' })
 }
 
 export function clockText(time: string): string {

@@ -1,35 +1,37 @@
 import { STATE_RANK, type ItemState } from '#packages/live-insights/index.ts'
-import { isNextStep, joinNames } from '../summary/summarise.ts'
+import { peopleIn } from '../language/people.ts'
+import { AMOUNT, dateIn, withoutDate } from '../language/quantities.ts'
+import { capitalised, isNextStep, joinNames } from '../language/sentences.ts'
 import type { Finding } from './insight-records.ts'
 import { evidenceOf, subjectOf, type Playbook, type SlotRule } from './playbook.ts'
 import type { Statement } from './statements.ts'
 
 const MAX_QUOTES = 3
 
-/** A recogniser writes numbers as words. */
-const NUMBER_WORD =
-  '(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|(?:thir|four|fif|six|seven|eigh|nine)teen|(?:twen|thir|for|fif|six|seven|eigh|nine)ty|hundred|thousand|million)'
-const NUMBER = `(?:\\d+(?:[,.]\\d+)*|${NUMBER_WORD}(?:[ -](?:and )?${NUMBER_WORD})*)`
-const MONEY = '(?:euros?|dollars?|pounds?)'
-const AMOUNT = new RegExp(`[$€£]${NUMBER}k?|\\b${NUMBER}(?: (?:thousand|million)(?: ${MONEY})?|k| ${MONEY})\\b`, 'i')
-const DATE = new RegExp(
-  `\\b(?:to(?:day|morrow)|(?:next )?(?:mon|tues|wednes|thurs|fri)day|the week after next|(?:this|next) (?:afternoon|week|month|quarter|year)|(?:the )?end of (?:the |this |next )?(?:week|month|quarter|year)|(?:in|within) ${NUMBER} (?:days|weeks|months)|(?:before|by|in|until) (?:the )?(?:spring|summer|autumn|winter|january|february|march|april|may|june|july|august|september|october|november|december))\\b`,
-  'i'
-)
+/** How many of the buyer's sentences can lie between a question and its answer. */
+const ANSWER_REACH = 1
+const MIN_ANSWER_WORDS = 4
 
 const BUDGET = /\b(budget|approved|afford|can spend|set aside)\b/i
+const EXPECTED_PRICE = /\b(thinking of|expect(ed|ing)?|willing to pay|limit|at most|up to)\b/i
 const OUT_OF_REACH = /\b(can't|cannot|can not|don't have|do not have|no budget|not approved)\b/i
-const DECISION = /\b(decides?|decision|signs? off|approve|approval|has to agree|final say|procurement)\b/i
+const DECISION =
+  /\b(decides?|decision|signs? off|approve|approval|has to agree|final say|procurement|(check|talk|speak|discuss) (this |that |it )?with (my|our))\b/i
 const OWN_DECISION = /\b(i|my) (\S+ ){0,2}(decide|decision|sign|approve|final say)\b/i
-const ROLE = /\b(works council|procurement|board|ceo|cfo|cto|boss|manager|director|finance|legal)\b/gi
-const NEED = /\b((we|i|they) (really |still )?(need|want|miss|would like)|problem|headache|struggl\w+|pain|too (slow|long|much time))\b/i
+const NEED =
+  /\b((we|i|they) (really |still )?(need|want|miss|would like)|problem|headache|struggl\w+|pain|too (slow|long|much time)|by hand|error|broken|(was|is|were) down|(does not|doesn't|did not|didn't) work|lost)\b/i
 const TIMING = /\b(start|begin|go live|roll|launch|decide|deadline|closes?|ends?|ready|running|in place|bring|need (it|this))\b/i
 const UNKNOWN = /\b((don't|do not) know|not sure|no idea)\b/i
 const DECLINED = /\b((can't|cannot|won't|rather not) (say|share|tell|discuss)|confidential)\b/i
 const PROMISED = /\b(?:i'll|i will|we'll|we will|let's|please) (.+)/i
 const ASSENT = /^(yes|sure|good|great|perfect|okay|agreed|of course|sounds good|that works|\w+day works|thank you)\b/i
 
-type Values = (statement: Statement) => Finding['values']
+interface Topic {
+  isAbout: (text: string) => boolean
+  /** Whether the buyer's reply to a question is about it, whatever its words. */
+  isAsked: (question: string) => boolean
+  valuesOf: (statement: Statement, isAnswer: boolean) => Finding['values']
+}
 
 /** What a seller wants to have learned by the end of a first call. */
 export const discoveryChecklist: Playbook = {
@@ -42,17 +44,22 @@ export const discoveryChecklist: Playbook = {
       name: 'Budget',
       description: 'How much they can spend, and whether it is approved.',
       fields: [{ key: 'amount', name: 'Amount', type: 'text' }],
-      ...single(
-        (text) => BUDGET.test(text),
-        ({ text }) => ({ amount: OUT_OF_REACH.test(text) ? undefined : text.match(AMOUNT)?.[0] })
-      )
+      ...single({
+        isAbout: (text) => BUDGET.test(text) || (EXPECTED_PRICE.test(text) && AMOUNT.test(text)),
+        isAsked: (question) => BUDGET.test(question) || EXPECTED_PRICE.test(question),
+        valuesOf: ({ text }) => ({ amount: OUT_OF_REACH.test(text) ? undefined : text.match(AMOUNT)?.[0] })
+      })
     },
     {
       key: 'decision',
       name: 'Who decides',
       description: 'Who signs, and who else has to agree.',
       fields: [{ key: 'people', name: 'People', type: 'person[]' }],
-      ...single((text) => DECISION.test(text), decidersIn)
+      ...single({
+        isAbout: (text) => DECISION.test(text),
+        isAsked: (question) => DECISION.test(question) || /\bwho\b.*\b(signs?|involved|responsible|in charge)\b/i.test(question),
+        valuesOf: decidersIn
+      })
     },
     {
       key: 'need',
@@ -70,10 +77,12 @@ export const discoveryChecklist: Playbook = {
       name: 'Timing',
       description: 'When they decide, and when it has to be running.',
       fields: [{ key: 'when', name: 'When', type: 'date' }],
-      ...single(
-        (text) => /\b(deadline|timeline|timing)\b/i.test(text) || (TIMING.test(text) && DATE.test(text) && !isNextStep(text)),
-        ({ text }) => ({ when: text.match(DATE)?.[0] })
-      )
+      ...single({
+        isAbout: (text) =>
+          /\b(deadline|timeline|timing)\b/i.test(text) || (TIMING.test(withoutDate(text)) && !!dateIn(text) && !isNextStep(text)),
+        isAsked: (question) => TIMING.test(question) && /\b(when|how soon|what date)\b/i.test(question),
+        valuesOf: ({ text }) => ({ when: dateIn(text) })
+      })
     },
     {
       key: 'next_step',
@@ -91,10 +100,15 @@ export const discoveryChecklist: Playbook = {
 }
 
 /** A slot with one answer: the strongest that was given, and the later of two that are as strong. */
-function single(isAbout: (text: string) => boolean, valuesOf: Values): Pick<SlotRule, 'kind' | 'find'> {
+function single({ isAbout, isAsked, valuesOf }: Topic): Pick<SlotRule, 'kind' | 'find'> {
   const find: SlotRule['find'] = (statements) => {
-    const heard = statements.filter(({ isQuestion, text }) => !isQuestion && isAbout(text))
-    const answers = heard.reverse().map((said) => ({ said, values: valuesOf(said), state: stateOf(said, valuesOf(said)) }))
+    const heard = statements.flatMap((said, index) => {
+      const isAnswer = isReply(statements, index, isAsked)
+      const values = valuesOf(said, isAnswer)
+      const isTelling = isAbout(said.text) || (isAnswer && (isDefinite(values) || said.text.split(/\s+/).length >= MIN_ANSWER_WORDS))
+      return isTelling && !said.isQuestion ? { said, values, state: stateOf(said, values) } : []
+    })
+    const answers = heard.reverse()
     const [best] = answers.sort((one, other) => weightOf(other) - weightOf(one))
     if (!best) return []
     // The page calls the quotes the buyer's words, so ours are among them only where the answer rests on them.
@@ -125,10 +139,17 @@ function stateOf({ isBuyer, text }: Statement, values: Finding['values']): ItemS
   return isDefinite(values) ? 'confirmed' : 'inferred'
 }
 
-function decidersIn({ text, speaker, isBuyer }: Statement): Finding['values'] {
-  const self = isBuyer && OWN_DECISION.test(text) ? [speaker ?? 'The buyer'] : []
-  const roles = (text.match(ROLE) ?? []).map((role) => (/^c.o$/i.test(role) ? role.toUpperCase() : capitalised(role)))
-  const people = [...new Set([...self, ...roles])]
+/** Whether the buyer answers such a question with this sentence. */
+function isReply(statements: Statement[], index: number, isAsked: Topic['isAsked']): boolean {
+  if (!statements[index]?.isBuyer) return false
+  const before = statements.slice(Math.max(0, index - 1 - ANSWER_REACH), index).reverse()
+  const question = before.find(({ isBuyer }) => !isBuyer)
+  return question?.isQuestion === true && isAsked(question.text)
+}
+
+function decidersIn({ text, speaker, isBuyer }: Statement, isAnswer: boolean): Finding['values'] {
+  const isSelf = OWN_DECISION.test(text) || (isAnswer && /\b(me|myself)\b/i.test(text))
+  const people = [...new Set([...(isBuyer && isSelf ? [speaker ?? 'The buyer'] : []), ...peopleIn(text)])]
   return { people: people.length > 0 ? people : undefined }
 }
 
@@ -136,7 +157,7 @@ function decidersIn({ text, speaker, isBuyer }: Statement): Finding['values'] {
 function nextStep(said: Statement, reply: Statement | undefined): [string, Finding][] {
   if (said.isQuestion || !isNextStep(said.text)) return []
   const agreed = said.isBuyer || (reply?.isBuyer && ASSENT.test(reply.text)) || undefined
-  const values = { owner: said.speaker ?? undefined, due: said.text.match(DATE)?.[0], agreed }
+  const values = { owner: said.speaker ?? undefined, due: dateIn(said.text), agreed }
   return [[said.id, findingOf([said], agreed ? 'confirmed' : 'inferred', values, said.text.match(PROMISED)?.[1])]]
 }
 
@@ -148,8 +169,4 @@ function findingOf(quoted: Statement[], state: ItemState, values: Finding['value
 function summaryOf({ amount, people, when }: Finding['values']): string | undefined {
   if (amount) return `A budget of ${String(amount)}`
   return Array.isArray(people) ? joinNames(people) : when?.toString()
-}
-
-function capitalised(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1)
 }

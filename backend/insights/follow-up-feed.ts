@@ -7,7 +7,7 @@ const MIN_WORDS = 4
 const REPLY_REACH = 3
 
 const OBJECTION =
-  /\b(too (expensive|high|much|risky|complicated|early)|concern(ed|s)?|worr(y|ied|ies)|not (convinced|happy)|doubts?|(can't|cannot) (afford|approve|accept)|competitor|cheaper|already (use|have))\b/i
+  /\b(too (expensive|high|much|risky|complicated|early)|concern(ed|s)?|worr(y|ied|ies)|not (really )?(convinced|happy)|unhappy|disappointed|cancel|refund|above our|doubts?|(can't|cannot) (afford|approve|accept)|competitor|cheaper|already (use|have)|(another|other) (company|provider|vendor|tool|offer))\b/i
 
 /** What the buyer asked or held against the offer, so that none of it goes unanswered. */
 export const followUpFeed: Playbook = {

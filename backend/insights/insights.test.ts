@@ -67,6 +67,20 @@ it.each([
   expect(await itemsOf(call.id, slot)).toMatchObject([{ state, fields, evidence: [{ quote, end_ms: 12_000 }] }])
 })
 
+it.each([
+  ['So who decides in the end.', 'That would be martin our finance director.', 'decision', 'Martin (finance director)'],
+  ['I understand and who decides in the end.', 'Karen does.', 'decision', 'Karen'],
+  ['Who signs that?', 'It goes to somebody in Lisbon first.', 'decision', 'It goes to somebody in Lisbon first.'],
+  ['When would you like to start?', 'Before the summer.', 'timing', 'Before the summer'],
+  ['What is your budget?', 'Forty thousand dollars.', 'budget', 'A budget of Forty thousand dollars']
+])('takes no question for a finding, but its answer: %s', async (question, answer, slot, summary) => {
+  const call = await record()
+  await call.say(question, 'seller')
+  expect(await itemsOf(call.id, slot)).toEqual([])
+  await call.say(answer)
+  expect(await itemsOf(call.id, slot)).toMatchObject([{ summary, evidence: [{ quote: answer }] }])
+})
+
 it('moves the version by one for each change, takes a review only of the version seen, and lets the buyer outweigh it', async () => {
   const call = await record()
   await call.say('I guess your budget is 20,000 euros.', 'seller')

@@ -1,5 +1,6 @@
 import type { AgentEvidence, AgentFieldDefinition } from '#packages/live-insights/index.ts'
-import { contentWords } from '../summary/topics.ts'
+import { joinNames } from '../language/sentences.ts'
+import { contentWords } from '../language/topics.ts'
 import type { Finding } from './insight-records.ts'
 import type { Statement } from './statements.ts'
 
@@ -24,6 +25,16 @@ export interface SlotRule {
 
 export function evidenceOf({ text, endMs }: Statement): AgentEvidence {
   return { quote: text, end_ms: endMs }
+}
+
+/** What a finding has learned, without the words around it. */
+export function valueOf({ values, summary }: Finding): string {
+  return joinNames(Object.values(values).flatMap((value) => (value ? [value].flat().map(String) : []))) || summary
+}
+
+/** The sentences that a finding rests on, the strongest first. */
+export function statementsBehind({ evidence }: Finding, statements: Statement[]): Statement[] {
+  return evidence.flatMap(({ quote, end_ms }) => statements.find(({ text, endMs }) => text === quote && endMs === end_ms) ?? [])
 }
 
 /** What a sentence is about: its longest run of telling words, leaving out those by which it was noticed. */

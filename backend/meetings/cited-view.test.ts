@@ -45,11 +45,9 @@ it('backs every reference of a past summary with a sentence of its transcript', 
   const { text, references, citations } = open(past, 'Summary')
   expect(references.length).toBeGreaterThan(3)
   expect(citations.map(({ citation_number }) => citation_number)).toEqual(references)
-  expect(text).toContain('Rob Tanner: The quote says 27,500 euros')
-  expect(citations[0]?.source_text).toMatchObject([
-    { speaker: 'Tomás Reyes', start_timestamp: 0 },
-    { speaker: 'Rob Tanner', text: expect.stringContaining('The quote says 27,500 euros') }
-  ])
+  expect(text).toContain('Budget: We have 18,000 euros approved for this year. (Rob Tanner)')
+  const quoted = citations.find(({ source_text }) => JSON.stringify(source_text).includes('The quote says 27,500 euros'))
+  expect(quoted?.source_text).toMatchObject([{ speaker: 'Tomás Reyes', start_timestamp: 0 }, { speaker: 'Rob Tanner' }])
   expect(open(past, 'Pre-Meeting Prep').text).toContain('Who you are meeting')
 })
 

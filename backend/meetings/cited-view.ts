@@ -2,7 +2,8 @@ import type { QuotedSentence } from '#packages/openapi-client/operations/index.t
 import { writeViewContent } from '../notes/view-content.ts'
 import type { CitationRecord, NoteViewRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
-import type { Said } from '../summary/summarise.ts'
+import type { Said } from '../language/sentences.ts'
+import type { KeyPoint } from '../summary/key-points.ts'
 import { addNoteView } from './new-meeting.ts'
 
 /** What stands behind a reference. Its number is its place in the list, from 1. */
@@ -31,7 +32,8 @@ export function section(heading: string, items: string[]): string[] {
 }
 
 /** Something that was said, as an item of a list. */
-export function point({ speaker, text }: Said): string {
+export function point({ speaker, text, about }: KeyPoint): string {
+  if (about) return `**${about}:** ${plain(speaker ? `${text} (${speaker})` : text)}`
   return speaker ? `**${plain(speaker)}:** ${plain(text)}` : plain(text)
 }
 

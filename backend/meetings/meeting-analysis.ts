@@ -1,4 +1,5 @@
 import type { Records } from '../storage/records.ts'
+import { nameByNotes } from './name-by-notes.ts'
 import { transcriptOf } from './transcript.ts'
 import { writeSummary } from './write-summary.ts'
 
@@ -14,13 +15,17 @@ export class MeetingAnalysis {
   constructor(records: Records, stageMs: number) {
     this.#records = records
     this.#stageMs = stageMs
-    // The end of the program may have interrupted some.
-    for (const { id, meeting_status } of records.of('meeting').all()) if (meeting_status === 'analyzing') this.#enter(id, 0)
+    // The end of the program may have interrupted some, and closed the notes of others.
+    for (const { id, meeting_status } of records.of('meeting').all()) {
+      if (meeting_status === 'analyzing') this.#enter(id, 0)
+      else nameByNotes(records, id)
+    }
   }
 
-  /** A meeting in which nothing was said stays as it is. */
+  /** Of a meeting in which nothing was said there are only the notes. */
   begin(meetingId: string): void {
-    if (!this.#timers.has(meetingId) && transcriptOf(this.#records, meetingId).length > 0) this.#enter(meetingId, 0)
+    if (transcriptOf(this.#records, meetingId).length === 0) nameByNotes(this.#records, meetingId)
+    else if (!this.#timers.has(meetingId)) this.#enter(meetingId, 0)
   }
 
   stop(): void {

@@ -3,9 +3,9 @@ import * as z from 'zod'
 import type { BackendParts } from '../backend-parts.ts'
 import { readBody } from '../http/read-body.ts'
 import type { SignedInEnvironment } from '../sign-in/signed-in-environment.ts'
-import { summarise } from '../summary/summarise.ts'
 import { findMeeting } from './find-meeting.ts'
-import { speakerOf, transcriptOf } from './transcript.ts'
+import { summaryOf } from './summary-of.ts'
+import { transcriptOf, voiceOf } from './transcript.ts'
 
 /** Gives a title and a sentence or two at once, from a transcript of lines such as "Mara: Hello". */
 export function quickIntelRoutes(parts: BackendParts): Hono<SignedInEnvironment> {
@@ -17,9 +17,10 @@ export function quickIntelRoutes(parts: BackendParts): Hono<SignedInEnvironment>
     const said = lines.map((line, index) => {
       const [, label, text = line] = /^(?:Unknown|([^:]{1,80})): (.*)$/.exec(line) ?? []
       const sentence = sentences.find(({ speaker }) => speaker === label)
-      return { speaker: sentence ? speakerOf(parts.records, meeting, sentence) : (label ?? null), text, startMs: index }
+      const voice = sentence ? voiceOf(parts.records, meeting, sentence) : { speaker: label ?? null, isBuyer: true }
+      return { ...voice, text, startMs: index }
     })
-    const { title, quickTake } = summarise(said)
+    const { title, quickTake } = summaryOf(parts.records, meeting, said)
     return context.json({ title, summary: quickTake })
   })
 }

@@ -1,4 +1,4 @@
-import type { Said } from '../summary/summarise.ts'
+import type { Said } from '../language/sentences.ts'
 import type { MeetingRecord, TranscriptSentenceRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 
@@ -16,8 +16,15 @@ export function spokenIn(records: Records, meeting: MeetingRecord): Said[] {
   const beginning = Date.parse(sentences[0]?.start_timestamp ?? '')
   return sentences.map((sentence) => {
     const startMs = Date.parse(sentence.start_timestamp) - beginning
-    return { speaker: speakerOf(records, meeting, sentence), text: sentence.text, startMs }
+    return { ...voiceOf(records, meeting, sentence), text: sentence.text, startMs }
   })
+}
+
+/** Who said a sentence, and for which side. A colleague can be on the other end of a call too. */
+export function voiceOf(records: Records, meeting: MeetingRecord, sentence: TranscriptSentenceRecord): Pick<Said, 'speaker' | 'isBuyer'> {
+  const speaker = speakerOf(records, meeting, sentence)
+  const isColleague = sentence.speaker_user_id !== null || !!records.of('user').find(({ display_name }) => display_name === speaker)
+  return { speaker, isBuyer: !isColleague }
 }
 
 /**

@@ -1,8 +1,10 @@
-import { summarise, type Said, type Summary } from '../summary/summarise.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
+import type { KeyPoint } from '../summary/key-points.ts'
+import type { Summary } from '../summary/summarise.ts'
 import { placeOf, plain, point, section, writeCitedView } from './cited-view.ts'
 import { noteOfMeeting } from './new-meeting.ts'
+import { summaryOf } from './summary-of.ts'
 import { spokenIn } from './transcript.ts'
 
 export const UNTITLED = 'Untitled meeting'
@@ -15,7 +17,7 @@ export function writeSummary(records: Records, meeting: MeetingRecord): void {
   const note = noteOfMeeting(records, meeting.id)
   if (!note) return
   const transcript = spokenIn(records, meeting)
-  const summary = summarise(transcript)
+  const summary = summaryOf(records, meeting, transcript)
   const title = meeting.title === UNTITLED && summary.title ? summary.title : meeting.title
   records.of('meeting').change(meeting.id, { title, updated_at: new Date().toISOString() })
 
@@ -28,7 +30,7 @@ export function writeSummary(records: Records, meeting: MeetingRecord): void {
   writeCitedView(records, view, toMarkdown(summary, sources), citations)
 }
 
-function toMarkdown({ gist, keyPoints, nextSteps }: Summary, sources: Said[]): string {
-  const points = (said: Said[]) => said.map((one) => `${point(one)} [${sources.indexOf(one) + 1}]`)
+function toMarkdown({ gist, keyPoints, nextSteps }: Summary, sources: KeyPoint[]): string {
+  const points = (said: KeyPoint[]) => said.map((one) => `${point(one)} [${sources.indexOf(one) + 1}]`)
   return [plain(gist), ...section('Key points', points(keyPoints)), ...section('Next steps', points(nextSteps))].join('\n\n')
 }

@@ -8,6 +8,7 @@ import YPartyKitProvider from 'y-partykit/provider'
 import * as Y from 'yjs'
 import { noteContentFromMarkdown, noteContentToText, readNoteContent, writeNoteContent } from '#packages/editor/schema/index.ts'
 import { deleteMeeting } from '../meetings/delete-meeting.ts'
+import { nameByNotes } from '../meetings/name-by-notes.ts'
 import { addMeeting, noteOfMeeting } from '../meetings/new-meeting.ts'
 import { startBackend, type Backend } from '../start-backend.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
@@ -59,6 +60,22 @@ async function knock(session: string, room = roomName) {
   await once(socket, 'open')
   return { socket, closeCode }
 }
+
+it('names an untitled meeting by its notes once it is neither recorded nor written in', async () => {
+  const title = () => backend.records.of('meeting').get(meeting.id)?.title
+  backend.records.of('meeting').change(meeting.id, { title: 'Untitled meeting' })
+  const mara = await visit('mara')
+  mara.write('## Call with [Ida](https://ida.test):\n\nBudget')
+  await eventually(() => expect(readViewContent(backend.records, viewId)).toContain('Ida'))
+
+  const session = { id: 'one', meeting_id: meeting.id, user_id: stableId('mara'), started_at: '', ended_at: null }
+  backend.records.of('local_session').put({ ...session, status: 'RECORDING' })
+  nameByNotes(backend.records, meeting.id)
+  backend.records.of('local_session').put({ ...session, status: 'COMPLETED' })
+  expect(title()).toBe('Untitled meeting')
+  mara.provider.destroy()
+  await eventually(() => expect(title()).toBe('Call with Ida'))
+})
 
 it('keeps two people and the view’s content in step, and shows who is there', async () => {
   const [mara, tomas] = [await visit('mara'), await visit('tomas')]

@@ -27,14 +27,17 @@ export const noteRoomTroubleSchema = z.strictObject({
 export class NoteRooms {
   readonly #records: Records
   readonly #sessions: Secrets<{ userId: string }>
+  readonly #onLeft: (noteId: string) => void
   readonly #webSockets = new WebSocketServer({ noServer: true })
   readonly #roomsByViewId = new Map<string, NoteRoom>()
   #lastingTrouble: Trouble | undefined
   #isReadOnly = false
 
-  constructor(records: Records, sessions: Secrets<{ userId: string }>) {
+  /** `onLeft` hears of each note whose last reader has gone. */
+  constructor(records: Records, sessions: Secrets<{ userId: string }>, onLeft: (noteId: string) => void) {
     this.#records = records
     this.#sessions = sessions
+    this.#onLeft = onLeft
   }
 
   connect({ request, socket, head, room, query }: RoomRequest): void {
@@ -47,7 +50,7 @@ export class NoteRooms {
       visitor.on('error', () => {})
       const trouble = this.#lastingTrouble ?? refusal()
       if (trouble) end(visitor, trouble)
-      else this.#admit(visitor, viewId, refusal)
+      else this.#admit(visitor, noteId, viewId, refusal)
     })
   }
 
@@ -67,7 +70,7 @@ export class NoteRooms {
     return isAllowed ? undefined : CLOSE_CODE_ACCESS_DENIED
   }
 
-  #admit(visitor: WebSocket, viewId: string, refusal: () => Trouble | undefined): void {
+  #admit(visitor: WebSocket, noteId: string, viewId: string, refusal: () => Trouble | undefined): void {
     const room = this.#roomsByViewId.get(viewId) ?? new NoteRoom(openViewDocument(this.#records, viewId).doc, () => this.#records.saved())
     this.#roomsByViewId.set(viewId, room)
     const receive = joinChunks((message) => room.receive(visitor, message, this.#isReadOnly))
@@ -86,6 +89,7 @@ export class NoteRooms {
       if (!room.isEmpty) return
       room.close()
       this.#roomsByViewId.delete(viewId)
+      this.#onLeft(noteId)
     })
     room.join(visitor)
   }

@@ -1,11 +1,40 @@
 import { expect, it } from 'vitest'
 import { summarise } from './summarise.ts'
+import { heardCalls } from './test-support/heard-calls.ts'
 
+/** Lines such as "Ada: Hello". Who is called S sells. */
 const said = (...lines: string[]) =>
   lines.map((line, index) => {
     const [speaker = '', text = ''] = line.split(': ')
-    return { speaker, text, startMs: index * 1000 }
+    return { speaker, text, startMs: index * 1000, isBuyer: speaker !== 'S' }
   })
+
+it.each([
+  [
+    'discovery',
+    /driver|budget/i,
+    [
+      /^Budget: .*forty thousand/,
+      /^Who decides: .*finance director/,
+      /^Timing: .*start in march/,
+      /^Objection: .*cheaper/,
+      /by hand/,
+      /eighty five/
+    ],
+    [/proposal by Wednesday/]
+  ],
+  ['price', /price/i, [/^Objection: .*too expensive/, /fifteen percent/, /twenty four thousand/, /^Who decides: .*legal team/], [/offer/]],
+  ['complaint', /refund|contract/i, [/down for three hours/, /cancel the contract/, /refund/], [/report by tomorrow/, /phone number/]]
+] as const)('finds in a %s call what the seller has to know', (name, title, points, steps) => {
+  const summary = summarise(said(...heardCalls[name].trim().split('\n')))
+  expect(summary.title).toMatch(title)
+  const keyPoints = summary.keyPoints.map(({ about = '', text }) => `${about}: ${text}`)
+  for (const point of points) expect(keyPoints).toContainEqual(expect.stringMatching(point))
+  for (const step of steps)
+    expect(summary.nextSteps).toContainEqual(expect.objectContaining({ text: expect.stringMatching(step) as string }))
+  const all = [...summary.keyPoints, ...summary.nextSteps].map(({ text }) => text).join('\n')
+  expect(all).not.toMatch(/good to meet|weekend|the lake|go ahead|thanks for joining|twenty minutes|very sorry|who decides|how many/i)
+})
 
 it('finds the topics, the sentences about them and what was promised', () => {
   const summary = summarise(
@@ -14,7 +43,7 @@ it('finds the topics, the sentences about them and what was promised', () => {
       'Ben Ruiz: Fine, thanks. Our night shifts are hard to plan, and each night shift needs a nurse.',
       'Ada Bell: How many people work at night?',
       'Ben Ruiz: We have 40 people for the night shift. Ada, can you send me the price?',
-      "Ada Bell: Sure. I'll send the price list tomorrow, Ben."
+      "Ada Bell: Sure. I'll send the price list tomorrow, Ben. Could you call me then?"
     )
   )
   expect(summary.title).toBe('Night shifts and price')
@@ -23,27 +52,22 @@ it('finds the topics, the sentences about them and what was promised', () => {
     'Our night shifts are hard to plan, and each night shift needs a nurse.',
     'We have 40 people for the night shift.'
   ])
-  expect(summary.nextSteps.map(({ speaker, startMs }) => [speaker, startMs])).toEqual([
-    ['Ben Ruiz', 3000],
-    ['Ada Bell', 4000]
-  ])
-})
-
-it('takes no small talk and no question for a key point, without punctuation either', () => {
-  const lines = [
-    'A: Hi Anna thanks for taking the time.',
-    'B: We get forty invoices a week without an order.',
-    'A: So who looks at those invoices then.',
-    'A: Our tool finds the order of most invoices.'
-  ]
-  expect(summarise(said(...lines)).keyPoints.map(({ startMs }) => startMs)).toEqual([1000, 3000])
+  // The request for the price is met by the promise.
+  expect(summary.nextSteps.map(({ text }) => text)).toEqual(["I'll send the price list tomorrow, Ben.", 'Could you call me then?'])
 })
 
 it.each([
-  ['what a recogniser wrote without punctuation', ['A: the budget is set', 'B: so the budget stays'], 'Budget'],
-  ['another language', ['A: Der Vertrag ist fertig'], 'Der Vertrag ist fertig'],
-  ['one word', ['A: Okay.'], 'Okay.'],
-  ['silence', [], '']
-])('takes a title even from %s', (_, lines, title) => {
-  expect(summarise(said(...lines)).title).toBe(title)
+  ['what a recogniser wrote without punctuation', ['A: the budget is set', 'B: so the budget stays'], {}, 'Budget'],
+  ['the subject that somebody announced', ['A: Okay let us talk about the trade fair in April.', 'B: I write the text.'], {}, 'Trade fair'],
+  ['another language', ['A: Der Vertrag ist fertig'], {}, 'Der Vertrag ist fertig'],
+  ['hardly a word', ['A: Hello can you hear me.', 'B: Yes please.'], {}, 'Short call'],
+  [
+    'the first line of the notes',
+    ['A: the budget is set', 'B: so the budget stays'],
+    { notes: ['Call with Ida:', 'Budget'] },
+    'Call with Ida'
+  ],
+  ['the customer', ['A: the budget is set', 'B: so the budget stays'], { accounts: ['Oakrow'] }, 'Oakrow: budget']
+])('takes a title from %s', (_, lines, background, title) => {
+  expect(summarise(said(...lines), { notes: [], accounts: [], ...background }).title).toBe(title)
 })

@@ -1,113 +1,103 @@
-import { contentWords, topicsOf } from './topics.ts'
+import { valueOf } from '../insights/playbook.ts'
+import { statementsIn, type Statement } from '../insights/statements.ts'
+import { AMOUNT } from '../language/quantities.ts'
+import { capitalised, isNextStep, isSmallTalk, joinNames, type Said } from '../language/sentences.ts'
+import { leadingTopic, stem, topicsOf } from '../language/topics.ts'
+import { findingsIn, keyPointsOf, type KeyPoint } from './key-points.ts'
 
-/** Something that somebody said. */
-export interface Said {
-  speaker: string | null
-  text: string
-  /** From the beginning of the meeting. */
-  startMs: number
+/** What is known of a meeting beside its transcript. */
+export interface Background {
+  /** The lines that were typed. */
+  notes: string[]
+  /** The customers that it is linked to, or that were named in it. */
+  accounts: string[]
 }
 
 export interface Summary {
   title: string
-  /** Who talked about what, in a sentence. */
+  /** Who talked about what, and what is known of the deal now. */
   gist: string
   /** The same with the first next step. */
   quickTake: string
   speakers: string[]
-  /** What was said about the things that the meeting was about, in the order of the meeting. */
-  keyPoints: Said[]
+  keyPoints: KeyPoint[]
   /** What somebody promised or asked for. */
   nextSteps: Said[]
 }
 
-const MAX_KEY_POINTS = 5
 const MAX_NEXT_STEPS = 6
-const MIN_WORDS = 5
+const MIN_TITLE_WORDS = 4
+const MAX_TITLE_LENGTH = 60
+const MAX_SUBJECTS = 3
+const ANNOUNCEMENT =
+  /\b(?:let's|let us|want(?:ed)? to|like to|here to) (?:talk|speak|go|look)(?: \w+)? (?:about|through|over|at) (?:(?:the|our|your|an?) )?(.+)/i
+/** So many sums of money are no accident. */
+const MIN_SUMS = 3
+/** How many sentences can lie between a request and the promise that meets it. */
+const REPLY_REACH = 2
 
-const PROMISE = /\b(i'll|i will|i'm going to|we'll|we will|let's|let me|can you|could you|would you|please|you'll)\b/i
-const TASK =
-  /\b(send|share|schedule|set up|book|prepare|draft|write|call|email|check|confirm|review|introduce|invite|follow up|get back|come back|put together|bring|talk to|ask|update|sign|loop in|walk|meet|finish)\b/i
+/** Tells what a meeting was about from its own words: who spoke, the sentences that matter, the next steps named in them. */
+export function summarise(transcript: Said[], { notes, accounts }: Background = { notes: [], accounts: [] }): Summary {
+  const statements = statementsIn(transcript)
+  const speakers = [...new Set(statements.flatMap(({ speaker }) => speaker ?? []))]
+  const topics = subjectsOf(statements, notes, [...speakers, ...accounts])
+  const findings = findingsIn(statements)
+  const nextSteps = statements.filter(isOpenStep).slice(0, MAX_NEXT_STEPS)
+  const keyPoints = keyPointsOf(statements, findings, nextSteps, [...notes, ...topics])
 
-/** A recogniser writes no question marks. */
-const QUESTION =
-  /^((okay|and|so|but) )*((who|how (many|much|long|often))\b|((what|when|where|which|why|how) )?(is|are|do|does|did|can|could|would|will|have|has) (you|we|they|i|it|he|she|there|that|this|your|our|the)\b)/i
-
-/** Tells what a meeting was about from nothing but its own words: who spoke, the sentences that matter, the next steps named in them. */
-export function summarise(transcript: Said[]): Summary {
-  const sentences = transcript.flatMap(splitSentences)
-  const speakers = [...new Set(sentences.flatMap(({ speaker }) => speaker ?? []))]
-  const topics = topicsOf(
-    sentences.map(({ text }) => text),
-    speakers
-  )
-  const nextSteps = sentences.filter(({ text }) => isNextStep(text)).slice(0, MAX_NEXT_STEPS)
-  const gist = gistOf(speakers, topics)
+  const people = statements.some(({ speaker }) => speaker === null) && speakers.length > 0 ? [...speakers, 'the other side'] : speakers
+  const did = topics.length > 0 ? `talked about ${joinNames(topics)}` : keyPoints.length > 0 ? 'spoke' : 'spoke briefly'
+  const facts = findings.filter(({ kind, finding }) => kind === 'single' && finding.state === 'confirmed')
+  const gist = [
+    `${joinNames(people) || 'The participants'} ${did}.`,
+    ...facts.map(({ name, finding }) => `${name}: ${valueOf(finding)}.`)
+  ].join(' ')
+  const [nextStep] = nextSteps
   return {
-    title: titleOf(topics, sentences),
+    title: titleOf({ notes, accounts }, topics, keyPoints[0] ?? statements.find(isTitle)),
     gist,
-    quickTake: withNextStep(gist, nextSteps),
+    quickTake: nextStep ? `${gist} Next step${nextStep.speaker ? `, from ${nextStep.speaker}` : ''}: ${nextStep.text}` : gist,
     speakers,
-    keyPoints: keyPointsOf(sentences, nextSteps),
+    keyPoints,
     nextSteps
   }
 }
 
-/** One segment of speech can hold several sentences. */
-export function splitSentences(said: Said): Said[] {
-  const texts = said.text.split(/(?<=[.?!…])\s+(?=\S)/).map((text) => text.trim())
-  return texts.filter(Boolean).map((text) => ({ ...said, text }))
+/** What somebody announced as the subject, then what the conversation came back to. One with several sums of money is about the price. */
+function subjectsOf(statements: Statement[], notes: string[], names: string[]): string[] {
+  const texts = statements.flatMap(({ text }) => (isSmallTalk(text) ? [] : text))
+  const announced = texts.map((text) => leadingTopic(ANNOUNCEMENT.exec(text)?.[1] ?? '')).find(Boolean)
+  const isAboutPrice = texts.filter((text) => AMOUNT.test(text)).length >= MIN_SUMS
+  const subjects = [...(announced ? [announced] : []), ...(isAboutPrice ? ['price'] : []), ...topicsOf([...texts, ...notes], names)]
+  const isNew = (subject: string, index: number) => !subjects.slice(0, index).some((one) => shareWord(one, subject))
+  return subjects.filter(isNew).slice(0, MAX_SUBJECTS)
 }
 
-function keyPointsOf(sentences: Said[], nextSteps: Said[]): Said[] {
-  const weights = new Map<string, number>()
-  for (const word of sentences.flatMap(({ text }) => contentWords(text))) weights.set(word, (weights.get(word) ?? 0) + 1)
-  const score = ({ text }: Said) => {
-    const words = new Set(contentWords(text))
-    const weight = [...words].reduce((sum, word) => sum + (weights.get(word) ?? 0), /\d/.test(text) ? 3 : 0)
-    return weight / Math.sqrt(words.size + 4)
-  }
-  const statements = sentences.filter((said) => isStatement(said) && !nextSteps.includes(said))
-  // Small talk has no figures, and no words that come back.
-  const telling = statements.filter(({ text }) => {
-    const words = contentWords(text)
-    return /\d/.test(text) || (words.length > 1 && words.some((word) => weights.get(word) !== 1))
-  })
-  const best = (telling.length > 0 ? telling : statements)
-    .map((said) => ({ said, score: score(said) }))
-    .sort((one, other) => other.score - one.score)
-    .slice(0, MAX_KEY_POINTS)
-    .map(({ said }) => said)
-  return sentences.filter((said) => best.includes(said))
+function shareWord(one: string, other: string): boolean {
+  const stems = one.split(' ').map(stem)
+  return other.split(' ').some((word) => stems.includes(stem(word)))
 }
 
-export function isNextStep(text: string): boolean {
-  return PROMISE.test(text) && TASK.test(text)
+/** A request that is met with a promise is part of that promise. */
+function isOpenStep({ text, isQuestion, speaker }: Statement, index: number, statements: Statement[]): boolean {
+  const replies = statements.slice(index + 1, index + 1 + REPLY_REACH)
+  const isMet = isQuestion && replies.some((reply) => reply.speaker !== speaker && !reply.isQuestion && isNextStep(reply.text))
+  return isNextStep(text) && !isMet
 }
 
-export function isQuestion(text: string): boolean {
-  return text.endsWith('?') || QUESTION.test(text)
+function isTitle({ text, isQuestion }: Statement): boolean {
+  return !isQuestion && !isSmallTalk(text) && text.split(/\s+/).length >= MIN_TITLE_WORDS
 }
 
-function isStatement({ text }: Said): boolean {
-  return !isQuestion(text) && text.split(/\s+/).length >= MIN_WORDS
+/** What its writer calls it goes first, then the customer. */
+export function titleOf({ notes: [note], accounts }: Background, topics: string[] = [], telling?: Said): string {
+  if (note) return shortened(note)
+  if (accounts.length > 1) return shortened(joinNames(accounts))
+  if (accounts[0]) return [accounts[0], ...topics.slice(0, 1)].join(': ')
+  return capitalised(joinNames(topics.slice(0, 2)) || (telling ? shortened(telling.text) : 'Short call'))
 }
 
-function titleOf(topics: string[], sentences: Said[]): string {
-  const [first, second] = topics
-  const title = first && second ? `${first} and ${second}` : (first ?? sentences[0]?.text.split(/\s+/).slice(0, 6).join(' ') ?? '')
-  return title.charAt(0).toUpperCase() + title.slice(1)
-}
-
-function gistOf(speakers: string[], topics: string[]): string {
-  const who = speakers.length > 0 ? joinNames(speakers) : 'The participants'
-  return topics.length > 0 ? `${who} talked about ${joinNames(topics)}.` : `${who} spoke briefly.`
-}
-
-function withNextStep(gist: string, [nextStep]: Said[]): string {
-  return nextStep ? `${gist} Next step${nextStep.speaker ? `, from ${nextStep.speaker}` : ''}: ${nextStep.text}` : gist
-}
-
-export function joinNames(names: string[]): string {
-  return names.length > 1 ? `${names.slice(0, -1).join(', ')} and ${names.at(-1)}` : (names[0] ?? '')
+function shortened(text: string): string {
+  const title = text.replace(/[\s:.,;]+$/, '')
+  return title.length <= MAX_TITLE_LENGTH ? title : `${title.slice(0, MAX_TITLE_LENGTH).replace(/\s+\S*$/, '')} …`
 }

@@ -16,9 +16,10 @@ const FILLERS = new Set(
   time times to today together told tomorrow too took tried try trying two under until up us use used using usually very want wanted
   wants was wasn't way we we'd we'll we're we've week weeks well went were what what's when where whether which while who whole why will
   with within without won't work worked working works worth would wouldn't year years yes yesterday yet you you'd you'll you're you've your yours
-  happen happens euro euros dollar dollars pound pounds percent people person monday tuesday wednesday thursday friday saturday sunday afternoon early late side start started starts goodbye bye`.split(
-    /\s+/
-  )
+  january february march april june july august september october november december
+  four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen twenty thirty forty fifty sixty
+  seventy eighty ninety hundred thousand million happen happens happened euro euros dollar dollars pound pounds percent people person monday tuesday wednesday thursday friday saturday sunday afternoon early late side start started starts goodbye bye second third write writes written change changes changed number
+  ask asked hand expect expected add added`.split(/\s+/)
 )
 
 export function contentWords(text: string): string[] {
@@ -67,6 +68,14 @@ export function topicsOf(sentences: string[], names: string[]): string[] {
     for (const part of parts) stems.add(part)
   }
   return topics
+}
+
+/** The words with which a text begins, up to the first that says nothing: "trade fair" of "trade fair in April". */
+export function leadingTopic(text: string): string {
+  const words = text.split(' ')
+  const end = words.findIndex((word) => contentWords(word).length === 0)
+  const topic = words.slice(0, end < 0 ? words.length : end).join(' ')
+  return topic.replace(/[^\p{L}]+$/u, '')
 }
 
 /** The same for "shift" and "Shifts". */

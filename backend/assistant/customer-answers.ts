@@ -1,0 +1,38 @@
+import { plain } from '../meetings/cited-view.ts'
+import type { ContactRecord } from '../storage/object-records.ts'
+import { eventLine, nextEvent } from './calendar-answers.ts'
+import { dealLine } from './deal-answers.ts'
+import { findPassages } from './passages.ts'
+import { headed, type Chunks } from './reply.ts'
+import type { Request } from './request.ts'
+import { accountLine, datedMeetingLink } from './wording.ts'
+
+/** What the records hold on a customer: the firm, its people, the deals, the last meeting and the next. Others may have been talked about. */
+export function* tellCustomer(request: Request): Chunks {
+  const { reply, records, namedAccounts, namedContacts, openMeeting } = request
+  const isOpenMeant = /\b(customer|contacts?|account|they|them)\b/i.test(request.text)
+  const account = namedAccounts[0] ?? (isOpenMeant ? records.of('account').get(openMeeting?.account_id_list[0] ?? '') : undefined)
+  if (!account) return yield* findPassages(request)
+  yield* reply.step('search_accounts', { name: account.display_name }, { accounts: 1 })
+  const people = records
+    .of('contact')
+    .all()
+    .filter(({ account_id }) => account_id === account.id)
+  const [last] = request.meetings.filter(({ has_transcript, account_id_list }) => has_transcript && account_id_list.includes(account.id))
+  const next = nextEvent(request, [account])
+  yield* reply.say(
+    ...namedContacts.filter(({ account_id }) => account_id === account.id).map(contactText),
+    accountLine(account),
+    ...headed(
+      'People',
+      people.map((one) => `- ${contactText(one)}`)
+    ),
+    ...headed('Deals', request.dealsOf([account.id]).map(dealLine)),
+    ...headed('Last meeting', last ? [`- ${datedMeetingLink(last)}`] : []),
+    ...headed('Next meeting', next ? [eventLine(next)] : [])
+  )
+}
+
+function contactText({ display_name, job_title, primary_email }: ContactRecord): string {
+  return plain([display_name, job_title, primary_email].filter(Boolean).join(', '))
+}

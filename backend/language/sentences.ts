@@ -1,0 +1,75 @@
+/** Something that somebody said. */
+export interface Said {
+  speaker: string | null
+  text: string
+  /** From the beginning of the meeting. */
+  startMs: number
+  /** Not said by one of the team. */
+  isBuyer: boolean
+}
+
+const PROMISE =
+  /\b(i'll|i will|i'm going to|we'll|we will|let's|let us|let me|can you|could you|would you|please|you'll|(i|we) (need|have) to)\b/i
+const TASK =
+  /\b(send|share|schedule|set up|book|prepare|draft|write|call|e-?mail|check|confirm|review|introduce|invite|follow up|get back|come back|put together|bring|talk to|ask|update|sign|loop in|walk|meet|finish|order|replace|find out|look into|give me)\b/i
+
+/** Asks for something without a word of asking. */
+const REQUEST = /(?:^|\b(?:please|help|and|just|then|okay) )(?:send|give|call|show|e-?mail) (?:(?:it|them|that) )?(?:to )?(?:me|us)\b/i
+
+/** What people say before they come to the point. */
+const LEAD_IN =
+  /^(((okay|and|so|but|well|good|great|perfect|wonderful|sure|right|yes|no|then|sorry|thanks|thank you|hi|hello|i see|i understand|no problem)\b[ ,.]*)+)/i
+const QUESTION_PHRASE = '(?:what|when|where|which|why|how)(?: (?!you|we|they|i|it)\\w+){0,2}'
+const AUXILIARY = '(?:is|are|do|does|did|can|could|would|will|shall|should|have|has)'
+const SUBJECT = '(?:you|we|they|it|he|she|there|that|this|your|our|somebody|anybody)'
+/** A verb that comes before its subject, as in "how many drivers do you", asks. */
+const OPENING_QUESTION = new RegExp(
+  `^(?:(?:who|how (?:many|much|long|often|soon|big)|what (?:exactly|else|happened|\\w+s))\\b|(?:${QUESTION_PHRASE} )?${AUXILIARY} (?:${SUBJECT}|i|the)\\b)`,
+  'i'
+)
+/** After these the verb belongs to what went before: "as we do you" is no question. */
+const BEFORE_NO_QUESTION =
+  '(?<!\\b(?:as|so|than|nor|and|i|we|you|they|he|she|it|that|who|which|to|can|will|would|could|must|should|may|might|not|all) )'
+/** Where a question begins in the middle of what a recogniser wrote, since it hears no punctuation. */
+const LATER_QUESTION = new RegExp(
+  ` (?=(?:and who (?:decides|else|is|will)|(?:(?:and|so|but) )?(?:${QUESTION_PHRASE} )?${BEFORE_NO_QUESTION}${AUXILIARY} ${SUBJECT})\\b)`,
+  'i'
+)
+
+const SMALL_TALK =
+  /\b(how are you|how was|weather|(nice|good) to (meet|see|hear|have)|(happy|glad) (that|to)|have a (nice|good|great)|see you|good ?bye|hear me|see (me|my screen)|(only (have|got)|(have|got) only) (\S+ )+minutes)\b/i
+/** More than a pleasantry can follow these. */
+const COURTESY = /\b(hello|hi|hey|thanks|thank you|bye|good (morning|afternoon|evening)|welcome|sorry)\b/i
+const MAX_COURTESY_WORDS = 8
+
+/** The sentences of what was said in one go. */
+export function splitSentences<Spoken extends { text: string }>(said: Spoken): Spoken[] {
+  const written = said.text.split(/(?<=[.?!…])\s+(?=\S)/)
+  const texts = written
+    .flatMap((text) => (/[,;:?]/.test(text) || isQuestion(text) ? text : text.split(LATER_QUESTION)))
+    .map((text) => text.trim())
+  return texts.filter(Boolean).map((text) => ({ ...said, text }))
+}
+
+export function isQuestion(text: string): boolean {
+  return text.endsWith('?') || OPENING_QUESTION.test(text.replace(LEAD_IN, ''))
+}
+
+/** A promise or a request. */
+export function isNextStep(text: string): boolean {
+  const isAskingFor = /^(what|when|where|which|why|how|who)\b/i.test(text.replace(LEAD_IN, ''))
+  return !isAskingFor && ((PROMISE.test(text) && TASK.test(text)) || REQUEST.test(text))
+}
+
+export function isSmallTalk(text: string): boolean {
+  const isShort = text.split(/\s+/).length <= MAX_COURTESY_WORDS
+  return SMALL_TALK.test(text) || (isShort && COURTESY.test(text)) || text.replace(LEAD_IN, '').length === 0
+}
+
+export function joinNames(names: string[]): string {
+  return names.length > 1 ? `${names.slice(0, -1).join(', ')} and ${names.at(-1)}` : (names[0] ?? '')
+}
+
+export function capitalised(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1)
+}

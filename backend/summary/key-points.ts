@@ -1,0 +1,61 @@
+import { discoveryChecklist } from '../insights/discovery-checklist.ts'
+import { followUpFeed } from '../insights/follow-up-feed.ts'
+import type { Finding } from '../insights/insight-records.ts'
+import { statementsBehind } from '../insights/playbook.ts'
+import type { Statement } from '../insights/statements.ts'
+import { peopleIn } from '../language/people.ts'
+import { AMOUNT, dateIn, FIGURE } from '../language/quantities.ts'
+import { isSmallTalk, type Said } from '../language/sentences.ts'
+import { contentWords, stem } from '../language/topics.ts'
+
+export interface KeyPoint extends Said {
+  /** What it tells of the deal, such as "Budget". */
+  about?: string
+}
+
+/** What an agent found, under the name of its slot. */
+interface NamedFinding {
+  name: string
+  kind: 'single' | 'list'
+  finding: Finding
+}
+
+const MAX_KEY_POINTS = 8
+const MIN_WORDS = 5
+
+/** What has one answer goes first. Questions are for the feed, and next steps have a list of their own. */
+const TELLING_SLOTS = [...discoveryChecklist.slots, ...followUpFeed.slots]
+  .filter(({ key }) => key !== 'question' && key !== 'next_step')
+  .sort((one, other) => Number(one.kind === 'list') - Number(other.kind === 'list'))
+
+/** What live insights would have found by the end. */
+export function findingsIn(statements: Statement[]): NamedFinding[] {
+  return TELLING_SLOTS.flatMap(({ name, kind, find }) => find(statements).map(([, finding]) => ({ name, kind, finding })))
+}
+
+/** First what was found, then the other sentences that tell most by their figures, dates, names and the cues. */
+export function keyPointsOf(statements: Statement[], findings: NamedFinding[], nextSteps: Statement[], cues: string[]): KeyPoint[] {
+  const labels = new Map<Statement, string>()
+  for (const { name, kind, finding } of findings) {
+    const [said] = statementsBehind(finding, statements)
+    if (said && !labels.has(said) && !(kind === 'list' && nextSteps.includes(said))) labels.set(said, name)
+  }
+  const cueWords = new Set(cues.flatMap(contentWords).map(stem))
+  const scoreOf = (said: Statement) => signsIn(said.text, cueWords) + (labels.has(said) ? 2 : 0)
+  const best = statements
+    .filter((said) => labels.has(said) || (isStatement(said) && !nextSteps.includes(said) && scoreOf(said) >= 1))
+    .sort((one, other) => scoreOf(other) - scoreOf(one))
+    .slice(0, MAX_KEY_POINTS)
+  const found = [...labels].flatMap(([said, about]) => (best.includes(said) ? { ...said, about } : []))
+  return [...found, ...statements.filter((said) => best.includes(said) && !labels.has(said))]
+}
+
+function isStatement({ text, isQuestion }: Statement): boolean {
+  return !isQuestion && !isSmallTalk(text) && text.split(/\s+/).length >= MIN_WORDS && contentWords(text).length > 0
+}
+
+function signsIn(text: string, cueWords: Set<string>): number {
+  const cued = contentWords(text).filter((word) => cueWords.has(stem(word))).length
+  const signs = [AMOUNT.test(text), FIGURE.test(text), dateIn(text) !== undefined]
+  return signs.filter(Boolean).length + (Math.min(cued, 2) + Math.min(peopleIn(text).length, 1)) / 2
+}
