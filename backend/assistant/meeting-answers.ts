@@ -38,11 +38,15 @@ function aboutMeeting(answer: (heard: Heard, request: Request) => Chunks): Skill
   }
 }
 
-export const summariseMeeting = aboutMeeting(({ summary: { gist, keyPoints, nextSteps }, name, quotes }, { reply }) => {
+export const summariseMeeting = aboutMeeting(({ summary: { gist, keyPoints, nextSteps, noted }, name, quotes }, { reply }) => {
   return reply.say(
     `In ${name}, ${plain(gist.replace(/^The /, 'the '))}`,
     ...headed('Key points', quotes(keyPoints)),
-    ...headed('Action items', quotes(nextSteps))
+    ...headed('Action items', quotes(nextSteps)),
+    ...headed(
+      'From the notes',
+      noted.map((line) => `- ${plain(line)}`)
+    )
   )
 })
 

@@ -62,7 +62,9 @@ it('replaces a summary that is open, and takes nothing that was said for markup'
   const { text, references, citations, nodes } = open(past, 'Summary')
   expect(text).toContain('Offer (7) is *not* <b>final</b> at [this](')
   expect(text).not.toContain('training')
-  expect([references, citations.length]).toEqual([[1], 1])
+  expect(text).toMatch(/From the notes[^]*18k approved/)
+  expect(references).toHaveLength(citations.length)
+  expect(citations[1]?.source_text).toMatchObject([{ speaker: 'Notes' }])
   expect(nodes.flatMap(({ marks = [] }) => marks.map(({ type }) => type))).not.toContain('italic')
 })
 

@@ -32,7 +32,7 @@ export function section(heading: string, items: string[]): string[] {
 }
 
 /** Something that was said, as an item of a list. */
-export function point({ speaker, text, about }: KeyPoint): string {
+export function point({ speaker, text, about }: Pick<KeyPoint, 'speaker' | 'text' | 'about'>): string {
   if (about) return `**${about}:** ${plain(speaker ? `${text} (${speaker})` : text)}`
   return speaker ? `**${plain(speaker)}:** ${plain(text)}` : plain(text)
 }

@@ -1,7 +1,5 @@
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
-import type { KeyPoint } from '../summary/key-points.ts'
-import type { Summary } from '../summary/summarise.ts'
 import { placeOf, plain, point, section, writeCitedView } from './cited-view.ts'
 import { noteOfMeeting } from './new-meeting.ts'
 import { summaryOf } from './summary-of.ts'
@@ -21,16 +19,23 @@ export function writeSummary(records: Records, meeting: MeetingRecord): void {
   const title = meeting.title === UNTITLED && summary.title ? summary.title : meeting.title
   records.of('meeting').change(meeting.id, { title, updated_at: new Date().toISOString() })
 
-  const sources = [...summary.keyPoints, ...summary.nextSteps]
-  const citations = sources.map((said) => ({
+  const said = [...summary.keyPoints, ...summary.nextSteps].map((one) => ({ point: one, source_text: placeOf(one, transcript) }))
+  const noted = summary.noted.map((text) => ({
+    point: { speaker: null, text },
+    source_text: [{ speaker: 'Notes', text, start_timestamp: 0, line: 0 }]
+  }))
+  const lines = [...said, ...noted].map(({ point: one }, index) => `${point(one)} [${index + 1}]`)
+  const [stepsStart, notesStart] = [summary.keyPoints.length, said.length]
+  const markdown = [
+    plain(summary.gist),
+    ...section('Key points', lines.slice(0, stepsStart)),
+    ...section('Next steps', lines.slice(stepsStart, notesStart)),
+    ...section('From the notes', lines.slice(notesStart))
+  ]
+  const citations = [...said, ...noted].map(({ source_text }) => ({
     source_id: meeting.id,
-    metadata: { type: 'meeting_summary', meeting_title: title, source_text: placeOf(said, transcript) }
+    metadata: { type: 'meeting_summary', meeting_title: title, source_text }
   }))
   const view = { note_id: note.id, view_name: 'Summary', template_id: SUMMARY_TEMPLATE_ID }
-  writeCitedView(records, view, toMarkdown(summary, sources), citations)
-}
-
-function toMarkdown({ gist, keyPoints, nextSteps }: Summary, sources: KeyPoint[]): string {
-  const points = (said: KeyPoint[]) => said.map((one) => `${point(one)} [${sources.indexOf(one) + 1}]`)
-  return [plain(gist), ...section('Key points', points(keyPoints)), ...section('Next steps', points(nextSteps))].join('\n\n')
+  writeCitedView(records, view, markdown.join('\n\n'), citations)
 }

@@ -21,6 +21,7 @@ interface NamedFinding {
 }
 
 const MAX_KEY_POINTS = 8
+const MAX_NOTES = 5
 const MIN_WORDS = 5
 
 /** What has one answer goes first. Questions are for the feed, and next steps have a list of their own. */
@@ -48,6 +49,11 @@ export function keyPointsOf(statements: Statement[], findings: NamedFinding[], n
     .slice(0, MAX_KEY_POINTS)
   const found = [...labels].flatMap(([said, about]) => (best.includes(said) ? { ...said, about } : []))
   return [...found, ...statements.filter((said) => best.includes(said) && !labels.has(said))]
+}
+
+/** The typed lines that tell as much. They often have the names right that a recogniser mistakes. */
+export function tellingNotes(notes: string[]): string[] {
+  return notes.filter((note) => signsIn(note, new Set()) > 0).slice(0, MAX_NOTES)
 }
 
 function isStatement({ text, isQuestion }: Statement): boolean {

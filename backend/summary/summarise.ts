@@ -3,7 +3,7 @@ import { statementsIn, type Statement } from '../insights/statements.ts'
 import { AMOUNT } from '../language/quantities.ts'
 import { capitalised, isNextStep, isSmallTalk, joinNames, type Said } from '../language/sentences.ts'
 import { leadingTopic, stem, topicsOf } from '../language/topics.ts'
-import { findingsIn, keyPointsOf, type KeyPoint } from './key-points.ts'
+import { findingsIn, keyPointsOf, tellingNotes, type KeyPoint } from './key-points.ts'
 
 /** What is known of a meeting beside its transcript. */
 export interface Background {
@@ -21,6 +21,8 @@ export interface Summary {
   quickTake: string
   speakers: string[]
   keyPoints: KeyPoint[]
+  /** The typed lines that belong to the key points. */
+  noted: string[]
   /** What somebody promised or asked for. */
   nextSteps: Said[]
 }
@@ -59,6 +61,7 @@ export function summarise(transcript: Said[], { notes, accounts }: Background = 
     quickTake: nextStep ? `${gist} Next step${nextStep.speaker ? `, from ${nextStep.speaker}` : ''}: ${nextStep.text}` : gist,
     speakers,
     keyPoints,
+    noted: tellingNotes(notes),
     nextSteps
   }
 }

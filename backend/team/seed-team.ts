@@ -78,10 +78,10 @@ function addPastMeeting(records: Records, past: PastMeeting): void {
   }
 
   prepare(records, meeting)
-  writeSummary(records, meeting)
   const note = noteOfMeeting(records, meeting.id)
   const view = records.of('note_view').find(({ note_id, is_default }) => note_id === note?.id && is_default === true)
   if (view) records.of('note_view').change(view.id, { content: past.notes })
+  writeSummary(records, meeting)
 }
 
 function workdaysAgo(count: number): Date {
