@@ -35,7 +35,7 @@ export function* tellCompetitors(request: Request): Chunks {
   const tracked = request.records
     .of('tracker')
     .all()
-    .flatMap(({ name, phrases }) => (/competitor/i.test(name) ? phrases.map((phrase) => phrase.toLowerCase()) : []))
+    .flatMap(({ name, phrases }) => (/competitor/i.test(name) ? (phrases ?? []).map((phrase) => phrase.toLowerCase()) : []))
   const isMeant = ({ text, isBuyer, isQuestion }: Statement) =>
     isBuyer && !isQuestion && (COMPETITION.test(text) || tracked.some((phrase) => text.toLowerCase().includes(phrase)))
   yield* tellFromCalls(request, 'Competitors', (statements) => {

@@ -80,7 +80,8 @@ export const discoveryChecklist: Playbook = {
       ...single({
         isAbout: (text) =>
           /\b(deadline|timeline|timing)\b/i.test(text) || (TIMING.test(withoutDate(text)) && !!dateIn(text) && !isNextStep(text)),
-        isAsked: (question) => TIMING.test(question) && /\b(when|how soon|what date)\b/i.test(question),
+        isAsked: (question) =>
+          /\b(when|how soon|what date)\b/i.test(question) && (TIMING.test(question) || /\b(answer|tell|know)\b/i.test(question)),
         valuesOf: ({ text }) => ({ when: dateIn(text) })
       })
     },
