@@ -27,12 +27,14 @@ const OPENING_QUESTION = new RegExp(
   `^(?:(?:who|how (?:many|much|long|often|soon|big)|what (?:exactly|else|happened|\\w+s))\\b|(?:${QUESTION_PHRASE} )?${AUXILIARY} (?:${SUBJECT}|i|the)\\b)`,
   'i'
 )
+/** The same in the middle of a sentence, where "the team has that" is none. */
+const VERB_FIRST = `(?:(?:do|does|did|can|could|would|will|shall|should) ${SUBJECT}|(?:is|are|have) you)`
 /** After these the verb belongs to what went before: "as we do you" is no question. */
 const BEFORE_NO_QUESTION =
   '(?<!\\b(?:as|so|than|nor|and|i|we|you|they|he|she|it|that|who|which|to|can|will|would|could|must|should|may|might|not|all) )'
 /** Where a question begins in the middle of what a recogniser wrote, since it hears no punctuation. */
 const LATER_QUESTION = new RegExp(
-  ` (?=(?:and who (?:decides|else|is|will)|(?:(?:and|so|but) )?(?:${QUESTION_PHRASE} )?${BEFORE_NO_QUESTION}${AUXILIARY} ${SUBJECT})\\b)`,
+  ` (?=(?:and who (?:decides|else|is|will)|(?:(?:and|so|but) )?(?:${QUESTION_PHRASE} ${AUXILIARY} ${SUBJECT}|${BEFORE_NO_QUESTION}${VERB_FIRST}))\\b)`,
   'i'
 )
 

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { splitSentences } from '../language/sentences.ts'
 import { summarise } from './summarise.ts'
 import { heardCalls } from './test-support/heard-calls.ts'
 
@@ -54,6 +55,15 @@ it('finds the topics, the sentences about them and what was promised', () => {
   ])
   // The request for the price is met by the promise.
   expect(summary.nextSteps.map(({ text }) => text)).toEqual(["I'll send the price list tomorrow, Ben.", 'Could you call me then?'])
+})
+
+it('hears where a question begins without punctuation, and where none does', () => {
+  const split = (text: string) => splitSentences({ text }).map((sentence) => sentence.text)
+  expect(split('That could work does that include the training.')).toEqual(['That could work', 'does that include the training.'])
+  expect(split('My concern is the data where is it stored.')).toEqual(['My concern is the data', 'where is it stored.'])
+  for (const text of ['Our team has that I will ask them.', 'When can you give me an answer.', 'That is what we can do.']) {
+    expect(split(text)).toEqual([text])
+  }
 })
 
 it.each([
