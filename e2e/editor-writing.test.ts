@@ -56,16 +56,21 @@ describe('writing a note', () => {
     expect(await note.markdown()).toBe('Above all\n\n- First bullet one\n- Second bullet two\n\n## Below?')
   })
 
-  it('undoes one thing at a time, however fast it was typed', async () => {
+  it.each([
+    ['one{Enter}two{ArrowUp}, three{ArrowDown}', ['one\n\ntwo', 'one', '', '']],
+    ['one two{Control+Shift+ArrowLeft}{Control+b}', ['one two', '']],
+    ['one two{Control+Shift+ArrowLeft}{Delete}', ['one two', '']],
+    ['Title{Control+Alt+1}', ['Title', '']]
+  ])('undoes one thing at a time, however fast it was done: %s', async (keys, states) => {
     const note = await open('', { autoFocusOnEmpty: true })
     await note.ada.and(note.page.locator(':focus')).waitFor()
-    await note.type('one{Enter}two{ArrowUp}, three{ArrowDown}')
+    await note.type(keys)
     const undone = []
-    for (let step = 0; step < 4; step++) {
+    for (let step = 0; step < states.length; step++) {
       await note.type('{Control+z}')
       undone.push(await note.markdown())
     }
-    expect(undone).toEqual(['one\n\ntwo', 'one', '', ''])
+    expect(undone).toEqual(states)
   })
 
   it('follows a link to a place in the note, and no link out of it', async () => {

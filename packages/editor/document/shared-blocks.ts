@@ -2,7 +2,7 @@ import { findChildren } from '@tiptap/core'
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import { Transform } from '@tiptap/pm/transform'
-import { updateYFragment, ySyncPluginKey, type ProsemirrorBinding } from '@tiptap/y-tiptap'
+import { updateYFragment, ySyncPluginKey, yUndoPluginKey, type ProsemirrorBinding } from '@tiptap/y-tiptap'
 import { XmlElement, XmlFragment } from 'yjs'
 import type { NodeTarget } from '../schema/selected-nodes.ts'
 import { derivedId, noteCopies } from './copied-blocks.ts'
@@ -34,11 +34,13 @@ export function withNamedBlocks(state: EditorState, before: NodeTarget, moved: N
 }
 
 /**
- * Writes a transaction's steps to the shared document one by one, as one change. Call it just before the dispatch.
+ * Writes a transaction's steps to the shared document one by one, as one change, which an undo takes back alone.
+ * Call it just before the dispatch.
  * From the result alone the binding has to guess, and may take a move for a swap of texts: what a colleague types then lands next door.
  */
 export function shareStepByStep(state: EditorState, tr: Transaction): void {
   const binding = bindingOf(state)
+  yUndoPluginKey.getState(state)?.undoManager.stopCapturing()
   binding?.mux(() =>
     binding.doc.transact(() => {
       for (const doc of [...tr.docs.slice(1), tr.doc]) updateYFragment(binding.doc, binding.type, doc, binding)
