@@ -1,4 +1,4 @@
-import { createRootRouteWithContext, createRoute, lazyRouteComponent, Outlet, redirect } from '@tanstack/react-router'
+import { createRootRouteWithContext, createRoute, lazyRouteComponent, Navigate, Outlet, redirect } from '@tanstack/react-router'
 import { validateMeetingSearch } from '../../features/meetings/meeting-search.ts'
 import { AuthenticatedLayout } from './authenticated-layout.tsx'
 import { legacyMeetingSettingsTarget } from '../../features/settings/legacy-meeting-settings-target.ts'
@@ -7,7 +7,9 @@ import { RootComponent } from './root-component.tsx'
 import type { RouterContext } from './router-context.ts'
 
 const rootRoute = createRootRouteWithContext<RouterContext>()({
-  component: RootComponent
+  component: RootComponent,
+  // Not even `unknownRoute` takes an address that can't be decoded, such as "/%".
+  notFoundComponent: () => <Navigate to="/events" replace />
 })
 
 const indexRoute = createRoute({
