@@ -101,6 +101,8 @@ it('opens the chat for who presses or types there, and does what was pressed', a
 
   await openHomePage(page)
   if (await button('Show sidebar').isVisible()) await press(button('Show sidebar'))
+  // The chat's script is still loading.
+  await page.reload({ waitUntil: 'commit' })
   await press(button('Open Chat'), 'What did Dana say?')
   await expect.poll(() => composer.inputValue()).toBe('What did Dana say?')
 })

@@ -7,9 +7,10 @@ import type { Meeting } from '#packages/openapi-client/operations/index.ts'
 import { answer } from '../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies, renderSignedIn } from '../../base/testing/signed-in-page.tsx'
 import { TopBarProvider } from '../../base/top-bar/top-bar-provider.tsx'
+import { useAskKiroaPanelStore } from '../chat-state/ask-kiroa-panel-store.ts'
 import { DOCK_KEEP_OPEN_PROPS } from '../chat-state/dock-keep-open.ts'
 import { useDockSlot } from '../chat-state/dock-slot-context.ts'
-import { useDockStore } from '../chat-state/dock-store.ts'
+import { GLOBAL_DOCK_SCOPE, useDockStore } from '../chat-state/dock-store.ts'
 import { DEFAULT_SUMMARY_TEMPLATE_ID } from '../meeting-records/summary-view.ts'
 import { useRecordingIpcListeners } from '../recording/listening/use-recording-ipc-listeners.ts'
 import { useStaleSummaryStore } from '../recording/summaries/stale-summary-store.ts'
@@ -280,5 +281,16 @@ describe('the dock', () => {
     await after(() => useDockStore.getState().closeChat())
     fireEvent.click(composer)
     expect(mode()).toBe('chat')
+  })
+
+  it('has the question that was typed before its script had come', async () => {
+    useDockStore.getState().setActiveScope(GLOBAL_DOCK_SCOPE)
+    useAskKiroaPanelStore.getState().open()
+    const typist = document.activeElement as HTMLTextAreaElement
+    typist.value = 'Who'
+    await open('/events')
+    const composer = screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Ask about anything' })
+    expect(document.activeElement).toBe(composer)
+    expect([composer.value, typist.isConnected]).toEqual(['Who', false])
   })
 })

@@ -3,6 +3,7 @@ import { useSession } from '../../../base/session/session-provider.tsx'
 import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { selectActiveInstance } from '../../chat-state/chat-instances.ts'
+import { dropComposerKeys, handKeysTo } from '../../chat-state/composer-keys.ts'
 import { useDockSlot } from '../../chat-state/dock-slot-context.ts'
 import { useDockStore, type DockScope } from '../../chat-state/dock-store.ts'
 import { useMeetingChatIndexStore } from '../../chat-state/meeting-chat-index-store.ts'
@@ -84,12 +85,15 @@ function useComposerFocus(isExpanded: boolean, composerNode: HTMLElement | null)
   const isWanted = useDockStore((dock) => dock.isComposerWanted)
   useEffect(() => {
     const settle = () => useDockStore.setState({ isComposerWanted: false })
-    if (isWanted && !isExpanded) return settle()
+    if (isWanted && !isExpanded) {
+      dropComposerKeys()
+      return settle()
+    }
     if (!isWanted || !composerNode) return undefined
     const focus = () => {
-      const textArea = composerNode.querySelector<HTMLElement>('textarea:not(:disabled)')
+      const textArea = composerNode.querySelector<HTMLTextAreaElement>('textarea:not(:disabled)')
       if (!textArea) return
-      textArea.focus({ preventScroll: true })
+      handKeysTo(textArea)
       settle()
     }
     const changes = new MutationObserver(focus)

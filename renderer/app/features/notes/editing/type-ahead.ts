@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import { unseenField } from '#packages/ui/index.ts'
 
 /** The notes that can be written in now, each by the id of its draft or its meeting. */
 const notesAtHand = new Map<string, Editor>()
@@ -11,7 +12,7 @@ const fieldsAhead = new Map<string, HTMLTextAreaElement>()
  * so that whoever starts a recording can write from that moment on.
  */
 export function typeInto(noteOf: string): void {
-  if (!notesAtHand.has(noteOf) && !fieldsAhead.has(noteOf)) fieldsAhead.set(noteOf, document.body.appendChild(unseenField()))
+  if (!notesAtHand.has(noteOf) && !fieldsAhead.has(noteOf)) fieldsAhead.set(noteOf, unseenField('Note'))
   returnToNote(noteOf)
 }
 
@@ -74,12 +75,4 @@ function typeText(editor: Editor, text: string): void {
     const insertion = () => view.state.tr.insertText(character, from, to)
     if (!view.someProp('handleTextInput', (handle) => handle(view, from, to, character, insertion))) view.dispatch(insertion())
   }
-}
-
-function unseenField(): HTMLTextAreaElement {
-  const field = document.createElement('textarea')
-  field.setAttribute('aria-label', 'Note')
-  field.className = 'sr-only'
-  field.tabIndex = -1
-  return field
 }
