@@ -300,6 +300,20 @@ it('offers what earlier recordings have left while the next one runs, without a 
   expect(send).toHaveBeenLastCalledWith('recording:interruption', { meetingId: 'm1', waitsFor: null })
 })
 
+it('waits on for an interrupted recording until another one really records', async () => {
+  await service.startMeetingRecording(call)
+  provider.active = undefined
+  provider.emit('provider:recording-ended', { windowId: 'window-1', lacked: 'connection' })
+  const send = vi.spyOn(window.page, 'send')
+  const other = { ...call, meetingId: 'm2', sessionId: 'session-2' }
+  provider.startRecording.mockRejectedValueOnce(new Error('No network'))
+  await expect(service.startMeetingRecording(other)).rejects.toThrow('No network')
+  expect(window.got.at(-1)).toBe('error No network')
+  expect(service.getState().isInterrupted).toBe(true)
+  await service.startMeetingRecording(other)
+  expect(send).toHaveBeenCalledWith('recording:interruption', null)
+})
+
 it('names the session of a recording that ended unheard until the page knows of the end', async () => {
   await service.startMeetingRecording(call)
   window.page.emit('did-start-document')

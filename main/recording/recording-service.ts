@@ -128,7 +128,6 @@ export class RecordingService extends RecordingBroadcaster {
    * stopped, the new one waits for its end. It fails when it is stopped before it records.
    */
   async startMeetingRecording(request: RecordingStartRequest): Promise<void> {
-    if (request.meetingId !== this.#interrupted.meetingId) this.#interrupted.forget()
     const { pendingStart, running } = this.#turns
     if (pendingStart) {
       joinStart(pendingStart.request, request)
@@ -314,7 +313,7 @@ export class RecordingService extends RecordingBroadcaster {
       if (signal.aborted) throw error
       log.error('Failed to start recording:', error)
       // The interrupted recording is tried again, and whoever has pressed "Resume" hears of the failure from the page.
-      if (!this.#interrupted.isWaiting)
+      if (meetingId !== this.#interrupted.meetingId)
         this.broadcast('recording:error', { type: 'recording-start-failed', message: messageOf(error, 'Failed to start recording') })
       throw error
     }
