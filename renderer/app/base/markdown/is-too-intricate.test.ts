@@ -12,6 +12,8 @@ it.each([
   ['thousands of underlined headings', 'a\n=\n'.repeat(1500)],
   ['lists in lists, again and again', `${'- '.repeat(25)}a\n\n`.repeat(400)],
   ['lines that end the old way', 'a\r'.repeat(10_000)],
+  ['tens of thousands of pieces of code', '`a'.repeat(45_000)],
+  ['thousands of addresses', 'www.a.b '.repeat(12_000)],
   ['a book', 'word '.repeat(30_000)]
 ])('does not have %s parsed', (_, text) => expect(isTooIntricate(text)).toBe(true))
 

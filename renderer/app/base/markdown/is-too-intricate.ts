@@ -7,6 +7,8 @@ const LIMITS = {
   /** Lines that make a heading of the text above them. */
   underlines: 1000,
   marks: 30_000,
+  /** Addresses without any mark, which become links too. */
+  bareLinks: 6000,
   /** In one block. Their cost grows with the square, so many blocks may each have a good deal fewer. */
   marksTogether: 2000,
   closingBracketsTogether: 2000,
@@ -34,7 +36,8 @@ export function isTooIntricate(markdown: string): boolean {
     sum(markdown.match(NESTED_START) ?? [], depthOf) / LIMITS.nesting,
     sum(markdown.split(BLANK_LINE), cellsIn) / LIMITS.cells,
     countOf(UNDERLINE, markdown) / LIMITS.underlines,
-    countOf(/[*_~[<]/g, markdown) / LIMITS.marks,
+    countOf(/[*_~[<`]/g, markdown) / LIMITS.marks,
+    countOf(/www\.|:\/\/|@/g, markdown) / LIMITS.bareLinks,
     (together(/[*_~[<]/g) / LIMITS.marksTogether) ** 2,
     (together(/\]/g) / LIMITS.closingBracketsTogether) ** 2,
     (Math.hypot(...blocks.map(lettersInBracket)) / LIMITS.lettersInBracket) ** 2
