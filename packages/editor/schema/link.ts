@@ -5,4 +5,8 @@ export const link = Link.extend({
   addAttributes() {
     return { ...this.parent?.(), class: { default: null, rendered: false, parseHTML: () => null } }
   }
-}).configure({ openOnClick: false })
+}).configure({
+  openOnClick: false,
+  // Others may have stored anything as an address, and the standard link fails on what is no text.
+  isAllowedUri: (url, { defaultValidate }) => !url || (typeof url === 'string' && defaultValidate(url))
+})

@@ -3,6 +3,8 @@ import { blockMath, inlineMath } from '../../schema/nodes/math.ts'
 
 /** A longer one stays as it was written: it would hold the window up, and no formula needs it. */
 const MAX_FORMULA_LENGTH = 5000
+/** What gives a name to a piece of a formula, or calls one of the typesetter's own. By these, few letters can become millions. */
+const NAMED_PIECE = /\\(?:(?:[egx]?def|let|futurelet|(?:re)?newcommand|providecommand)(?![a-z])|[a-z]*@)/i
 
 /** Shows the formula as it was written until the typesetter has loaded. */
 const formulaView: NodeViewRenderer = ({ node }) => {
@@ -10,14 +12,18 @@ const formulaView: NodeViewRenderer = ({ node }) => {
   const dom = document.createElement(node.isBlock ? 'div' : 'span')
   Object.assign(dom.dataset, { type: node.isBlock ? 'block-math' : 'inline-math', latex })
   dom.textContent = latex
-  if (latex.length > MAX_FORMULA_LENGTH) return { dom }
+  if (latex.length > MAX_FORMULA_LENGTH || NAMED_PIECE.test(latex)) return { dom }
   import('./typeset-formula.ts')
     .then(async ({ typesetFormula }) => {
       // Each gets a task of its own, so that a note may have many.
       await new Promise((resolve) => setTimeout(resolve))
       typesetFormula(latex, dom, node.isBlock)
     })
-    .catch((error: unknown) => console.error('Failed to typeset a formula:', error))
+    .catch((error: unknown) => {
+      // One that nests too deeply has left nothing behind.
+      dom.textContent = latex
+      console.error('Failed to typeset a formula:', error)
+    })
   return { dom }
 }
 
