@@ -29,6 +29,7 @@ it('covers nothing outside the note, whatever others store in it or somebody pas
   const note = await open(
     noteOf(
       { type: 'paragraph', content: [{ type: 'text', text: 'Look', marks }] },
+      { type: 'paragraph', content: [{ type: 'text', text: 'No address', marks: [{ type: 'link', attrs: { href: 5 } }] }] },
       { type: 'codeBlock', attrs: { language: 'x cover' }, content: [{ type: 'text', text: 'let a' }] }
     )
   )
@@ -44,6 +45,18 @@ it('covers nothing outside the note, whatever others store in it or somebody pas
 
   await note.page.getByRole('button', { name: /^Open the/ }).click()
   await note.ada.getByText('Look').waitFor({ state: 'detached' })
+})
+
+it('cuts off a formula that reaches out of the note', async () => {
+  const latex = '\\smash{\\raisebox{4em}{\\smash{\\rule{30em}{12em}}}}'
+  const note = await open(noteOf({ type: 'paragraph', content: [{ type: 'inlineMath', attrs: { latex } }] }))
+  await note.ada.locator('.katex').waitFor()
+  // Handles and the names of others may stand a little outside.
+  const isCovered = await note.ada.evaluate((editor) => {
+    const { left, top } = editor.getBoundingClientRect()
+    return [8, 20].map((above) => editor.contains(document.elementFromPoint(left + 100, top - above)))
+  })
+  expect(isCovered).toEqual([true, false])
 })
 
 describe('a note that would hold the window up', () => {
@@ -62,10 +75,17 @@ describe('a note that would hold the window up', () => {
     expect(busy).toBeLessThan(MOST_BUSY_MS)
   })
 
-  it('leaves a formula of a hundred thousand letters as it is written, and typesets a usual one', async () => {
-    const formulas = [{ latex: 'x'.repeat(100_000) }, { latex: 'y^2' }].map((attrs) => ({ type: 'blockMath', attrs }))
-    const note = await open(noteOf(...formulas))
+  it('leaves formulas as they are written that would grow to millions of signs, and typesets a usual one', async () => {
+    const endless = [
+      'x'.repeat(100_000),
+      `\\def\\a{${'x'.repeat(2000)}}${'\\a'.repeat(999)}`,
+      `\\tag{x}${'\\df@tag'.repeat(500)}`,
+      'x^{'.repeat(1500)
+    ]
+    const note = await open(noteOf(...[...endless, 'y^2'].map((latex) => ({ type: 'blockMath', attrs: { latex } }))))
     await note.ada.locator('.katex').first().waitFor()
+    const shown = await note.ada.locator('[data-type="block-math"]').allTextContents()
+    expect(shown.slice(0, -1)).toEqual(endless)
     expect(await note.ada.locator('.katex').count()).toBe(1)
   })
 

@@ -123,7 +123,7 @@ export class EditorPage {
     change(ydoc)
     await this.page.evaluate(([note, update]) => window.tryOut.deliver(note, update), [
       NOTE,
-      Array.from(encodeStateAsUpdate(ydoc))
+      Buffer.from(encodeStateAsUpdate(ydoc)).toString('base64')
     ] as const)
   }
 

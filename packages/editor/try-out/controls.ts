@@ -54,15 +54,22 @@ export function collaboratorsOn(note: string): [Collaborator, Collaborator] {
   return made
 }
 
-/** Lets a test set the page up, and play the room of its notes. Updates are lists of bytes. */
+/** Lets a test set the page up, and play the room of its notes. */
 export const tryOutControls = {
   change: (settings: Partial<TryOutSettings>) => settingsStore.setState(settings),
-  deliver: (note: string, update: number[]) => applyUpdate(collaboratorsOn(note)[0].ydoc, Uint8Array.from(update), 'room'),
+  /** Takes the update in base64: of a large one, a list of numbers would take the page seconds to read. */
+  deliver: (note: string, update: string) =>
+    applyUpdate(
+      collaboratorsOn(note)[0].ydoc,
+      Uint8Array.from(atob(update), (byte) => byte.charCodeAt(0)),
+      'room'
+    ),
   showBensCaret(note: string) {
     const { ydoc, provider } = collaboratorsOn(note)[1]
     const place = createRelativePositionFromTypeIndex(ydoc.getXmlFragment(NOTE_FRAGMENT).get(0), 0)
     provider.awareness.setLocalStateField('cursor', { anchor: place, head: place })
   },
+  /** A list of bytes. */
   stored: (note: string) => Array.from(encodeStateAsUpdate(collaboratorsOn(note)[0].ydoc))
 }
 
