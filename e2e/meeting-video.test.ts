@@ -16,6 +16,8 @@ const LONG = { timeout: 180_000 }
 const FLASHES = 3
 const IN_STEP = expect.toSatisfy((offsetMs: number) => offsetMs <= 200)
 
+const WINDOW_GONE = 'The recorded window was closed. Choose another to go on with the video.'
+
 const meeting = await FilmedMeeting.prepare()
 beforeAll(() => meeting.startApp())
 afterAll(() => meeting.end())
@@ -93,14 +95,14 @@ it('keeps in step through a reload, a dropped stream and a closed window, in who
   await window.close()
   await meeting.page.getByText('Video paused').waitFor()
   const next = await openFlashingWindow()
-  await meeting.dockButton('Video recording failed').click()
+  await meeting.dockButton(WINDOW_GONE).click()
   const picker = await meeting.select(FlashingWindow.TITLE)
   await picker.getByRole('button', { name: 'Start recording' }).click()
   await meeting.page.getByRole('status', { name: 'Recording window' }).waitFor()
   await flashOnFilm(next)
 
   await next.close()
-  await meeting.dockButton('Video recording failed').waitFor()
+  await meeting.dockButton(WINDOW_GONE).waitFor()
   await meeting.dockButton('Stop').click()
   await meeting.dockButton('Resume').waitFor()
   expect(offsetsIn(await meeting.exported())).toEqual([IN_STEP, IN_STEP, IN_STEP, IN_STEP])
