@@ -23,6 +23,7 @@ export default defineConfig({
           ...patience,
           name: 'page',
           environment: 'happy-dom',
+          setupFiles: 'renderer/app/base/testing/bytes-as-text.ts',
           include: [`{renderer,extension}/**/${isTest}`, `packages/{ui,editor}/**/${isTest}`]
         }
       }

@@ -1,7 +1,6 @@
 import * as Y from 'yjs'
 import type { LocalNoteDraftKey } from '#shared/notes/local-note-draft-record.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
-import { fromBase64, toBase64 } from '../drafts/base64.ts'
 import { desktopDraftPersistence } from '../drafts/desktop-draft-persistence.ts'
 import { SaveLoop } from '../drafts/save-loop.ts'
 import { tellOfDamagedEdits } from '../drafts/tell-of-damaged-edits.ts'
@@ -46,7 +45,7 @@ export class UnsentEdits implements LocalEdits {
   async restore(): Promise<Uint8Array | undefined> {
     try {
       const record = await desktopDraftPersistence.load(this.#key)
-      const update = record ? fromBase64(record.yjsStateBase64) : undefined
+      const update = record ? Uint8Array.fromBase64(record.yjsStateBase64) : undefined
       if (update) {
         Y.decodeUpdate(update)
         this.#updates.push({ update, version: ++this.#version })
@@ -98,7 +97,7 @@ export class UnsentEdits implements LocalEdits {
       title: '',
       createdAt: now,
       updatedAt: now,
-      yjsStateBase64: toBase64(merged),
+      yjsStateBase64: merged.toBase64(),
       noteId,
       viewId
     })

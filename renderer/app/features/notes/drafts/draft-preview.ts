@@ -1,5 +1,4 @@
 import * as Y from 'yjs'
-import { fromBase64 } from './base64.ts'
 
 const PREVIEW_LENGTH = 200
 
@@ -7,7 +6,7 @@ const PREVIEW_LENGTH = 200
 export function previewOf(yjsStateBase64: string): string {
   const doc = new Y.Doc()
   try {
-    Y.applyUpdate(doc, fromBase64(yjsStateBase64))
+    Y.applyUpdate(doc, Uint8Array.fromBase64(yjsStateBase64))
     const texts = [...doc.share.keys()].map((name) => textOf(doc.getXmlFragment(name)))
     return texts.join(' ').replaceAll(/\s+/g, ' ').trim().slice(0, PREVIEW_LENGTH)
   } catch {

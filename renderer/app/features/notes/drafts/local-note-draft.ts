@@ -3,7 +3,6 @@ import { shallow } from 'zustand/shallow'
 import type { LocalNoteDraftKey, LocalNoteDraftRecord } from '#shared/notes/local-note-draft-record.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { failureText } from '../../../base/error-reporting/failure-text.ts'
-import { fromBase64, toBase64 } from './base64.ts'
 import { desktopDraftPersistence, type DraftPersistence } from './desktop-draft-persistence.ts'
 import { DraftProvisioning } from './draft-provisioning.ts'
 import {
@@ -129,7 +128,7 @@ export class LocalNoteDraft implements LocalNoteDraftKey {
 
   /** The document as the device is known to have it. */
   getDurableStateUpdate(): Uint8Array {
-    return fromBase64(this.#durableStateBase64)
+    return Uint8Array.fromBase64(this.#durableStateBase64)
   }
 
   subscribeDurableState(listener: (state: Uint8Array) => void): () => void {
@@ -321,7 +320,7 @@ export class LocalNoteDraft implements LocalNoteDraftKey {
       this.#identity = identityFromRecord(record)
       this.#syncedAt = record.syncedAt ?? null
       this.#localVersion = this.#acknowledgedVersion = 0
-      if (record.yjsStateBase64) Y.applyUpdate(this.doc, fromBase64(record.yjsStateBase64), HYDRATION_ORIGIN)
+      if (record.yjsStateBase64) Y.applyUpdate(this.doc, Uint8Array.fromBase64(record.yjsStateBase64), HYDRATION_ORIGIN)
       this.#durableStateBase64 = record.yjsStateBase64
     } catch (error) {
       this.#hydrationError = failureText(error, 'Could not restore the note saved on this device.')
@@ -346,7 +345,7 @@ export class LocalNoteDraft implements LocalNoteDraftKey {
       ...this.#title.toRecord(),
       createdAt: this.#createdAt,
       updatedAt: Date.now(),
-      yjsStateBase64: toBase64(Y.encodeStateAsUpdate(this.doc)),
+      yjsStateBase64: Y.encodeStateAsUpdate(this.doc).toBase64(),
       ...identityToRecord(this.#identity),
       // The store prunes only records with this time, so it stands there only while the backend has everything.
       ...(this.isAcknowledged && { syncedAt: this.#syncedAt! })
