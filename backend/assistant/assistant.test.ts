@@ -67,6 +67,13 @@ test.each([
   ['How many deals does Tomas have?', null, /^2 deals, worth €123,500/],
   ['Who is our contact at Tidewell?', null, /Dana Whitlock, Operations Director/],
   ['Who is Helen?', null, /^Helen Marsh, Head of People/],
+  ['Which deals have we won?', null, /^I found no such deal/],
+  ['What is the smallest deal?', null, /^1 deal, worth €18,000/],
+  ['Who owns the Kestrel deal?', null, /Priya Nair/],
+  ["What is Helen's phone number?", null, /^Helen Marsh, .*\+12025550103/],
+  ['Who attended this call?', 'Kestrel', /Aisha Rahman/],
+  ['What did the customer say about zeppelins?', null, /^I found nothing that a customer said/],
+  ['Thank you!', null, /^You are welcome/],
   ['How did the call with Pellworth go?', null, /Key points[^]*18,000 euros/]
 ])('%s', (question, meeting, answer) => {
   expect(ask(question, { meetingId: meeting && meetingOf(meeting).id }).text).toMatch(answer)
@@ -98,6 +105,12 @@ test('a time in a question is that of the deals and meetings in the answer', () 
   expect(ask('What do I have this week?').text).toMatch(/^You have 1 meeting this week:[^]*Friday, May 16, 9:00 AM: .*Friday talk/)
   expect(ask('Which calls are on Monday?').text).toMatch(/^You have 1 meeting on Monday:[^]*Monday talk/)
   expect(ask('When is my next meeting?').text).toContain('Friday talk')
+  expect(ask('Am I free this afternoon?').text).toBe('You have 0 meetings today.')
+
+  backend.records.of('meeting').change(meetingOf('Tidewell').id, { started_at: new Date('2031-05-07T09:00').toISOString() })
+  backend.records.of('meeting').change(meetingOf('Pellworth').id, { started_at: new Date('2031-05-08T09:00').toISOString() })
+  expect(ask('Summarize my calls last week').text).toMatch(/^2 recorded meetings last week:[^]*Pellworth[^]*Tidewell/)
+  expect(ask('Summarize my calls next week').text).toBe('0 recorded meetings next week.')
 })
 
 test('quotes the words of a note, not their markup', () => {

@@ -3,7 +3,7 @@ import { listMeetings, prepareForMeetings } from './calendar-answers.ts'
 import { tellCustomer } from './customer-answers.ts'
 import { chartDeals, exportDeals, listDeals } from './deal-answers.ts'
 import { CHANGE_TOOL, dealNamesOf, proposeDealChange, settleDealChanges, wishIn } from './deal-changes.ts'
-import { catchUp, draftFollowUp, listActionItems, summariseMeeting, tellCustomerConcerns, tellWhoSpoke } from './meeting-answers.ts'
+import { catchUp, draftFollowUp, listActionItems, summariseMeetings, tellCustomerConcerns, tellWhoSpoke } from './meeting-answers.ts'
 import { listOwnPromises, listRisks, tellCompetitors, tellFindings } from './finding-answers.ts'
 import { findPassages } from './passages.ts'
 import type { Chunks } from './reply.ts'
@@ -22,6 +22,7 @@ interface Rule {
 /** The first that fits is taken. */
 const RULES: Rule[] = [
   { when: /\bwhat can (you|ask kiroa) do\b|^\W*(help|hi|hello|hey)\W*$/i, skill: introduce },
+  { when: /^\W*(many )?(thanks|thank you)( (a lot|so much|very much))?\W*$/i, skill: ({ reply }) => reply.say('You are welcome.') },
   {
     when: /\b(say|said|mention(ed)?|anything) about\b|^\W*(find|search)\b/i,
     skill: findPassages,
@@ -34,6 +35,12 @@ const RULES: Rule[] = [
     example: 'Move a deal to another stage.',
     inQuickChat: 'refuse'
   },
+  {
+    when: /\b(phone|number|e-?mail)( address)?\W*$|\bcontact details\b|\bhow (can|do) (i|we) (reach|contact|call)\b/i,
+    skill: tellCustomer,
+    example: "What is Dana's phone number?",
+    inQuickChat: 'search'
+  },
   { when: /\b(chart|graph|plot)\b/i, skill: chartDeals, example: 'Draw a chart of the deals.', inQuickChat: 'refuse' },
   { when: /\b(export|csv|(in|into|to|as) a file)\b/i, skill: exportDeals, example: 'Export the deals to a file.', inQuickChat: 'refuse' },
   { when: /\b(research|look into|deep dive)\b/i, skill: researchCustomer, example: 'Research Tidewell.', inQuickChat: 'refuse' },
@@ -43,7 +50,7 @@ const RULES: Rule[] = [
     example: 'Who decides?'
   },
   {
-    when: /\bbudget\b|\bhow much (can|could|do|will|would) (they|he|she|the customer)\b|\bafford\b/i,
+    when: /\bbudget\b|\bhow much (can|could|do|will|would) (they|he|she|the customer)\b|\bafford\b|\b(like|want|willing|able) to (pay|spend)\b/i,
     skill: tellFindings('budget'),
     example: 'What is their budget?'
   },
@@ -70,21 +77,30 @@ const RULES: Rule[] = [
   { when: /\b(prepare|prep|brief me)\b/i, skill: prepareForMeetings, example: 'Help me prepare.' },
   {
     when: /\b(summar|recap)|\bhow did .*\bgo\b|\bwhat (happened|did (we|they|you) (talk|discuss|speak))\b/i,
-    skill: summariseMeeting,
+    skill: summariseMeetings,
     example: 'Summarize the meeting.'
   },
   { when: /\b(action items?|decisions?|next steps?|to-?dos?)\b/i, skill: listActionItems, example: 'What are the action items?' },
   {
-    when: /\b(cares?d? (most )?about|concerns?|objections?|pain points?)\b/i,
+    when: /\b(cares?d? (most )?about|concerns?|objections?|pain points?|hesitat\w+|(un)?happy)\b/i,
     skill: tellCustomerConcerns,
     example: 'What did the customer care about most?'
   },
   { when: /\b(did i miss|catch me up|just (say|said)|so far)\b/i, skill: catchUp, example: 'What did I miss?' },
-  { when: /\bwho (spoke|talked|has spoken|is (here|talking|speaking))\b/i, skill: tellWhoSpoke, example: 'Who spoke?' },
-  { when: /\b(risk|danger|stuck|worr(y|ied))\b/i, skill: listRisks, example: 'Which deals are at risk?', inQuickChat: 'refuse' },
+  {
+    when: /\bwho (spoke|talked|attended|joined|took part|has spoken|is (here|talking|speaking))\b/i,
+    skill: tellWhoSpoke,
+    example: 'Who spoke?'
+  },
+  {
+    when: /\b(risk|danger|stuck|block(s|ed|ing)?|worr(y|ied))\b/i,
+    skill: listRisks,
+    example: 'Which deals are at risk?',
+    inQuickChat: 'refuse'
+  },
   { when: /\b(deals?|opportunit(y|ies)|pipeline|forecast)\b/i, skill: listDeals, example: 'Which deals close this month?' },
   {
-    when: /\b(meetings|calls|calendar|schedule)\b/i,
+    when: /\b(meetings|calls|calendar|schedule|(am|are) (i|we) (free|busy))\b/i,
     skill: listMeetings,
     example: 'Which meetings do I have today?',
     inQuickChat: 'refuse'

@@ -31,7 +31,11 @@ export function* listMeetings(request: Request): Chunks {
     yield* reply.step('search_meetings', { accounts: customers }, { meetings: next ? 1 : 0 })
     return yield* reply.say(
       next ? `Your next meeting${withWhom}:` : `Your calendar has no meeting${withWhom} to come.`,
-      next ? [eventLine(next)] : []
+      next ? [eventLine(next)] : [],
+      ...headed(
+        'Who comes',
+        next && /\bwho\b/i.test(request.text) ? next.participants.map(({ name, email }) => `- ${plain(name ?? email ?? '')}`) : []
+      )
     )
   }
   const held = request.heldMeetings.slice(0, MAX_LISTED)

@@ -33,6 +33,6 @@ export function* tellCustomer(request: Request): Chunks {
   )
 }
 
-function contactText({ display_name, job_title, primary_email }: ContactRecord): string {
-  return plain([display_name, job_title, primary_email].filter(Boolean).join(', '))
+function contactText({ display_name, job_title, primary_email, phone_numbers = [] }: ContactRecord): string {
+  return plain([display_name, job_title, primary_email, ...phone_numbers].filter(Boolean).join(', '))
 }

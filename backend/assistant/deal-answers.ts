@@ -1,4 +1,5 @@
 import type { ChatChunk } from '#packages/chat-core/model/index.ts'
+import { plain } from '../meetings/cited-view.ts'
 import type { PipelineRecord } from '../storage/object-records.ts'
 import { stages } from '../team/customers.ts'
 import { chartPage } from './chart-page.ts'
@@ -12,9 +13,10 @@ const EXPORT_PATH = '/deals.csv'
 export function* listDeals(request: Request): Chunks {
   const deals = yield* searchDeals(request)
   if (deals.length === 0) return
-  const rows = deals.map((deal) => [dealLink(deal), stageOf(deal), euros(deal.amount), closingDayOf(deal)])
+  const ownerOf = ({ owner_user_id }: PipelineRecord) => plain(request.records.of('user').get(owner_user_id)?.display_name ?? '')
+  const rows = deals.map((deal) => [dealLink(deal), stageOf(deal), euros(deal.amount), closingDayOf(deal), ownerOf(deal)])
   const lead = `${counted(deals.length, 'deal')}, worth ${euros(sumOf(deals))}:`
-  yield* request.reply.say(lead, table(['Deal', 'Stage', 'Amount', 'Closes'], rows))
+  yield* request.reply.say(lead, table(['Deal', 'Stage', 'Amount', 'Closes', 'Owner'], rows))
 }
 
 export function* chartDeals(request: Request): Chunks {
@@ -62,13 +64,15 @@ function* searchDeals(request: Request): Generator<ChatChunk, PipelineRecord[]> 
   const stage = stages.find(({ display_value }) => text.toLowerCase().includes(`in ${display_value.toLowerCase()}`))
   const period = periodIn(text)
   const isOpenMeant = period !== undefined || /\b(open|pipeline)\b/i.test(text)
+  const [outcome] = /\b(won|lost)\b/i.exec(text) ?? []
+  const isSmallestMeant = /\bsmallest\b/i.test(text)
   const candidates = (isOfMeeting ? request.dealsOf(openMeeting?.account_id_list ?? []) : named)
     .filter((deal) => !stage || deal.stage_id === stage.id)
     .filter((deal) => !owner || deal.owner_user_id === owner.id)
-    .filter((deal) => !isOpenMeant || isOpen(deal))
-    .sort((one, other) => other.amount - one.amount)
+    .filter((deal) => (outcome ? stageOf(deal) === `Closed ${outcome.toLowerCase()}` : !isOpenMeant || isOpen(deal)))
+    .sort((one, other) => (isSmallestMeant ? one.amount - other.amount : other.amount - one.amount))
   const inPeriod = candidates.filter((deal) => !period || isWithin(period, closingTimeOf(deal)))
-  const deals = /\b(biggest|largest|most valuable) (deal|opportunity)\b/i.test(text) ? inPeriod.slice(0, 1) : inPeriod
+  const deals = /\b(biggest|largest|smallest|most valuable) (deal|opportunity)\b/i.test(text) ? inPeriod.slice(0, 1) : inPeriod
   yield* reply.step('search_opportunities', { stage: stage?.display_value, closes: period?.name }, { deals: deals.length })
   if (deals.length > 0) return deals
   if (!period || candidates.length === 0) yield* reply.say(isOfMeeting ? 'No deal is linked to this meeting.' : 'I found no such deal.')

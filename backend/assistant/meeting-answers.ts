@@ -8,7 +8,8 @@ import { topicsOf } from '../language/topics.ts'
 import type { KeyPoint } from '../summary/key-points.ts'
 import type { Summary } from '../summary/summarise.ts'
 import { headed, quote, type Chunks, type Line } from './reply.ts'
-import type { Request, Skill } from './request.ts'
+import { isWithin, periodIn } from './period.ts'
+import { startOf, type Request } from './request.ts'
 import { counted, datedMeetingLink } from './wording.ts'
 
 const MAX_QUOTES = 5
@@ -25,9 +26,9 @@ interface Heard {
 }
 
 /** A skill that works on the transcript of the meeting that is meant, and says so when there is none. */
-function aboutMeeting(answer: (heard: Heard, request: Request) => Chunks): Skill {
-  return function* (request) {
-    const { meeting, reply, isQuick, records } = request
+function aboutMeeting(answer: (heard: Heard, request: Request) => Chunks): (request: Request, meeting?: MeetingRecord) => Chunks {
+  return function* (request, meeting = request.meeting) {
+    const { reply, isQuick, records } = request
     if (!meeting) return yield* reply.say('I found no recorded meeting that fits. Open a meeting, or name a customer.')
     const transcript = spokenIn(records, meeting)
     const name = isQuick ? 'this meeting' : datedMeetingLink(meeting)
@@ -38,7 +39,24 @@ function aboutMeeting(answer: (heard: Heard, request: Request) => Chunks): Skill
   }
 }
 
-export const summariseMeeting = aboutMeeting(({ summary: { gist, keyPoints, nextSteps, noted }, name, quotes }, { reply }) => {
+/** One meeting, or in short each of a day or week that the text names. */
+export function* summariseMeetings(request: Request): Chunks {
+  const { reply, records, isQuick, heldMeetings, turn } = request
+  const period = isQuick ? undefined : periodIn(request.text)
+  if (!period) return yield* summariseMeeting(request)
+  const meetings = heldMeetings.filter(
+    (meeting) => isWithin(period, startOf(meeting)) && meeting.attendee_user_id_list.includes(turn.user.id)
+  )
+  yield* reply.step('get_meeting_transcripts', { meeting_ids: meetings.map(({ id }) => id) }, { meetings: meetings.length })
+  if (meetings.length === 1) return yield* summariseMeeting(request, meetings[0])
+  const gistOf = (meeting: MeetingRecord) => plain(summaryOf(records, meeting, spokenIn(records, meeting)).quickTake)
+  yield* reply.say(
+    `${counted(meetings.length, 'recorded meeting')} ${period.name}${meetings.length > 0 ? ':' : '.'}`,
+    meetings.map((meeting) => `- ${datedMeetingLink(meeting)}: ${gistOf(meeting)}`)
+  )
+}
+
+const summariseMeeting = aboutMeeting(({ summary: { gist, keyPoints, nextSteps, noted }, name, quotes }, { reply }) => {
   return reply.say(
     `In ${name}, ${plain(gist.replace(/^The /, 'the '))}`,
     ...headed('Key points', quotes(keyPoints)),

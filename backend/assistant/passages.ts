@@ -60,6 +60,7 @@ export function* findPassages(request: Request): Chunks {
   if (!isQuick && words.length > 0) yield* reply.step('meeting_semantic_search', { query: words.join(' ') }, { passages: found.length })
   if (found.length === 0) {
     const where = isQuick ? 'this meeting' : 'your transcripts and notes'
+    if (isCustomerMeant) return yield* reply.say(`I found nothing that a customer said about it in ${where}.`)
     const admission = `I did not understand that, and found nothing about it in ${where}.`
     return yield* reply.say(`${admission} I work by plain rules, without a language model. Ask "What can you do?" to see them.`)
   }

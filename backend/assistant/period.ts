@@ -10,7 +10,7 @@ export interface Period {
   endMs: number
 }
 
-const DAYS = { yesterday: -1, today: 0, tonight: 0, tomorrow: 1 }
+const DAYS = { yesterday: -1, today: 0, tomorrow: 1 }
 const OFFSETS = { last: -1, past: -1, this: 0, current: 0, next: 1, coming: 1 }
 const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
 const MONTHS = 'january|february|march|april|may|june|july|august|september|october|november|december'.split('|')
@@ -21,7 +21,7 @@ const MONTH = new RegExp(`\\b(?:in|by|of|for|during) (${MONTHS.join('|')})\\b`)
 
 /** The first that is named, whether it is past or to come. */
 export function periodIn(question: string, now = new Date()): Period | undefined {
-  const text = question.toLowerCase()
+  const text = question.toLowerCase().replace(/\btonight\b|\bthis (morning|afternoon|evening)\b/, 'today')
   const period = (name: string, unit: DateUnit, offset: number) => ({
     name,
     startMs: resolveRelativeDate({ unit, offset, boundary: 'START' }, now),

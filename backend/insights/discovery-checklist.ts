@@ -13,13 +13,15 @@ const ANSWER_REACH = 1
 const MIN_ANSWER_WORDS = 4
 
 const BUDGET = /\b(budget|approved|afford|can spend|set aside)\b/i
-const EXPECTED_PRICE = /\b(thinking of|expect(ed|ing)?|willing to pay|limit|at most|up to)\b/i
+const EXPECTED_PRICE =
+  /\b(thinking of|expect(ed|ing)?|(can|could|would|will|willing to|want to|like to) (\w+ )?(pay|spend)|be worth|limit|maximum|more than|at most|up to)\b/i
 const OUT_OF_REACH = /\b(can't|cannot|can not|don't have|do not have|no budget|not approved)\b/i
 const DECISION =
-  /\b(decides?|decision|signs? off|approve|approval|has to agree|final say|procurement|(check|talk|speak|discuss) (this |that |it )?with (my|our))\b/i
-const OWN_DECISION = /\b(i|my) (\S+ ){0,2}(decide|decision|sign|approve|final say)\b/i
+  /\b(decides?|decision|signs? off|approve|approval|has to agree|(final|last) (say|word)|makes? (the|that) call|procurement|(check|talk|speak|discuss) (this |that |it )?with (my|our))\b/i
+const OWN_DECISION = /\b(i|my) (\S+ ){0,2}(decide|decision|sign|approve|(final|last) (say|word)|make (the|that) call)\b/i
+const NOT_OWN_DECISION = /\b(i (don't|do not|can't|cannot) (\w+ )?(decide|sign|make)|not my (decision|call))\b/i
 const NEED =
-  /\b((we|i|they) (really |still )?(need|want|miss|would like)|problem|headache|struggl\w+|pain|too (slow|long|much time)|by hand|error|broken|(was|is|were) down|(does not|doesn't|did not|didn't) work|lost)\b/i
+  /\b((we|i|they) (really |still )?(need|want|miss|would like)|(?<!\b(no|not a) )problem|headache|struggl\w+|pain|too (slow|long|much time)|by hand|error|broken|(was|is|were) down|(does not|doesn't|did not|didn't) work|lost)\b/i
 const TIMING = /\b(start|begin|go live|roll|launch|decide|deadline|closes?|ends?|ready|running|in place|bring|need (it|this))\b/i
 const UNKNOWN = /\b((don't|do not) know|not sure|no idea)\b/i
 const DECLINED = /\b((can't|cannot|won't|rather not) (say|share|tell|discuss)|confidential)\b/i
@@ -103,7 +105,10 @@ export const discoveryChecklist: Playbook = {
 /** A slot with one answer: the strongest that was given, and the later of two that are as strong. */
 function single({ isAbout, isAsked, valuesOf }: Topic): Pick<SlotRule, 'kind' | 'find'> {
   const find: SlotRule['find'] = (statements) => {
+    const isInternal = !statements.some(({ isBuyer }) => isBuyer)
     const heard = statements.flatMap((said, index) => {
+      // What a seller tells of other customers is no news of this one.
+      if (!said.isBuyer && !isInternal && !/\byour?\b/i.test(said.text)) return []
       const isAnswer = isReply(statements, index, isAsked)
       const values = valuesOf(said, isAnswer)
       const isTelling = isAbout(said.text) || (isAnswer && (isDefinite(values) || said.text.split(/\s+/).length >= MIN_ANSWER_WORDS))
@@ -149,7 +154,8 @@ function isReply(statements: Statement[], index: number, isAsked: Topic['isAsked
 }
 
 function decidersIn({ text, speaker, isBuyer }: Statement, isAnswer: boolean): Finding['values'] {
-  const isSelf = OWN_DECISION.test(text) || (isAnswer && /\b(me|myself)\b/i.test(text))
+  const isNamed = isAnswer && /(?<!\b(not|let|give|tell|ask) )\b(me|myself)\b/i.test(text)
+  const isSelf = (OWN_DECISION.test(text) || isNamed) && !NOT_OWN_DECISION.test(text)
   const people = [...new Set([...(isBuyer && isSelf ? [speaker ?? 'The buyer'] : []), ...peopleIn(text)])]
   return { people: people.length > 0 ? people : undefined }
 }

@@ -70,6 +70,9 @@ it.each([
 it.each([
   ['So who decides in the end.', 'That would be martin our finance director.', 'decision', 'Martin (finance director)'],
   ['I understand and who decides in the end.', 'Karen does.', 'decision', 'Karen'],
+  ['Who signs that?', 'Not me, that lands on the desk of Ngozi Eze in Lisbon.', 'decision', 'Ngozi Eze'],
+  ['Who has the last word?', 'Only Ngozi.', 'decision', 'Ngozi'],
+  ['What would that be worth to you?', 'We could pay nine grand.', 'budget', 'A budget of nine grand'],
   ['Who signs that?', 'It goes to somebody in Lisbon first.', 'decision', 'It goes to somebody in Lisbon first.'],
   ['When would you like to start?', 'Before the summer.', 'timing', 'Before the summer'],
   ['What is your budget?', 'Forty thousand dollars.', 'budget', 'A budget of Forty thousand dollars']

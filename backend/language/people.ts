@@ -1,4 +1,5 @@
 import { capitalised } from './sentences.ts'
+import { contentWords } from './topics.ts'
 
 /** Common first names that mean nothing else. A recogniser writes them like any other word. */
 const FIRST_NAMES = new Set(
@@ -21,6 +22,8 @@ const ROLE =
   /\b(?:(?:(?:finance|financial|managing|executive|sales|operations|technical|general|purchasing|marketing|regional|plant|office|hr|human resources|security|legal|procurement) )?(?:director|manager|officer|team|department)|head of \w+|works council|procurement|purchasing|board|ceo|cfo|cto|boss|owner|finance|legal|lawyers?)\b/gi
 const CALENDAR_WORD =
   /^(?:i|(?:mon|tues|wednes|thurs|fri|satur|sun)day|january|february|march|april|may|june|july|august|september|october|november|december)$/i
+/** After these a capital is that of a place, a firm or a feast: "in Leeds", "our German site". */
+const BEFORE_NO_PERSON = /\b(?:in|at|from|before|after|until|since|near|the|an?|my|our|your|their)\s$/i
 /** What stands between a name and the role that explains it. */
 const APPOSITION = /^(?:,? (?:(?:who|he|she|that) is )?(?:our|the|my|their)|,)? $/i
 
@@ -39,13 +42,10 @@ export function peopleIn(text: string): string[] {
     end: index + role.length
   }))
   const isRole = (place: number) => roles.some(({ start, end }) => start <= place && place < end)
-  const names = [...text.matchAll(/\p{L}[\p{L}-]*(?: \p{Lu}[\p{Ll}-]+)*/gu)].filter(
-    ({ 0: name, index }) => !isRole(index) && isName(name, index)
-  )
-  const mentions = [
-    ...roles,
-    ...names.map<Mention>(({ 0: name, index }) => ({ name: capitalised(name), start: index, end: index + name.length }))
-  ]
+  const names = [...text.matchAll(/\p{Lu}[\p{L}-]*(?: \p{Lu}[\p{Ll}-]+)*|\p{L}[\p{L}-]*/gu)]
+    .map(withoutOpening)
+    .filter(({ name, start }) => !isRole(start) && isName(name, text.slice(0, start)))
+  const mentions = [...roles, ...names.map<Mention>(({ name, start }) => ({ name: capitalised(name), start, end: start + name.length }))]
 
   const people: Mention[] = []
   for (const mention of mentions.sort((one, other) => one.start - other.start)) {
@@ -58,10 +58,19 @@ export function peopleIn(text: string): string[] {
   return [...new Set(people.map(({ name, role }) => (name && role ? `${name} (${role})` : (name ?? capitalised(role ?? '')))))]
 }
 
-/** A sentence begins with a capital anyway. */
-function isName(words: string, index: number): boolean {
-  const [first = ''] = words.split(' ')
-  return FIRST_NAMES.has(first.toLowerCase()) || (index > 0 && /^\p{Lu}\p{Ll}+/u.test(first) && !CALENDAR_WORD.test(first))
+/** "Only Ngozi": the first word of a sentence has its capital from there, and may be none of the name. */
+function withoutOpening({ 0: words, index }: RegExpExecArray): { name: string; start: number } {
+  const [first = '', ...rest] = words.split(' ')
+  const isOpening = index === 0 && rest.length > 0 && contentWords(first).length === 0
+  return isOpening ? { name: rest.join(' '), start: first.length + 1 } : { name: words, start: index }
+}
+
+function isName(words: string, before: string): boolean {
+  const [first = '', ...rest] = words.split(' ')
+  if (FIRST_NAMES.has(first.toLowerCase())) return true
+  // A single word at the beginning of a sentence has a capital anyway.
+  const isMarked = before !== '' || rest.length > 0
+  return isMarked && /^\p{Lu}\p{Ll}+/u.test(first) && !CALENDAR_WORD.test(first) && !BEFORE_NO_PERSON.test(before)
 }
 
 function roleName(role: string): string {

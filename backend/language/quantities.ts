@@ -3,13 +3,14 @@ import { capitalised } from './sentences.ts'
 /** A recogniser writes numbers as words. */
 const NUMBER_WORD =
   '(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|(?:thir|four|fif|six|seven|eigh|nine)teen|(?:twen|thir|for|fif|six|seven|eigh|nine)ty|hundred|thousand|million)'
-const NUMBER = `(?:\\d+(?:[,.]\\d+)*|${NUMBER_WORD}(?:[ -](?:and )?${NUMBER_WORD})*)`
+/** With a bound on its parts: a pasted column of figures is searched from each of them. */
+const NUMBER = `(?:\\d+(?:[,.]\\d+){0,4}|${NUMBER_WORD}(?:[ -](?:and )?${NUMBER_WORD}){0,9})`
 const MONEY = '(?:euros?|dollars?|pounds?)'
 const MONTH = '(?:january|february|march|april|may|june|july|august|september|october|november|december)'
 const ORDINAL =
   '(?:\\d+(?:st|nd|rd|th)|(?:(?:twenty|thirty)[ -])?(?:first|second|third|fourth|fifth|sixth|seventh|eighth|ninth)|tenth|eleventh|twelfth|(?:thir|four|fif|six|seven|eigh|nine)teenth|twentieth|thirtieth)'
 
-export const AMOUNT = new RegExp(`[$€£]${NUMBER}k?|\\b${NUMBER}(?: (?:thousand|million)(?: ${MONEY})?|k| ${MONEY})\\b`, 'i')
+export const AMOUNT = new RegExp(`[$€£]${NUMBER}k?|\\b${NUMBER}(?: (?:thousand|million|grand)(?: ${MONEY})?|k| ${MONEY})\\b`, 'i')
 
 /** A time that is still to come. */
 const DATE = new RegExp(

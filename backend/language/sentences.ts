@@ -9,9 +9,9 @@ export interface Said {
 }
 
 const PROMISE =
-  /\b(i'll|i will|i'm going to|we'll|we will|let's|let us|let me|can you|could you|would you|please|you'll|(i|we) (need|have) to)\b/i
+  /\b(i'll|i will|i'm going to|we'll|we will|let's|let us|let me(?! (?:(?:just|first|quickly|briefly) )?(?:introduce|ask you|walk you|share my))|can you|could you|would you|please|you'll|(i|we) (need|have) to)\b/i
 const TASK =
-  /\b(send|share|schedule|set up|book|prepare|draft|write|call|e-?mail|check|confirm|review|introduce|invite|follow up|get back|come back|put together|bring|talk to|ask|update|sign|loop in|walk|meet|finish|order|replace|find out|look into|give me)\b/i
+  /\b(send|share|schedule|set up|book|prepare|draft|write|call|e-?mail|check|confirm|review|introduce|invite|follow up|get back|come back|put together|bring|talk to|ask|update|sign|loop in|walk|meet|finish|order|replace|find out|look into|give me|get (you|them|him|her)|put (\S+ ){1,3}in writing|run (it|this|that) (by|past)|copy in)\b/i
 
 /** Asks for something without a word of asking. */
 const REQUEST = /(?:^|\b(?:please|help|and|just|then|okay) )(?:send|give|call|show|e-?mail) (?:(?:it|them|that) )?(?:to )?(?:me|us)\b/i
@@ -24,7 +24,7 @@ const AUXILIARY = '(?:is|are|do|does|did|can|could|would|will|shall|should|have|
 const SUBJECT = '(?:you|we|they|it|he|she|there|that|this|your|our|somebody|anybody)'
 /** A verb that comes before its subject, as in "how many drivers do you", asks. */
 const OPENING_QUESTION = new RegExp(
-  `^(?:(?:who|how (?:many|much|long|often|soon|big)|what (?:exactly|else|happened|\\w+s))\\b|(?:${QUESTION_PHRASE} )?${AUXILIARY} (?:${SUBJECT}|i|the)\\b)`,
+  `^(?:(?:who|how (?:many|much|long|often|soon|big)|what (?:exactly|else|happened|\\w+s)|tell (?:me|us) (?:about|more|how|what|who|when|where|which|why))\\b|(?:${QUESTION_PHRASE} )?${AUXILIARY} (?:${SUBJECT}|i|the)\\b)`,
   'i'
 )
 /** The same in the middle of a sentence, where "the team has that" is none. */
@@ -39,7 +39,7 @@ const LATER_QUESTION = new RegExp(
 )
 
 const SMALL_TALK =
-  /\b(how are you|how was|weather|(nice|good) to (meet|see|hear|have)|(happy|glad) (that|to)|have a (nice|good|great)|see you|good ?bye|hear me|see (me|my screen)|(only (have|got)|(have|got) only) (\S+ )+minutes)\b/i
+  /\b(how are you|how was|(nice|good|lovely|terrible) weather|weather (is|like)|(nice|good|happy|glad) to (meet|see|hear|have) (you|that|from)|(happy|glad) that|have a (nice|good|great)|see you|good ?bye|hear me|see (me|my screen)|(only (have|got)|(have|got) only) (\S+ ){1,3}minutes)\b/i
 /** More than a pleasantry can follow these. */
 const COURTESY = /\b(hello|hi|hey|thanks|thank you|bye|good (morning|afternoon|evening)|welcome|sorry)\b/i
 const MAX_COURTESY_WORDS = 8

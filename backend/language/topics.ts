@@ -19,7 +19,7 @@ const FILLERS = new Set(
   january february march april june july august september october november december
   four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen twenty thirty forty fifty sixty
   seventy eighty ninety hundred thousand million happen happens happened euro euros dollar dollars pound pounds percent people person monday tuesday wednesday thursday friday saturday sunday afternoon early late side start started starts goodbye bye second third write writes written change changes changed number
-  ask asked hand expect expected add added`.split(/\s+/)
+  wrong ask asked hand expect expected add added`.split(/\s+/)
 )
 
 export function contentWords(text: string): string[] {
@@ -40,7 +40,9 @@ export function topicsOf(sentences: string[], names: string[]): string[] {
   const count = (phrase: string, weight: number) => {
     const key = phrase.split(' ').map(stem).join(' ')
     const known = phrases.get(key) ?? { phrase, weight: 0, times: 0 }
-    phrases.set(key, { phrase: known.phrase, weight: known.weight + weight, times: known.times + 1 })
+    // A name has its capital also where it does not begin a sentence.
+    const written = /\p{Lu}/u.test(phrase) ? phrase : known.phrase
+    phrases.set(key, { phrase: written, weight: known.weight + weight, times: known.times + 1 })
   }
   const nameWords = new Set(names.flatMap((name) => name.toLowerCase().split(' ')))
   const isTopic = (word: string) => contentWords(word)[0] === word.toLowerCase() && !nameWords.has(word.toLowerCase())

@@ -42,11 +42,15 @@ export function keyPointsOf(statements: Statement[], findings: NamedFinding[], n
     if (said && !labels.has(said) && !(kind === 'list' && nextSteps.includes(said))) labels.set(said, name)
   }
   const cueWords = new Set(cues.flatMap(contentWords).map(stem))
-  const scoreOf = (said: Statement) => signsIn(said.text, cueWords) + (labels.has(said) ? 2 : 0)
   const best = statements
-    .filter((said) => labels.has(said) || (isStatement(said) && !nextSteps.includes(said) && scoreOf(said) >= 1))
-    .sort((one, other) => scoreOf(other) - scoreOf(one))
+    .filter((said) => labels.has(said) || (isStatement(said) && !nextSteps.includes(said)))
+    .map((said) => ({ said, signs: signsIn(said.text, cueWords) }))
+    .filter(({ said, signs }) => labels.has(said) || signs >= 1)
+    // A seller knows their own words.
+    .map(({ said, signs }) => ({ said, rank: signs + (labels.has(said) ? 2 : 0) + (said.isBuyer ? 2 : 0) }))
+    .sort((one, other) => other.rank - one.rank)
     .slice(0, MAX_KEY_POINTS)
+    .map(({ said }) => said)
   const found = [...labels].flatMap(([said, about]) => (best.includes(said) ? { ...said, about } : []))
   return [...found, ...statements.filter((said) => best.includes(said) && !labels.has(said))]
 }

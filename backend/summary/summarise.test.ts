@@ -37,6 +37,27 @@ it.each([
   expect(all).not.toMatch(/good to meet|weekend|the lake|go ahead|thanks for joining|twenty minutes|very sorry|who decides|how many/i)
 })
 
+it('takes what a seller tells of others for no news of this customer, who is heard beside a long speech', () => {
+  const { gist, keyPoints, nextSteps } = summarise(
+    said(
+      'S: Let me quickly introduce us. We have 400 customers in 12 countries. Last year one hospital saved 200,000 euros.',
+      'B: No problem at all.',
+      'S: Most customers have a budget of 20,000 euros and start in January. It takes 3 days for 50 people. We have 9 offices in 4 countries.',
+      'S: The small package is 500 euros a month. The next one is 900 euros a month. The large one is 4,000 euros a month.',
+      'B: We only have 30 drivers and each of them loses ten minutes.',
+      'B: We would be happy to sign for two years.',
+      "S: I'll get you a quote by Tuesday."
+    )
+  )
+  expect(gist).not.toMatch(/Budget|Timing/)
+  expect(keyPoints.flatMap(({ about }) => about ?? [])).toEqual([])
+  expect(keyPoints.filter(({ isBuyer }) => isBuyer).map(({ text }) => text)).toEqual([
+    'We only have 30 drivers and each of them loses ten minutes.',
+    'We would be happy to sign for two years.'
+  ])
+  expect(nextSteps.map(({ text }) => text)).toEqual(["I'll get you a quote by Tuesday."])
+})
+
 it('finds the topics, the sentences about them and what was promised', () => {
   const summary = summarise(
     said(
