@@ -18,6 +18,7 @@ import { useActiveRecordingStore } from '../../recording/state/active-recording-
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
 import { useSummaryGenerationStore } from '../../recording/summaries/summary-generation-store.ts'
 import { validateMeetingSearch } from '../meeting-search.ts'
+import { typeInto } from '../../notes/editing/type-ahead.ts'
 import { useMeetingTabPreferenceStore } from '../tabs/meeting-tab-preferences.ts'
 import { MeetingDetailRoute } from './meeting-detail-route.tsx'
 
@@ -151,6 +152,16 @@ it.each([
   await refetchAll()
   await screen.findByRole('button', { name: 'Summary' })
   expect([shown(), note.isConnected]).toEqual(['active', true])
+})
+
+it('shows the notes to whoever starts the recording from another tab', async () => {
+  useMeetingTabPreferenceStore.getState().rememberTab('acme:ann', 'summary')
+  views = [{ id: 'summary', template_id: DEFAULT_SUMMARY_TEMPLATE_ID, content: 'Text', current_history_id: '1' }]
+  open('a')
+  await screen.findByRole('button', { name: 'Summary' })
+  expect(screen.queryByText('notes of a')).toBeNull()
+  act(() => typeInto('a'))
+  await screen.findByText('notes of a')
 })
 
 it('keeps an open note through an outage, but not once the meeting is gone', async () => {

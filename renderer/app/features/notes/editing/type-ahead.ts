@@ -7,6 +7,9 @@ const notesAtHand = new Map<string, Editor>()
 /** Take the keys until the notes that they are for are there. */
 const fieldsAhead = new Map<string, HTMLTextAreaElement>()
 
+/** Lead to the notes on the pages that are open, which may show something else of the meeting. */
+const waysToNotes = new Map<string, () => void>()
+
 /**
  * Gives the keyboard to the note of a draft or a meeting, which may still be on its way. What is typed until it comes is put into it,
  * so that whoever starts a recording can write from that moment on.
@@ -14,6 +17,16 @@ const fieldsAhead = new Map<string, HTMLTextAreaElement>()
 export function typeInto(noteOf: string): void {
   if (!notesAtHand.has(noteOf) && !fieldsAhead.has(noteOf)) fieldsAhead.set(noteOf, unseenField('Note'))
   returnToNote(noteOf)
+  if (!notesAtHand.has(noteOf)) waysToNotes.get(noteOf)?.()
+}
+
+/** Tells how an open page comes to show the note, until the returned function is called. */
+export function offerWayToNote(noteOf: string, show: () => void): () => void {
+  waysToNotes.set(noteOf, show)
+  if (fieldsAhead.has(noteOf)) show()
+  return () => {
+    if (waysToNotes.get(noteOf) === show) waysToNotes.delete(noteOf)
+  }
 }
 
 /** Puts the caret back into a note that is on the screen, or on its way there. */

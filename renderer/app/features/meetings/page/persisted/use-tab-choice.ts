@@ -1,8 +1,9 @@
-import { useEffect } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { useLiveInsightsTabAnalytics } from '../../../live-insights/use-live-insights-tab-analytics.ts'
 import { useMeetingAssist } from '../../../live-insights/use-meeting-assist.ts'
 import { useRecordingContentTab } from '../../../live-insights/use-recording-content-tab.ts'
 import type { MeetingTab } from '../../meeting-search.ts'
+import { offerWayToNote } from '../../../notes/editing/type-ahead.ts'
 import { useRememberedTab } from '../../tabs/meeting-tab-preferences.ts'
 import { getPreferredMeetingTab } from '../../tabs/meeting-tabs.ts'
 import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
@@ -39,6 +40,10 @@ export function useTabChoice(meetingId: string, { tabs, isPending, summary }: Me
     recordingContent.onChange(tab)
     if (tab !== 'live-insights') rememberTab(tab)
   }
+
+  // Whoever starts the recording writes in the notes, also from the page of the preparation.
+  const showNotes = useEffectEvent(() => value === 'notes' || choose('notes'))
+  useEffect(() => offerWayToNote(meetingId, () => showNotes()), [meetingId])
 
   // Notes that are being written in are the user's choice, which nothing that comes by itself takes back.
   const writing = useWriting(() => choose('notes'))
