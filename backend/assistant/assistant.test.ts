@@ -68,6 +68,8 @@ test.each([
   ['Who is our contact at Tidewell?', null, /Dana Whitlock, Operations Director/],
   ['Who is Helen?', null, /^Helen Marsh, Head of People/],
   ['Which deals have we won?', null, /^I found no such deal/],
+  ['Did we lose any deals?', null, /^I found no such deal/],
+  ['Who do I meet today?', null, /^You have \d+ meetings? today/],
   ['What is the smallest deal?', null, /^1 deal, worth €18,000/],
   ['Who owns the Kestrel deal?', null, /Priya Nair/],
   ["What is Helen's phone number?", null, /^Helen Marsh, .*\+12025550103/],

@@ -93,7 +93,7 @@ const RULES: Rule[] = [
     example: 'Who spoke?'
   },
   {
-    when: /\b(risk|danger|stuck|block(s|ed|ing)?|worr(y|ied))\b/i,
+    when: /\b(risk|danger|stuck|block(s|ed|ing)?|worr(y|ied))\b|\bdeals?\b.*\b(late|overdue)\b/i,
     skill: listRisks,
     example: 'Which deals are at risk?',
     inQuickChat: 'refuse'
@@ -106,7 +106,7 @@ const RULES: Rule[] = [
     inQuickChat: 'refuse'
   },
   {
-    when: /\b(next|last) (meeting|call)\b|\bwhen\b.*\b(meet|talk|speak|spoke|call|see)\b|\bwhat (do i have|is on|'s on|happens)\b/i,
+    when: /\b(next|last) (meeting|call)\b|\bwhen\b.*\b(meet|talk|speak|spoke|call|see)\b|\bwho (do|will|am) (i|we) (meet|see)|\bwhat (do i have|is on|'s on|happens)\b/i,
     skill: listMeetings,
     example: 'When is my next meeting with Oakrow?',
     inQuickChat: 'search'

@@ -64,12 +64,12 @@ function* searchDeals(request: Request): Generator<ChatChunk, PipelineRecord[]> 
   const stage = stages.find(({ display_value }) => text.toLowerCase().includes(`in ${display_value.toLowerCase()}`))
   const period = periodIn(text)
   const isOpenMeant = period !== undefined || /\b(open|pipeline)\b/i.test(text)
-  const [outcome] = /\b(won|lost)\b/i.exec(text) ?? []
+  const outcome = /\b(won|win)\b/i.test(text) ? 'Closed won' : /\b(lost|lose)\b/i.test(text) ? 'Closed lost' : undefined
   const isSmallestMeant = /\bsmallest\b/i.test(text)
   const candidates = (isOfMeeting ? request.dealsOf(openMeeting?.account_id_list ?? []) : named)
     .filter((deal) => !stage || deal.stage_id === stage.id)
     .filter((deal) => !owner || deal.owner_user_id === owner.id)
-    .filter((deal) => (outcome ? stageOf(deal) === `Closed ${outcome.toLowerCase()}` : !isOpenMeant || isOpen(deal)))
+    .filter((deal) => (outcome ? stageOf(deal) === outcome : !isOpenMeant || isOpen(deal)))
     .sort((one, other) => (isSmallestMeant ? one.amount - other.amount : other.amount - one.amount))
   const inPeriod = candidates.filter((deal) => !period || isWithin(period, closingTimeOf(deal)))
   const deals = /\b(biggest|largest|smallest|most valuable) (deal|opportunity)\b/i.test(text) ? inPeriod.slice(0, 1) : inPeriod

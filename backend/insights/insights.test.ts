@@ -71,6 +71,7 @@ it.each([
   ['So who decides in the end.', 'That would be martin our finance director.', 'decision', 'Martin (finance director)'],
   ['I understand and who decides in the end.', 'Karen does.', 'decision', 'Karen'],
   ['Who signs that?', 'Not me, that lands on the desk of Ngozi Eze in Lisbon.', 'decision', 'Ngozi Eze'],
+  ['Who signs that?', 'We have to decide by Christmas.', 'decision', 'We have to decide by Christmas.'],
   ['Who has the last word?', 'Only Ngozi.', 'decision', 'Ngozi'],
   ['What would that be worth to you?', 'We could pay nine grand.', 'budget', 'A budget of nine grand'],
   ['Who signs that?', 'It goes to somebody in Lisbon first.', 'decision', 'It goes to somebody in Lisbon first.'],
