@@ -17,6 +17,15 @@ it('keeps a video that was told before the start, and its picture for the transc
   expect(recording.previewState?.video?.previewDataUrl).toBe('data:image/jpeg;base64,AA')
 })
 
+it('shows trouble while a recording goes on, and no recording after a stop that failed', () => {
+  const { service, recording, start } = follow()
+  start('m')
+  service.emit('recording:error', { type: 'gateway-stream-failed' })
+  expect([recording.snapshot?.status, recording.previewState?.hasError]).toEqual(['error', true])
+  service.emit('recording:error', { type: 'recording-stop-failed' })
+  expect([recording.snapshot, recording.previewState]).toEqual([undefined, undefined])
+})
+
 it('carries neither trouble nor video into the next recording', () => {
   const { service, recording, start } = follow()
   service.emit('recording:speaker-unavailable')

@@ -29,7 +29,10 @@ export class FollowedRecording extends EventEmitter<{ started: []; ended: []; st
       .on('recording:realtime-transcript', (speech) => this.#hear(speech))
       .on('recording:reconnecting', () => this.#noteTrouble('reconnecting', { isReconnecting: true }))
       .on('recording:reconnected', () => this.#noteConnection())
-      .on('recording:error', () => this.#noteTrouble('error', { hasError: true }))
+      // A recording whose stop has failed is over all the same.
+      .on('recording:error', ({ type }) =>
+        type === 'recording-stop-failed' ? this.#end() : this.#noteTrouble('error', { hasError: true })
+      )
       .on('recording:speaker-unavailable', () => this.#noteSpeaker(true))
       .on('recording:speaker-recovered', () => this.#noteSpeaker(false))
       .on('recording:quiet-changed', ({ windowId, isQuiet }) => {
