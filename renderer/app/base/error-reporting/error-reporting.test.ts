@@ -2,6 +2,7 @@ import type { ErrorEvent } from '@sentry/browser'
 import type { PostHog } from 'posthog-js'
 import { expect, it } from 'vitest'
 import { setAnalyticsClient } from '#packages/openapi-client/index.ts'
+import { withTimeout } from '../time/with-timeout.ts'
 import { filterReport, withoutAddresses } from './error-reporting.ts'
 
 const failure = (type: string, value: string): ErrorEvent => ({ type: undefined, exception: { values: [{ type, value }] } })
@@ -14,6 +15,11 @@ it('drops passing network failures and joins the rest to the analytics session',
     tags: { a: 1, posthog_session_id: 's1' },
     contexts: { react: {}, posthog: { sessionId: 's1' } }
   })
+})
+
+it('reports a main process that does not answer', async () => {
+  const { name, message } = await withTimeout(new Promise<never>(() => {}), 1).catch((error: Error) => error)
+  expect(filterReport(failure(name, message))).toMatchObject(failure('Error', 'Operation timed out after 1ms'))
 })
 
 it('keeps no signed address in the trail of requests', () => {

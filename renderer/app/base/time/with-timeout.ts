@@ -1,6 +1,5 @@
-export class TimeoutError extends Error {
-  override name = 'TimeoutError'
-}
+/** It keeps the plain name of an error: error reports leave out what is named as a passing failure of the network. */
+export class TimeoutError extends Error {}
 
 /** The operation's result if it comes within the limit, else a failure. The operation itself goes on. */
 export function withTimeout<Result>(operation: Promise<Result>, limitMs: number): Promise<Result> {
