@@ -82,6 +82,21 @@ it('keeps what is typed after the question what to film is answered, though the 
   await dockButton('Resume').waitFor()
 })
 
+it('leaves the keyboard in the chat when the question what to film is answered', async () => {
+  const composer = page.getByRole('textbox', { name: 'Ask Kiroa' })
+  await openHomePage(page)
+  await press(button('Start now').first())
+  await picker().waitFor()
+  await press(composer, 'What did ')
+  await expect.poll(() => composer.inputValue(), PATIENCE).toBe('What did ')
+  await press(picker().getByRole('button', { name: 'Cancel' }), 'Dana say?')
+  await picker().waitFor({ state: 'detached' })
+  expect(await composer.inputValue()).toBe('What did Dana say?')
+  pressKeys('Escape')
+  await press(dockButton('Stop'))
+  await dockButton('Resume').waitFor()
+})
+
 it('opens the chat for who presses or types there, and does what was pressed', async () => {
   const dock = page.getByTestId('dock-shell')
   const composer = page.getByRole('textbox', { name: 'Ask Kiroa' })

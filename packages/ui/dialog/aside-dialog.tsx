@@ -53,6 +53,8 @@ export function AsideDialog({
               DIALOG_LAYER_CLASS,
               className
             )}
+            // The pointer leaves the keyboard where it is, be it in a note or in the chat.
+            onMouseDown={(event) => event.preventDefault()}
             onOpenAutoFocus={(event) => takesKeyboard || event.preventDefault()}
             onInteractOutside={(event) => event.preventDefault()}
             onCloseAutoFocus={(event) => event.preventDefault()}

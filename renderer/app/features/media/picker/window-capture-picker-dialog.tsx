@@ -11,6 +11,7 @@ import {
   DialogHeader,
   DialogTitle,
   IconButton,
+  isTextField,
   SegmentedControl,
   useFollowingState
 } from '#packages/ui/index.ts'
@@ -75,7 +76,7 @@ export function WindowCapturePickerDialog({
 
   async function start({ id }: MeetingMediaSource): Promise<void> {
     setIsLeaving(true)
-    returnToNote(meetingId)
+    if (!isTextField(document.activeElement)) returnToNote(meetingId)
     await controller.start(id, meetingId)
     onOpenChange(false)
     setIsLeaving(false)
