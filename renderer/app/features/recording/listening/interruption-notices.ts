@@ -18,8 +18,9 @@ export function showTranscriptGap(): void {
   })
 }
 
+/** What both say is true only while it records. */
 export function dismissTranscriptGap(): void {
-  dismissToast(GAP)
+  for (const id of [GAP, GOES_ON]) dismissToast(id)
 }
 
 /** The way to the meeting, where it has one, is the way to resume. */

@@ -108,6 +108,9 @@ it('resumes an interrupted recording when the main process asks, tells of no fai
   expect(app.done).toEqual(['save Before', 'end', 'start', 'end', 'start', 'save After'])
   expect(store()).toMatchObject({ status: 'synced', meetingId: 'm1', meetingTitle: 'Demo', interruption: null })
   expect(notices()).toEqual(['The recording was interrupted'])
+  app.end('onRecordingEnded')
+  await pass(1000)
+  expect(notices()).toEqual([])
 })
 
 it('gives an interrupted recording up when its user stops it or finishes the meeting', async () => {
