@@ -75,6 +75,15 @@ describe('a note that would hold the window up', () => {
     expect(busy).toBeLessThan(MOST_BUSY_MS)
   })
 
+  it('draws a line of nothing but tabs', async () => {
+    const note = await open('Plan')
+    const busy = await busyMs(note, async () => {
+      await note.edit((ydoc) => writeStrangeNote(ydoc, [['paragraph', {}, `${'\t'.repeat(100_000)}Words`]]))
+      await note.ada.getByText('Words').first().waitFor()
+    })
+    expect(busy).toBeLessThan(MOST_BUSY_MS)
+  })
+
   it('leaves formulas as they are written that would grow to millions of signs, and typesets a usual one', async () => {
     const endless = [
       'x'.repeat(100_000),
