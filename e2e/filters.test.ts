@@ -375,8 +375,8 @@ describe('the filters of the past meetings', () => {
     // The others are texts of the sorter, the advanced filter and the full row, which no screen shows.
     expect(await loadedOf(['Add condition', 'Remove sort', 'Clone group', 'Meeting thumbnail'])).toEqual(['Add condition'])
 
-    await page.keyboard.type('Demo')
     const row = (await page.getByTestId('meeting-row-f').boundingBox())!
+    await page.keyboard.type('Demo')
     await page.mouse.click(row.x + row.width - 60, row.y + row.height / 2)
     await expectListed('b')
     expect(page.url()).toMatch(/#\/events$/)

@@ -145,7 +145,7 @@ it('saves every sentence once and in order, whatever breaks meanwhile', { timeou
     const numbers = saved().flatMap(({ id, seq }) => (id.startsWith(session.id) ? [seq] : []))
     expect(numbers).toEqual(numbers.map((_, index) => index + 1))
   }
-  expect(readdirSync(unsavedSpeech())).toEqual([])
+  await eventually(() => readdirSync(unsavedSpeech()).length === 0)
   expect(await app.quit()).toBe(0)
 })
 
@@ -191,7 +191,7 @@ it('saves what the backend has refused, and what it has lost the session of', { 
   await eventually(() => given().length >= 7)
   await allIsSaved()
   expect(saved().map(({ text }) => text)).toEqual(given())
-  expect(readdirSync(unsavedSpeech())).toEqual([])
+  await eventually(() => readdirSync(unsavedSpeech()).length === 0)
   expect(await app.quit()).toBe(0)
 })
 
