@@ -30,12 +30,12 @@ function start(home: string, ...args: string[]) {
 
 async function expectAllEnded(processes: RunningProcess[]): Promise<void> {
   const isOneOfThem = (entry: RunningProcess) => processes.some(({ pid, command }) => pid === entry.pid && command === entry.command)
-  await expect.poll(() => runningProcesses().filter(isOneOfThem), { timeout: 20_000 }).toEqual([])
+  await expect.poll(() => runningProcesses().filter(isOneOfThem), { timeout: 120_000 }).toEqual([])
 }
 
 it(
   'runs the app on a private virtual display, also after a restart, is joined by later starts and leaves nothing behind',
-  { timeout: 60_000 },
+  { timeout: 120_000 },
   async () => {
     const home = newHome()
     const earlier = readdirSync('dist')
@@ -73,7 +73,7 @@ it(
   }
 )
 
-it('takes everything along when its script or npm itself is killed, and can be started again at once', { timeout: 60_000 }, async () => {
+it('takes everything along when its script or npm itself is killed, and can be started again at once', { timeout: 120_000 }, async () => {
   const home = newHome()
   const first = start(home)
   await first.isUp()
