@@ -30,7 +30,7 @@ function start(home: string, ...args: string[]) {
 
 async function expectAllEnded(processes: RunningProcess[]): Promise<void> {
   const isOneOfThem = (entry: RunningProcess) => processes.some(({ pid, command }) => pid === entry.pid && command === entry.command)
-  await expect.poll(() => runningProcesses().filter(isOneOfThem), { timeout: 120_000 }).toEqual([])
+  await expect.poll(() => runningProcesses().filter(isOneOfThem), { timeout: 60_000 }).toEqual([])
 }
 
 it(
