@@ -76,6 +76,17 @@ test.each([
   ['Who attended this call?', 'Kestrel', /Aisha Rahman/],
   ['What did the customer say about zeppelins?', null, /^I found nothing that a customer said/],
   ['Thank you!', null, /^You are welcome/],
+  ['What do they need?', 'Kestrel', /^\*\*Need\*\*[^]*single sign-on/],
+  ['What is the risk here?', 'Tidewell', /^\*\*Objection\*\*[^]*second warehouse/],
+  ['Who did I talk to?', 'Tidewell', /which took 30 minutes:[^]*Dana Whitlock/],
+  ['What did we agree?', 'Pellworth', /^From[^]*two-year offer/],
+  ['Will the deal close this year?', 'Pellworth', /^(?![^]*Kestrel)[^]*Pellworth: night bakery/],
+  ['Which deals are late?', null, /^No open deal is late/],
+  ['Which customer has the most employees?', null, /^6 customers:[^]*---[^|]*\|\n\| \[Kestrel/],
+  ['Which customers have I not talked to lately?', null, /^6 customers:[^]*---[^|]*\|\n\| \[Haldane/],
+  ['What is new?', null, /^From the latest calls:[^]*Tidewell[^]*Northmoor/],
+  ['What is new at Oakrow?', null, /^(?![^]*Tidewell)From the latest calls:[^]*shift swap/],
+  ['What do I need to know about Oakrow?', null, /1,?200 employees[^]*Helen Marsh/],
   ['How did the call with Pellworth go?', null, /Key points[^]*18,000 euros/]
 ])('%s', (question, meeting, answer) => {
   expect(ask(question, { meetingId: meeting && meetingOf(meeting).id }).text).toMatch(answer)

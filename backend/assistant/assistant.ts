@@ -1,9 +1,17 @@
 import type { AssistantTurn } from '../chat/assistant-turn.ts'
 import { listMeetings, prepareForMeetings } from './calendar-answers.ts'
-import { tellCustomer } from './customer-answers.ts'
+import { listCustomers, tellCustomer } from './customer-answers.ts'
 import { chartDeals, exportDeals, listDeals } from './deal-answers.ts'
 import { CHANGE_TOOL, dealNamesOf, proposeDealChange, settleDealChanges, wishIn } from './deal-changes.ts'
-import { catchUp, draftFollowUp, listActionItems, summariseMeetings, tellCustomerConcerns, tellWhoSpoke } from './meeting-answers.ts'
+import {
+  catchUp,
+  draftFollowUp,
+  listActionItems,
+  summariseMeetings,
+  tellCustomerConcerns,
+  tellNews,
+  tellWhoSpoke
+} from './meeting-answers.ts'
 import { listOwnPromises, listRisks, tellCompetitors, tellFindings } from './finding-answers.ts'
 import { findPassages } from './passages.ts'
 import type { Chunks } from './reply.ts'
@@ -70,7 +78,12 @@ const RULES: Rule[] = [
     example: 'What did they ask?'
   },
   {
-    when: /\b(i|we) promised?\b|\b(do i (still )?(have|need) to|should i) do\b|\bdid (i|we) forget\b|\bmy (open )?(action items|tasks|to-?dos|promises|next steps)\b/i,
+    when: /\bwhat do(es)? (?!i\b|we\b)(\S+ )+(need|want)\b|\b(the|their) problems?\b/i,
+    skill: tellFindings('need'),
+    example: 'What do they need?'
+  },
+  {
+    when: /\b(i|we) promised?\b|\b(do i (still )?(have|need) to|should i) (do|call|write|contact)\b|\bdid (i|we) forget\b|\bmy (open )?(action items|tasks|to-?dos|promises|next steps)\b/i,
     skill: listOwnPromises,
     example: 'What did I promise?'
   },
@@ -80,7 +93,17 @@ const RULES: Rule[] = [
     skill: summariseMeetings,
     example: 'Summarize the meeting.'
   },
-  { when: /\b(action items?|decisions?|next steps?|to-?dos?)\b/i, skill: listActionItems, example: 'What are the action items?' },
+  {
+    when: /\bwhat('s| is| has)? (new|changed)\b|\bany news\b/i,
+    skill: tellNews,
+    example: 'What is new?',
+    inQuickChat: 'search'
+  },
+  {
+    when: /\b(action items?|decisions?|(we|they) agreed?|next steps?|to-?dos?)\b/i,
+    skill: listActionItems,
+    example: 'What are the action items?'
+  },
   {
     when: /\b(cares?d? (most )?about|concerns?|objections?|pain points?|hesitat\w+|(un)?happy)\b/i,
     skill: tellCustomerConcerns,
@@ -88,9 +111,13 @@ const RULES: Rule[] = [
   },
   { when: /\b(did i miss|catch me up|just (say|said)|so far)\b/i, skill: catchUp, example: 'What did I miss?' },
   {
-    when: /\bwho (spoke|talked|attended|joined|took part|has spoken|is (here|talking|speaking))\b/i,
+    when: /\bwho (spoke|talked|attended|joined|took part|has spoken|is (here|talking|speaking)|did (i|we) (talk|speak))\b|\bhow long (was|did)\b/i,
     skill: tellWhoSpoke,
     example: 'Who spoke?'
+  },
+  {
+    when: /\b(risk|danger|problem|stuck|block(s|ed|ing)?|worr(y|ied))\b.*\b(here|this (call|meeting))\b/i,
+    skill: tellFindings('objection')
   },
   {
     when: /\b(risk|danger|stuck|block(s|ed|ing)?|worr(y|ied))\b|\bdeals?\b.*\b(late|overdue)\b/i,
@@ -99,6 +126,12 @@ const RULES: Rule[] = [
     inQuickChat: 'refuse'
   },
   { when: /\b(deals?|opportunit(y|ies)|pipeline|forecast)\b/i, skill: listDeals, example: 'Which deals close this month?' },
+  {
+    when: /\b(how many|list|show|all) ((me|all|of|our|my|the) )*(customers|accounts|clients)\b|\b(customers?|accounts?|clients?)\b.*\b(employees|people|biggest|largest|smallest|talked|spoken|called|met|lately)\b/i,
+    skill: listCustomers,
+    example: 'Which customer has the most employees?',
+    inQuickChat: 'refuse'
+  },
   {
     when: /\b(meetings|calls|calendar|schedule|(am|are) (i|we) (free|busy))\b/i,
     skill: listMeetings,
@@ -112,7 +145,7 @@ const RULES: Rule[] = [
     inQuickChat: 'search'
   },
   {
-    when: /\b(who|contacts?|status|where (do|are) we|tell me about|what do (we|you) know|how (big|large)|how many employees|how is)\b/i,
+    when: /\b(who|contacts?|status|where (do|are) we|tell me about|what do (we|you) know|to know about|how (big|large)|how many employees|how is)\b/i,
     skill: tellCustomer,
     example: 'Who is our contact at Oakrow?',
     inQuickChat: 'search'

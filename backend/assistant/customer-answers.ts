@@ -4,8 +4,8 @@ import { eventLine, nextEvent } from './calendar-answers.ts'
 import { dealLine } from './deal-answers.ts'
 import { findPassages } from './passages.ts'
 import { headed, type Chunks } from './reply.ts'
-import type { Request } from './request.ts'
-import { accountLine, datedMeetingLink } from './wording.ts'
+import { startOf, type Request } from './request.ts'
+import { accountLine, accountLink, counted, datedMeetingLink, table } from './wording.ts'
 
 /** What the records hold on a customer: the firm, its people, the deals, the last meeting and the next. Others may have been talked about. */
 export function* tellCustomer(request: Request): Chunks {
@@ -31,6 +31,28 @@ export function* tellCustomer(request: Request): Chunks {
     ...headed('Last meeting', last ? [`- ${datedMeetingLink(last)}`] : []),
     ...headed('Next meeting', next ? [eventLine(next)] : [])
   )
+}
+
+/** All customers, the largest first, or the one first with whom nobody has spoken for longest. */
+export function* listCustomers({ reply, records, meetings, text }: Request): Chunks {
+  const customers = records
+    .of('account')
+    .all()
+    .map((account) => ({
+      account,
+      last: meetings.find(({ has_transcript, account_id_list }) => has_transcript && account_id_list.includes(account.id))
+    }))
+  const lastTimeOf = ({ last }: (typeof customers)[number]) => (last ? startOf(last) : '')
+  if (/\b(talked|spoken|called|met|lately)\b/i.test(text)) customers.sort((one, other) => lastTimeOf(one).localeCompare(lastTimeOf(other)))
+  else customers.sort((one, other) => other.account.employee_count - one.account.employee_count)
+  yield* reply.step('search_accounts', {}, { accounts: customers.length })
+  const rows = customers.map(({ account, last }) => [
+    accountLink(account),
+    plain(account.industry),
+    account.employee_count.toLocaleString('en'),
+    last ? datedMeetingLink(last) : 'None'
+  ])
+  yield* reply.say(`${counted(customers.length, 'customer')}:`, table(['Customer', 'Industry', 'Employees', 'Last call'], rows))
 }
 
 function contactText({ display_name, job_title, primary_email, phone_numbers = [] }: ContactRecord): string {

@@ -58,8 +58,7 @@ export function dealLine(deal: PipelineRecord): string {
 
 /** The deals that are meant, the largest first. When there are none, it has said so. */
 function* searchDeals(request: Request): Generator<ChatChunk, PipelineRecord[]> {
-  const { reply, records, namedDeals, openMeeting, text, owner } = request
-  const isOfMeeting = request.isQuick || (openMeeting && /\bthis (?!week|month|quarter|year)/i.test(text))
+  const { reply, records, namedDeals, openMeeting, text, owner, isAboutOpenMeeting: isOfMeeting } = request
   const named = namedDeals.length > 0 ? namedDeals : records.of('pipeline').all()
   const stage = stages.find(({ display_value }) => text.toLowerCase().includes(`in ${display_value.toLowerCase()}`))
   const period = periodIn(text)

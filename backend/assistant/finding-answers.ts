@@ -46,8 +46,10 @@ export function* tellCompetitors(request: Request): Chunks {
 
 /** The open deals whose day has passed, or whose customer had doubts in the last call. */
 export function* listRisks(request: Request): Chunks {
-  const { reply, records, namedDeals } = request
-  const candidates = namedDeals.length > 0 ? namedDeals : records.of('pipeline').all()
+  const { reply, records, namedDeals, text, openMeeting, isAboutOpenMeeting } = request
+  const meant = isAboutOpenMeeting ? request.dealsOf(openMeeting?.account_id_list ?? []) : namedDeals
+  const candidates = meant.length > 0 ? meant : records.of('pipeline').all()
+  const isOnlyLateMeant = /\b(late|overdue)\b/i.test(text)
   const risks = candidates.filter(isOpen).flatMap((deal) => {
     const meeting = request.meetings.find(
       ({ has_transcript, account_id_list }) => has_transcript && account_id_list.includes(deal.account_id)
@@ -58,15 +60,14 @@ export function* listRisks(request: Request): Chunks {
       .find(statements)
       .flatMap(([, finding]) => statementsBehind(finding, statements))
     const isLate = deal.expected_close_date < dateText(new Date())
-    if (!isLate && doubts.length === 0) return []
+    if (!isLate && (isOnlyLateMeant || doubts.length === 0)) return []
     return [[dealLine(deal), ...doubts.map((said) => quote(said, meeting!, transcript))]]
   })
   yield* reply.step('search_opportunities', {}, { deals: risks.length })
-  const lead =
-    risks.length > 0
-      ? 'These are late, or their customer had doubts in the last call:'
-      : 'No open deal is late, and I heard no doubts in the last calls.'
-  yield* reply.say(lead, ...risks)
+  const [found, none] = isOnlyLateMeant
+    ? ['These should have closed by now:', 'No open deal is late.']
+    : ['These are late, or their customer had doubts in the last call:', 'No open deal is late, and I heard no doubts in the last calls.']
+  yield* reply.say(risks.length > 0 ? found : none, ...risks)
 }
 
 function slotRule(slotKey: string): SlotRule {

@@ -3,6 +3,7 @@ import { plain } from '../meetings/cited-view.ts'
 import { summaryOf } from '../meetings/summary-of.ts'
 import { spokenIn } from '../meetings/transcript.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
+import type { Records } from '../storage/records.ts'
 import { joinNames, splitSentences, type Said } from '../language/sentences.ts'
 import { topicsOf } from '../language/topics.ts'
 import type { KeyPoint } from '../summary/key-points.ts'
@@ -13,7 +14,8 @@ import { startOf, type Request } from './request.ts'
 import { counted, datedMeetingLink } from './wording.ts'
 
 const MAX_QUOTES = 5
-const DECISION = /\b(agreed|decided|deal|works|is fine|we can do|go ahead|we will)\b/i
+const MAX_NEWS = 3
+const DECISION = /\b(agreed|decided|deal|(that|it|\w+day) works|works for (me|us)|is fine|we can do|go ahead|we will)\b/i
 const CONCERN = /\b(concern|worr|need|matters?|important|must|miss|headache|problem|budget|can't|cannot|have to|has to|would like|want)/i
 
 interface Heard {
@@ -49,11 +51,25 @@ export function* summariseMeetings(request: Request): Chunks {
   )
   yield* reply.step('get_meeting_transcripts', { meeting_ids: meetings.map(({ id }) => id) }, { meetings: meetings.length })
   if (meetings.length === 1) return yield* summariseMeeting(request, meetings[0])
-  const gistOf = (meeting: MeetingRecord) => plain(summaryOf(records, meeting, spokenIn(records, meeting)).quickTake)
   yield* reply.say(
     `${counted(meetings.length, 'recorded meeting')} ${period.name}${meetings.length > 0 ? ':' : '.'}`,
-    meetings.map((meeting) => `- ${datedMeetingLink(meeting)}: ${gistOf(meeting)}`)
+    meetings.map((meeting) => inShort(records, meeting))
   )
+}
+
+/** The latest calls, with a customer if one is named. */
+export function* tellNews({ reply, records, heldMeetings }: Request): Chunks {
+  const latest = heldMeetings.slice(0, MAX_NEWS)
+  yield* reply.step('get_meeting_transcripts', { meeting_ids: latest.map(({ id }) => id) }, { meetings: latest.length })
+  if (latest.length === 0) return yield* reply.say('I found no recorded meeting that fits.')
+  yield* reply.say(
+    'From the latest calls:',
+    latest.map((meeting) => inShort(records, meeting))
+  )
+}
+
+function inShort(records: Records, meeting: MeetingRecord): string {
+  return `- ${datedMeetingLink(meeting)}: ${plain(summaryOf(records, meeting, spokenIn(records, meeting)).quickTake)}`
 }
 
 const summariseMeeting = aboutMeeting(({ summary: { gist, keyPoints, nextSteps, noted }, name, quotes }, { reply }) => {
@@ -96,7 +112,7 @@ export const catchUp = aboutMeeting(({ transcript, name, quotes }, { reply }) =>
   reply.say(`The last things said in ${name}:`, quotes(transcript.slice(-MAX_QUOTES)))
 )
 
-export const tellWhoSpoke = aboutMeeting(({ transcript, name }, { reply }) => {
+export const tellWhoSpoke = aboutMeeting(({ meeting, transcript, name }, { reply }) => {
   const words = new Map<string, number>()
   for (const { speaker, text } of transcript) {
     const who = speaker ?? 'Somebody unnamed'
@@ -105,7 +121,8 @@ export const tellWhoSpoke = aboutMeeting(({ transcript, name }, { reply }) => {
   const shares = [...words]
     .sort(([, one], [, other]) => other - one)
     .map(([who, count]) => `- **${plain(who)}:** ${counted(count, 'word')}`)
-  return reply.say(`Who spoke in ${name}:`, shares)
+  const minutes = Math.round((Date.parse(meeting.ended_at ?? '') - Date.parse(startOf(meeting))) / 60_000)
+  return reply.say(`Who spoke in ${name}${minutes > 0 ? `, which took ${counted(minutes, 'minute')}` : ''}:`, shares)
 })
 
 export const draftFollowUp = aboutMeeting(function* (

@@ -31,6 +31,12 @@ export class Request {
     return this.#visibleMeeting(this.turn.meetingId ?? '')
   }
 
+  /** Whether the text means the open meeting's own, as "this deal" does, and not a time. */
+  get isAboutOpenMeeting(): boolean {
+    const isMeant = /\b(here|this (?!week|month|quarter|year)\w+|the (deal|opportunity))\b/i.test(this.text)
+    return this.isQuick || (isMeant && this.openMeeting !== undefined)
+  }
+
   /** The newest first. Quick questions know only their own. */
   get meetings(): MeetingRecord[] {
     const ids = this.isQuick

@@ -15,8 +15,12 @@ export function dealLink({ id, display_name }: PipelineRecord): string {
   return `[${plain(display_name)}](/opportunities/${id})`
 }
 
-export function accountLine({ id, display_name, industry, employee_count }: AccountRecord): string {
-  return `[${plain(display_name)}](/accounts/${id}): ${plain(industry)}, ${counted(employee_count, 'employee')}.`
+export function accountLink({ id, display_name }: AccountRecord): string {
+  return `[${plain(display_name)}](/accounts/${id})`
+}
+
+export function accountLine(account: AccountRecord): string {
+  return `${accountLink(account)}: ${plain(account.industry)}, ${counted(account.employee_count, 'employee')}.`
 }
 
 export function stageOf({ stage_id }: PipelineRecord): string {

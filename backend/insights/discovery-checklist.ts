@@ -3,7 +3,7 @@ import { peopleIn } from '../language/people.ts'
 import { AMOUNT, dateIn, withoutDate } from '../language/quantities.ts'
 import { capitalised, isNextStep, joinNames } from '../language/sentences.ts'
 import type { Finding } from './insight-records.ts'
-import { evidenceOf, subjectOf, type Playbook, type SlotRule } from './playbook.ts'
+import { evidenceOf, type Playbook, type SlotRule } from './playbook.ts'
 import type { Statement } from './statements.ts'
 
 const MAX_QUOTES = 3
@@ -14,19 +14,25 @@ const MIN_ANSWER_WORDS = 4
 
 const BUDGET = /\b(budget|approved|afford|can spend|set aside)\b/i
 const EXPECTED_PRICE =
-  /\b(thinking of|expect(ed|ing)?|(can|could|would|will|willing to|want to|like to) (\w+ )?(pay|spend)|be worth|limit|maximum|more than|at most|up to)\b/i
+  /\b(thinking of|expect(ed|ing)?|(can|could|would|will|willing to|want to|like to) (\w+ )?(pay|spend)|be worth|limit|maximum|more than|at most|up to|(come|go) down to)\b/i
 const OUT_OF_REACH = /\b(can't|cannot|can not|don't have|do not have|no budget|not approved)\b/i
 const DECISION =
-  /\b(decides?|decision|signs? off|approve|approval|has to agree|(final|last) (say|word)|makes? (the|that) call|procurement|(check|talk|speak|discuss) (this |that |it )?with (my|our))\b/i
+  /\b(decides?|decision|signs? off|approve|approval|has to agree|(final|last) (say|word)|makes? (the|that) call|procurement|(check|talk|speak|discuss) (this |that |it )?with (my|our)|(have|need|got) to ask (?!you\b|for\b)|run (it|this|that) (by|past))\b/i
+/** "Anything above that goes to George, our chief executive." */
+const PASSED_UP = /\b(goes|take|bring|forward(ed)?|pass(ed)?) ((it|this|that) )?to (\S+ )?(the|our|my)\b/i
 const OWN_DECISION = /\b(i|my) (\S+ ){0,2}(decide|decision|sign|approve|(final|last) (say|word)|make (the|that) call)\b/i
 const NOT_OWN_DECISION = /\b(i (don't|do not|can't|cannot) (\w+ )?(decide|sign|make)|not my (decision|call))\b/i
 const NEED =
-  /\b((we|i|they) (really |still )?(need|want|miss|would like)|(?<!\b(no|not a) )problem|headache|struggl\w+|pain|too (slow|long|much time)|by hand|error|broken|(was|is|were) down|(does not|doesn't|did not|didn't) work|lost)\b/i
+  /\b((we|i|they) (really |still )?(need|want|miss|would like)|(?<!\b(no|not a) )problem|headache|struggl\w+|pain|too (slow|long|much time)|by hand|mess|chaos|(hard|difficult) to|nobody (knows|knew)|wrong|error|broken|(was|is|were) down|(does not|doesn't|did not|didn't) work|lost)\b/i
+/** What is needed, up to the next clause: "a planner for the night shift". */
+const NEEDED = /\b(?:need|want|would like) ((?!(?:for|in|on|at|by|from|with|is|it|and|that)\b)[^,;:]+)/i
 const TIMING = /\b(start|begin|go live|roll|launch|decide|deadline|closes?|ends?|ready|running|in place|bring|need (it|this))\b/i
 const UNKNOWN = /\b((don't|do not) know|not sure|no idea)\b/i
 const DECLINED = /\b((can't|cannot|won't|rather not) (say|share|tell|discuss)|confidential)\b/i
 const PROMISED = /\b(?:i'll|i will|we'll|we will|let's|please) (.+)/i
 const ASSENT = /^(yes|sure|good|great|perfect|okay|agreed|of course|sounds good|that works|\w+day works|thank you)\b/i
+/** What a seller says of the buyer, not only to them: "you want to start in May", and not "I will tell you in May". */
+const OF_BUYER = /\byour\b|(?<!\b(tell|send|show|give|call|get|ask|let|thank|and|for|to|with) )\byou\b/i
 
 interface Topic {
   isAbout: (text: string) => boolean
@@ -58,7 +64,7 @@ export const discoveryChecklist: Playbook = {
       description: 'Who signs, and who else has to agree.',
       fields: [{ key: 'people', name: 'People', type: 'person[]' }],
       ...single({
-        isAbout: (text) => DECISION.test(text),
+        isAbout: (text) => DECISION.test(text) || (PASSED_UP.test(text) && peopleIn(text).length > 0),
         isAsked: (question) => DECISION.test(question) || /\bwho\b.*\b(signs?|involved|responsible|in charge)\b/i.test(question),
         valuesOf: decidersIn
       })
@@ -72,7 +78,7 @@ export const discoveryChecklist: Playbook = {
       find: (statements) =>
         statements
           .filter(({ isBuyer, isQuestion, text }) => isBuyer && !isQuestion && NEED.test(text))
-          .map((said) => [said.id, findingOf([said], 'confirmed', { raised_by: said.speaker ?? undefined }, subjectOf(said, NEED))])
+          .map((said) => [said.id, findingOf([said], 'confirmed', { raised_by: said.speaker ?? undefined }, said.text.match(NEEDED)?.[1])])
     },
     {
       key: 'timing',
@@ -108,7 +114,7 @@ function single({ isAbout, isAsked, valuesOf }: Topic): Pick<SlotRule, 'kind' | 
     const isInternal = !statements.some(({ isBuyer }) => isBuyer)
     const heard = statements.flatMap((said, index) => {
       // What a seller tells of other customers is no news of this one.
-      if (!said.isBuyer && !isInternal && !/\byour?\b/i.test(said.text)) return []
+      if (!said.isBuyer && !isInternal && !OF_BUYER.test(said.text)) return []
       const isAnswer = isReply(statements, index, isAsked)
       const values = valuesOf(said, isAnswer)
       const isTelling = isAbout(said.text) || (isAnswer && (isDefinite(values) || said.text.split(/\s+/).length >= MIN_ANSWER_WORDS))
@@ -120,7 +126,7 @@ function single({ isAbout, isAsked, valuesOf }: Topic): Pick<SlotRule, 'kind' | 
     // The page calls the quotes the buyer's words, so ours are among them only where the answer rests on them.
     const quoted = answers.flatMap(({ said }) => (said.isBuyer || said === best.said ? said : [])).slice(0, MAX_QUOTES)
     // Several may have a say, and be named one by one.
-    const people = [...new Set(answers.flatMap(({ state, values }) => (state === best.state && (values.people as string[])) || []))]
+    const people = withoutRepeats(answers.flatMap(({ state, values }) => (state === best.state && (values.people as string[])) || []))
     const values = people.length > 0 ? { people } : best.values
     return [['answer', findingOf(quoted, best.state, values, summaryOf(values))]]
   }
@@ -156,8 +162,18 @@ function isReply(statements: Statement[], index: number, isAsked: Topic['isAsked
 function decidersIn({ text, speaker, isBuyer }: Statement, isAnswer: boolean): Finding['values'] {
   const isNamed = isAnswer && /(?<!\b(not|let|give|tell|ask) )\b(me|myself)\b/i.test(text)
   const isSelf = (OWN_DECISION.test(text) || isNamed) && !NOT_OWN_DECISION.test(text)
-  const people = [...new Set([...(isBuyer && isSelf ? [speaker ?? 'The buyer'] : []), ...peopleIn(text)])]
+  // "He is our finance director" tells of somebody who was named before.
+  const named = /^(he|she)( is|'s)\b/i.test(text) ? [] : peopleIn(text)
+  const people = [...new Set([...(isBuyer && isSelf ? [speaker ?? 'The buyer'] : []), ...named])]
   return { people: people.length > 0 ? people : undefined }
+}
+
+/** Neither "Martin" nor "Finance director" beside "Martin (finance director)". */
+function withoutRepeats(people: string[]): string[] {
+  const different = [...new Set(people)]
+  const wordsOf = (person: string): string[] => person.toLowerCase().match(/\p{L}+/gu) ?? []
+  const isWithin = (one: string, other: string) => one !== other && wordsOf(one).every((word) => wordsOf(other).includes(word))
+  return different.filter((one) => !different.some((other) => isWithin(one, other)))
 }
 
 /** A promise is a next step; it is confirmed once the buyer has made it or has said yes to it. */

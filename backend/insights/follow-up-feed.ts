@@ -1,5 +1,6 @@
 import type { Finding } from './insight-records.ts'
-import { evidenceOf, subjectOf, type Playbook, type SlotRule } from './playbook.ts'
+import { capitalised } from '../language/sentences.ts'
+import { evidenceOf, type Playbook, type SlotRule } from './playbook.ts'
 import type { Statement } from './statements.ts'
 
 const MIN_WORDS = 4
@@ -7,7 +8,7 @@ const MIN_WORDS = 4
 const REPLY_REACH = 3
 
 const OBJECTION =
-  /\b(too (expensive|high|much|risky|complicated|early)|concern(ed|s)?|worr(y|ied|ies)|not (really )?(convinced|happy)|unhappy|disappointed|cancel|refund|above our|doubts?|(can't|cannot) (afford|approve|accept)|competitor|cheaper|already (use|have)|(another|other) (company|provider|vendor|tool|offer))\b/i
+  /\b(too (expensive|high|much|risky|complicated|early)|concern(ed|s)?|worr(y|ied|ies)|not (really )?(convinced|happy)|unhappy|disappointed|cancel|refund|above our|doubts?|(can't|cannot|won't|will not) (afford|approve|accept|buy|sign|explain)|say no|hated?|competitor|cheaper|already (use|have)|(another|other) (company|provider|vendor|tool|offer))\b/i
 
 /** What the buyer asked or held against the offer, so that none of it goes unanswered. */
 export const followUpFeed: Playbook = {
@@ -19,29 +20,34 @@ export const followUpFeed: Playbook = {
       key: 'question',
       name: 'Question',
       description: 'Something that the buyer wants to know.',
-      ...raised('asks about', ({ text, isQuestion }) => (isQuestion || /\bmy (\w+ )?question is\b/i.test(text)) && !OBJECTION.test(text))
+      ...raised(({ text, isQuestion }) => (isQuestion || /\bmy (\w+ )?question is\b/i.test(text)) && !OBJECTION.test(text))
     },
     {
       key: 'objection',
       name: 'Objection',
       description: 'Something that stands in the way of a yes.',
-      ...raised('has doubts about', ({ text }) => OBJECTION.test(text))
+      ...raised(({ text }) => OBJECTION.test(text))
     }
   ]
 }
 
-function raised(verb: string, isMeant: (statement: Statement) => boolean): Pick<SlotRule, 'kind' | 'fields' | 'find'> {
+function raised(isMeant: (statement: Statement) => boolean): Pick<SlotRule, 'kind' | 'fields' | 'find'> {
   const find: SlotRule['find'] = (statements) =>
     statements.flatMap<[string, Finding]>((said, index) => {
       if (!said.isBuyer || !isLongEnough(said) || !isMeant(said)) return []
       const reply = statements
         .slice(index + 1, index + 1 + REPLY_REACH)
         .find((next) => !next.isBuyer && !next.isQuestion && isLongEnough(next))
-      const subject = subjectOf(said, OBJECTION)
-      const summary = subject ? `${said.speaker ?? 'The buyer'} ${verb} ${subject}` : said.text
-      return [[said.id, { state: null, summary, values: { reply: reply?.text }, evidence: [evidenceOf(said)] }]]
+      // A recogniser hears no question mark.
+      const summary = capitalised(said.isQuestion ? said.text.replace(/[.?]?$/, '?') : said.text)
+      const values = { raised_by: said.speaker ?? undefined, reply: reply?.text }
+      return [[said.id, { state: null, summary, values, evidence: [evidenceOf(said)] }]]
     })
-  return { kind: 'list', fields: [{ key: 'reply', name: 'Our reply', type: 'text' }], find }
+  const fields = [
+    { key: 'raised_by', name: 'Raised by', type: 'person' },
+    { key: 'reply', name: 'Our reply', type: 'text' }
+  ]
+  return { kind: 'list', fields, find }
 }
 
 function isLongEnough({ text }: Statement): boolean {

@@ -40,12 +40,14 @@ export class InsightAgents {
     const items = this.#records.of('insight_item')
     const statements = statementsOf(this.#records, meeting)
     const former = new Map(this.itemsOf(meeting.id).map((item) => [item.id, item]))
+    const found = new Set<string>()
     let isChanged = false
     for (const slot of SLOT_RULES) {
       let entries = Math.max(0, ...[...former.values()].filter(({ slot_key }) => slot_key === slot.key).map(({ entry }) => entry))
       for (const [name, finding] of slot.find(statements)) {
         const id = stableId(`${meeting.id} ${slot.key} ${name}`)
         const item = former.get(id)
+        found.add(id)
         // As text, since what has been stored has lost its empty values.
         if (JSON.stringify(item?.finding) === JSON.stringify(finding)) continue
         isChanged = true
@@ -58,6 +60,12 @@ export class InsightAgents {
           items.put({ ...place, finding, review_status, version: 1, created_at: at, updated_at: at })
         }
       }
+    }
+    // What was said since can show that something meant nothing. What people have reviewed stays.
+    for (const { id, review_status } of former.values()) {
+      if (found.has(id) || (review_status ?? 'open') !== 'open') continue
+      isChanged = true
+      items.delete(id)
     }
     const view = this.#records.of('insight_view').get(meeting.id)
     const progress = this.#progressOf(meeting)

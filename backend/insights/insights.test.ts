@@ -58,13 +58,35 @@ it.each([
   ['We need a planner for the night shift.', 'need', 'confirmed', ['Dana']],
   ['It has to be running by the end of the month.', 'timing', 'confirmed', ['the end of the month']],
   ["I'll send you our numbers on Friday.", 'next_step', 'confirmed', ['Dana', 'Friday', true]],
-  ['How long does the training take', 'question', null, []],
-  ['That is too expensive for us.', 'objection', null, []]
+  ['Wednesday at ten works for me.', 'next_step', 'confirmed', ['Dana', 'Wednesday', true]],
+  ['Anything above that goes to george our chief executive.', 'decision', 'confirmed', [['George (chief executive)']]],
+  ['I sent it to Steven, he is our new finance director and has the final word.', 'decision', 'confirmed', [['Steven (finance director)']]]
 ])('finds "%s" for the slot %s', async (quote, slot, state, values) => {
   const call = await record()
   await call.say(quote)
   const fields = values.map((value) => ({ value }))
   expect(await itemsOf(call.id, slot)).toMatchObject([{ state, fields, evidence: [{ quote, end_ms: 12_000 }] }])
+})
+
+it.each([
+  ['could you bring a customer who runs hotels.', 'question', 'Could you bring a customer who runs hotels?'],
+  ['If it does not work with our clocks we cannot buy it.', 'objection', 'If it does not work with our clocks we cannot buy it.']
+])('lists "%s" in the words of the buyer, with what we replied', async (text, slot, summary) => {
+  const call = await record()
+  await call.say(text)
+  await call.say('I will find that out for you.', 'seller')
+  const fields = [{ value: 'Dana' }, { value: 'I will find that out for you.' }]
+  expect(await itemsOf(call.id, slot)).toMatchObject([{ state: null, summary, fields, review_status: 'open' }])
+})
+
+it('takes back what a seller said of others, once the buyer speaks and it proves to be no news of theirs', async () => {
+  const call = await record()
+  await call.say('Most of our customers have a budget of 20,000 euros.', 'seller')
+  await itemsOf(call.id, 'budget')
+  await call.say('That is good to know.')
+  expect(await itemsOf(call.id, 'budget')).toEqual([])
+  await call.say('I will check with our engineers and tell you by Thursday.', 'seller')
+  expect(await itemsOf(call.id, 'decision')).toEqual([])
 })
 
 it.each([

@@ -1,6 +1,5 @@
 import type { AgentEvidence, AgentFieldDefinition } from '#packages/live-insights/index.ts'
 import { joinNames } from '../language/sentences.ts'
-import { contentWords } from '../language/topics.ts'
 import type { Finding } from './insight-records.ts'
 import type { Statement } from './statements.ts'
 
@@ -35,12 +34,4 @@ export function valueOf({ values, summary }: Finding): string {
 /** The sentences that a finding rests on, the strongest first. */
 export function statementsBehind({ evidence }: Finding, statements: Statement[]): Statement[] {
   return evidence.flatMap(({ quote, end_ms }) => statements.find(({ text, endMs }) => text === quote && endMs === end_ms) ?? [])
-}
-
-/** What a sentence is about: its longest run of telling words, leaving out those by which it was noticed. */
-export function subjectOf({ text }: Statement, cue?: RegExp): string | undefined {
-  const words = (cue ? text.replace(cue, ',') : text).match(/[\p{L}'’-]+|\S/gu) ?? []
-  const marked = words.map((word) => (contentWords(word).length > 0 ? word : '|')).join(' ')
-  const runs = marked.split('|').flatMap((run) => run.trim() || [])
-  return runs.sort((one, other) => other.split(' ').length - one.split(' ').length)[0]
 }

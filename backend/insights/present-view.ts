@@ -48,7 +48,8 @@ export function presentItem(item: InsightItemRecord, canEdit: boolean): AgentIte
     state: finding.state === 'inferred' && review_status === 'resolved' ? 'confirmed' : finding.state,
     summary: finding.summary,
     fields: fields.map((field) => ({ ...field, value: finding.values[field.key] ?? null })).filter(({ value }) => value !== null),
-    evidence: finding.evidence,
+    // A card of the feed has the buyer's own words for a summary, and shows them once.
+    evidence: finding.state === null ? [] : finding.evidence,
     review_status,
     actions: canEdit ? actionsOn(item) : [],
     version,

@@ -19,13 +19,13 @@ const FIRST_NAMES = new Set(
 )
 
 const ROLE =
-  /\b(?:(?:(?:finance|financial|managing|executive|sales|operations|technical|general|purchasing|marketing|regional|plant|office|hr|human resources|security|legal|procurement) )?(?:director|manager|officer|team|department)|head of \w+|works council|procurement|purchasing|board|ceo|cfo|cto|boss|owner|finance|legal|lawyers?)\b/gi
+  /\b(?:chief \w+(?: officer)?|(?:(?:finance|financial|managing|executive|sales|operations|technical|general|purchasing|marketing|regional|plant|office|hr|human resources|security|legal|procurement) )?(?:director|manager|officer|team|department)|head of \w+|works council|procurement|purchasing|board|ceo|cfo|cto|boss|owner|finance|legal|lawyers?)\b/gi
 const CALENDAR_WORD =
   /^(?:i|(?:mon|tues|wednes|thurs|fri|satur|sun)day|january|february|march|april|may|june|july|august|september|october|november|december|christmas|easter)$/i
 /** After these a capital is that of a place, a firm or a feast: "in Leeds", "our German site". */
 const BEFORE_NO_PERSON = /\b(?:in|at|from|before|after|until|since|near|the|an?|my|our|your|their)\s$/i
 /** What stands between a name and the role that explains it. */
-const APPOSITION = /^(?:,? (?:(?:who|he|she|that) is )?(?:our|the|my|their)|,)? $/i
+const APPOSITION = /^(?:[,.]? (?:(?:who|he|she|that)(?: is|'s) )?(?:our|the|my|their)(?: new)?|,)? $/i
 
 interface Mention {
   name?: string

@@ -14,16 +14,16 @@ export const AMOUNT = new RegExp(`[$€£]${NUMBER}k?|\\b${NUMBER}(?: (?:thousan
 
 /** A time that is still to come. */
 const DATE = new RegExp(
-  `\\b(?:to(?:day|morrow)|(?:next )?(?:mon|tues|wednes|thurs|fri)day|the week after next|(?:this|next) (?:afternoon|week|month|quarter|year)|(?:the )?(?:end|middle|beginning) of (?:(?:the |this |next )?(?:week|month|quarter|year)|${MONTH})|(?:in|within) ${NUMBER} (?:days|weeks|months)|(?:the )?${ORDINAL} of ${MONTH}|${MONTH} ${ORDINAL}|(?:before|by|in|until) (?:the )?(?:spring|summer|autumn|winter|${MONTH}))\\b`,
+  `\\b(?:to(?:day|morrow)|(?:next )?(?:mon|tues|wednes|thurs|fri)day|the week after next|(?:this|next) (?:afternoon|week|month|quarter|year)|(?:the )?(?:end|middle|beginning) of (?:(?:the |this |next )?(?:week|month|quarter|year)|${MONTH})|(?:in|within) ${NUMBER} (?:days|weeks|months)|(?:the )?${ORDINAL} of ${MONTH}|${MONTH} ${ORDINAL}|(?:before|by|in|until) (?:the )?(?:spring|summer|autumn|winter|christmas|easter|${MONTH}))\\b`,
   'i'
 )
 
 /** Any figure that tells something. */
 export const FIGURE = new RegExp(`\\d|\\b(?!one\\b)${NUMBER_WORD}\\b|\\b(?:percent|half|twice)\\b`, 'i')
 
-/** When something is to happen. Of the months a recogniser leaves those small that can be other words. */
+/** When something is to happen. A recogniser leaves feasts small, and the months that can be other words. */
 export function dateIn(text: string): string | undefined {
-  return text.match(DATE)?.[0].replace(/\b(march|may)\b/, capitalised)
+  return text.match(DATE)?.[0].replace(/\b(march|may|christmas|easter)\b/, capitalised)
 }
 
 export function withoutDate(text: string): string {

@@ -9,16 +9,23 @@ export interface Said {
 }
 
 const PROMISE =
-  /\b(i'll|i will|i'm going to|we'll|we will|let's|let us|let me(?! (?:(?:just|first|quickly|briefly) )?(?:introduce|ask you|walk you|share my))|can you|could you|would you|please|you'll|(i|we) (need|have) to)\b/i
+  /\b(i'll|i will|i'm going to|we'll|we will|shall we|let's|let us|let me(?! (?:(?:just|first|quickly|briefly) )?(?:introduce|ask you|walk you))|can you|could you|would you|please|you'll|(i|we) (need|have) to)\b/i
 const TASK =
-  /\b(send|share|schedule|set up|book|prepare|draft|write|call|e-?mail|check|confirm|review|introduce|invite|follow up|get back|come back|put together|bring|talk to|ask|update|sign|loop in|walk|meet|finish|order|replace|find out|look into|give me|get (you|them|him|her)|put (\S+ ){1,3}in writing|run (it|this|that) (by|past)|copy in)\b/i
+  /\b(send|share(?! my screen)|show (?:it|this|that|them|the|my|our)|schedule|set up|book|prepare|draft|write|call|e-?mail|check|confirm|review|introduce|invite|follow up|get back|come back|put together|bring|talk to|ask|update|sign|loop in|walk|meet|finish|order|replace|find out|look into|give me|get (you|them|him|her)|put (\S+ ){1,3}in writing|run (it|this|that) (by|past)|copy in|let (you|them|him|her|us|me) know|(speak|talk) again|do a (demo|pilot|trial|test))\b/i
 
 /** Asks for something without a word of asking. */
 const REQUEST = /(?:^|\b(?:please|help|and|just|then|okay) )(?:send|give|call|show|e-?mail) (?:(?:it|them|that) )?(?:to )?(?:me|us)\b/i
 
+const SOON = '(?:to(?:day|morrow|night)|(?:mon|tues|wednes|thurs|fri)day|this (?:morning|afternoon|evening|week)|next \\w+)'
+/** "You will have it tomorrow", and "Wednesday at ten works for me". */
+const ASSURANCE = new RegExp(
+  `\\byou(?:'ll| will) (?:get|have|receive|hear) .{0,80}\\b${SOON}\\b|\\b${SOON}\\b.{0,40} (?:works|suits|is (?:fine|good|perfect))(?: for)? (?:me|us)\\b`,
+  'i'
+)
+
 /** What people say before they come to the point. */
 const LEAD_IN =
-  /^(((okay|and|so|but|well|good|great|perfect|wonderful|sure|right|yes|no|then|sorry|thanks|thank you|hi|hello|i see|i understand|no problem)\b[ ,.]*)+)/i
+  /^(((okay|oh|and|so|but|well|fine|good|great|perfect|wonderful|sure|right|yes|no|then|sorry|thanks|thank you|hi|hello|i see|i understand|no problem)\b[ ,.]*)+)/i
 const QUESTION_PHRASE = '(?:what|when|where|which|why|how)(?: (?!you|we|they|i|it)\\w+){0,2}'
 const AUXILIARY = '(?:is|are|do|does|did|can|could|would|will|shall|should|have|has)'
 const SUBJECT = '(?:you|we|they|it|he|she|there|that|this|your|our|somebody|anybody)'
@@ -28,7 +35,7 @@ const OPENING_QUESTION = new RegExp(
   'i'
 )
 /** The same in the middle of a sentence, where "the team has that" is none. */
-const VERB_FIRST = `(?:(?:do|does|did|can|could|would|will|shall|should) ${SUBJECT}|(?:is|are|have) you)`
+const VERB_FIRST = `(?:(?:do|does|did|can|could|would|will|shall|should) ${SUBJECT}|(?:is|are|have) you|(?:shall|should) i)`
 /** After these the verb belongs to what went before: "as we do you" is no question. */
 const BEFORE_NO_QUESTION =
   '(?<!\\b(?:as|so|than|nor|and|i|we|you|they|he|she|it|that|who|which|to|can|will|would|could|must|should|may|might|not|all) )'
@@ -38,8 +45,14 @@ const LATER_QUESTION = new RegExp(
   'i'
 )
 
+/** Where a promise begins that a recogniser has joined to what went before. */
+const LATER_PROMISE = / (?=(?:i|we)(?: will|'ll) )/i
+/** What goes before belongs to the promise: "if it works I will", "and I will". */
+const LEADS_ON =
+  /\b(?:if|when|once|until|unless|before|after|soon)\b|\b(?:and|but|so|or|then|that|what|which|who|because|since|where|as|than|think|hope|know|sure|also)$|^\S+(?: \S+)?$/i
+
 const SMALL_TALK =
-  /\b(how are you|how was|(nice|good|lovely|terrible) weather|weather (is|like)|(nice|good|happy|glad) to (meet|see|hear|have) (you|that|from)|(happy|glad) that|have a (nice|good|great)|see you|good ?bye|hear me|see (me|my screen)|(only (have|got)|(have|got) only) (\S+ ){1,3}minutes)\b/i
+  /\b(how are you|how was|(nice|good|lovely|terrible) weather|weather (is|like)|(nice|good|happy|glad) to (meet|see|hear|have) (you|that|from)|(happy|glad) that|have a (nice|good|great)|see you|good ?bye|hear me|(see|share) (me|my screen)|(only (have|got)|(have|got) only) (\S+ ){1,3}minutes)\b/i
 /** More than a pleasantry can follow these. */
 const COURTESY = /\b(hello|hi|hey|thanks|thank you|bye|good (morning|afternoon|evening)|welcome|sorry)\b/i
 const MAX_COURTESY_WORDS = 8
@@ -48,24 +61,39 @@ const MAX_COURTESY_WORDS = 8
 export function splitSentences<Spoken extends { text: string }>(said: Spoken): Spoken[] {
   const written = said.text.split(/(?<=[.?!…])\s+(?=\S)/)
   const texts = written
-    .flatMap((text) => (/[,;:?]/.test(text) || isQuestion(text) ? text : text.split(LATER_QUESTION)))
+    .flatMap((text) => (/[,;:?]/.test(text) || isQuestion(text) ? text : text.split(LATER_QUESTION).flatMap(splitPromises)))
     .map((text) => text.trim())
   return texts.filter(Boolean).map((text) => ({ ...said, text }))
 }
 
+/** What is left when somebody comes to the point. */
+export function withoutLeadIn(text: string): string {
+  return text.replace(LEAD_IN, '')
+}
+
+function splitPromises(text: string): string[] {
+  const parts: string[] = []
+  for (const part of text.split(LATER_PROMISE)) {
+    const before = parts.at(-1)
+    if (before && LEADS_ON.test(before)) parts.splice(-1, 1, `${before} ${part}`)
+    else parts.push(part)
+  }
+  return parts
+}
+
 export function isQuestion(text: string): boolean {
-  return text.endsWith('?') || OPENING_QUESTION.test(text.replace(LEAD_IN, ''))
+  return text.endsWith('?') || OPENING_QUESTION.test(withoutLeadIn(text))
 }
 
 /** A promise or a request. */
 export function isNextStep(text: string): boolean {
-  const isAskingFor = /^(what|when|where|which|why|how|who)\b/i.test(text.replace(LEAD_IN, ''))
-  return !isAskingFor && ((PROMISE.test(text) && TASK.test(text)) || REQUEST.test(text))
+  const isAskingFor = /^(what|when|where|which|why|how|who)\b/i.test(withoutLeadIn(text))
+  return !isAskingFor && ((PROMISE.test(text) && TASK.test(text)) || REQUEST.test(text) || ASSURANCE.test(text))
 }
 
 export function isSmallTalk(text: string): boolean {
   const isShort = text.split(/\s+/).length <= MAX_COURTESY_WORDS
-  return SMALL_TALK.test(text) || (isShort && COURTESY.test(text)) || text.replace(LEAD_IN, '').length === 0
+  return SMALL_TALK.test(text) || (isShort && COURTESY.test(text)) || withoutLeadIn(text).length === 0
 }
 
 export function joinNames(names: string[]): string {

@@ -1,4 +1,7 @@
 const MAX_TOPICS = 3
+/** After these comes a thing; after others, such as "to" and "can", often only what is done. */
+const BEFORE_THING =
+  /^(?:an?|the|our|your|my|their|his|her|its|this|these|those|any|some|no|each|every|new|more|of|for|in|on|at|by|from|with|without|about|one|two|three|four|five|six|seven|eight|nine|ten|\w+teen|\w+ty|hundred|thousand)$/i
 
 /** Words that say nothing about what a conversation is about. */
 const FILLERS = new Set(
@@ -36,13 +39,14 @@ export function contentWords(text: string): string[] {
  * The names of those who spoke are no topics.
  */
 export function topicsOf(sentences: string[], names: string[]): string[] {
-  const phrases = new Map<string, { phrase: string; weight: number; times: number }>()
-  const count = (phrase: string, weight: number) => {
+  const phrases = new Map<string, { phrase: string; weight: number; times: number; isThing: boolean }>()
+  const count = (phrase: string, weight: number, isThing: boolean) => {
     const key = phrase.split(' ').map(stem).join(' ')
-    const known = phrases.get(key) ?? { phrase, weight: 0, times: 0 }
+    const known = phrases.get(key) ?? { phrase, weight: 0, times: 0, isThing: false }
     // A name has its capital also where it does not begin a sentence.
     const written = /\p{Lu}/u.test(phrase) ? phrase : known.phrase
-    phrases.set(key, { phrase: written, weight: known.weight + weight, times: known.times + 1 })
+    const { weight: before, times } = known
+    phrases.set(key, { phrase: written, weight: before + weight, times: times + 1, isThing: known.isThing || isThing })
   }
   const nameWords = new Set(names.flatMap((name) => name.toLowerCase().split(' ')))
   const isTopic = (word: string) => contentWords(word)[0] === word.toLowerCase() && !nameWords.has(word.toLowerCase())
@@ -51,18 +55,21 @@ export function topicsOf(sentences: string[], names: string[]): string[] {
     const words = run.trim().split(/\s+/)
     for (const [index, word] of words.entries()) {
       if (!isTopic(word)) continue
+      const [before = '', next = ''] = [words[index - 1], words[index + 1]]
       // The first word of a sentence has its capital from there.
       const written = index === 0 ? word.toLowerCase() : word
-      count(written, 1)
-      const next = words[index + 1]
+      const isPartOfName = [before, next].some((other) => /^\p{Lu}\p{Ll}/u.test(other))
+      count(isPartOfName ? word.toLowerCase() : written, 1, index === 0 || BEFORE_THING.test(before))
       // Words that stand together say more than each alone.
-      if (next && isTopic(next)) count(`${written} ${next}`, 3)
+      if (isTopic(next)) count(`${written} ${next}`, 3, true)
     }
   }
 
   const topics: string[] = []
   const stems = new Set<string>()
-  const repeated = [...phrases].filter(([, { times }]) => times > 1).sort(([, one], [, other]) => other.weight - one.weight)
+  const repeated = [...phrases]
+    .filter(([, { times, isThing }]) => times > 1 && isThing)
+    .sort(([, one], [, other]) => other.weight - one.weight)
   for (const [key, { phrase }] of repeated) {
     const parts = key.split(' ')
     if (topics.length === MAX_TOPICS || parts.some((part) => stems.has(part))) continue

@@ -1,9 +1,11 @@
 import { beforeEach, expect, it } from 'vitest'
 import { noteContentToText, readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
+import { rejectSuggestion } from '../crm/suggestions.ts'
 import { openViewDocument } from '../notes/view-content.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
 import { Records } from '../storage/records.ts'
 import { seedTeam } from '../team/seed-team.ts'
+import { stableId } from '../team/stable-id.ts'
 import { addMeeting, noteOfMeeting } from './new-meeting.ts'
 import { prepare } from './prepare-meeting.ts'
 import { transcriptOf } from './transcript.ts'
@@ -84,4 +86,16 @@ it('quotes neither a later meeting nor a private one', () => {
   const after = meetingAt(new Date().toISOString())
   prepare(records, after)
   for (const meeting of [before, after]) expect(open(meeting, 'Pre-Meeting Prep').text).not.toContain('Last time')
+})
+
+it('links a call that nobody planned to the customer in its title, until somebody unlinks it', () => {
+  const { id } = addMeeting(records, past.organizer_user_id!, { title: 'Quick call with Oakrow', has_transcript: true })
+  const linked = () => records.of('meeting').get(id)!.account_id_list
+  const summarise = () => writeSummary(records, records.of('meeting').get(id)!)
+  summarise()
+  expect(linked()).toEqual([stableId('oakrow')])
+  records.of('meeting').change(id, { account_id_list: [] })
+  rejectSuggestion(records, id, stableId('oakrow'))
+  summarise()
+  expect(linked()).toEqual([])
 })

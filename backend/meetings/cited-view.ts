@@ -2,7 +2,7 @@ import type { QuotedSentence } from '#packages/openapi-client/operations/index.t
 import { writeViewContent } from '../notes/view-content.ts'
 import type { CitationRecord, NoteViewRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
-import type { Said } from '../language/sentences.ts'
+import { capitalised, type Said } from '../language/sentences.ts'
 import type { KeyPoint } from '../summary/key-points.ts'
 import { addNoteView } from './new-meeting.ts'
 
@@ -32,7 +32,8 @@ export function section(heading: string, items: string[]): string[] {
 }
 
 /** Something that was said, as an item of a list. */
-export function point({ speaker, text, about }: Pick<KeyPoint, 'speaker' | 'text' | 'about'>): string {
+export function point({ speaker, about, ...said }: Pick<KeyPoint, 'speaker' | 'text' | 'about'>): string {
+  const text = capitalised(said.text)
   if (about) return `**${about}:** ${plain(speaker ? `${text} (${speaker})` : text)}`
   return speaker ? `**${plain(speaker)}:** ${plain(text)}` : plain(text)
 }

@@ -1,5 +1,7 @@
+import { linkByTitle } from '../crm/named-accounts.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
+import { titleOf } from '../summary/summarise.ts'
 import { placeOf, plain, point, section, writeCitedView } from './cited-view.ts'
 import { noteOfMeeting } from './new-meeting.ts'
 import { summaryOf } from './summary-of.ts'
@@ -18,12 +20,15 @@ export function writeSummary(records: Records, meeting: MeetingRecord): void {
   const summary = summaryOf(records, meeting, transcript)
   const title = meeting.title === UNTITLED && summary.title ? summary.title : meeting.title
   records.of('meeting').change(meeting.id, { title, updated_at: new Date().toISOString() })
+  linkByTitle(records, meeting.id)
 
   const said = [...summary.keyPoints, ...summary.nextSteps].map((one) => ({ point: one, source_text: placeOf(one, transcript) }))
-  const noted = summary.noted.map((text) => ({
-    point: { speaker: null, text },
-    source_text: [{ speaker: 'Notes', text, start_timestamp: 0, line: 0 }]
-  }))
+  const noted = summary.noted
+    .filter((text) => titleOf({ notes: [text], accounts: [] }) !== title)
+    .map((text) => ({
+      point: { speaker: null, text },
+      source_text: [{ speaker: 'Notes', text, start_timestamp: 0, line: 0 }]
+    }))
   const lines = [...said, ...noted].map(({ point: one }, index) => `${point(one)} [${index + 1}]`)
   const [stepsStart, notesStart] = [summary.keyPoints.length, said.length]
   const markdown = [

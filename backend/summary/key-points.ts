@@ -5,7 +5,7 @@ import { statementsBehind } from '../insights/playbook.ts'
 import type { Statement } from '../insights/statements.ts'
 import { peopleIn } from '../language/people.ts'
 import { AMOUNT, dateIn, FIGURE } from '../language/quantities.ts'
-import { isSmallTalk, type Said } from '../language/sentences.ts'
+import { isSmallTalk, withoutLeadIn, type Said } from '../language/sentences.ts'
 import { contentWords, stem } from '../language/topics.ts'
 
 export interface KeyPoint extends Said {
@@ -39,7 +39,8 @@ export function keyPointsOf(statements: Statement[], findings: NamedFinding[], n
   const labels = new Map<Statement, string>()
   for (const { name, kind, finding } of findings) {
     const [said] = statementsBehind(finding, statements)
-    if (said && !labels.has(said) && !(kind === 'list' && nextSteps.includes(said))) labels.set(said, name)
+    const isRepeated = [...labels.keys()].some(({ text }) => text === said?.text)
+    if (said && !isRepeated && !(kind === 'list' && nextSteps.includes(said))) labels.set(said, name)
   }
   const cueWords = new Set(cues.flatMap(contentWords).map(stem))
   const best = statements
@@ -55,13 +56,20 @@ export function keyPointsOf(statements: Statement[], findings: NamedFinding[], n
   return [...found, ...statements.filter((said) => best.includes(said) && !labels.has(said))]
 }
 
-/** The typed lines that tell as much. They often have the names right that a recogniser mistakes. */
+/** What was typed. It often has the names right that a recogniser mistakes. Of many lines, those that tell most. */
 export function tellingNotes(notes: string[]): string[] {
-  return notes.filter((note) => signsIn(note, new Set()) > 0).slice(0, MAX_NOTES)
+  const lines = notes.filter((note) => contentWords(note).length > 0)
+  const best = lines.toSorted((one, other) => signsIn(other, new Set()) - signsIn(one, new Set())).slice(0, MAX_NOTES)
+  return lines.filter((note) => best.includes(note))
 }
 
-function isStatement({ text, isQuestion }: Statement): boolean {
-  return !isQuestion && !isSmallTalk(text) && text.split(/\s+/).length >= MIN_WORDS && contentWords(text).length > 0
+function isStatement({ text, isQuestion, isBuyer }: Statement): boolean {
+  return (
+    !isQuestion &&
+    !isSmallTalk(text) &&
+    withoutLeadIn(text).split(/\s+/).length >= MIN_WORDS &&
+    contentWords(text).length > (isBuyer ? 0 : 1)
+  )
 }
 
 function signsIn(text: string, cueWords: Set<string>): number {

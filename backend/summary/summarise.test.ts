@@ -25,7 +25,8 @@ it.each([
     [/proposal by Wednesday/]
   ],
   ['price', /price/i, [/^Objection: .*too expensive/, /fifteen percent/, /twenty four thousand/, /^Who decides: .*legal team/], [/offer/]],
-  ['complaint', /refund|contract/i, [/down for three hours/, /cancel the contract/, /refund/], [/report by tomorrow/, /phone number/]]
+  ['complaint', /refund|contract/i, [/down for three hours/, /cancel the contract/, /refund/], [/report by tomorrow/, /phone number/]],
+  ['demo', /planner|driver|phone/i, [/^Objection: .*cannot buy/, /twelve thousand euros/, /fifty five/], [/our engineers/, /Wednesday/]]
 ] as const)('finds in a %s call what the seller has to know', (name, title, points, steps) => {
   const summary = summarise(said(...heardCalls[name].trim().split('\n')))
   expect(summary.title).toMatch(title)
@@ -34,7 +35,9 @@ it.each([
   for (const step of steps)
     expect(summary.nextSteps).toContainEqual(expect.objectContaining({ text: expect.stringMatching(step) as string }))
   const all = [...summary.keyPoints, ...summary.nextSteps].map(({ text }) => text).join('\n')
-  expect(all).not.toMatch(/good to meet|weekend|the lake|go ahead|thanks for joining|twenty minutes|very sorry|who decides|how many/i)
+  expect(all).not.toMatch(
+    /good to meet|weekend|the lake|go ahead|thanks for joining|twenty minutes|very sorry|who decides|how many|my screen/i
+  )
 })
 
 it('takes what a seller tells of others for no news of this customer, who is heard beside a long speech', () => {

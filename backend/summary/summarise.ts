@@ -58,7 +58,7 @@ export function summarise(transcript: Said[], { notes, accounts }: Background = 
   return {
     title: titleOf({ notes, accounts }, topics, keyPoints[0] ?? statements.find(isTitle)),
     gist,
-    quickTake: nextStep ? `${gist} Next step${nextStep.speaker ? `, from ${nextStep.speaker}` : ''}: ${nextStep.text}` : gist,
+    quickTake: nextStep ? `${gist} Next step${nextStep.speaker ? `, from ${nextStep.speaker}` : ''}: ${capitalised(nextStep.text)}` : gist,
     speakers,
     keyPoints,
     noted: tellingNotes(notes),
@@ -94,7 +94,7 @@ function isTitle({ text, isQuestion }: Statement): boolean {
 
 /** What its writer calls it goes first, then the customer. */
 export function titleOf({ notes: [note], accounts }: Background, topics: string[] = [], telling?: Said): string {
-  if (note) return shortened(note)
+  if (note) return capitalised(shortened(note))
   if (accounts.length > 1) return shortened(joinNames(accounts))
   if (accounts[0]) return [accounts[0], ...topics.slice(0, 1)].join(': ')
   return capitalised(joinNames(topics.slice(0, 2)) || (telling ? shortened(telling.text) : 'Short call'))

@@ -54,5 +54,26 @@ S: I understand I will send you a written report by tomorrow evening.
 B: And we expect a refund for this month.
 S: I will talk to my manager about the refund and call you back on Thursday.
 B: Okay please also give me your direct phone number.
-S: Of course I will I'm a hole you my number right after this call.`
+S: Of course I will I'm a hole you my number right after this call.`,
+  demo: `
+S: Welcome everybody I will share my screen and show you how the planner works it takes about fifteen minutes.
+B: Perfect I can see your screen.
+S: On the left to use new york teams and on the right to see the week the red field means that somebody is missing.
+B: Can we see the qualifications of the people as well.
+S: Yes you click on the name and the certificates open.
+B: Nice what happens if a certified that expires.
+S: The plan or warns you thirty days before.
+B: That is very useful west pier we have a fine of twelve thousand euros because of forklift license have expired.
+S: With this you would have known in time.
+B: Does it work with our time clock spare are from a small company in austria.
+S: I do not know that yet I will check with our engineers and tell you by Thursday.
+B: Please do if the time blocks do not work with it we cannot buy it.
+S: Understood is there anything else that you would like to see.
+B: How does a driver tell us that he is old.
+S: He presses one button on the phone and the planner looks for somebody else.
+B: My drivers are not good with phones many of them are over fifty five.
+S: Then they can also just call and you enter it yourself.
+B: All right I like it I will shoulder according to my colleague sandra who runs the other depot.
+S: Great shall we speak again next week.
+B: Yes Wednesday yeah that works for me.`
 }
