@@ -23,7 +23,7 @@ export default defineConfig({
           ...patience,
           name: 'page',
           environment: 'happy-dom',
-          setupFiles: 'renderer/app/base/testing/bytes-as-text.ts',
+          setupFiles: ['renderer/app/base/testing/bytes-as-text.ts', 'renderer/app/base/testing/end-of-timers.ts'],
           include: [`{renderer,extension}/**/${isTest}`, `packages/{ui,editor}/**/${isTest}`]
         }
       }

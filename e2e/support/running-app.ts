@@ -4,6 +4,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
+import { tethered } from '../../scripts/tethered.mjs'
 
 const START_TIMEOUT_MS = 20_000
 
@@ -38,7 +39,7 @@ export class RunningApp {
   }: AppOptions = {}) {
     this.home = home
     const [program, ...start] = withNpm ? ['npm', 'start', '--'] : [executable, join(folder, 'main/main.js')]
-    this.#process = spawn(program!, [...start, ...args], {
+    this.#process = spawn(...tethered(program!, [...start, ...args]), {
       env: {
         ...process.env,
         HOME: home,

@@ -53,8 +53,8 @@ export function AsideDialog({
               DIALOG_LAYER_CLASS,
               className
             )}
-            // The pointer leaves the keyboard where it is, be it in a note or in the chat.
-            onMouseDown={(event) => event.preventDefault()}
+            // The pointer takes the keyboard from nobody who types, be it in a note or in the chat.
+            onMouseDown={(event) => isTextField(document.activeElement) && event.preventDefault()}
             onOpenAutoFocus={(event) => takesKeyboard || event.preventDefault()}
             onInteractOutside={(event) => event.preventDefault()}
             onCloseAutoFocus={(event) => event.preventDefault()}

@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { AuthSession } from '#shared/session/auth-session.ts'
 import { detach } from '../error-reporting/detach.ts'
-import { performAuthReset, type AuthResetReason, type FeatureResetSteps } from './auth-reset.ts'
 import { useSignInTroubleNotice } from './sign-in-notice.ts'
 import { checkSignIn, shouldApplyStartupAuthResult } from './startup-auth-check.ts'
 import { tellFailedSignOut } from './tell-failed-sign-out.ts'
@@ -18,15 +17,18 @@ export interface Auth {
   logout: SignOut
 }
 
+type AuthResetReason = 'logout' | 'session_expired'
+
 /** What the features have to do when a user leaves. */
 export interface LeavingSteps {
   /** Runs while the session still stands. False when something that the user wrote would be lost. */
   finishWork(): Promise<boolean>
-  featureResetSteps: FeatureResetSteps
+  /** Forgets the user; `showSignedOut` is the part that this hook has in it. */
+  performAuthReset(reason: AuthResetReason, showSignedOut: () => void): void
 }
 
 /** Follows who is signed in. The main process knows; the page only mirrors it. */
-export function useAuth({ finishWork, featureResetSteps }: LeavingSteps): Auth {
+export function useAuth({ finishWork, performAuthReset }: LeavingSteps): Auth {
   const [isAuthenticated, setIsAuthenticated] = useState(false)
   const [session, setSession] = useState<AuthSession | null>(null)
   const [isLoading, setIsLoading] = useState(true)
@@ -38,9 +40,12 @@ export function useAuth({ finishWork, featureResetSteps }: LeavingSteps): Auth {
     (reason: AuthResetReason) => {
       changes.current++
       dismissUnsentEditsNotice()
-      performAuthReset(reason, { ...featureResetSteps, setIsAuthenticated, setSession })
+      performAuthReset(reason, () => {
+        setIsAuthenticated(false)
+        setSession(null)
+      })
     },
-    [featureResetSteps]
+    [performAuthReset]
   )
 
   const logout = useCallback<SignOut>(

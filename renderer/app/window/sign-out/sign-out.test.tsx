@@ -6,7 +6,7 @@ import { flushAllLocalNoteDraftSaves } from '../../features/notes/drafts/draft-r
 import { finishRecording } from '../../features/recording/ending/finish-recording.ts'
 import { ann, fakeDesktopBridge } from '../../base/testing/fake-desktop-bridge.ts'
 import { useAuth } from '../../base/session/use-auth.ts'
-import { featureResetSteps } from './auth-reset-steps.ts'
+import { performAuthReset } from './auth-reset.ts'
 import { finishWork } from './finish-work.ts'
 
 vi.mock('../../features/recording/ending/finish-recording.ts', () => ({ finishRecording: vi.fn() }))
@@ -44,7 +44,7 @@ const never = () => new Promise<never>(() => {})
 async function startSignedIn() {
   main.auth.isAuthenticated.mockResolvedValue(true)
   main.auth.getSession.mockResolvedValue(ann)
-  const hook = renderHook(() => useAuth({ finishWork, featureResetSteps }))
+  const hook = renderHook(() => useAuth({ finishWork, performAuthReset }))
   await pass(0)
   expect(hook.result.current).toMatchObject({ isAuthenticated: true, isLoading: false, session: ann })
   return hook
@@ -53,7 +53,7 @@ async function startSignedIn() {
 it('asks again when the main process is slow', async () => {
   main.auth.isAuthenticated.mockImplementationOnce(never).mockResolvedValue(true)
   main.auth.getSession.mockResolvedValue(ann)
-  const { result } = renderHook(() => useAuth({ finishWork, featureResetSteps }))
+  const { result } = renderHook(() => useAuth({ finishWork, performAuthReset }))
   await pass(5400)
   expect(result.current.isLoading).toBe(true)
   await pass(100)
@@ -62,7 +62,7 @@ it('asks again when the main process is slow', async () => {
 
 it('takes the user for signed out after three failures', async () => {
   main.auth.isAuthenticated.mockRejectedValue(new Error('no'))
-  const { result } = renderHook(() => useAuth({ finishWork, featureResetSteps }))
+  const { result } = renderHook(() => useAuth({ finishWork, performAuthReset }))
   await pass(1000)
   expect(result.current).toMatchObject({ isAuthenticated: false, isLoading: false })
   expect(console.error).toHaveBeenCalledTimes(3)
@@ -71,7 +71,7 @@ it('takes the user for signed out after three failures', async () => {
 it('keeps a sign-in that came while the check was running', async () => {
   let finishCheck = (_isAuthenticated: boolean) => {}
   main.auth.isAuthenticated.mockReturnValue(new Promise((resolve) => (finishCheck = resolve)))
-  const { result } = renderHook(() => useAuth({ finishWork, featureResetSteps }))
+  const { result } = renderHook(() => useAuth({ finishWork, performAuthReset }))
   await act(async () => main.signIn(ann))
   expect(result.current).toMatchObject({ isAuthenticated: true, isLoading: true })
   await act(async () => finishCheck(false))

@@ -6,13 +6,13 @@ import { detach } from '../../base/error-reporting/detach.ts'
 import { setDatadogRumUser } from '../../base/monitoring/monitoring.ts'
 import { router } from '../routes/router.ts'
 import { useAuth } from '../../base/session/use-auth.ts'
-import { featureResetSteps } from '../sign-out/auth-reset-steps.ts'
+import { performAuthReset } from '../sign-out/auth-reset.ts'
 import { finishWork } from '../sign-out/finish-work.ts'
 import { LoadingWindow } from './loading-window.tsx'
 
 /** Shows the routed pages once it is known whether somebody is signed in, and leads on when that changes. */
 export function AppWithRouter() {
-  const { isAuthenticated, isLoading, session, logout } = useAuth({ finishWork, featureResetSteps })
+  const { isAuthenticated, isLoading, session, logout } = useAuth({ finishWork, performAuthReset })
   const wasAuthenticated = useRef<boolean>(undefined)
 
   useLayoutEffect(() => {
