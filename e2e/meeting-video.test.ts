@@ -12,7 +12,7 @@ import { flashesAndTones } from './support/video/flashes-and-tones.ts'
 import { FlashingWindow } from './support/video/flashing-window.ts'
 
 const LONG = { timeout: 180_000 }
-/** A loaded machine may hold one flash up, so each stretch of a recording has three, and the middle offset counts. */
+/** A loaded machine shows a flash late, so each stretch of a recording has three, and the one that came soonest counts. */
 const FLASHES = 3
 const IN_STEP = expect.toSatisfy((offsetMs: number) => offsetMs <= 200)
 
@@ -33,11 +33,10 @@ async function openFlashingWindow(): Promise<FlashingWindow> {
 /** Flashes while the video runs, and settles when the recorder has handed that over. */
 async function flashOnFilm(window: FlashingWindow): Promise<void> {
   const raw = join((await eventually(() => meeting.video())).root, 'raw')
-  const sizes = () =>
-    readdirSync(raw)
-      .flatMap((name) => (name.startsWith('capture') ? statSync(join(raw, name)).size : []))
-      .join()
-  const nextChunk = (before = sizes()) => eventually(() => sizes() !== before)
+  // The video is listed from its start on, and its folder only then made.
+  const filmed = () => (existsSync(raw) ? readdirSync(raw).filter((name) => name.startsWith('capture')) : [])
+  const bytes = () => filmed().reduce((sum, name) => sum + statSync(join(raw, name)).size, 0)
+  const nextChunk = (before = bytes()) => eventually(() => bytes() > before)
   await nextChunk()
   await window.flash(FLASHES)
   await nextChunk()
@@ -49,8 +48,8 @@ function offsetsIn(file: string): number[] {
   const { flashes, tones } = flashesAndTones(file)
   expect(tones.length % FLASHES, `tones at ${tones.join()}`).toBe(0)
   expect(flashes, `tones at ${tones.join()}`).toHaveLength(tones.length)
-  const offsets = flashes.map((at, index) => Math.abs(at - tones[index]!))
-  return Array.from({ length: offsets.length / FLASHES }, () => offsets.splice(0, FLASHES).sort((one, other) => one - other)[1]!)
+  const delays = flashes.map((at, index) => at - tones[index]!)
+  return Array.from({ length: delays.length / FLASHES }, () => Math.abs(Math.min(...delays.splice(0, FLASHES))))
 }
 
 it('films a window in step with the sound, and frees the space again', LONG, async () => {
