@@ -1,6 +1,6 @@
 import { TranscriptService } from '#packages/openapi-client/index.ts'
 import type { AttachTextBody } from '#packages/openapi-client/operations/index.ts'
-import { rangeOf } from '#shared/recording/final-ranges.ts'
+import { rangeOf, type FinalRange } from '#shared/recording/final-ranges.ts'
 import { wait } from '../../../base/time/wait.ts'
 import { withTimeout } from '../../../base/time/with-timeout.ts'
 import { recordingFinalSequence } from '../capture-reports/final-sequence.ts'
@@ -38,8 +38,8 @@ interface FinalSave {
 /** Saves one final to the backend, after those before it and unless a copy of it is saved, and acknowledges it. */
 export function persistFinalSegment(save: FinalSave): void {
   const { final, gate, queue } = save
-  const { segment, window } = final
-  const claim = window ? gate.claim(window, rangeOf(window, segment), () => persistFinalSegment(save)) : 'claimed'
+  const { receipt } = final.origin
+  const claim = gate.claim(receipt, rangeIn(final), () => persistFinalSegment(save))
   if (claim === 'duplicate') {
     acknowledge(final)
     save.onSettled(claim)
@@ -50,11 +50,15 @@ export function persistFinalSegment(save: FinalSave): void {
       const outcome = save.isHopeless() ? 'refused' : await attachWithRetries(save)
       if (outcome === 'attached') acknowledge(final)
       save.onSettled(outcome)
-      if (!window) return
-      if (outcome === 'attached') gate.markPersisted(window)
-      else gate.release(window)
+      if (outcome === 'attached') gate.markPersisted(receipt)
+      else gate.release(receipt)
     })
   )
+}
+
+/** Without a window nobody knows its track, and so it is nobody's copy. */
+function rangeIn({ segment, window, origin }: RecordedFinal): FinalRange {
+  return window ? rangeOf(window, segment) : { ...origin.receipt, startMs: 0, endMs: 0 }
 }
 
 async function attachWithRetries(save: FinalSave): Promise<Exclude<SaveOutcome, 'duplicate'>> {

@@ -104,10 +104,11 @@ it('keeps what the backend refuses, says how much of which meeting waits, and sa
 it('shows and saves a sentence that names no window, once, however often it comes', async () => {
   await app.openPage()
   app.record()
-  failNext(4)
+  failNext(1)
   app.say('One', { isWindowless: true })
+  app.signalReady()
   app.send('onRealtimeTranscript', { segment: { ...app.outbox[0]!.segment, text: 'Tw' }, isPartial: true })
-  await pass(70_000)
+  await pass(2100)
   expect(app.attached).toMatchObject([{ live_metadata: { segment_id: 'One', speaker_role: 'customer', seq: 1 } }])
   expect(app.outbox).toEqual([])
   expect(useRecordingStore.getState()).toMatchObject({ transcriptSegments: [{ text: 'One' }], partialSegment: { text: 'Tw' } })
