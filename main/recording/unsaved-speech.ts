@@ -2,10 +2,11 @@ import { randomUUID } from 'node:crypto'
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import * as z from 'zod'
-import { DRAFT_ENDING, replaceFileAtOnce } from '#native/settings-store/replace-file.ts'
+import { DRAFT_ENDING, forceToDisk, replaceFileAtOnce } from '#native/settings-store/replace-file.ts'
 import { type RealtimeTranscriptEvent, type TranscriptWindowIdentity, windowKeyOf } from '#packages/transcription-protocol/index.ts'
 import { type FinalRange, FinalRanges, rangeOf } from '#shared/recording/final-ranges.ts'
 import type { RecordingTranscriptEvent } from '#shared/recording/recording-events.ts'
+import { detach } from '../core/detach.ts'
 import { logger } from '../core/log/logger.ts'
 import { transcriptWindow } from './transcript-window.ts'
 
@@ -167,9 +168,12 @@ export class UnsavedSpeech {
   /** At once, since the app may be gone the next moment. */
   #write(speech: RecordedSpeech, sentence: Sentence): void {
     const kept = { recording: { ...speech, sentences: undefined, heard: undefined }, sentence }
+    const file = this.#fileOf(sentence.window)
     try {
-      replaceFileAtOnce(this.#fileOf(sentence.window), JSON.stringify(kept))
+      replaceFileAtOnce(file, JSON.stringify(kept))
       this.#unwritten.delete(sentence)
+      // A busy disk takes its time, and the sound must not wait for it.
+      detach(forceToDisk(file), 'force a sentence to the disk')
     } catch (error) {
       if (this.#unwritten.size === 0) log.error('Failed to keep a sentence that is not saved yet; trying again:', error)
       this.#unwritten.set(sentence, speech)

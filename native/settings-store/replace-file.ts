@@ -21,7 +21,7 @@ export async function replaceFile(path: string, content: string): Promise<void> 
   await syncFolder(folder)
 }
 
-/** The same without a wait, for what has to outlive the process from the next line on. A power cut may still take it. */
+/** The same without a wait, for what has to outlive the process from the next line on. Only `forceToDisk` saves it from a power cut. */
 export function replaceFileAtOnce(path: string, content: string): void {
   const draft = path + DRAFT_ENDING
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
@@ -32,6 +32,17 @@ export function replaceFileAtOnce(path: string, content: string): void {
     rmSync(draft, { force: true })
     throw error
   }
+}
+
+/** Has a file that is in place outlive a power cut, too. */
+export async function forceToDisk(path: string): Promise<void> {
+  const file = await open(path, 'r+')
+  try {
+    await file.sync()
+  } finally {
+    await file.close()
+  }
+  await syncFolder(dirname(path))
 }
 
 async function writeToDisk(path: string, content: string): Promise<void> {
