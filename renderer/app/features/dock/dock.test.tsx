@@ -226,11 +226,15 @@ describe('generating notes', () => {
     expect([button('Generate notes')?.disabled, button('Resume')?.disabled]).toEqual([false, false])
   })
 
-  it('is offered for notes that are out of date until the user closes the offer', async () => {
+  it('is offered for notes that are out of date, once they are written, until the user closes the offer', async () => {
     summary = 'They talked.'
+    meetings.m1!.meeting_status = 'analyzing'
     useStaleSummaryStore.getState().markStale('m1', SUMMARIZED_AT)
     const go = await open('/meetings/m1')
     const isOffered = () => button('Regenerate') !== null
+    expect(isOffered()).toBe(false)
+    meetings.m1!.meeting_status = 'completed'
+    await after(() => pass(3000))
     expect([isOffered(), button('Generate notes')]).toEqual([true, null])
     await go('/events')
     expect(isOffered()).toBe(false)

@@ -37,8 +37,10 @@ export function useMeeting(
       enabled: isLookupable,
       ...(freshlyCreated && { retry: false, refetchOnWindowFocus: false, staleTime: 0 }),
       refetchInterval({ state }) {
-        if (pollingEnabled) return STATUS_POLL_INTERVAL_MS
-        return isPropagating && !isFreshMeetingReady(state.data?.list_data[0]) && FRESH_MEETING_POLL_INTERVAL_MS
+        const record = state.data?.list_data[0]
+        // Nobody tells when the backend has done its work on it.
+        if (pollingEnabled || record?.data.meeting_status === 'analyzing') return STATUS_POLL_INTERVAL_MS
+        return isPropagating && !isFreshMeetingReady(record) && FRESH_MEETING_POLL_INTERVAL_MS
       }
     }
   })
