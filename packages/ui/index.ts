@@ -1,4 +1,5 @@
 export * from './alert-dialog/alert-dialog.tsx'
+export * from './alert-dialog/confirmation-dialog.tsx'
 export * from './alert/alert.tsx'
 export * from './avatar/avatar-list.tsx'
 export * from './avatar/avatar-sizes.ts'

@@ -1,4 +1,5 @@
-import type { ComponentProps } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
+import { Button } from '../button/button.tsx'
 import {
   AlertDialog,
   AlertDialogCancel,
@@ -6,19 +7,20 @@ import {
   AlertDialogDescription,
   AlertDialogFooter,
   AlertDialogHeader,
-  AlertDialogTitle,
-  Button
-} from '#packages/ui/index.ts'
+  AlertDialogTitle
+} from './alert-dialog.tsx'
 
 interface ConfirmationDialogProps {
   open: boolean
   title: string
   description: string
+  /** Stands between the description and the buttons. */
+  children?: ReactNode
   cancelLabel: string
   confirmLabel: string
   /** Takes the place of `confirmLabel` while the action runs. */
-  runningLabel: string
-  isRunning: boolean
+  runningLabel?: string
+  isRunning?: boolean
   canConfirm?: boolean
   variant?: ComponentProps<typeof Button>['variant']
   testId?: string
@@ -29,7 +31,8 @@ interface ConfirmationDialogProps {
 /** Asks before an action and stays while it runs; its owner closes it. */
 export function ConfirmationDialog({
   open,
-  isRunning,
+  children,
+  isRunning = false,
   canConfirm = true,
   variant,
   testId,
@@ -41,13 +44,14 @@ export function ConfirmationDialog({
     <AlertDialog open={open} onOpenChange={() => isRunning || onCancel()}>
       <AlertDialogContent data-testid={testId} className="max-w-md">
         <AlertDialogHeader>
-          <AlertDialogTitle>{texts.title}</AlertDialogTitle>
+          <AlertDialogTitle className="wrap-anywhere">{texts.title}</AlertDialogTitle>
           <AlertDialogDescription className="wrap-anywhere">{texts.description}</AlertDialogDescription>
         </AlertDialogHeader>
+        {children}
         <AlertDialogFooter>
           <AlertDialogCancel disabled={isRunning}>{texts.cancelLabel}</AlertDialogCancel>
           <Button variant={variant} isLoading={isRunning} disabled={!canConfirm} onClick={() => open && onConfirm()}>
-            {isRunning ? texts.runningLabel : texts.confirmLabel}
+            {(isRunning && texts.runningLabel) || texts.confirmLabel}
           </Button>
         </AlertDialogFooter>
       </AlertDialogContent>

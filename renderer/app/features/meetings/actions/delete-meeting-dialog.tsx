@@ -1,11 +1,11 @@
 import { useRouter } from '@tanstack/react-router'
 import type { Meeting } from '#packages/openapi-client/operations/index.ts'
+import { ConfirmationDialog } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { parseMeetingIdFromPathname } from '../../meeting-records/meeting-route-id.ts'
 import { discardLocalNoteDraft } from '../../notes/drafts/discard-draft.ts'
 import { getLoadedLocalNoteDraftMeetingIdForRoute, getLocalDraftIdForMeeting } from '../../notes/drafts/draft-registry.ts'
-import { ConfirmationDialog } from '../confirmation-dialog.tsx'
 import { getMeetingDeleteConfirmation } from './delete-confirmation.ts'
 import type { useDeleteMeeting } from './use-delete-meeting.ts'
 

@@ -1,11 +1,19 @@
 import { ArrowLeft, Calendar, ChevronDown } from 'lucide-react'
 import { useState } from 'react'
 import type { MeetingEntry, MeetingRelations } from '#packages/openapi-client/operations/index.ts'
-import { AvatarList, Button, IconButton, Popover, PopoverContent, PopoverTrigger, type ButtonProps } from '#packages/ui/index.ts'
+import {
+  AvatarList,
+  Button,
+  ConfirmationDialog,
+  IconButton,
+  Popover,
+  PopoverContent,
+  PopoverTrigger,
+  type ButtonProps
+} from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { CRMEntitySearchSelect } from '../../../base/records/crm-entity-search-select.tsx'
 import type { CrmEntityType } from '../../../base/records/use-crm-search.ts'
-import { ConfirmationDialog } from '../confirmation-dialog.tsx'
 import { buildAssociationLists, getEntityLabel } from './associations/association-lists.ts'
 import { useMeetingAcceptedAssociationIds } from './associations/association-suggestions.ts'
 import { buildMeetingContextPeople, type MeetingContextPerson } from './associations/meeting-context-people.ts'

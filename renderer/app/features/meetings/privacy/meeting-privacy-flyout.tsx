@@ -3,6 +3,7 @@ import { useState, type KeyboardEvent, type SyntheticEvent } from 'react'
 import {
   Button,
   cn,
+  ConfirmationDialog,
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuLabel,
@@ -16,7 +17,6 @@ import {
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { useIsNativeCaptureActiveFor } from '../../recording/state/native-capture.ts'
-import { ConfirmationDialog } from '../confirmation-dialog.tsx'
 import { canChangeMeetingPrivacy } from './can-change-meeting-privacy.ts'
 import { useMeetingPatch } from './use-meeting-patch.ts'
 

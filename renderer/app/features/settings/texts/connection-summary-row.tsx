@@ -1,15 +1,6 @@
 import { MessageCircle } from 'lucide-react'
 import { useState } from 'react'
-import {
-  AlertDialog,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-  Button
-} from '#packages/ui/index.ts'
+import { Button, ConfirmationDialog } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useRelativeTime } from '../../../base/time/use-relative-time.ts'
 import { SYNC_OFF_MESSAGE, type ImessageSetupState } from '../../texts/connection/setup-state.ts'
@@ -68,22 +59,17 @@ function DisconnectImessageButton() {
       <Button variant="outline" isLoading={isBusy} onClick={() => setIsConfirming(true)}>
         Disconnect
       </Button>
-      <AlertDialog open={isConfirming} onOpenChange={(open) => !isBusy && setIsConfirming(open)}>
-        <AlertDialogContent>
-          <AlertDialogHeader>
-            <AlertDialogTitle>Disconnect iMessage?</AlertDialogTitle>
-            <AlertDialogDescription>
-              New texts from this Mac stop syncing to Kiroa until you connect again. Messages already imported stay in Kiroa.
-            </AlertDialogDescription>
-          </AlertDialogHeader>
-          <AlertDialogFooter>
-            <AlertDialogCancel disabled={isBusy}>Cancel</AlertDialogCancel>
-            <Button variant="destructive" isLoading={isBusy} onClick={confirm}>
-              Disconnect
-            </Button>
-          </AlertDialogFooter>
-        </AlertDialogContent>
-      </AlertDialog>
+      <ConfirmationDialog
+        open={isConfirming}
+        title="Disconnect iMessage?"
+        description="New texts from this Mac stop syncing to Kiroa until you connect again. Messages already imported stay in Kiroa."
+        cancelLabel="Cancel"
+        confirmLabel="Disconnect"
+        variant="destructive"
+        isRunning={isBusy}
+        onConfirm={confirm}
+        onCancel={() => setIsConfirming(false)}
+      />
     </>
   )
 }

@@ -1,16 +1,6 @@
 import { useMutation } from '@tanstack/react-query'
 import { useState } from 'react'
-import {
-  AlertDialog,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-  Button,
-  Switch
-} from '#packages/ui/index.ts'
+import { ConfirmationDialog, Switch } from '#packages/ui/index.ts'
 import type { HistoryMode } from '#shared/texts/sync-policy.ts'
 import { ChangeFailed } from '../notices.tsx'
 import { HistoryModeChoice } from '../policy/history-mode-choice.tsx'
@@ -62,30 +52,27 @@ export function ChatSyncToggle({ handle, contactName, isOn, wasSyncedBefore, onE
         disabled={disabled || isSaving}
         onCheckedChange={ask}
       />
-      <AlertDialog open={isOpen} onOpenChange={(open) => !isSaving && setIsOpen(open)}>
-        <AlertDialogContent>
-          <AlertDialogHeader>
-            <AlertDialogTitle className="wrap-anywhere">{title}</AlertDialogTitle>
-            <AlertDialogDescription>{description}</AlertDialogDescription>
-          </AlertDialogHeader>
-          {!wasOn && (
-            <HistoryModeChoice
-              label={`Earlier messages with ${contactName}`}
-              value={historyMode}
-              onChange={setHistoryMode}
-              wasSyncedBefore={wasSyncedBefore}
-              disabled={isSaving}
-            />
-          )}
-          {isError && <ChangeFailed />}
-          <AlertDialogFooter>
-            <AlertDialogCancel disabled={isSaving}>Cancel</AlertDialogCancel>
-            <Button isLoading={isSaving} onClick={() => save()}>
-              {action}
-            </Button>
-          </AlertDialogFooter>
-        </AlertDialogContent>
-      </AlertDialog>
+      <ConfirmationDialog
+        open={isOpen}
+        title={title}
+        description={description}
+        cancelLabel="Cancel"
+        confirmLabel={action}
+        isRunning={isSaving}
+        onConfirm={() => save()}
+        onCancel={() => setIsOpen(false)}
+      >
+        {!wasOn && (
+          <HistoryModeChoice
+            label={`Earlier messages with ${contactName}`}
+            value={historyMode}
+            onChange={setHistoryMode}
+            wasSyncedBefore={wasSyncedBefore}
+            disabled={isSaving}
+          />
+        )}
+        {isError && <ChangeFailed />}
+      </ConfirmationDialog>
     </span>
   )
 }
