@@ -1,4 +1,12 @@
-import { Chat, countQuestions, PartyKitAgentTransport, type BackendChatMessage, type HydrationSinks } from '#packages/chat-core/index.ts'
+import {
+  Chat,
+  countQuestions,
+  PartyKitAgentTransport,
+  transformMessages,
+  type BackendChatMessage,
+  type HydrationSinks,
+  type UIMessage
+} from '#packages/chat-core/index.ts'
 import { translate } from '#packages/i18n/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { isRunning } from '../../chat-state/chat-instances.ts'
@@ -17,8 +25,6 @@ const MAX_ATTACHES = 3
 
 /** The wait for one answer. */
 interface Turn {
-  /** How many questions the conversation has with this one. A history with fewer is an old one. */
-  questionCount: number
   /** Until its outcome has been reported; only of a question that was asked here. */
   startedAt?: number
   attaches: number
@@ -31,7 +37,12 @@ export class QuickAnswers {
   readonly engine: Chat
   readonly #state: QuickState
   readonly #transport: PartyKitAgentTransport
-  readonly #sinks: HydrationSinks = { setMessages: (messages) => (this.engine.messages = messages) }
+  readonly #sinks: HydrationSinks = {
+    // The transport, too, brings histories here, in the middle of an answer.
+    setMessages: (messages) => {
+      if (countQuestions(messages) >= this.#questionCount) this.engine.messages = messages
+    }
+  }
   #rows: BackendChatMessage[] = []
   #turn: Turn | null = null
   /** The question that was given up on, by its count, so that finding it in the history starts no new wait. */
@@ -70,7 +81,7 @@ export class QuickAnswers {
   begin(question: string): void {
     this.#stopReading()
     this.engine.messages = [...this.engine.messages, { id: crypto.randomUUID(), role: 'user', parts: [{ type: 'text', text: question }] }]
-    this.#await({ questionCount: countQuestions(this.engine.messages), startedAt: performance.now(), attaches: 0 })
+    this.#await({ startedAt: performance.now(), attaches: 0 })
   }
 
   /** The backend has taken the question. */
@@ -93,6 +104,14 @@ export class QuickAnswers {
     this.readHistory()
   }
 
+  /** The user no longer waits for an answer that is late, or for a history that could not be read. */
+  dismiss(): void {
+    if (this.#state.getState().timedOut) {
+      this.#givenUp = this.#questionCount
+      this.#finish(false)
+    } else if (this.#turn) this.readHistory()
+  }
+
   readHistory(): void {
     this.#stopReading()
     detach(this.#read(this.#run), 'read the quick questions')
@@ -113,8 +132,10 @@ export class QuickAnswers {
       const rows = await withChatHydrationTimeout(fetchFastMeetingQAChatHistory(sessionId, { allowMissingSession: true, known }))
       if (run !== this.#run) return
       this.#rows = rows
-      if (!this.#turn) this.#open(rows, room)
-      else if (this.engine.status !== 'streaming') this.#advance(this.#turn, rows, room, known)
+      if (this.engine.status !== 'streaming' && !this.#isBehindScreen(rows, room)) {
+        if (this.#turn) this.#advance(this.#turn, rows, room, known)
+        else this.#open(rows, room)
+      }
       this.#state.setState({ isLoading: false, loadError: null, ...(rows.length > 0 && { hasConversation: true }) })
       if (run === this.#run && this.#turn) this.#pollLater()
     } catch (error) {
@@ -124,11 +145,22 @@ export class QuickAnswers {
     }
   }
 
+  get #questionCount(): number {
+    return countQuestions(this.engine.messages)
+  }
+
+  /** Whether a history lacks something that was asked or answered here. It may lag, and must take nothing from the screen. */
+  #isBehindScreen(rows: BackendChatMessage[], room: RoomStatus): boolean {
+    const missing = this.#questionCount - countQuestions(rows)
+    // A running answer is sent again from its start.
+    if (missing !== 0 || room === 'streaming') return missing > 0
+    return answerLength(transformMessages(rows).messages) < answerLength(this.engine.messages)
+  }
+
   /** No answer is awaited, but the history may show that one should be. */
   #open(rows: BackendChatMessage[], room: RoomStatus): void {
-    const questionCount = countQuestions(rows)
-    const turn = { questionCount, attaches: 0 }
-    const isGivenUp = questionCount === this.#givenUp
+    const turn = { attaches: 0 }
+    const isGivenUp = countQuestions(rows) === this.#givenUp
     this.#show(rows, room === 'streaming' && !isGivenUp)
     if (isGivenUp || (room !== 'streaming' && !hasPendingFastMeetingQAChatQuestion(rows))) return
     const askedAt = Date.parse(String(rows.findLast(({ role }) => role === 'user')?.created_at))
@@ -138,7 +170,6 @@ export class QuickAnswers {
   }
 
   #advance(turn: Turn, rows: BackendChatMessage[], room: RoomStatus, rowsBefore: BackendChatMessage[]): void {
-    if (countQuestions(rows) < turn.questionCount) return
     // An answer stands in the history while it is being written. Without word from the room it is whole when it has stopped growing.
     const isWhole = room === 'unknown' ? JSON.stringify(rows.at(-1)) === JSON.stringify(rowsBefore.at(-1)) : room === 'not_streaming'
     if (isWhole && !hasPendingFastMeetingQAChatQuestion(rows)) {
@@ -196,7 +227,7 @@ export class QuickAnswers {
 
   /** Ends the wait and offers the question again. */
   #giveUp(reason = 'This question was not answered. Retry to ask it again.'): void {
-    this.#givenUp = this.#turn?.questionCount ?? 0
+    this.#givenUp = this.#questionCount
     this.#state.setState({ failedQuestion: this.lastQuestion, sendError: new Error(reason) })
     this.#finish(false)
   }
@@ -220,6 +251,12 @@ export class QuickAnswers {
     this.#turn.startedAt = undefined
     trackResponseCompleted({ chat_mode: 'meeting_qa', message_count: this.engine.messages.length, total_response_time_ms, success })
   }
+}
+
+/** Of the answer to the last question. */
+function answerLength(messages: UIMessage[]): number {
+  const asked = messages.findLastIndex(({ role }) => role === 'user')
+  return messages.slice(asked + 1).reduce((length, message) => length + extractPlainText(message).length, 0)
 }
 
 function genericError(): string {

@@ -63,6 +63,18 @@ test('a question that follows an answer at once is not wiped by the history of t
   expect(state().awaiting).toBe(true)
 })
 
+test('a question and its answer stay on screen while the history lags behind the stream', async () => {
+  await open('Q2')
+  FakeTransport.latest.answer('A2, whole')
+  await pass(2000)
+  for (const lagging of [[], ['Q1', 'A1', 'Q2'], ['Q1', 'A1', 'Q2', 'A2']]) {
+    rows = storedRows(...lagging)
+    questions.refresh()
+    await pass(2000)
+    expect([texts(), state().awaiting]).toEqual([['Q1', 'A1', 'Q2', 'A2, whole'], false])
+  }
+})
+
 test('an answer that ended before the room was reached comes from the history, but not while it is being written', async () => {
   await open('Q2')
   FakeTransport.status = 'streaming'
@@ -105,6 +117,21 @@ test.each([
   await pass(age)
   await open()
   expect(state()).toMatchObject(expected)
+})
+
+test('whoever dismisses a late answer or a failed load can go on asking', async () => {
+  await open('Q2')
+  rows = storedRows('Q1', 'A1', 'Q2')
+  await pass(120_000)
+  questions.clearError()
+  expect([state().timedOut, await questions.send('Q3')]).toEqual([false, true])
+  rows = undefined
+  await pass(1600)
+  expect(state().loadError).not.toBeNull()
+  rows = storedRows('Q1', 'A1', 'Q2', '', 'Q3', 'A3')
+  questions.clearError()
+  await pass(1600)
+  expect([state().loadError, state().awaiting, texts().at(-1)]).toEqual([null, false, 'A3'])
 })
 
 test('polling reads on from the last page, and an answer without a list keeps the conversation', async () => {

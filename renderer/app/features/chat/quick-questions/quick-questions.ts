@@ -71,7 +71,8 @@ export class QuickQuestions {
   }
 
   clearError(): void {
-    this.state.setState({ sendError: null, handoffFailed: false })
+    this.state.setState({ sendError: null, loadError: null, handoffFailed: false })
+    this.#answers.dismiss()
   }
 
   /** Goes on in a full chat, which begins with this conversation and gets the last question again. */
