@@ -25,7 +25,10 @@ export function contentParts(content: unknown[], { isLatestReply }: { isLatestRe
     return inlineCalls.some(({ tool_id }) => tool_id === parentId) ? undefined : parentId
   }
   const transcripts = collectTranscripts(content, parentOf)
-  const waiting = isLatestReply ? content.filter(isRequestContent).filter(isUnanswered) : []
+  const requests = content.filter(isRequestContent)
+  const waiting = isLatestReply ? requests.filter(isUnanswered) : []
+  // A subagent that has asked the user something is done only when it has brought a result.
+  const askers = requests.map(getContentParentId)
 
   return content.flatMap((item): ChatMessagePart[] => {
     // What a subagent asks of the user stands in the message itself.
@@ -34,7 +37,8 @@ export function contentParts(content: unknown[], { isLatestReply }: { isLatestRe
     if (isTextContent(item)) return [{ type: 'text', text: item.text }]
     if (isReasoningContent(item)) return [{ type: 'reasoning', text: item.content }]
     if (isToolCallContent(item)) {
-      const isPending = waiting.some(({ tool_id }) => tool_id === item.tool_id)
+      const isPending =
+        waiting.some(({ tool_id }) => tool_id === item.tool_id) || (askers.includes(item.tool_id) && !isNonNullable(item.result))
       const part = toolPart(item, isPending)
       const parts = transcripts.get(item.tool_id)
       return parts ? [part, { type: SUBAGENT_TRANSCRIPT_PART_TYPE, id: item.tool_id, data: { parts } }] : [part]

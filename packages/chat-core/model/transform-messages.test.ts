@@ -33,6 +33,15 @@ test('only the last reply that shows something can wait, and a reply without par
   ])
 })
 
+test.each([
+  [null, undefined, 'input-available'],
+  [false, undefined, 'input-available'],
+  [true, 'Found', 'output-available']
+])('a subagent whose request was decided with %s and whose result is %s is %s', (approved, result, state) => {
+  const asks = request('t', { deferred_kind: 'approval', parent_id: 's', approved })
+  expect(partsOf({ ...call('s', 'subagent'), result }, call('t', 'update', 's'), asks)).toMatchObject([{ state }, {}, {}])
+})
+
 test("a subagent's steps go into its transcript, but for its requests and the steps of an inline one", () => {
   const steps = [text('Looking', 's'), call('t', 'search', 's'), { type: 'REASONING', content: 'Hm', parent_id: 's' }]
   const asks = request('t', { deferred_kind: 'approval', parent_id: 's' })

@@ -8,7 +8,7 @@ export interface Question {
   options: { label: string; description?: string }[]
 }
 
-/** What the user said to one question: an option or their own words, never both. */
+/** What the user said to one question: an option, or their own words. */
 export interface Answer {
   option?: string
   typed?: string
@@ -26,8 +26,9 @@ export function buildAnswerOutput(questions: Question[], answers: (Answer | unde
   return questions.map(({ text }, place) => `${text}\t${answerText(answers[place])}`).join('\n')
 }
 
-export function answerText(answer: Answer | undefined): string {
-  return answer?.option ?? answer?.typed?.trim() ?? ''
+export function answerText({ option, typed }: Answer = {}): string {
+  const words = typed?.trim()
+  return option && words ? `Selected: ${option}; Other: ${words}` : option || words || ''
 }
 
 function toOption({ label, description }: Record<string, unknown>): Question['options'] {

@@ -31,16 +31,15 @@ export function AssistantBubble({
   onRatingChange
 }: AssistantBubbleProps) {
   const showsCompacting = isCompacting && isLatestAnswer
-  const { renderSequence, messageParts, toolInvocations } = useMemo(
-    () => processAssistantMessage(message, isStreaming, { isCompacting: showsCompacting }),
-    [message, isStreaming, showsCompacting]
+  const { pendingApprovals, pendingExternal } = useDeferredToolsContext() ?? {}
+  const waitsForUser = isLatestAnswer && Boolean(pendingApprovals ?? pendingExternal)
+  const { renderSequence, messageParts } = useMemo(
+    () => processAssistantMessage(message, isStreaming, { isCompacting: showsCompacting, waitsForUser }),
+    [message, isStreaming, showsCompacting, waitsForUser]
   )
   const context = { chatId, messageId: message.id, getReasoningDuration: useReasoningDurations(renderSequence) }
   const acknowledgement = getInstantAck(messageParts)
 
-  const { pendingApprovals, pendingExternal } = useDeferredToolsContext() ?? {}
-  const waiting = [pendingApprovals, pendingExternal].flatMap((group) => group?.toolRequests ?? [])
-  const waitsForUser = waiting.some((request) => toolInvocations.some(({ toolCallId }) => toolCallId === request.toolCallId))
   const showsActions = !isStreaming && !isCompacting && !waitsForUser && renderSequence.some(({ kind }) => kind === 'text')
 
   return (

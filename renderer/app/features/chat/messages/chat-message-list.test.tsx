@@ -21,6 +21,7 @@ const reconnect = JSON.stringify({
 
 it.each([
   [tool('render_email_template', failed), /Failed.*No access/],
+  [tool('open_report', failed), /^Open Report · Failed/],
   [tool('web_deep_research', failed), /research failed/],
   [tool('web_deep_research', { state: 'input-available' }), /research stopped/],
   [tool('build_flow', { output: 'No trigger' }), /Workflow build failed.*No trigger/]

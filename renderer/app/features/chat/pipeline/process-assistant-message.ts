@@ -10,10 +10,12 @@ import { isToolFinished, isToolRunning } from '../tools/tool-state.ts'
 import { attachSourceCitations, extractAndAttachCitations } from './attach-citations.ts'
 import { buildRenderSequence } from './build-render-sequence.ts'
 import { compactRenderSequence } from './compact-render-sequence.ts'
-import type { RenderNode } from './render-nodes.ts'
+import type { RenderNode, SubagentNode } from './render-nodes.ts'
 
 interface ProcessingOptions {
   isCompacting?: boolean
+  /** The turn has ended only to ask the user something. */
+  waitsForUser?: boolean
   minCollapseCount?: number
 }
 
@@ -21,7 +23,7 @@ interface ProcessingOptions {
 export function processAssistantMessage(
   message: UIMessage,
   isChatStreaming: boolean,
-  { isCompacting, minCollapseCount }: ProcessingOptions = {}
+  { isCompacting, waitsForUser, minCollapseCount }: ProcessingOptions = {}
 ) {
   const messageParts = (message.parts ?? []).filter(isTypedPart)
   const nodes = buildRenderSequence(messageParts)
@@ -32,7 +34,7 @@ export function processAssistantMessage(
 
   const citationSources = extractAndAttachCitations(messageParts, nodes)
   attachSourceCitations(messageParts, nodes)
-  if (!isStreaming) normalizeStreamingStates(nodes)
+  if (!isStreaming) normalizeStreamingStates(nodes, waitsForUser ? 'is waiting for you' : 'stopped')
   const renderSequence = compactRenderSequence(nodes, isChatStreaming, minCollapseCount)
   if (isCompacting) renderSequence.push({ kind: 'compaction', state: 'running' })
 
@@ -64,7 +66,7 @@ function isUnderWay(node: RenderNode): boolean {
   return 'state' in node && (node.state === 'streaming' || node.state === 'running')
 }
 
-/** Ends what a turn that was stopped has left under way. */
-function normalizeStreamingStates(nodes: RenderNode[]): void {
-  for (const node of nodes.filter(isUnderWay)) Object.assign(node, { state: 'done' }, node.kind === 'subagent' && { outcome: 'stopped' })
+/** Ends what a turn has left under way. */
+function normalizeStreamingStates(nodes: RenderNode[], outcome: SubagentNode['outcome']): void {
+  for (const node of nodes.filter(isUnderWay)) Object.assign(node, { state: 'done' }, node.kind === 'subagent' && { outcome })
 }

@@ -31,8 +31,8 @@ export interface SubagentNode {
   subagentId: string
   agentName: string
   state: 'running' | 'done'
-  /** Why a run that is done brought no result. */
-  outcome?: 'failed' | 'stopped'
+  /** Why a run that does not go on has brought no result. */
+  outcome?: 'failed' | 'stopped' | 'is waiting for you'
   inBackground?: true
   events: ChatMessagePart[]
   description?: string

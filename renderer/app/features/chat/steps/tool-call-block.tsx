@@ -32,7 +32,7 @@ export function ToolCallBlock({ node: { toolInvocation: tool } }: { node: ToolNo
     const errorText = truncate(extractErrorText(tool))
     return (
       <StepRow icon={icon} className="text-error">
-        {labels?.finished ?? getDisplayName(name)} · Failed
+        {getDisplayName(name, readGenUIString(tool.input, 'object_display_name'))} · Failed
         {errorText && (
           <pre className="mt-1 rounded-card border border-(--alert-error-border) bg-error/30 px-2 py-1.5 text-caption whitespace-pre-wrap select-text">
             {errorText}
