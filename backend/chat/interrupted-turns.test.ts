@@ -16,9 +16,9 @@ test('a stop ends the run in the room, and the next question is answered', async
   const page = openChat(backend)
   const asked = page.ask('First')
   await until(() => lines(page.chat)[1]?.includes('word1 '))
-  await page.stop()
+  page.stop()
   await asked
-  await until(async () => (await page.transport.getWebSocketStreamStatus(page.chatId())) === 'not_streaming')
+  expect(await page.transport.getWebSocketStreamStatus(page.chatId())).toBe('not_streaming')
 
   backend.chatRooms.chunkDelayMs = 0
   await page.ask('Second')
@@ -31,7 +31,7 @@ test('a stop ends the run in the room, and the next question is answered', async
 
 test('a stop while the chat is being created keeps the question from the room', async () => {
   const backend = await startSlowBackend()
-  const page = openChat(backend, { onChatCreated: () => void page.stop() })
+  const page = openChat(backend, { onChatCreated: () => page.stop() })
   await page.ask('Never mind')
   expect(page.chat.status).toBe('ready')
   expect(backend.records.of('chat_message').all()).toEqual([])

@@ -1,7 +1,6 @@
 import { onTestFinished, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import {
-  ABORT_REASON_USER_TERMINATED,
   Chat,
   isContinuedReplyStart,
   PartyKitAgentTransport,
@@ -62,7 +61,6 @@ function pageBasics(backend: Backend, getChat: () => Chat) {
 /** The real engine on the real transport, wired as a chat instance wires them. */
 export function openChat(backend: Backend, { chatId, ...overrides }: { chatId?: string } & Partial<ChatTransportOptions> = {}) {
   const { client, session, issueCookie, options } = pageBasics(backend, () => chat)
-  let abort = new AbortController()
   const history = async (chat_id: string) => {
     const { body } = await client.call('ChatService', 'listChatMessages', { path: { chat_id }, body: {} })
     return body.list_data.map(({ data }) => data)
@@ -71,7 +69,6 @@ export function openChat(backend: Backend, { chatId, ...overrides }: { chatId?: 
     ...options,
     clientType: 'chat_ui',
     getChatId: () => chatId,
-    getAbortSignal: () => abort.signal,
     onChatCreated: (id) => (chatId = id),
     fetchChatMessages: history,
     refreshAuthToken: async () => issueCookie(),
@@ -98,12 +95,7 @@ export function openChat(backend: Backend, { chatId, ...overrides }: { chatId?: 
       transport.sendDeferredToolResponse({ type: 'deferred_tool_response', agent_name: 'test', data })
       return chat.resumeStream()
     },
-    async stop() {
-      transport.requestUserStop()
-      abort.abort(ABORT_REASON_USER_TERMINATED)
-      abort = new AbortController()
-      await chat.stop()
-    },
+    stop: () => transport.requestUserStop(),
     /** Loads the history, and answers whether a reply is running. */
     async load() {
       const streamInFlight = (await transport.getWebSocketStreamStatus(chatId ?? '')) === 'streaming'

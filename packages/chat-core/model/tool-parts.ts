@@ -1,5 +1,13 @@
 import type { DynamicToolUIPart, ToolUIPart } from 'ai'
-import type { ChatChunk, ChatMessagePart, UIMessage } from './messages.ts'
+import {
+  ChatDataPartType,
+  CITATION_TYPE,
+  getHitlRequests,
+  isResolvedRequest,
+  type ChatChunk,
+  type ChatMessagePart,
+  type UIMessage
+} from './messages.ts'
 
 export type ChatToolPart = ToolUIPart | DynamicToolUIPart
 
@@ -29,7 +37,14 @@ export function collectBackgroundToolCallIds(messages: readonly UIMessage[]): st
 export function isContinuedReplyStart({ firstChunk, messages }: { firstChunk?: ChatChunk; messages: readonly UIMessage[] }): boolean {
   const reply = messages.at(-1)
   if (reply?.role !== 'assistant' || !firstChunk) return false
-  if (firstChunk.type === 'start') return firstChunk.messageId === reply.id
+  if (firstChunk.type === 'start') return firstChunk.messageId ? firstChunk.messageId === reply.id : endsWithDecision(reply)
   const isOutput = firstChunk.type === 'tool-output-available' || firstChunk.type === 'tool-output-error'
   return isOutput && collectBackgroundToolCallIds([reply]).includes(firstChunk.toolCallId)
+}
+
+/** Whether the reply to the user's decision is yet to come. */
+function endsWithDecision({ parts }: UIMessage): boolean {
+  // A stored message has its citations at the end.
+  const last = parts.findLast(({ type }) => type !== CITATION_TYPE && type !== ChatDataPartType.SourceCitation)
+  return last !== undefined && getHitlRequests(last).some(isResolvedRequest)
 }

@@ -3,6 +3,7 @@ import type { ChatTransportLogger } from './room-log.ts'
 export const WS_OPEN_STATE = 1
 const DEFAULT_HEARTBEAT_INTERVAL_MS = 30_000
 const DEFAULT_MAX_MISSED_PONGS = 2
+const PROBE_TIMEOUT_MS = 2500
 
 interface HeartbeatOptions {
   log: ChatTransportLogger
@@ -57,14 +58,14 @@ export class Heartbeat {
     this.#tick()
   }
 
-  /** Pings now, and takes the peer for dead unless it answers within the time. */
-  probe(timeoutMs: number): void {
+  /** Pings now, and takes the peer for dead unless it answers soon: for what must not be lost on a socket that only looks open. */
+  probe(): void {
     if (this.#socket?.readyState !== WS_OPEN_STATE || this.#probeTimer !== undefined) return
     const sentAt = this.#ping()
     this.#probeTimer = setTimeout(() => {
       this.#probeTimer = undefined
-      if (!this.#hasPongSince(sentAt)) this.#declareDead('Heartbeat probe unanswered; forcing reconnect', { timeoutMs })
-    }, timeoutMs)
+      if (!this.#hasPongSince(sentAt)) this.#declareDead('Heartbeat probe unanswered; forcing reconnect', { timeoutMs: PROBE_TIMEOUT_MS })
+    }, PROBE_TIMEOUT_MS)
   }
 
   recordPong(): void {

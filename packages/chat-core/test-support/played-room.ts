@@ -26,6 +26,7 @@ export class PlayedRoom {
   readonly heard: Sent[] = []
   readonly logged: (LogAttributes & { message: string })[] = []
   isReachable = true
+  answersPings = false
   /** Undefined makes the status request fail. */
   isStreaming: boolean | undefined = true
   readHistory = async (): Promise<BackendChatMessage[]> => []
@@ -107,6 +108,7 @@ class PlayedSocket extends EventTarget {
 
   send(text: string): void {
     this.#room.heard.push(text === 'ping' ? { type: text } : (JSON.parse(text) as Sent))
+    if (text === 'ping' && this.#room.answersPings) this.say('pong')
   }
 
   close(): void {

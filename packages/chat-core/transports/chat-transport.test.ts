@@ -21,7 +21,6 @@ function open(options: Partial<ChatTransportOptions> = {}) {
   const chat = (room.chat = new Chat({ transport }))
   const stop = async () => {
     transport.requestUserStop()
-    await chat.stop()
     await pass()
   }
   return { room, transport, chat, stop }
@@ -86,6 +85,33 @@ describe('frames', () => {
     await room.resume()
     await room.stream('next', 0, ...opening(', done'), { type: 'tool-output-available', toolCallId: 'a' }, 'done')
     expect([room.texts, chat.status]).toEqual([['Q', 'Half, done', 'Lost'], 'ready'])
+  })
+
+  test.each([
+    [10_000, 'waits for its reply'],
+    [200_000, 'takes its reply up when it comes after all']
+  ])('a decision whose reply begins after %i ms %s', async (delay) => {
+    const decided = [
+      { type: 'TOOL_CALL', tool_id: 'a', tool_name: 'update' },
+      { type: 'TOOL_APPROVAL', tool_id: 'a', tool_name: 'update', approved: true }
+    ]
+    const { room, id, chat, transport } = await answering({
+      onUnclaimedStream: ({ firstChunk }) => {
+        const isOurs = chat.status === 'ready' && isContinuedReplyStart({ firstChunk, messages: chat.messages })
+        if (isOurs) queueMicrotask(() => void chat.resumeStream())
+        return isOurs
+      }
+    })
+    room.answersPings = true
+    await room.stream(id, 3, { type: 'tool-input-available', toolCallId: 'a', toolName: 'update' }, 'done')
+    room.isStreaming = false
+    room.readHistory = async () => [rowsOf('Q')[0]!, { id: 'm1', role: 'assistant', content: [{ type: 'TEXT', text: 'Half' }, ...decided] }]
+    const data = { a: { type: 'tool_approved', tool_name: 'update', modified_args: null } } as const
+    transport.sendDeferredToolResponse({ type: 'deferred_tool_response', agent_name: 'crm', data })
+    await room.resume()
+    await pass(delay)
+    await room.stream('next', 0, { type: 'start' }, ...opening(', done').slice(1), 'done')
+    expect([room.texts, chat.status]).toEqual([['Q', 'Half, done'], 'ready'])
   })
 
   test('a message in the middle of a reply takes over when its own reply begins', async () => {
@@ -181,32 +207,101 @@ describe('the credential', () => {
   })
 })
 
-describe('a stop reaches the room', () => {
-  test('after an outage that outlasts all redials', async () => {
-    const { room, id, stop } = await answering()
+describe('a stop', () => {
+  const stopsIn = (room: PlayedRoom) => room.heard.filter(({ type }) => type === 'stop')
+
+  test('ends the turn when the room has ended the run, and not before', async () => {
+    const { room, id, chat, stop } = await answering()
+    room.answersPings = true
+    await stop()
+    await pass(10_000)
+    await room.stream(id, 3, more(' more'))
+    expect([chat.status, stopsIn(room)]).toEqual(['streaming', [{ type: 'stop', stream_id: id }]])
+    await room.stream(id, 4, 'done')
+    expect([room.texts, chat.status]).toEqual([['Q', 'Half more'], 'ready'])
+    await room.hangUp()
+    await pass(60_000)
+    expect([stopsIn(room).length, vi.getTimerCount()]).toEqual([1, 0])
+  })
+
+  test('is written again when its socket only looked open', async () => {
+    const { room, id, chat, stop } = await answering()
+    await stop()
+    await pass(2500)
+    room.answersPings = true
+    await pass()
+    expect([room.dials.length, stopsIn(room).length, chat.status]).toEqual([2, 2, 'streaming'])
+    await room.stream(id, 3, 'done')
+    expect(chat.status).toBe('ready')
+  })
+
+  test('that no room confirms ends the turn after 20 s, and is still heard before the next question', async () => {
+    const onStopUnconfirmed = vi.fn()
+    const { room, id, chat, stop } = await answering({ onStopUnconfirmed })
     room.isReachable = false
     await room.hangUp()
     await stop()
-    await pass(45_000)
-    room.isReachable = true
-    await pass(20_000)
-    expect(room.heard.filter(({ type }) => type === 'stop')).toEqual([{ type: 'stop', stream_id: id }])
+    await pass(19_000)
+    expect(chat.status).toBe('streaming')
+    await pass(1000)
+    expect([chat.status, chat.error, onStopUnconfirmed.mock.calls]).toEqual(['ready', undefined, [[true]]])
+    expect(room.logged.map(({ message }) => message)).toContain('Stop not confirmed by server; ended stream locally')
+
+    room.isReachable = room.answersPings = true
+    room.heard.length = 0
+    await room.ask('Q2')
+    await pass(10_000)
+    // The room sends the old run from its start.
+    await room.stream(id, 0, ...opening('Half'), 'done')
+    expect(room.heard.map(({ type }) => type).filter((type) => type !== 'ping')).toEqual(['stop', 'user_message'])
+    expect([room.texts, onStopUnconfirmed.mock.calls]).toEqual([
+      ['Q', 'Half', 'Q2'],
+      [[true], [false]]
+    ])
   })
 
-  test('under the name of its stream, when a resync has cleared the cursor', async () => {
+  test('whose run has ended unnoticed is settled by asking the room', async () => {
+    const { room, chat, stop } = await answering()
+    room.answersPings = true
+    room.isStreaming = false
+    await stop()
+    await pass(5000)
+    expect([room.texts, chat.status]).toEqual([['Q', 'Half'], 'ready'])
+  })
+
+  test('of a run that has no stream yet is one for all of the chat', async () => {
+    const { room, chat, stop } = open()
+    room.answersPings = true
+    room.isStreaming = false
+    await room.ask('Q')
+    await stop()
+    await pass(5000)
+    expect([stopsIn(room), chat.status]).toEqual([[{ type: 'stop', stream_id: '' }, { type: 'stop' }], 'ready'])
+  })
+
+  test('names its stream, also when a resync has cleared the cursor', async () => {
     const { room, id, stop } = await answering()
     room.readHistory = async () => rowsOf('Q', 'Half')
     await room.send(resync('gap_detected'))
     await stop()
-    expect(room.heard.at(-1)).toEqual({ type: 'stop', stream_id: id })
+    expect(stopsIn(room)).toEqual([{ type: 'stop', stream_id: id }])
   })
 
-  test('when it comes while the credential cannot be renewed', async () => {
+  test('arrives when the credential could not be renewed at first', async () => {
     const { room, stop } = await answering({ refreshAuthToken: async () => null })
     await room.send(EXPIRED)
     await stop()
-    await pass(2000)
-    expect(room.heard.at(-1)?.type).toBe('stop')
+    await pass(6000)
+    expect(stopsIn(room)).toHaveLength(1)
+  })
+
+  test('takes a question back that the room has not heard of', async () => {
+    const { room, transport, chat } = open()
+    room.isReachable = false
+    await room.ask('Q')
+    expect(transport.requestUserStop()).toBe(true)
+    await pass()
+    expect([chat.status, room.heard]).toEqual(['ready', []])
   })
 })
 
@@ -230,12 +325,15 @@ describe('a resync', () => {
   })
 
   test.each(['a new question', 'the close of the chat'])('has no say after %s', async (event) => {
-    const { room, stop, transport } = await answering()
+    const { room, id, stop, transport } = await answering()
     let arrive = (_rows: BackendChatMessage[]) => {}
     room.readHistory = () => new Promise((resolve) => (arrive = resolve))
     await room.send(resync('gap_detected'))
-    if (event === 'a new question') await stop().then(() => room.ask('Q2'))
-    else transport.dispose()
+    if (event === 'a new question') {
+      await stop()
+      await room.stream(id, 3, 'done')
+      await room.ask('Q2')
+    } else transport.dispose()
     const before = [room.texts, room.dials.length]
     arrive(rowsOf('Stale'))
     await pass()

@@ -10,7 +10,6 @@ import {
   type ChatChunk,
   type ChatRoomFrame,
   type DeferredToolResponse,
-  type StopFrame,
   type UIMessage,
   type UserMessageFrame
 } from '../model/index.ts'
@@ -26,13 +25,12 @@ import { createMessageRequestId, userMessageFrame, type PagePayload } from '../t
 import { BackgroundToolCalls } from './background-tool-calls.ts'
 import { NewChat } from './new-chat.ts'
 import { OwedRequests } from './owed-requests.ts'
+import { OwedStop } from './owed-stop.ts'
 import { RecoveringTransport } from './recovering-transport.ts'
 import { RoomSession } from './room-session.ts'
 import type { ChatTransportOptions } from './transport-options.ts'
 
-const PRE_OPENED_SOCKET_PROBE_MS = 2500
 const USER_STOP_CONFIRM_TIMEOUT_MS = 20_000
-const STOP_REDIAL_MS = 10_000
 
 type ChunkStream = ReadableStream<ChatChunk>
 
@@ -40,6 +38,15 @@ type ChunkStream = ReadableStream<ChatChunk>
 export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOptions> implements ChatTransport<UIMessage> {
   readonly #owed = new OwedRequests(this.connection, this.log)
   readonly #session = new RoomSession(this.options, this.connection, this.log)
+  readonly #stop = new OwedStop({
+    connection: this.connection,
+    dial: () => this.#dialForStop(),
+    getRoomStatus: () => this.roomStatus(this.options.getChatId() ?? ''),
+    onRunEnded: () => {
+      this.#settleStop()
+      if (this.turn?.stage === 'stopping') this.completeStream()
+    }
+  })
   readonly #backgroundCalls = new BackgroundToolCalls(this.options.onBackgroundToolCall)
   readonly #newChat = new NewChat({
     options: this.options,
@@ -59,7 +66,6 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
   #unclaimed: { stream: ChunkStream; turn?: Turn; isPromoted: boolean } | undefined
   #suspendedTurn: Turn | undefined
   #staleStreamWarningRequestId: string | undefined
-  #stopRedialTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(options: ChatTransportOptions) {
     super('chat', options)
@@ -98,7 +104,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
       if (!this.connection.send(frame)) throw createChatConnectionError('WebSocket not connected')
       this.#owed.oweUserMessage(frame)
       turn.enter('waiting')
-      if (turnSocketPreOpened) this.connection.heartbeat.probe(PRE_OPENED_SOCKET_PROBE_MS)
+      if (turnSocketPreOpened) this.connection.heartbeat.probe()
       const turnIndex = countQuestions(messages)
       turn.diagnostics.marks = {
         turnIndex,
@@ -136,32 +142,38 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     this.#owed.sendAnswer({ ...response, ...ids })
   }
 
-  override requestUserStop(): void {
+  /** The turn goes on until the room has ended it. Answers true for a question that the room has not heard of: that can be taken back. */
+  override requestUserStop(): boolean {
     const { turn } = this
-    if (!turn || turn.stage === 'stopping') return
+    if (!turn || turn.stage === 'stopping') return false
     this.log.info('User stop requested', this.describe())
     const isKnownToRoom = turn.stage !== 'preparing'
     turn.enter('stopping')
     this.#queuedMidTurn = undefined
-    if (!isKnownToRoom) return this.completeStream()
+    if (!isKnownToRoom) {
+      this.completeStream()
+      return true
+    }
 
     this.abandonResync()
     this.#dropOwedRequests()
-    this.#sendStop({ type: WSMessageType.STOP, stream_id: turn.given?.streamId ?? '' })
     const userStopTimer = setTimeout(() => {
       this.log.warn('Stop not confirmed by server; ended stream locally', this.describe())
       this.closeWebSocket()
       this.options.onStreamingComplete?.()
+      this.options.onStopUnconfirmed?.(true)
     }, USER_STOP_CONFIRM_TIMEOUT_MS)
     turn.atEnd(() => clearTimeout(userStopTimer))
+    this.#stop.send({ type: WSMessageType.STOP, stream_id: turn.given?.streamId ?? '' })
+    return false
   }
 
   /** Ends the chat's run, also while no reply streams. */
   cancelBackgroundWork(): void {
-    if (this.turn) return this.requestUserStop()
+    if (this.turn) return void this.requestUserStop()
     if (!this.options.getChatId()) return
     this.log.info('Background work cancel requested', this.describe())
-    this.#sendStop({ type: WSMessageType.STOP })
+    this.#stop.send({ type: WSMessageType.STOP })
   }
 
   /** Names background calls of the history, whose late outputs are to be kept from the engine too. */
@@ -235,6 +247,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
 
   override dispose(): void {
     this.#newChat.takeDraftId()
+    this.#stop.settle()
     super.dispose()
     this.settleSuspendedStream()
   }
@@ -243,7 +256,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     if (this.#takesForFollowUp(frame) || this.takesForResync(frame)) return
     if (frame.type === WSMessageType.START) return this.#noteStart(frame.message_request_id)
     if (frame.type === WSMessageType.ERROR && extractErrorCode(frame.data) === AUTH_TOKEN_EXPIRED) return this.#recoverFromAuthExpiry()
-    if (frame.type === WSMessageType.ASSISTANT_DONE) this.#owed.confirmStop()
+    if (frame.type === WSMessageType.ASSISTANT_DONE) this.#settleStop(frame.stream_id)
     if (this.#isOfStaleStream(frame)) return
     if (frame.type === WSMessageType.ASSISTANT_DELTA && frame.seq === 0 && frame.stream_id)
       this.#maybeAdoptUnclaimedStream(frame.stream_id, frame.data)
@@ -255,6 +268,8 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     if (this.turn) {
       this.#owed.confirmRequests()
       this.#session.confirm()
+      // The room answers one request after the other, so the run before this one is over.
+      if (this.turn.expectedStreamRequestId && this.turn.stage !== 'stopping') this.#settleStop()
     }
     if (!this.#backgroundCalls.takeOutput(frame.data)) return super.applyFrame(frame)
     this.turn?.admit(frame)
@@ -268,7 +283,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
 
   protected override onOpen(): void {
     this.#session.startProactiveTokenRefresh()
-    this.#owed.deliverStop()
+    this.#stop.deliver()
     if (!this.turn || this.turn.stage === 'stopping') return
     if (this.#queuedMidTurn && !this.#queuedMidTurn.failure) {
       this.connection.send(this.#queuedMidTurn.userMessage)
@@ -282,11 +297,13 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
   }
 
   protected override needsSocket(): boolean {
-    return super.needsSocket() || this.#owed.hasStop
+    return super.needsSocket() || this.#stop.isOwed
   }
 
   protected override expectsFramesAtOnce(turn: Turn): boolean {
-    return super.expectsFramesAtOnce(turn) || (turn.stage === 'waiting' && turn.diagnostics.streamProvenance === 'resumed')
+    // The backend may take its time over a decision, and until then says that nothing streams.
+    const isRejoined = turn.diagnostics.streamProvenance === 'resumed' && !this.#owed.hasAnswers
+    return super.expectsFramesAtOnce(turn) || (turn.stage === 'waiting' && isRejoined)
   }
 
   protected override historyReader(chatId: string): (() => Promise<BackendChatMessage[]>) | undefined {
@@ -317,12 +334,12 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
   }
 
   protected override closeWebSocket(failure?: unknown): void {
+    // After the user's stop a failure is one of the socket only: the stop goes out on the next, and the turn has its time limit.
+    if (failure !== undefined && this.turn?.stage === 'stopping') return this.connection.teardownSocket()
     this.#queuedMidTurn = this.#unclaimed = undefined
     this.#locallyInitiatedRequestIds.clear()
     this.#session.close()
     super.closeWebSocket(failure)
-    clearTimeout(this.#stopRedialTimer)
-    if (this.#owed.hasStop && !this.disposed) this.#stopRedialTimer = setTimeout(() => this.#dialForStop(), STOP_REDIAL_MS)
   }
 
   #pageContext(): PagePayload {
@@ -340,22 +357,21 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     if (toolCallIds.length > 0 && !this.disposed) this.options.onDeferredResponseUnconfirmed?.(toolCallIds)
   }
 
-  #sendStop(frame: StopFrame): void {
-    this.#owed.sendStop(frame)
-    this.#dialForStop()
+  /** The run that was to be stopped has ended. */
+  #settleStop(streamId?: string): void {
+    if (this.#stop.settle(streamId)) this.options.onStopUnconfirmed?.(false)
   }
 
   #dialForStop(): void {
     const chatId = this.options.getChatId()
-    if (!chatId || !this.#owed.hasStop || this.#session.authRecoveryInFlight) return
-    // A dial that fails ends in the full close, which has it tried again.
+    if (!chatId || !this.#stop.isOwed || this.#session.authRecoveryInFlight) return
+    // It is tried again for as long as the stop is owed.
     this.connection.connectWebSocket(chatId).catch(() => {})
   }
 
   #recoverFromAuthExpiry(): void {
-    this.#owed.oweStopAgain()
     const { turn } = this
-    const isNeeded = () => !this.disposed && (this.#owed.hasStop || (turn !== undefined && this.turn === turn))
+    const isNeeded = () => !this.disposed && (this.#stop.isOwed || (turn !== undefined && this.turn === turn))
     // A recovery never rejects.
     void this.#session.recover(this.connection.connectedRoomId ?? '', isNeeded).then((isRecovered) => {
       if (isRecovered) return
@@ -384,7 +400,8 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
   }
 
   #maybeAdoptUnclaimedStream(streamId: string, firstChunk: ChatChunk | undefined): void {
-    if (this.turn || this.#queuedMidTurn || this.#unclaimed || this.#locallyInitiatedRequestIds.has(streamId)) return
+    // A run that is to be stopped is not taken up again.
+    if (this.turn || this.#queuedMidTurn || this.#unclaimed || this.#stop.isOwed || this.#locallyInitiatedRequestIds.has(streamId)) return
     if (!this.options.onUnclaimedStream?.({ streamId, firstChunk })) return
     this.log.info('Adopted unclaimed stream on idle socket', { streamId })
     this.currentMessageRequestId = streamId

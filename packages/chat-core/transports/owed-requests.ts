@@ -4,28 +4,20 @@ import {
   listOf,
   type BackendChatMessage,
   type DeferredToolResponse,
-  type StopFrame,
   type UserMessageFrame
 } from '../model/index.ts'
 import type { RoomConnection } from '../room/room-connection.ts'
 import type { ChatTransportLogger } from '../room/room-log.ts'
 
-interface Owed<Frame> {
-  frame: Frame
-  isWritten: boolean
-}
-
 /**
- * What the user has said and the room may not have heard. A request goes out unchanged on each new socket until its answer begins; the
+ * What the user has asked or decided and the room may not have heard. It goes out unchanged on each new socket until its answer begins; the
  * room knows a repeat when it sees one.
  */
 export class OwedRequests {
   readonly #connection: RoomConnection
   readonly #log: ChatTransportLogger
   #pendingUserMessage: UserMessageFrame | undefined
-  #pendingDeferredToolResponses: Owed<DeferredToolResponse>[] = []
-  /** It outlives its turn and every close: a run that was not stopped may still change customer data. */
-  #stop: Owed<StopFrame> | undefined
+  #pendingDeferredToolResponses: { frame: DeferredToolResponse; isWritten: boolean }[] = []
 
   constructor(connection: RoomConnection, log: ChatTransportLogger) {
     this.#connection = connection
@@ -40,36 +32,13 @@ export class OwedRequests {
     return this.#pendingDeferredToolResponses.length > 0
   }
 
-  get hasStop(): boolean {
-    return this.#stop?.isWritten === false
-  }
-
   oweUserMessage(frame: UserMessageFrame): void {
     this.#pendingUserMessage = frame
-    if (!this.hasStop) this.#stop = undefined
   }
 
   sendAnswer(frame: DeferredToolResponse): void {
-    if (!this.hasStop) this.#stop = undefined
     this.#pendingDeferredToolResponses.push({ frame, isWritten: this.#connection.send(frame) })
-  }
-
-  sendStop(frame: StopFrame): void {
-    this.#stop = { frame, isWritten: this.#connection.send(frame) }
-  }
-
-  /** The room has refused the credential, and with it a stop that has just gone out. */
-  oweStopAgain(): void {
-    if (this.#stop) this.#stop.isWritten = false
-  }
-
-  /** The room has ended a stream, so a stop that went out has done its work. */
-  confirmStop(): void {
-    if (!this.hasStop) this.#stop = undefined
-  }
-
-  deliverStop(): void {
-    if (this.#stop && this.hasStop) this.sendStop(this.#stop.frame)
+    this.#connection.heartbeat.probe()
   }
 
   redeliverOwedRequest(): void {

@@ -60,7 +60,7 @@ export abstract class RecoveringTransport<Options extends RoomTransportOptions> 
     this.connection.dropControls()
     this.#earlierHalf = streamInFlight ? earlierHalfOf(trailingReply(rows)) : undefined
     // Only a new socket is sent a stream from its start.
-    if (streamInFlight && !this.needsSocket()) this.connection.teardownSocket()
+    if (streamInFlight && !this.turn) this.connection.teardownSocket()
     return history
   }
 

@@ -48,6 +48,8 @@ export interface ChatTransportOptions extends RoomTransportOptions {
   onBackgroundToolCall?: (event: BackgroundToolEvent) => void
   /** The turn ended before the room showed that the answers to these tool calls had arrived. The stored history tells which did. */
   onDeferredResponseUnconfirmed?: (toolCallIds: string[]) => void
+  /** True when the room has not ended a stopped turn in time: its run may go on. False when that has ended after all. */
+  onStopUnconfirmed?: (isUnconfirmed: boolean) => void
   fetchChatMessages?: FetchHistory
   /** Fetches a fresh credential, within a time limit. A failure counts as none. */
   refreshAuthToken?: () => Promise<string | null | undefined>

@@ -20,6 +20,8 @@ import type { FullChat } from './full-chat.ts'
 const ChatCanvas = lazy(async () => ({ default: (await import('../canvas/chat-canvas.tsx')).ChatCanvas }))
 const ArtifactsCanvas = lazy(async () => ({ default: (await import('../canvas/files/artifacts-canvas.tsx')).ArtifactsCanvas }))
 
+const STOP_UNCONFIRMED = 'Stop not confirmed by server. Ask Kiroa may still be working on it.'
+
 interface ChatInstanceRenderProps extends Pick<ComposerSettings, 'onSend' | 'meetingContext'> {
   chat: FullChat
   instanceId: string
@@ -42,6 +44,8 @@ export function ChatInstanceRender(props: ChatInstanceRenderProps) {
   const canvas = useChatCanvasStore((open) => (open.openInstanceId === instanceId && open.openChatId === chatId ? open.mode : null))
   const isCollapsed = useOptionalDockSlot()?.isChatExpanded === false
   const isStreaming = isRunning(status)
+  const stop = useStore(chat.state, (state) => state.stop)
+  const failure = stop === 'unconfirmed' ? STOP_UNCONFIRMED : error?.message
   // The closed dock keeps its composer whatever the chat shows: it is the way back in.
   const hasComposer = isCollapsed || !(canvas || (pending && !approvalDismissed))
   const composer = hasComposer && (
@@ -84,8 +88,8 @@ export function ChatInstanceRender(props: ChatInstanceRenderProps) {
             onDismissedChange={props.setApprovalDismissed}
           />
         )}
-        {isStreaming && <GeneratingIndicator />}
-        {error && <ChatErrorBanner error={error.message} onRetry={chat.handleRetry} onDismiss={chat.engine.clearError} />}
+        {isStreaming && <GeneratingIndicator isStopping={stop !== null} />}
+        {failure !== undefined && <ChatErrorBanner error={failure} onRetry={chat.handleRetry} onDismiss={chat.clearError} />}
         {composer}
       </ChatRowsColumn>
     </div>

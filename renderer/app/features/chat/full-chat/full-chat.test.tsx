@@ -102,6 +102,46 @@ test('a chat whose answer is running is rejoined, and tells of its end while ano
   expect(chats().chatNotifyStatus.c1).toBe('unread')
 })
 
+test("a question that is stopped before the room has heard of it is the composer's again", async () => {
+  await open()
+  await screen.findByText('A1')
+  type('Q2')
+  await screen.findByText('Q2')
+  room().requestUserStop.mockImplementation(() => {
+    room().stream?.close()
+    return true
+  })
+  await press('Stop generating')
+  await screen.findByDisplayValue('Q2')
+  expect(screen.getByTestId('chat-messages').textContent).toBe('Q1A1')
+})
+
+test('a stop that the room does not confirm is told, until it has arrived after all', async () => {
+  await open()
+  await screen.findByText('A1')
+  type('Q2')
+  await press('Stop generating')
+  await screen.findByText('Stopping…')
+  act(() => {
+    room().stream?.close()
+    room().options.onStopUnconfirmed?.(true)
+  })
+  await screen.findByText(/^Stop not confirmed by server/)
+  act(() => room().options.onStopUnconfirmed?.(false))
+  expect(screen.queryByText(/^Stop not confirmed/)).toBeNull()
+})
+
+test('a subagent whose change waits for approval says so, and goes on with the decision', async () => {
+  await open()
+  await askFor(
+    { type: 'tool-input-available', toolCallId: 's', toolName: 'invoke_general_subagent', input: {} },
+    { type: 'data-tool-approvals-request', data: { toolRequests: [{ toolCallId: 'a', toolName: 'remove_step' }] }, parentToolCallId: 's' }
+  )
+  await screen.findByText('General subagent is waiting for you')
+  await press('Approve')
+  expect(await screen.findByText('General subagent is working...')).toBeDefined()
+})
+
 test('a chat is readable while the rooms are down, and an answer that breaks off ends the compacting', async () => {
   FakeTransport.status = 'unknown'
   await open()

@@ -1,6 +1,5 @@
 import { createStore } from 'zustand'
 import {
-  ABORT_REASON_USER_TERMINATED,
   Chat,
   CHAT_SOURCE,
   ChatDataPartType,
@@ -11,13 +10,15 @@ import {
   type ApplicationContext,
   type DeferredToolResponse,
   type FeedbackByMessageId,
-  type HydrationSinks
+  type HydrationSinks,
+  type UIMessage
 } from '#packages/chat-core/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { isRecord } from '../../../base/storage/json.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { findInstance, isRunning, withNotifyStatus } from '../../chat-state/chat-instances.ts'
 import { notifyStatusAtRest } from '../../chat-state/chat-progress.ts'
+import { useComposerDrafts } from '../../chat-state/composer-drafts.ts'
 import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { passOverRequests } from '../approvals/pass-over-requests.ts'
 import { trackMessageSent, trackResponseCompleted } from '../chat-events.ts'
@@ -28,20 +29,27 @@ import { ChatHistory, fetchChatMessages } from './chat-history.ts'
 
 const chats = () => useChatInstanceStore.getState()
 
+/** What became of the user's stop of the latest turn. An unconfirmed one has not reached the room in time. */
+export type StopState = 'asked' | 'unconfirmed' | null
+
 /** One open chat: its engine, its room and its history. It goes on whether it is drawn or not. */
 export class FullChat {
   readonly engine: Chat
   readonly history: ChatHistory
-  readonly state = createStore(() => ({ isCompacting: false, feedbackByMessageId: {} as FeedbackByMessageId }))
+  readonly state = createStore(() => ({
+    isCompacting: false,
+    feedbackByMessageId: {} as FeedbackByMessageId,
+    stop: null as StopState
+  }))
   /** It was opened on a chat that the backend had already. */
   readonly wasExistingChatAtMount: boolean
   readonly #instanceId: string
   readonly #transport: PartyKitChatTransport
-  #abort = new AbortController()
+  readonly #abort = new AbortController()
   /** Of the question that is being answered. A reply that was rejoined or carried on has none, and is not reported. */
   #timing: { submittedAt: number; firstTokenMs?: number } | null = null
-  /** Whether the latest turn began with a question, which can be asked again. */
-  #wasAsked = false
+  /** The question that began the latest turn, with the messages before it. It can be asked again, or taken back. */
+  #question: { text: string; before: UIMessage[] } | null = null
   readonly #unconfirmedCalls = new Set<string>()
 
   constructor(instanceId: string, getApplicationContext: () => ApplicationContext) {
@@ -72,17 +80,22 @@ export class FullChat {
 
   /** Asks the last question again. After a decision that could repeat a change, so there it looks up what has become of it. */
   readonly handleRetry = (): void => {
-    const question = this.engine.messages.findLast(({ role }) => role === 'user')?.parts.find((part) => part.type === 'text')
-    this.engine.clearError()
-    if (this.#wasAsked && question) this.#ask(question.text)
+    this.clearError()
+    if (this.#question) this.#ask(this.#question.text)
     else this.history.load()
   }
 
+  readonly clearError = (): void => {
+    this.engine.clearError()
+    this.state.setState({ stop: null })
+  }
+
+  /** The room ends the turn, so that the next question does not overtake its run. */
   readonly handleStop = (): void => {
-    this.#transport.requestUserStop()
-    this.#abort.abort(ABORT_REASON_USER_TERMINATED)
-    detach(this.engine.stop(), 'stop an answer')
-    this.#abort = new AbortController()
+    const question = this.#question
+    this.#question = null
+    this.state.setState({ stop: 'asked' })
+    if (this.#transport.requestUserStop() && question) this.#takeBack(question)
   }
 
   readonly rate = (messageId: string, rating: FeedbackByMessageId[string] | null): void => {
@@ -96,7 +109,7 @@ export class FullChat {
     this.#transport.sendDeferredToolResponse(response)
     // A refusal is followed at once by a stop, which is not meant for the stream that confirms it.
     await Promise.resolve()
-    await this.#resume()
+    if (!wasRunning) await this.#resume()
     await this.#untilIdle()
     const unconfirmed = Object.keys(response.data).filter((toolCallId) => this.#unconfirmedCalls.delete(toolCallId))
     // A decision that was given in the middle of a stream is answered by the next one, which nobody follows yet.
@@ -150,21 +163,33 @@ export class FullChat {
       },
       // That there is one keeps the late outputs of background calls from the engine.
       onBackgroundToolCall: () => undefined,
-      onDeferredResponseUnconfirmed: (toolCallIds) => toolCallIds.forEach((id) => this.#unconfirmedCalls.add(id))
+      onDeferredResponseUnconfirmed: (toolCallIds) => toolCallIds.forEach((id) => this.#unconfirmedCalls.add(id)),
+      onStopUnconfirmed: (isUnconfirmed) => {
+        if (isUnconfirmed || this.state.getState().stop === 'unconfirmed')
+          this.state.setState({ stop: isUnconfirmed ? 'unconfirmed' : null })
+      }
     })
   }
 
   #ask(text: string, options?: { body: object }): void {
     if (!text.trim() || isRunning(this.engine.status)) return
     this.#timing = { submittedAt: performance.now() }
-    this.#wasAsked = true
+    this.#question = { text, before: this.engine.messages }
+    this.state.setState({ stop: null })
     trackMessageSent(this.#chatId)
     this.engine.messages = passOverRequests(this.engine.messages)
     detach(this.engine.sendMessage({ text }, options), 'send a question')
   }
 
+  /** The backend never got the question, so it is the user's again. */
+  #takeBack({ text, before }: { text: string; before: UIMessage[] }): void {
+    this.engine.messages = before
+    useComposerDrafts.setState((drafts) => ({ [this.#instanceId]: [text, drafts[this.#instanceId]].filter(Boolean).join('\n') }))
+  }
+
   #resume(): Promise<void> {
-    this.#wasAsked = false
+    this.#question = null
+    this.state.setState({ stop: null })
     return this.engine.resumeStream()
   }
 
@@ -197,7 +222,7 @@ export class FullChat {
 
   #onFinish({ isAbort, isError, isDisconnect }: { isAbort: boolean; isError: boolean; isDisconnect: boolean }): void {
     const chatId = this.#chatId
-    const success = !isAbort && !isError && !isDisconnect
+    const success = !isAbort && !isError && !isDisconnect && this.state.getState().stop === null
     this.state.setState({ isCompacting: false })
     if (chatId) chats().notifyStreamComplete(this.#instanceId, { chatId, isActive: this.#isActive })
     this.#reportResponse(success)

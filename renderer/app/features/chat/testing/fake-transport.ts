@@ -14,7 +14,7 @@ export class FakeTransport {
   readonly reconnectToStream = vi.fn(this.#open.bind(this))
   readonly sendDeferredToolResponse = vi.fn()
   readonly trackBackgroundToolCalls = vi.fn()
-  readonly requestUserStop = vi.fn()
+  readonly requestUserStop = vi.fn(() => false)
   readonly dispose = vi.fn()
 
   constructor(options: FakeTransport['options']) {
