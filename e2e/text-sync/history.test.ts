@@ -1,13 +1,13 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { HANDLES } from '#native/messages/test-support/sample-messages.ts'
 import { rawHandle } from '#shared/texts/handles.ts'
-import type { HistoryImportSessionState } from '#shared/texts/history-import.ts'
+import type { HistoryImportProgress } from '#shared/texts/history-import.ts'
 import { stableId } from '../../backend/team/stable-id.ts'
 import { firstOnly, HOUR_MS, PlayedMac, until } from './played-mac.ts'
 
 const { dana, kofi, helen, ines, rob, stranger } = HANDLES
 
-const progress = (mac: PlayedMac) => mac.heard('imessage:history-import-progress') as HistoryImportSessionState[]
+const progress = (mac: PlayedMac) => mac.heard('imessage:history-import-progress') as HistoryImportProgress[]
 const start = (mac: PlayedMac, handle: string, rangeStart: string | null = null) =>
   mac.call('imessage:start-history-import', { counterpartyHandle: rawHandle(handle), chatId: `iMessage;-;${handle}`, rangeStart })
 const queue = (mac: PlayedMac, handle: string) =>
@@ -21,13 +21,13 @@ it('imports a conversation in batches, under a lease and a policy that change on
   const release = mac.backend.texts.hold(firstOnly(/batches/), { afterWork: true })
   const running = start(mac, dana)
   await mac.asked(/batches/)
-  await expect(start(mac, dana)).rejects.toThrow('A history-import session is already in progress for this process')
   await mac.sleep(HOUR_MS)
   await mac.turnOn(kofi)
   release()
   await running
 
   expect(progress(mac).map((state) => ('batchSequence' in state ? state.batchSequence : state.status))).toEqual([
+    'idle',
     'starting',
     0,
     1,
@@ -103,7 +103,7 @@ it('does not repeat a batch that times out after a cancel which the backend has 
   await mac.call('imessage:cancel-history-import')
   for (const pending of timeouts.splice(0)) pending.abort(new DOMException('Too late', 'TimeoutError'))
   await running
-  expect(mac.log).toContain('submit_history_batch timed out')
+  await until(() => expect(mac.log).toContain('submit_history_batch timed out'))
   expect(mac.stored()).toEqual([])
 })
 
@@ -124,35 +124,71 @@ it('works off its queue once it may, and drops what is no longer wanted', async 
   expect(progress(mac).filter(({ status }) => status === 'failed')).toHaveLength(1)
 })
 
-it('keeps an entry whose policy could not be read, and tries again by itself', async () => {
+it.each([
+  ['the policy could not be read', { only: /sync_policy$/ }, 'ImessageSyncPolicyApiError'],
+  ['the import was cut off', { only: /batches$/ }, 'ImportCutOffError'],
+  ['the lease was lost on the way', { only: /batches$/, status: 409 }, 'ImportCutOffError']
+])('tries again by itself when %s', async (_, trouble, cause) => {
   const mac = await PlayedMac.syncing()
   await mac.turnOn(rob, 'include_earlier')
-  mac.backend.texts.misbehave({ only: /sync_policy$/, times: 1 })
+  mac.backend.texts.misbehave({ ...trouble, times: 1 })
   await queue(mac, rob)
+  await until(() => expect(mac.log).toContain(`History import queue paused: ${cause}`))
+  expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, waiting: [rob], error: null })
   await until(() => expect(mac.imports()).toEqual([`${rob} manual completed`]))
-  expect(mac.log).toContain('History import queue paused: ImessageSyncPolicyApiError')
+})
+
+it('gives all imports their turns, whoever asked for them and whatever comes between', async () => {
+  const mac = await PlayedMac.syncing()
+  await mac.turnOn(dana, 'new_only')
+  const release = mac.backend.texts.hold(firstOnly(/batches/))
+  for (const handle of [dana, kofi, rob, helen]) start(mac, handle).catch(() => {})
+  await mac.asked(/batches/)
+  await mac.turnOn(ines, 'include_earlier')
+  await queue(mac, ines)
+  expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: true, ended: 0, waiting: [dana, kofi, rob, helen, ines] })
+  // Decided otherwise, before the import would have turned her on.
+  await mac.call('imessage:disable-chat', mac.connectionId, await mac.revision(), rawHandle(helen))
+  await mac.quit()
+  release()
+
+  await mac.restart()
+  const done = [dana, kofi, rob, ines].map((handle) => `${handle} manual completed`)
+  await until(() => expect(mac.imports()).toEqual(done))
+  const { synced_chats: chats } = await mac.call('imessage:get-sync-policy', mac.connectionId)
+  expect(chats.map(({ handle }) => handle)).toEqual([dana, ines, kofi, rob])
+  await until(() => expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, ended: 4, waiting: [], conversations: 4 }))
+})
+
+it('takes back with a cancel what still waits, and turns on none of it', async () => {
+  const mac = await PlayedMac.syncing()
+  const release = mac.backend.texts.hold(/sync_policy$/)
+  const running = [kofi, rob].map((handle) => start(mac, handle))
+  await mac.asked(/sync_policy$/)
+  await mac.call('imessage:cancel-history-import')
+  release()
+  await Promise.all(running)
+  await until(() => expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, waiting: [], canceled: true }))
+  expect([mac.imports(), (await mac.call('imessage:get-sync-policy', mac.connectionId)).synced_chats]).toEqual([[], []])
 })
 
 it.each([
   {
     what: 'a disconnect that the backend does not hear of',
     stop: (mac: PlayedMac) => mac.call('imessage:disconnect'),
-    lastSeen: 'cancelled',
     comeBack: (mac: PlayedMac) => mac.call('imessage:connect')
   },
   {
     what: 'a change of account',
     stop: (mac: PlayedMac) => mac.main.logout().then(() => mac.signIn(mac.ben)),
-    lastSeen: 'uploading',
     comeBack: (mac: PlayedMac) => mac.signIn(mac.ann)
   },
   {
     what: 'a quit',
     stop: (mac: PlayedMac) => mac.quit(),
-    lastSeen: 'uploading',
     comeBack: (mac: PlayedMac) => mac.restart()
   }
-])('sends nothing more after $what, and finishes the import afterwards', async ({ stop, lastSeen, comeBack }) => {
+])('sends nothing more after $what, and finishes the import afterwards', async ({ stop, comeBack }) => {
   const mac = await PlayedMac.syncing()
   await mac.turnOn(dana, 'include_earlier')
   mac.backend.texts.misbehave({ only: /_disconnect/ })
@@ -164,7 +200,7 @@ it.each([
   release()
   // Takes longer than the answer that was held.
   await mac.call('imessage:list-eligible-conversations')
-  expect([mac.takeRequests(), mac.imports(), progress(mac).at(-1)?.status]).toEqual([[], [`${dana} manual active`], lastSeen])
+  expect([mac.takeRequests(), mac.imports(), progress(mac).at(-1)?.status]).toEqual([[], [`${dana} manual active`], 'idle'])
 
   await comeBack(mac)
   await until(() => expect(mac.imports()).toEqual([`${dana} manual completed`]))

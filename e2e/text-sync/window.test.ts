@@ -77,6 +77,10 @@ it('leads from the checklist to imported messages, and sends only what the page 
   await page.getByRole('checkbox', { name: 'Helen Marsh', checked: true }).click()
   const release = backend.texts.hold(/batches$/, { afterWork: true })
   await button(page, 'Import 2 conversations').click()
+  const turnedOn = page.getByRole('alertdialog').getByRole('listitem')
+  await expect.poll(() => turnedOn.allTextContents(), patience).toEqual(['Dana Whitlock', 'Ines Carvalho'])
+  expect(await accessibilityFaults(page, 'Importing conversations that are off')).toEqual([])
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Import 2 conversations' }).click()
   await page.getByText('Importing… · conversation 1 of 2').waitFor()
   await eventually(() => sentOf(HANDLES.dana) > 0)
   await button(page, 'Cancel').click()
@@ -87,6 +91,7 @@ it('leads from the checklist to imported messages, and sends only what the page 
 
   // Done again, it brings the rest.
   await button(page, 'Import 2 conversations').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Import 2 conversations' }).click()
   await page.getByText('Imported 73 messages from 2 conversations').waitFor()
   expect([sentOf(HANDLES.dana), sentOf(HANDLES.ines)]).toEqual([120, 3])
   const panel = page.getByRole('region', { name: 'Imported messages with Dana Whitlock' })

@@ -43,9 +43,9 @@ import type {
 } from '../texts/conversations.ts'
 import type {
   HistoryImportCapability,
+  HistoryImportProgress,
   HistoryImportQueueRequest,
   HistoryImportRecord,
-  HistoryImportSessionState,
   HistoryImportStartRequest
 } from '../texts/history-import.ts'
 import type { HistoryMode, OwnerSyncPolicy } from '../texts/sync-policy.ts'
@@ -141,7 +141,7 @@ export interface InvokeChannels {
   'imessage:start-history-import': (request: HistoryImportStartRequest) => void
   'imessage:queue-history-import': (request: HistoryImportQueueRequest) => void
   'imessage:cancel-history-import': () => void
-  'imessage:get-history-import-state': () => HistoryImportSessionState | null
+  'imessage:get-history-import-state': () => HistoryImportProgress | null
   'imessage:get-contact-messages': (contactId: string, cursor?: string | null) => ContactMessagesPage
   'imessage:list-history-imports': () => HistoryImportRecord[]
   'imessage:list-pending-prompts': () => PendingSyncPrompt[]
@@ -286,7 +286,7 @@ export interface EventChannels {
 
   'chat:focus-and-open-panel': (event: { chatId: string }) => void
 
-  'imessage:history-import-progress': (state: HistoryImportSessionState) => void
+  'imessage:history-import-progress': (progress: HistoryImportProgress) => void
   /** Null when any contact may be concerned. */
   'imessage:contact-messages-changed': (contactId: string | null) => void
   'imessage:pending-prompts-changed': (prompts: PendingSyncPrompt[]) => void

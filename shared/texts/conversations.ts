@@ -42,6 +42,8 @@ export interface ConversationEligibility {
   contactId: string | null
   /** Absent when the backend was not asked. */
   normalizedHandle?: string | null
+  /** The user has said "Not now" about the contact, within the last day. */
+  isSnoozed?: boolean
 }
 
 export type EligibilityReason =

@@ -31,10 +31,32 @@ export type HistoryImportSessionState =
   | { status: 'idle' | 'starting' }
   | { status: 'uploading' | 'paused'; importId: string; batchSequence: number; accepted: number; rejected: number }
   | { status: 'cancelling'; importId: string }
-  | { status: 'completed'; importId: string; accepted: number; rejected: number }
-  // A disconnect may cancel an import before the backend has named it.
-  | { status: 'cancelled'; importId: string | null; accepted: number; rejected: number }
-  | { status: 'failed'; importId: string | null; error: string }
+  | HistoryImportEnd
+
+export type HistoryImportEnd =
+  | { status: 'completed' | 'cancelled'; importId: string; accepted: number; rejected: number }
+  /** It is cut off when the backend was out of reach or the lease was lost, so that another attempt may succeed. */
+  | { status: 'failed'; importId: string | null; error: string; isCutOff: boolean }
+
+/** What the imports that take turns have come to, since there was last nothing to do. */
+export interface HistoryImportRun {
+  /** False while they wait for the connection. */
+  isActive: boolean
+  /** Whose turn it is or will be, by the handles that Messages has for them. */
+  waiting: string[]
+  /** How many have had their turn. */
+  ended: number
+  completedChatIds: string[]
+  accepted: number
+  rejected: number
+  /** Those that brought at least one message. */
+  conversations: number
+  canceled: boolean
+  /** Why the last one failed that did. */
+  error: string | null
+}
+
+export type HistoryImportProgress = HistoryImportSessionState & { run: HistoryImportRun }
 
 /** An import as the backend remembers it. Times are ISO 8601 texts. */
 export interface HistoryImportRecord {

@@ -1,15 +1,20 @@
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { answerMainWindow } from '../../core/channels/page-calls.ts'
-import { detach } from '../../core/detach.ts'
 import { restartApp } from '../../core/lifecycle/relaunch.ts'
 import { connectImessage, disconnectImessage, refreshConnectionStatus } from '../connection/connection-lifecycle.ts'
 import { getConnectionSnapshot } from '../connection/connection-state.ts'
 import { verifyImessageDevice } from '../connection/device-verification.ts'
 import { startImessageSync } from '../connection/sync-consent.ts'
 import { HttpHistoryImportSessionClient } from '../history/history-import-client.ts'
-import { drainHistoryImportQueue, enqueueHistoryImport } from '../history/history-import-queue.ts'
-import { cancelHistoryImportSession, getHistoryImportSessionState } from '../history/history-import-session.ts'
-import { getHistoryImportCapability, startManualImport } from '../history/manual-import.ts'
+import { getHistoryImportCapability } from '../history/history-import-capability.ts'
+import {
+  cancelHistoryImports,
+  drainHistoryImportQueue,
+  enqueueHistoryImport,
+  getHistoryImportProgress,
+  importChosenConversation
+} from '../history/history-import-queue.ts'
+import { withdrawImport } from '../history/queued-imports.ts'
 import { revealAppBundleForFullDiskAccess } from '../messages/full-disk-access.ts'
 import { listEligibleConversations } from '../messages/local-conversations.ts'
 import { checkPhotonReadiness } from '../messages/photon-readiness.ts'
@@ -66,7 +71,7 @@ function answerSetupCalls(): void {
   answerMainWindow(IPC_CHANNELS.IMESSAGE_VERIFY_DEVICE, verifyImessageDevice)
   answerMainWindow(IPC_CHANNELS.IMESSAGE_START_SYNC, async () => {
     const snapshot = await startImessageSync()
-    detach(drainHistoryImportQueue(), 'drain the history import queue')
+    drainHistoryImportQueue()
     return snapshot
   })
 }
@@ -103,10 +108,12 @@ function answerPolicyCalls(): void {
     assertHistoryMode(mode)
     return enableChatWithHistoryMode({ mode, handle: handle.value, enable: () => enableChat(connectionId, revision, handle) })
   })
-  answerMainWindow(IPC_CHANNELS.IMESSAGE_DISABLE_CHAT, (connectionId, revision, handle) => {
+  answerMainWindow(IPC_CHANNELS.IMESSAGE_DISABLE_CHAT, async (connectionId, revision, handle) => {
     assertPolicyChange(connectionId, revision)
     assertHandle(handle)
-    return disableChat(connectionId, revision, handle)
+    const policy = await disableChat(connectionId, revision, handle)
+    withdrawImport(handle.value)
+    return policy
   })
   answerMainWindow(IPC_CHANNELS.IMESSAGE_DISMISS_CHAT, (connectionId, handle) => {
     assertConnectionId(connectionId)
@@ -136,14 +143,14 @@ function answerHistoryCalls(): void {
   answerMainWindow(IPC_CHANNELS.IMESSAGE_GET_HISTORY_IMPORT_CAPABILITY, getHistoryImportCapability)
   answerMainWindow(IPC_CHANNELS.IMESSAGE_START_HISTORY_IMPORT, (request) => {
     assertHistoryImportStartRequest(request)
-    return startManualImport(request)
+    return importChosenConversation(request)
   })
   answerMainWindow(IPC_CHANNELS.IMESSAGE_QUEUE_HISTORY_IMPORT, (request) => {
     assertHistoryImportQueueRequest(request)
-    detach(enqueueHistoryImport(request), 'queue the history import')
+    enqueueHistoryImport({ handle: request.handle, syncHandle: request.syncHandle, chatId: request.chatId })
   })
-  answerMainWindow(IPC_CHANNELS.IMESSAGE_GET_HISTORY_IMPORT_STATE, getHistoryImportSessionState)
-  answerMainWindow(IPC_CHANNELS.IMESSAGE_CANCEL_HISTORY_IMPORT, cancelHistoryImportSession)
+  answerMainWindow(IPC_CHANNELS.IMESSAGE_GET_HISTORY_IMPORT_STATE, getHistoryImportProgress)
+  answerMainWindow(IPC_CHANNELS.IMESSAGE_CANCEL_HISTORY_IMPORT, cancelHistoryImports)
   answerMainWindow(IPC_CHANNELS.IMESSAGE_LIST_HISTORY_IMPORTS, () => {
     const { connectionId } = getConnectionSnapshot()
     return connectionId ? new HttpHistoryImportSessionClient().listHistoryImports(connectionId) : []

@@ -5,7 +5,7 @@ import { detach } from '../../core/detach.ts'
 import { errorName } from '../../core/errors/error-name.ts'
 import { AUTH_EVENTS, authEmitter } from '../../core/session/auth-events.ts'
 import { getSession } from '../../core/session/stored-session.ts'
-import { disposeHistoryImportSession, interruptHistoryImportSession } from '../history/history-import-session.ts'
+import { disposeHistoryImportSession } from '../history/history-import-session.ts'
 import { checkPhotonReadiness } from '../messages/photon-readiness.ts'
 import { isRefusedWith, isTransientFailure } from '../requests/api-errors.ts'
 import { acquireLease, disconnectConnection, getConnectionStatus } from './connection-api.ts'
@@ -54,7 +54,7 @@ export async function resumeImessageConnection(): Promise<ImessageConnectionSnap
 export async function disconnectImessage(): Promise<ImessageConnectionSnapshot> {
   const connectionId = getActiveLease()?.connectionId ?? getStoredConnectionId()
   const myEpoch = letGo()
-  interruptHistoryImportSession()
+  detach(disposeHistoryImportSession(), 'stop the history import')
   storeAutoResume(false)
   try {
     if (connectionId) await disconnectConnection(connectionId)

@@ -1,106 +1,133 @@
-import { rawHandle, sameHandle } from '#shared/texts/handles.ts'
-import type { HistoryImportQueueRequest } from '#shared/texts/history-import.ts'
-import type { OwnerSyncPolicy } from '#shared/texts/sync-policy.ts'
+import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
+import { normalizeImportHandle, sameHandle } from '#shared/texts/handles.ts'
+import type { HistoryImportProgress, HistoryImportStartRequest } from '#shared/texts/history-import.ts'
+import { sendToPage } from '../../core/channels/send-to-page.ts'
 import { detach } from '../../core/detach.ts'
 import { errorName } from '../../core/errors/error-name.ts'
 import { logger } from '../../core/log/logger.ts'
-import { accountList, currentAccount } from '../account.ts'
-import { getActiveLease, onConnectionSnapshotChange, type Lease } from '../connection/connection-state.ts'
-import { findLocalChatForHandle } from '../messages/local-conversations.ts'
-import { isNewOnlyChat } from '../policy/new-only-chats.ts'
-import { getOwnerSyncPolicy } from '../policy/sync-policy-api.ts'
-import {
-  isHistoryImportSessionRunning,
-  onHistoryImportSessionSettled,
-  onHistoryImportSessionStopped,
-  startHistoryImportSession
-} from './history-import-session.ts'
-import { getHistoryImportCapability, manualImportArguments } from './manual-import.ts'
+import { getMainWindow } from '../../core/main-window/current-main-window.ts'
+import { AUTH_EVENTS, authEmitter } from '../../core/session/auth-events.ts'
+import { currentAccount } from '../account.ts'
+import { onConnectionSnapshotChange, type Lease } from '../connection/connection-state.ts'
+import { getHistoryImportCapability, getHistoryImportLease } from './history-import-capability.ts'
+import { cancelHistoryImportSession, getHistoryImportSessionState, runHistoryImportSession } from './history-import-session.ts'
+import { addEnd, NOTHING_YET } from './import-totals.ts'
+import { prepareImport } from './prepare-import.ts'
+import { queuedImports, removeAllImports, removeImport, storeImport, type QueuedImport } from './queued-imports.ts'
 
 const DRAIN_RETRY_DELAYS_MS = [5000, 15_000, 60_000]
 
-const log = logger.child({ service: 'ImessageHistoryImportQueue' })
-/** An entry stays until its import has settled, so one that a quit cut short is at the head again. */
-const queue = accountList<HistoryImportQueueRequest>('imessage.history_import_queue')
-let inFlight: { account: string; syncHandle: string } | undefined
-let draining: Promise<void> | undefined
-let retryTimer: NodeJS.Timeout | undefined
-let retryAttempt = 0
-
-/** Has a chat's history imported as soon as that is possible. The entry is stored before this returns. */
-export async function enqueueHistoryImport({ handle, syncHandle, chatId }: HistoryImportQueueRequest): Promise<void> {
-  if (!currentAccount()) return
-  const entries = queue.read()
-  if (!entries.some((entry) => sameHandle(entry.syncHandle, syncHandle))) queue.write([...entries, { handle, syncHandle, chatId }])
-  await drainHistoryImportQueue()
+/** The head of the queue, at a moment when it may be imported. */
+interface Turn {
+  account: string
+  entry: QueuedImport
+  lease: Lease
 }
 
-/** Starts the next import if it may. Never fails; callers at the same time share one drain. */
-export function drainHistoryImportQueue(): Promise<void> {
-  return (draining ??= drain().finally(() => (draining = undefined)))
+class ImportCutOffError extends Error {
+  override name = 'ImportCutOffError'
+}
+
+const log = logger.child({ service: 'ImessageHistoryImportQueue' })
+let isDraining = false
+let retryTimer: NodeJS.Timeout | undefined
+let retryAttempt = 0
+/** What the imports have come to since the queue was last empty. */
+let totals = NOTHING_YET
+const waitingForNews: (() => void)[] = []
+
+/** Has a conversation's history imported when its turn comes, also after a restart. It is stored before this returns. */
+export function enqueueHistoryImport(entry: QueuedImport): void {
+  if (!currentAccount()) return
+  if (queuedImports().length === 0) totals = NOTHING_YET
+  storeImport(entry)
+  if (isDraining) tellProgress()
+  else drainHistoryImportQueue()
+}
+
+/** Imports a conversation that the user chose. Settles when its turn is over or has to wait for the connection. */
+export async function importChosenConversation(request: HistoryImportStartRequest): Promise<void> {
+  const { counterpartyHandle: handle, chatId, rangeStart } = request
+  const { available, reason = 'unknown' } = getHistoryImportCapability()
+  if (!available) throw new Error(`History import is not available (${reason})`)
+  if (!getHistoryImportLease() || !currentAccount()) {
+    throw new Error('History import is not available (no active connection, lease, or session)')
+  }
+  const syncHandle = normalizeImportHandle(handle.value)
+  enqueueHistoryImport({ handle, syncHandle, chatId, rangeStart, isChosen: true })
+  while (isDraining && queuedImports().some((entry) => entry.syncHandle === syncHandle)) {
+    await new Promise<void>((resolve) => waitingForNews.push(resolve))
+  }
+}
+
+/** Ends the import that is on, and takes back those that wait. */
+export async function cancelHistoryImports(): Promise<void> {
+  removeAllImports()
+  totals = { ...totals, canceled: true }
+  tellProgress()
+  await cancelHistoryImportSession()
+}
+
+/** Null while there was nothing to import. */
+export function getHistoryImportProgress(): HistoryImportProgress | null {
+  const progress = describeProgress()
+  return progress.status === 'idle' && progress.run.waiting.length === 0 ? null : progress
+}
+
+/** Gives the imports their turns, one after another, for as long as they may run. */
+export function drainHistoryImportQueue(): void {
+  if (!isDraining) detach(drain(), 'work off the history import queue')
 }
 
 export function wireHistoryImportQueue(): void {
-  onHistoryImportSessionSettled(() => {
-    if (inFlight) removeEntry(inFlight.account, inFlight.syncHandle)
-    inFlight = undefined
-    drainSoon()
-  })
-  onHistoryImportSessionStopped(() => (inFlight = undefined))
-  onConnectionSnapshotChange(() => {
-    if (getHistoryImportCapability().available) drainSoon()
-  })
-}
-
-function drainSoon(): void {
-  detach(drainHistoryImportQueue(), 'drain the history import queue')
+  // A backend that answers heartbeats may still refuse imports, and is not asked again before its time.
+  onConnectionSnapshotChange(() => retryTimer ?? drainHistoryImportQueue())
+  authEmitter.on(AUTH_EVENTS.LOGOUT, () => (totals = NOTHING_YET))
 }
 
 async function drain(): Promise<void> {
+  if (!nextTurn()) return void (retryAttempt = 0)
+  isDraining = true
   try {
-    while ((await step()) === 'go on');
+    for (let turn = nextTurn(); turn; turn = nextTurn()) await take(turn)
     retryAttempt = 0
   } catch (error) {
     log.warn('History import queue paused: %s', errorName(error))
     scheduleRetry()
   }
+  isDraining = false
+  tellProgress()
 }
 
-async function step(): Promise<'go on' | 'stop'> {
+function nextTurn(): Turn | undefined {
   const account = currentAccount()
-  const [entry] = queue.read()
-  const connectionId = leaseToStartWith(account)?.connectionId
-  if (!account || !entry || !connectionId) return 'stop'
-  const { syncHandle } = entry
+  const [entry] = queuedImports()
+  const lease = getHistoryImportLease()
+  return account && entry && lease ? { account, entry, lease } : undefined
+}
 
-  const chat = entry.chatId ? { chatId: entry.chatId, handle: entry.handle.value } : await findLocalChatForHandle(entry.handle.value)
-  if (chat && !leaseToStartWith(account)) return 'stop'
-  const policy = chat && (await getOwnerSyncPolicy(connectionId))
-  if (!policy || !allowsHistory(policy, syncHandle)) {
-    removeEntry(account, syncHandle)
-    return 'go on'
+/** Fails when the entry has to have another turn later. */
+async function take({ account, entry, lease: { connectionId } }: Turn): Promise<void> {
+  // A cancel, a lost lease or a change of account may come at any time.
+  const leaseOfSameTurn = () => {
+    const turn = nextTurn()
+    return turn?.account === account && sameHandle(turn.entry.syncHandle, entry.syncHandle) ? turn.lease : undefined
   }
+  tellProgress()
+  const prepared = await prepareImport(entry, connectionId, () => leaseOfSameTurn() !== undefined)
+  const lease = leaseOfSameTurn()
+  if (!lease) return
+  if (!prepared) return removeImport(entry, account)
 
-  const lease = leaseToStartWith(account)
-  if (!lease) return 'stop'
-  inFlight = { account, syncHandle }
-  const createArgs = manualImportArguments({ counterpartyHandle: rawHandle(chat.handle), rangeStart: null }, lease, policy)
-  startHistoryImportSession({ createArgs, chatId: chat.chatId }).catch((error: unknown) => {
-    inFlight = undefined
-    log.warn('Queued history import did not start: %s', errorName(error))
-  })
-  return 'stop'
-}
-
-/** Undefined while no import of this account's queue may start. */
-function leaseToStartWith(account: string | undefined): Lease | undefined {
-  const isFree = !inFlight && !isHistoryImportSessionRunning()
-  return isFree && account === currentAccount() && getHistoryImportCapability().available ? getActiveLease() : undefined
-}
-
-function allowsHistory({ owner_policy: owner, synced_chats: syncedChats }: OwnerSyncPolicy, syncHandle: string): boolean {
-  const isOn = owner.auto_sync_enabled || syncedChats.some((chat) => sameHandle(chat.handle, syncHandle))
-  return isOn && !isNewOnlyChat(syncHandle, syncedChats)
+  const { chatId, createArgs } = prepared
+  const end = await runHistoryImportSession({ createArgs: { ...createArgs, ...lease }, chatId, onProgress: tellProgress })
+  if (end?.status !== 'failed') sendToPage(getMainWindow(), IPC_CHANNELS.IMESSAGE_CONTACT_MESSAGES_CHANGED, null)
+  if (!end) return
+  const mayTryAgain = !totals.canceled && retryAttempt < DRAIN_RETRY_DELAYS_MS.length
+  if (end.status === 'failed' && end.isCutOff && mayTryAgain) throw new ImportCutOffError()
+  removeImport(entry, account)
+  totals = addEnd(totals, chatId, end)
+  retryAttempt = 0
 }
 
 function scheduleRetry(): void {
@@ -109,11 +136,16 @@ function scheduleRetry(): void {
   if (delay === undefined) return void (retryAttempt = 0)
   retryTimer = setTimeout(() => {
     retryTimer = undefined
-    drainSoon()
+    drainHistoryImportQueue()
   }, delay).unref()
 }
 
-function removeEntry(account: string, syncHandle: string): void {
-  const rest = queue.read(account).filter((entry) => !sameHandle(entry.syncHandle, syncHandle))
-  queue.write(rest, account)
+function describeProgress(): HistoryImportProgress {
+  const waiting = queuedImports().map(({ handle }) => handle.value)
+  return { ...(getHistoryImportSessionState() ?? { status: 'idle' }), run: { ...totals, isActive: isDraining, waiting } }
+}
+
+function tellProgress(): void {
+  sendToPage(getMainWindow(), IPC_CHANNELS.IMESSAGE_HISTORY_IMPORT_PROGRESS, describeProgress())
+  for (const resolve of waitingForNews.splice(0)) resolve()
 }

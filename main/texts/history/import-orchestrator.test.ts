@@ -67,7 +67,7 @@ it('fails when the creation does, though a cancel was asked for', async () => {
     throw new Error('Refused')
   }
   await orchestrator.start(CREATE)
-  expect(states.at(-1)).toEqual({ status: 'failed', importId: null, error: 'Refused' })
+  expect(states.at(-1)).toEqual({ status: 'failed', importId: null, error: 'Refused', isCutOff: false })
 })
 
 it('resumes once a batch when the policy has changed', async () => {
@@ -77,7 +77,7 @@ it('resumes once a batch when the policy has changed', async () => {
   await orchestrator.start(CREATE)
   expect(requests).toEqual(['create', 'batch 5', 'batch 6', 'resume', 'batch 6'])
   const error = 'iMessage history-import API request failed: submit_history_batch (409, policy_stale)'
-  expect(states.at(-1)).toEqual({ status: 'failed', importId: 'import', error })
+  expect(states.at(-1)).toEqual({ status: 'failed', importId: 'import', error, isCutOff: true })
 })
 
 it.each([

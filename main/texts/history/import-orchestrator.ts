@@ -1,7 +1,7 @@
 import type { HistoryImportRecord, HistoryImportSessionState } from '#shared/texts/history-import.ts'
 import { messageOf } from '../../core/errors/message-of.ts'
 import type { Lease } from '../connection/connection-state.ts'
-import { HistoryImportApiError } from '../requests/api-errors.ts'
+import { HistoryImportApiError, isCutOff } from '../requests/api-errors.ts'
 import type { SourceMessage } from '../requests/wire-message.ts'
 import type { BatchAnswer, CreateImportArguments, HttpHistoryImportSessionClient, ImportAddress } from './history-import-client.ts'
 import type { PhotonMessageBatchSource } from './message-batch-source.ts'
@@ -153,7 +153,12 @@ export class ImportOrchestrator {
   }
 
   #fail(error: unknown): void {
-    this.#publish({ status: 'failed', importId: this.#address?.importId ?? null, error: messageOf(error, String(error)) })
+    this.#publish({
+      status: 'failed',
+      importId: this.#address?.importId ?? null,
+      error: messageOf(error, String(error)),
+      isCutOff: isCutOff(error)
+    })
   }
 
   #publish(state: HistoryImportSessionState): void {

@@ -3,10 +3,9 @@ import type { ChatActivity, MessagesReader } from '#native/messages/messages-rea
 import { detach } from '../../core/detach.ts'
 import { errorName } from '../../core/errors/error-name.ts'
 import { AUTH_EVENTS, authEmitter } from '../../core/session/auth-events.ts'
-import { onHistoryImportSessionSettled } from '../history/history-import-session.ts'
 import { closeReader, openReader } from '../messages/open-reader.ts'
 import { checkPhotonReadiness } from '../messages/photon-readiness.ts'
-import { clearAutomaticBackfills, startWaitingBackfill } from './automatic-backfill.ts'
+import { clearAutomaticBackfills } from './automatic-backfill.ts'
 import { ChatWatermark, LATE_ARRIVAL_SPAN_MS } from './chat-watermark.ts'
 import { getLiveIngestLease } from './live-ingest-lease.ts'
 import { log } from './live-ingest-log.ts'
@@ -45,7 +44,6 @@ export function stopLiveIngestWatcher(): void {
 export function wireLiveIngestWatcherAuthHooks(): void {
   authEmitter.on(AUTH_EVENTS.LOGOUT, clearAccountScopedState)
   authEmitter.on(AUTH_EVENTS.LOGIN_SUCCESS, clearAccountScopedState)
-  onHistoryImportSessionSettled(startWaitingBackfill)
 }
 
 /** Looks for new messages once, unless a tick is running. */
@@ -60,7 +58,6 @@ export async function tick(): Promise<void> {
     const mine = progress
     reader = await openReader()
     await processChats({ lease, isStopped: () => progress !== mine || !getLiveIngestLease() }, reader, mine)
-    startWaitingBackfill()
   } catch (error) {
     log.warn('Live-ingest tick failed: %s', errorName(error))
   } finally {

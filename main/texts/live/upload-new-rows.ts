@@ -10,7 +10,7 @@ import { getNewOnlyCutoff } from '../policy/new-only-chats.ts'
 import { evaluateHandleEligibility, getOwnerSyncPolicy } from '../policy/sync-policy-api.ts'
 import { listPendingPrompts, recordPendingPrompt } from '../prompts/pending-prompts.ts'
 import { isContactSnoozed } from '../prompts/prompt-snoozes.ts'
-import { isRefusedWith, LiveIngestApiError } from '../requests/api-errors.ts'
+import { isDefinitiveRefusal, isRefusedWith } from '../requests/api-errors.ts'
 import { toSourceMessage } from '../requests/wire-message.ts'
 import { maybeStartAutomaticBackfill } from './automatic-backfill.ts'
 import { getContactDisplayName, ingestLiveMessages } from './live-ingest-api.ts'
@@ -89,11 +89,6 @@ async function recordPromptForChat(tick: Tick, chat: PromptHandleEntry, contactI
 
 function isUndecided(reason: string | null): boolean {
   return reason === 'policy_unavailable' || reason === 'policy_stale'
-}
-
-/** A rejected token, a time-out, a conflict and a request for patience say nothing about the messages. */
-function isDefinitiveRefusal(error: unknown): boolean {
-  return error instanceof LiveIngestApiError && error.status >= 400 && error.status < 500 && ![401, 408, 409, 429].includes(error.status)
 }
 
 function warn(line: string): (error: unknown) => undefined {

@@ -5,6 +5,7 @@ import { errorName } from '../../core/errors/error-name.ts'
 import { logger } from '../../core/log/logger.ts'
 import { currentAccount } from '../account.ts'
 import { getConnectionSnapshot } from '../connection/connection-state.ts'
+import { isContactSnoozed } from '../prompts/prompt-snoozes.ts'
 import { evaluateHandleEligibility, getOwnerSyncPolicy } from './sync-policy-api.ts'
 
 const MAX_HANDLES_PER_EVALUATION = 100
@@ -46,7 +47,8 @@ async function evaluateChunk(connectionId: string, chunk: WithHandle[], policy: 
       eligible: result.eligible,
       reason: lacksLists ? 'excluded_list_unavailable' : (result.reason as EligibilityReason),
       contactId: result.contact_id ?? null,
-      normalizedHandle: result.normalized_value ?? null
+      normalizedHandle: result.normalized_value ?? null,
+      isSnoozed: Boolean(result.contact_id) && isContactSnoozed(result.contact_id!)
     }
   })
 }

@@ -36,7 +36,7 @@ async function syncHandles(entries: PromptHandleEntry[], mode: HistoryMode): Pro
     // What was turned on before a failure gets its history all the same.
     for (const entry of mode === 'new_only' ? [] : enabled) {
       if (currentAccount() !== account) break
-      await enqueueHistoryImport({ handle: rawHandle(entry.rawHandle), syncHandle: entry.handle, chatId: entry.chatId })
+      enqueueHistoryImport({ handle: rawHandle(entry.rawHandle), syncHandle: entry.handle, chatId: entry.chatId })
     }
   }
 }

@@ -1,4 +1,6 @@
 import { MESSAGE_PREFIX } from '#shared/texts/sync-policy.ts'
+import { isNetworkError } from '../../core/shell/is-network-error.ts'
+import { ImessageRequestTimeoutError } from './fetch-with-timeout.ts'
 
 /** The backend has refused a request. Only the message reaches the page, which reads status and code back out of it. */
 class ImessageApiError extends Error {
@@ -36,6 +38,17 @@ export function isRefusedWith(error: unknown, status: number): boolean {
 /** Whether asking again may help: the backend was not reached, is in trouble, or asks for patience. */
 export function isTransientFailure(error: unknown): boolean {
   return !(error instanceof ImessageApiError) || error.status >= 500 || error.status === 429
+}
+
+/** Whether the request itself was wrong. A rejected token, a time-out, a conflict and a plea for patience say nothing about it. */
+export function isDefinitiveRefusal(error: unknown): boolean {
+  return error instanceof ImessageApiError && error.status >= 400 && error.status < 500 && ![401, 408, 409, 429].includes(error.status)
+}
+
+/** Whether what a request was for can go on once the backend is back, or has heard of this Mac's new lease. */
+export function isCutOff(error: unknown): boolean {
+  if (error instanceof ImessageApiError) return !isDefinitiveRefusal(error)
+  return error instanceof ImessageRequestTimeoutError || isNetworkError(error)
 }
 
 function errorOfArea(name: string, messagePrefix: string): RefusalError {

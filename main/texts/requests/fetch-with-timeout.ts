@@ -3,7 +3,7 @@ import { logger } from '../../core/log/logger.ts'
 
 const log = logger.child({ service: 'ImessageRequestTimeout' })
 
-class ImessageRequestTimeoutError extends Error {
+export class ImessageRequestTimeoutError extends Error {
   override name = 'ImessageRequestTimeoutError'
 }
 

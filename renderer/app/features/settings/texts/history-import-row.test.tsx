@@ -1,10 +1,9 @@
-import { act, screen, waitFor } from '@testing-library/react'
+import { screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, it, vi } from 'vitest'
 import { renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
 import { fakeTextSync } from '../../texts/testing/fake-text-sync.ts'
-import { later } from '../../texts/testing/later.ts'
-import { snapshot } from '../../texts/testing/text-records.ts'
+import { chat, importRun, NOON } from '../../texts/testing/text-records.ts'
 import { HistoryImportRow } from './history-import-row.tsx'
 
 vi.mock('@tanstack/react-router', async (original) => ({ ...(await original()), Link: 'a' }))
@@ -22,101 +21,74 @@ async function showList() {
 async function importAll() {
   await press('Select all eligible')
   await press('Import 3 conversations')
+  const dialog = await screen.findByRole('alertdialog')
+  await userEvent.click(within(dialog).getByRole('button', { name: 'Import 3 conversations' }))
 }
 
-/** Holds up the second call, until the answered function is called. */
-function holdSecond<Call extends (...request: never[]) => Promise<unknown>>(mock: ReturnType<typeof vi.fn<Call>>) {
-  const usual = mock.getMockImplementation()!
-  const held = later()
-  mock.mockImplementationOnce(usual).mockImplementationOnce(((...request) => held.promise.then(() => usual(...request))) as typeof usual)
-  return () => act(async () => held.resolve())
-}
-
-it('sums up what came before a failure, and leaves the rest selected', async () => {
+it('hands all that is chosen over at once, follows it, and leaves selected what has failed', async () => {
   const { imessage, tell } = fakeTextSync()
-  imessage.startHistoryImport
-    .mockImplementationOnce(async () => tell({ status: 'completed', importId: '1', accepted: 1, rejected: 0 }))
-    .mockImplementationOnce(async () => tell({ status: 'failed', importId: '2', error: 'history import revoked' }))
+  const chatIds = ['ann', 'bob', 'cem'].map((name) => chat(`${name}@acme.test`).chatId)
   await showList()
   await importAll()
+  expect(imessage.startHistoryImport.mock.calls.map(([{ chatId }]) => chatId)).toEqual(chatIds)
+  expect(imessage.enableChat).not.toHaveBeenCalled()
+
+  const [first, , last] = chatIds as [string, string, string]
+  const uploading = { status: 'uploading', importId: '2', batchSequence: 1, accepted: 50, rejected: 0 } as const
+  const soFar = { ended: 1, completedChatIds: [first], accepted: 1, conversations: 1 }
+  tell(uploading, { ...soFar, isActive: true, waiting: ['bob@acme.test', 'cem@acme.test'] })
+  await screen.findByText('Importing… 50 messages so far · conversation 2 of 3')
+  tell(uploading, { ...soFar, waiting: ['bob@acme.test', 'cem@acme.test'] })
+  await screen.findByText('Paused until the connection comes back')
+  tell(
+    { status: 'completed', importId: '3', accepted: 0, rejected: 0 },
+    { ...soFar, ended: 3, completedChatIds: [first, last], error: 'history import revoked' }
+  )
   await screen.findByText('Imported 1 message from 1 conversation')
   screen.getByText('Import didn’t finish. Try again. (history import revoked)')
   screen.getByRole('region', { name: 'Imported messages with ann' })
-  expect(selected()).toEqual(['bob', 'cem'])
-  expect(imessage.enableChat.mock.calls.map(([, , { value }, mode]) => [value, mode])).toEqual([
-    ['ann@acme.test', 'include_earlier'],
-    ['bob@acme.test', 'include_earlier']
-  ])
+  expect(selected()).toEqual(['bob'])
 })
 
-it('does not take the end of an earlier import for the success of one that was refused', async () => {
-  const { imessage, tell } = fakeTextSync()
+it('shows imports that go on from before it was opened, and cancels them', async () => {
+  const mac = fakeTextSync()
+  mac.imported = { status: 'starting', run: importRun({ isActive: true, ended: 4, waiting: ['ann@acme.test', 'bob@acme.test'] }) }
+  renderSignedIn(<HistoryImportRow id="history" onActiveChange={vi.fn()} />)
+  await screen.findByText('Starting import… · conversation 5 of 6')
+  await press('Cancel')
+  expect(mac.imessage.cancelHistoryImport).toHaveBeenCalledOnce()
+})
+
+it('tells why an import was refused', async () => {
+  const { imessage } = fakeTextSync()
   imessage.startHistoryImport.mockRejectedValue(new Error('fetch failed'))
   await showList()
-  tell({ status: 'completed', importId: 'earlier', accepted: 9, rejected: 0 })
   await importAll()
   await screen.findByText(/Couldn’t reach Kiroa, so the import didn’t start/)
-  expect(screen.queryByText('No new messages to import')).toBeNull()
+  expect(selected()).toHaveLength(3)
 })
 
-it('starts nothing after a cancel that came while the chat was being turned on', async () => {
-  const { imessage } = fakeTextSync()
-  const release = holdSecond(imessage.enableChat)
-  await showList()
-  await importAll()
-  await screen.findByText('Starting import… · conversation 2 of 3')
-  await press('Cancel')
-  await release()
-  await screen.findByText('Imported 2 messages from 1 conversation')
-  expect(imessage.startHistoryImport).toHaveBeenCalledOnce()
-})
-
-it('cancels again when the import starts after the cancel, but spares a later one of the queue', async () => {
-  const { imessage, tell } = fakeTextSync()
-  const ended = later()
-  imessage.startHistoryImport
-    .mockImplementationOnce(imessage.startHistoryImport.getMockImplementation()!)
-    .mockReturnValueOnce(ended.promise)
-  await showList()
-  await importAll()
-  await waitFor(() => expect(imessage.startHistoryImport).toHaveBeenCalledTimes(2))
-  await press('Cancel')
-  tell({ status: 'starting' })
-  await waitFor(() => expect(imessage.cancelHistoryImport).toHaveBeenCalledTimes(2))
-  tell({ status: 'cancelled', importId: '2', accepted: 0, rejected: 0 })
-  ended.resolve()
-  await screen.findByText('Import canceled · Imported 2 messages from 1 conversation')
-
-  tell({ status: 'uploading', importId: 'queued', batchSequence: 1, accepted: 50, rejected: 0 })
-  await screen.findByText('Importing… 50 messages so far')
-  await act(async () => {})
-  expect(imessage.cancelHistoryImport).toHaveBeenCalledTimes(2)
-})
-
-it('starts no further conversation once the user has left', async () => {
-  const { imessage } = fakeTextSync()
-  const release = holdSecond(imessage.startHistoryImport)
-  const { unmount } = await showList()
-  await importAll()
-  await waitFor(() => expect(imessage.startHistoryImport).toHaveBeenCalledTimes(2))
-  unmount()
-  await release()
-  expect(imessage.enableChat).toHaveBeenCalledTimes(2)
-})
-
-it.each(['now', 'offline', 'busy'])('imports the earlier messages of a chat that is turned on, or queues them (%s)', async (moment) => {
+it('says whom an import turns on, those first whom the user has just declined', async () => {
   const mac = fakeTextSync()
-  if (moment === 'offline') mac.snapshot = snapshot({ status: 'offline' })
+  mac.snoozed = ['cem']
+  mac.policy.synced_chats = [{ handle: 'ann@acme.test', enabled_at: NOON }]
+  await showList()
+  await press('Select all eligible')
+  await press('Import 3 conversations')
+  const turnedOn = await screen.findByRole('list', { name: 'Turned on by the import' })
+  expect([...turnedOn.children].map(({ textContent }) => textContent)).toEqual(['cem · You answered “Not now”', 'bob'])
+  await press('Cancel')
+  expect(mac.imessage.startHistoryImport).not.toHaveBeenCalled()
+})
+
+it('queues the earlier messages of a chat that is turned on', async () => {
+  const { imessage } = fakeTextSync()
   await showList()
   await userEvent.click(screen.getByRole('switch', { name: 'Sync texts with bob' }))
   await userEvent.click(screen.getByRole('radio', { name: /Include earlier/ }))
-  if (moment === 'busy') mac.tell({ status: 'starting' })
   await press('Turn on')
-  const { startHistoryImport, queueHistoryImport } = mac.imessage
-  await waitFor(() =>
-    expect([startHistoryImport.mock.calls.length, queueHistoryImport.mock.calls.length]).toEqual(moment === 'now' ? [1, 0] : [0, 1])
-  )
-  expect(mac.imessage.enableChat).toHaveBeenCalledOnce()
+  await waitFor(() => expect(imessage.queueHistoryImport).toHaveBeenCalledOnce())
+  expect(imessage.enableChat).toHaveBeenCalledOnce()
 })
 
 it.each([

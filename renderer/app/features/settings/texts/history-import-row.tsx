@@ -64,7 +64,7 @@ export function HistoryImportRow({ id, onActiveChange }: HistoryImportRowProps) 
         <QueueFailure queue={history.queue} />
         <ImportProgress run={run} />
       </div>
-      <ImportSummarySlot run={run.isActive ? undefined : run.totals} />
+      <ImportSummarySlot run={run.totals} />
       {isOpen && !run.isActive && importedContactIds.length > 0 && (
         <ImportedMessages
           contactIds={importedContactIds}

@@ -6,7 +6,7 @@ import { renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
 import { HISTORY_IMPORTS_QUERY_KEY, SYNC_POLICY_QUERY_KEY } from '../query-keys.ts'
 import { fakeTextSync } from '../testing/fake-text-sync.ts'
 import { later } from '../testing/later.ts'
-import { chat, NOON, pastImport, verdict } from '../testing/text-records.ts'
+import { chat, importRun, NOON, pastImport, verdict } from '../testing/text-records.ts'
 import { ChatSyncList } from './chat-sync-list.tsx'
 import { useChatSyncList } from './use-chat-sync-list.ts'
 import { eligibilityRecheckInterval } from './use-conversation-eligibility.ts'
@@ -89,7 +89,7 @@ it('shows a chat that syncs as on while the policy cannot be read, and recovers 
 it('shows an import that nobody runs any more as failed', async () => {
   const mac = fakeTextSync(['ann', 'bob'])
   mac.imports = [pastImport('ann@acme.test', { status: 'active' }), pastImport('bob@acme.test', { status: 'active' })]
-  mac.session = { status: 'uploading', importId: 'bob@acme.test', batchSequence: 1, accepted: 0, rejected: 0 }
+  mac.imported = { status: 'idle', run: importRun({ waiting: ['bob@acme.test'] }) }
   showList()
   await waitFor(() => expect(rows()).toEqual(['ann Import failedOff', 'bob Importing…Off']))
 })

@@ -3,8 +3,7 @@ import { Button } from '#packages/ui/index.ts'
 import { ChatSyncList } from '../conversations/chat-sync-list.tsx'
 import { InlineNotice } from '../notices.tsx'
 import { EligibilityProblems } from './eligibility-problems.tsx'
-import { conversationImportStatus } from './import-status.ts'
-import { describeImportButton } from './import-texts.ts'
+import { ImportButton } from './import-button.tsx'
 import type { HistoryImport } from './use-history-import.ts'
 
 const LISTING_FAILED = 'Couldn’t load conversations. Refresh to try again.'
@@ -34,7 +33,7 @@ export function ImportList({ history }: { history: HistoryImport }) {
             selection={selection}
             toolbar={<SelectionToolbar history={history} />}
             isLocked={run.isActive}
-            onChatTurnedOn={history.importTurnedOnChat}
+            onChatTurnedOn={history.queue.add}
           />
           <ImportFooter history={history} />
         </>
@@ -62,12 +61,9 @@ function SelectionToolbar({ history: { model, selection, run } }: { history: His
 }
 
 function ImportFooter({ history }: { history: HistoryImport }) {
-  const { model, selection, run, disabledReason } = history
-  const count = selection.selectedChatIds.size
-  if (count === 0 && !disabledReason && !run.startError) return null
-  const importedBefore = selection.conversations
-    .map((conversation) => conversationImportStatus(conversation, model.importStatusByHandle)?.state)
-    .filter((state) => state === 'imported' || state === 'up-to-date')
+  const { selection, run, disabledReason } = history
+  const hasSelection = selection.selectedChatIds.size > 0
+  if (!hasSelection && !disabledReason && !run.startError) return null
   return (
     <div className="flex items-center gap-3">
       {run.startError ? (
@@ -75,11 +71,7 @@ function ImportFooter({ history }: { history: HistoryImport }) {
       ) : (
         <p className="flex-1 text-table-cell text-secondary">{disabledReason}</p>
       )}
-      {count > 0 && (
-        <Button isLoading={run.isActive} disabled={!history.canImportSelection} onClick={history.importSelection}>
-          {describeImportButton(count, importedBefore.length)}
-        </Button>
-      )}
+      {hasSelection && <ImportButton history={history} />}
     </div>
   )
 }

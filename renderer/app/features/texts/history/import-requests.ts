@@ -21,11 +21,6 @@ export function buildHistoryImportQueueRequest(
   return { handle: rawHandle(participantHandle), syncHandle: syncHandle ?? participantHandle, chatId }
 }
 
-/** It ends with the import, and fails only if that can't start. */
-export function useStartHistoryImport() {
-  return useMutation({ mutationFn: (request: HistoryImportStartRequest) => window.desktopBridge.imessage.startHistoryImport(request) })
-}
-
 export function useCancelHistoryImport() {
   return useMutation({ mutationFn: () => window.desktopBridge.imessage.cancelHistoryImport() })
 }

@@ -1,6 +1,6 @@
 import type { EligibleConversation } from '#shared/texts/conversations.ts'
 import { normalizeImportHandle } from '#shared/texts/handles.ts'
-import type { HistoryImportRecord, HistoryImportSessionState } from '#shared/texts/history-import.ts'
+import type { HistoryImportRecord } from '#shared/texts/history-import.ts'
 import { timeAgo } from '../time-texts.ts'
 
 type ImportState = 'imported' | 'importing' | 'canceled' | 'failed' | 'up-to-date'
@@ -83,8 +83,4 @@ export function describeConversationImportStatus({ state, at }: ConversationImpo
 export function recentlyImportedContactIds(imports: HistoryImportRecord[], limit: number): string[] {
   const newestFirst = imports.filter(hasBroughtMessages).sort((one, other) => timeOf(other).localeCompare(timeOf(one)))
   return [...new Set(newestFirst.flatMap(({ contactId }) => contactId ?? []))].slice(0, limit)
-}
-
-export function runningImportState(state: HistoryImportSessionState | null): HistoryImportSessionState | null {
-  return state && !['idle', 'completed', 'cancelled', 'failed'].includes(state.status) ? state : null
 }

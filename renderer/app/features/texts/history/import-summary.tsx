@@ -1,13 +1,13 @@
 import { CircleCheck } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { cn, usePrefersReducedMotion } from '#packages/ui/index.ts'
+import type { HistoryImportRun } from '#shared/texts/history-import.ts'
 import { summarizeImport } from './import-texts.ts'
-import type { ImportRunTotals } from './use-import-run.ts'
 
 const TRANSITION_MS = 300
 
 /** Opens for the summary of a run, and closes over it when the totals are gone. */
-export function ImportSummarySlot({ run }: { run: ImportRunTotals | undefined }) {
+export function ImportSummarySlot({ run }: { run: HistoryImportRun | undefined }) {
   const standsStill = usePrefersReducedMotion()
   const [shown, setShown] = useState(run)
   if (run && run !== shown) setShown(run)
@@ -32,7 +32,7 @@ export function ImportSummarySlot({ run }: { run: ImportRunTotals | undefined })
   )
 }
 
-function ImportSummary({ run }: { run: ImportRunTotals }) {
+function ImportSummary({ run }: { run: HistoryImportRun }) {
   const { headline, detail } = summarizeImport(run)
   return (
     <div role="status" className="flex gap-1.5 px-4 pb-3 text-table-cell">

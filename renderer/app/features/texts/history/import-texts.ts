@@ -1,10 +1,9 @@
 import type { ConversationEligibility } from '#shared/texts/conversations.ts'
-import type { HistoryImportCapability, HistoryImportSessionState } from '#shared/texts/history-import.ts'
+import type { HistoryImportCapability, HistoryImportProgress } from '#shared/texts/history-import.ts'
 import { ELIGIBILITY_REASON_COPY, isImportable } from '../conversations/eligibility.ts'
 import { plural } from '../plural.ts'
 
 export const IMPORT_DID_NOT_START = 'The import didn’t start. Try again.'
-export const STARTING_IMPORT = 'Starting import…'
 
 const STILL_CONNECTING = 'Kiroa is finishing connecting this Mac. If it doesn’t finish, select Try again in Permissions.'
 const CAPABILITY_REASON_COPY: Record<NonNullable<HistoryImportCapability['reason']>, string> = {
@@ -50,11 +49,15 @@ export function describeImportStartError(failure: unknown): string {
   return START_ERRORS.find(([pattern]) => pattern.test(text))?.[1] ?? IMPORT_DID_NOT_START
 }
 
-export function describeImportProgress(state: HistoryImportSessionState): string {
-  if (state.status === 'starting') return STARTING_IMPORT
-  if (state.status === 'uploading') return state.accepted > 0 ? `Importing… ${plural(state.accepted, 'message')} so far` : 'Importing…'
-  if (state.status === 'paused') return 'Paused until the connection comes back'
-  return state.status === 'cancelling' ? 'Canceling…' : ''
+export function describeImportProgress(progress: HistoryImportProgress): string {
+  const { isActive, ended, waiting } = progress.run
+  if (!isActive || progress.status === 'paused') return 'Paused until the connection comes back'
+  if (progress.status === 'cancelling') return 'Canceling…'
+  const total = ended + waiting.length
+  const position = total > 1 && waiting.length > 0 ? ` · conversation ${ended + 1} of ${total}` : ''
+  // Between two conversations the state is still that of the one before.
+  if (progress.status !== 'uploading') return `Starting import…${position}`
+  return `Importing…${progress.accepted > 0 ? ` ${plural(progress.accepted, 'message')} so far` : ''}${position}`
 }
 
 export function summarizeImport({ accepted, rejected, conversations }: { accepted: number; rejected: number; conversations: number }) {

@@ -1,29 +1,32 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { useEffect, useRef, useState } from 'react'
-import type { HistoryImportSessionState } from '#shared/texts/history-import.ts'
-import { HISTORY_IMPORTS_QUERY_KEY, markStale } from '../query-keys.ts'
-import { runningImportState } from './import-status.ts'
+import { useEffect, useState } from 'react'
+import type { HistoryImportProgress } from '#shared/texts/history-import.ts'
+import { CONVERSATION_ELIGIBILITY_QUERY_KEY, HISTORY_IMPORTS_QUERY_KEY, markStale, SYNC_POLICY_QUERY_KEY } from '../query-keys.ts'
 
-/** Follows the import that the main process runs, whoever started it. `latestRef` is ahead of the drawing. */
-export function useHistoryImportProgress() {
+/** Follows the imports of the main process, whoever asked for them. */
+export function useHistoryImportProgress(): HistoryImportProgress | null {
   const queryClient = useQueryClient()
-  const [progress, setProgress] = useState<HistoryImportSessionState | null>(null)
-  const latestRef = useRef(progress)
+  const [progress, setProgress] = useState<HistoryImportProgress | null>(null)
 
   useEffect(() => {
     const { imessage } = window.desktopBridge
+    let known: HistoryImportProgress | null = null
     let isFirstReadWanted = true
-    function adopt(state: HistoryImportSessionState | null): void {
-      latestRef.current = state
-      setProgress(state)
-    }
-    const unsubscribe = imessage.onHistoryImportProgress((state) => {
+    function adopt(next: HistoryImportProgress): void {
       isFirstReadWanted = false
-      if (state.status !== latestRef.current?.status) markStale(queryClient, HISTORY_IMPORTS_QUERY_KEY)
-      adopt(state)
+      known = next
+      setProgress(next)
+    }
+    const unsubscribe = imessage.onHistoryImportProgress((next) => {
+      const isNews = next.status !== known?.status || next.run.waiting.length !== known.run.waiting.length
+      if (isNews) markStale(queryClient, HISTORY_IMPORTS_QUERY_KEY)
+      // A conversation that was chosen is turned on before its import starts.
+      if (isNews && next.status === 'starting') markStale(queryClient, SYNC_POLICY_QUERY_KEY, CONVERSATION_ELIGIBILITY_QUERY_KEY)
+      adopt(next)
     })
     imessage.getHistoryImportState().then(
-      (state) => isFirstReadWanted && adopt(runningImportState(state)),
+      // What has ended before is no news.
+      (first) => isFirstReadWanted && first && first.run.waiting.length > 0 && adopt(first),
       // The next event tells as much.
       () => {}
     )
@@ -33,5 +36,5 @@ export function useHistoryImportProgress() {
     }
   }, [queryClient])
 
-  return { progress, latestRef }
+  return progress
 }

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
-import type { HistoryImportRecord, HistoryImportSessionState } from '#shared/texts/history-import.ts'
+import { isSameHandle } from '#shared/texts/handles.ts'
+import type { HistoryImportProgress, HistoryImportRecord } from '#shared/texts/history-import.ts'
 import { HISTORY_IMPORTS_QUERY_KEY } from '../query-keys.ts'
-import { runningImportState } from './import-status.ts'
 
 const HISTORY_IMPORTS_POLL_INTERVAL_MS = 5_000
 
@@ -17,7 +17,7 @@ export function useHistoryImports({ enabled }: { enabled: boolean }) {
   })
 }
 
-/** An import that failed here, or was cut off by a quit, stays "active" at the backend. It is listed as "interrupted". */
+/** An import that has failed here stays "active" at the backend. It is listed as "interrupted", unless it waits for another turn. */
 async function listImports(): Promise<HistoryImportRecord[]> {
   const { imessage } = window.desktopBridge
   // One may start or end while the list is on its way.
@@ -25,12 +25,11 @@ async function listImports(): Promise<HistoryImportRecord[]> {
   const imports = await imessage.listHistoryImports()
   const after = await imessage.getHistoryImportState()
   return imports.map((record) =>
-    record.status !== 'active' || mayRun(record, before) || mayRun(record, after) ? record : { ...record, status: 'interrupted' }
+    record.status !== 'active' || isUnderWay(record, before) || isUnderWay(record, after) ? record : { ...record, status: 'interrupted' }
   )
 }
 
-function mayRun({ id }: HistoryImportRecord, state: HistoryImportSessionState | null): boolean {
-  const running = runningImportState(state)
-  // One that is starting has no id yet.
-  return running !== null && (!('importId' in running) || running.importId === id)
+function isUnderWay({ id, counterpartyHandle }: HistoryImportRecord, progress: HistoryImportProgress | null): boolean {
+  if (progress?.status === 'cancelling' && progress.importId === id) return true
+  return progress?.run.waiting.some((handle) => isSameHandle(handle, counterpartyHandle)) ?? false
 }

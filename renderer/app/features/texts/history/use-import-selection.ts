@@ -27,7 +27,7 @@ export function useImportSelection(model: ChatSyncListModel) {
     onToggle,
     canSelectMore: withAllEligible.size > selectedChatIds.size,
     selectAllEligible: () => setSelectedChatIds(withAllEligible),
-    remove: (chatId: string) => setSelectedChatIds((current) => new Set([...current].filter((id) => id !== chatId))),
+    remove: (chatIds: string[]) => setSelectedChatIds((current) => new Set([...current].filter((id) => !chatIds.includes(id)))),
     clear: () => setSelectedChatIds(new Set())
   }
 }

@@ -2,14 +2,19 @@ import { act } from '@testing-library/react'
 import { onTestFinished, vi } from 'vitest'
 import type { DesktopBridge } from '#shared/channels/desktop-bridge.ts'
 import type { EligibilityReason } from '#shared/texts/conversations.ts'
-import type { HistoryImportRecord, HistoryImportSessionState } from '#shared/texts/history-import.ts'
+import type {
+  HistoryImportProgress,
+  HistoryImportRecord,
+  HistoryImportRun,
+  HistoryImportSessionState
+} from '#shared/texts/history-import.ts'
 import type { OwnerSyncPolicy } from '#shared/texts/sync-policy.ts'
 import type { PendingSyncPrompt } from '#shared/texts/sync-prompts.ts'
 import { setFeatureFlagValues } from '../../../base/feature-flags/feature-flag-values.ts'
 import { FeatureFlag } from '../../../base/feature-flags/feature-flag.ts'
 import { answer, signal } from '../../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies } from '../../../base/testing/signed-in-page.tsx'
-import { chat, NOON, snapshot, verdict } from './text-records.ts'
+import { chat, importRun, NOON, snapshot, verdict } from './text-records.ts'
 
 type Imessage = DesktopBridge['imessage']
 
@@ -30,11 +35,12 @@ export function fakeTextSync(names = ['ann', 'bob', 'cem']) {
     snapshot: snapshot(),
     policy,
     reasons: {} as Record<string, EligibilityReason>,
+    snoozed: [] as string[],
     lists: [] as object[],
     imports: [] as HistoryImportRecord[],
-    session: null as HistoryImportSessionState | null
+    imported: null as HistoryImportProgress | null
   }
-  const progress = signal<[HistoryImportSessionState]>()
+  const progress = signal<[HistoryImportProgress]>()
   const messagesChanged = signal<[string | null]>()
   const promptsChanged = signal<[PendingSyncPrompt[]]>()
   const alert = signal<[PendingSyncPrompt]>()
@@ -46,9 +52,9 @@ export function fakeTextSync(names = ['ann', 'bob', 'cem']) {
     return structuredClone(policy)
   }
 
-  function tell(state: HistoryImportSessionState): void {
-    mac.session = state
-    act(() => progress.send(state))
+  function tell(state: HistoryImportSessionState, run: Partial<HistoryImportRun> = {}): void {
+    const next = (mac.imported = { ...state, run: importRun(run) })
+    act(() => progress.send(next))
   }
 
   const imessage = {
@@ -67,7 +73,11 @@ export function fakeTextSync(names = ['ann', 'bob', 'cem']) {
       conversations.map(({ chatId, participantHandle }) => {
         const contactId = participantHandle!.split('@')[0]!
         const isOn = policy.owner_policy.auto_sync_enabled || policy.synced_chats.some(({ handle }) => handle === participantHandle)
-        return verdict(mac.reasons[contactId] ?? (isOn ? 'eligible' : 'not_synced'), { chatId, contactId })
+        return verdict(mac.reasons[contactId] ?? (isOn ? 'eligible' : 'not_synced'), {
+          chatId,
+          contactId,
+          isSnoozed: mac.snoozed.includes(contactId)
+        })
       })
     ),
     getSyncPolicy: vi.fn<Imessage['getSyncPolicy']>(async () => structuredClone(policy)),
@@ -81,11 +91,8 @@ export function fakeTextSync(names = ['ann', 'bob', 'cem']) {
       change(revision, () => (policy.synced_chats = policy.synced_chats.filter(({ handle }) => handle !== value)))
     ),
     listHistoryImports: vi.fn<Imessage['listHistoryImports']>(async () => mac.imports),
-    getHistoryImportState: vi.fn<Imessage['getHistoryImportState']>(async () => mac.session),
-    startHistoryImport: vi.fn<Imessage['startHistoryImport']>(async ({ chatId }) => {
-      tell({ status: 'starting' })
-      tell({ status: 'completed', importId: chatId, accepted: 2, rejected: 0 })
-    }),
+    getHistoryImportState: vi.fn<Imessage['getHistoryImportState']>(async () => mac.imported),
+    startHistoryImport: vi.fn<Imessage['startHistoryImport']>(async () => {}),
     queueHistoryImport: vi.fn<Imessage['queueHistoryImport']>(async () => {}),
     cancelHistoryImport: vi.fn<Imessage['cancelHistoryImport']>(async () => {}),
     getContactMessages: vi.fn<Imessage['getContactMessages']>(async (contactId) => ({

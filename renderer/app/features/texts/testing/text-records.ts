@@ -1,6 +1,6 @@
 import type { ImessageConnectionSnapshot } from '#shared/texts/connection.ts'
 import type { ContactMessage, ConversationEligibility, EligibilityReason, EligibleConversation } from '#shared/texts/conversations.ts'
-import type { HistoryImportRecord } from '#shared/texts/history-import.ts'
+import type { HistoryImportRecord, HistoryImportRun } from '#shared/texts/history-import.ts'
 import type { PendingSyncPrompt } from '#shared/texts/sync-prompts.ts'
 
 export const NOON = '2026-03-02T12:00:00.000Z'
@@ -53,6 +53,22 @@ export function pastImport(counterpartyHandle: string, changes: Partial<HistoryI
     lastSourceSentAt: null,
     createdAt: NOON,
     finishedAt: null,
+    ...changes
+  }
+}
+
+/** Nothing is left to import, unless told otherwise. */
+export function importRun(changes: Partial<HistoryImportRun> = {}): HistoryImportRun {
+  return {
+    isActive: false,
+    waiting: [],
+    ended: 0,
+    completedChatIds: [],
+    accepted: 0,
+    rejected: 0,
+    conversations: 0,
+    canceled: false,
+    error: null,
     ...changes
   }
 }
