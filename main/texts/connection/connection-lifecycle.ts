@@ -153,7 +153,10 @@ async function takeLease(connectionId: string, myEpoch: number): Promise<void> {
 
 function giveUpConnecting(error: unknown, connectionId: string | undefined): void {
   const isConflict = isRefusedWith(error, 409)
-  if (isConflict && connectionId) waitForLease(connectionId)
+  if (isConflict) {
+    storeAutoResume(true)
+    waitForLease(connectionId)
+  }
   // An app that opens at login is often there before the network.
   if (isTransientFailure(error) && mayResume()) keepTrying(resumeImessageConnection)
   setSnapshot({ status: isConflict ? 'conflict' : 'error' })

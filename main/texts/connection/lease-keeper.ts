@@ -17,7 +17,7 @@ import {
   snapshotFromConnection
 } from './connection-state.ts'
 import { runDeviceVerification } from './device-verification.ts'
-import { storeAutoResume } from './stored-connection.ts'
+import { resolveConnectionId, storeAutoResume } from './stored-connection.ts'
 
 const HEARTBEAT_INTERVAL_MS = 30_000
 const HEARTBEAT_FAILURES_BEFORE_OFFLINE = 2
@@ -35,9 +35,16 @@ export function holdLease(record: ImessageConnection): void {
   if (!isDeviceVerified(snapshot)) detach(runDeviceVerification(currentEpoch()), 'verify the device key')
 }
 
-/** Asks for the lease until the device that holds it lets go. */
-export function waitForLease(connectionId: string): void {
-  keepTrying((myEpoch) => tryTakeLease(connectionId, myEpoch))
+/** Asks for the lease until the device that holds it lets go. That one may even have kept this Mac from registering. */
+export function waitForLease(connectionId: string | undefined): void {
+  keepTrying(async (myEpoch) => {
+    try {
+      connectionId ??= await resolveConnectionId(myEpoch)
+      if (connectionId) await takeLease(connectionId, myEpoch)
+    } catch (error) {
+      if (!isRefusedWith(error, 409)) log.warn('Waiting for the iMessage lease: %s', errorName(error))
+    }
+  })
 }
 
 /** Makes an attempt to get a lease at the pace of the heartbeat, until the connection takes another turn. */
@@ -119,14 +126,10 @@ function markLeaseLost(status: 'revoked' | 'conflict', connectionId: string): vo
   setSnapshot({ status, ...NO_LEASE })
 }
 
-async function tryTakeLease(connectionId: string, myEpoch: number): Promise<void> {
-  try {
-    const record = await acquireLease(connectionId)
-    if (isOvertaken(myEpoch)) return
-    advanceEpoch()
-    storeAutoResume(true)
-    holdLease(record)
-  } catch (error) {
-    if (!isRefusedWith(error, 409)) log.warn('Waiting for the iMessage lease: %s', errorName(error))
-  }
+async function takeLease(connectionId: string, myEpoch: number): Promise<void> {
+  const record = await acquireLease(connectionId)
+  if (isOvertaken(myEpoch)) return
+  advanceEpoch()
+  storeAutoResume(true)
+  holdLease(record)
 }
