@@ -55,7 +55,7 @@ test.each([
   ['Research Northmoor', null, /690 employees[^]*€61,000[^]*theatre/],
   ['Sing me a shanty', null, /^I did not understand that/],
   ['Who decides?', 'Kestrel', /^\*\*Who decides:\*\* Piotr Zielinski/],
-  ['Who makes the decision at Oakrow?', null, /Works council/],
+  ['Who makes the decision at Oakrow?', null, /^\*\*Who decides:\*\* works council/],
   ["What is Pellworth's budget?", null, /^\*\*Budget:\*\* 18,000 euros/],
   ['When does Tidewell decide?', null, /the end of the month/],
   ['What did they ask?', 'Kestrel', /where the data is stored/],
@@ -76,6 +76,7 @@ test.each([
   ['Who attended this call?', 'Kestrel', /Aisha Rahman/],
   ['What did the customer say about zeppelins?', null, /^I found nothing that a customer said/],
   ['Thank you!', null, /^You are welcome/],
+  ["Who is the customer's contact?", null, /^Tidewell|^\[Tidewell/],
   ['What do they need?', 'Kestrel', /^\*\*Need\*\*[^]*single sign-on/],
   ['What is the risk here?', 'Tidewell', /^\*\*Objection\*\*[^]*second warehouse/],
   ['Who did I talk to?', 'Tidewell', /which took 30 minutes:[^]*Dana Whitlock/],
@@ -158,6 +159,8 @@ test("somebody else's private meeting is never quoted, and quick questions know 
   expect(ask('What did I miss?', quick).text).toContain('three dates')
   expect(ask('Anything about Frankfurt?', quick).text).toContain('found nothing')
   expect(ask('Move Oakrow to Pilot', quick).waiting).toEqual([])
+  expect(ask("Who is the customer's contact?", quick).text).toContain('Helen Marsh')
+  expect(ask("What is Dana's phone number?", quick).text).not.toContain('+1')
   backend.records.of('meeting').change(meetingOf('Kestrel').id, { is_private: true })
   expect(ask('Anything about Frankfurt?').text).toContain('found nothing')
   expect(ask('Summarize this meeting.', { meetingId: meetingOf('Kestrel').id }).text).not.toContain('Kestrel')

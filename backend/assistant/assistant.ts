@@ -46,8 +46,7 @@ const RULES: Rule[] = [
   {
     when: /\b(phone|number|e-?mail)( address)?\W*$|\bcontact details\b|\bhow (can|do) (i|we) (reach|contact|call)\b/i,
     skill: tellCustomer,
-    example: "What is Dana's phone number?",
-    inQuickChat: 'search'
+    example: "What is the customer's phone number?"
   },
   { when: /\b(chart|graph|plot)\b/i, skill: chartDeals, example: 'Draw a chart of the deals.', inQuickChat: 'refuse' },
   { when: /\b(export|csv|(in|into|to|as) a file)\b/i, skill: exportDeals, example: 'Export the deals to a file.', inQuickChat: 'refuse' },
@@ -105,7 +104,7 @@ const RULES: Rule[] = [
     example: 'What are the action items?'
   },
   {
-    when: /\b(cares?d? (most )?about|concerns?|objections?|pain points?|hesitat\w+|(un)?happy)\b/i,
+    when: /\b(cares?d? (most )?about|concerns?|objections?|pain points?|hesitat\w+|(un)?happy|angry|upset|annoyed|complain\w*)\b/i,
     skill: tellCustomerConcerns,
     example: 'What did the customer care about most?'
   },
@@ -147,8 +146,7 @@ const RULES: Rule[] = [
   {
     when: /\b(who|contacts?|status|where (do|are) we|tell me about|what do (we|you) know|to know about|how (big|large)|how many employees|how is)\b/i,
     skill: tellCustomer,
-    example: 'Who is our contact at Oakrow?',
-    inQuickChat: 'search'
+    example: "Who is the customer's contact?"
   }
 ]
 

@@ -9,9 +9,9 @@ import { accountLine, accountLink, counted, datedMeetingLink, table } from './wo
 
 /** What the records hold on a customer: the firm, its people, the deals, the last meeting and the next. Others may have been talked about. */
 export function* tellCustomer(request: Request): Chunks {
-  const { reply, records, namedAccounts, namedContacts, openMeeting } = request
-  const isOpenMeant = /\b(customer|contacts?|account|they|them)\b/i.test(request.text)
-  const account = namedAccounts[0] ?? (isOpenMeant ? records.of('account').get(openMeeting?.account_id_list[0] ?? '') : undefined)
+  const { reply, records, namedAccounts, namedContacts, meeting } = request
+  const isTheirsMeant = /\b(customer|contacts?|account|they|them|their)\b/i.test(request.text)
+  const account = namedAccounts[0] ?? (isTheirsMeant ? records.of('account').get(meeting?.account_id_list[0] ?? '') : undefined)
   if (!account) return yield* findPassages(request)
   yield* reply.step('search_accounts', { name: account.display_name }, { accounts: 1 })
   const people = records

@@ -48,10 +48,11 @@ export class Request {
     return ids.flatMap((id) => this.#visibleMeeting(id) ?? []).sort((one, other) => startOf(other).localeCompare(startOf(one)))
   }
 
-  /** The customers that the text names, or whose people it names. */
+  /** The customers that the text names, or whose people it names. Quick questions know only those of their meeting. */
   get namedAccounts(): AccountRecord[] {
     const employers = this.namedContacts.flatMap(({ account_id }) => this.records.of('account').get(account_id ?? '') ?? [])
-    return [...new Set([...accountsNamedIn(this.records, this.text), ...employers])]
+    const named = [...new Set([...accountsNamedIn(this.records, this.text), ...employers])]
+    return this.isQuick ? named.filter(({ id }) => this.openMeeting?.account_id_list.includes(id)) : named
   }
 
   /** The contacts whom the text names. */

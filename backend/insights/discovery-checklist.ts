@@ -126,7 +126,9 @@ function single({ isAbout, isAsked, valuesOf }: Topic): Pick<SlotRule, 'kind' | 
     // The page calls the quotes the buyer's words, so ours are among them only where the answer rests on them.
     const quoted = answers.flatMap(({ said }) => (said.isBuyer || said === best.said ? said : [])).slice(0, MAX_QUOTES)
     // Several may have a say, and be named one by one.
-    const people = withoutRepeats(answers.flatMap(({ state, values }) => (state === best.state && (values.people as string[])) || []))
+    const people = withoutRepeats(
+      answers.toReversed().flatMap(({ state, values }) => (state === best.state && (values.people as string[])) || [])
+    )
     const values = people.length > 0 ? { people } : best.values
     return [['answer', findingOf(quoted, best.state, values, summaryOf(values))]]
   }
@@ -160,11 +162,11 @@ function isReply(statements: Statement[], index: number, isAsked: Topic['isAsked
 }
 
 function decidersIn({ text, speaker, isBuyer }: Statement, isAnswer: boolean): Finding['values'] {
-  const isNamed = isAnswer && /(?<!\b(not|let|give|tell|ask) )\b(me|myself)\b/i.test(text)
+  const isNamed = isAnswer && /(?<!\b(not|let|give|tell|ask) )\b(me|myself|ourselves|and i|i do)\b/i.test(text)
   const isSelf = (OWN_DECISION.test(text) || isNamed) && !NOT_OWN_DECISION.test(text)
   // "He is our finance director" tells of somebody who was named before.
   const named = /^(he|she)( is|'s)\b/i.test(text) ? [] : peopleIn(text)
-  const people = [...new Set([...(isBuyer && isSelf ? [speaker ?? 'The buyer'] : []), ...named])]
+  const people = [...new Set([...(isBuyer && isSelf ? [speaker ?? 'the buyer'] : []), ...named])]
   return { people: people.length > 0 ? people : undefined }
 }
 

@@ -8,7 +8,7 @@ const MIN_WORDS = 4
 const REPLY_REACH = 3
 
 const OBJECTION =
-  /\b(too (expensive|high|much|risky|complicated|early)|concern(ed|s)?|worr(y|ied|ies)|not (really )?(convinced|happy)|unhappy|disappointed|cancel|refund|above our|doubts?|(can't|cannot|won't|will not) (afford|approve|accept|buy|sign|explain)|say no|hated?|competitor|cheaper|already (use|have)|(another|other) (company|provider|vendor|tool|offer))\b/i
+  /\b(too (expensive|high|much|risky|complicated|early)|concern(ed|s)?|worr(y|ied|ies)|not (really )?(convinced|happy)|unhappy|disappointed|cancel|refund|above our|doubts?|(can't|cannot|won't|will not) (afford|approve|accept|buy|sign|explain)|say no|hated?|(do not|don't) (see (how|why)|use it|need it|believe)|end(ing)? (the|our) (contract|subscription)|competitor|cheaper|already (use|have)|(another|other) (company|provider|vendor|tool|offer))\b/i
 
 /** What the buyer asked or held against the offer, so that none of it goes unanswered. */
 export const followUpFeed: Playbook = {

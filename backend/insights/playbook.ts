@@ -26,9 +26,9 @@ export function evidenceOf({ text, endMs }: Statement): AgentEvidence {
   return { quote: text, end_ms: endMs }
 }
 
-/** What a finding has learned, without the words around it. */
-export function valueOf({ values, summary }: Finding): string {
-  return joinNames(Object.values(values).flatMap((value) => (value ? [value].flat().map(String) : []))) || summary
+/** What a finding has learned, without the words around it; nothing when it is only what somebody said. */
+export function valueOf({ values }: Finding): string {
+  return joinNames(Object.values(values).flatMap((value) => (value ? [value].flat().map(String) : [])))
 }
 
 /** The sentences that a finding rests on, the strongest first. */

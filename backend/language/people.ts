@@ -19,7 +19,7 @@ const FIRST_NAMES = new Set(
 )
 
 const ROLE =
-  /\b(?:chief \w+(?: officer)?|(?:(?:finance|financial|managing|executive|sales|operations|technical|general|purchasing|marketing|regional|plant|office|hr|human resources|security|legal|procurement) )?(?:director|manager|officer|team|department)|head of \w+|works council|procurement|purchasing|board|ceo|cfo|cto|boss|owner|finance|legal|lawyers?)\b/gi
+  /\b(?:chief \w+(?: officer)?|(?:(?:finance|financial|managing|executive|sales|operations|technical|general|purchasing|marketing|regional|plant|office|hr|human resources|security|legal|procurement) )?(?:director|manager|officer|team|department)|head of \w+|works council|council|committee|(?:vice )?president|procurement|purchasing|board|ceo|cfo|cto|boss|owner|finance|legal|lawyers?)\b/gi
 const CALENDAR_WORD =
   /^(?:i|(?:mon|tues|wednes|thurs|fri|satur|sun)day|january|february|march|april|may|june|july|august|september|october|november|december|christmas|easter)$/i
 /** After these a capital is that of a place, a firm or a feast: "in Leeds", "our German site". */
@@ -55,7 +55,7 @@ export function peopleIn(text: string): string[] {
     if (isSame) Object.assign(last, { ...last, ...mention, start: last.start })
     else people.push({ ...mention })
   }
-  return [...new Set(people.map(({ name, role }) => (name && role ? `${name} (${role})` : (name ?? capitalised(role ?? '')))))]
+  return [...new Set(people.map(({ name, role }) => (name && role ? `${name} (${role})` : (name ?? role ?? ''))))]
 }
 
 /** "Only Ngozi": the first word of a sentence has its capital from there, and may be none of the name. */

@@ -13,6 +13,10 @@ const PROMISE =
 const TASK =
   /\b(send|share(?! my screen)|show (?:it|this|that|them|the|my|our)|schedule|set up|book|prepare|draft|write|call|e-?mail|check|confirm|review|introduce|invite|follow up|get back|come back|put together|bring|talk to|ask|update|sign|loop in|walk|meet|finish|order|replace|find out|look into|give me|get (you|them|him|her)|put (\S+ ){1,3}in writing|run (it|this|that) (by|past)|copy in|let (you|them|him|her|us|me) know|(speak|talk) again|do a (demo|pilot|trial|test))\b/i
 
+/** Says what somebody will do, whatever that is, but for what is done at once or by nobody. */
+const INTENT =
+  /\b(?:(?:i|we)(?:'ll| will)|let's|let us) (?:(?:then|also|just|simply) )?(?!(?:be|have|see|say|think|need|want|know|show|tell|explain|start|begin|share|go|move|look|talk|speak|take|try|keep|lose|miss|like|love|hear|never|not|still|probably|all|only|always)\b)\w+ \w+/i
+
 /** Asks for something without a word of asking. */
 const REQUEST = /(?:^|\b(?:please|help|and|just|then|okay) )(?:send|give|call|show|e-?mail) (?:(?:it|them|that) )?(?:to )?(?:me|us)\b/i
 
@@ -88,7 +92,8 @@ export function isQuestion(text: string): boolean {
 /** A promise or a request. */
 export function isNextStep(text: string): boolean {
   const isAskingFor = /^(what|when|where|which|why|how|who)\b/i.test(withoutLeadIn(text))
-  return !isAskingFor && ((PROMISE.test(text) && TASK.test(text)) || REQUEST.test(text) || ASSURANCE.test(text))
+  const isIntent = INTENT.test(text) && !/\bif\b/i.test(text)
+  return !isAskingFor && (isIntent || (PROMISE.test(text) && TASK.test(text)) || REQUEST.test(text) || ASSURANCE.test(text))
 }
 
 export function isSmallTalk(text: string): boolean {

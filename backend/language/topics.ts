@@ -22,7 +22,8 @@ const FILLERS = new Set(
   january february march april june july august september october november december
   four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen twenty thirty forty fifty sixty
   seventy eighty ninety hundred thousand million happen happens happened euro euros dollar dollars pound pounds percent people person monday tuesday wednesday thursday friday saturday sunday afternoon early late side start started starts goodbye bye second third write writes written change changes changed number
-  wrong ask asked hand expect expected add added`.split(/\s+/)
+  wrong ask asked hand expect expected add added company companies colleague colleagues customer customers hour hours
+  fourth fifth sixth seventh eighth ninth tenth eleventh twelfth thirteenth fourteenth fifteenth twentieth thirtieth`.split(/\s+/)
 )
 
 export function contentWords(text: string): string[] {

@@ -21,6 +21,8 @@ interface NamedFinding {
 }
 
 const MAX_KEY_POINTS = 8
+/** So many there are at least, if the buyer has said as much. */
+const MIN_KEY_POINTS = 5
 const MAX_NOTES = 5
 const MIN_WORDS = 5
 
@@ -43,23 +45,28 @@ export function keyPointsOf(statements: Statement[], findings: NamedFinding[], n
     if (said && !isRepeated && !(kind === 'list' && nextSteps.includes(said))) labels.set(said, name)
   }
   const cueWords = new Set(cues.flatMap(contentWords).map(stem))
-  const best = statements
+  const candidates = statements
     .filter((said) => labels.has(said) || (isStatement(said) && !nextSteps.includes(said)))
     .map((said) => ({ said, signs: signsIn(said.text, cueWords) }))
+  const best = candidates
     .filter(({ said, signs }) => labels.has(said) || signs >= 1)
     // A seller knows their own words.
     .map(({ said, signs }) => ({ said, rank: signs + (labels.has(said) ? 2 : 0) + (said.isBuyer ? 2 : 0) }))
     .sort((one, other) => other.rank - one.rank)
     .slice(0, MAX_KEY_POINTS)
     .map(({ said }) => said)
+  const others = candidates.flatMap(({ said }) => (said.isBuyer && !best.includes(said) ? said : []))
+  others.sort((one, other) => contentWords(other.text).length - contentWords(one.text).length)
+  best.push(...others.slice(0, Math.max(0, MIN_KEY_POINTS - best.length)))
   const found = [...labels].flatMap(([said, about]) => (best.includes(said) ? { ...said, about } : []))
   return [...found, ...statements.filter((said) => best.includes(said) && !labels.has(said))]
 }
 
 /** What was typed. It often has the names right that a recogniser mistakes. Of many lines, those that tell most. */
 export function tellingNotes(notes: string[]): string[] {
-  const lines = notes.filter((note) => contentWords(note).length > 0)
-  const best = lines.toSorted((one, other) => signsIn(other, new Set()) - signsIn(one, new Set())).slice(0, MAX_NOTES)
+  const signsOf = (note: string) => signsIn(note, new Set())
+  const lines = notes.filter((note) => contentWords(note).length > 0 || signsOf(note) > 0)
+  const best = lines.toSorted((one, other) => signsOf(other) - signsOf(one)).slice(0, MAX_NOTES)
   return lines.filter((note) => best.includes(note))
 }
 

@@ -90,6 +90,11 @@ it('hears where a question begins without punctuation, and where none does', () 
   }
 })
 
+it('keeps what was typed, also without a figure or with nothing else', () => {
+  const notes = ['Must work with their clocks!', '80k, April', 'ok']
+  expect(summarise(said('B: Fine.'), { notes, accounts: [] }).noted).toEqual(notes.slice(0, 2))
+})
+
 it.each([
   ['what a recogniser wrote without punctuation', ['A: the budget is set', 'B: so the budget stays'], {}, 'Budget'],
   ['the subject that somebody announced', ['A: Okay let us talk about the trade fair in April.', 'B: I write the text.'], {}, 'Trade fair'],
