@@ -1,10 +1,12 @@
 import { render } from '@testing-library/react'
+import { Editor } from '@tiptap/core'
 import { expect, it } from 'vitest'
+import { noteSchemaExtensions } from '#packages/editor/schema/note-schema.ts'
 import { createLocalNoteDraft } from '../drafts/open-draft.ts'
 import { pass, setUpNotesWorld } from '../testing/notes-world.ts'
 import { SignedIn } from '../testing/signed-in.tsx'
 import { LocalFirstNoteEditor } from './local-first-note-editor.tsx'
-import { returnToNote, typeInto } from './type-ahead.ts'
+import { offerNote, returnToNote, typeInto } from './type-ahead.ts'
 
 setUpNotesWorld()
 const editor = () => document.querySelector<HTMLElement>('.ProseMirror')!
@@ -54,4 +56,17 @@ it('keeps what is typed for each note until that comes, also by whoever has pres
   await show('fifth')
   expect(document.activeElement).toBe(editor())
   cancel.remove()
+})
+
+it('writes on below a note that was prepared as a list', () => {
+  const note = new Editor({
+    element: document.body,
+    extensions: noteSchemaExtensions,
+    content: '<ul><li><p>Prices</p></li></ul><p>Shifts</p>'
+  })
+  const withdraw = offerNote('sixth', note)
+  typeInto('sixth')
+  expect(note.state.selection.$from.parent.textContent).toBe('Shifts')
+  withdraw()
+  note.destroy()
 })

@@ -67,7 +67,7 @@ function handOver(field: HTMLTextAreaElement, editor: Editor): void {
 
 function focusNote(editor: Editor): void {
   // Nobody has written here yet, and the next words follow the text.
-  if (editor.state.selection.from <= 1) goToEnd(editor)
+  if (!editor.state.doc.textBetween(0, editor.state.selection.from)) goToEnd(editor)
   // The editor's own command waits for the next frame, and a key typed until then would be lost.
   editor.view.focus()
 }
