@@ -60,9 +60,9 @@ it('loses no letter from the press that starts a recording, whatever opens meanw
   await press(picker().getByRole('button', { name: 'Cancel' }), 'Bye.')
   await expect.poll(written, PATIENCE).toBe(`${FIRST}${NEXT}Bye.`)
 
-  await press(dockButton('Stop'))
+  await press(dockButton('Stop'), ' They pay.')
   await press(dockButton('Resume'), ' Hello again.')
-  await expect.poll(written, PATIENCE).toBe(`${FIRST}${NEXT}Bye. Hello again.`)
+  await expect.poll(written, PATIENCE).toBe(`${FIRST}${NEXT}Bye. They pay. Hello again.`)
   await press(dockButton('Stop'))
   await dockButton('Resume').waitFor()
 })

@@ -19,6 +19,8 @@ export interface CompactControlAction {
   label: string
   icon: LucideIcon
   onClick?: () => void
+  /** A press of the pointer leaves the keyboard where it is. For the primary action. */
+  leavesKeyboard?: boolean
   disabled?: boolean
   /** As a tooltip it comes before all others. */
   disabledReason?: string
@@ -86,13 +88,14 @@ function expandTexts(expanded: boolean, showTranscriptLabel: boolean) {
 }
 
 function PrimaryControl(action: CompactControlAction) {
-  const { label, disabled, disabledReason, showLabel, onClick } = action
+  const { label, disabled, disabledReason, showLabel, onClick, leavesKeyboard } = action
   return (
     <ControlTooltip content={disabledReason ?? label} delayMs={RECORDING_CONTROL_TOOLTIP_DELAY_MS}>
       <button
         type="button"
         aria-label={label}
         disabled={disabled}
+        onMouseDown={(event) => leavesKeyboard && event.preventDefault()}
         // Stop takes the place of Start, and would get the second half of a double click.
         onClick={({ detail }) => detail <= 1 && onClick?.()}
         className={cn(SEGMENT, PRESSABLE, 'disabled:cursor-not-allowed disabled:opacity-50', showLabel && 'pr-5 pl-4')}
