@@ -1,5 +1,5 @@
 import { Dialog as DialogPrimitive } from 'radix-ui'
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, type ReactNode, type RefObject } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
 import { cn } from '../cn.ts'
 import { isTextField } from '../keyboard/is-text-field.ts'
 import { DIALOG_LAYER_CLASS } from '../overlay/layers.ts'
@@ -37,6 +37,7 @@ export function AsideDialog({
   const panel = useRef<HTMLDivElement>(null)
   useTabInto(panel, open)
   useLostFocus(panel, open, onFocusLost)
+  const isInTheWay = useIsInTheWay(panel, open)
   return (
     <>
       <p role="status" className="sr-only">
@@ -51,6 +52,8 @@ export function AsideDialog({
             className={cn(
               'fixed right-6 bottom-26 flex max-h-[calc(100%-10rem)] w-112 max-w-[calc(100%-3rem)] flex-col gap-4 overflow-y-auto rounded-container border bg-primary p-5 shadow-2xl outline-none animate-float',
               DIALOG_LAYER_CLASS,
+              'transition-opacity',
+              isInTheWay && 'opacity-10',
               className
             )}
             // The pointer takes the keyboard from nobody who types, be it in a note or in the chat.
@@ -66,6 +69,35 @@ export function AsideDialog({
       </DialogPrimitive.Root>
     </>
   )
+}
+
+/** Whether somebody writes beneath the dialog, and has not turned to it since. */
+function useIsInTheWay(panel: RefObject<HTMLElement | null>, isOpen: boolean): boolean {
+  const [isInTheWay, setIsInTheWay] = useState(false)
+  useEffect(() => {
+    if (!isOpen) return undefined
+    const give = () => setIsInTheWay(false)
+    const look = () => setIsInTheWay((isAlready) => isAlready || coversText(panel.current))
+    document.addEventListener('input', look)
+    document.addEventListener('pointermove', give)
+    panel.current?.addEventListener('focusin', give)
+    return () => {
+      document.removeEventListener('input', look)
+      document.removeEventListener('pointermove', give)
+      give()
+    }
+  }, [panel, isOpen])
+  return isInTheWay
+}
+
+/** Whether the text that has the caret runs under the dialog. */
+function coversText(panel: HTMLElement | null): boolean {
+  const text = getSelection()?.focusNode
+  if (!panel || !text || panel.contains(text)) return false
+  const { left, top, bottom } = panel.getBoundingClientRect()
+  const range = document.createRange()
+  range.selectNodeContents(text)
+  return Array.from(range.getClientRects()).some((line) => line.right > left && line.bottom > top && line.top < bottom)
 }
 
 /** The dialog still fades away when the next letter is typed. */
