@@ -45,7 +45,7 @@ const BEFORE_NO_QUESTION =
   '(?<!\\b(?:as|so|than|nor|and|i|we|you|they|he|she|it|that|who|which|to|can|will|would|could|must|should|may|might|not|all) )'
 /** Where a question begins in the middle of what a recogniser wrote, since it hears no punctuation. */
 const LATER_QUESTION = new RegExp(
-  ` (?=(?:and who (?:decides|else|is|will)|(?:(?:and|so|but) )?(?:${QUESTION_PHRASE} ${AUXILIARY} ${SUBJECT}|${BEFORE_NO_QUESTION}${VERB_FIRST}))\\b)`,
+  ` (?=(?:and who (?:decides|else|is|will)|(?:can|could|would) you (?:\\w+ )?(?:send|give|tell|show|share|call|bring|check|write|explain)|(?:(?:and|so|but) )?(?:${QUESTION_PHRASE} ${AUXILIARY} ${SUBJECT}|${BEFORE_NO_QUESTION}${VERB_FIRST}))\\b)`,
   'i'
 )
 
@@ -53,7 +53,7 @@ const LATER_QUESTION = new RegExp(
 const LATER_PROMISE = / (?=(?:i|we)(?: will|'ll) )/i
 /** What goes before belongs to the promise: "if it works I will", "and I will". */
 const LEADS_ON =
-  /\b(?:if|when|once|until|unless|before|after|soon)\b|\b(?:and|but|so|or|then|that|what|which|who|because|since|where|as|than|think|hope|know|sure|also)$|^\S+(?: \S+)?$/i
+  /\b(?:if|when|once|until|unless|soon|(?:before|after) (?:i|we|you|they|he|she|the))\b|\b(?:and|but|so|or|then|that|what|which|who|because|since|where|as|than|think|hope|know|sure|also)$|^\S+(?: \S+)?$/i
 
 const SMALL_TALK =
   /\b(how are you|how was|(nice|good|lovely|terrible) weather|weather (is|like)|(nice|good|happy|glad) to (meet|see|hear|have) (you|that|from)|(happy|glad) that|have a (nice|good|great)|see you|good ?bye|hear me|(see|share) (me|my screen)|(only (have|got)|(have|got) only) (\S+ ){1,3}minutes)\b/i

@@ -81,11 +81,18 @@ it('finds the topics, the sentences about them and what was promised', () => {
   expect(summary.nextSteps.map(({ text }) => text)).toEqual(["I'll send the price list tomorrow, Ben.", 'Could you call me then?'])
 })
 
-it('hears where a question begins without punctuation, and where none does', () => {
+it('hears where a question or a promise begins without punctuation, and where none does', () => {
   const split = (text: string) => splitSentences({ text }).map((sentence) => sentence.text)
   expect(split('That could work does that include the training.')).toEqual(['That could work', 'does that include the training.'])
   expect(split('My concern is the data where is it stored.')).toEqual(['My concern is the data', 'where is it stored.'])
-  for (const text of ['Our team has that I will ask them.', 'When can you give me an answer.', 'That is what we can do.']) {
+  expect(split('We keep it for two years I will send you the rules.')).toEqual(['We keep it for two years', 'I will send you the rules.'])
+  expect(split('That sounds better can you send me that.')).toEqual(['That sounds better', 'can you send me that.'])
+  for (const text of [
+    'If it works I will sign.',
+    'Our team has that I will ask them.',
+    'When can you give me an answer.',
+    'That is what we can do.'
+  ]) {
     expect(split(text)).toEqual([text])
   }
 })
