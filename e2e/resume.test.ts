@@ -33,10 +33,14 @@ class LongCall {
   readonly app = new RunningApp({ home: signedInHome(backend), environment: { ...addressesOf(cable), ...sound.environment } })
   page!: Page
 
+  /** Its start already meets an outage. */
   async begin(): Promise<void> {
     this.page = await this.app.mainPage()
     await openHomePage(this.page)
+    cable.pullOut()
     await this.page.getByRole('button', { name: 'New note', exact: true }).click()
+    await this.page.getByText('The recording starts as soon as it does').first().waitFor()
+    await cable.plugIn()
     await this.isRecorded()
   }
 

@@ -65,6 +65,21 @@ it('looks every 15 seconds, and has the recording resumed until somebody says th
   expect([vi.getTimerCount(), detection.listenerCount('update'), detection.stop.mock.calls.length]).toEqual([0, 0, 1])
 })
 
+it('waits for a recording that could not start, as for one that broke off, and only for the newest wish', async () => {
+  const start = { meetingId: 'm2', meetingTitle: null, mode: 'adhoc' as const }
+  breakOff('connection')
+  interrupted.beginStart(start, 'connection')
+  await pass(20 * SECOND)
+  need = undefined
+  // Its page has tried again, and failed.
+  interrupted.beginStart(start, 'connection')
+  await pass(10 * SECOND)
+  expect(told).toEqual(['connection 0', 'connection 0', 'resume 30'])
+  expect([interrupted.meetingId, detection.listenerCount('update')]).toEqual(['m2', 2])
+  await pass(20 * MINUTE)
+  expect(told.at(-1)).toBe('the user 900')
+})
+
 it('looks at once when the page has news, and says what it waits for now', async () => {
   breakOff('connection')
   await pass(SECOND)

@@ -1,4 +1,4 @@
-import type { RecordingNeed, RecordingResumption } from '#shared/recording/recording-events.ts'
+import type { FailedRecordingStart, RecordingInterruption, RecordingNeed, RecordingResumption } from '#shared/recording/recording-events.ts'
 import { detach } from '../core/detach.ts'
 import type { ActiveRecording } from './active-recording.ts'
 import type { DetectionUpdate } from './detection/detection-update.ts'
@@ -32,8 +32,8 @@ interface Wait {
 }
 
 /**
- * The recording that broke off in the midst of its meeting, and is to go on. It looks whether all that a recording needs is back,
- * and then has the page do what the user's "Resume" does. It gives up when it is told to, and when the meeting is over by the rules
+ * The recording that broke off in the midst of its meeting, or could not start, and is to go on. It looks whether all that a recording
+ * needs is back, and then has the page do what the user's "Resume" does. It gives up when it is told to, and when the meeting is over by the rules
  * that end a recording.
  */
 export class InterruptedRecording {
@@ -56,19 +56,21 @@ export class InterruptedRecording {
 
   /** A recording broke off: for want of something that can come back, or for good. */
   begin(recording: ActiveRecording, lacked: RecordingNeed | null): void {
-    const { details, speech } = recording
+    const { details, speech, scheduledEndAt } = recording
     const { meetingId, meetingTitle, recordingMode: mode, startedAt } = details
-    if (!lacked || !meetingId) return this.#tell(meetingId, null)
-    this.#tell(meetingId, lacked)
+    if (!lacked || !meetingId) return this.#tell({ meetingId, hasBegun: true }, null)
     this.#vainStarts = lacked === 'microphone' && Date.now() - startedAt < STEADY_RECORDING_MS ? this.#vainStarts + 1 : 0
     const firstLookAfterMs = this.#vainStarts && LOOK_INTERVAL_MS * 2 ** (this.#vainStarts - 1)
-    this.#wait = {
-      resumption: { meetingId, meetingTitle, mode },
-      account: speech.account,
-      waitsFor: lacked,
-      watch: this.#watchMeeting(recording),
-      nextLook: this.#lookAfter(firstLookAfterMs)
-    }
+    const resumption = { meetingId, meetingTitle, mode, hasBegun: true }
+    this.#waitFor({ resumption, account: speech.account, waitsFor: lacked }, { firstLookAfterMs, scheduledEndAt })
+  }
+
+  /** A recording could not start for want of something that can come back. It takes the place of another that was waited for. */
+  beginStart({ meetingId, meetingTitle, mode }: FailedRecordingStart, lacked: RecordingNeed): void {
+    if (meetingId === this.meetingId) return
+    this.#stop()
+    const resumption = { meetingId, meetingTitle, mode, hasBegun: false }
+    this.#waitFor({ resumption, account: this.#parts.account(), waitsFor: lacked })
   }
 
   /** Something may just have come back, be it the page. */
@@ -92,8 +94,16 @@ export class InterruptedRecording {
   /** A page that has just begun to listen learns what is waited for. */
   pageReady(): void {
     if (!this.#wait) return
-    this.#tell(this.#wait.resumption.meetingId, this.#wait.waitsFor)
+    this.#tell(this.#wait.resumption, this.#wait.waitsFor)
     this.look()
+  }
+
+  #waitFor(
+    what: Pick<Wait, 'resumption' | 'account' | 'waitsFor'>,
+    { firstLookAfterMs = 0, scheduledEndAt }: { firstLookAfterMs?: number; scheduledEndAt?: number | undefined } = {}
+  ): void {
+    this.#tell(what.resumption, what.waitsFor)
+    this.#wait = { ...what, watch: this.#watchMeeting(what.resumption, scheduledEndAt), nextLook: this.#lookAfter(firstLookAfterMs) }
   }
 
   async #look(wait: Wait): Promise<void> {
@@ -104,7 +114,7 @@ export class InterruptedRecording {
     // Also when it can go on, since the page may fail to resume it.
     wait.nextLook = this.#lookAfter(need === 'microphone' ? MICROPHONE_INTERVAL_MS : LOOK_INTERVAL_MS)
     if (!need) return void this.#parts.page.sendIfReady('recording:resume', wait.resumption)
-    if (need !== wait.waitsFor) this.#tell(wait.resumption.meetingId, need)
+    if (need !== wait.waitsFor) this.#tell(wait.resumption, need)
     wait.waitsFor = need
   }
 
@@ -113,11 +123,11 @@ export class InterruptedRecording {
   }
 
   /** Follows the meeting as if it were being recorded. */
-  #watchMeeting({ details, scheduledEndAt }: ActiveRecording): RecordingWatch {
+  #watchMeeting(resumption: RecordingResumption, scheduledEndAt: number | undefined): RecordingWatch {
     const { detection, hasMicrophone } = this.#parts
     const onAutoStop = () => {
       this.#stop()
-      this.#tell(details.meetingId, null)
+      this.#tell(resumption, null)
     }
     const nothing = () => {}
     const watch = new RecordingWatch(detection, {
@@ -144,7 +154,7 @@ export class InterruptedRecording {
     this.#wait = undefined
   }
 
-  #tell(meetingId: string | null, waitsFor: RecordingNeed | null): void {
-    this.#parts.page.sendToRenderer('recording:interruption', { meetingId, waitsFor })
+  #tell({ meetingId, hasBegun }: Pick<RecordingInterruption, 'meetingId' | 'hasBegun'>, waitsFor: RecordingNeed | null): void {
+    this.#parts.page.sendToRenderer('recording:interruption', { meetingId, waitsFor, hasBegun })
   }
 }

@@ -14,13 +14,20 @@ import { transcriptWindow } from './transcript-window.ts'
 const log = logger.child({ service: 'Recording' })
 
 const sessionId = z.string().min(1).max(128)
+const recordingMode = z.enum(['adhoc', 'calendar_event'])
 
 const recordingStartSchema = z.object({
   meetingId: z.string().nullable(),
-  mode: z.enum(['adhoc', 'calendar_event']),
+  mode: recordingMode,
   keyterms: z.array(z.string()).transform(boundVocabulary).optional(),
   meetingTitle: z.string().optional(),
   sessionId: sessionId.optional()
+})
+const startLaterSchema = z.object({
+  meetingId: z.string(),
+  meetingTitle: z.string().nullable(),
+  mode: recordingMode,
+  lacked: z.enum(['connection', 'microphone', 'sign-in']).optional()
 })
 const noteSessionIdSchema = z.object({ sessionId: sessionId.nullable(), lostSessionId: sessionId.optional() })
 const stopExpiredSessionSchema = z.object({ sessionId })
@@ -39,6 +46,12 @@ export async function registerRecordingHandlers(): Promise<void> {
         return { success: false, error: messageOf(error, 'Failed to start recording') }
       }
     })
+  )
+  answerMainWindow(IPC_CHANNELS.RECORDING_START_LATER, (payload) =>
+    withValid(startLaterSchema, payload, 'Invalid start-later payload:', async (start) => ({
+      success: true,
+      isWaiting: await recordingService.startLater(start)
+    }))
   )
   answerMainWindow(IPC_CHANNELS.RECORDING_STOP, async () => {
     await recordingService.stopRecording()

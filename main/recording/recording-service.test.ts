@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { AppWindow } from '#native/shell/app-window.ts'
+import type { RecordingNeed } from '#shared/recording/recording-events.ts'
 import type { RecordingStartRequest } from '#shared/recording/recording-state.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
 import { MeetingDetectionService } from './detection/meeting-detection-service.ts'
@@ -26,7 +27,7 @@ class ScriptedProvider extends EventEmitter<ProviderEvents> implements Recording
   setGatewayLanguagePreference = vi.fn()
   notePersistedFinal = vi.fn()
   diagnosticsSnapshot = vi.fn()
-  findNeed = async () => undefined
+  findNeed = vi.fn(async (): Promise<RecordingNeed | undefined> => undefined)
   hasMicrophone = vi.fn(async () => true)
 
   startRecording = vi.fn(async (_request: object, signal?: AbortSignal) => {
@@ -297,7 +298,7 @@ it('offers what earlier recordings have left while the next one runs, without a 
 
   provider.emit('provider:recording-ended', { windowId: 'window-5' })
   expect(send).toHaveBeenCalledWith('recording:ended', { windowId: 'window-5' })
-  expect(send).toHaveBeenLastCalledWith('recording:interruption', { meetingId: 'm1', waitsFor: null })
+  expect(send).toHaveBeenLastCalledWith('recording:interruption', { meetingId: 'm1', waitsFor: null, hasBegun: true })
 })
 
 it('waits on for an interrupted recording until another one really records', async () => {
@@ -312,6 +313,20 @@ it('waits on for an interrupted recording until another one really records', asy
   expect(service.getState().isInterrupted).toBe(true)
   await service.startMeetingRecording(other)
   expect(send).toHaveBeenCalledWith('recording:interruption', null)
+})
+
+it('has a start tried again that lacked something, but none that others are in the way of', async () => {
+  const start = { meetingId: 'm1', meetingTitle: 'Demo', mode: 'adhoc' as const }
+  provider.findNeed.mockResolvedValueOnce(undefined)
+  expect(await service.startLater(start)).toBe(false)
+  provider.findNeed.mockResolvedValue('microphone')
+  const send = vi.spyOn(window.page, 'send')
+  expect(await service.startLater(start)).toBe(true)
+  expect(send).toHaveBeenLastCalledWith('recording:interruption', { meetingId: 'm1', waitsFor: 'microphone', hasBegun: false })
+
+  await service.startMeetingRecording(call)
+  expect(await service.startLater({ ...start, meetingId: 'm2', lacked: 'connection' })).toBe(false)
+  expect(service.getState().isInterrupted).toBe(false)
 })
 
 it('names the session of a recording that ended unheard until the page knows of the end', async () => {

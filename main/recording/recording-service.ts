@@ -8,6 +8,7 @@ import type {
   TranscriptPersisted
 } from '#packages/transcription-protocol/index.ts'
 import type { RecordingDiagnosticsSnapshot } from '#shared/recording/recording-diagnostics.ts'
+import type { FailedRecordingStart } from '#shared/recording/recording-events.ts'
 import type { RecordingAutoStopReason, RecordingStartRequest, RecordingState } from '#shared/recording/recording-state.ts'
 import { detach } from '../core/detach.ts'
 import { addRecordingBreadcrumb, captureException, setRecordingTags } from '../core/errors/error-reporting.ts'
@@ -141,6 +142,15 @@ export class RecordingService extends RecordingBroadcaster {
     if (this.#preStartSessionId && sessionId !== this.#preStartSessionId) throw new Error('Another recording session is already starting')
     this.#preStartSessionId = null
     await this.#turns.start({ ...request, sessionId })
+  }
+
+  /** Has a start that failed tried again by itself when what it lacked is back. Answers false when it lacked nothing of the kind. */
+  async startLater(start: FailedRecordingStart): Promise<boolean> {
+    const isBusy = () => this.#turns.recording !== undefined || this.#turns.pendingStart !== undefined
+    const lacked = start.lacked ?? (isBusy() ? undefined : await this.#parts.provider.findNeed())
+    if (!lacked || isBusy() || !this.#parts.account()) return false
+    this.#interrupted.beginStart(start, lacked)
+    return true
   }
 
   /** Ends what runs or starts. It never fails: what goes wrong comes as an event. */

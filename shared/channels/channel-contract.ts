@@ -20,6 +20,7 @@ import type { NotificationPreferences } from '../preferences/notification-prefer
 import type { RecordingDiagnosticsSnapshot } from '../recording/recording-diagnostics.ts'
 import type {
   AudioLevels,
+  FailedRecordingStart,
   RecordingAutoStoppedEvent,
   RecordingErrorEvent,
   RecordingInterruption,
@@ -81,6 +82,8 @@ export interface InvokeChannels {
   'note-draft:delete': (key: LocalNoteDraftKey) => void
 
   'recording:start': (request: RecordingStartRequest) => IpcResult
+  /** Answers whether the main process has the start tried again, which it does when it lacked something that can come back. */
+  'recording:start-later': (start: FailedRecordingStart) => IpcResult<{ isWaiting: boolean }>
   'recording:stop': () => IpcResult
   'recording:get-state': () => RecordingState
   'recording:get-diagnostics': () => RecordingDiagnosticsSnapshot

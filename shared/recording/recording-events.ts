@@ -19,18 +19,27 @@ export interface RecordingStartedEvent extends RecordingReference {
 /** What a recording can lack, so that it breaks off. */
 export type RecordingNeed = 'connection' | 'microphone' | 'sign-in'
 
-/** A recording has ended though nobody wanted it to. */
+/** A recording has ended though nobody wanted it to, or could not start. */
 export interface RecordingInterruption {
   meetingId: string | null
   /** It goes on by itself as soon as this is back; null when that is left to the user. */
   waitsFor: RecordingNeed | null
+  /** Whether something of it was recorded before. */
+  hasBegun: boolean
 }
 
 /** The recording to go on with. */
 export interface RecordingResumption {
+  /** Or the route id of a note that has no meeting yet. */
   meetingId: string
   meetingTitle: string | null
   mode: RecordingMode
+  hasBegun: boolean
+}
+
+/** A recording that could not start, and what it lacked, where that is known. */
+export interface FailedRecordingStart extends Omit<RecordingResumption, 'hasBegun'> {
+  lacked?: RecordingNeed | undefined
 }
 
 /** Where a finished sentence belongs. With this the page can save it whenever it gets it, whatever is being recorded by then. */

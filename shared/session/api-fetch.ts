@@ -22,4 +22,6 @@ export interface ApiFetchResponse {
   body: string
   /** Present only when the request could not be carried out: whether the network was the reason. */
   isNetworkError?: boolean
+  /** The backend cannot have got the request. */
+  isUnsent?: boolean
 }

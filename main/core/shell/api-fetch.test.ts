@@ -116,12 +116,19 @@ it('ends the session when its token is refused, but not a newer one', async () =
   expect(received).toHaveLength(2)
 })
 
-it('tells a lost connection from a request that cannot be sent', async () => {
-  const lost = { ...refusal, status: 0, statusText: 'Network Error', body: '{"error":"network_error"}', isNetworkError: true }
+it('tells a lost connection from a request that cannot be sent, and from one that was not', async () => {
+  const lost = {
+    ...refusal,
+    status: 0,
+    statusText: 'Network Error',
+    body: '{"error":"network_error"}',
+    isNetworkError: true,
+    isUnsent: false
+  }
   expect(await apiFetch({ url: `${origin}/broken`, headers: {} })).toEqual(lost)
   expect(await apiFetch({ url: `${origin}/200`, headers: { 'no header': '' } })).toMatchObject({ status: 500, isNetworkError: false })
   expect(await apiFetch({ url: `${origin}/silent`, headers: {}, timeoutMs: 50 })).toEqual(lost)
   server.close()
   server.closeAllConnections()
-  expect(await apiFetch({ url: `${origin}/200`, headers: {} })).toEqual(lost)
+  expect(await apiFetch({ url: `${origin}/200`, headers: {} })).toEqual({ ...lost, isUnsent: true })
 })

@@ -6,7 +6,7 @@ import { messageOf } from '../errors/message-of.ts'
 import { logger } from '../log/logger.ts'
 import { expireSession } from '../session/sign-out.ts'
 import { getSession } from '../session/stored-session.ts'
-import { isNetworkError } from './is-network-error.ts'
+import { isNetworkError, isUnsent } from './is-network-error.ts'
 import { hasCredentials, isOnWebApp, ALLOWED_API_HOST } from './url-allow-lists.ts'
 
 /** A page waits for most answers, and what comes later would surprise its user. */
@@ -38,7 +38,7 @@ export async function apiFetch(request: ApiFetchRequest): Promise<ApiFetchRespon
   } catch (error) {
     log.error('API fetch error:', error)
     return isNetworkError(error)
-      ? { ...refusal(0, 'Network Error', 'network_error'), isNetworkError: true }
+      ? { ...refusal(0, 'Network Error', 'network_error'), isNetworkError: true, isUnsent: isUnsent(error) }
       : { ...refusal(500, 'Internal Error', messageOf(error, 'Request failed')), isNetworkError: false }
   }
 }

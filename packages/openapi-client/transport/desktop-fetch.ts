@@ -16,7 +16,7 @@ export function createDesktopFetch() {
     const request = await toApiRequest(input, init)
     const answer = await measuredApiFetch(request)
     // What the platform's own fetch says; callers tell a lost connection by it.
-    if (answer.isNetworkError) throw new TypeError('Failed to fetch')
+    if (answer.isNetworkError) throw new TypeError('Failed to fetch', { cause: { isUnsent: answer.isUnsent } })
     return toResponse(answer, request.method)
   }
 }

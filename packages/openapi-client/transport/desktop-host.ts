@@ -16,6 +16,8 @@ export interface ApiFetchResponse {
   body: string
   /** True when the backend could not be reached. */
   isNetworkError?: boolean
+  /** True when it certainly did not get the request. */
+  isUnsent?: boolean
 }
 
 const host = globalThis as { desktopBridge?: { apiFetch(request: ApiFetchRequest): Promise<ApiFetchResponse> } }

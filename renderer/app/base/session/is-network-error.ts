@@ -2,3 +2,8 @@
 export function isNetworkError(error: unknown): boolean {
   return error instanceof TypeError && error.message === 'Failed to fetch'
 }
+
+/** Whether the request certainly never reached the backend, so that sending it again cannot do anything twice. */
+export function isUnsent(error: unknown): boolean {
+  return isNetworkError(error) && (error as { cause?: { isUnsent?: boolean } }).cause?.isUnsent === true
+}

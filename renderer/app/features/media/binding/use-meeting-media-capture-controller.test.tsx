@@ -94,7 +94,7 @@ it('asks nothing when an interrupted recording goes on', async () => {
   act(result.current.clearWindowPickerRequest)
   rerender({ kind: 'suspended' })
   act(endRecording)
-  act(() => useRecordingStore.getState().setInterruption({ meetingId: 'm1', waitsFor: 'connection' }))
+  act(() => useRecordingStore.getState().setInterruption({ meetingId: 'm1', waitsFor: 'connection', hasBegun: true }))
   act(() => useActiveRecordingStore.getState().setStarting({ meetingId: 'm1', startedAt: 2, action: 'resume' }))
   rerender({ ...LIVE, isStarting: true })
   act(beginRecording)

@@ -62,7 +62,11 @@ beforeEach(() => {
     const record = { data: { id, title: id, ...meeting }, related_records: { dca__note__to__meeting: [{ data: { id } }] } }
     return respond?.() ?? answer(200, { list_data: id ? [record] : [] })
   }
-  const recording = { getState: async () => ({ isRecording: false }), startRecording: async () => ({ success: true }) }
+  const recording = {
+    getState: async () => ({ isRecording: false }),
+    startRecording: async () => ({ success: true }),
+    startLater: async () => ({ success: true, isWaiting: false })
+  }
   const meetingMediaPoc = { setFeatureEnabled: async () => {}, isAvailable: async () => false }
   vi.stubGlobal('desktopBridge', { apiFetch, noteDraft, recording, meetingMediaPoc })
 })
@@ -208,15 +212,9 @@ it('leaves a user who has gone elsewhere there, and hands over on the way back, 
   await waitFor(() => expect(history.location.pathname).toBe('/meetings/made'))
 })
 
-it('sends nothing while offline, and after a lost answer goes on in a new note only when asked', async () => {
-  const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+it('after a lost answer goes on in a new note only when asked', async () => {
   const create = vi.mocked(answers._create_adhoc!).mockReturnValueOnce(NO_ANSWER)
   const { history } = open(newNote())
-  await screen.findByText(/You’re offline/)
-  expect(create).not.toHaveBeenCalled()
-
-  isOnline.mockReturnValue(true)
-  act(() => void window.dispatchEvent(new Event('online')))
   await screen.findByText(/Nothing is being recorded/)
   expect(create).toHaveBeenCalledTimes(1)
   await press('Start meeting')

@@ -214,7 +214,7 @@ export class LocalNoteDraft implements LocalNoteDraftKey {
     this.#identify({ meetingCreateAttempted: true })
   }
 
-  /** The backend said that it made no meeting, so asking again cannot make a second. */
+  /** The backend has made no meeting for sure, so asking again cannot make a second. */
   markMeetingCreateRefused(): void {
     this.#identify({ meetingCreateAttempted: false })
   }

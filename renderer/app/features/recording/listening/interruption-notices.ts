@@ -1,15 +1,18 @@
 import { translate } from '#packages/i18n/index.ts'
 import { dismissToast, toast, type ToastOptions } from '#packages/ui/index.ts'
-import type { RecordingNeed } from '#shared/recording/recording-events.ts'
-import { detach } from '../../../base/error-reporting/detach.ts'
-import { stopNativeRecording } from '../native-recording.ts'
+import type { RecordingInterruption, RecordingNeed } from '#shared/recording/recording-events.ts'
 
-const GAP = 'transcription-gap'
-const INTERRUPTED = 'recording-interrupted'
-const GOES_ON = 'recording-goes-on'
+interface Shown {
+  id: string
+  /** Is true while nothing records. */
+  tellsOfEnd: boolean
+}
+
+/** There is one at a time. */
+let shown: Shown | undefined
 
 export function showTranscriptGap(): void {
-  show(GAP, {
+  show({
     title: translate('desktop:recording.gap.title', 'Transcription lost its connection'),
     description: translate(
       'desktop:recording.gap.description',
@@ -18,48 +21,54 @@ export function showTranscriptGap(): void {
   })
 }
 
-/** What both say is true only while it records. */
+/** What the two others say is true only while it records. */
 export function dismissTranscriptGap(): void {
-  for (const id of [GAP, GOES_ON]) dismissToast(id)
+  if (!shown?.tellsOfEnd) dismissInterruption()
 }
 
 /** The way to the meeting, where it has one, is the way to resume. */
-export function showRecordingInterrupted(waitsFor: RecordingNeed | null, openMeeting: (() => void) | undefined): void {
+export function showRecordingInterrupted(
+  { waitsFor, hasBegun }: RecordingInterruption,
+  { openMeeting, giveUp }: { openMeeting?: (() => void) | undefined; giveUp: () => void }
+): void {
   const onClick = () => {
     dismissInterruption()
     openMeeting?.()
   }
-  show(INTERRUPTED, {
-    title: translate('desktop:recording.interrupted.title', 'Recording interrupted'),
-    description: explain(waitsFor),
+  const notice = {
+    title: hasBegun
+      ? translate('desktop:recording.interrupted.title', 'Recording interrupted')
+      : translate('desktop:meeting.noMeeting', 'Nothing is being recorded'),
+    description: hasBegun ? explain(waitsFor) : explainStart(waitsFor),
     cancel: waitsFor ? { label: translate('desktop:recording.interrupted.stop', 'Stop'), onClick: giveUp } : undefined,
     action: openMeeting && { label: translate('desktop:recording.interrupted.view', 'View meeting'), onClick }
-  })
+  }
+  show(notice, true)
 }
 
-/** It records again, after one of the other two. */
-export function showRecordingGoesOn(): void {
-  show(GOES_ON, {
-    title: translate('desktop:recording.goesOn.title', 'The recording was interrupted'),
-    description: translate(
-      'desktop:recording.goesOn.description',
-      'It goes on now. What was said in between is missing from the transcript.'
-    )
+/** It records again, or at last. */
+export function showRecordingGoesOn(hasBegun = true): void {
+  show({
+    title: hasBegun
+      ? translate('desktop:recording.goesOn.title', 'The recording was interrupted')
+      : translate('desktop:recording.goesOn.lateTitle', 'The recording started late'),
+    description: hasBegun
+      ? translate('desktop:recording.goesOn.description', 'It goes on now. What was said in between is missing from the transcript.')
+      : translate('desktop:recording.goesOn.lateDescription', 'It records now. What was said before is missing from the transcript.')
   })
 }
 
 export function dismissInterruption(): void {
-  for (const id of [GAP, INTERRUPTED, GOES_ON]) dismissToast(id)
+  if (shown) dismissToast(shown.id)
+  shown = undefined
 }
 
-/** One at a time. It stays until it is closed, since its user is looking at the call. */
-function show(id: string, notice: ToastOptions): void {
-  for (const other of [GAP, INTERRUPTED, GOES_ON]) if (other !== id) dismissToast(other)
-  toast({ id, variant: 'warning', duration: Infinity, ...notice })
-}
-
-function giveUp(): void {
-  detach(stopNativeRecording(), 'give up an interrupted recording')
+/** It stays until it is closed, since its user is looking at the call. */
+function show(notice: ToastOptions, tellsOfEnd = false): void {
+  dismissInterruption()
+  // Toasts go a moment later, and would take one of the same id with them that has come since.
+  shown = { id: crypto.randomUUID(), tellsOfEnd }
+  toast({ id: shown.id, variant: 'warning', duration: Infinity, ...notice })
 }
 
 function explain(waitsFor: RecordingNeed | null): string {
@@ -72,5 +81,18 @@ function explain(waitsFor: RecordingNeed | null): string {
       return translate('desktop:recording.interrupted.signIn', 'Your sign-in had expired. It goes on by itself in a moment.')
     case null:
       return translate('desktop:recording.interrupted.description', 'The transcript so far is kept. Resume to keep recording.')
+  }
+}
+
+function explainStart(waitsFor: RecordingNeed | null): string {
+  switch (waitsFor) {
+    case 'connection':
+      return translate('desktop:meeting.waitingForBackend', 'Kiroa is not answering. The recording starts as soon as it does.')
+    case 'microphone':
+      return translate('desktop:recording.start.microphone', 'The recording starts by itself when there is a microphone.')
+    case 'sign-in':
+      return translate('desktop:recording.start.signIn', 'Your sign-in had expired. The recording starts by itself in a moment.')
+    case null:
+      return translate('desktop:recording.start.givenUp', 'It could not start in time. Start it from its meeting.')
   }
 }

@@ -20,6 +20,7 @@ import {
   type RecordingFailureStage
 } from '../analytics/recording-events.ts'
 import { endLiveState } from '../ending/end-live-state.ts'
+import { giveUpRecording } from '../ending/give-up-recording.ts'
 import { onAutoStopped } from '../ending/on-auto-stopped.ts'
 import { appendEntry, clearPendingEntries } from '../live-entries/live-entry-cache.ts'
 import { findOwnLocalSession } from '../local-sessions.ts'
@@ -68,6 +69,8 @@ export class RecordingListener {
   readonly #saver: SpeechSaver
   readonly #leaving = new AbortController()
   readonly #cleanUps: (() => void)[]
+  /** Of the recording that ended last. It stays open for as long as that one may go on. */
+  #endedSessionId: string | null = null
   #hasDiagnosticsFailed = false
   #diagnosticsAskedAt = 0
 
@@ -101,7 +104,9 @@ export class RecordingListener {
       recording.onRecordingStarted((event) => this.#onRecordingStarted(event)),
       recording.onRecordingEnded(() => this.#onRecordingEnded()),
       recording.onInterruption((interruption) => this.#onInterruption(interruption)),
-      recording.onResume((resumption) => resumeByItself({ ...resumption, ...this.#parts, onResumed: showRecordingGoesOn })),
+      recording.onResume((resumption) =>
+        resumeByItself({ ...resumption, ...this.#parts, onResumed: () => showRecordingGoesOn(resumption.hasBegun) })
+      ),
       recording.onRecordingQuietChanged(({ windowId, isQuiet }) => store().setTranscriptQuiet(windowId, isQuiet)),
       recording.onAudioLevel((levels) => {
         confirmActiveRecordingFromLiveSignal()
@@ -173,6 +178,7 @@ export class RecordingListener {
       const counts = { duration_sec: durationSecOf(startedAt), transcript_segments: transcriptSegments.length }
       trackRecordingStopped({ mode, meeting_id: meetingId, ...counts, had_session_sync: sessionId !== null })
     }
+    this.#endedSessionId = sessionId
     endLiveState()
     dismissTranscriptGap()
     this.#saver.askAgain()
@@ -185,9 +191,13 @@ export class RecordingListener {
     const before = store().interruption
     store().setInterruption(interruption)
     if (!interruption) return dismissInterruption()
-    const { meetingId, waitsFor } = interruption
+    const { meetingId, waitsFor, hasBegun } = interruption
     if (meetingId === before?.meetingId && waitsFor === before.waitsFor) return
-    showRecordingInterrupted(waitsFor, meetingId ? () => this.#parts.openMeeting(meetingId) : undefined)
+    const sessionId = hasBegun ? this.#endedSessionId : null
+    showRecordingInterrupted(interruption, {
+      openMeeting: meetingId ? () => this.#parts.openMeeting(meetingId) : undefined,
+      giveUp: () => detach(giveUpRecording(meetingId, sessionId), 'give up an interrupted recording')
+    })
   }
 
   #onRealtimeTranscript(event: RecordingTranscriptEvent): void {

@@ -70,11 +70,15 @@ it.each(['start', 'resume'] as const)('a refused %s leaves no session and nothin
   expect(notices()).toEqual(['Failed to start recordingNo microphone'])
 })
 
-it('can start again after a backend that never answered, and names a conflict', async () => {
+it('says that a silent backend keeps it from recording, leaves that to the main process, and names a conflict', async () => {
   app.backend.start.mockImplementationOnce(never).mockReturnValueOnce(answer(409, { body: { error_response_type: 'CONFLICT' } }))
   await press('start')
-  await pass(30_000)
-  expect(screen.queryByText('Failed to start recording')).not.toBeNull()
+  await pass(10_000)
+  expect(notices()).toEqual([expect.stringContaining('Nothing is being recorded')])
+  await pass(20_000)
+  expect(app.main.startLater).toHaveBeenCalledWith({ meetingId: 'm1', meetingTitle: 'Demo', mode: 'calendar_event', lacked: 'connection' })
+  await pass(1000)
+  expect(notices()).toEqual([])
   await press('resume')
   expect(screen.queryByText('Active session exists')).not.toBeNull()
   await press('start')

@@ -1,13 +1,19 @@
 import { translate } from '#packages/i18n/index.ts'
 import type { RecordingMode } from '#shared/recording/recording-state.ts'
+import { detach } from '../../../base/error-reporting/detach.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
 import { apiErrorTypeOf, findOwnLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
-import { nextStopSignal, startNativeRecording } from '../native-recording.ts'
+import { dismissInterruption, showRecordingInterrupted } from '../listening/interruption-notices.ts'
+import { nextStopSignal, startNativeRecording, stopNativeRecording } from '../native-recording.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
 import { tellFailure } from '../tell-failure.ts'
 import { openFreshSession } from './open-fresh-session.ts'
+import { startLater } from './start-later.ts'
+
+/** By then the user wonders whether anything is being recorded. */
+export const PATIENCE_MS = 10_000
 
 interface MeetingStart {
   meetingId: string
@@ -24,7 +30,7 @@ export async function startCalendarEventRecording(start: MeetingStart): Promise<
       const sessionId = await openFreshSession(meetingId, await findOwnLocalSession(meetingId, userId))
       return await recordInSession(sessionId, stop, () => startShownAtOnce(start, sessionId))
     } catch (error) {
-      tellStartFailure(error)
+      if (!(await goesOnLater(start, 'calendar_event', error))) tellStartFailure(error)
       return false
     }
   })
@@ -38,8 +44,8 @@ export function startAdhocRecording(start: MeetingStart, mode: RecordingMode, { 
   const { meetingId, userId, title, keyterms } = start
   return whileStarting(start, 'resume', async (stop) => {
     const staleSessionId = await findOwnLocalSession(meetingId, userId).catch(() => null)
-    const sessionId = await openFreshSession(meetingId, staleSessionId).catch((error: unknown) => {
-      if (!isUnasked) tellSessionFailure(error)
+    const sessionId = await openFreshSession(meetingId, staleSessionId).catch(async (error: unknown) => {
+      if (!isUnasked && !(await goesOnLater(start, mode, error))) tellSessionFailure(error)
     })
     if (!sessionId) return false
     try {
@@ -48,7 +54,8 @@ export function startAdhocRecording(start: MeetingStart, mode: RecordingMode, { 
       if (isStarted) useActiveRecordingStore.getState().confirmStarting({ meetingId, title, startedAt: Date.now() })
       return isStarted
     } catch (error) {
-      if (!isUnasked) tellStartFailure(error, translate('desktop:recording.captureFailed', 'Microphone or audio capture failed.'))
+      if (!isUnasked && !(await goesOnLater(start, mode, error)))
+        tellStartFailure(error, translate('desktop:recording.captureFailed', 'Microphone or audio capture failed.'))
       return false
     }
   })
@@ -64,11 +71,29 @@ async function whileStarting(
   // A second start would take the session of the first for a stale one.
   if (active.status === 'starting' && active.meetingId === meetingId) return false
   active.setStarting({ meetingId, title, startedAt: Date.now(), action })
+  const stopTelling = tellOfDelay(meetingId)
   const isStarted = await flow(nextStopSignal())
+  stopTelling()
   if (!isStarted) active.clearStarting(meetingId)
   // The meeting's status and its active session have changed.
   invalidateMeetingCaches()
   return isStarted
+}
+
+/** The user may take a spinner for a recording. Answers with the way to end that. */
+function tellOfDelay(meetingId: string): () => void {
+  const isPostponed = () => useRecordingStore.getState().interruption !== null
+  const giveUp = () => detach(stopNativeRecording(), 'give up a slow start')
+  let isTold = false
+  const patience = setTimeout(() => {
+    if (isPostponed()) return
+    isTold = true
+    showRecordingInterrupted({ meetingId, waitsFor: 'connection', hasBegun: false }, { giveUp })
+  }, PATIENCE_MS)
+  return () => {
+    clearTimeout(patience)
+    if (isTold && !isPostponed()) dismissInterruption()
+  }
 }
 
 /** A session in which nothing comes to be recorded is ended again. */
@@ -98,6 +123,10 @@ async function startShownAtOnce({ meetingId, title, keyterms }: MeetingStart, se
     // Nothing was recorded, so there is nothing to resume.
     if (outcome !== 'started' && recording.setRecordingEnded(activationSequence)) recording.clearPausedMeeting()
   }
+}
+
+function goesOnLater({ meetingId, title }: MeetingStart, mode: RecordingMode, error: unknown): Promise<boolean> {
+  return startLater({ meetingId, meetingTitle: title ?? null, mode }, error)
 }
 
 function tellStartFailure(error?: unknown, fallback?: string): void {

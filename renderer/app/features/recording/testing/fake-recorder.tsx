@@ -4,7 +4,7 @@ import { onTestFinished, vi } from 'vitest'
 import type { AttachTextBody } from '#packages/openapi-client/operations/index.ts'
 import { windowKeyOf, type TranscriptPersisted } from '#packages/transcription-protocol/index.ts'
 import type { IpcResult } from '#shared/channels/ipc-result.ts'
-import type { RecordingTranscriptEvent, SpeechOrigin } from '#shared/recording/recording-events.ts'
+import type { FailedRecordingStart, RecordingTranscriptEvent, SpeechOrigin } from '#shared/recording/recording-events.ts'
 import type { RecordingMode, RecordingState } from '#shared/recording/recording-state.ts'
 import type { ApiFetchResponse } from '#shared/session/api-fetch.ts'
 import { SessionProvider } from '../../../base/session/session-provider.tsx'
@@ -85,6 +85,7 @@ export class FakeRecorder {
         return { success: true }
       }
     ),
+    startLater: vi.fn(async ({ lacked }: FailedRecordingStart) => ({ success: true, isWaiting: lacked !== undefined })),
     stopRecording: vi.fn(async (): Promise<IpcResult> => {
       this.end('onRecordingEnded')
       return { success: true }

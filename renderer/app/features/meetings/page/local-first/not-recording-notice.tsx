@@ -3,16 +3,7 @@ import { NoteAlert } from '../../../notes/editing/note-alert.tsx'
 import type { Provisioning } from './use-provisioning.ts'
 
 /** Says why a new note is not being recorded, for as long as that is so. */
-export function NotRecordingNotice({ isWaitingForNetwork, isWaitingForBackend, hasFailed, retry }: Provisioning) {
-  if (isWaitingForNetwork) {
-    return (
-      <NoteAlert
-        variant="warning"
-        title={translate('desktop:meeting.waitingForNetwork', 'You’re offline, so nothing is being recorded yet')}
-        description={translate('desktop:meeting.waitingForNetworkDetail', 'Your note stays on this device until the meeting can start.')}
-      />
-    )
-  }
+export function NotRecordingNotice({ isWaitingForBackend, hasFailed, retry }: Provisioning) {
   const title = translate('desktop:meeting.noMeeting', 'Nothing is being recorded')
   if (isWaitingForBackend) {
     return (

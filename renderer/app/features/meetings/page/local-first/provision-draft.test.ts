@@ -6,6 +6,7 @@ import { evictAllLocalNoteDrafts } from '../../../notes/drafts/draft-registry.ts
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { createLocalNoteDraft, getOrRestoreLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
 import { stopNativeRecording } from '../../../recording/native-recording.ts'
+import { resumeByItself } from '../../../recording/starting/resume-by-itself.ts'
 import { useActiveRecordingStore } from '../../../recording/state/active-recording-store.ts'
 import { provisionDraft } from './provision-draft.ts'
 
@@ -14,7 +15,7 @@ const UNCONFIRMED = 'Kiroa could not confirm whether this note already created a
 
 let answers: Record<string, () => ApiFetchResponse | Promise<ApiFetchResponse>>
 let requests: string[]
-const recording = { getState: vi.fn(), startRecording: vi.fn(), stopRecording: vi.fn() }
+const recording = { getState: vi.fn(), startRecording: vi.fn(), startLater: vi.fn(), stopRecording: vi.fn() }
 const noteDraft = { load: vi.fn(), save: vi.fn() }
 
 beforeEach(() => {
@@ -28,6 +29,7 @@ beforeEach(() => {
   }
   recording.getState.mockResolvedValue({ isRecording: false })
   for (const call of [recording.startRecording, recording.stopRecording, noteDraft.save]) call.mockResolvedValue({ success: true })
+  recording.startLater.mockResolvedValue({ success: true, isWaiting: false })
   const apiFetch = async ({ url }: ApiFetchRequest) => {
     const name = url.split('/').at(-1)!
     if (answers[name]) requests.push(name)
@@ -71,6 +73,23 @@ it.each([
   draft.markProvisioningRetryable()
   await expect(run(draft)).rejects.toBeDefined()
   expect(requests).toHaveLength(creations)
+})
+
+it('makes the meeting and records when the backend can be reached at last, though the note is no longer on the screen', async () => {
+  const draft = newDraft()
+  answers._create_adhoc = () => ({ ...NO_ANSWER, isUnsent: true })
+  recording.startLater.mockResolvedValue({ success: true, isWaiting: true })
+  await run(draft)
+  const later = { meetingId: `new-note-${draft.draftId}`, meetingTitle: 'Untitled meeting', mode: 'adhoc' as const, hasBegun: false }
+  expect(recording.startLater).toHaveBeenLastCalledWith(expect.objectContaining({ meetingId: later.meetingId, lacked: 'connection' }))
+
+  const tryAgain = () => resumeByItself({ ...later, userId: 'ann', resolveKeyterms: vi.fn(), onResumed: vi.fn() })
+  tryAgain()
+  await vi.waitFor(() => expect(recording.startLater).toHaveBeenCalledTimes(2))
+  answers._create_adhoc = () => answer(200, { meeting_id: 'm' })
+  tryAgain()
+  await vi.waitFor(() => expect(status()).toBe('recording'))
+  expect(recording.startRecording).toHaveBeenCalledTimes(1)
 })
 
 it('neither makes a meeting nor records for a restored draft, but sends its title', async () => {

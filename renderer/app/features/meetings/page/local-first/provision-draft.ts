@@ -1,16 +1,40 @@
 import { MeetingService } from '#packages/openapi-client/index.ts'
+import { isUnsent } from '../../../../base/session/is-network-error.ts'
 import { invalidateMeetingCaches } from '../../../meeting-records/meeting-caches.ts'
 import { bindLocalDraftToMeeting } from '../../../notes/drafts/draft-registry.ts'
+import { meetingRouteIdForLocalDraft } from '../../../notes/drafts/draft-route.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { resolveTranscriptionKeyterms } from '../../../recording/keyterms/use-resolve-transcription-keyterms.ts'
 import { endLocalSession, findOwnLocalSession, startLocalSession } from '../../../recording/local-sessions.ts'
 import { nextStopSignal, startNativeRecording } from '../../../recording/native-recording.ts'
+import { startLater } from '../../../recording/starting/start-later.ts'
 import { useActiveRecordingStore } from '../../../recording/state/active-recording-store.ts'
 import { isRecordingLive, useRecordingStore } from '../../../recording/state/recording-store.ts'
 import { pushTitleQuietly } from './use-draft-title.ts'
 
-/** Gives a draft its meeting and, if the user has only just begun it, a recording. Whatever an earlier run has made is used again. */
+/**
+ * Gives a draft its meeting and, if the user has only just begun it, a recording. Whatever an earlier run has made is used again. When
+ * only the connection is lacking, it is done as soon as that is back.
+ */
 export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
+  try {
+    await provision(draft)
+  } catch (error) {
+    if (!(await isDoneLater(draft, error))) throw error
+  }
+}
+
+async function isDoneLater(draft: LocalNoteDraft, error: unknown): Promise<boolean> {
+  const { meetingId, title: meetingTitle, meetingCreateAttempted } = draft.getSnapshot()
+  if (!draft.createdLocallyThisSession) return false
+  if (meetingId) return await startLater({ meetingId, meetingTitle, mode: 'adhoc' }, error)
+  if (meetingCreateAttempted) return false
+  draft.markProvisioningRetryable()
+  const start = { meetingId: meetingRouteIdForLocalDraft(draft.draftId), meetingTitle, mode: 'adhoc' as const }
+  return await startLater(start, error, () => draft.beginProvisioning(() => provisionDraft(draft)))
+}
+
+async function provision(draft: LocalNoteDraft): Promise<void> {
   const meetingId = draft.getSnapshot().meetingId ?? (await createMeeting(draft))
   bindLocalDraftToMeeting(draft, meetingId)
   pushTitleQuietly(draft)
@@ -42,7 +66,8 @@ async function createMeeting(draft: LocalNoteDraft): Promise<string> {
     body: { title, origin_platform: 'DESKTOP' }
   })
   if (!data) {
-    if (response && response.status >= 400 && response.status < 500) draft.markMeetingCreateRefused()
+    const isRefused = response && response.status >= 400 && response.status < 500
+    if (isRefused || isUnsent(error)) draft.markMeetingCreateRefused()
     throw error
   }
   draft.markTitleSynced(title, null)

@@ -1,26 +1,23 @@
 import { useNavigate } from '@tanstack/react-router'
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { translate } from '#packages/i18n/index.ts'
-import { toast, dismissToast, generateToastId } from '#packages/ui/index.ts'
+import { toast, dismissToast, generateToastId, useFollowingState } from '#packages/ui/index.ts'
 import { detach } from '../../../../base/error-reporting/detach.ts'
-import { useOnlineStatus } from '../../../../base/network/use-online-status.ts'
 import { meetingRouteIdForLocalDraft } from '../../../notes/drafts/draft-route.ts'
 import type { DraftFacts } from '../../../notes/drafts/use-draft-facts.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { continueInNewLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
 import { typeInto } from '../../../notes/editing/type-ahead.ts'
+import { PATIENCE_MS } from '../../../recording/starting/start-flows.ts'
+import { useIsNativeCaptureActiveFor } from '../../../recording/state/native-capture.ts'
+import { useRecordingStore } from '../../../recording/state/recording-store.ts'
 import { failureText } from '../../../../base/error-reporting/failure-text.ts'
 import { provisionDraft } from './provision-draft.ts'
-
-/** By then the user wonders whether anything is being recorded. */
-const PATIENCE_MS = 10_000
 
 const failureToastAttemptByDraft = new WeakMap<LocalNoteDraft, number>()
 
 export interface Provisioning {
-  /** Nothing has been sent, and nothing is until the network is back. */
-  isWaitingForNetwork: boolean
-  /** The backend has not answered yet. The recording starts when it does. */
+  /** The backend has not answered yet, or cannot be reached. The recording starts when it does. */
   isWaitingForBackend: boolean
   /** No meeting has come of it. */
   hasFailed: boolean
@@ -29,11 +26,13 @@ export interface Provisioning {
 
 /** Provisions the draft that a page shows. The run belongs to the draft, and goes on when the page is left. */
 export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Provisioning {
-  const { meetingId, meetingCreateAttempted, isHydrated, hydrationFailed, provisioningAttempt, provisioningBlocked } = snapshot
+  const { meetingId, meetingCreateAttempted, isHydrated, hydrationFailed, provisioningAttempt } = snapshot
   const navigate = useNavigate()
-  const [isWaitingForBackend, setIsWaitingForBackend] = useState(false)
-  const isWaitingForNetwork = !useOnlineStatus() && !meetingId && !meetingCreateAttempted
-  const mayRun = isHydrated && !hydrationFailed && !isWaitingForNetwork
+  const [run, setRun] = useFollowingState(`${draft.draftId}:${provisioningAttempt}`, (): 'begun' | 'slow' | 'over' => 'begun')
+  const isRecording = useIsNativeCaptureActiveFor(meetingId ?? undefined)
+  const routeId = meetingRouteIdForLocalDraft(draft.draftId)
+  const isPostponed = useRecordingStore(({ interruption }) => interruption?.meetingId === routeId && interruption.waitsFor !== null)
+  const mayRun = isHydrated && !hydrationFailed
 
   function retry(): void {
     if (meetingId || (draft.createdLocallyThisSession && !meetingCreateAttempted)) {
@@ -52,29 +51,33 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
   const retryFromToast = useEffectEvent(retry)
   useEffect(() => {
     if (!mayRun) return
+    let isCurrent = true
     // The toast's offer holds for one press, and only while the page is there to take it up.
-    let isOffered = true
+    let isTaken = false
     const takeOffer = () => {
-      if (isOffered) retryFromToast()
-      isOffered = false
+      if (isCurrent && !isTaken) retryFromToast()
+      isTaken = true
     }
-    const patience = setTimeout(() => setIsWaitingForBackend(true), PATIENCE_MS)
-    const stopWaiting = () => {
-      clearTimeout(patience)
-      setIsWaitingForBackend(false)
-    }
+    const patience = setTimeout(() => setRun('slow'), PATIENCE_MS)
     draft
       .beginProvisioning(() => provisionDraft(draft))
-      .catch((error: unknown) => tellFailure(draft, provisioningAttempt, error, isOffered ? takeOffer : undefined))
-      .finally(stopWaiting)
+      .catch((error: unknown) => tellFailure(draft, provisioningAttempt, error, isCurrent ? takeOffer : undefined))
+      .finally(() => {
+        clearTimeout(patience)
+        if (isCurrent) setRun('over')
+      })
     return () => {
-      isOffered = false
-      stopWaiting()
+      isCurrent = false
+      clearTimeout(patience)
       dismissToast(failureToastId(draft, provisioningAttempt))
     }
-  }, [draft, mayRun, provisioningAttempt])
+  }, [draft, mayRun, provisioningAttempt, setRun])
 
-  return { isWaitingForNetwork, isWaitingForBackend, hasFailed: provisioningBlocked && !meetingId, retry }
+  return {
+    isWaitingForBackend: !isRecording && (run === 'slow' || (isPostponed && !meetingId)),
+    hasFailed: !meetingId && run === 'over' && !isPostponed,
+    retry
+  }
 }
 
 function failureToastId(draft: LocalNoteDraft, attempt: number): string {

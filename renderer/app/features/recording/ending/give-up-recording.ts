@@ -1,0 +1,23 @@
+import { isNetworkError } from '../../../base/session/is-network-error.ts'
+import { growingDelay } from '../../../base/time/growing-delay.ts'
+import { TimeoutError } from '../../../base/time/with-timeout.ts'
+import { wait } from '../../../base/time/wait.ts'
+import { endLocalSession } from '../local-sessions.ts'
+import { stopNativeRecording } from '../native-recording.ts'
+import { drainFinalPersistence } from '../saving/drain-final-persistence.ts'
+
+/** The user does not want an interrupted recording to go on. Its session is ended when the backend can be reached again. */
+export async function giveUpRecording(meetingId: string | null, sessionId: string | null): Promise<void> {
+  await stopNativeRecording()
+  if (!sessionId) return
+  for (let attempt = 0; ; attempt++) {
+    await drainFinalPersistence(meetingId)
+    try {
+      return await endLocalSession(sessionId)
+    } catch (error) {
+      // Whoever resumes the meeting meanwhile ends the session first.
+      if (!isNetworkError(error) && !(error instanceof TimeoutError)) return
+    }
+    await wait(growingDelay(attempt))
+  }
+}
