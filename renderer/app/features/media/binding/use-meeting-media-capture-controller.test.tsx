@@ -88,10 +88,12 @@ it('asks once in each recording, as soon as the system allows it', async () => {
   expect(isAsking()).toBe(true)
 })
 
-it('asks nothing when an interrupted recording goes on', async () => {
+it('asks nothing when an interrupted recording goes on, and films the same window again', async () => {
   const { result, isAsking, askAgain, rerender } = bind()
   await nubShows({ awaitingSource: true })
   act(result.current.clearWindowPickerRequest)
+  await act(() => result.current.controller.refreshWindows())
+  await act(() => result.current.controller.start(SOURCE.id, 'm1'))
   rerender({ kind: 'suspended' })
   act(endRecording)
   act(() => useRecordingStore.getState().setInterruption({ meetingId: 'm1', waitsFor: 'connection', hasBegun: true }))
@@ -101,6 +103,8 @@ it('asks nothing when an interrupted recording goes on', async () => {
   rerender(LIVE)
   await askAgain()
   expect(isAsking()).toBe(false)
+  await nubShows({ status: 'recording', sourceKind: 'window' })
+  expect(fake.api.start).toHaveBeenCalledTimes(2)
 })
 
 it.each([

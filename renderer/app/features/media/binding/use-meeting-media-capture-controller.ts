@@ -10,6 +10,7 @@ import { useMeetingHasLocalVideo } from '../storage/use-meeting-has-local-video.
 import { useMeetingMediaPocAvailability } from '../use-meeting-media-poc-availability.ts'
 import { useBoundRecording, type WidgetState } from './use-bound-recording.ts'
 import { useEncoderWarmup } from './use-encoder-warmup.ts'
+import { useFilmAgain } from './use-film-again.ts'
 import { nubStatusOf, useNubVideoState } from './use-nub-video-state.ts'
 import { useSourcePrompt } from './use-source-prompt.ts'
 
@@ -50,6 +51,7 @@ export function useMeetingMediaCaptureController(widget: WidgetState): VideoCapt
     if (!isEnabled) controller.stop('user').catch(ignore)
   }, [controller, isEnabled, isBusy])
 
+  useFilmAgain(controller, recording, isAvailable && isEnabled)
   const { sourcePromptPending, ...prompt } = useSourcePrompt({ controller, recording, isAvailable, isEnabled, isBusy, hasVideo })
   const onAutoStopped = useEffectEvent((event: { meetingId?: string | null }) => {
     if (!meetingId || event.meetingId !== meetingId) return
