@@ -3,7 +3,7 @@ import { TimeoutError, withTimeout } from '../time/with-timeout.ts'
 import type { DesktopSession } from './desktop-session.ts'
 import { fetchSession, NetworkError, ServerError, UnauthorizedError, type AttemptCounter } from './fetch-session.ts'
 
-const SESSION_FETCH_TIMEOUT_MS = 10_000
+export const SESSION_FETCH_TIMEOUT_MS = 10_000
 const RETRY_WHILE_RECORDING_MS = 3000
 
 /**
