@@ -1,6 +1,5 @@
-import { isNetworkError } from '../../../base/session/is-network-error.ts'
+import { isUnanswered } from '../../../base/session/is-network-error.ts'
 import { growingDelay } from '../../../base/time/growing-delay.ts'
-import { TimeoutError } from '../../../base/time/with-timeout.ts'
 import { wait } from '../../../base/time/wait.ts'
 import { endLocalSession } from '../local-sessions.ts'
 import { stopNativeRecording } from '../native-recording.ts'
@@ -16,7 +15,7 @@ export async function giveUpRecording(meetingId: string | null, sessionId: strin
       return await endLocalSession(sessionId)
     } catch (error) {
       // Whoever resumes the meeting meanwhile ends the session first.
-      if (!isNetworkError(error) && !(error instanceof TimeoutError)) return
+      if (!isUnanswered(error)) return
     }
     await wait(growingDelay(attempt))
   }

@@ -1,5 +1,6 @@
 import { fireEvent, screen } from '@testing-library/react'
 import { beforeEach, expect, it } from 'vitest'
+import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { runFinalizationFlow } from '../ending/run-finalization-flow.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { FakeRecorder, pass } from '../testing/fake-recorder.tsx'
@@ -81,6 +82,22 @@ it('tells of a gap in the transcript and of an end that nobody asked for, and le
   fireEvent.click(screen.getByRole('button', { name: 'View meeting' }))
   await pass(1)
   expect(router.state.location.pathname).toBe('/meetings/m1')
+})
+
+it('ends the session of an interrupted recording that its user stops, as soon as the backend can be reached', async () => {
+  await app.openPage()
+  app.record()
+  app.say('Before')
+  await pass(1000)
+  app.end('onRecordingEnded')
+  app.send('onInterruption', { meetingId: 'm1', waitsFor: 'connection', hasBegun: true })
+  await pass(1000)
+  app.backend.end.mockReturnValueOnce(answer(0, {}, true))
+  fireEvent.click(screen.getByRole('button', { name: 'Stop' }))
+  await pass(10)
+  expect([app.main.stopRecording.mock.calls.length, app.done]).toEqual([1, ['save Before']])
+  await pass(1000)
+  expect(app.done).toEqual(['save Before', 'end'])
 })
 
 it('resumes an interrupted recording when the main process asks, tells of no failure, and saves each sentence once', async () => {

@@ -1,6 +1,5 @@
 import type { FailedRecordingStart } from '#shared/recording/recording-events.ts'
-import { isNetworkError } from '../../../base/session/is-network-error.ts'
-import { TimeoutError } from '../../../base/time/with-timeout.ts'
+import { isUnanswered } from '../../../base/session/is-network-error.ts'
 import { nextStopSignal } from '../native-recording.ts'
 
 /** Starts that need more than their meeting, by its id or that of the note it is for. */
@@ -17,7 +16,7 @@ export async function startLater(
 ): Promise<boolean> {
   const { recording } = window.desktopBridge
   const stop = nextStopSignal()
-  const lacked = isNetworkError(error) || error instanceof TimeoutError ? 'connection' : undefined
+  const lacked = isUnanswered(error) ? 'connection' : undefined
   const answer = await recording.startLater({ ...start, lacked })
   if (!answer.success || !answer.isWaiting) return false
   if (ownWay) ownWays.set(start.meetingId, ownWay)
