@@ -55,6 +55,8 @@ export interface StoredRecording {
   bytes: number
   /** In use, so it cannot be deleted now. */
   busy: boolean
+  /** The backend holds the video as well. */
+  isUploaded: boolean
 }
 
 export interface DeletedRecordings {

@@ -2,6 +2,8 @@ import { rm, rmdir } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import type { DeletedRecordings, MeetingMediaStorageUsage, RecordingIndexEntry, StoredRecording } from '#shared/media/meeting-recording.ts'
 import { log } from '../media-state.ts'
+import { fileSystem } from '../upload/file-system.ts'
+import { StoredUpload } from '../upload/stored-upload.ts'
 import { ensureRecordingIndexLoaded, type AccountRecordings } from './account-recordings.ts'
 import { byAge } from './meeting-recordings.ts'
 import { MEETING_FOLDER_PREFIX, ownsRecordingFolder, recordingFolderBytes } from './recording-folders.ts'
@@ -13,7 +15,9 @@ export async function getStorageUsage(): Promise<MeetingMediaStorageUsage> {
   const recordings: StoredRecording[] = []
   // One folder at a time leaves the disk to a recording that is running.
   for (const { sessionId, meetingId, createdAt, root } of (await ensureRecordingIndexLoaded()).all.sort(byAge)) {
-    recordings.push({ sessionId, meetingId, createdAt, bytes: await recordingFolderBytes(root), busy: isRecordingBusy(sessionId) })
+    const bytes = await recordingFolderBytes(root)
+    const { uploaded: isUploaded = false } = await new StoredUpload(fileSystem, root).read()
+    recordings.push({ sessionId, meetingId, createdAt, bytes, busy: isRecordingBusy(sessionId), isUploaded })
   }
   return { usedBytes: recordings.reduce((sum, { bytes }) => sum + bytes, 0), recordings }
 }

@@ -27,7 +27,13 @@ it('writes sizes in decimal units', () => {
 
 it('suggests the oldest videos that can be deleted, and no more than it takes', () => {
   const sizes = { a: 1e9, b: 0, c: 1.5e9, d: 1e9, e: 1e9 }
-  const recordings = Object.entries(sizes).map(([sessionId, bytes]) => ({ sessionId, bytes, createdAt: '', busy: sessionId === 'a' }))
+  const recordings = Object.entries(sizes).map(([sessionId, bytes]) => ({
+    sessionId,
+    bytes,
+    createdAt: '',
+    busy: sessionId === 'a',
+    isUploaded: false
+  }))
   expect(suggestRecordingsToFree(recordings, 6e9, 5)).toEqual(['c', 'd'])
   expect(suggestRecordingsToFree(recordings, 60e9, 5)).toEqual(['c', 'd', 'e'])
   expect(suggestRecordingsToFree(recordings, 3.9e9, 5)).toEqual([])

@@ -45,6 +45,8 @@ function VideoChoice({ usage, limitGb, deleting, error, onDelete, onOpenChange, 
   const selected = selectedIds.flatMap((id) => recordings.find(({ sessionId, busy }) => sessionId === id && !busy) ?? [])
   if (selected.length < selectedIds.length) setSelectedIds(selected.map(({ sessionId }) => sessionId))
 
+  const onlyHere = selected.filter(({ isUploaded }) => !isUploaded)
+
   const toggle = (id: string) =>
     setSelectedIds(selectedIds.includes(id) ? selectedIds.filter((other) => other !== id) : [...selectedIds, id])
 
@@ -71,6 +73,14 @@ function VideoChoice({ usage, limitGb, deleting, error, onDelete, onOpenChange, 
           ))}
         </ul>
       )}
+      {onlyHere.length > 0 && (
+        <p role="status" className="text-table-cell text-warning">
+          {translatePlural('desktop:meetingMediaStorage.onlyHere', onlyHere.length, {
+            one: '{{count}} of the selected videos is not uploaded, and would be gone for good.',
+            other: '{{count}} of the selected videos are not uploaded, and would be gone for good.'
+          })}
+        </p>
+      )}
       <FailureLine text={error} />
       <DialogFooter>
         <Button variant="outline" disabled={deleting} onClick={() => onOpenChange(false)}>
@@ -94,14 +104,22 @@ interface VideoLineProps {
 
 function VideoLine({ recording, title, onToggle, ...checkbox }: VideoLineProps) {
   const time = formatRecordedAt(recording.createdAt)
-  const details = [title && time, recording.busy && translate('desktop:meetingMediaStorage.busy', 'In use')].filter(Boolean).join(' · ')
+  const details = [
+    title && time,
+    recording.busy && translate('desktop:meetingMediaStorage.busy', 'In use'),
+    recording.isUploaded
+      ? translate('desktop:meetingMediaStorage.uploaded', 'Uploaded')
+      : translate('desktop:meetingMediaStorage.notUploaded', 'Only on this device')
+  ]
+    .filter(Boolean)
+    .join(' · ')
   return (
     <li>
       <label className="flex items-center gap-3 px-3 py-2 text-table-cell has-enabled:cursor-pointer has-enabled:hover:bg-toggle-hover">
         <Checkbox {...checkbox} onCheckedChange={onToggle} />
         <span className="min-w-0 flex-1">
           <span className="block truncate font-medium">{title || time}</span>
-          {details && <span className="block text-x-small text-secondary">{details}</span>}
+          <span className="block text-x-small text-secondary">{details}</span>
         </span>
         <span className="text-secondary tabular-nums">{formatStorageBytes(recording.bytes)}</span>
       </label>

@@ -14,7 +14,14 @@ const events = signal<[MeetingMediaEvent]>()
 const setNotificationPreferences = vi.fn(async (change: object) => change)
 let recordings: StoredRecording[]
 
-const video = (sessionId: string, bytes: number, busy = false) => ({ sessionId, meetingId: sessionId, bytes, busy, createdAt: 'one day' })
+const video = (sessionId: string, bytes: number, busy = false) => ({
+  sessionId,
+  meetingId: sessionId,
+  bytes,
+  busy,
+  isUploaded: false,
+  createdAt: 'one day'
+})
 
 async function deleteRecordings(sessionIds: string[]) {
   if (sessionIds.length > 200) throw new Error('invalid recording sessions')
@@ -104,6 +111,17 @@ it('never ticks again a video that the user has left out', async () => {
   await press('Delete 2 videos · 2.5 GB')
   await screen.findByText(/^Some videos could not be deleted/)
   expect(ticked()).toEqual(['Call moved'])
+})
+
+it('says which videos are uploaded, and how many of the selected would be gone for good', async () => {
+  recordings = [{ ...video('safe', 3e9), isUploaded: true }, video('only here', 1e9)]
+  open()
+  await press('Free up space')
+  await screen.findByText('one day · Uploaded')
+  screen.getByText('one day · Only on this device')
+  expect([ticked(), screen.queryByText(/gone for good/)]).toEqual([['Call safe'], null])
+  await press(/Call only here/, 'checkbox')
+  await screen.findByText('1 of the selected videos is not uploaded, and would be gone for good.')
 })
 
 it('deletes more videos than the main process takes at once', async () => {
