@@ -7,7 +7,8 @@ import {
   dismissImessageSetupPrompt,
   getPhotonReadinessSetupIntent,
   hasSkippedImessageOnboarding,
-  isImessageSetupPromptDismissed
+  isImessageSetupPromptDismissed,
+  wasImessageSyncDisconnected
 } from '../setup-markers.ts'
 
 /** The home page's invitation to set up the text sync. */
@@ -15,7 +16,8 @@ export function ImessageSetupPrompt() {
   const [isDismissed, setIsDismissed] = useState(() => isImessageSetupPromptDismissed() || hasSkippedImessageOnboarding())
   const { kind } = useImessageSetupState()
   if (isDismissed || (kind !== 'not-set-up' && kind !== 'needs-attention')) return null
-  const started = kind === 'needs-attention' || getPhotonReadinessSetupIntent()
+  // Whoever has disconnected this Mac has nothing to finish.
+  const started = kind === 'needs-attention' || (getPhotonReadinessSetupIntent() && !wasImessageSyncDisconnected())
 
   function dismiss(): void {
     dismissImessageSetupPrompt()

@@ -23,11 +23,9 @@ const CIRCLES: Record<StepStatus, string> = {
 
 export function SetupStep({ number, status, title, description, action, isWarning = false, children }: SetupStepProps) {
   const item = useRef<HTMLLIElement>(null)
-  const earlierStatus = useRef(status)
   // In a low window the steps that are done fill the view, and nothing would show what is asked next.
   useEffect(() => {
-    if (status === 'current' && earlierStatus.current !== status) item.current?.scrollIntoView({ block: 'nearest' })
-    earlierStatus.current = status
+    if (status === 'current') item.current?.scrollIntoView({ block: 'nearest' })
   }, [status])
 
   return (
