@@ -126,7 +126,7 @@ it('leads from the checklist to imported messages, and sends only what the page 
   await page.getByRole('option', { name: /Ines Carvalho/ }).waitFor()
   expect(await accessibilityFaults(page, 'Excluding a contact')).toEqual([])
   await page.getByRole('option', { name: /Ines Carvalho/ }).click()
-  await rowOf(page, 'Ines Carvalho').getByText('Not eligible').waitFor()
+  await rowOf(page, 'Ines Carvalho').getByText('Excluded', { exact: true }).waitFor()
   await button(page, 'Exclude a contact or list').click()
   await page.getByRole('dialog').getByText('List', { exact: true }).click()
   await page.getByRole('option', { name: 'Trade fair, spring' }).click()

@@ -75,7 +75,8 @@ it('shows a policy that has changed elsewhere before the user tries again', asyn
   await press('Turn on automatic sync')
   await screen.findByText('That change didn’t go through. Try again.')
   expect(mac.imessage.setAutoSync).toHaveBeenCalledOnce()
-  expect(screen.queryByText('Excluded contacts and lists')).toBeNull()
+  // Exclusions keep single chats out as well, so they are there to be taken back.
+  await screen.findByText('Excluded contacts and lists')
 
   await userEvent.click(await autoSync(false))
   await press('Turn on automatic sync')

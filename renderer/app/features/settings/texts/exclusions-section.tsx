@@ -28,8 +28,14 @@ interface Removal {
   name: string
 }
 
-/** The contacts and lists that automatic sync leaves out. */
-export function ExclusionsSection({ exclusions, editor }: { exclusions: SyncExclusion[]; editor: PolicyEditor }) {
+interface ExclusionsSectionProps {
+  exclusions: SyncExclusion[]
+  isAutoSyncOn: boolean
+  editor: PolicyEditor
+}
+
+/** The contacts and lists whose texts never sync. */
+export function ExclusionsSection({ exclusions, isAutoSyncOn, editor }: ExclusionsSectionProps) {
   const { title } = SETTINGS.imessageExclusions
   const labels = useExclusionSubjectLabels(exclusions)
   const problems = useExcludedListProblems(exclusions)
@@ -56,7 +62,7 @@ export function ExclusionsSection({ exclusions, editor }: { exclusions: SyncExcl
       description="Texts with these contacts never sync to Kiroa, in this app or in the CRM."
     >
       {exclusions.length === 0 ? (
-        <p className="px-4 py-3 text-table-cell text-secondary">No exclusions. Texts with every CRM contact sync.</p>
+        <p className="px-4 py-3 text-table-cell text-secondary">No exclusions.{isAutoSyncOn && ' Texts with every CRM contact sync.'}</p>
       ) : (
         <ul aria-label={title} className="divide-y">
           {exclusions.map(({ subject_type: subjectType, subject_id: subjectId }) => (

@@ -1,5 +1,5 @@
 import { History, TriangleAlert } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 import { Badge, Button } from '#packages/ui/index.ts'
 import { useConnectionId } from '../../texts/connection/use-connection-status.ts'
 import { ChangeFailed } from '../../texts/notices.tsx'
@@ -19,6 +19,11 @@ export function SyncPolicySections({ connectionRow }: { connectionRow?: ReactNod
   const policy = isError ? undefined : data
   const editor = usePolicyEditor(connectionId, policy)
   const isAutoSyncOn = policy?.owner_policy.auto_sync_enabled ?? false
+  const exclusions = exclusionsInForce(policy)
+  // They keep single chats out, too. Once here the section stays, since it offers to undo the last change.
+  const [hadExclusions, setHadExclusions] = useState(false)
+  if (exclusions.length > 0 && !hadExclusions) setHadExclusions(true)
+  const showsExclusions = policy !== undefined && (isAutoSyncOn || hadExclusions)
   const autoSyncRow = rowOf('imessageAutoSync', History)
   if (!connectionId && !connectionRow) return null
 
@@ -38,11 +43,11 @@ export function SyncPolicySections({ connectionRow }: { connectionRow?: ReactNod
             {...autoSyncRow}
             action={<AutoSyncSwitch isOn={isAutoSyncOn} disabled={editor.isChanging} onChange={(isOn) => void editor.setAutoSync(isOn)} />}
           >
-            {editor.hasFailed && !isAutoSyncOn && <ChangeFailed />}
+            {editor.hasFailed && !showsExclusions && <ChangeFailed />}
           </SettingsRow>
         )}
       </SettingsSection>
-      {isAutoSyncOn && <ExclusionsSection exclusions={exclusionsInForce(policy)} editor={editor} />}
+      {showsExclusions && <ExclusionsSection exclusions={exclusions} isAutoSyncOn={isAutoSyncOn} editor={editor} />}
     </>
   )
 }

@@ -33,15 +33,15 @@ const ROW = 'flex min-h-12 items-center gap-3 px-3 py-1.5'
 /** One conversation: who it is with, whether it syncs or why it can't, and what was imported of it. */
 export function ChatRow({ row, model, selection, isLocked, now, onEnable }: ChatRowProps) {
   const { chatId, participantHandle } = row
-  const { autoSyncEnabled, isReady, disable } = model.chatSync
+  const { autoSyncEnabled, excludedContactIds, isReady, disable } = model.chatSync
   const eligibility = model.eligibilityByChatId.get(chatId)
   const importStatus = conversationImportStatus(row, model.importStatusByHandle)
   const label = friendlyConversationLabel(row, model.contactNameFor(chatId))
   const detail = conversationHandleDetail(row, label)
   const isOn = model.isOn(row)
-  const reason = describeReasonLine(eligibility, isOn)
+  const reason = describeReasonLine(eligibility)
   const sharedHandle = eligibility?.reason === 'ambiguous_contact' && model.syncHandleFor(row)
-  const showsSwitch = participantHandle !== null && hasSyncToggle({ eligibility, isOn, autoSyncEnabled })
+  const showsSwitch = participantHandle !== null && hasSyncToggle({ eligibility, isOn, autoSyncEnabled, excludedContactIds })
   const badge = showsSwitch ? null : describeEligibilityBadge(eligibility, { autoSyncEnabled })
   const hasCheckbox = selection !== undefined && !isSyncedOnlyRow(row)
   const isSelected = selection?.selectedChatIds.has(chatId) ?? false
@@ -69,6 +69,7 @@ export function ChatRow({ row, model, selection, isLocked, now, onEnable }: Chat
           handle={participantHandle}
           contactName={label}
           isOn={isOn}
+          isExcluded={eligibility?.reason === 'excluded_by_owner'}
           wasSyncedBefore={importStatus !== undefined}
           disabled={isLocked || !isReady}
           onEnable={onEnable}

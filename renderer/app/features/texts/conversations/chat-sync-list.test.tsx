@@ -38,13 +38,15 @@ it('says of each conversation whether it syncs, or why it cannot', async () => {
     eve: 'check_failed',
     fay: 'no_eligible_contact'
   }
+  mac.policy.owner_policy.exclusions = [{ subject_type: 'contact', subject_id: 'bob', ended_at: null }]
   mac.policy.synced_chats = ['bob@acme.test', 'old@acme.test'].map((handle) => ({ handle, enabled_at: NOON }))
   mac.imports = [pastImport('ann@acme.test', { acceptedCount: 0, createdAt: new Date().toISOString() })]
   showList()
   await waitFor(() =>
     expect(rows()).toEqual([
-      'bob On',
-      'cem You’ve excluded this contact from iMessage sync.Off',
+      'bob You’ve excluded this contact from iMessage sync.Off',
+      // By way of a list.
+      'cem You’ve excluded this contact from iMessage sync.Excluded',
       'dan This matches more than one CRM contact. Merge the duplicates to sync it.Review contactsMultiple contacts',
       'eve Couldn’t check',
       'gus Off',
@@ -57,6 +59,18 @@ it('says of each conversation whether it syncs, or why it cannot', async () => {
   expect(rows()).toEqual(['1 conversation without a CRM contact'])
   await userEvent.type(screen.getByRole('searchbox'), 'e ')
   expect(rows()).toEqual(['No conversations match “faye”.'])
+})
+
+it('takes an excluded contact back when their chat is turned on', async () => {
+  const mac = fakeTextSync(['bob'])
+  mac.policy.owner_policy.exclusions = [{ subject_type: 'contact', subject_id: 'bob', ended_at: null }]
+  mac.policy.synced_chats = [{ handle: 'bob@acme.test', enabled_at: NOON }]
+  showList()
+  await userEvent.click(await switchOf('bob', false))
+  await screen.findByText(/^This contact will no longer be excluded/)
+  await press('Turn on')
+  await switchOf('bob', true)
+  expect(mac.policy.owner_policy.exclusions).toEqual([])
 })
 
 it('draws few of many rows, and keeps the one whose dialog is open when it moves out of view', async () => {

@@ -31,6 +31,8 @@ export function ChatSyncList({ model, selection, toolbar, isLocked = false, onCh
 
   function entryOf(row: EligibleConversation): ListEntry {
     async function turnOn(participantHandle: string, historyMode: HistoryMode): Promise<void> {
+      const { reason, contactId } = model.eligibilityByChatId.get(row.chatId) ?? {}
+      if (reason === 'excluded_by_owner' && contactId) await model.chatSync.stopExcluding(contactId)
       await model.chatSync.enable(participantHandle, historyMode)
       if (historyMode === 'include_earlier' && !isSyncedOnlyRow(row)) tellTurnedOn({ ...row, participantHandle })
     }

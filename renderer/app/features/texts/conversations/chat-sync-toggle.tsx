@@ -10,6 +10,8 @@ interface ChatSyncToggleProps {
   handle: string
   contactName: string
   isOn: boolean
+  /** The contact was excluded, which turning the chat on takes back. */
+  isExcluded: boolean
   wasSyncedBefore: boolean
   onEnable: (handle: string, historyMode: HistoryMode) => Promise<unknown>
   onDisable: (handle: string) => Promise<unknown>
@@ -17,7 +19,16 @@ interface ChatSyncToggleProps {
 }
 
 /** The switch of one chat. It shows what the policy says, and asks before it changes that. */
-export function ChatSyncToggle({ handle, contactName, isOn, wasSyncedBefore, onEnable, onDisable, disabled = false }: ChatSyncToggleProps) {
+export function ChatSyncToggle({
+  handle,
+  contactName,
+  isOn,
+  isExcluded,
+  wasSyncedBefore,
+  onEnable,
+  onDisable,
+  disabled = false
+}: ChatSyncToggleProps) {
   const [isOpen, setIsOpen] = useState(false)
   // The policy can change under the dialog, whose button must not turn into its opposite.
   const [wasOn, setWasOn] = useState(isOn)
@@ -31,7 +42,7 @@ export function ChatSyncToggle({ handle, contactName, isOn, wasSyncedBefore, onE
     mutationFn: () => (wasOn ? onDisable(handle) : onEnable(handle, historyMode)),
     onSuccess: () => setIsOpen(false)
   })
-  const { title, description, action } = describeChatSyncChange({ isOn: wasOn, contactName })
+  const { title, description, action } = describeChatSyncChange({ isOn: wasOn, isExcluded, contactName })
 
   function ask(): void {
     reset()
@@ -77,7 +88,7 @@ export function ChatSyncToggle({ handle, contactName, isOn, wasSyncedBefore, onE
   )
 }
 
-function describeChatSyncChange({ isOn, contactName }: { isOn: boolean; contactName: string }) {
+function describeChatSyncChange({ isOn, isExcluded, contactName }: { isOn: boolean; isExcluded: boolean; contactName: string }) {
   return isOn
     ? {
         title: `Stop syncing texts with ${contactName}?`,
@@ -86,7 +97,7 @@ function describeChatSyncChange({ isOn, contactName }: { isOn: boolean; contactN
       }
     : {
         title: `Sync texts with ${contactName}?`,
-        description: 'New messages will sync to Kiroa. Choose whether earlier messages come too.',
+        description: `${isExcluded ? 'This contact will no longer be excluded. ' : ''}New messages will sync to Kiroa. Choose whether earlier messages come too.`,
         action: 'Turn on'
       }
 }

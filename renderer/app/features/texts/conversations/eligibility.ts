@@ -3,7 +3,7 @@ import type { ConversationEligibility, EligibilityReason, EligibleConversation }
 export type EligibilityByChatId = ReadonlyMap<string, ConversationEligibility>
 
 const RETRYABLE_ELIGIBILITY_REASONS: EligibilityReason[] = ['check_failed', 'policy_unavailable', 'policy_stale']
-const TOGGLEABLE_REASONS: EligibilityReason[] = ['eligible', 'not_synced', 'excluded_by_owner']
+const TOGGLEABLE_REASONS: EligibilityReason[] = ['eligible', 'not_synced']
 const NO_CRM_CONTACT_REASONS: EligibilityReason[] = ['no_eligible_contact', 'no-handle', 'invalid_handle']
 
 export const ELIGIBILITY_REASON_COPY: Partial<Record<EligibilityReason, string>> = {
@@ -25,7 +25,8 @@ export const ELIGIBILITY_REASON_COPY: Partial<Record<EligibilityReason, string>>
 const BADGE_COPY: Partial<Record<EligibilityReason, string>> = {
   not_synced: 'Off',
   excluded_list_unavailable: 'Paused',
-  ambiguous_contact: 'Multiple contacts'
+  ambiguous_contact: 'Multiple contacts',
+  excluded_by_owner: 'Excluded'
 }
 
 /** The check itself has failed, and may succeed later. */
@@ -40,14 +41,19 @@ export function isImportable(eligibility: ConversationEligibility | undefined): 
 export function hasSyncToggle({
   eligibility,
   isOn,
-  autoSyncEnabled
+  autoSyncEnabled,
+  excludedContactIds
 }: {
   eligibility: ConversationEligibility | undefined
   isOn: boolean
   autoSyncEnabled: boolean
+  excludedContactIds: readonly string[]
 }): boolean {
   if (autoSyncEnabled) return false
-  return isOn || (eligibility !== undefined && eligibility.contactId !== null && TOGGLEABLE_REASONS.includes(eligibility.reason))
+  if (isOn || !eligibility?.contactId) return isOn
+  // One who is on an excluded list comes back only with the list.
+  if (eligibility.reason === 'excluded_by_owner') return excludedContactIds.includes(eligibility.contactId)
+  return TOGGLEABLE_REASONS.includes(eligibility.reason)
 }
 
 /** What a row without a switch says in its place. */
@@ -61,12 +67,11 @@ export function describeEligibilityBadge(
   return { text: BADGE_COPY[eligibility.reason] ?? 'Not eligible' }
 }
 
-/** Why a row can't sync, unless its switch, its badge or the line above the list tells that. */
-export function describeReasonLine(eligibility: ConversationEligibility | undefined, isOn: boolean): string | null {
+/** Why a row can't sync, unless its badge or the line above the list tells that. */
+export function describeReasonLine(eligibility: ConversationEligibility | undefined): string | null {
   if (!eligibility || isImportable(eligibility) || isRetryable(eligibility)) return null
   const { reason } = eligibility
-  if (reason === 'excluded_list_unavailable' || (isOn && reason === 'excluded_by_owner')) return null
-  return ELIGIBILITY_REASON_COPY[reason] ?? 'Not eligible for import.'
+  return reason === 'excluded_list_unavailable' ? null : (ELIGIBILITY_REASON_COPY[reason] ?? 'Not eligible for import.')
 }
 
 /** Rows that are not checked yet count as matched. */

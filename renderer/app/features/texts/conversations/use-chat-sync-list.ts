@@ -61,9 +61,12 @@ export function useChatSyncList({ enabled, extraContactIds = [] }: { enabled: bo
     contactNameFor,
     chatSync,
     syncHandleFor,
-    // Without the policy the verdict tells as much: a chat that syncs must not read "Off".
-    isOn: (row: EligibleConversation) =>
-      chatSync.isReady ? chatSync.syncedHandles.has(syncHandleFor(row) ?? '') : eligibilityByChatId.get(row.chatId)?.eligible === true,
+    isOn(row: EligibleConversation): boolean {
+      const eligibility = eligibilityByChatId.get(row.chatId)
+      // Without the policy the verdict tells as much: a chat that syncs must not read "Off", nor one "On" whose contact is excluded.
+      if (!chatSync.isReady || eligibility?.reason === 'excluded_by_owner') return eligibility?.eligible === true
+      return chatSync.syncedHandles.has(syncHandleFor(row) ?? '')
+    },
     search,
     setSearch,
     visibleConversations,

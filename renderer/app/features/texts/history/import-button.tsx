@@ -1,14 +1,5 @@
 import { useState } from 'react'
-import {
-  AlertDialog,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-  Button
-} from '#packages/ui/index.ts'
+import { Button, ConfirmationDialog } from '#packages/ui/index.ts'
 import { friendlyConversationLabel } from '../conversations/conversation-labels.ts'
 import { conversationImportStatus } from './import-status.ts'
 import { describeImportButton } from './import-texts.ts'
@@ -40,29 +31,24 @@ export function ImportButton({ history: { model, selection, run, canImportSelect
       >
         {label}
       </Button>
-      <AlertDialog open={isConfirming} onOpenChange={setIsConfirming}>
-        <AlertDialogContent>
-          <AlertDialogHeader>
-            <AlertDialogTitle>Import and keep syncing?</AlertDialogTitle>
-            <AlertDialogDescription>
-              Importing earlier messages also turns on syncing: from now on, new messages with these people come to Kiroa too, until you
-              turn them off.
-            </AlertDialogDescription>
-          </AlertDialogHeader>
-          <ul aria-label="Turned on by the import" className="max-h-48 divide-y overflow-y-auto rounded-control border text-table-cell">
-            {declinedFirst.map((row) => (
-              <li key={row.chatId} className="px-3 py-1.5 wrap-anywhere">
-                {friendlyConversationLabel(row, model.contactNameFor(row.chatId))}
-                {isSnoozed(row.chatId) && <span className="text-warning"> · You answered “Not now”</span>}
-              </li>
-            ))}
-          </ul>
-          <AlertDialogFooter>
-            <AlertDialogCancel>Cancel</AlertDialogCancel>
-            <Button onClick={confirm}>{label}</Button>
-          </AlertDialogFooter>
-        </AlertDialogContent>
-      </AlertDialog>
+      <ConfirmationDialog
+        open={isConfirming}
+        title="Import and keep syncing?"
+        description="Importing earlier messages also turns on syncing: from now on, new messages with these people come to Kiroa too, until you turn them off."
+        cancelLabel="Cancel"
+        confirmLabel={label}
+        onConfirm={confirm}
+        onCancel={() => setIsConfirming(false)}
+      >
+        <ul aria-label="Turned on by the import" className="max-h-48 divide-y overflow-y-auto rounded-control border text-table-cell">
+          {declinedFirst.map((row) => (
+            <li key={row.chatId} className="px-3 py-1.5 wrap-anywhere">
+              {friendlyConversationLabel(row, model.contactNameFor(row.chatId))}
+              {isSnoozed(row.chatId) && <span className="text-warning"> · You answered “Not now”</span>}
+            </li>
+          ))}
+        </ul>
+      </ConfirmationDialog>
     </>
   )
 }

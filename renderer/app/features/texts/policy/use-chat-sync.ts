@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { isSameHandle, rawHandle } from '#shared/texts/handles.ts'
 import type { HistoryMode, OwnerSyncPolicy } from '#shared/texts/sync-policy.ts'
+import { exclusionsInForce, subjectIds } from './exclusions.ts'
 import { withStaleRevisionRetry } from './stale-revision-retry.ts'
 import { changeSyncPolicy, syncPolicyQueryOptions, useSyncPolicy } from './sync-policy-query.ts'
 
@@ -9,9 +10,12 @@ export interface ChatSyncControl {
   isReady: boolean
   syncedHandles: ReadonlySet<string>
   autoSyncEnabled: boolean
+  /** Those who are excluded by themselves, and not by way of a list. */
+  excludedContactIds: readonly string[]
   setAutoSync(enabled: boolean): Promise<OwnerSyncPolicy>
   enable(handle: string, historyMode: HistoryMode): Promise<OwnerSyncPolicy>
   disable(handle: string): Promise<OwnerSyncPolicy>
+  stopExcluding(contactId: string): Promise<OwnerSyncPolicy>
 }
 
 /** Which chats sync, and the means to change that. */
@@ -37,6 +41,7 @@ export function useChatSync(connectionId: string | undefined): ChatSyncControl {
     isReady: policy !== undefined,
     syncedHandles,
     autoSyncEnabled: policy?.owner_policy.auto_sync_enabled ?? false,
+    excludedContactIds: excludedContacts(policy),
     setAutoSync: (enabled) =>
       change(
         (id, revision) => imessage.setAutoSync(id, revision, enabled),
@@ -52,8 +57,17 @@ export function useChatSync(connectionId: string | undefined): ChatSyncControl {
       change(
         (id, revision) => imessage.disableChat(id, revision, rawHandle(handle)),
         (changed) => !isTurnedOn(changed, handle)
+      ),
+    stopExcluding: (contactId) =>
+      change(
+        (id, revision) => imessage.removeContactExclusion(id, revision, contactId),
+        (changed) => !excludedContacts(changed).includes(contactId)
       )
   }
+}
+
+function excludedContacts(policy: OwnerSyncPolicy | undefined): string[] {
+  return subjectIds(exclusionsInForce(policy), 'contact')
 }
 
 function isTurnedOn({ synced_chats }: OwnerSyncPolicy, handle: string): boolean {

@@ -72,8 +72,9 @@ export function fakeTextSync(names = ['ann', 'bob', 'cem']) {
     evaluateEligibility: vi.fn<Imessage['evaluateEligibility']>(async (conversations) =>
       conversations.map(({ chatId, participantHandle }) => {
         const contactId = participantHandle!.split('@')[0]!
+        const isExcluded = policy.owner_policy.exclusions.some(({ subject_id }) => subject_id === contactId)
         const isOn = policy.owner_policy.auto_sync_enabled || policy.synced_chats.some(({ handle }) => handle === participantHandle)
-        return verdict(mac.reasons[contactId] ?? (isOn ? 'eligible' : 'not_synced'), {
+        return verdict(mac.reasons[contactId] ?? (isExcluded ? 'excluded_by_owner' : isOn ? 'eligible' : 'not_synced'), {
           chatId,
           contactId,
           isSnoozed: mac.snoozed.includes(contactId)
@@ -90,6 +91,10 @@ export function fakeTextSync(names = ['ann', 'bob', 'cem']) {
     disableChat: vi.fn<Imessage['disableChat']>(async (_id, revision, { value }) =>
       change(revision, () => (policy.synced_chats = policy.synced_chats.filter(({ handle }) => handle !== value)))
     ),
+    removeContactExclusion: vi.fn<Imessage['removeContactExclusion']>(async (_id, revision, contactId) => {
+      const { owner_policy: owner } = policy
+      return change(revision, () => (owner.exclusions = owner.exclusions.filter(({ subject_id }) => subject_id !== contactId)))
+    }),
     listHistoryImports: vi.fn<Imessage['listHistoryImports']>(async () => mac.imports),
     getHistoryImportState: vi.fn<Imessage['getHistoryImportState']>(async () => mac.imported),
     startHistoryImport: vi.fn<Imessage['startHistoryImport']>(async () => {}),
