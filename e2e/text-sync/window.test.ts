@@ -54,10 +54,14 @@ it('leads from the checklist to imported messages, and sends only what the page 
   await button(page, 'Restart Kiroa').click()
   await app.exited
   page = await app.mainPage()
+  await page.setViewportSize({ width: 820, height: 520 })
 
-  // It goes on in the settings and connects by itself. Nothing is sent before the choice is ended.
+  // It goes on in the settings and connects by itself, in the smallest window with the choice in view.
   await page.getByRole('heading', { name: 'iMessage', level: 1 }).waitFor()
   await page.getByRole('switch', { name: 'Sync texts with Kofi Mensah' }).waitFor()
+  await expect.poll(async () => (await page.locator('[aria-current=step]').boundingBox())!.y, patience).toBeLessThan(200)
+  await page.setViewportSize({ width: 1200, height: 800 })
+  // Nothing is sent before the choice is ended.
   expect(await accessibilityFaults(page, 'Choosing chats')).toEqual([])
   await page.getByRole('switch', { name: 'Sync texts with Kofi Mensah' }).click()
   await page.getByText('Include earlier messages').click()
@@ -141,7 +145,7 @@ it('leads from the checklist to imported messages, and sends only what the page 
   await page.getByRole('alertdialog').getByRole('button', { name: 'Disconnect' }).click()
   await button(page, 'Connect').waitFor()
   await button(page, 'Back to Kiroa').click()
-  await page.getByRole('region', { name: 'Set up iMessage' }).waitFor()
+  await page.getByRole('region', { name: 'Set up iMessage' }).getByText('Sync your iMessage texts').waitFor()
   await page.getByRole('region', { name: 'Set up iMessage' }).getByRole('button', { name: 'Dismiss' }).click()
   await page.getByRole('link', { name: 'Set up iMessage' }).waitFor()
   const writers = new Set(backend.texts.messagesOf(userId).map(({ counterparty_handle }) => counterparty_handle))

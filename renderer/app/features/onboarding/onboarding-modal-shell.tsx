@@ -25,7 +25,8 @@ export function OnboardingModalShell({ titleId, title, description, width = 'nar
         )}
       >
         <header className="flex flex-col gap-1 px-6 pt-6 pb-5">
-          <KiroaLogoFull width={28} height={28} className="mb-4" />
+          {/* In a low window the step itself needs the room. */}
+          <KiroaLogoFull width={28} height={28} className="mb-4 [@media(max-height:600px)]:hidden" />
           <h1 id={titleId} className="text-x-large font-medium text-balance">
             {title}
           </h1>

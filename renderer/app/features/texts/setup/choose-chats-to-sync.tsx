@@ -1,4 +1,5 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { useEffect, useRef } from 'react'
 import { Button, Skeleton } from '#packages/ui/index.ts'
 import { AUTO_SYNC } from '../auto-sync.ts'
 import { cacheConnectionStatus } from '../connection/use-connection-status.ts'
@@ -14,8 +15,14 @@ import { CONNECTION_STATUS_QUERY_KEY, markStale } from '../query-keys.ts'
 export function ChooseChatsToSync() {
   const model = useChatSyncList({ enabled: true })
   const queue = useImportQueue(model)
+  const choice = useRef<HTMLDivElement>(null)
+  const isLoaded = model.listResult !== undefined
+  // The step was in view before it had grown by its chats.
+  useEffect(() => {
+    if (isLoaded) choice.current?.closest('li')?.scrollIntoView({ block: 'nearest' })
+  }, [isLoaded])
   return (
-    <div className="flex flex-col gap-3 pt-1">
+    <div ref={choice} className="flex flex-col gap-3 pt-1">
       <AutoSyncRow chatSync={model.chatSync} />
       {model.listResult?.ok ? (
         <ChatSyncList model={model} onChatTurnedOn={queue.add} />
