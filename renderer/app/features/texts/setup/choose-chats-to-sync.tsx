@@ -1,5 +1,5 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
-import { useEffect, useRef } from 'react'
+import { useRef } from 'react'
 import { Button, Skeleton } from '#packages/ui/index.ts'
 import { AUTO_SYNC } from '../auto-sync.ts'
 import { cacheConnectionStatus } from '../connection/use-connection-status.ts'
@@ -10,17 +10,15 @@ import { ChangeFailed, FailureLine } from '../notices.tsx'
 import { AutoSyncSwitch } from '../policy/auto-sync-switch.tsx'
 import type { ChatSyncControl } from '../policy/use-chat-sync.ts'
 import { CONNECTION_STATUS_QUERY_KEY, markStale } from '../query-keys.ts'
+import { useStepInView } from './use-step-in-view.ts'
 
 /** The first choice of chats. Nothing is sent before it is ended, so earlier messages wait in the queue. */
 export function ChooseChatsToSync() {
   const model = useChatSyncList({ enabled: true })
   const queue = useImportQueue(model)
   const choice = useRef<HTMLDivElement>(null)
-  const isLoaded = model.listResult !== undefined
-  // The step was in view before it had grown by its chats.
-  useEffect(() => {
-    if (isLoaded) choice.current?.closest('li')?.scrollIntoView({ block: 'nearest' })
-  }, [isLoaded])
+  // The step was in view before it grew by its chats.
+  useStepInView(choice, model.listResult !== undefined)
   return (
     <div ref={choice} className="flex flex-col gap-3 pt-1">
       <AutoSyncRow chatSync={model.chatSync} />

@@ -1,8 +1,9 @@
 import { Check } from 'lucide-react'
-import { useEffect, useRef, type ReactNode } from 'react'
+import { useRef, type ReactNode } from 'react'
 import { cn } from '#packages/ui/index.ts'
 import { WarningMark } from '../notices.tsx'
 import type { StepStatus } from './setup-steps.ts'
+import { useStepInView } from './use-step-in-view.ts'
 
 interface SetupStepProps {
   number: number
@@ -23,10 +24,7 @@ const CIRCLES: Record<StepStatus, string> = {
 
 export function SetupStep({ number, status, title, description, action, isWarning = false, children }: SetupStepProps) {
   const item = useRef<HTMLLIElement>(null)
-  // In a low window the steps that are done fill the view, and nothing would show what is asked next.
-  useEffect(() => {
-    if (status === 'current') item.current?.scrollIntoView({ block: 'nearest' })
-  }, [status])
+  useStepInView(item, status === 'current')
 
   return (
     <li ref={item} aria-current={status === 'current' ? 'step' : undefined} className="flex items-start gap-3 px-4 py-3 text-table-cell">
