@@ -9,6 +9,7 @@ import { app } from '#native/shell/app.ts'
 import { AppWindow } from '#native/shell/app-window.ts'
 import { listCaptureSources, type CaptureSource } from '#native/shell/capture/capture-sources.ts'
 import { displayCapture } from '#native/shell/capture/display-capture.ts'
+import { openDialog } from '#native/shell/dialog-window.ts'
 import { schemes } from '#native/shell/schemes.ts'
 import { playableAddress } from '#shared/media/playable-address.ts'
 import { descendants } from './support/processes.ts'
@@ -75,6 +76,9 @@ it('gives a hidden page the chosen window, whatever lies over it or happens to i
   expect(await capture(1920)).toBe('NotAllowedError')
   const subject = await openWindow('Sübject', RED)
   const cover = await openWindow('Cover', BLUE)
+  // Helper windows of the app are not among what can be recorded.
+  const question = openDialog({ title: 'Question', width: 200, height: 100, html: 'Sure?' })
+  await question.shown
   granted = await soon(async () => {
     const sources = await listCaptureSources('window', WITH_PICTURES)
     expect(sources.map(({ name }) => name)).toEqual(['Cover', 'Sübject', 'Recorder'])
@@ -83,6 +87,7 @@ it('gives a hidden page the chosen window, whatever lies over it or happens to i
     expect(PNG.sync.read(sources[1]!.icon!).width).toBe(32)
     return sources[1]
   })
+  question.window.destroy()
   const windowId = granted!.id.split(':')[1]!
   recorder.hide()
 

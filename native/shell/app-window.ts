@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import { join } from 'node:path'
 import type { WindowSignal } from '../page-runtime/message-codec.ts'
@@ -11,6 +10,7 @@ import { schemes } from './schemes.ts'
 import { theme } from './theme.ts'
 import type { SizeLimits, WindowFrame } from './window-frame.ts'
 import { windowManager } from './window-manager.ts'
+import { windowToken } from './window-token.ts'
 
 export interface WindowOptions {
   title: string
@@ -195,7 +195,7 @@ export class AppWindow extends EventEmitter<WindowEvents> {
   }
 
   async #open(): Promise<void> {
-    const token = `window-${randomUUID()}`
+    const token = windowToken(this.#options.isDialog === true)
     const isHidden = !this.#isVisible
     const findFrame = (): Promise<WindowFrame> => windowManager.frame({ token, page: this.page, isHidden })
     // A window that opens out of sight has to be caught as it appears. For any other, loading what this takes would only

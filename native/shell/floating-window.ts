@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import { IN_SIGHT, type SolidPart } from '../page-runtime/message-codec.ts'
 import { browser, firstPage } from './app-window.ts'
@@ -8,6 +7,7 @@ import type { BridgeScript } from './page-scripts.ts'
 import { screens } from './screens.ts'
 import { shapeRows } from './shape-rows.ts'
 import { windowManager } from './window-manager.ts'
+import { windowToken } from './window-token.ts'
 import type { X11FloatingFrame } from './x11-floating-frame.ts'
 
 const LEVELS = { floating: 0, 'screen-saver': 1000 }
@@ -101,7 +101,7 @@ export class FloatingWindow extends EventEmitter<{ move: []; closed: [] }> {
   async #open(): Promise<void> {
     const [catchWindow] = await Promise.all([windowManager.floatingFrames(), screens.ready()])
     if (this.#isDestroyed) throw new Error('The window is closed.')
-    const token = `window-${randomUUID()}`
+    const token = windowToken(true)
     const request = { token, firstPage: firstPage({ title: this.#title, backgroundColors: NEVER_SEEN }, token), switches: [] }
     const caught = catchWindow(token, this.#title).then((frame) => (this.#frame = frame))
     const attached = browser.openWindow(request).then((target) => this.page.attach(target))

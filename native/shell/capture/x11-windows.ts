@@ -1,6 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { CompositeExtension, RenderExtension, WindowAttributes } from 'x11'
 import { fitted, type Rectangle, type Size } from '../geometry.ts'
+import { HELPER_MARK } from '../window-token.ts'
 import { answerOf, X11Display } from '../x11-display.ts'
 import { iconPng, opaquePng } from './pictures.ts'
 
@@ -34,12 +35,13 @@ export class X11Windows {
     return this.#display.root
   }
 
-  /** The foremost first, without panels and the desktop. */
+  /** The foremost first, without panels, the desktop and the app's own small windows, which can be listed for a moment as they open. */
   async list(): Promise<{ window: number; name: string }[]> {
     const display = this.#display
     const leftOut = await Promise.all(NOT_FOR_RECORDING.map((name) => display.atom(name)))
     const describe = async (window: number): Promise<{ window: number; name: string }[]> => {
       if ((await display.numbers(window, '_NET_WM_WINDOW_TYPE')).some((type) => leftOut.includes(type))) return []
+      if ((await display.property(window, 'WM_CLASS')).includes(HELPER_MARK)) return []
       const name = String(await display.property(window, '_NET_WM_NAME')) || (await display.property(window, 'WM_NAME')).toString('latin1')
       return [{ window, name }]
     }
