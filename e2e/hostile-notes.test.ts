@@ -64,6 +64,7 @@ describe('a note that would hold the window up', () => {
     ['a cell over three million columns', ['table', {}, ['tableRow', {}, cellOf({ colspan: 3_000_000 })]]],
     ['a span that is no number', ['table', {}, ['tableRow', {}, cellOf({ colspan: 'x' }), cellOf({ rowspan: 0 })]]],
     ['a hundred wide cells', ['table', {}, ...times(100, (): Strange => ['tableRow', {}, cellOf({ colspan: 1000 })])]],
+    ['a million line breaks', ['paragraph', {}, `Words${'\n'.repeat(1_000_000)}`]],
     ['quotes within quotes', within(3000, (inner) => ['blockquote', {}, inner], ['paragraph', {}, 'Words'])]
   ])('shows its words alone and stays as it is: %s', async (_, block) => {
     const note = await open('Plan')
@@ -104,6 +105,14 @@ describe('a note that would hold the window up', () => {
     await note.paste(`<table>${'<tr><td colspan="1000">Words</td></tr>'.repeat(100)}</table>`)
     await note.ada.getByText('Words').first().waitFor()
     expect(await note.ada.locator('table').count()).toBe(0)
+  })
+
+  it('pastes a text without end as several blocks, so that the note can still be written in', async () => {
+    const note = await open('Plan')
+    await note.continueNote()
+    await note.paste(`<p>${'word '.repeat(60_000)}</p><p>End</p>`)
+    await note.ada.getByText('End', { exact: true }).waitFor()
+    expect([await note.ada.getAttribute('contenteditable'), await note.ada.locator('p').count()]).toEqual(['true', 4])
   })
 
   it.runIf(STRANGE_NOTES > 0)('is none of those that a program makes up', { timeout: 600_000 }, async () => {

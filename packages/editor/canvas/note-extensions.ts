@@ -19,6 +19,7 @@ import { emojiWithView } from './nodes/emoji-view.ts'
 import type { PictureRules } from './nodes/image-source.ts'
 import { blockMathWithView, inlineMathWithView } from './nodes/math-view.ts'
 import { imageWithView } from './nodes/resizable-image-view.tsx'
+import { stayInBounds } from './stay-in-bounds.ts'
 import { uiState } from './ui-state.ts'
 
 /** These take the place of the schema's extensions of the same name. They add views and keys, and store nothing more. */
@@ -62,6 +63,7 @@ export function noteExtensions({
     clickBetweenBlocks,
     linksToPlaces,
     uiState,
+    stayInBounds,
     disableRtlShortcut
   ]
 }

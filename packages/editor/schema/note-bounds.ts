@@ -1,4 +1,7 @@
-import { XmlElement, type XmlFragment } from 'yjs'
+import { XmlElement, XmlText, type XmlFragment } from 'yjs'
+
+/** As many letters as the browser lays out in about a second, be it all line breaks. No text of one block needs more. */
+export const MAX_LAID_OUT = 100_000
 
 const MAX_DEPTH = 100
 const MAX_SPAN = 1000
@@ -25,10 +28,11 @@ const isSpan = (value: unknown): value is number => Number.isInteger(value) && N
 
 /** Whether an editor would fail on a shared note, or hold the window up with it for long. */
 export function isBeyondBounds(parent: XmlFragment, depth = 0): boolean {
-  return elementsIn(parent).some(
-    (element) =>
-      depth === MAX_DEPTH || (element.nodeName === 'table' && isOversizedTable(spansIn(element))) || isBeyondBounds(element, depth + 1)
-  )
+  return parent.toArray().some((child) => {
+    if (child instanceof XmlText) return child.length > MAX_LAID_OUT
+    if (!(child instanceof XmlElement)) return false
+    return depth === MAX_DEPTH || (child.nodeName === 'table' && isOversizedTable(spansIn(child))) || isBeyondBounds(child, depth + 1)
+  })
 }
 
 const elementsIn = (parent: XmlFragment) => parent.toArray().filter((child) => child instanceof XmlElement)

@@ -4,7 +4,7 @@ import type { Schema } from '@tiptap/pm/model'
 import { prosemirrorToYXmlFragment, yXmlFragmentToProsemirrorJSON } from '@tiptap/y-tiptap'
 import { XmlText, type Doc, type XmlFragment } from 'yjs'
 import { keepKnownContent } from './foreign-content.ts'
-import { isBeyondBounds } from './note-bounds.ts'
+import { isBeyondBounds, MAX_LAID_OUT } from './note-bounds.ts'
 import { noteSchemaExtensions } from './note-schema.ts'
 
 /** The name under which a shared document holds its note. */
@@ -30,10 +30,13 @@ export function readNoteContent(ydoc: Doc, schema = noteSchema()): NoteContent {
 }
 
 function paragraphsOf(note: XmlFragment): NoteContent[] {
-  return Array.from(note.createTreeWalker((node) => node instanceof XmlText) as Iterable<XmlText>, (line) => {
+  const lines = Array.from(note.createTreeWalker((node) => node instanceof XmlText) as Iterable<XmlText>)
+  return lines.flatMap((line) => {
     const runs: { insert: unknown }[] = line.toDelta()
     const text = runs.map(({ insert }) => (typeof insert === 'string' ? insert : '')).join('')
-    return { type: 'paragraph', content: text ? [{ type: 'text', text }] : [] }
+    // Of a text without end, the browser lays out only the pieces in sight.
+    const pieces = text.length > MAX_LAID_OUT ? text.match(/[^]{1,1000}/gu)! : [text]
+    return pieces.map((piece) => ({ type: 'paragraph', content: piece ? [{ type: 'text', text: piece }] : [] }))
   })
 }
 

@@ -1,9 +1,8 @@
 import { Extension, type Editor } from '@tiptap/core'
 import { Table, TableCell, TableHeader, TableRow, type TableKitOptions } from '@tiptap/extension-table'
-import { Plugin, TextSelection } from '@tiptap/pm/state'
+import { TextSelection } from '@tiptap/pm/state'
 import { cellAround, columnResizing, tableEditing } from '@tiptap/pm/tables'
 import { TableBlockView } from './table-block-view.ts'
-import { unwrapOversizedTables } from './unwrap-oversized-tables.ts'
 
 /** The least width of a column that nobody has resized. */
 const DEFAULT_COLUMN_WIDTH = 120
@@ -18,13 +17,13 @@ const table = Table.extend({
 
   addProseMirrorPlugins() {
     const { resizable, handleWidth, cellMinWidth, lastColumnResizable, allowTableNodeSelection } = this.options
-    const editing = [tableEditing({ allowTableNodeSelection }), new Plugin({ props: { transformPasted: unwrapOversizedTables } })]
-    if (!resizable || !this.editor.isEditable) return editing
+    const editing = tableEditing({ allowTableNodeSelection })
+    if (!resizable || !this.editor.isEditable) return [editing]
 
     const defaultCellMinWidth = Math.max(cellMinWidth, DEFAULT_COLUMN_WIDTH)
     return [
       columnResizing({ handleWidth, cellMinWidth: NARROWEST_COLUMN_WIDTH, defaultCellMinWidth, View: null, lastColumnResizable }),
-      ...editing
+      editing
     ]
   }
 })

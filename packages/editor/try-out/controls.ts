@@ -58,12 +58,7 @@ export function collaboratorsOn(note: string): [Collaborator, Collaborator] {
 export const tryOutControls = {
   change: (settings: Partial<TryOutSettings>) => settingsStore.setState(settings),
   /** Takes the update in base64: of a large one, a list of numbers would take the page seconds to read. */
-  deliver: (note: string, update: string) =>
-    applyUpdate(
-      collaboratorsOn(note)[0].ydoc,
-      Uint8Array.from(atob(update), (byte) => byte.charCodeAt(0)),
-      'room'
-    ),
+  deliver: (note: string, update: string) => applyUpdate(collaboratorsOn(note)[0].ydoc, Uint8Array.fromBase64(update), 'room'),
   showBensCaret(note: string) {
     const { ydoc, provider } = collaboratorsOn(note)[1]
     const place = createRelativePositionFromTypeIndex(ydoc.getXmlFragment(NOTE_FRAGMENT).get(0), 0)
