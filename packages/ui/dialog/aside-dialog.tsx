@@ -93,7 +93,7 @@ function useIsInTheWay(panel: RefObject<HTMLElement | null>, isOpen: boolean): b
 /** Whether the text that has the caret runs under the dialog. */
 function coversText(panel: HTMLElement | null): boolean {
   const text = getSelection()?.focusNode
-  if (!panel || !text || panel.contains(text)) return false
+  if (!panel || !(text instanceof Text)) return false
   const { left, top, bottom } = panel.getBoundingClientRect()
   const range = document.createRange()
   range.selectNodeContents(text)
