@@ -158,14 +158,18 @@ it.each([
   expect([shown(), note.isConnected]).toEqual(['active', true])
 })
 
-it('shows the notes to whoever starts the recording from another tab', async () => {
+it.each([
+  ['a meeting from the backend', () => 'a', 'a', 'notes of a'],
+  ['a note that began here', newNote, 'made', 'draft: my words']
+])('shows the notes of %s to whoever starts the recording from another tab', async (_, route, meetingId, text) => {
   useMeetingTabPreferenceStore.getState().rememberTab('acme:ann', 'summary')
   views = [{ id: 'summary', template_id: DEFAULT_SUMMARY_TEMPLATE_ID, content: 'Text', current_history_id: '1' }]
-  open('a')
-  await screen.findByRole('button', { name: 'Summary' })
-  expect(screen.queryByText('notes of a')).toBeNull()
-  act(() => typeInto('a'))
-  await screen.findByText('notes of a')
+  open(route())
+  await screen.findByText(`summary of ${meetingId}`)
+  const areNotesShown = () => screen.queryByText(text)?.closest('[data-state]')?.getAttribute('data-state') === 'active'
+  expect(areNotesShown()).toBe(false)
+  act(() => typeInto(meetingId))
+  await waitFor(() => expect(areNotesShown()).toBe(true))
 })
 
 it('keeps an open note through an outage, but not once the meeting is gone', async () => {

@@ -10,6 +10,7 @@ import { useRememberedTab } from '../../tabs/meeting-tab-preferences.ts'
 import { getAvailableMeetingTabs, getPreferredMeetingTab } from '../../tabs/meeting-tabs.ts'
 import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useOnSummaryRequest } from '../use-on-summary-request.ts'
+import { useWayToNotes } from '../use-way-to-notes.ts'
 import { useWriting } from '../use-writing.ts'
 
 /** The tabs of a note that began on this device, and the one that shows. */
@@ -50,6 +51,7 @@ export function useDraftTabs(
     if (tab !== 'live-insights') rememberTab(tab)
   }
 
+  useWayToNotes(meetingId, () => value === 'notes' || choose('notes'))
   useOnSummaryRequest(summary.isRequested, () => writing.isWriting || recordingContent.onChange('summary'))
 
   return { assist, notesArea: writing.area, tabs: isOffered ? recordingContent.tabs : ownTabs, hasSummaryTab, value, choose }

@@ -1,13 +1,13 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect } from 'react'
 import { useLiveInsightsTabAnalytics } from '../../../live-insights/use-live-insights-tab-analytics.ts'
 import { useMeetingAssist } from '../../../live-insights/use-meeting-assist.ts'
 import { useRecordingContentTab } from '../../../live-insights/use-recording-content-tab.ts'
 import type { MeetingTab } from '../../meeting-search.ts'
-import { offerWayToNote } from '../../../notes/editing/type-ahead.ts'
 import { useRememberedTab } from '../../tabs/meeting-tab-preferences.ts'
 import { getPreferredMeetingTab } from '../../tabs/meeting-tabs.ts'
 import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useOnSummaryRequest } from '../use-on-summary-request.ts'
+import { useWayToNotes } from '../use-way-to-notes.ts'
 import { useWriting } from '../use-writing.ts'
 import type { MeetingContent } from './use-meeting-content.ts'
 
@@ -41,9 +41,7 @@ export function useTabChoice(meetingId: string, { tabs, isPending, summary }: Me
     if (tab !== 'live-insights') rememberTab(tab)
   }
 
-  // Whoever starts the recording writes in the notes, also from the page of the preparation.
-  const showNotes = useEffectEvent(() => value === 'notes' || choose('notes'))
-  useEffect(() => offerWayToNote(meetingId, () => showNotes()), [meetingId])
+  useWayToNotes(meetingId, () => value === 'notes' || choose('notes'))
 
   // Notes that are being written in are the user's choice, which nothing that comes by itself takes back.
   const writing = useWriting(() => choose('notes'))
