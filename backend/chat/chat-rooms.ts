@@ -96,6 +96,10 @@ export class ChatRooms {
     return this.#trouble.cuts?.length ?? 0
   }
 
+  get lateMs(): number {
+    return this.#trouble.lateMs ?? 0
+  }
+
   pause(): Promise<void> {
     return this.chunkDelayMs > 0 ? setTimeout(this.chunkDelayMs) : setImmediate()
   }

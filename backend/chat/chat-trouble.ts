@@ -8,6 +8,8 @@ export const ChatTroubleOrder = z.strictObject({
   /** Each happens once, in place of the first chunk with this number that a room is about to send. */
   cuts: z.array(z.strictObject({ trouble: Trouble, atSeq: z.int().min(0) })).optional(),
   /** Happens to every new connection until the next order. */
-  always: Trouble.optional()
+  always: Trouble.optional(),
+  /** Replies begin after so many milliseconds, and without an id. Until then the room says that nothing streams. */
+  lateMs: z.int().min(0).optional()
 })
 export type ChatTroubleOrder = z.infer<typeof ChatTroubleOrder>

@@ -19,6 +19,8 @@ export type Question = Pick<ChatMessageRecord, 'content' | 'page' | 'message_req
 /** Who makes the replies, and at what pace. */
 interface Speaker {
   assistant: Assistant
+  /** How late a reply begins, which then does not say which it is. */
+  lateMs: number
   pause(): Promise<unknown>
 }
 
@@ -47,7 +49,7 @@ export class Conversation {
     if (this.#requestIds.has(requestId)) return 'repeat'
     this.#requestIds.add(requestId)
     if (interrupts) this.room.stop()
-    this.room.enqueue(this.#streamId(requestId), (stopped) => {
+    this.#enqueue(requestId, (stopped) => {
       this.#refuseWhatWaits()
       this.#store(newMessage(this.#id, 'user', question))
       return this.#reply(user, newMessage(this.#id, 'assistant'), [], stopped)
@@ -69,7 +71,7 @@ export class Conversation {
     })
     if (answered.length === 0) return 'repeat'
     this.#store(reply)
-    this.room.enqueue(this.#streamId(randomUUID()), (stopped) => this.#reply(user, reply, answered, stopped))
+    this.#enqueue(randomUUID(), (stopped) => this.#reply(user, reply, answered, stopped))
     return 'taken'
   }
 
@@ -81,8 +83,11 @@ export class Conversation {
     if (reply && waiting.length > 0) this.#store(reply)
   }
 
-  #streamId(requestId: string): string {
-    return this.#kind === 'chat' ? requestId : this.#id
+  #enqueue(requestId: string, chunks: Parameters<StreamRoom['enqueue']>[1]): void {
+    const { lateMs } = this.#speaker
+    const begin = () => this.room.enqueue(this.#kind === 'chat' ? requestId : this.#id, chunks)
+    if (lateMs > 0) setTimeout(begin, lateMs)
+    else begin()
   }
 
   #messages(): ChatMessageRecord[] {
@@ -100,7 +105,7 @@ export class Conversation {
     const turn = this.#describeTurn(user, row, answered)
     const stored = new StoredReply(row)
     const isNewlyTitled = this.#touchChat(turn.question)
-    yield { type: 'start', messageId: row.id }
+    yield { type: 'start', messageId: this.#speaker.lateMs > 0 ? undefined : row.id }
     if (isNewlyTitled) yield { type: ChatDataPartType.ChatTitleUpdated, data: {}, transient: true }
     try {
       for await (const chunk of stopped.aborted ? [] : this.#speaker.assistant(turn)) {

@@ -65,3 +65,14 @@ test('a change that the user passes over with a new question stands in the histo
   await page.load()
   expect(page.chat.messages[1]?.parts.flatMap(getHitlRequests)).toMatchObject([{ resolvedStatus: 'rejected' }])
 })
+
+test('the reply to a decision is shown although it begins late, without an id, and the room says until then that nothing streams', async () => {
+  const backend = await startChatBackend()
+  const page = openChat(backend)
+  await page.ask('Move Tidewell to Proposal')
+  const [request] = page.chat.messages.at(-1)?.parts.flatMap(getHitlRequests) ?? []
+  backend.chatRooms.misbehave({ lateMs: 500 })
+  await page.approve(request?.toolCallId ?? '')
+  expect(lines(page.chat).at(-1)).toContain('It now reads')
+  expect(page.chat.messages).toHaveLength(2)
+})

@@ -62,6 +62,11 @@ export const ChatInput = memo(function ChatInput({
     onSend(text.trim())
     setText('')
   }
+  const press = () => {
+    if (showsStop) onStop()
+    else send()
+    field.current?.focus()
+  }
   const sendOnEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || event.metaKey || event.ctrlKey || isComposing(event)) return
     event.preventDefault()
@@ -107,7 +112,7 @@ export const ChatInput = memo(function ChatInput({
             size="icon"
             aria-label={showsStop ? 'Stop generating' : 'Send message'}
             disabled={!showsStop && !canSend}
-            onClick={showsStop ? onStop : send}
+            onClick={press}
             className="size-7 rounded-full transition active:scale-95 disabled:opacity-30"
           >
             {showsStop ? (

@@ -8,6 +8,8 @@ export function openListedChat(chatId: string, title: string | null | undefined,
 }
 
 export function startNewChat(scope: DockScope): void {
+  // The new composer takes the keyboard only when nobody has it.
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   const { startNewMeetingChat, createInstance } = useChatInstanceStore.getState()
   afterOpening(scope.kind === 'meeting' ? startNewMeetingChat(scope.meetingId) : createInstance() !== null)
 }

@@ -29,6 +29,8 @@ interface Turn {
   startedAt?: number
   attaches: number
   hasTimedOut?: boolean
+  /** The user has dismissed a failure to read the history. It is still tried. */
+  failsQuietly?: boolean
   serverErrorText?: string
 }
 
@@ -109,7 +111,10 @@ export class QuickAnswers {
     if (this.#state.getState().timedOut) {
       this.#givenUp = this.#questionCount
       this.#finish(false)
-    } else if (this.#turn) this.readHistory()
+    } else if (this.#turn) {
+      this.#turn.failsQuietly = true
+      this.readHistory()
+    }
   }
 
   readHistory(): void {
@@ -140,6 +145,7 @@ export class QuickAnswers {
       if (run === this.#run && this.#turn) this.#pollLater()
     } catch (error) {
       if (run !== this.#run || this.engine.status === 'streaming') return
+      if (this.#turn?.failsQuietly) return this.#pollLater()
       this.#report(false)
       this.#state.setState({ isLoading: false, loadError: toFastMeetingQAChatError(error, LOAD_FAILURE) })
     }

@@ -128,8 +128,10 @@ test('whoever dismisses a late answer or a failed load can go on asking', async 
   rows = undefined
   await pass(1600)
   expect(state().loadError).not.toBeNull()
-  rows = storedRows('Q1', 'A1', 'Q2', '', 'Q3', 'A3')
   questions.clearError()
+  await pass(5000)
+  expect(state().loadError).toBeNull()
+  rows = storedRows('Q1', 'A1', 'Q2', '', 'Q3', 'A3')
   await pass(1600)
   expect([state().loadError, state().awaiting, texts().at(-1)]).toEqual([null, false, 'A3'])
 })
