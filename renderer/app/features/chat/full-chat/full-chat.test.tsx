@@ -135,7 +135,8 @@ test('a subagent whose change waits for approval says so, and goes on with the d
   await open()
   await askFor(
     { type: 'tool-input-available', toolCallId: 's', toolName: 'invoke_general_subagent', input: {} },
-    { type: 'data-tool-approvals-request', data: { toolRequests: [{ toolCallId: 'a', toolName: 'remove_step' }] }, parentToolCallId: 's' }
+    { type: 'data-tool-approvals-request', data: { toolRequests: [{ toolCallId: 'a', toolName: 'remove_step' }] }, parentToolCallId: 's' },
+    { type: 'data-subagent-ended', subagentId: 's', data: {} }
   )
   await screen.findByText('General subagent is waiting for you')
   await press('Approve')

@@ -1,6 +1,7 @@
 import {
   ChatDataPartType,
   COMPACTION_PART_TYPE,
+  getHitlRequests,
   getToolName,
   isBackgroundToolCall,
   isSubagentTranscriptDataPart,
@@ -11,7 +12,7 @@ import {
 } from '#packages/chat-core/model/index.ts'
 import { fieldsOf } from '../tools/tool-input.ts'
 import { GENERAL_SUBAGENT_AGENT_NAME, SUBAGENT_TOOL_TO_AGENT } from '../tools/tool-kinds.ts'
-import { isToolFinished } from '../tools/tool-state.ts'
+import { isToolFinished, isToolRunning } from '../tools/tool-state.ts'
 import type { RenderNode, SubagentNode } from './render-nodes.ts'
 
 const { SubagentStarted, SubagentProgress, SubagentEnded } = ChatDataPartType
@@ -28,10 +29,14 @@ export function buildRenderSequence(parts: ChatMessagePart[]): RenderNode[] {
   const hasSubagentEvents = parts.some(({ type }) => SUBAGENT_EVENT_TYPES.includes(type))
   const callsByAgent = subagentCallsOf(parts)
   const backgroundAgents = agentsRunningInBackground(callsByAgent)
+  /** Those that have ended only to ask the user something. */
+  const paused = new Set<SubagentNode>()
+  const askers = parts.flatMap((part) => (getHitlRequests(part).length > 0 ? fieldsOf(part).parentToolCallId : []))
   let nextRid = 0
-  const addSubagent = (node: SubagentNode) => {
+  const addSubagent = (node: SubagentNode, call: ChatToolPart | undefined) => {
     nodes.push(node)
     subagents.set(node.subagentId, node)
+    if (call && isToolRunning(call) && askers.includes(call.toolCallId)) paused.add(node)
   }
 
   for (const part of parts) {
@@ -47,16 +52,16 @@ export function buildRenderSequence(parts: ChatMessagePart[]): RenderNode[] {
     } else if (isToolUIPart(part)) {
       const agentName = SUBAGENT_TOOL_TO_AGENT.get(getToolName(part))
       if (!agentName) nodes.push({ kind: 'tool', toolInvocation: part })
-      else if (agentName === GENERAL_SUBAGENT_AGENT_NAME || !hasSubagentEvents) addSubagent(subagentOfCall(part, agentName, parts))
+      else if (agentName === GENERAL_SUBAGENT_AGENT_NAME || !hasSubagentEvents) addSubagent(subagentOfCall(part, agentName, parts), part)
     } else if (part.type === SubagentStarted) {
       const agentName = optionalString(fields.agentName) ?? ''
       // The events do not say how a run ended; the call that started it does.
       const call = callsByAgent.get(agentName)?.shift()
-      addSubagent(subagentRun(optionalString(fields.subagentId) ?? '', agentName, call, backgroundAgents.has(agentName)))
+      addSubagent(subagentRun(optionalString(fields.subagentId) ?? '', agentName, call, backgroundAgents.has(agentName)), call)
     } else if (part.type === SubagentProgress) {
       subagent?.events.push(part)
     } else if (part.type === SubagentEnded) {
-      if (subagent) subagent.state = 'done'
+      if (subagent && !paused.has(subagent)) subagent.state = 'done'
     } else if (part.type === COMPACTION_PART_TYPE) {
       nodes.push({ kind: 'compaction', state: 'done' })
     }
