@@ -9,7 +9,7 @@ import { accountLine, accountLink, counted, datedMeetingLink, table } from './wo
 
 /** What the records hold on a customer: the firm, its people, the deals, the last meeting and the next. Others may have been talked about. */
 export function* tellCustomer(request: Request): Chunks {
-  const { reply, records, namedAccounts, namedContacts, meeting } = request
+  const { reply, records, namedAccounts, namedContacts, meeting, isQuick } = request
   const isTheirsMeant = /\b(customer|contacts?|account|they|them|their)\b/i.test(request.text)
   const account = namedAccounts[0] ?? (isTheirsMeant ? records.of('account').get(meeting?.account_id_list[0] ?? '') : undefined)
   if (!account) return yield* findPassages(request)
@@ -20,6 +20,10 @@ export function* tellCustomer(request: Request): Chunks {
     .filter(({ account_id }) => account_id === account.id)
   const [last] = request.meetings.filter(({ has_transcript, account_id_list }) => has_transcript && account_id_list.includes(account.id))
   const next = nextEvent(request, [account])
+  // During a call, the last meeting would be this one.
+  const times = isQuick
+    ? []
+    : [...headed('Last meeting', last ? [`- ${datedMeetingLink(last)}`] : []), ...headed('Next meeting', next ? [eventLine(next)] : [])]
   yield* reply.say(
     ...namedContacts.filter(({ account_id }) => account_id === account.id).map(contactText),
     accountLine(account),
@@ -28,8 +32,7 @@ export function* tellCustomer(request: Request): Chunks {
       people.map((one) => `- ${contactText(one)}`)
     ),
     ...headed('Deals', request.dealsOf([account.id]).map(dealLine)),
-    ...headed('Last meeting', last ? [`- ${datedMeetingLink(last)}`] : []),
-    ...headed('Next meeting', next ? [eventLine(next)] : [])
+    ...times
   )
 }
 

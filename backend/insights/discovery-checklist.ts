@@ -23,7 +23,7 @@ const PASSED_UP = /\b(goes|take|bring|forward(ed)?|pass(ed)?) ((it|this|that) )?
 const OWN_DECISION = /\b(i|my) (\S+ ){0,2}(decide|decision|sign|approve|(final|last) (say|word)|make (the|that) call)\b/i
 const NOT_OWN_DECISION = /\b(i (don't|do not|can't|cannot) (\w+ )?(decide|sign|make)|not my (decision|call))\b/i
 const NEED =
-  /\b((we|i|they) (really |still )?(need|want|miss|would like)|(?<!\b(no|not a) )problem|headache|struggl\w+|pain|too (slow|long|much time)|by hand|mess|chaos|(hard|difficult) to|nobody (knows|knew)|wrong|error|broken|(was|is|were) down|(does not|doesn't|did not|didn't) work|lost)\b/i
+  /\b((we|i|they) (really |still )?(need|want|miss|would like)|(?<!\b(no|not a) )problem|headache|struggl\w+|pain|too (slow|long|much time)|by hand|mess|chaos|(hard|difficult) to|nobody (knows|knew|can|could)|wrong|error|broken|(was|is|were) down|(does not|doesn't|did not|didn't) work|lost)\b/i
 /** What is needed, up to the next clause: "a planner for the night shift". */
 const NEEDED = /\b(?:need|want|would like) ((?!(?:for|in|on|at|by|from|with|is|it|and|that)\b)[^,;:]+)/i
 const TIMING = /\b(start|begin|go live|roll|launch|decide|deadline|closes?|ends?|ready|running|in place|bring|need (it|this))\b/i

@@ -56,7 +56,7 @@ const LEADS_ON =
   /\b(?:if|when|once|until|unless|soon|(?:before|after) (?:i|we|you|they|he|she|the))\b|\b(?:and|but|so|or|then|that|what|which|who|because|since|where|as|than|think|hope|know|sure|also)$|^\S+(?: \S+)?$/i
 
 const SMALL_TALK =
-  /\b(how are you|how was|(nice|good|lovely|terrible) weather|weather (is|like)|(nice|good|happy|glad) to (meet|see|hear|have) (you|that|from)|(happy|glad) that|have a (nice|good|great)|see you|good ?bye|hear me|(see|share) (me|my screen)|(only (have|got)|(have|got) only) (\S+ ){1,3}minutes)\b/i
+  /\b(how are you|how was|(nice|good|lovely|terrible) weather|weather (is|like)|(nice|good|happy|glad) to (meet|see|hear|have) (you|that|from)|(happy|glad) that|have a (nice|good|great)|see you|good ?bye|hear me|(see|share) (me|my screen)|i (only )?(have|got) ((only|just|about|got) )*\S+ minutes)\b/i
 /** More than a pleasantry can follow these. */
 const COURTESY = /\b(hello|hi|hey|thanks|thank you|bye|good (morning|afternoon|evening)|welcome|sorry)\b/i
 const MAX_COURTESY_WORDS = 8
