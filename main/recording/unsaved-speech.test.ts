@@ -43,7 +43,14 @@ it('brings back in their order and with their numbers the sentences that nobody 
   const later = new UnsavedSpeech(() => folder)
   expect(later.latestOf('ben')).toBeUndefined()
   expect(later.allOf('ben')).toEqual([])
-  const place = { windowId: 'window', meetingId: 'meeting', meetingTitle: 'Demo', sessionId: 'session', sessionBeganMs: 0 }
+  const place = {
+    windowId: 'window',
+    meetingId: 'meeting',
+    meetingTitle: 'Demo',
+    startedAt: recording.startedAt,
+    sessionId: 'session',
+    sessionBeganMs: 0
+  }
   const origin = { ...place, isAbandoned: true, isOnDisk: true }
   expect(later.allOf('ann')).toEqual(
     [1, 2].map((index) => ({ ...said[index], origin: { ...origin, receipt: said[index]!.window, position: index + 1 } }))

@@ -182,10 +182,10 @@ export class UnsavedSpeech {
   }
 
   #eventOf(speech: RecordedSpeech, sentence: Sentence): RecordingTranscriptEvent {
-    const { windowId, meetingId, meetingTitle, sessionId, sessionBeganMs, heard } = speech
+    const { windowId, meetingId, meetingTitle, startedAt, sessionId, sessionBeganMs, heard } = speech
     const { segment, window, isWindowless, position } = sentence
     const isOnDisk = !this.#unwritten.has(sentence)
-    const place = { windowId, meetingId, meetingTitle, sessionId, sessionBeganMs, position }
+    const place = { windowId, meetingId, meetingTitle, startedAt, sessionId, sessionBeganMs, position }
     const origin = { receipt: window, ...place, isAbandoned: heard === undefined, isOnDisk }
     return { segment, isPartial: false, window: isWindowless ? null : window, origin }
   }

@@ -50,6 +50,8 @@ export interface SpeechOrigin {
   meetingId: string | null
   /** As it was when the recording began. */
   meetingTitle: string | null
+  /** When the recording began, in milliseconds since the epoch. */
+  startedAt: number
   /** Null when the page never named one. */
   sessionId: string | null
   /** So far into the recording its session began: 0, unless that took the place of one that the backend had lost. */

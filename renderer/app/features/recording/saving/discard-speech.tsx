@@ -3,14 +3,21 @@ import { translate } from '#packages/i18n/index.ts'
 import { Button, ConfirmationDialog } from '#packages/ui/index.ts'
 import { discardUnsavedSpeech } from './drain-final-persistence.ts'
 
-/** Lets a user give up what was said in a meeting that is gone. Nobody else may. */
-export function DiscardSpeech({ meetingId, title }: { meetingId: string; title: string }) {
+interface DiscardSpeechProps {
+  meetingId: string
+  title: string
+  /** Why the backend is not going to take it. */
+  reason: string
+}
+
+/** Lets a user give up what was said in a meeting. Nobody else may. */
+export function DiscardSpeech({ meetingId, title, reason }: DiscardSpeechProps) {
   const [isAsked, setIsAsked] = useState(false)
   const discard = translate('desktop:recording.notSavedYet.discard', 'Discard')
   return (
     <>
       {' '}
-      {translate('desktop:recording.notSavedYet.gone', 'The server has no such meeting any more.')}{' '}
+      {reason}{' '}
       <Button variant="text" className="h-auto underline" onClick={() => setIsAsked(true)}>
         {discard}
       </Button>
@@ -19,7 +26,7 @@ export function DiscardSpeech({ meetingId, title }: { meetingId: string; title: 
         title={translate('desktop:recording.notSavedYet.discardTitle', 'Discard these sentences?')}
         description={translate(
           'desktop:recording.notSavedYet.discardDescription',
-          'What was said last in “{{title}}” exists only on this computer. Somebody has probably deleted the meeting.',
+          'What was said last in “{{title}}” exists only on this computer.',
           { title }
         )}
         cancelLabel={translate('desktop:recording.notSavedYet.keep', 'Keep')}

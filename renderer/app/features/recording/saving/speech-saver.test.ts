@@ -1,4 +1,4 @@
-import { screen } from '@testing-library/react'
+import { act, screen, within } from '@testing-library/react'
 import { beforeEach, expect, it } from 'vitest'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { wait } from '../../../base/time/wait.ts'
@@ -112,6 +112,21 @@ it('shows and saves a sentence that names no window, once, however often it come
   expect(app.attached).toMatchObject([{ live_metadata: { segment_id: 'One', speaker_role: 'customer', seq: 1 } }])
   expect(app.outbox).toEqual([])
   expect(useRecordingStore.getState()).toMatchObject({ transcriptSegments: [{ text: 'One' }], partialSegment: { text: 'Tw' } })
+})
+
+it('lets its user give up what the backend has refused for more than 30 days, and nothing sooner', async () => {
+  await app.openPage()
+  const startedAt = Date.now() + 30_000 - 30 * 24 * 60 * 60_000
+  const isOffered = () => screen.queryByRole('button', { name: 'Discard' }) !== null
+  app.backend.attach.mockReturnValue(answer(413, {}))
+  app.say('Left', { windowId: 'earlier', meetingId: 'm1', sessionId: 's', startedAt, isAbandoned: true })
+  await pass(10)
+  expect(isOffered()).toBe(false)
+  await pass(60_000)
+  expect(isOffered()).toBe(true)
+  act(() => screen.getByRole('button', { name: 'Discard' }).click())
+  act(() => within(screen.getByRole('alertdialog')).getByRole('button', { name: 'Discard' }).click())
+  expect(app.outbox).toEqual([])
 })
 
 it('promises no safety for what the disk did not take', async () => {

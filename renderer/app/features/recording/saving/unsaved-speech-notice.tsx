@@ -7,6 +7,7 @@ import { useRecordingWorkStore, type UnsavedFinal } from '../state/recording-wor
 import { DiscardSpeech } from './discard-speech.tsx'
 
 const TOAST_ID = 'speech-not-saved-yet'
+const LONG_MS = 30 * 24 * 60 * 60_000
 
 let stopWatching: (() => void) | undefined
 
@@ -29,16 +30,14 @@ export function showUnsavedSpeech(): void {
 
 function UnsavedSpeech() {
   const unsaved = [...useRecordingWorkStore(({ unsavedFinals }) => unsavedFinals).values()]
-  const origins = unsaved.map(({ final }) => final.origin)
-  const titles = new Map(origins.map(({ meetingId, meetingTitle }) => [meetingId, meetingTitle]))
+  const meetingIds = new Set(unsaved.map(({ final }) => final.origin.meetingId))
   return (
     <>
-      {[...titles].map(([meetingId, knownTitle]) => (
+      {[...meetingIds].map((meetingId) => (
         <WaitingSentences
           key={meetingId}
           meetingId={meetingId}
-          knownTitle={knownTitle}
-          count={origins.filter((origin) => origin.meetingId === meetingId).length}
+          sentences={unsaved.filter(({ final }) => final.origin.meetingId === meetingId)}
         />
       ))}
       <p>{prospectOf(unsaved)}</p>
@@ -46,23 +45,25 @@ function UnsavedSpeech() {
   )
 }
 
-interface WaitingSentencesProps {
-  meetingId: string | null
-  /** For when the backend cannot be asked. */
-  knownTitle: string | null
-  count: number
-}
-
-function WaitingSentences({ meetingId, knownTitle, count }: WaitingSentencesProps) {
+function WaitingSentences({ meetingId, sentences }: { meetingId: string | null; sentences: readonly UnsavedFinal[] }) {
   const { meeting, error } = useMeeting(meetingId)
-  const title = titleOrFallback(meeting?.title ?? knownTitle)
+  // The backend may not be there to be asked.
+  const title = titleOrFallback(meeting?.title ?? sentences[0]?.final.origin.meetingTitle)
   const english = { one: '{{count}} sentence of “{{title}}” is waiting.', other: '{{count}} sentences of “{{title}}” are waiting.' }
+  const hopelessness = isMeetingPropagationNotFound(error)
+    ? translate('desktop:recording.notSavedYet.gone', 'The server has no such meeting any more.')
+    : sentences.every(isRefusedForLong) &&
+      translate('desktop:recording.notSavedYet.refusedForLong', 'The server has not accepted it for more than 30 days.')
   return (
     <p>
-      {translatePlural('desktop:recording.notSavedYet.waiting', count, english, { title })}
-      {meetingId && !meeting && isMeetingPropagationNotFound(error) && <DiscardSpeech meetingId={meetingId} title={title} />}
+      {translatePlural('desktop:recording.notSavedYet.waiting', sentences.length, english, { title })}
+      {meetingId && hopelessness && <DiscardSpeech meetingId={meetingId} title={title} reason={hopelessness} />}
     </p>
   )
+}
+
+function isRefusedForLong({ final, isRefused }: UnsavedFinal): boolean {
+  return isRefused && Date.now() - final.origin.startedAt > LONG_MS
 }
 
 /** What becomes of them. It promises no more than holds. */

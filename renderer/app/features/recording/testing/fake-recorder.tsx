@@ -195,6 +195,7 @@ export class FakeRecorder {
         windowId,
         meetingId,
         meetingTitle: 'Demo',
+        startedAt: Date.now(),
         sessionId,
         sessionBeganMs: 0,
         position,
