@@ -27,7 +27,8 @@ export function Toaster({ style, toastOptions, ...props }: ToasterProps) {
         ...toastOptions,
         // The presenter's own style sheet is stronger than a plain class name.
         classNames: {
-          toast: 'pointer-events-auto font-sans! shadow-lg!',
+          // Under the pointer it would keep the height of its first text, though that can change.
+          toast: 'pointer-events-auto font-sans! shadow-lg! data-[expanded=true]:h-auto!',
           description: 'text-secondary!',
           actionButton: 'bg-button-default-default! text-inverse!',
           cancelButton: 'bg-tertiary! text-secondary!',
