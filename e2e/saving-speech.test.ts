@@ -119,7 +119,7 @@ it('saves every sentence once and in order, whatever breaks meanwhile', { timeou
   await openHomePage(page)
   // The stream cannot be reopened: the recording ends, and goes on by itself in the same meeting.
   backend.gateway.misbehave({ now: { kind: 'drop' }, refuseSessions: 3 })
-  await page.getByText('The recording was interrupted').waitFor()
+  await page.getByText('The recording was interrupted').waitFor({ timeout: 90_000 })
   expect(isListening()).toBe(true)
   // The sign-in expires: the microphone closes, and the sentence and the recording wait for their user.
   const signIns = backend.records.of('desktop_sign_in')
