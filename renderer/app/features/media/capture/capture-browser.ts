@@ -1,8 +1,8 @@
 import { CAPTURE_FRAME_RATE, MP4_RESOLUTIONS } from './capture-formats.ts'
-import { filmCanvas, openFrameReader } from './media-tracks.ts'
+import { frameOf, openFilm, openFrameReader } from './media-tracks.ts'
 import { createMeetingMediaVideoOutput } from './video-output.ts'
 
-const { width: CAPTURE_WIDTH, height: CAPTURE_HEIGHT } = MP4_RESOLUTIONS['1080p']
+const CAPTURE_SIZE = MP4_RESOLUTIONS['1080p']
 
 /** What a capture needs of the page. */
 export const defaultBrowser = {
@@ -18,10 +18,10 @@ export type CaptureBrowser = typeof defaultBrowser
 
 /** One black picture. */
 function createWarmupStream(): MediaStream {
-  const canvas = Object.assign(document.createElement('canvas'), { width: CAPTURE_WIDTH, height: CAPTURE_HEIGHT })
+  const canvas = Object.assign(document.createElement('canvas'), CAPTURE_SIZE)
   canvas.getContext('2d', { alpha: false })?.fillRect(0, 0, canvas.width, canvas.height)
-  const { stream, takeFrame } = filmCanvas(canvas, CAPTURE_FRAME_RATE)
+  const { stream, takeFrame } = openFilm({ ...CAPTURE_SIZE, frameRate: CAPTURE_FRAME_RATE })
   // By then its recorder listens.
-  setTimeout(() => void takeFrame(0).catch(() => {}))
+  setTimeout(() => void takeFrame(frameOf(canvas, 0)).catch(() => {}))
   return stream
 }

@@ -29,18 +29,21 @@ export function stopTracks(stream: MediaStream | undefined): void {
   for (const track of stream?.getTracks() ?? []) track.stop()
 }
 
-/** A video of what is drawn on a canvas, frame by frame. The canvas's own stream waits for the page to be painted, which may never be. */
-export function filmCanvas(canvas: HTMLCanvasElement, frameRate: number) {
+/** A video that is made frame by frame. A canvas's own stream waits for the page to be painted, which may never be. */
+export function openFilm(settings: { width: number; height: number; frameRate: number }) {
   const track = new MediaStreamTrackGenerator({ kind: 'video' })
   const writer = track.writable.getWriter()
-  track.getSettings = () => ({ width: canvas.width, height: canvas.height, frameRate })
+  track.getSettings = () => settings
   return {
     stream: new MediaStream([track]),
-    /** The time is in microseconds. */
-    takeFrame(timestamp: number): Promise<void> {
-      const frame = new VideoFrame(canvas, { timestamp, alpha: 'discard' })
+    takeFrame(frame: VideoFrame): Promise<void> {
       // A stopped track refuses the frame and leaves it open.
       return writer.write(frame).finally(() => frame.close())
     }
   }
+}
+
+/** The time is in microseconds. */
+export function frameOf(canvas: HTMLCanvasElement, timestamp: number): VideoFrame {
+  return new VideoFrame(canvas, { timestamp, alpha: 'discard' })
 }

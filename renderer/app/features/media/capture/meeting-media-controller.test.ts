@@ -1,3 +1,4 @@
+import { toast } from 'sonner'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { setMeetingMediaRecordingFormat, setMeetingMediaRecordingResolution } from '../recording-options.ts'
 import { fakeCapture, FakeTrack, never, SOURCE, streamOf } from '../testing/fake-capture.ts'
@@ -212,14 +213,21 @@ describe('a window that is closed while it is filmed', () => {
   it('leaves its session to another one', async () => {
     expect(state()).toMatchObject({ status: 'error', error: expect.stringContaining('window was closed') })
     expect([fake.file, fake.stopReasons(), fake.isScreenCaptured()]).toEqual([['last'], [], false])
+    expect(toast.getToasts()).toHaveLength(1)
     fake.api.resumeCapture.mockRejectedValueOnce(new Error('select an allowed window or screen source'))
     await record()
     await record()
     expect([state().status, fake.isScreenCaptured(), fake.api.start.mock.calls.length]).toEqual(['recording', true, 1])
     expect(fake.api.resumeCapture).toHaveBeenLastCalledWith('s1', SOURCE.id)
+    expect(toast.getToasts()).toEqual([])
     void controller.stop()
     await pass()
     expect([state().processing, fake.file, fake.stopReasons()]).toEqual(['ready', ['last', 'last'], ['user']])
+  })
+
+  it('is still told of after a look at what else there is', async () => {
+    await controller.refreshWindows()
+    expect(state()).toMatchObject({ status: 'error', error: expect.stringContaining('window was closed') })
   })
 
   it('leaves a whole video when nothing else is chosen', async () => {

@@ -20,7 +20,7 @@ import { isCaptureBusy, NO_CAPTURE, type FinishedCapture, type MeetingMediaCaptu
 import { CaptureStore } from './capture-store.ts'
 import { cancelActiveWarmup, runEncoderWarmup } from './encoder-warmup.ts'
 import { tellResolutionFallback, type ResolutionFallback } from './tell-resolution-fallback.ts'
-import { tellSourceGone } from './tell-source-gone.ts'
+import { sourceGoneText, tellSourceGone, withdrawSourceGone } from './tell-source-gone.ts'
 
 const RELIST_DELAY_MS = 1000
 const SOURCE_IS_GONE: MeetingMediaStopReason[] = ['source-ended', 'source-closed']
@@ -202,7 +202,9 @@ export class MeetingMediaController {
   async #listSources(): Promise<MeetingMediaSource[]> {
     try {
       const windows = await withRejectingTimeout(this.#api.listWindows(), 'Source enumeration timed out.')
-      this.#store.patch({ windows, error: null })
+      const { status, sourceKind } = this.getState()
+      const needsSource = this.#session !== undefined && status === 'error'
+      this.#store.patch({ windows, error: needsSource ? sourceGoneText(sourceKind) : null })
       return windows
     } catch (failure) {
       this.#store.patch({ windows: [], error: messageFor(failure) })
@@ -224,6 +226,7 @@ export class MeetingMediaController {
     this.#unsubscribeEvents ??= this.#api.onEvent((event) => this.#hear(event))
     this.#startCancellation = new AbortController()
     this.#ending = undefined
+    withdrawSourceGone()
     this.#store.turnTo({ meetingId: plan.meetingId, sessionId: plan.resumedSessionId })
     const task = (this.#startTask = this.#runStart(plan, this.#startCancellation.signal).finally(() => {
       this.#startTask = undefined
@@ -324,7 +327,11 @@ export class MeetingMediaController {
     await session.cleanupBrowser()
     if (session !== this.#session || this.#ending?.session === session) return
     if (session.hasLostChunks) await this.stop('write-error').catch(() => {})
-    else this.#store.patch({ status: 'error', error: tellSourceGone(this.getState().sourceKind), previewDataUrl: null })
+    else {
+      const { sourceKind } = this.getState()
+      tellSourceGone(sourceKind)
+      this.#store.patch({ status: 'error', error: sourceGoneText(sourceKind), previewDataUrl: null })
+    }
   }
 
   #trackStop(task: Promise<FinishedCapture | null>): Promise<FinishedCapture | null> {
@@ -344,6 +351,7 @@ export class MeetingMediaController {
   async #end(ending: Ending): Promise<FinishedCapture | null> {
     const { session } = ending
     this.#ending = ending
+    withdrawSourceGone()
     const reported = new Promise<void>((resolve) => (ending.onReport = resolve))
     try {
       const cleanup = session.cleanupBrowser()

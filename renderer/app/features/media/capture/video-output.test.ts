@@ -8,16 +8,28 @@ afterEach(() => void vi.restoreAllMocks())
 /** Plays frames of one size into an output of 1920 by 1080. The reader ends after them, though the source lives. */
 async function play(displayWidth: number, displayHeight: number, timestamps: number[]) {
   const [drawImage, close, onFirstSourceFrame, onError] = [vi.fn(), vi.fn(), vi.fn(), vi.fn()]
-  const takeFrame = vi.fn(async (_timestamp: number) => {})
-  const frames = timestamps.map((timestamp) => ({ displayWidth, displayHeight, timestamp, close }))
+  const takeFrame = vi.fn(async (_frame: VideoFrame) => {})
+  const clone = () => ({ timestamp: -1, clone, close() {} })
+  const frames = timestamps.map((timestamp) => ({
+    displayWidth,
+    displayHeight,
+    timestamp,
+    close,
+    clone: () => ({ ...clone(), timestamp })
+  }))
   const read = async () => ({ done: frames.length === 0, value: frames.shift() })
   vi.spyOn(tracks, 'openFrameReader').mockReturnValue({ read } as never)
-  vi.spyOn(tracks, 'filmCanvas').mockReturnValue({ stream: streamOf(), takeFrame })
+  vi.spyOn(tracks, 'openFilm').mockReturnValue({ stream: streamOf(), takeFrame })
+  vi.spyOn(tracks, 'frameOf').mockImplementation((_canvas, timestamp) => ({ ...clone(), timestamp }) as never)
   vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue({ fillRect() {}, drawImage } as never)
   createMeetingMediaVideoOutput({ sourceStream: streamOf(), width: 1920, height: 1080, frameRate: 15, onError, onFirstSourceFrame })
   await vi.waitFor(() => expect(onError).toHaveBeenCalledWith(new Error('The normalized recording frame reader ended unexpectedly.')))
   expect(close).toHaveBeenCalledTimes(timestamps.length)
-  return { taken: takeFrame.mock.calls.flat(), drawn: drawImage.mock.calls, firstFrames: onFirstSourceFrame.mock.calls.flat() }
+  return {
+    taken: takeFrame.mock.calls.map(([{ timestamp }]) => timestamp),
+    drawn: drawImage.mock.calls,
+    firstFrames: onFirstSourceFrame.mock.calls.flat()
+  }
 }
 
 it.each([
@@ -28,6 +40,12 @@ it.each([
   const { drawn, firstFrames } = await play(width!, height!, [0, 100_000])
   expect(drawn[0]!.slice(1)).toEqual(place)
   expect(firstFrames).toMatchObject(told)
+})
+
+it('passes a frame on as it is when it has the right size already', async () => {
+  const { drawn, taken, firstFrames } = await play(1920, 1080, [0, 100_000])
+  expect([drawn, taken]).toEqual([[], [0, 100_000]])
+  expect(firstFrames).toMatchObject([{ scale: 1, upscaled: false }])
 })
 
 it('draws one frame for each fifteenth of a second, and none twice or late', async () => {

@@ -1,6 +1,6 @@
 import type { MeetingMediaVideoDiagnostics } from '#shared/media/capture-diagnostics.ts'
 import { boundedSize } from './capture-diagnostics.ts'
-import { filmCanvas, openFrameReader, stopTracks } from './media-tracks.ts'
+import { frameOf, openFilm, openFrameReader, stopTracks } from './media-tracks.ts'
 
 const PREVIEW_SIZE = { width: 320, height: 180 }
 const PREVIEW_QUALITY = 0.55
@@ -32,13 +32,15 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
   const surface = createSurface({ width, height })
   if (!surface) throw new Error('Unable to create the normalized recording surface.')
   const preview = createSurface(PREVIEW_SIZE)
-  const { stream, takeFrame } = filmCanvas(surface.canvas, frameRate)
+  const { stream, takeFrame } = openFilm({ width, height, frameRate })
   const [sourceTrack] = sourceStream.getVideoTracks()
   const clone = sourceTrack?.clone()
   const isDue = createFramePacer(frameRate)
   let onNextFrame = (_now: number): void => {}
   let isCleanedUp = false
   let isFirstFrameTold = false
+  /** What the preview shows. */
+  let latest: VideoFrame | undefined
 
   function releaseTracks(): void {
     clone?.stop()
@@ -56,41 +58,48 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
     }
   }
 
-  const draw = (frame: VideoFrame): void => {
+  /** A frame that has the right size already stays as it is: drawing it costs about as much as encoding it. */
+  const fitted = (frame: VideoFrame): VideoFrame => {
     const [sourceWidth, sourceHeight] = [frame.displayWidth || frame.codedWidth, frame.displayHeight || frame.codedHeight].map(boundedSize)
     const source = sourceWidth && sourceHeight ? { width: sourceWidth, height: sourceHeight } : undefined
     const placed = fit(source ?? options, options)
+    if (source && !isFirstFrameTold) {
+      isFirstFrameTold = true
+      onFirstSourceFrame(placed)
+    }
+    if (sourceWidth === width && sourceHeight === height) return frame.clone()
     surface.fillRect(0, 0, width, height)
     surface.drawImage(frame, (width - placed.drawWidth) / 2, (height - placed.drawHeight) / 2, placed.drawWidth, placed.drawHeight)
-    if (!source || isFirstFrameTold) return
-    isFirstFrameTold = true
-    onFirstSourceFrame(placed)
+    return frameOf(surface.canvas, frame.timestamp)
   }
 
-  async function drawFrames(): Promise<void> {
+  async function passFrames(): Promise<void> {
     for (let next = await reader.read(); !next.done; next = await reader.read()) {
-      const { timestamp } = next.value
+      const { value: frame } = next
+      let output: VideoFrame
       try {
-        if (isCleanedUp || !isDue(timestamp)) continue
-        draw(next.value)
+        if (isCleanedUp || !isDue(frame.timestamp)) continue
+        output = fitted(frame)
       } finally {
-        next.value.close()
+        frame.close()
       }
+      latest?.close()
+      latest = output.clone()
       onNextFrame(Date.now())
-      await takeFrame(timestamp)
+      await takeFrame(output)
     }
     if (sourceTrack?.readyState === 'live') throw new Error('The normalized recording frame reader ended unexpectedly.')
   }
 
   const reader = openReader()
-  drawFrames().catch((failure: unknown) => isCleanedUp || onError(failure))
+  passFrames().catch((failure: unknown) => isCleanedUp || onError(failure))
 
   return {
     stream,
     nextFrame: () => new Promise((resolve) => (onNextFrame = resolve)),
     capturePreview() {
       try {
-        preview?.drawImage(surface.canvas, 0, 0, PREVIEW_SIZE.width, PREVIEW_SIZE.height)
+        if (latest) preview?.drawImage(latest, 0, 0, PREVIEW_SIZE.width, PREVIEW_SIZE.height)
         return preview?.canvas.toDataURL('image/jpeg', PREVIEW_QUALITY) ?? null
       } catch {
         return null
@@ -98,6 +107,7 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
     },
     cleanup() {
       isCleanedUp = true
+      latest?.close()
       reader.cancel().catch(() => {})
       releaseTracks()
     }
