@@ -109,6 +109,12 @@ describe('a note of another schema', () => {
 
     await note.edit((ydoc) => firstText(ydoc).insert(15, ' today'))
     expect(await note.ada.locator('h1').textContent()).toBe('Budget approved today')
+
+    await note.write('Without it')
+    await note.page.getByRole('alert').waitFor({ state: 'detached' })
+    await note.continueNote()
+    await note.type(' again')
+    expect(await note.markdown()).toBe('Without it again')
   })
 })
 

@@ -50,7 +50,7 @@ const BINDING_EXTENSIONS = ['collaboration', 'collaborationCaret']
 /**
  * Makes the editor of a shared note and answers how to close it.
  * The binding deletes, for everybody, whatever its schema lacks. So a note with such content is never bound, and when such
- * content arrives later, `onOpen` is called again with a read-only editor in place of the first.
+ * content arrives or goes later, `onOpen` is called again with another editor in place of the first.
  */
 export function openSharedNote(ydoc: Doc, extensions: Extensions, onOpen: (note: OpenNote) => void): () => void {
   const schema = getSchema(extensions)
@@ -79,7 +79,9 @@ export function openSharedNote(ydoc: Doc, extensions: Extensions, onOpen: (note:
   }
 
   function refreshCopy() {
-    editor.commands.setContent(readNoteContent(ydoc, schema))
+    if (isForeign()) return void editor.commands.setContent(readNoteContent(ydoc, schema))
+    close()
+    bind()
   }
 
   function close() {
