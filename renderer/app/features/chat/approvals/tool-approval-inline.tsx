@@ -2,7 +2,7 @@ import { ArrowUp, ChevronLeft, ChevronRight } from 'lucide-react'
 import { createElement, useState, type KeyboardEvent } from 'react'
 import type { ToolRequestGroup } from '#packages/chat-core/model/index.ts'
 import { Badge, Button, IconButton, isComposing, Textarea } from '#packages/ui/index.ts'
-import { getToolIcon } from '../tools/tool-icons.ts'
+import { getToolIcon } from '../tools/chat-tools.ts'
 import { getDesktopApprovalAlertPlacement, toolApprovalAlertPathsMatch } from './approval-alerts.ts'
 import {
   formatFieldLabel,

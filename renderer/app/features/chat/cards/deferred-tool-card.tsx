@@ -3,7 +3,7 @@ import { cn } from '#packages/ui/index.ts'
 import { getDisplayName } from '../approvals/approval-title.ts'
 import { StepRow } from '../steps/step-row.tsx'
 import type { DeferredCall } from '../steps/use-deferred-call.ts'
-import { getToolIcon } from '../tools/tool-icons.ts'
+import { getToolIcon } from '../tools/chat-tools.ts'
 import { getToolMeta } from '../tools/tool-metadata.ts'
 import { ChatLinkCard } from './chat-link-card.tsx'
 

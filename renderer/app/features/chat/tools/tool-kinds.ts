@@ -1,37 +1,10 @@
+import { CHAT_TOOLS, type ChatTool } from './chat-tools.ts'
+
 /** Tools that the page handles itself. */
-export const CLIENT_TOOL_CALL_NAMES: readonly string[] = [
-  'compose_email',
-  'navigate_to_page',
-  'create_canvas',
-  'present_output_files',
-  'apply_people_prospecting_filters',
-  'apply_company_prospecting_filters',
-  'apply_prospecting_filters',
-  'apply_custom_view',
-  'open_report',
-  'open_dashboard',
-  'prompt_mcp_reconnect'
-]
+export const CLIENT_TOOL_CALL_NAMES = namesOf(({ kind }) => kind === 'client')
 
 /** Server tools that are never folded into a group of steps. */
-export const INLINE_SERVER_TOOL_NAMES: readonly string[] = [
-  'build_flow',
-  'edit_flow',
-  'build_dashboard',
-  'present_files',
-  'create_widget',
-  'edit_widget',
-  'preview_widget_edit',
-  'install_widget',
-  'remove_widget',
-  'save_custom_view',
-  'dry_run_flow'
-]
-
-const REPORTING_CARD_TOOL_NAMES = ['create_report', 'edit_report', 'plan_dashboard', 'build_dashboard']
-
-/** Tools that the user answers. */
-const EXTERNAL_TOOL_NAMES = ['ask_user_input', 'select_top_items', 'plan_mode', 'plan_dashboard']
+export const INLINE_SERVER_TOOL_NAMES = namesOf(({ isInline }) => isInline)
 
 export const GENERAL_SUBAGENT_AGENT_NAME = 'general_subagent'
 
@@ -41,13 +14,18 @@ export const SUBAGENT_TOOL_TO_AGENT: ReadonlyMap<string, string> = new Map([
 ])
 
 export function isReportingCardToolName(toolName: string): boolean {
-  return REPORTING_CARD_TOOL_NAMES.includes(toolName)
+  return CHAT_TOOLS.get(toolName)?.isReport ?? false
 }
 
+/** Whether the user answers it. */
 export function isExternalTool(toolName: string): boolean {
-  return EXTERNAL_TOOL_NAMES.includes(toolName)
+  return CHAT_TOOLS.get(toolName)?.kind === 'external'
 }
 
 export function isSubagentTool(toolName: string): boolean {
   return SUBAGENT_TOOL_TO_AGENT.has(toolName)
+}
+
+function namesOf(matches: (tool: ChatTool) => boolean | undefined): readonly string[] {
+  return [...CHAT_TOOLS].flatMap(([name, tool]) => (matches(tool) ? name : []))
 }

@@ -1,8 +1,7 @@
 import { capitalize, formatSkillName, getReadSkillsLabel } from '../message-text/tool-text.ts'
-import { COMPUTED_TOOL_TEXTS } from './computed-tool-texts.ts'
-import { FIXED_TOOL_TEXTS } from './fixed-tool-texts.ts'
+import { CHAT_TOOLS } from './chat-tools.ts'
 import { readGenUIString, readGenUIStringList } from './tool-input.ts'
-import { CLIENT_TOOL_CALL_NAMES, isExternalTool, isSubagentTool } from './tool-kinds.ts'
+import { isSubagentTool } from './tool-kinds.ts'
 
 interface ToolLabels {
   running: string
@@ -13,8 +12,6 @@ interface ToolMeta extends ToolLabels {
   kind: 'client' | 'subagent' | 'external' | 'server'
 }
 
-const TOOL_METADATA = new Map(Object.entries({ ...FIXED_TOOL_TEXTS, ...COMPUTED_TOOL_TEXTS }))
-
 const SKILL_LABELS = new Map<string, (input: unknown) => ToolLabels>([
   ['read_skills', readSkillsLabels],
   ['create_skill', (input) => changeSkillLabels(input, 'Creating', 'created')],
@@ -23,21 +20,15 @@ const SKILL_LABELS = new Map<string, (input: unknown) => ToolLabels>([
 
 /** None for a tool that the page does not know. */
 export function getToolMeta(toolName: string, input?: unknown): ToolMeta | undefined {
-  const row = TOOL_METADATA.get(toolName)
-  if (!row) return undefined
-  const [running, finished] = typeof row === 'function' ? row(input) : row
-  return { kind: kindOf(toolName), running, finished }
+  const tool = CHAT_TOOLS.get(toolName)
+  if (!tool) return undefined
+  const [running, finished] = typeof tool.texts === 'function' ? tool.texts(input) : tool.texts
+  return { kind: tool.kind ?? (isSubagentTool(toolName) ? 'subagent' : 'server'), running, finished }
 }
 
 /** The texts of a tool's own row, which name the skills that it works on. */
 export function resolveDynamicLabel(toolName: string, input: unknown): ToolLabels | undefined {
   return SKILL_LABELS.get(toolName)?.(input) ?? getToolMeta(toolName, input)
-}
-
-function kindOf(toolName: string): ToolMeta['kind'] {
-  if (CLIENT_TOOL_CALL_NAMES.includes(toolName)) return 'client'
-  if (isSubagentTool(toolName)) return 'subagent'
-  return isExternalTool(toolName) ? 'external' : 'server'
 }
 
 function readSkillsLabels(input: unknown): ToolLabels {
