@@ -16,7 +16,6 @@ const ROW =
 const INDICATOR = 'absolute flex size-3.5 items-center justify-center'
 
 export const DropdownMenuTrigger = MenuPrimitive.Trigger
-export const DropdownMenuGroup = MenuPrimitive.Group
 export const DropdownMenuRadioGroup = MenuPrimitive.RadioGroup
 export const DropdownMenuSub = MenuPrimitive.Sub
 

@@ -7,7 +7,6 @@ import { getOverlayPortalContainer } from '../overlay/overlay-portal-container.t
 import { useDismissibleOverlayRoot, type DismissibleOverlayOptions } from '../overlay/transient-overlays.ts'
 
 export const PopoverTrigger = PopoverPrimitive.Trigger
-export const PopoverAnchor = PopoverPrimitive.Anchor
 export const PopoverPortal = PopoverPrimitive.Portal
 
 /** A panel that opens beside its trigger. A dialog that opens closes it. */

@@ -55,7 +55,7 @@ const OPERATOR_LABELS = new Map<string, string>(NAMES.map((name) => [FilterOpera
 const NO_VALUE_OPERATORS: StandardOperator[] = ['is_blank', 'is_not_blank']
 const MULTI_VALUE_OPERATORS: StandardOperator[] = ['include', 'exclude']
 
-/** In the order in which they are offered. */
+/** In the order in which they are offered. The meetings' fields bring their own, from `packages/list-filter/field-operators.ts`. */
 const OPERATORS_BY_TYPE: Record<FilterFieldType, StandardOperator[]> = {
   text: [...MULTI_VALUE_OPERATORS, ...NO_VALUE_OPERATORS],
   number: [

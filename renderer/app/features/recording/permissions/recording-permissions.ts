@@ -12,7 +12,7 @@ export function hasRequiredRecordingPermissions(status: PermissionsStatus | unde
   return (platform === 'darwin' || platform === 'win32') && status?.microphone === 'granted'
 }
 
-/** Where the user can give what a recording is known to lack. */
+/** Where the user can give what a recording is known to lack, for a row of buttons. `base/permissions` has the list of what is missing. */
 export function getMissingPermissions(status: PermissionsStatus | undefined, platform: string): PrivacySettingsLink[] {
   const url = systemSettingsUrls(platform).microphone
   const label = platform === 'darwin' ? 'Microphone' : 'Open privacy settings'
