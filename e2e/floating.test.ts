@@ -85,12 +85,8 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   xdotool('mousemove', ZONES.right.x + 60, ZONES.right.y + 90, 'click', 1)
   await expect.poll(call.clicks, SOON).toBe(1)
 
-  const barScale = () =>
-    nub
-      .locator('.recording-nub-live-bar')
-      .first()
-      .evaluate((bar) => getComputedStyle(bar).scale)
-  await expect.poll(barScale, SOON).not.toBe(await barScale())
+  const pose = () => nub.locator('.nub-waveform-poses').evaluate((poses) => getComputedStyle(poses).translate)
+  await expect.poll(pose, SOON).not.toBe(await pose())
   await pointAt(NUB, nub.getByRole('img', { name: 'Recording live' }))
   const transcript = await app.smallPage('recording-nub-transcript')
   await pointAt('Kiroa live transcript', transcript.getByRole('button', { name: 'Open full' }))

@@ -4,8 +4,9 @@ import type { NubRecordingStatus } from '#shared/windows/recording-nub.ts'
 import { useInSight } from '../page/use-in-sight.ts'
 
 const BAR_LENGTHS = [4, 9, 14, 9, 4]
-const BAR_DELAY_MS = 90
-const FRAME_MS = 270
+const POSE_MS = 270
+/** How long the bars are in each of the four poses of the wave, which runs from the first bar to the last. */
+const POSES = [0, 3, 6, 9].map((time) => BAR_LENGTHS.map((length, bar) => length * (1 - 0.55 * heightOfWave(time - bar))))
 
 /** How the recording stands. */
 export function RecordingNubIndicator({ status }: { status: NubRecordingStatus }) {
@@ -16,31 +17,33 @@ export function RecordingNubIndicator({ status }: { status: NubRecordingStatus }
   return <CircleAlert role="img" aria-label="Recording issue" className="text-error" />
 }
 
-/** It shows that the recording is live, not how loud it is. */
+/** It shows that the recording is live, not how loud it is. Its poses stand in a strip, of which the box shows one. */
 function LiveWaveform() {
-  const waveform = useRef<HTMLSpanElement>(null)
+  const strip = useRef<HTMLSpanElement>(null)
   const isInSight = useInSight()
   useEffect(() => {
     if (!isInSight || matchMedia('(prefers-reduced-motion: reduce)').matches) return undefined
     const timer = setInterval(() => {
-      for (const bar of waveform.current?.getAnimations({ subtree: true }) ?? []) bar.currentTime = Number(bar.currentTime) + FRAME_MS
-    }, FRAME_MS)
+      for (const animation of strip.current?.getAnimations() ?? []) animation.currentTime = Number(animation.currentTime) + POSE_MS
+    }, POSE_MS)
     return () => clearInterval(timer)
   }, [isInSight])
   return (
-    <span
-      ref={waveform}
-      role="img"
-      aria-label="Recording live"
-      className="nub-waveform flex h-5 flex-col items-center justify-center gap-0.5 text-success"
-    >
-      {BAR_LENGTHS.map((width, index) => (
-        <span
-          key={index}
-          className="recording-nub-live-bar h-0.5 rounded-full bg-current"
-          style={{ width, animationDelay: `${index * BAR_DELAY_MS}ms` }}
-        />
-      ))}
+    <span role="img" aria-label="Recording live" className="nub-waveform h-5 w-3.5 overflow-hidden text-success">
+      <span ref={strip} className="nub-waveform-poses block">
+        {POSES.map((lengths, pose) => (
+          <span key={pose} className="flex h-5 flex-col items-center justify-center gap-0.5">
+            {lengths.map((width, bar) => (
+              <span key={bar} className="h-0.5 rounded-full bg-current" style={{ width }} />
+            ))}
+          </span>
+        ))}
+      </span>
     </span>
   )
+}
+
+/** Between 0 and 1. Its length is 12. */
+function heightOfWave(position: number): number {
+  return 1 - Math.abs(((position + 12) % 12) / 6 - 1)
 }
