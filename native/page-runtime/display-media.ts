@@ -20,7 +20,9 @@ export function replaceDisplayMedia(ask: (wish: DisplayWish) => Promise<DisplayS
       audio: Boolean(audio),
       maxWidth: most(width),
       maxHeight: most(height),
-      maxFrameRate: most(frameRate)
+      maxFrameRate: most(frameRate),
+      idealWidth: ideal(width),
+      idealHeight: ideal(height)
     }
     const offer = await ask(wish).catch(() => {
       throw new DOMException('Could not start video source', 'NotReadableError')
@@ -32,6 +34,10 @@ export function replaceDisplayMedia(ask: (wish: DisplayWish) => Promise<DisplayS
 
 function most(constraint: ConstrainDouble | undefined): number | undefined {
   return typeof constraint === 'object' ? constraint.max : constraint
+}
+
+function ideal(constraint: ConstrainULong | undefined): number | undefined {
+  return typeof constraint === 'object' ? constraint.ideal : undefined
 }
 
 /** Kept as bytes: a frame that is made from another frame reaches the track's readers with that one's time. */

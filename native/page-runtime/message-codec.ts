@@ -44,6 +44,9 @@ export interface DisplayWish {
   maxWidth?: number
   maxHeight?: number
   maxFrameRate?: number
+  /** The pictures get just this size, with the source in the middle and black beside it. */
+  idealWidth?: number
+  idealHeight?: number
 }
 
 /** Where the pictures are to be had by posting the secret, and the size that they have at first. */

@@ -33,6 +33,7 @@ export class DisplayStream {
   readonly #window: number | undefined
   readonly #displayId: string
   readonly #limit: Size
+  readonly #fixedSize: Size | undefined
   readonly #frameRate: number
   readonly #secret = Buffer.from(randomUUID())
   readonly #server: Server = createServer((request) => {
@@ -52,6 +53,9 @@ export class DisplayStream {
     this.#window = kind === 'window' ? Number(name) : undefined
     this.#displayId = name
     this.#limit = { width: atMost(wish.maxWidth, Infinity), height: atMost(wish.maxHeight, Infinity) }
+    const { idealWidth, idealHeight } = wish
+    if (idealWidth && idealHeight)
+      this.#fixedSize = evenSides({ width: atMost(idealWidth, this.#limit.width), height: atMost(idealHeight, this.#limit.height) })
     this.#frameRate = atMost(wish.maxFrameRate, FRAME_RATE)
   }
 
@@ -150,17 +154,19 @@ export class DisplayStream {
   }
 
   #pictureSize(area: Rectangle): Size {
-    return evenSides(fitted(evenSides(area), this.#limit))
+    return this.#fixedSize ?? evenSides(fitted(evenSides(area), this.#limit))
   }
 
   #arguments(area: Rectangle, { width, height }: Size): string[] {
     const grabbed = evenSides(area)
+    const fit = this.#fixedSize ? 'force_original_aspect_ratio=decrease:force_divisible_by=2:' : ''
+    const scaled = `scale=${width}:${height}:${fit}flags=bilinear:out_color_matrix=bt709,format=yuv420p`
     return [
       ...['-nostdin', '-loglevel', 'error', '-filter_threads', '1', '-probesize', '32', '-f', 'x11grab'],
       ...['-framerate', String(this.#frameRate), '-video_size', `${grabbed.width}x${grabbed.height}`],
       ...(this.#window === undefined ? [] : ['-window_id', String(this.#window)]),
       ...['-i', `${process.env.DISPLAY}+${area.x},${area.y}`],
-      ...['-vf', `scale=${width}:${height}:flags=bilinear:out_color_matrix=bt709`, '-pix_fmt', 'yuv420p'],
+      ...['-vf', `${scaled},pad=${width}:${height}:-1:-1`, '-pix_fmt', 'yuv420p'],
       ...['-threads', '1', '-f', 'rawvideo', '-']
     ]
   }

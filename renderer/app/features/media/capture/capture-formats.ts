@@ -32,10 +32,15 @@ export function mimeTypeFor(format: RecordingFormat, resolution: VideoResolution
   return (format === 'webm' ? [MEETING_MEDIA_WEBM_MIME_TYPE] : MP4_MIME_CANDIDATES[resolution]).find(isSupported)
 }
 
-/** Both sides may be as long as the long one, so that an upright source fits too. */
+/** Both sides may be as long as the long one, so that an upright source fits too. Best is what needs no more fitting here. */
 export function captureConstraintsFor(resolution: VideoResolution) {
-  const max = MP4_RESOLUTIONS[resolution].width
-  return { width: { max }, height: { max }, frameRate: { max: CAPTURE_SOURCE_FRAME_RATE_MAX }, resizeMode: 'crop-and-scale' }
+  const { width, height } = MP4_RESOLUTIONS[resolution]
+  return {
+    width: { max: width, ideal: width },
+    height: { max: width, ideal: height },
+    frameRate: { max: CAPTURE_SOURCE_FRAME_RATE_MAX },
+    resizeMode: 'crop-and-scale'
+  }
 }
 
 /** Fails unless the source has kept to the constraints. */
