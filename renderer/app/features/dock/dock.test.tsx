@@ -226,6 +226,19 @@ describe('generating notes', () => {
     expect([button('Generate notes')?.disabled, button('Resume')?.disabled]).toEqual([false, false])
   })
 
+  it('is offered again only when all that was said is saved', async () => {
+    summary = 'They talked.'
+    useStaleSummaryStore.getState().markStale('m1', SUMMARIZED_AT)
+    recorder.backend.attach.mockReturnValueOnce(answer(403, {}))
+    recorder.say('Left', { windowId: 'earlier', meetingId: 'm1', sessionId: 'ended' })
+    await open('/meetings/m1')
+    expect(button('Regenerate')).toBe(null)
+    await pass(60_000)
+    await settle()
+    expect(recorder.done).toContain('save Left')
+    expect(button('Regenerate')).not.toBe(null)
+  })
+
   it('is offered for notes that are out of date, once they are written, until the user closes the offer', async () => {
     summary = 'They talked.'
     meetings.m1!.meeting_status = 'analyzing'
@@ -234,7 +247,8 @@ describe('generating notes', () => {
     const isOffered = () => button('Regenerate') !== null
     expect(isOffered()).toBe(false)
     meetings.m1!.meeting_status = 'completed'
-    await after(() => pass(3000))
+    await pass(3000)
+    await settle()
     expect([isOffered(), button('Generate notes')]).toEqual([true, null])
     await go('/events')
     expect(isOffered()).toBe(false)

@@ -35,7 +35,7 @@ export async function drainFinalPersistence(meetingId?: string | null): Promise<
   }
 }
 
-/** The user has deleted a meeting, and with it what the backend never took. */
+/** The user gives up what the backend never took of a meeting, as by deleting that. */
 export function discardUnsavedSpeech(meetingId: string): void {
   changeUnsavedFinals((unsaved) => {
     for (const [key, { final }] of unsaved) {
