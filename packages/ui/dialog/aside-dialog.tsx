@@ -80,10 +80,11 @@ function useIsInTheWay(panel: RefObject<HTMLElement | null>, isOpen: boolean): b
     const look = () => setIsInTheWay((isAlready) => isAlready || coversText(panel.current))
     document.addEventListener('input', look)
     document.addEventListener('pointermove', give)
-    panel.current?.addEventListener('focusin', give)
+    document.addEventListener('focusin', give)
     return () => {
       document.removeEventListener('input', look)
       document.removeEventListener('pointermove', give)
+      document.removeEventListener('focusin', give)
       give()
     }
   }, [panel, isOpen])
