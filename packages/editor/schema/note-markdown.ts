@@ -16,9 +16,20 @@ function withCitations(node: NoteContent): NoteContent[] {
   })
 }
 
+/** A note has pictures only between its lines. One within a line becomes a link to it. */
+function withoutPicturesInLines(node: NoteContent): NoteContent {
+  const isLine = node.type === 'paragraph' || node.type === 'heading'
+  const content = node.content?.flatMap((child): NoteContent[] => {
+    if (!isLine || child.type !== 'image') return [withoutPicturesInLines(child)]
+    const { src: href, alt } = child.attrs ?? {}
+    return href ? [{ type: 'text', text: alt || href, marks: [{ type: 'link', attrs: { href } }] }] : []
+  })
+  return content ? { ...node, content } : node
+}
+
 /** Reads Markdown as a note. Outside code, `[3]` becomes a reference to citation 3. */
 export function noteContentFromMarkdown(text: string): NoteContent {
-  const blocks = markdown().parse(text).content ?? []
+  const blocks = withoutPicturesInLines(markdown().parse(text)).content ?? []
   return { type: 'doc', content: blocks.length > 0 ? blocks.flatMap(withCitations) : [{ type: 'paragraph' }] }
 }
 

@@ -31,6 +31,13 @@ describe('a shared note, without a page', () => {
     expect(noteContentToText(content)).toBe('Next steps\nAda sends the quote for $5 or $6 a seat \nRead rows[0]\nBook the demo')
   })
 
+  it('takes a summary with pictures, and links to those that stand within a line', () => {
+    const ydoc = new Y.Doc()
+    const ofChart = '[Chart](https://x.test/a.png)'
+    writeNoteContent(ydoc, noteContentFromMarkdown(`See !${ofChart} here\n\n- !${ofChart}\n\n!${ofChart}`))
+    expect(noteContentToMarkdown(readNoteContent(ydoc))).toBe(`See ${ofChart} here\n\n- ${ofChart}\n\n!${ofChart}`)
+  })
+
   it('refuses content that an editor would delete', () => {
     const ydoc = new Y.Doc()
     expect(() => writeNoteContent(ydoc, { type: 'doc', content: [{ type: 'callout' }] })).toThrow('callout')
