@@ -49,11 +49,13 @@ const paint = (window: AppWindow, color: readonly number[]) =>
 const near = (color: readonly number[]) => color.map((part) => expect.toSatisfy((seen: number) => Math.abs(seen - part) <= 12))
 const grabbers = () => descendants(process.pid).filter(({ command }) => command.includes('x11grab'))
 
-/** The page keeps size and middle of the latest frame in `seen`. */
-const capture = (most: number) =>
+/** The page keeps the size of the latest frame in `seen`, and its colour in the middle and at the left edge. */
+const capture = (most: number, [width, height]: readonly number[] = []) =>
   runIn(
     recorder,
-    `navigator.mediaDevices.getDisplayMedia({ video: { width: { max: ${most} }, height: { max: ${most} }, frameRate: { max: 30 } } }).then((stream) => {
+    `navigator.mediaDevices.getDisplayMedia({ video: {
+      width: { max: ${most}, ideal: ${width} }, height: { max: ${most}, ideal: ${height} }, frameRate: { max: 30 }
+    } }).then((stream) => {
       const [track] = stream.getVideoTracks()
       const copy = track.clone()
       const seen = (window.seen = { count: 0, time: -1, isInOrder: true, hasEnded: false })
@@ -63,7 +65,8 @@ const capture = (most: number) =>
       new MediaStreamTrackProcessor({ track: copy }).readable.pipeTo(new WritableStream({ write(frame) {
         pen.drawImage(frame, 0, 0, 9, 9)
         seen.isInOrder &&= frame.timestamp > seen.time
-        Object.assign(seen, { time: frame.timestamp, count: seen.count + 1, width: frame.displayWidth, color: [...pen.getImageData(4, 4, 1, 1).data.slice(0, 3)] })
+        const [color, edge] = [4, 0].map((x) => [...pen.getImageData(x, 4, 1, 1).data.slice(0, 3)])
+        Object.assign(seen, { time: frame.timestamp, count: seen.count + 1, width: frame.displayWidth, color, edge })
         frame.close()
       } }))
       return track.getSettings()
@@ -91,6 +94,9 @@ it('gives a hidden page the chosen window, whatever lies over it or happens to i
   const windowId = granted!.id.split(':')[1]!
   recorder.hide()
 
+  await capture(1920, [1600, 500])
+  await sees({ width: 1600, color: near(RED), edge: near([0, 0, 0]) })
+  await runIn(recorder, 'stop()')
   expect(await capture(1920)).toMatchObject({ width: 600, frameRate: 15 })
   await sees({ width: 600, color: near(RED) })
   subject.setBounds({ width: 401, height: 301 })
