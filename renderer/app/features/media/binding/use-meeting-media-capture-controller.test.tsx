@@ -1,6 +1,7 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
+import { act, cleanup, renderHook, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { Toaster } from '#packages/ui/index.ts'
 import { FeatureFlag } from '../../../base/feature-flags/feature-flag.ts'
 import { setFeatureFlagValues } from '../../../base/feature-flags/feature-flag-values.ts'
 import { signal } from '../../../base/testing/fake-desktop-bridge.ts'
@@ -52,7 +53,12 @@ function bind() {
   const client = new QueryClient()
   const hook = renderHook((widget: WidgetState) => useMeetingMediaCaptureController(widget), {
     initialProps: LIVE as WidgetState,
-    wrapper: ({ children }) => <QueryClientProvider client={client}>{children}</QueryClientProvider>
+    wrapper: ({ children }) => (
+      <QueryClientProvider client={client}>
+        {children}
+        <Toaster />
+      </QueryClientProvider>
+    )
   })
   function recordAgain(): void {
     hook.rerender({ kind: 'suspended' })
@@ -88,12 +94,11 @@ it('asks once in each recording, as soon as the system allows it', async () => {
   expect(isAsking()).toBe(true)
 })
 
-it('asks nothing when an interrupted recording goes on, and films the same window again', async () => {
+it('asks nothing when an interrupted recording goes on, and says that its video has ended', async () => {
   const { result, isAsking, askAgain, rerender } = bind()
   await nubShows({ awaitingSource: true })
   act(result.current.clearWindowPickerRequest)
-  await act(() => result.current.controller.refreshWindows())
-  await act(() => result.current.controller.start(SOURCE.id, 'm1'))
+  fake.api.listMeetingIdsWithVideo.mockResolvedValue(['m1'])
   rerender({ kind: 'suspended' })
   act(endRecording)
   act(() => useRecordingStore.getState().setInterruption({ meetingId: 'm1', waitsFor: 'connection', hasBegun: true }))
@@ -103,8 +108,7 @@ it('asks nothing when an interrupted recording goes on, and films the same windo
   rerender(LIVE)
   await askAgain()
   expect(isAsking()).toBe(false)
-  await nubShows({ status: 'recording', sourceKind: 'window' })
-  expect(fake.api.start).toHaveBeenCalledTimes(2)
+  await screen.findByText('Only sound is being recorded')
 })
 
 it.each([

@@ -10,9 +10,9 @@ import { useMeetingHasLocalVideo } from '../storage/use-meeting-has-local-video.
 import { useMeetingMediaPocAvailability } from '../use-meeting-media-poc-availability.ts'
 import { useBoundRecording, type WidgetState } from './use-bound-recording.ts'
 import { useEncoderWarmup } from './use-encoder-warmup.ts'
-import { useFilmAgain } from './use-film-again.ts'
 import { nubStatusOf, useNubVideoState } from './use-nub-video-state.ts'
 import { useSourcePrompt } from './use-source-prompt.ts'
+import { useVideoEndNotice } from './use-video-end-notice.ts'
 
 /** The video capture as it goes along with a recording. */
 export interface VideoCaptureBinding {
@@ -51,7 +51,7 @@ export function useMeetingMediaCaptureController(widget: WidgetState): VideoCapt
     if (!isEnabled) controller.stop('user').catch(ignore)
   }, [controller, isEnabled, isBusy])
 
-  useFilmAgain(controller, recording, isAvailable && isEnabled)
+  useVideoEndNotice(recording, hasVideo)
   const { sourcePromptPending, ...prompt } = useSourcePrompt({ controller, recording, isAvailable, isEnabled, isBusy, hasVideo })
   const onAutoStopped = useEffectEvent((event: { meetingId?: string | null }) => {
     if (!meetingId || event.meetingId !== meetingId) return

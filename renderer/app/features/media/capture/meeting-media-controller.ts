@@ -72,8 +72,6 @@ export class MeetingMediaController {
   /** Calls off the latest start with its retries, or the search for a paused capture. */
   #startCancellation = new AbortController()
   #terminalReason: MeetingMediaStopReason = 'user'
-  /** What was filmed last, unless the user has ended that. */
-  #filmed: { source: MeetingMediaSource; meetingId: string | undefined } | undefined
   #unsubscribeEvents: (() => void) | undefined
   #isDisposed = false
 
@@ -108,7 +106,6 @@ export class MeetingMediaController {
 
   /** With "page-left" nothing of the capture is shown afterwards. */
   stop(reason: MeetingMediaStopReason = 'user'): Promise<FinishedCapture | null> {
-    if (reason === 'user') this.#filmed = undefined
     if (reason !== 'start-error' && reason !== 'recorder-error') this.#cancelStart()
     if (reason === 'page-left') this.#store.turnTo()
     if (this.#stopTask) return this.#stopTask
@@ -139,17 +136,6 @@ export class MeetingMediaController {
       }
       await wait(RELIST_DELAY_MS)
     }
-  }
-
-  /** Films once more what was filmed when the meeting's recording broke off, or says that it is gone. */
-  async filmAgain(meetingId: string): Promise<void> {
-    const filmed = this.#filmed
-    if (filmed?.meetingId !== meetingId) return
-    await this.#stopTask?.catch(() => {})
-    const sources = await this.refreshWindows().catch(() => [])
-    if (filmed !== this.#filmed) return
-    if (sources.some(({ id }) => id === filmed.source.id)) await this.start(filmed.source.id, meetingId)
-    else tellSourceGone(filmed.source.kind)
   }
 
   exportPlayback(): Promise<MeetingMediaPlayback> {
@@ -221,7 +207,6 @@ export class MeetingMediaController {
     const source = windows.find(({ id }) => id === plan.sourceId)
     if (this.#startTask || this.#stopTask || this.#isDisposed || isCaptureBusy(status) || !source)
       return this.#startTask ?? Promise.resolve()
-    this.#filmed = { source, meetingId: plan.meetingId }
     activeRealCaptureOwners.add(this)
     this.#unsubscribeEvents ??= this.#api.onEvent((event) => this.#hear(event))
     this.#startCancellation = new AbortController()

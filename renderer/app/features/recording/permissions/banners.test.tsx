@@ -13,7 +13,7 @@ afterEach(() => {
   recording.reset()
 })
 
-it('leads to the settings, and goes when the user comes back with the permission', async () => {
+it('leads to the settings, and goes when there is a microphone to use', { timeout: 20_000 }, async () => {
   let microphone = 'denied'
   const machine = vi.spyOn(navigator, 'platform', 'get').mockReturnValue('Win32')
   const openExternal = vi.fn(async () => {})
@@ -40,8 +40,9 @@ it('leads to the settings, and goes when the user comes back with the permission
   machine.mockReturnValue('Linux x86_64')
   comeBackWith('unavailable')
   await screen.findByText('Please check your system settings to grant the required permissions.')
-  comeBackWith('granted')
-  await waitFor(() => expect(useRecordingStore.getState().permissionsGranted).toBe(true))
+  // A microphone is plugged in, and the window keeps the focus.
+  microphone = 'granted'
+  await waitFor(() => expect(useRecordingStore.getState().permissionsGranted).toBe(true), { timeout: 10_000 })
   expect(screen.queryByRole('alert')).toBeNull()
 })
 

@@ -9,9 +9,10 @@ import { getMissingPermissions, hasRequiredRecordingPermissions } from './record
 /** Says which permissions a recording lacks. It goes by itself when the user comes back from giving them. */
 export function PermissionsBanner() {
   const { platform, openExternal } = window.desktopBridge
-  const { data: status } = usePermissionsStatus()
   const wasMissing = useRecordingStore(({ permissionsMissing }) => permissionsMissing)
   const wasGranted = useRecordingStore(({ permissionsGranted }) => permissionsGranted)
+  // A microphone can be plugged in beside the open window, too.
+  const { data: status } = usePermissionsStatus({ pollingEnabled: wasMissing && !wasGranted })
   const isGranted = hasRequiredRecordingPermissions(status, platform)
 
   useEffect(() => {
