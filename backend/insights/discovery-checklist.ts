@@ -15,6 +15,7 @@ const MIN_ANSWER_WORDS = 4
 const BUDGET = /\b(budget|approved|afford|can spend|set aside)\b/i
 const EXPECTED_PRICE =
   /\b(thinking of|expect(ed|ing)?|(can|could|would|will|willing to|want to|like to) (\w+ )?(pay|spend)|be worth|limit|maximum|more than|at most|up to|(come|go) down to)\b/i
+const SUM_AT_HAND = new RegExp(`\\b(?:have|got) (?:(?:about|around|only) )?(?:${AMOUNT.source}) (?:for|left|available|to spend)\\b`, 'i')
 const OUT_OF_REACH = /\b(can't|cannot|can not|don't have|do not have|no budget|not approved)\b/i
 const DECISION =
   /\b(decides?|decision|signs? off|approve|approval|has to agree|(final|last) (say|word)|makes? (the|that) call|procurement|(check|talk|speak|discuss) (this |that |it )?with (my|our)|(have|need|got) to ask (?!you\b|for\b)|run (it|this|that) (by|past))\b/i
@@ -53,7 +54,7 @@ export const discoveryChecklist: Playbook = {
       description: 'How much they can spend, and whether it is approved.',
       fields: [{ key: 'amount', name: 'Amount', type: 'text' }],
       ...single({
-        isAbout: (text) => BUDGET.test(text) || (EXPECTED_PRICE.test(text) && AMOUNT.test(text)),
+        isAbout: (text) => BUDGET.test(text) || SUM_AT_HAND.test(text) || (EXPECTED_PRICE.test(text) && AMOUNT.test(text)),
         isAsked: (question) => BUDGET.test(question) || EXPECTED_PRICE.test(question),
         valuesOf: ({ text }) => ({ amount: OUT_OF_REACH.test(text) ? undefined : text.match(AMOUNT)?.[0] })
       })

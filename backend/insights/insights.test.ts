@@ -51,6 +51,7 @@ function visit(meetingId: string, cookie: string) {
 
 it.each([
   ['We have a budget of fifty five thousand dollars.', 'budget', 'confirmed', ['fifty five thousand dollars']],
+  ['Yes we have forty thousand euros for this year.', 'budget', 'confirmed', ['forty thousand euros']],
   ["I don't know our budget yet.", 'budget', 'buyer_unknown', []],
   ["I'd rather not say what the budget is.", 'budget', 'declined', []],
   ["We can't afford 50,000 euros.", 'budget', 'inferred', []],

@@ -25,6 +25,9 @@ const MAX_KEY_POINTS = 8
 const MIN_KEY_POINTS = 5
 const MAX_NOTES = 5
 const MIN_WORDS = 5
+const PLEASANT_QUESTION = /\bhow (?:was|were|are you|is your)\b/i
+/** So many sentences can lie between a pleasant question and the end of its answer. */
+const PLEASANT_REACH = 3
 
 /** What has one answer goes first. Questions are for the feed, and next steps have a list of their own. */
 const TELLING_SLOTS = [...discoveryChecklist.slots, ...followUpFeed.slots]
@@ -46,7 +49,7 @@ export function keyPointsOf(statements: Statement[], findings: NamedFinding[], n
   }
   const cueWords = new Set(cues.flatMap(contentWords).map(stem))
   const candidates = statements
-    .filter((said) => labels.has(said) || (isStatement(said) && !nextSteps.includes(said)))
+    .filter((said, index) => labels.has(said) || (isStatement(said) && !nextSteps.includes(said) && !isPleasantReply(statements, index)))
     .map((said) => ({ said, signs: signsIn(said.text, cueWords) }))
   const best = candidates
     .filter(({ said, signs }) => labels.has(said) || signs >= 1)
@@ -77,6 +80,13 @@ function isStatement({ text, isQuestion, isBuyer }: Statement): boolean {
     withoutLeadIn(text).split(/\s+/).length >= MIN_WORDS &&
     contentWords(text).length > (isBuyer ? 0 : 1)
   )
+}
+
+/** "It was lovely, we were at the lake" answers "How was your holiday?", and is as little of a point. */
+function isPleasantReply(statements: Statement[], index: number): boolean {
+  const replying = statements[index]!.speaker
+  const before = statements.slice(Math.max(0, index - PLEASANT_REACH), index).findLast(({ speaker }) => speaker !== replying)
+  return before !== undefined && PLEASANT_QUESTION.test(before.text)
 }
 
 function signsIn(text: string, cueWords: Set<string>): number {

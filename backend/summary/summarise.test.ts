@@ -97,6 +97,13 @@ it('hears where a question or a promise begins without punctuation, and where no
   }
 })
 
+it('takes the answer to a pleasant question for no point, however little else was said', () => {
+  const lines = ['S: Good to hear you how was your holiday.', 'B: It was lovely thank you we were in the mountains.']
+  expect(summarise(said(...lines, 'S: I see.', 'B: The foremen write everything on paper.')).keyPoints.map(({ text }) => text)).toEqual([
+    'The foremen write everything on paper.'
+  ])
+})
+
 it('keeps what was typed, also without a figure or with nothing else', () => {
   const notes = ['Must work with their clocks!', '80k, April', 'ok']
   expect(summarise(said('B: Fine.'), { notes, accounts: [] }).noted).toEqual(notes.slice(0, 2))
