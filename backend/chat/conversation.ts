@@ -106,6 +106,8 @@ export class Conversation {
     const stored = new StoredReply(row)
     const isNewlyTitled = this.#touchChat(turn.question)
     yield { type: 'start', messageId: this.#speaker.lateMs > 0 ? undefined : row.id }
+    // Whoever has been waiting to stop it can do so before it does anything.
+    await this.#speaker.pause()
     if (isNewlyTitled) yield { type: ChatDataPartType.ChatTitleUpdated, data: {}, transient: true }
     try {
       for await (const chunk of stopped.aborted ? [] : this.#speaker.assistant(turn)) {

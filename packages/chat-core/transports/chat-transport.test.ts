@@ -269,14 +269,23 @@ describe('a stop', () => {
     expect([room.texts, chat.status]).toEqual([['Q', 'Half'], 'ready'])
   })
 
-  test('of a run that has no stream yet is one for all of the chat', async () => {
+  test('before the run has begun is one for all of the chat, and one by name when the run begins late', async () => {
     const { room, chat, stop } = open()
     room.answersPings = true
     room.isStreaming = false
     await room.ask('Q')
     await stop()
-    await pass(5000)
-    expect([stopsIn(room), chat.status]).toEqual([[{ type: 'stop', stream_id: '' }, { type: 'stop' }], 'ready'])
+    await pass(15_000)
+    expect([stopsIn(room).slice(0, 2), chat.status]).toEqual([[{ type: 'stop', stream_id: '' }, { type: 'stop' }], 'ready'])
+
+    const id = await room.ask('Q2')
+    await stop()
+    await pass(9000)
+    expect(chat.status).toBe('submitted')
+    await room.stream(id, 0, ...opening('Late'))
+    expect(stopsIn(room).at(-1)).toEqual({ type: 'stop', stream_id: id })
+    await room.stream(id, 3, 'done')
+    expect(chat.status).toBe('ready')
   })
 
   test('names its stream, also when a resync has cleared the cursor', async () => {

@@ -268,8 +268,9 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     if (this.turn) {
       this.#owed.confirmRequests()
       this.#session.confirm()
+      if (this.turn.stage === 'stopping') this.#stop.noteRun(frame.stream_id)
       // The room answers one request after the other, so the run before this one is over.
-      if (this.turn.expectedStreamRequestId && this.turn.stage !== 'stopping') this.#settleStop()
+      else if (this.turn.expectedStreamRequestId) this.#settleStop()
     }
     if (!this.#backgroundCalls.takeOutput(frame.data)) return super.applyFrame(frame)
     this.turn?.admit(frame)

@@ -3,6 +3,8 @@ import type { RoomConnection } from '../room/room-connection.ts'
 import type { StreamStatus } from '../room/room-status.ts'
 
 const STOP_CHECK_MS = 5000
+/** For so long a run that was stopped before it began may still begin. Until then the room says that nothing streams. */
+const LATE_RUN_MS = 15_000
 
 interface StopOwner {
   connection: RoomConnection
@@ -21,6 +23,7 @@ interface StopOwner {
 export class OwedStop {
   readonly #owner: StopOwner
   #frame: StopFrame | undefined
+  #sentAt = 0
   #timer: ReturnType<typeof setInterval> | undefined
 
   constructor(owner: StopOwner) {
@@ -34,6 +37,7 @@ export class OwedStop {
   send(frame: StopFrame): void {
     this.settle()
     this.#frame = frame
+    this.#sentAt = Date.now()
     this.#timer = setInterval(() => this.#pursue(), STOP_CHECK_MS)
     this.deliver()
     this.#owner.dial()
@@ -43,6 +47,13 @@ export class OwedStop {
   deliver(): void {
     const { connection } = this.#owner
     if (this.#frame && connection.send(this.#frame)) connection.heartbeat.probe()
+  }
+
+  /** A run that begins only now has not heard of the stop. */
+  noteRun(streamId: string | undefined): void {
+    if (!streamId || this.#frame?.stream_id !== '') return
+    this.#frame.stream_id = streamId
+    this.deliver()
   }
 
   /** The run has ended, unless the stream that did is known to be another. Answers whether that settled a stop. */
@@ -61,7 +72,7 @@ export class OwedStop {
       if (status === 'streaming' || frame !== this.#frame || !connection.isOpen) return
       // A run that has no stream yet hears only of a stop that names none.
       if (!frame?.stream_id) connection.send({ type: 'stop' })
-      onRunEnded()
+      if (frame?.stream_id !== '' || Date.now() - this.#sentAt >= LATE_RUN_MS) onRunEnded()
     }
     // When nobody knows, the next check asks again.
     getRoomStatus().then(check, () => {})

@@ -54,7 +54,7 @@ export abstract class RecoveringTransport<Options extends RoomTransportOptions> 
   /** Puts a stored history on screen. With a stream in flight its text is left out, since the room sends it again. */
   hydrate(rows: readonly BackendChatMessage[], sinks: HydrationSinks, { streamInFlight = false } = {}): TransformedMessages {
     const history = streamInFlight ? transformInFlightMessages(rows) : transformMessages(rows)
-    sinks.setMessages(history.messages)
+    sinks.setMessages(history.messages, streamInFlight)
     sinks.setFeedback?.(history.feedbackByMessageId)
     this.cursor.clear()
     this.connection.dropControls()
@@ -180,7 +180,7 @@ export abstract class RecoveringTransport<Options extends RoomTransportOptions> 
     if (!turn || outcome === 'complete' || outcome === 'follow')
       return void this.hydrate(storedRows, sinks, { streamInFlight: outcome === 'follow' })
     const { rows, kept } = keepTurnOnScreen(turn, storedRows, this.options.getMessages())
-    const setMessages = (messages: UIMessage[]) => sinks.setMessages([...messages, ...kept])
+    const setMessages: HydrationSinks['setMessages'] = (messages, inFlight) => sinks.setMessages([...messages, ...kept], inFlight)
     this.hydrate(rows, { ...sinks, setMessages }, { streamInFlight: kept.length === 0 && isStreaming !== false })
   }
 

@@ -4,7 +4,8 @@ import type { ChatTransportHost } from '../room/transport-host.ts'
 
 /** Where a stored history goes once it has been turned into messages. */
 export interface HydrationSinks {
-  setMessages: (messages: UIMessage[]) => void
+  /** With a stream in flight the running reply is left out, since the room sends it again. */
+  setMessages: (messages: UIMessage[], streamInFlight: boolean) => void
   setFeedback?: (feedback: FeedbackByMessageId) => void
 }
 

@@ -41,8 +41,8 @@ export class QuickAnswers {
   readonly #transport: PartyKitAgentTransport
   readonly #sinks: HydrationSinks = {
     // The transport, too, brings histories here, in the middle of an answer.
-    setMessages: (messages) => {
-      if (countQuestions(messages) >= this.#questionCount) this.engine.messages = messages
+    setMessages: (messages, streamInFlight) => {
+      if (!this.#isBehindScreen(messages, streamInFlight)) this.engine.messages = messages
     }
   }
   #rows: BackendChatMessage[] = []
@@ -137,7 +137,7 @@ export class QuickAnswers {
       const rows = await withChatHydrationTimeout(fetchFastMeetingQAChatHistory(sessionId, { allowMissingSession: true, known }))
       if (run !== this.#run) return
       this.#rows = rows
-      if (this.engine.status !== 'streaming' && !this.#isBehindScreen(rows, room)) {
+      if (this.engine.status !== 'streaming' && !this.#isBehindScreen(transformMessages(rows).messages, room === 'streaming')) {
         if (this.#turn) this.#advance(this.#turn, rows, room, known)
         else this.#open(rows, room)
       }
@@ -156,11 +156,10 @@ export class QuickAnswers {
   }
 
   /** Whether a history lacks something that was asked or answered here. It may lag, and must take nothing from the screen. */
-  #isBehindScreen(rows: BackendChatMessage[], room: RoomStatus): boolean {
-    const missing = this.#questionCount - countQuestions(rows)
-    // A running answer is sent again from its start.
-    if (missing !== 0 || room === 'streaming') return missing > 0
-    return answerLength(transformMessages(rows).messages) < answerLength(this.engine.messages)
+  #isBehindScreen(messages: UIMessage[], streamInFlight: boolean): boolean {
+    const missing = this.#questionCount - countQuestions(messages)
+    if (missing !== 0 || streamInFlight) return missing > 0
+    return answerLength(messages) < answerLength(this.engine.messages)
   }
 
   /** No answer is awaited, but the history may show that one should be. */

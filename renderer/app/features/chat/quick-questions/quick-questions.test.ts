@@ -73,6 +73,10 @@ test('a question and its answer stay on screen while the history lags behind the
     await pass(2000)
     expect([texts(), state().awaiting]).toEqual([['Q1', 'A1', 'Q2', 'A2, whole'], false])
   }
+  // The transport, too, brings histories.
+  const { hydrationSinks } = FakeTransport.latest.options
+  FakeTransport.latest.hydrate(storedRows('Q1', 'A1', 'Q2', 'A2'), hydrationSinks!, {})
+  expect(texts().at(-1)).toBe('A2, whole')
 })
 
 test('an answer that ended before the room was reached comes from the history, but not while it is being written', async () => {

@@ -28,7 +28,7 @@ export class FakeTransport {
   }
 
   hydrate(rows: BackendChatMessage[], { setMessages }: HydrationSinks, { streamInFlight = false }): void {
-    setMessages((streamInFlight ? transformInFlightMessages : transformMessages)(rows).messages)
+    setMessages((streamInFlight ? transformInFlightMessages : transformMessages)(rows).messages, streamInFlight)
   }
 
   /** Sends a whole answer. */
