@@ -3,7 +3,7 @@ import { logger } from '../core/log/logger.ts'
 const log = logger.child({ service: 'MeetingEndMonitor' })
 
 const CHECK_INTERVAL_MS = 15_000
-const SILENCE_TIMEOUT_MS = 15 * 60_000
+export const SILENCE_TIMEOUT_MS = 15 * 60_000
 const CALENDAR_END_QUIET_MS = 2 * 60_000
 
 export interface MeetingEndCallbacks {

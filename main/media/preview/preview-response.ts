@@ -1,12 +1,13 @@
 import { createReadStream } from 'node:fs'
 import { lstat } from 'node:fs/promises'
 import { extname } from 'node:path'
+import { playbackName } from '../session/session-folder.ts'
 import { parseRange, type ByteRange } from './parse-range.ts'
 
 const BASE_HEADERS = { 'Accept-Ranges': 'bytes', 'Cache-Control': 'no-store', 'X-Content-Type-Options': 'nosniff' }
 const CONTENT_TYPES = new Map([
-  ['/playback.webm', 'video/webm'],
-  ['/playback.mp4', 'video/mp4']
+  [`/${playbackName('webm')}`, 'video/webm'],
+  [`/${playbackName('mp4')}`, 'video/mp4']
 ])
 const PIECE_BYTES = 256 * 1024
 

@@ -11,6 +11,7 @@ import { exportMeetingPlayback, pruneRawCapture } from '../export/playback-expor
 import { log, mediaState } from '../media-state.ts'
 import { redactedExportReason } from '../redacted-reason.ts'
 import { errorCode } from '../session/disk.ts'
+import { playbackName } from '../session/session-folder.ts'
 import { shareWork } from '../share-work.ts'
 import { recordingFormat } from '../value-checks.ts'
 import { accountRecordings, ensureRecordingIndexLoaded, type AccountRecordings } from './account-recordings.ts'
@@ -43,7 +44,7 @@ async function makePlayback(account: AccountRecordings, recording: RecordingInde
   const { identityEpoch } = mediaState
   const format = recordingFormat(recording)
   const exported = await findOrExport(recording)
-  if (basename(exported.path) !== `playback.${format}`) throw new Error('Playback export format did not match the recording format')
+  if (basename(exported.path) !== playbackName(format)) throw new Error('Playback export format did not match the recording format')
   if (exported.sourceTracks?.status === 'complete') await pruneRawCaptureQuietly(root)
   // Nothing is waited for from here on: the page that hears of the playback finds the recording free for its upload.
   if (identityEpoch !== mediaState.identityEpoch) throw new Error('recording access was revoked')

@@ -73,9 +73,13 @@ export function captureFile(format: RecordingFormat, index = 1): string {
   return index === 1 ? `capture.${format}` : `capture-${index}.${format}`
 }
 
+export function playbackName(format: RecordingFormat): string {
+  return `playback.${format}`
+}
+
 /** As the manifest names it. */
 export function playbackFile(manifest: SessionManifest, format: RecordingFormat): string {
-  return isFlat(manifest) ? `playback.${format}` : `processed/playback.${format}`
+  return isFlat(manifest) ? playbackName(format) : `processed/${playbackName(format)}`
 }
 
 /** Nothing when it cannot be read or is no object. */

@@ -6,6 +6,7 @@ import { answerMainWindow } from '../../core/channels/page-calls.ts'
 import { logger } from '../../core/log/logger.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
 import { notificationManager } from '../../windows/notices/notification-manager.ts'
+import { SILENCE_TIMEOUT_MS } from '../meeting-end-monitor.ts'
 import { viewMeetingAction } from './view-meeting-action.ts'
 
 const MEETING_CLOSED_AUTO_DISMISS_MS = 15_000
@@ -13,7 +14,7 @@ const MAX_DELAY_MS = 10 * 60_000
 
 const TITLE_BY_REASON: Record<RecordingAutoStopReason, string> = {
   meeting_closed: 'You left the meeting',
-  silence: 'No audio for 15 minutes',
+  silence: `No audio for ${SILENCE_TIMEOUT_MS / 60_000} minutes`,
   calendar_end: 'Your meeting has ended',
   max_duration: 'Recording limit reached',
   session_expired: 'Recording stopped while offline'
