@@ -85,6 +85,16 @@ describe('a note that would hold the window up', () => {
     expect(busy).toBeLessThan(MOST_BUSY_MS)
   })
 
+  it('draws several blocks of nothing but line breaks', async () => {
+    const note = await open('Plan')
+    const busy = await busyMs(note, async () => {
+      const blocks = times(4, (): Strange => ['paragraph', {}, `Words${'\n'.repeat(95_000)}`])
+      await note.edit((ydoc) => writeStrangeNote(ydoc, blocks))
+      await note.ada.getByText('Words').first().waitFor()
+    })
+    expect(busy).toBeLessThan(MOST_BUSY_MS)
+  })
+
   it('leaves formulas as they are written that would grow to millions of signs, and typesets a usual one', async () => {
     const endless = [
       'x'.repeat(100_000),
