@@ -172,6 +172,31 @@ it('takes back with a cancel what still waits, and turns on none of it', async (
   expect([mac.imports(), (await mac.call('imessage:get-sync-policy', mac.connectionId)).synced_chats]).toEqual([[], []])
 })
 
+it('turns no chat on for good under automatic sync, and takes back what waits when that ends', async () => {
+  const mac = await PlayedMac.syncing()
+  await mac.syncAutomatically()
+  await start(mac, rob)
+  const release = mac.backend.texts.hold(firstOnly(/batches/))
+  const running = [dana, kofi].map((handle) => start(mac, handle))
+  await mac.asked(/batches/)
+  await mac.syncAutomatically(false)
+  release()
+  await Promise.all(running)
+  await until(() => expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, waiting: [] }))
+  expect(mac.imports()).toEqual([`${rob} manual completed`, expect.stringContaining(dana)])
+  expect((await mac.call('imessage:get-sync-policy', mac.connectionId)).synced_chats).toEqual([])
+})
+
+it('no longer waits for a chat that is turned off in an outage of the imports', async () => {
+  const mac = await PlayedMac.syncing()
+  await mac.turnOn(rob, 'include_earlier')
+  mac.backend.texts.misbehave({ only: /batches$/ })
+  await queue(mac, rob)
+  await until(() => expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, waiting: [rob] }))
+  await mac.call('imessage:disable-chat', mac.connectionId, await mac.revision(), rawHandle(rob))
+  expect(progress(mac).at(-1)?.run.waiting).toEqual([])
+})
+
 it.each([
   {
     what: 'a disconnect that the backend does not hear of',

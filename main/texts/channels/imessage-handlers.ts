@@ -1,4 +1,5 @@
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
+import { isSameHandle } from '#shared/texts/handles.ts'
 import { answerMainWindow } from '../../core/channels/page-calls.ts'
 import { restartApp } from '../../core/lifecycle/relaunch.ts'
 import { connectImessage, disconnectImessage, refreshConnectionStatus } from '../connection/connection-lifecycle.ts'
@@ -12,9 +13,9 @@ import {
   drainHistoryImportQueue,
   enqueueHistoryImport,
   getHistoryImportProgress,
-  importChosenConversation
+  importChosenConversation,
+  withdrawHistoryImports
 } from '../history/history-import-queue.ts'
-import { withdrawImport } from '../history/queued-imports.ts'
 import { revealAppBundleForFullDiskAccess } from '../messages/full-disk-access.ts'
 import { listEligibleConversations } from '../messages/local-conversations.ts'
 import { checkPhotonReadiness } from '../messages/photon-readiness.ts'
@@ -97,10 +98,13 @@ function answerPolicyCalls(): void {
     assertConnectionId(connectionId)
     return getOwnerSyncPolicy(connectionId)
   })
-  answerMainWindow(IPC_CHANNELS.IMESSAGE_SET_AUTO_SYNC, (connectionId, revision, autoSyncEnabled) => {
+  answerMainWindow(IPC_CHANNELS.IMESSAGE_SET_AUTO_SYNC, async (connectionId, revision, autoSyncEnabled) => {
     assertPolicyChange(connectionId, revision)
     assert(typeof autoSyncEnabled === 'boolean', 'autoSyncEnabled must be a boolean')
-    return setAutoSync(connectionId, revision, autoSyncEnabled)
+    const policy = await setAutoSync(connectionId, revision, autoSyncEnabled)
+    const isTurnedOff = (handle: string) => !policy.synced_chats.some((chat) => isSameHandle(chat.handle, handle))
+    if (!autoSyncEnabled) withdrawHistoryImports(isTurnedOff)
+    return policy
   })
   answerMainWindow(IPC_CHANNELS.IMESSAGE_ENABLE_CHAT, (connectionId, revision, handle, mode) => {
     assertPolicyChange(connectionId, revision)
@@ -112,7 +116,7 @@ function answerPolicyCalls(): void {
     assertPolicyChange(connectionId, revision)
     assertHandle(handle)
     const policy = await disableChat(connectionId, revision, handle)
-    withdrawImport(handle.value)
+    withdrawHistoryImports((one) => isSameHandle(one, handle.value))
     return policy
   })
   answerMainWindow(IPC_CHANNELS.IMESSAGE_DISMISS_CHAT, (connectionId, handle) => {

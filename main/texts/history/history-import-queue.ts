@@ -13,7 +13,7 @@ import { getHistoryImportCapability, getHistoryImportLease } from './history-imp
 import { cancelHistoryImportSession, getHistoryImportSessionState, runHistoryImportSession } from './history-import-session.ts'
 import { addEnd, NOTHING_YET } from './import-totals.ts'
 import { prepareImport } from './prepare-import.ts'
-import { queuedImports, removeAllImports, removeImport, storeImport, type QueuedImport } from './queued-imports.ts'
+import { queuedImports, removeImport, removeImports, storeImport, type QueuedImport } from './queued-imports.ts'
 
 const DRAIN_RETRY_DELAYS_MS = [5000, 15_000, 60_000]
 
@@ -62,10 +62,18 @@ export async function importChosenConversation(request: HistoryImportStartReques
 
 /** Ends the import that is on, and takes back those that wait. */
 export async function cancelHistoryImports(): Promise<void> {
-  removeAllImports()
+  removeImports(() => true)
   totals = { ...totals, canceled: true }
   tellProgress()
   await cancelHistoryImportSession()
+}
+
+/** Takes back what waits for chats that were turned off: a chosen import would turn them on again. */
+export function withdrawHistoryImports(isTurnedOff: (handle: string) => boolean): void {
+  const isMeant = ({ syncHandle }: QueuedImport) => isTurnedOff(syncHandle)
+  if (!queuedImports().some(isMeant)) return
+  removeImports(isMeant)
+  tellProgress()
 }
 
 /** Null while there was nothing to import. */

@@ -25,7 +25,9 @@ export async function prepareImport(
   const chat = entry.chatId ? { chatId: entry.chatId, handle: handle.value } : await findLocalChatForHandle(handle.value)
   if (!chat) return undefined
   let policy = await getOwnerSyncPolicy(connectionId)
-  if (entry.isChosen && !isTurnedOn(entry, policy) && isStillItsTurn()) policy = await turnOn(entry, policy, connectionId)
+  // Under automatic sync it comes as it is, and ends with that like any other chat.
+  const isSynced = policy.owner_policy.auto_sync_enabled || isTurnedOn(entry, policy)
+  if (entry.isChosen && !isSynced && isStillItsTurn()) policy = await turnOn(entry, policy, connectionId)
   if (!(await isHistoryWanted(entry, policy, connectionId))) return undefined
   return {
     chatId: chat.chatId,

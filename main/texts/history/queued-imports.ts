@@ -1,4 +1,4 @@
-import { isSameHandle, sameHandle } from '#shared/texts/handles.ts'
+import { sameHandle } from '#shared/texts/handles.ts'
 import type { HistoryImportQueueRequest } from '#shared/texts/history-import.ts'
 import { accountList, currentAccount } from '../account.ts'
 
@@ -28,15 +28,10 @@ export function storeImport(entry: QueuedImport): void {
 }
 
 export function removeImport({ syncHandle }: QueuedImport, account: string): void {
-  const rest = stored.read(account).filter((entry) => !sameHandle(entry.syncHandle, syncHandle))
+  removeImports((entry) => sameHandle(entry.syncHandle, syncHandle), account)
+}
+
+export function removeImports(isMeant: (entry: QueuedImport) => boolean, account = currentAccount()): void {
+  const rest = stored.read(account).filter((entry) => !isMeant(entry))
   stored.write(rest, account)
-}
-
-export function removeAllImports(): void {
-  stored.write([])
-}
-
-/** For a chat that was turned off, which a chosen import would turn on again. */
-export function withdrawImport(handle: string): void {
-  stored.write(stored.read().filter((entry) => !isSameHandle(entry.syncHandle, handle)))
 }

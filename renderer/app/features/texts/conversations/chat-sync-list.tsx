@@ -32,8 +32,9 @@ export function ChatSyncList({ model, selection, toolbar, isLocked = false, onCh
   function entryOf(row: EligibleConversation): ListEntry {
     async function turnOn(participantHandle: string, historyMode: HistoryMode): Promise<void> {
       const { reason, contactId } = model.eligibilityByChatId.get(row.chatId) ?? {}
-      if (reason === 'excluded_by_owner' && contactId) await model.chatSync.stopExcluding(contactId)
       await model.chatSync.enable(participantHandle, historyMode)
+      // Last, so that the contact stays excluded if the chat can't be turned on.
+      if (reason === 'excluded_by_owner' && contactId) await model.chatSync.stopExcluding(contactId)
       if (historyMode === 'include_earlier' && !isSyncedOnlyRow(row)) tellTurnedOn({ ...row, participantHandle })
     }
     return {
