@@ -158,10 +158,17 @@ export function useCombobox({
     if (!selectedValues.includes(created)) updateValue([...selectedValues, created])
   }
 
-  const selectOnly = (selected: ComboboxValue) => {
-    if (autoCloseOnSelect) changeOpen(false)
-    else clearSearch()
-    updateValue([selected])
+  const handleSelect = (selected: ComboboxValue) => {
+    if (isSingle) {
+      if (autoCloseOnSelect) changeOpen(false)
+      else clearSearch()
+      return updateValue([selected])
+    }
+    // The search offers a text that matches nothing as an option, which the list doesn't have yet.
+    const isNew = canCreate && !findSelectedOptionInChildrenRecursively(currentOptions, selected)
+    if (isNew) return createValue(String(selected))
+    const others = selectedValues.filter((other) => other !== selected)
+    updateValue(others.length < selectedValues.length ? others : [...selectedValues, selected])
   }
 
   const enter = (option: ComboboxOption) => {
@@ -172,13 +179,8 @@ export function useCombobox({
   }
 
   const handleOptionClick = useLatestCallback((option: ComboboxOption) => {
-    if (isNestedOption(option)) return enter(option)
-    if (isSingle) return selectOnly(option.value)
-    // The search offers a text that matches nothing as an option, which the list doesn't have yet.
-    const isNew = canCreate && !findSelectedOptionInChildrenRecursively(currentOptions, option.value)
-    if (isNew) return createValue(String(option.value))
-    const others = selectedValues.filter((selected) => selected !== option.value)
-    updateValue(others.length < selectedValues.length ? others : [...selectedValues, option.value])
+    if (isNestedOption(option)) enter(option)
+    else handleSelect(option.value)
   })
 
   return {
