@@ -41,7 +41,7 @@ export class RecordingTimerManager {
   }
 
   /** Somebody has finished a sentence. */
-  noteSentence(): void {
+  noteTranscript(): void {
     this.#waitForQuiet()
     this.#callbacks.onQuietStateChanged(false)
   }

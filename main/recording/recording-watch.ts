@@ -46,7 +46,7 @@ export class RecordingWatch {
 
   noteTranscript(event: RealtimeTranscriptEvent): void {
     this.#meetingEndMonitor.noteActivity()
-    if (hasCompletedSentence(event)) this.#timerManager.noteSentence()
+    if (hasCompletedSentence(event)) this.#timerManager.noteTranscript()
   }
 
   noteAudioLevel(level: number): void {

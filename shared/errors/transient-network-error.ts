@@ -7,8 +7,8 @@ export interface ReportedFailure {
   exception?: { values?: { type?: string; value?: string }[] }
 }
 
-/** The web engine's names for network failures; the first one found in a text decides. */
-const WEB_ENGINE_NET_ERRORS: [string, TransientNetworkCategory][] = [
+/** Chromium's names for network failures; the first one found in a text decides. */
+const CHROMIUM_NET_ERRORS: [string, TransientNetworkCategory][] = [
   ['net::ERR_INTERNET_DISCONNECTED', 'offline'],
   ['net::ERR_NETWORK_CHANGED', 'offline'],
   ['net::ERR_NETWORK_IO_SUSPENDED', 'offline'],
@@ -25,7 +25,7 @@ const WEB_ENGINE_NET_ERRORS: [string, TransientNetworkCategory][] = [
 /** The category of a failure known by its type and text, or undefined when it is no passing network failure. */
 export function classifyText(type: string | undefined, value: string | undefined): TransientNetworkCategory | undefined {
   const text = `${type ?? ''} ${value ?? ''}`
-  const known = WEB_ENGINE_NET_ERRORS.find(([name]) => text.includes(name))
+  const known = CHROMIUM_NET_ERRORS.find(([name]) => text.includes(name))
   if (known) return known[1]
   if (type === 'TimeoutError' || value?.startsWith('TimeoutError:')) return 'timeout'
   if (type === 'TypeError' && value?.trim() === 'fetch failed') return 'fetch_failed'

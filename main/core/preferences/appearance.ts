@@ -10,7 +10,7 @@ import { settings } from '../storage.ts'
 
 const STORE_KEY = 'preferences.appearance'
 const THEMES: readonly Theme[] = ['system', 'light', 'dark']
-const APP_ICONS: readonly AppIcon[] = ['midnight', 'cream', 'violet', 'azure', 'evergreen']
+const APP_ICON_IDS: readonly AppIcon[] = ['midnight', 'cream', 'violet', 'azure', 'evergreen']
 const DEFAULT_APP_ICON: AppIcon = 'midnight'
 const DEFAULT_APPEARANCE: AppearancePreferences = { theme: 'system', appIcon: DEFAULT_APP_ICON }
 
@@ -54,6 +54,6 @@ export function resolveAppIconPath(icon: AppIcon): string {
 function withValid(current: AppearancePreferences, { theme, appIcon }: Partial<AppearancePreferences>): AppearancePreferences {
   return {
     theme: theme && THEMES.includes(theme) ? theme : current.theme,
-    appIcon: appIcon && APP_ICONS.includes(appIcon) ? appIcon : current.appIcon
+    appIcon: appIcon && APP_ICON_IDS.includes(appIcon) ? appIcon : current.appIcon
   }
 }

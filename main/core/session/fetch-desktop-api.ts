@@ -21,7 +21,7 @@ export interface DesktopApiRequest {
 
 /** Asks the backend once more whether it still knows the user. Only a plain refusal counts, no failure. */
 export async function isSessionRefused(session: ApiSession): Promise<boolean> {
-  const request = { category: 'auth', headers: headersFor(session), signal: AbortSignal.timeout(TIMEOUT_MS) }
+  const request = { category: 'auth', headers: authHeaders(session), signal: AbortSignal.timeout(TIMEOUT_MS) }
   const reply = await instrumentedFetch(`${buildSettings.webappUrl}/api/desktop-bff/session`, request).catch(() => undefined)
   return reply?.status === 401
 }
@@ -33,13 +33,13 @@ export async function fetchDesktopApi(path: string, request: DesktopApiRequest):
   return await instrumentedFetch(`${buildSettings.webappUrl}/api/desktop-bff/api/v1/${path}`, {
     category,
     method,
-    headers: headersFor(session),
+    headers: authHeaders(session),
     body: body && JSON.stringify(body),
     signal: AbortSignal.timeout(timeoutMs)
   })
 }
 
-function headersFor({ token, userId, orgId }: ApiSession): Record<string, string> {
+function authHeaders({ token, userId, orgId }: ApiSession): Record<string, string> {
   return {
     'Content-Type': 'application/json',
     Authorization: `Bearer ${token}`,

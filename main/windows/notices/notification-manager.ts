@@ -113,7 +113,7 @@ export class NotificationManagerImpl {
     const methods = record.displayOverride ?? PRIORITY_DISPLAY[record.priority]
     log.info('Dispatching notification %s with methods: %s', record.id, methods.join(', '))
     if (methods.includes('custom')) {
-      if (this.#windows) this.#windows.show(record)
+      if (this.#windows) this.#windows.showCustomNotification(record)
       else log.warn('WindowManager not initialized, cannot show notification: %s', record.id)
     }
     this.#unreadCount++

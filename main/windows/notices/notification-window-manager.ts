@@ -33,7 +33,7 @@ export class NotificationWindowManager {
     screens.on('changed', this.#followDisplays)
   }
 
-  show(record: NotificationRecord): void {
+  showCustomNotification(record: NotificationRecord): void {
     const notice = { record, data: toWindowData(record, this.#isRecording()) }
     if (this.#active.size < MAX_VISIBLE) return this.#createAndShow(notice)
     this.#queue = [...this.#queue, notice].sort((a, b) => queueRankOf(a.record) - queueRankOf(b.record))

@@ -66,7 +66,7 @@ export function describeEmptyListPicker({
   isError: boolean
 }): string {
   if (isError) return "Couldn't load lists. Close and try again."
-  if (readLists(response).some(isInactive))
+  if (readListData(response).some(isInactive))
     return search
       ? 'Only inactive lists match. Inactive lists can’t be excluded.'
       : 'Your contact lists are all inactive. Inactive lists can’t be excluded.'
@@ -74,10 +74,10 @@ export function describeEmptyListPicker({
 }
 
 function toListRecords(response: ContactLists | undefined): ContactList[] {
-  return readLists(response).filter((list) => !isInactive(list))
+  return readListData(response).filter((list) => !isInactive(list))
 }
 
-function readLists(response: ContactLists | undefined) {
+function readListData(response: ContactLists | undefined) {
   const lists = response?.list_data.map(({ data }) => data) ?? []
   return lists.filter((list): list is DomainObjectList & ContactList => typeof list.id === 'string' && typeof list.name === 'string')
 }

@@ -1,6 +1,6 @@
-const POPOVER_WIDTH = 384
+const POPOVER_WIDTH_PX = 384
 const POPOVER_MAX_HEIGHT_PX = 384
-const VIEWPORT_PADDING = 12
+const VIEWPORT_PADDING_PX = 12
 
 type Placement = 'above' | 'below'
 
@@ -27,10 +27,10 @@ export function getPopoverPosition(
   { innerWidth, innerHeight }: Pick<Window, 'innerWidth' | 'innerHeight'>,
   { gap, onTie }: PlacementRule
 ): PopoverPosition {
-  const room = { above: trigger.top - VIEWPORT_PADDING - gap, below: innerHeight - trigger.bottom - VIEWPORT_PADDING - gap }
+  const room = { above: trigger.top - VIEWPORT_PADDING_PX - gap, below: innerHeight - trigger.bottom - VIEWPORT_PADDING_PX - gap }
   const placement = room.above === room.below ? onTie : room.above > room.below ? 'above' : 'below'
-  const width = Math.min(POPOVER_WIDTH, innerWidth - 2 * VIEWPORT_PADDING)
-  const margin = VIEWPORT_PADDING + width / 2
+  const width = Math.min(POPOVER_WIDTH_PX, innerWidth - 2 * VIEWPORT_PADDING_PX)
+  const margin = VIEWPORT_PADDING_PX + width / 2
   return {
     top: placement === 'above' ? trigger.top : trigger.bottom,
     left: Math.max(margin, Math.min(trigger.left + trigger.width / 2, innerWidth - margin)),
