@@ -30,10 +30,10 @@ export function importsOf(file, source) {
  */
 export function findFaults(imports) {
   const upwards = imports.filter(({ from, to }) => floorOf(from) < floorOf(to))
-  const circle = findCircleOfFeatures(imports)
+  const circle = findCircle(imports)
   return [
     ...upwards.map(({ from, to }) => `${from} imports upwards: ${to}`),
-    ...(circle ? [`Features import one another in a circle:${circle.map(({ from, to }) => `\n  ${from} imports ${to}`).join('')}`] : [])
+    ...(circle ? [`Folders import one another in a circle:${circle.map(({ from, to }) => `\n  ${from} imports ${to}`).join('')}`] : [])
   ]
 }
 
@@ -51,31 +51,34 @@ function floorOf(file) {
   return NaN
 }
 
-/** @param {string} file */
-function featureOf(file) {
-  return /^renderer\/app\/features\/([^/]+)\//.exec(file)?.[1]
+/**
+ * The feature of the page, or the service of the main process, that a file belongs to.
+ * @param {string} file
+ */
+function subjectOf(file) {
+  return /^(?:renderer\/app\/features|main)\/[^/]+(?=\/)/.exec(file)?.[0]
 }
 
 /**
  * @param {Import[]} imports
  * @returns {Import[] | undefined}
  */
-function findCircleOfFeatures(imports) {
-  const between = imports.filter(({ from, to }) => featureOf(from) && featureOf(to) && featureOf(from) !== featureOf(to))
+function findCircle(imports) {
+  const between = imports.filter(({ from, to }) => subjectOf(from) && subjectOf(to) && subjectOf(from) !== subjectOf(to))
   const cleared = new Set()
 
-  /** @type {(feature: string | undefined, way: Import[]) => Import[] | undefined} */
-  const follow = (feature, way) => {
-    const start = way.findIndex(({ from }) => featureOf(from) === feature)
+  /** @type {(subject: string | undefined, way: Import[]) => Import[] | undefined} */
+  const follow = (subject, way) => {
+    const start = way.findIndex(({ from }) => subjectOf(from) === subject)
     if (start >= 0) return way.slice(start)
-    if (cleared.has(feature)) return undefined
-    for (const step of between.filter(({ from }) => featureOf(from) === feature)) {
-      const circle = follow(featureOf(step.to), [...way, step])
+    if (cleared.has(subject)) return undefined
+    for (const step of between.filter(({ from }) => subjectOf(from) === subject)) {
+      const circle = follow(subjectOf(step.to), [...way, step])
       if (circle) return circle
     }
-    cleared.add(feature)
+    cleared.add(subject)
     return undefined
   }
 
-  return between.map(({ from }) => follow(featureOf(from), [])).find(Boolean)
+  return between.map(({ from }) => follow(subjectOf(from), [])).find(Boolean)
 }

@@ -14,11 +14,12 @@ it.each([
   expect(faultsOf({ [file]: source })).toHaveLength(count)
 })
 
-it('lets features use one another in one direction only', () => {
+it('lets features and services use one another in one direction only', () => {
   const chain = {
     'renderer/app/features/home/a.ts': "import '../notes/b.ts'\nimport '../dock/c.ts'",
     'renderer/app/features/notes/b.ts': "import '../dock/c.ts'\nimport './own.ts'"
   }
   expect(faultsOf(chain)).toEqual([])
   expect(faultsOf({ ...chain, 'renderer/app/features/dock/d.ts': "import '../home/e.ts'" })).toEqual([expect.stringContaining('circle')])
+  expect(faultsOf({ 'main/media/a.ts': "import '../texts/b.ts'", 'main/texts/b.ts': "import '../media/a.ts'" })).toHaveLength(1)
 })

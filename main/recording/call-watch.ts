@@ -1,6 +1,6 @@
 import { isBrowserBundleId, isHelperBundleId, isMeetingBundleId } from '#shared/meetings/meeting-bundle-ids.ts'
 import { logger } from '../core/log/logger.ts'
-import type { DetectionUpdate } from './detection/detection-update.ts'
+import type { DetectionUpdate } from '../meetings/detection/detection-update.ts'
 
 const log = logger.child({ service: 'Recording' })
 

@@ -7,7 +7,7 @@ import { answerMainWindow, hearMainWindow } from '../core/channels/page-calls.ts
 import { messageOf } from '../core/errors/message-of.ts'
 import { logger } from '../core/log/logger.ts'
 import { getMainWindow } from '../core/main-window/current-main-window.ts'
-import { handleSetSpeakerIdentificationConfig } from '../speakers/wiring/speaker-config.ts'
+import { handleSetSpeakerIdentificationConfig } from '../speakers/speaker-config.ts'
 import { recordingService } from './recording-service.ts'
 import { transcriptWindow } from './transcript-window.ts'
 

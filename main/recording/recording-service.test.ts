@@ -7,7 +7,7 @@ import type { AppWindow } from '#native/shell/app-window.ts'
 import type { RecordingNeed } from '#shared/recording/recording-events.ts'
 import type { RecordingStartRequest } from '#shared/recording/recording-state.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
-import { MeetingDetectionService } from './detection/meeting-detection-service.ts'
+import { MeetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import { type RecordingProvider, RecordingService } from './recording-service.ts'
 import { UnsavedSpeech } from './unsaved-speech.ts'
 

@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
-import { MeetingDetectionService } from './detection/meeting-detection-service.ts'
+import { MeetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import { RecordingWatch } from './recording-watch.ts'
 
 const SECOND = 1000

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { SpeakerIdentificationConfig, SpeakerSource } from '#shared/speakers/speaker-identification.ts'
-import type { DetectedProcess, DetectionUpdate } from '../recording/detection/detection-update.ts'
+import type { DetectedProcess, DetectionUpdate } from '../meetings/detection/detection-update.ts'
 import type { RosterObservation } from './attribution/roster-solver.ts'
 import type { AttributionLine, AttributionOutcome, SpokenSegment } from './attribution/speaker-attribution.ts'
 import { log, logEvent } from './speaker-log.ts'

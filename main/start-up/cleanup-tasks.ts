@@ -1,5 +1,5 @@
 import { finalizeMeetingMediaCapture } from '../media/meeting-media.ts'
-import { meetingClosedNotifier } from '../recording/notices/meeting-closed-notifier.ts'
+import { meetingClosedNotifier } from '../windows/notices/meeting-closed-notifier.ts'
 import { recordingService } from '../recording/recording-service.ts'
 import { disposeConnectionLifecycle } from '../texts/connection/connection-lifecycle.ts'
 import { disposeHistoryImportSession } from '../texts/history/history-import-session.ts'

@@ -6,8 +6,8 @@ import { buildSync } from 'esbuild'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { app } from '#native/shell/app.ts'
-import type { DetectionUpdate } from '../recording/detection/detection-update.ts'
-import { MeetingDetectionService } from '../recording/detection/meeting-detection-service.ts'
+import type { DetectionUpdate } from '../meetings/detection/detection-update.ts'
+import { MeetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 
 vi.mock('#native/host/host-platform.ts', () => ({ hostPlatform: () => 'darwin' }))
 

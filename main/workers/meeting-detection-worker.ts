@@ -1,7 +1,7 @@
 import { loadMicrophoneMonitor } from '#native/audio/load-microphone-monitor.ts'
 import { parentPort } from '#native/utility-process/parent-port.ts'
-import type { DetectionUpdate } from '../recording/detection/detection-update.ts'
-import { MicrophoneWatch } from '../recording/detection/microphone-watch.ts'
+import type { DetectionUpdate } from '../meetings/detection/detection-update.ts'
+import { MicrophoneWatch } from '../meetings/detection/microphone-watch.ts'
 
 /*
  * Asks the native microphone monitor every second who holds a microphone, and tells the main process, which must not wait for

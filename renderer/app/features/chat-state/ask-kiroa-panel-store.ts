@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 import { typeToComposer } from './composer-keys.ts'
-import { GLOBAL_DOCK_SCOPE, useDockStore, type DockScope } from './dock-store.ts'
+import { GLOBAL_DOCK_SCOPE, useDockStore, type DockScope } from '../dock-state/dock-store.ts'
 
 interface ChatOrigin {
   originPath?: string

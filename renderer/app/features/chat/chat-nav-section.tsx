@@ -5,8 +5,8 @@ import { cn } from '#packages/ui/index.ts'
 import { SIDEBAR_ROW } from '../../base/navigation/sidebar-row.ts'
 import { useAskKiroaPanelStore } from '../chat-state/ask-kiroa-panel-store.ts'
 import { useChatInstanceStore } from '../chat-state/chat-instance-store.ts'
-import { DOCK_KEEP_OPEN_PROPS } from '../chat-state/dock-keep-open.ts'
-import { GLOBAL_DOCK_SCOPE } from '../chat-state/dock-store.ts'
+import { DOCK_KEEP_OPEN_PROPS } from '../dock-state/dock-keep-open.ts'
+import { GLOBAL_DOCK_SCOPE } from '../dock-state/dock-store.ts'
 import { openListedChat } from './lists/open-chat.ts'
 
 const SidebarChats = lazy(async () => ({ default: (await import('./lists/sidebar-chats.tsx')).SidebarChats }))

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { cn, IconButton } from '#packages/ui/index.ts'
-import { DOCK_CONTROL_RADIUS_CLASS } from '../../chat-state/dock-layout.ts'
+import { DOCK_CONTROL_RADIUS_CLASS } from '../../dock-state/dock-layout.ts'
 
 interface WaitingCardProps {
   label: string

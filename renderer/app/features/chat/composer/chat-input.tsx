@@ -2,7 +2,7 @@ import { ArrowUp, Square } from 'lucide-react'
 import { memo, useId, useLayoutEffect, useRef, useState, type KeyboardEvent, type MouseEvent } from 'react'
 import { Button, cn, isComposing, Textarea, type IconView } from '#packages/ui/index.ts'
 import { useComposerDrafts } from '../../chat-state/composer-drafts.ts'
-import { DOCK_CONTROL_HEIGHT_CLASS, DOCK_CONTROL_RADIUS_CLASS } from '../../chat-state/dock-layout.ts'
+import { DOCK_CONTROL_HEIGHT_CLASS, DOCK_CONTROL_RADIUS_CLASS } from '../../dock-state/dock-layout.ts'
 import { MeetingContextRow, type ComposerMeetingContext } from './meeting-context-row.tsx'
 
 const CHAT_COMPOSER_SURFACE_CLASS = 'border border-input-border-default bg-primary shadow-xs'

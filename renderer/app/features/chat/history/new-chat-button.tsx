@@ -1,6 +1,6 @@
 import { SquarePen } from 'lucide-react'
 import { Button } from '#packages/ui/index.ts'
-import type { DockScope } from '../../chat-state/dock-store.ts'
+import type { DockScope } from '../../dock-state/dock-store.ts'
 import { startNewChat } from '../lists/open-chat.ts'
 
 export function NewChatButton({ scope }: { scope: DockScope }) {

@@ -1,4 +1,4 @@
-import type { DockScope } from '../../chat-state/dock-store.ts'
+import type { DockScope } from '../../dock-state/dock-store.ts'
 import { useMeetingChatIndexStore } from '../../chat-state/meeting-chat-index-store.ts'
 import { ConversationSpinner } from '../instance/load-states.tsx'
 import { newestFirst } from '../lists/chat-dates.ts'

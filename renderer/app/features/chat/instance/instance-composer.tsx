@@ -1,6 +1,6 @@
 import { Mail, Sparkles } from 'lucide-react'
 import { useLayoutEffect, useMemo } from 'react'
-import { useOptionalDockSlot } from '../../chat-state/dock-slot-context.ts'
+import { useOptionalDockSlot } from '../../dock-state/dock-slot-context.ts'
 import { ChatInput } from '../composer/chat-input.tsx'
 import { useChatShell } from './chat-shell.ts'
 import type { ComposerSettings } from './composer-settings.ts'

@@ -1,7 +1,7 @@
 import { toast } from '#packages/ui/index.ts'
 import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
-import type { DockScope } from '../../chat-state/dock-store.ts'
+import type { DockScope } from '../../dock-state/dock-store.ts'
 
 export function openListedChat(chatId: string, title: string | null | undefined, meetingId?: string): void {
   afterOpening(useChatInstanceStore.getState().openChatInInstance(chatId, title || undefined, { meetingId }))

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import type { UIMessage } from '#packages/chat-core/model/index.ts'
 import { cn } from '#packages/ui/index.ts'
-import { DOCK_MAX_WIDTH_CLASS } from '../../chat-state/dock-layout.ts'
+import { DOCK_MAX_WIDTH_CLASS } from '../../dock-state/dock-layout.ts'
 import { ChatMessageBubble } from './chat-message-bubble.tsx'
 import type { RatingChange } from './use-chat-message-rating.ts'
 import { useListPosition } from './use-list-position.ts'

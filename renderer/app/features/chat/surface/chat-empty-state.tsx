@@ -1,6 +1,6 @@
 import { Calendar, CircleHelp, ListChecks, Mail, MessageSquareText, Users, type LucideIcon } from 'lucide-react'
 import { Button, cn } from '#packages/ui/index.ts'
-import { DOCK_MAX_WIDTH_CLASS } from '../../chat-state/dock-layout.ts'
+import { DOCK_MAX_WIDTH_CLASS } from '../../dock-state/dock-layout.ts'
 
 interface Suggestion {
   icon: LucideIcon

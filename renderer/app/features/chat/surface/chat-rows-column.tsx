@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { cn } from '#packages/ui/index.ts'
-import { DOCK_MAX_WIDTH_CLASS } from '../../chat-state/dock-layout.ts'
-import { useOptionalDockSlot } from '../../chat-state/dock-slot-context.ts'
+import { DOCK_MAX_WIDTH_CLASS } from '../../dock-state/dock-layout.ts'
+import { useOptionalDockSlot } from '../../dock-state/dock-slot-context.ts'
 
 /** Holds what stands under the messages, in line with the composer in the dock's footer. */
 export function ChatRowsColumn({ children }: { children: ReactNode }) {

@@ -1,7 +1,7 @@
 import { LoaderCircle, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { cn } from '#packages/ui/index.ts'
-import { DOCK_CONTROL_HEIGHT_CLASS, DOCK_CONTROL_RADIUS_CLASS } from '../../chat-state/dock-layout.ts'
+import { DOCK_CONTROL_HEIGHT_CLASS, DOCK_CONTROL_RADIUS_CLASS } from '../../dock-state/dock-layout.ts'
 import { ControlTooltip } from './control-tooltip.tsx'
 import { RecordingMark, type RecordingMarkState } from './recording-mark.tsx'
 

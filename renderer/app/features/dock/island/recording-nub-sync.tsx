@@ -1,7 +1,7 @@
 import { useNavigate } from '@tanstack/react-router'
 import { useEffect, useEffectEvent } from 'react'
 import { detach } from '../../../base/error-reporting/detach.ts'
-import { useDockStore } from '../../chat-state/dock-store.ts'
+import { useDockStore } from '../../dock-state/dock-store.ts'
 import { useCreateAdhocMeeting } from '../../recording/starting/use-create-adhoc-meeting.ts'
 
 /** Does what the user chose on the floating recording nub. */

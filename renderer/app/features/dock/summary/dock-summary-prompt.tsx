@@ -2,9 +2,9 @@ import { Sparkles } from 'lucide-react'
 import { m } from 'motion/react'
 import { useEffect, useEffectEvent } from 'react'
 import { Button, cn, dismissToast, generateToastId, toast } from '#packages/ui/index.ts'
-import { DOCK_KEEP_OPEN_PROPS } from '../../chat-state/dock-keep-open.ts'
-import { DOCK_CONTROL_RADIUS_CLASS } from '../../chat-state/dock-layout.ts'
-import { useDockStore } from '../../chat-state/dock-store.ts'
+import { DOCK_KEEP_OPEN_PROPS } from '../../dock-state/dock-keep-open.ts'
+import { DOCK_CONTROL_RADIUS_CLASS } from '../../dock-state/dock-layout.ts'
+import { useDockStore } from '../../dock-state/dock-store.ts'
 import { useMeetingSummaryPrompt, type PromptedMeeting } from './use-meeting-summary-prompt.ts'
 
 /** Offers to write a meeting's notes: as a button above the dock, or as a toast when it has notes that are out of date. */

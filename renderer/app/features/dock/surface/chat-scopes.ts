@@ -1,5 +1,5 @@
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
-import type { DockScope } from '../../chat-state/dock-store.ts'
+import type { DockScope } from '../../dock-state/dock-store.ts'
 
 interface ChatPlace {
   isFullPageRoute: boolean

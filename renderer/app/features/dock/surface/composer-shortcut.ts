@@ -1,4 +1,4 @@
-import type { ComposerShortcut } from '../../chat-state/dock-slot-context.ts'
+import type { ComposerShortcut } from '../../dock-state/dock-slot-context.ts'
 import type { RecordingWidgetState } from '../widget/widget-state.ts'
 
 const PREPARE: ComposerShortcut = { id: 'prepare', label: 'Help prepare for this meeting', prompt: 'Help me prepare for this meeting.' }

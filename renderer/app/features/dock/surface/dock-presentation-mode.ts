@@ -1,4 +1,4 @@
-import type { DockMode } from '../../chat-state/dock-store.ts'
+import type { DockMode } from '../../dock-state/dock-store.ts'
 
 /** What the dock shows: what is stored for the page, or on the chat's own page the chat over all of it. */
 export type DockPresentationMode = DockMode | 'chat-full'

@@ -7,7 +7,7 @@ import {
   DOCK_MAX_WIDTH_CLASS,
   DOCK_PANEL_COLLAPSE_Y_PX,
   DOCK_PANEL_HEIGHT
-} from '../../chat-state/dock-layout.ts'
+} from '../../dock-state/dock-layout.ts'
 import { DockBackdrop } from './dock-backdrop.tsx'
 import { dockFade, dockPanelFade, dockSpring } from './dock-motion.ts'
 import type { DockPresentationMode } from './dock-presentation-mode.ts'

@@ -1,5 +1,5 @@
 import { useMemo, useState, type ReactNode } from 'react'
-import { DockSlotContext, type DockSlotValue } from '../../chat-state/dock-slot-context.ts'
+import { DockSlotContext, type DockSlotValue } from '../../dock-state/dock-slot-context.ts'
 
 export function DockSlotProvider({ children }: { children: ReactNode }) {
   const [footerNode, registerFooterNode] = useState<HTMLElement | null>(null)

@@ -1,7 +1,7 @@
 import { reportEvent } from '#packages/openapi-client/index.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { selectActiveInstance } from '../../chat-state/chat-instances.ts'
-import { useDockStore, type DockScope } from '../../chat-state/dock-store.ts'
+import { useDockStore, type DockScope } from '../../dock-state/dock-store.ts'
 import { activateChatOf } from './chat-scopes.ts'
 
 /** Opens the scope's chat in the dock's panel, and reports how the user got there and how long it took. */

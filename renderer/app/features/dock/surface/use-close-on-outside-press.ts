@@ -1,7 +1,7 @@
 import { useEffect, type RefObject } from 'react'
 import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts'
-import { shouldKeepDockOpen } from '../../chat-state/dock-keep-open.ts'
-import { useDockStore, type DockScope } from '../../chat-state/dock-store.ts'
+import { shouldKeepDockOpen } from '../../dock-state/dock-keep-open.ts'
+import { useDockStore, type DockScope } from '../../dock-state/dock-store.ts'
 
 /** A press on the page closes the dock's panel. While the chat's history is open, the press is for closing that. */
 export function useCloseOnOutsidePress(isOpen: boolean, scope: DockScope, shell: RefObject<HTMLElement | null>): void {

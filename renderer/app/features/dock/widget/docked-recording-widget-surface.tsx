@@ -1,6 +1,6 @@
 import { useLayoutEffect, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
-import { useDockSlot } from '../../chat-state/dock-slot-context.ts'
+import { useDockSlot } from '../../dock-state/dock-slot-context.ts'
 import type { RecordingMarkState } from '../controls/recording-mark.tsx'
 import { UnifiedCompactControls, type CompactControlAction } from '../controls/unified-compact-controls.tsx'
 

@@ -1,4 +1,4 @@
-import { getDockMode, useDockStore } from '../../chat-state/dock-store.ts'
+import { getDockMode, useDockStore } from '../../dock-state/dock-store.ts'
 
 /** Whether a meeting's widget is expanded, which is the same as its dock showing the recording. */
 export function useWidgetExpansion(meetingId: string) {

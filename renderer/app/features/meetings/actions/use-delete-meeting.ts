@@ -8,7 +8,7 @@ import { useRecentlyViewedMeetingsStore } from '../../meeting-records/recently-v
 import { captureRecordingTelemetryHandle } from '../../recording/analytics/recording-events.ts'
 import { runFinalizationFlow } from '../../recording/ending/run-finalization-flow.ts'
 import { apiErrorTypeOf } from '../../recording/local-sessions.ts'
-import { discardUnsavedSpeech } from '../../recording/saving/drain-final-persistence.ts'
+import { discardUnsavedSpeech } from '../../recording/saving/unsaved-speech.ts'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
 import { isNativeCaptureActiveFor } from '../../recording/state/native-capture.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'

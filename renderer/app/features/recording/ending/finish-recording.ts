@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand'
 import { stopNativeRecording } from '../native-recording.ts'
-import { drainFinalPersistence } from '../saving/drain-final-persistence.ts'
+import { drainFinalPersistence } from '../saving/unsaved-speech.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'

@@ -3,7 +3,7 @@ import { growingDelay } from '../../../base/time/growing-delay.ts'
 import { wait } from '../../../base/time/wait.ts'
 import { endLocalSession } from '../local-sessions.ts'
 import { stopNativeRecording } from '../native-recording.ts'
-import { drainFinalPersistence } from '../saving/drain-final-persistence.ts'
+import { drainFinalPersistence } from '../saving/unsaved-speech.ts'
 
 /** The user does not want an interrupted recording to go on. Its session is ended when the backend can be reached again. */
 export async function giveUpRecording(meetingId: string | null, sessionId: string | null): Promise<void> {

@@ -1,7 +1,7 @@
 import { liveInsightAgentCapture } from '../capture-reports/live-insight-agent-capture.ts'
 import { apiErrorTypeOf, endLocalSession } from '../local-sessions.ts'
 import { stopNativeRecording } from '../native-recording.ts'
-import { drainFinalPersistence } from '../saving/drain-final-persistence.ts'
+import { drainFinalPersistence } from '../saving/unsaved-speech.ts'
 import { runAsEnding } from '../state/recording-work-store.ts'
 
 interface StopFlow {

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { Button, ConfirmationDialog } from '#packages/ui/index.ts'
-import { discardUnsavedSpeech } from './drain-final-persistence.ts'
+import { discardUnsavedSpeech } from './unsaved-speech.ts'
 
 interface DiscardSpeechProps {
   meetingId: string

@@ -7,7 +7,7 @@ import { transcriptionDiagnostics } from '../telemetry/transcription-diagnostics
 import { FakeRecorder, never, pass } from '../testing/fake-recorder.tsx'
 import { useIsRecordingBusy } from '../use-is-recording-busy.ts'
 import { runAdhocStopFlow } from '../ending/run-adhoc-stop-flow.ts'
-import { discardUnsavedSpeech, drainFinalPersistence } from './drain-final-persistence.ts'
+import { discardUnsavedSpeech, drainFinalPersistence } from './unsaved-speech.ts'
 
 const NOT_SAVED_YET = 'Part of the transcript is not saved yet'
 

@@ -10,7 +10,7 @@ import { transcriptionDiagnostics } from '../telemetry/transcription-diagnostics
 import { finalPersistenceDrain } from './final-persistence-drain.ts'
 import { createFinalPersistenceGate, type FinalPersistenceGate } from './final-persistence-gate.ts'
 import { persistFinalSegment, type SaveOutcome } from './persist-final-segment.ts'
-import { askForUnsavedSpeech } from './drain-final-persistence.ts'
+import { askForUnsavedSpeech } from './unsaved-speech.ts'
 import { showUnsavedSpeech } from './unsaved-speech-notice.tsx'
 import { createSerialAttachQueue } from './serial-attach-queue.ts'
 

@@ -1,7 +1,7 @@
 import { withTimeout } from '../../../base/time/with-timeout.ts'
 import { startLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
 import { DEFAULT_DRAIN_STALL_MS } from '../saving/final-persistence-drain.ts'
-import { drainFinalPersistence } from '../saving/drain-final-persistence.ts'
+import { drainFinalPersistence } from '../saving/unsaved-speech.ts'
 
 /** Opens the session for a new recording of a meeting. One that an earlier recording left open gets its last words and is ended. */
 export async function openFreshSession(meetingId: string, staleSessionId: string | null): Promise<string> {

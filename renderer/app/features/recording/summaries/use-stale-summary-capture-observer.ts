@@ -5,7 +5,7 @@ import { MEETING_NOTE_RELATIONSHIP_FIELDS, noteIdOf } from '../../meeting-record
 import { getMeetingSummaryUpdatedAt } from '../../meeting-records/summary-view.ts'
 import { useMeetingTranscript } from '../../meeting-records/use-meeting-transcript.ts'
 import { useMeeting } from '../../meeting-records/use-meeting.ts'
-import { drainFinalPersistence } from '../saving/drain-final-persistence.ts'
+import { drainFinalPersistence } from '../saving/unsaved-speech.ts'
 import { isNativeCaptureActive } from '../state/native-capture.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { useStaleSummaryStore } from './stale-summary-store.ts'

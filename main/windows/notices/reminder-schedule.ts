@@ -3,8 +3,8 @@ import type { RecordingState } from '#shared/recording/recording-state.ts'
 import { logger } from '../../core/log/logger.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
 import { TtlMap } from '../../core/ttl-map.ts'
-import type { EligibleEventSnapshot } from '../calendar/likely-meeting.ts'
-import type { UpcomingEvent } from '../calendar/upcoming-events.ts'
+import type { EligibleEventSnapshot } from '../../meetings/calendar/likely-meeting.ts'
+import type { UpcomingEvent } from '../../meetings/calendar/upcoming-events.ts'
 import { buildNotification } from './build-notification.ts'
 
 const REMINDER_LEAD_MS = 118_000

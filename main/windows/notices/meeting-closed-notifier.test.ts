@@ -8,7 +8,7 @@ import { pageChannels } from '#native/shell/page-channels.ts'
 import type { Page } from '#native/shell/page.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
 import { setCurrentMainWindow } from '../../core/main-window/current-main-window.ts'
-import { notificationManager } from '../../windows/notices/notification-manager.ts'
+import { notificationManager } from './notification-manager.ts'
 import { meetingClosedNotifier, registerNotificationHandlers } from './meeting-closed-notifier.ts'
 
 app.setPath('userData', mkdtempSync(join(tmpdir(), 'closed-')))

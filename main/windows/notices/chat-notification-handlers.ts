@@ -4,7 +4,7 @@ import { answerMainWindow } from '../../core/channels/page-calls.ts'
 import { sendToPage } from '../../core/channels/send-to-page.ts'
 import { logger } from '../../core/log/logger.ts'
 import { getMainWindow } from '../../core/main-window/current-main-window.ts'
-import { notificationManager } from '../../windows/notices/notification-manager.ts'
+import { notificationManager } from './notification-manager.ts'
 import { ChatCompletionAdapter, isChatCompletionId, parseChatIdFromNotificationId } from './chat-completion-adapter.ts'
 
 const log = logger.child({ service: 'ChatNotifications' })

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { getToken } from '../../core/session/stored-session.ts'
-import type { DetectedMeetingApp, EligibleEventSnapshot } from '../calendar/likely-meeting.ts'
-import { meetingDetectionService } from '../detection/meeting-detection-service.ts'
+import type { DetectedMeetingApp, EligibleEventSnapshot } from '../../meetings/calendar/likely-meeting.ts'
+import { meetingDetectionService } from '../../meetings/detection/meeting-detection-service.ts'
 import { MeetingDetectionAdapter } from './meeting-detection-adapter.ts'
 import { resolveMeetingPromptStrategy } from './meeting-prompt-strategy.ts'
 

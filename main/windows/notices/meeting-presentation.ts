@@ -1,6 +1,6 @@
 import { browserLabel } from '#shared/meetings/detected-browsers.ts'
 import { normalizeBundleId } from '#shared/meetings/meeting-bundle-ids.ts'
-import type { DetectedMeetingApp } from '../calendar/likely-meeting.ts'
+import type { DetectedMeetingApp } from '../../meetings/calendar/likely-meeting.ts'
 
 /** How a call that was noticed is shown. */
 export interface MeetingPresentation {

@@ -1,5 +1,5 @@
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
-import type { UpcomingEvent } from '../calendar/upcoming-events.ts'
+import type { UpcomingEvent } from '../../meetings/calendar/upcoming-events.ts'
 
 /** Reminds of a meeting that is about to begin, and offers to go there and record it. */
 export function buildNotification(event: UpcomingEvent, autoDismissMs: number): NotificationRecord {

@@ -11,11 +11,11 @@ import { systemTools } from '../../core/install-location/system-tools.ts'
 import { macSystem } from '../../core/permissions/permissions.ts'
 import { setSpeakerNamesExtensionSuggestion, setSpeakerNamesPromptHistory } from '../../core/preferences/speaker-names-records.ts'
 import { settings } from '../../core/storage.ts'
-import { findCalendarEventForMeeting } from '../../recording/calendar/find-calendar-event.ts'
-import { meetingDetectionService } from '../../recording/detection/meeting-detection-service.ts'
-import { speakerIdentification } from '../speaker-identification.ts'
-import { ALL_SOURCES, logged, loggedEvents } from '../test-support/named-recording.ts'
-import { handleSetSpeakerIdentificationConfig } from './speaker-config.ts'
+import { findCalendarEventForMeeting } from '../../meetings/calendar/find-calendar-event.ts'
+import { meetingDetectionService } from '../../meetings/detection/meeting-detection-service.ts'
+import { speakerIdentification } from '../../speakers/speaker-identification.ts'
+import { ALL_SOURCES, logged, loggedEvents } from '../../speakers/test-support/named-recording.ts'
+import { handleSetSpeakerIdentificationConfig } from '../../speakers/speaker-config.ts'
 import { registerSpeakerIdentificationHandlers, wireSpeakerIdentification } from './speaker-wiring.ts'
 
 const { connectedClients, spawnMeetingAxWorker } = vi.hoisted(() => ({ connectedClients: vi.fn(), spawnMeetingAxWorker: vi.fn() }))
@@ -24,10 +24,10 @@ vi.mock('#native/shell/open-url.ts')
 vi.mock('../../core/channels/page-calls.ts')
 vi.mock('../../core/channels/send-to-page.ts')
 vi.mock('../../core/log/main-log.ts')
-vi.mock('../../recording/calendar/find-calendar-event.ts')
-vi.mock('../../recording/detection/detection-worker.ts')
-vi.mock('../bridge/start-browser-bridge.ts', () => ({ startBrowserBridge: () => ({ connectedClients }) }))
-vi.mock('../reader/spawn-meeting-ax-worker.ts', () => ({ spawnMeetingAxWorker }))
+vi.mock('../../meetings/calendar/find-calendar-event.ts')
+vi.mock('../../meetings/detection/detection-worker.ts')
+vi.mock('../../speakers/bridge/start-browser-bridge.ts', () => ({ startBrowserBridge: () => ({ connectedClients }) }))
+vi.mock('../../speakers/reader/spawn-meeting-ax-worker.ts', () => ({ spawnMeetingAxWorker }))
 
 const [ZOOM, CHROME, ARC] = ['us.zoom.xos', 'com.google.Chrome', 'company.thebrowser.Browser']
 const DAY_MS = 24 * 60 * 60_000

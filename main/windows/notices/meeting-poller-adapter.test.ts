@@ -6,10 +6,10 @@ import { app } from '#native/shell/app.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
 import { clearStoredSession, storeSession } from '../../core/session/stored-session.ts'
-import { CalendarEventsApiError, fetchCalendarEventsApi } from '../calendar/calendar-events-api.ts'
+import { CalendarEventsApiError, fetchCalendarEventsApi } from '../../meetings/calendar/calendar-events-api.ts'
 import { MeetingPollerAdapter } from './meeting-poller-adapter.ts'
 
-vi.mock('../calendar/calendar-events-api.ts', { spy: true })
+vi.mock('../../meetings/calendar/calendar-events-api.ts', { spy: true })
 app.setPath('userData', mkdtempSync(join(tmpdir(), 'poller-')))
 
 const MINUTE = 60_000

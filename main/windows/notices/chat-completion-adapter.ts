@@ -1,6 +1,6 @@
 import type { NotificationAction, NotificationRecord } from '#shared/windows/notification-record.ts'
 import { logger } from '../../core/log/logger.ts'
-import type { NotificationAdapter } from '../../windows/notices/notification-manager.ts'
+import type { NotificationAdapter } from './notification-manager.ts'
 
 const CHAT_COMPLETION_ID_PREFIX = 'chat-completion:'
 

@@ -1,7 +1,7 @@
 import * as z from 'zod'
 import type { IpcResult } from '#shared/channels/ipc-result.ts'
 import type { SpeakerIdentificationConfig } from '#shared/speakers/speaker-identification.ts'
-import { speakerIdentification } from '../speaker-identification.ts'
+import { speakerIdentification } from './speaker-identification.ts'
 
 const configSchema = z.object({
   enabled: z.boolean(),

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { useAskKiroaPanelStore } from './ask-kiroa-panel-store.ts'
-import { getDockMode, GLOBAL_DOCK_SCOPE, useDockStore, type DockScope } from './dock-store.ts'
+import { getDockMode, GLOBAL_DOCK_SCOPE, useDockStore, type DockScope } from '../dock-state/dock-store.ts'
 
 it('keeps a mode for each page, and opens the chat on the one that is shown', () => {
   const meeting: DockScope = { kind: 'meeting', meetingId: 'global' }

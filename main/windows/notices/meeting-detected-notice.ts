@@ -1,5 +1,5 @@
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
-import type { EligibleEventSnapshot } from '../calendar/likely-meeting.ts'
+import type { EligibleEventSnapshot } from '../../meetings/calendar/likely-meeting.ts'
 import type { MeetingPresentation } from './meeting-presentation.ts'
 
 /** Stands for the one call that is going on. */

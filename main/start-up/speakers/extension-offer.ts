@@ -13,11 +13,11 @@ import {
   setSpeakerNamesExtensionSuggestion,
   type SpeakerNamesExtensionSuggestion
 } from '../../core/preferences/speaker-names-records.ts'
-import { normalizeCalendarProvider } from '../../recording/calendar/calendar-provider.ts'
-import { findCalendarEventForMeeting } from '../../recording/calendar/find-calendar-event.ts'
-import { extensionBrowserName } from '../meeting-apps.ts'
-import type { NamedRecordingEnd } from '../speaker-identification.ts'
-import { log } from '../speaker-log.ts'
+import { normalizeCalendarProvider } from '../../meetings/calendar/calendar-provider.ts'
+import { findCalendarEventForMeeting } from '../../meetings/calendar/find-calendar-event.ts'
+import { extensionBrowserName } from '../../speakers/meeting-apps.ts'
+import type { NamedRecordingEnd } from '../../speakers/speaker-identification.ts'
+import { log } from '../../speakers/speaker-log.ts'
 
 const suggestionSchema = z.object({
   meetingId: z.string().min(1),
