@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { EMOJI_TRIGGER } from '../../actions/emoji-trigger.tsx'
 import { ButtonGroup } from '../../ui/primitives/button.tsx'
 import type { SuggestionListProps } from '../suggestion/suggestion-item.ts'
-import { SuggestionCard, SuggestionEntry } from '../suggestion/suggestion-list.tsx'
+import { SuggestionCard, SuggestionEntry, type SuggestionEntryProps } from '../suggestion/suggestion-list.tsx'
 import { SuggestionMenu, type SuggestionMenuProps } from '../suggestion/suggestion-menu.tsx'
 import { getEmojiSuggestionItems } from './emoji-search.ts'
 
@@ -32,10 +32,7 @@ function EmojiMenuList({ items, selectedIndex, onSelect }: SuggestionListProps<E
         {items.map(
           (item, index) =>
             item.context && (
-              <SuggestionEntry key={item.title} isSelected={index === selectedIndex} onSelect={() => onSelect(item)}>
-                <EmojiGlyph emoji={item.context} />
-                <span className="editor-button-text">:{item.context.name}:</span>
-              </SuggestionEntry>
+              <EmojiMenuItem key={item.title} emoji={item.context} isSelected={index === selectedIndex} onSelect={() => onSelect(item)} />
             )
         )}
       </ButtonGroup>
@@ -44,12 +41,15 @@ function EmojiMenuList({ items, selectedIndex, onSelect }: SuggestionListProps<E
 }
 
 /** The pictures come from the network, so the character stands in until its picture is there. */
-function EmojiGlyph({ emoji: { emoji, name, fallbackImage } }: { emoji: EmojiItem }) {
+function EmojiMenuItem({ emoji: { emoji, name, fallbackImage }, ...entry }: SuggestionEntryProps & { emoji: EmojiItem }) {
   const [hasPicture, setHasPicture] = useState(false)
   return (
-    <span className="editor-button-emoji" data-has-picture={hasPicture}>
-      {!hasPicture && emoji}
-      {fallbackImage && <img src={fallbackImage} alt={name} loading="lazy" onLoad={() => setHasPicture(true)} />}
-    </span>
+    <SuggestionEntry {...entry}>
+      <span className="editor-button-emoji" data-has-picture={hasPicture}>
+        {!hasPicture && emoji}
+        {fallbackImage && <img src={fallbackImage} alt={name} loading="lazy" onLoad={() => setHasPicture(true)} />}
+      </span>
+      <span className="editor-button-text">:{name}:</span>
+    </SuggestionEntry>
   )
 }

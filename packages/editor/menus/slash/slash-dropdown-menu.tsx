@@ -3,8 +3,8 @@ import { translate } from '#packages/i18n/index.ts'
 import { ButtonGroup } from '../../ui/primitives/button.tsx'
 import { CardGroupLabel, CardItemGroup } from '../../ui/primitives/card.tsx'
 import { Separator } from '../../ui/primitives/separator.tsx'
-import { rankSuggestionItems, type SuggestionListProps } from '../suggestion/suggestion-item.ts'
-import { SuggestionCard, SuggestionEntry } from '../suggestion/suggestion-list.tsx'
+import { rankSuggestionItems, type SuggestionItem, type SuggestionListProps } from '../suggestion/suggestion-item.ts'
+import { SuggestionCard, SuggestionEntry, type SuggestionEntryProps } from '../suggestion/suggestion-list.tsx'
 import { SuggestionMenu, type SuggestionMenuProps } from '../suggestion/suggestion-menu.tsx'
 import { getSlashMenuItems, groupSlashMenuItems, type SlashDropdownMenuConfig } from './slash-menu-items.ts'
 
@@ -41,10 +41,12 @@ function SlashMenuList({ items, selectedIndex = -1, onSelect }: SuggestionListPr
             {group && <CardGroupLabel>{group}</CardGroupLabel>}
             <ButtonGroup aria-label={group || undefined}>
               {members.map((item) => (
-                <SuggestionEntry key={item.title} isSelected={item === items[selectedIndex]} onSelect={() => onSelect(item)}>
-                  {item.badge && <item.badge className="editor-button-icon" />}
-                  <span className="editor-button-text">{item.title}</span>
-                </SuggestionEntry>
+                <SlashMenuItemButton
+                  key={item.title}
+                  item={item}
+                  isSelected={item === items[selectedIndex]}
+                  onSelect={() => onSelect(item)}
+                />
               ))}
             </ButtonGroup>
           </CardItemGroup>
@@ -53,3 +55,10 @@ function SlashMenuList({ items, selectedIndex = -1, onSelect }: SuggestionListPr
     </SuggestionCard>
   )
 }
+
+const SlashMenuItemButton = ({ item: { badge: Badge, title }, ...entry }: SuggestionEntryProps & { item: SuggestionItem }) => (
+  <SuggestionEntry {...entry}>
+    {Badge && <Badge className="editor-button-icon" />}
+    <span className="editor-button-text">{title}</span>
+  </SuggestionEntry>
+)

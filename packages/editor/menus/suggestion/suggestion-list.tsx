@@ -11,19 +11,29 @@ export function SuggestionCard({ className, children }: { className: string; chi
   )
 }
 
+/** How far an entry reaches out of its list at each end. */
+function getClippedEdges(entry: Element, list: Element): { above: number; below: number } {
+  const inset = Number.parseFloat(getComputedStyle(list).paddingTop) || 0
+  const [inner, outer] = [entry.getBoundingClientRect(), list.getBoundingClientRect()]
+  return { above: outer.top + inset - inner.top, below: inner.bottom + inset - outer.bottom }
+}
+
 /** Scrolls the list alone: a scroll of the page would end the suggestion. */
 function reveal(entry: HTMLElement): void {
   const list = entry.closest('.editor-card-body')
   if (!list) return
-  const inset = Number.parseFloat(getComputedStyle(list).paddingTop) || 0
-  const above = list.getBoundingClientRect().top + inset - entry.getBoundingClientRect().top
-  const below = entry.getBoundingClientRect().bottom + inset - list.getBoundingClientRect().bottom
+  const { above, below } = getClippedEdges(entry, list)
   if (above > 0 && below <= 0) list.scrollTop -= above
   else if (below > 0 && above <= 0) list.scrollTop += below
 }
 
+export interface SuggestionEntryProps {
+  isSelected: boolean
+  onSelect: () => void
+}
+
 /** One entry, which brings itself into view when the keys reach it. */
-export function SuggestionEntry({ isSelected, onSelect, children }: { isSelected: boolean; onSelect: () => void; children: ReactNode }) {
+export function SuggestionEntry({ isSelected, onSelect, children }: SuggestionEntryProps & { children: ReactNode }) {
   const button = useRef<HTMLButtonElement>(null)
   useEffect(() => {
     if (isSelected && button.current) reveal(button.current)

@@ -76,7 +76,8 @@ export function TableHandleMenu({
   )
 }
 
-function TableHandleMenuItems(target: LineProps) {
+/** What can be done with a row or column, in the groups of its menu. */
+function useTableHandleMenuActions(target: LineProps) {
   const isRow = target.orientation === 'row'
   const options = { ...target, hideWhenUnavailable: true }
   const groups = [
@@ -92,17 +93,18 @@ function TableHandleMenuItems(target: LineProps) {
     [useTableDeleteRowColumn(target)]
   ]
 
-  return groups
-    .map((units) => units.filter(({ isVisible }) => isVisible))
-    .filter((units) => units.length > 0)
-    .map((units, index) => (
-      <Fragment key={index}>
-        {index > 0 && <Separator orientation="horizontal" />}
-        <EditorMenuGroup>
-          {units.map(({ label, Icon, isAvailable, isActive, handleAction }) => (
-            <MenuActionItem key={label} icon={Icon} label={label} disabled={!isAvailable} isActive={isActive} onClick={handleAction} />
-          ))}
-        </EditorMenuGroup>
-      </Fragment>
-    ))
+  return groups.map((units) => units.filter(({ isVisible }) => isVisible)).filter((units) => units.length > 0)
+}
+
+function TableHandleMenuItems(target: LineProps) {
+  return useTableHandleMenuActions(target).map((units, index) => (
+    <Fragment key={index}>
+      {index > 0 && <Separator orientation="horizontal" />}
+      <EditorMenuGroup>
+        {units.map(({ label, Icon, isAvailable, isActive, handleAction }) => (
+          <MenuActionItem key={label} icon={Icon} label={label} disabled={!isAvailable} isActive={isActive} onClick={handleAction} />
+        ))}
+      </EditorMenuGroup>
+    </Fragment>
+  ))
 }

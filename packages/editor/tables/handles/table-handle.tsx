@@ -48,7 +48,8 @@ function placeHandle(
   orientation: TableOrientation,
   { referencePosTable: table, referencePosCell: cell = table, draggingState }: TableHandleState
 ): CSSProperties {
-  const within = (start: number, least: number, most: number) => Math.max(least, Math.min(draggingState?.handlePos ?? start, most))
+  const dragged = draggingState && draggingState.mousePos + draggingState.initialOffset
+  const within = (start: number, least: number, most: number) => Math.max(least, Math.min(dragged ?? start, most))
   return orientation === 'row'
     ? { left: table.left, top: within(cell.top, table.top, table.bottom - cell.height), height: cell.height }
     : { top: table.top, left: within(cell.left, table.left, table.right - cell.width), width: cell.width }

@@ -24,9 +24,9 @@ export interface TableHandleState {
 }
 
 export interface TableDraggingState extends TableLine {
-  /** Where the dragged handle begins along its axis. */
-  handlePos: number
-  /** From the pointer to there, as it was grabbed. */
+  /** Where the pointer is along the drag's axis. */
+  mousePos: number
+  /** From there to where the handle begins, as it was grabbed. */
   initialOffset: number
 }
 
@@ -97,8 +97,8 @@ export class TableHandlesView implements PluginView {
     if (!this.state?.referencePosCell) return
     const { grid, referencePosCell } = this.state
     const isRow = line.orientation === 'row'
-    const handlePos = isRow ? referencePosCell.y : referencePosCell.x
-    this.#change({ draggingState: { ...line, handlePos, initialOffset: handlePos - this.#alongAxis(line, x, y) } })
+    const mousePos = this.#alongAxis(line, x, y)
+    this.#change({ draggingState: { ...line, mousePos, initialOffset: (isRow ? referencePosCell.y : referencePosCell.x) - mousePos } })
 
     const { selection, tr, doc } = this.#editorView.state
     this.#editorView.dispatch(selection instanceof CellSelection ? tr.setSelection(Selection.near(doc.resolve(grid.pos))) : tr)
@@ -154,11 +154,10 @@ export class TableHandlesView implements PluginView {
     const cell = getCellPositionFromDom(this.#editorView, wrapper, grid, x, y)
     if (!cell) return
 
-    const handlePos = this.#alongAxis(draggingState, x, y) + draggingState.initialOffset
     this.#show(wrapper, grid, {
       ...this.state,
       hovered: { row: cell.row, column: cell.column },
-      draggingState: { ...draggingState, handlePos }
+      draggingState: { ...draggingState, mousePos: this.#alongAxis(draggingState, x, y) }
     })
     if (cell[draggingState.orientation] !== hovered?.[draggingState.orientation]) this.#redrawMarks()
   }
