@@ -21,7 +21,7 @@ export interface ContactListSearchSelectProps {
 
 /** Finds one of the user's contact lists. */
 export function ContactListSearchSelect({ onSelect, excludeIds = [] }: ContactListSearchSelectProps) {
-  const { search, setSearch, debouncedSearch } = useDebouncedSearch()
+  const { search, setSearch, debouncedSearch, isBehind } = useDebouncedSearch()
   const { data, isLoading, isError } = useQuery({
     queryKey: ['desktop', 'contact-list-search', debouncedSearch],
     queryFn: () => findContactLists(debouncedSearch)
@@ -31,7 +31,7 @@ export function ContactListSearchSelect({ onSelect, excludeIds = [] }: ContactLi
       search={search}
       onSearchChange={setSearch}
       placeholder="Search lists..."
-      isLoading={isLoading}
+      isLoading={isLoading || isBehind}
       loadingLabel="Loading lists"
       emptyText={describeEmptyListPicker({ response: data, search: debouncedSearch, isError })}
       items={toListRecords(data).filter(({ id }) => !excludeIds.includes(id))}

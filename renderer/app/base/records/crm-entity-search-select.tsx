@@ -28,7 +28,7 @@ export function CRMEntitySearchSelect({
   initialSearch,
   inline = false
 }: CRMEntitySearchSelectProps) {
-  const { search, setSearch, debouncedSearch } = useDebouncedSearch(initialSearch)
+  const { search, setSearch, debouncedSearch, isBehind } = useDebouncedSearch(initialSearch)
   const { records, isLoading } = useCrmSearch(entityType, debouncedSearch)
   const offered = records.filter(({ id }) => !excludeIds.includes(id)).sort((one, other) => labelOf(one).localeCompare(labelOf(other)))
   const emptyText = debouncedSearch ? 'No results found' : 'Type to search...'
@@ -40,7 +40,7 @@ export function CRMEntitySearchSelect({
         search={search}
         onSearchChange={setSearch}
         placeholder={PLACEHOLDER[entityType]}
-        isLoading={isLoading}
+        isLoading={isLoading || isBehind}
         loadingLabel="Loading records"
         emptyText={emptyText}
         items={offered}
@@ -60,7 +60,7 @@ export function CRMEntitySearchSelect({
       searchValue={search}
       onSearchChange={setSearch}
       searchPlaceholder={PLACEHOLDER[entityType]}
-      loading={isLoading}
+      loading={isLoading || isBehind}
       emptyMessage={emptyText}
       options={offered.map((record) => ({ value: record.id, label: labelOf(record) }))}
       renderOption={({ value }) => {

@@ -41,6 +41,13 @@ it('asks for contacts once the typing pauses, and offers those that are not chos
   expect(lastFilter()).toContain('"path":["primary_email"]},"operator":"CONTAINS","value":"ann"')
   await userEvent.click(await screen.findByText('Ann Lee'))
   expect(onSelect).toHaveBeenCalledExactlyOnceWith('2')
+
+  records = [{ id: '5', display_name: 'Bo Berg' }]
+  await userEvent.type(screen.getByPlaceholderText('Search contacts...'), '{Control>}a{/Control}bo{Enter}')
+  expect(onSelect).toHaveBeenCalledOnce()
+  await screen.findByText('Bo Berg')
+  await userEvent.keyboard('{Enter}')
+  expect(onSelect).toHaveBeenLastCalledWith('5')
 })
 
 it('opens as a combobox too, with a first search', async () => {

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 import { Command, CommandInput, CommandItem, CommandList, Spinner } from '#packages/ui/index.ts'
 
 interface SearchCommandProps<Item extends { id: string }> {
@@ -25,8 +25,11 @@ export function SearchCommand<Item extends { id: string }>({
   children,
   onSelect
 }: SearchCommandProps<Item>) {
+  const [highlightedId, setHighlightedId] = useState('')
+  // Enter takes the first record that was found, until the user goes to another.
+  const { id: currentId = '' } = items.find(({ id }) => id === highlightedId) ?? items[0] ?? {}
   return (
-    <Command shouldFilter={false}>
+    <Command shouldFilter={false} value={currentId} onValueChange={setHighlightedId}>
       <CommandInput autoFocus value={search} onValueChange={onSearchChange} placeholder={placeholder} />
       <CommandList className="p-1">
         {isLoading ? (

@@ -11,5 +11,7 @@ export function useDebouncedSearch(initial = '') {
     const timer = setTimeout(() => setDebouncedSearch(search), DEBOUNCE_MS)
     return () => clearTimeout(timer)
   }, [search])
-  return { search, setSearch, debouncedSearch }
+  // What was found is for an earlier text.
+  const isBehind = search !== debouncedSearch
+  return { search, setSearch, debouncedSearch, isBehind }
 }
