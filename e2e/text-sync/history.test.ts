@@ -172,6 +172,17 @@ it('takes back with a cancel what still waits, and turns on none of it', async (
   expect([mac.imports(), (await mac.call('imessage:get-sync-policy', mac.connectionId)).synced_chats]).toEqual([[], []])
 })
 
+it('cancels an import that waits for another attempt, at the backend too', async () => {
+  const mac = await PlayedMac.syncing()
+  mac.backend.texts.misbehave({ only: /batches$/ })
+  await start(mac, rob)
+  expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, waiting: [rob] })
+  mac.backend.texts.misbehave()
+  await mac.call('imessage:cancel-history-import')
+  expect(mac.imports()).toEqual([`${rob} manual cancelled`])
+  expect(progress(mac).at(-1)).toMatchObject({ status: 'cancelled', run: { waiting: [], canceled: true, error: null } })
+})
+
 it('turns no chat on for good under automatic sync, and takes back what waits when that ends', async () => {
   const mac = await PlayedMac.syncing()
   await mac.syncAutomatically()

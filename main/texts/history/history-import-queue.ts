@@ -62,10 +62,13 @@ export async function importChosenConversation(request: HistoryImportStartReques
 
 /** Ends the import that is on, and takes back those that wait. */
 export async function cancelHistoryImports(): Promise<void> {
+  const hasTurn = isDraining
   removeImports(() => true)
   totals = { ...totals, canceled: true }
   tellProgress()
   await cancelHistoryImportSession()
+  // Between two attempts there is no turn that would tell of the end.
+  if (!hasTurn) tellProgress()
 }
 
 /** Takes back what waits for chats that were turned off: a chosen import would turn them on again. */

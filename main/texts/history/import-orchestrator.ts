@@ -71,8 +71,10 @@ export class ImportOrchestrator {
     if (this.#state.status === 'uploading') this.#interrupt = 'pause'
   }
 
+  /** Ends the import at the backend too, also one that was cut off there and is to have another attempt. */
   async cancel(): Promise<void> {
-    if (!['starting', 'uploading', 'paused'].includes(this.#state.status)) return
+    const isCutOff = this.#state.status === 'failed' && this.#state.isCutOff
+    if (!isCutOff && !['starting', 'uploading', 'paused'].includes(this.#state.status)) return
     this.#interrupt = 'cancel'
     // While the import is being created, the start cancels it as soon as it exists.
     if (this.#address) await this.#cancelOnServer(this.#address)
