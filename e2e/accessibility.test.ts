@@ -124,7 +124,7 @@ it('has no barrier at home, in a meeting and in the chat', async () => {
   expect(faults).toEqual([])
 }, 240_000)
 
-it.each(['win32', 'darwin'])('has no barrier in the first-run questions and the settings (%s)', { timeout: 120_000 }, async (edition) => {
+it.each(['win32', 'darwin'])('has no barrier in the first-run questions and the settings (%s)', async (edition) => {
   const KIROA_PERMISSIONS = '{"microphone":"not-determined","screenRecording":"not-determined","screenCapture":"not-determined"}'
   await start(signedInHome(backend), { KIROA_HOST_PLATFORM: edition, KIROA_PERMISSIONS })
   await button('Continue').waitFor()
@@ -141,7 +141,7 @@ it.each(['win32', 'darwin'])('has no barrier in the first-run questions and the 
   expect(faults).toEqual([])
 })
 
-it('lets a meeting be recorded, summarised and found again by the keyboard alone', { timeout: 120_000 }, async () => {
+it('lets a meeting be recorded, summarised and found again by the keyboard alone', async () => {
   const note = () => page.getByRole('textbox', { name: 'Note', exact: true })
   async function reach(control: Locator, key = 'Tab'): Promise<void> {
     await control.waitFor()

@@ -205,7 +205,7 @@ describe('the handle of a block', () => {
 
     const isAtEnd = () =>
       note.page.getByRole('region', { name: 'Ada' }).evaluate((area) => area.scrollHeight - area.scrollTop < area.clientHeight + 2)
-    await expect.poll(() => mouse.move(500, 790, { steps: 2 }).then(isAtEnd), { timeout: 20_000 }).toBe(true)
+    await expect.poll(() => mouse.move(500, 790, { steps: 2 }).then(isAtEnd)).toBe(true)
     const { x, y, width, height } = (await note.ada.getByText('Line 55.').boundingBox())!
     await mouse.move(x + width - 20, y + height / 2, { steps: 3 })
     await mouse.up()

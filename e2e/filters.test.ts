@@ -95,13 +95,13 @@ async function expectListed(letters: string, message?: string): Promise<void> {
     const ids = await page.locator('li[data-testid^=meeting-row-]').evaluateAll((rows) => rows.map((row) => row.dataset.testid!.slice(12)))
     return ids.sort().join('')
   }
-  await expect.poll(listed, { timeout: 15_000, interval: 20, message }).toBe(letters)
+  await expect.poll(listed, { interval: 20, message }).toBe(letters)
 }
 
 /** Closes whatever has opened from the panel. */
 async function backToPanel(): Promise<void> {
   if ((await openLayers().count()) > 1) await page.keyboard.press('Escape')
-  await expect.poll(() => page.getByRole('dialog').count(), { timeout: 15_000, interval: 20 }).toBe(1)
+  await expect.poll(() => page.getByRole('dialog').count(), { interval: 20 }).toBe(1)
 }
 
 async function addField(path: string): Promise<void> {
@@ -156,7 +156,7 @@ const day = (month: string, date: number) => async () => {
     await page.getByRole('option', { name }).click()
   }
   await button(new RegExp(`${month}\\w* ${date}th, 2025`)).click()
-  await expect.poll(() => openLayers().count(), { timeout: 15_000 }).toBe(1)
+  await expect.poll(() => openLayers().count()).toBe(1)
 }
 
 /** A click on an end of the range that the calendar shows leaves just that day. */
@@ -424,11 +424,11 @@ describe('the filters of the past meetings', () => {
     // The button is the last thing in sight.
     await button('Filters').evaluate((filters) => filters.scrollIntoView({ block: 'end' }))
     await addField('Starts at')
-    await expect.poll(() => isUncovered(button('Remove Starts at filter')), { timeout: 15_000 }).toBe(true)
+    await expect.poll(() => isUncovered(button('Remove Starts at filter'))).toBe(true)
     await valueControl().click()
-    for (const name of ['Today', 'This month']) await expect.poll(() => isUncovered(option(name)), { timeout: 15_000 }).toBe(true)
+    for (const name of ['Today', 'This month']) await expect.poll(() => isUncovered(option(name))).toBe(true)
     await option('Custom').click()
-    for (const name of [/October 1st/, /November 30th/]) await expect.poll(() => isUncovered(button(name)), { timeout: 15_000 }).toBe(true)
+    for (const name of [/October 1st/, /November 30th/]) await expect.poll(() => isUncovered(button(name))).toBe(true)
     await backToPanel()
     await clearFilters()
   })
@@ -440,7 +440,7 @@ describe('the filters of the past meetings', () => {
     expect(new Set(Object.keys(WHOLE_CASES))).toEqual(new Set(types))
   })
 
-  it.each(Object.entries<Step[]>(CASES))('find the right meetings by %s', { timeout: 180_000 }, async (path, steps) => {
+  it.each(Object.entries<Step[]>(CASES))('find the right meetings by %s', async (path, steps) => {
     await addField(path)
     const toTry = Object.values<string>(WHOLE_CASES).includes(path) ? await offeredOperators() : []
     expect(steps.map(([operator]) => operator)).toEqual(expect.arrayContaining(toTry))

@@ -14,7 +14,7 @@ function write(path: string, text: string): string {
   return path
 }
 
-it('signs in where the default browser refuses to start, from a folder with a space in its name', { timeout: 60_000 }, async () => {
+it('signs in where the default browser refuses to start, from a folder with a space in its name', async () => {
   const home = newHome()
   const folder = join(home, "Ann's apps")
   symlinkSync(resolve('dist'), folder)

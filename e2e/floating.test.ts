@@ -18,8 +18,6 @@ const sound = await VirtualSound.start()
 afterAll(() => Promise.all([backend.close(), sound.stop()]))
 
 const environment = { ...addressesOf(backend), ...sound.environment }
-const SOON = { timeout: 20_000 }
-const LONG = { timeout: 120_000 }
 const ZONES = { right: { x: 1272, y: 360 }, bottom: { x: 640, y: 712 } }
 
 async function startApp(home: string): Promise<{ app: RunningApp; page: Page }> {
@@ -54,7 +52,7 @@ async function pickUp(title: string, { x, y }: Point, step: number): Promise<voi
   })
 }
 
-it('offers to take notes over a full-screen call, and records it from the nub to its end', LONG, async () => {
+it('offers to take notes over a full-screen call, and records it from the nub to its end', async () => {
   const { app, page } = await startApp(signedInHome(backend))
   const call = await goToOtherProgram()
   onTestFinished(await sound.runApp('zoom', 'records', 'microphone'))
@@ -66,12 +64,12 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   expect(call.hasKeyboard()).toBe(true)
   expect(await accessibilityFaults(card, 'A notice')).toEqual([])
   xdotool('click', 1)
-  await expect.poll(() => isRecording(page), SOON).toBe(true)
-  await expect.poll(() => floatingBounds('Notification'), SOON).toBeUndefined()
+  await expect.poll(() => isRecording(page)).toBe(true)
+  await expect.poll(() => floatingBounds('Notification')).toBeUndefined()
   expect(nubPlace()).toBeUndefined()
 
   xdotool('search', '--name', 'Other program', 'windowactivate')
-  await expect.poll(nubPlace, SOON).toMatchObject(ZONES.right)
+  await expect.poll(nubPlace).toMatchObject(ZONES.right)
   const nub = await app.smallPage('recording-nub')
   expect(await nub.evaluate(() => Object.keys(window).filter((name) => /API$|Bridge$/.test(name)))).toEqual(['recordingNubAPI'])
 
@@ -80,13 +78,13 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   await pointAt('Choose what to record', picker.getByRole('button', { name: 'Close' }))
   expect(await accessibilityFaults(picker, 'The sources beside the nub', { isAlwaysDark: true })).toEqual([])
   xdotool('click', 1)
-  await expect.poll(() => floatingBounds('Choose what to record'), SOON).toBeUndefined()
+  await expect.poll(() => floatingBounds('Choose what to record')).toBeUndefined()
 
   xdotool('mousemove', ZONES.right.x + 60, ZONES.right.y + 90, 'click', 1)
-  await expect.poll(call.clicks, SOON).toBe(1)
+  await expect.poll(call.clicks).toBe(1)
 
   const pose = () => nub.locator('.nub-waveform-poses').evaluate((poses) => getComputedStyle(poses).translate)
-  await expect.poll(pose, SOON).not.toBe(await pose())
+  await expect.poll(pose).not.toBe(await pose())
   await pointAt(NUB, nub.getByRole('img', { name: 'Recording live' }))
   const transcript = await app.smallPage('recording-nub-transcript')
   await pointAt('Kiroa live transcript', transcript.getByRole('button', { name: 'Open full' }))
@@ -94,7 +92,7 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   await transcript.getByText(/your time/i).waitFor()
   expect(await accessibilityFaults(transcript, 'The transcript beside the nub', { isAlwaysDark: true })).toEqual([])
   xdotool('mousemove', 500, 100)
-  await expect.poll(() => floatingBounds('Kiroa live transcript'), SOON).toBeUndefined()
+  await expect.poll(() => floatingBounds('Kiroa live transcript')).toBeUndefined()
 
   const session = await nub.context().newCDPSession(nub)
   session.send('Page.crash').catch(() => {})
@@ -105,13 +103,13 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   await pointAt(NUB, nextNub.getByRole('button', { name: 'Stop recording' }))
   expect(await accessibilityFaults(nextNub, 'The recording nub', { isAlwaysDark: true })).toEqual([])
   xdotool('click', 1)
-  await expect.poll(() => isRecording(page), SOON).toBe(false)
-  await expect.poll(nubPlace, SOON).toBeUndefined()
+  await expect.poll(() => isRecording(page)).toBe(false)
+  await expect.poll(nubPlace).toBeUndefined()
   expect(app.output).not.toContain('The main window page ended')
   expect([call.clicks(), call.hasKeyboard()]).toEqual([1, true])
 })
 
-it('lets a card be pushed away without recording, also from its button', LONG, async () => {
+it('lets a card be pushed away without recording, also from its button', async () => {
   const { app } = await startApp(signedInHome(backend))
   onTestFinished(await sound.runApp('zoom', 'records', 'microphone'))
   const button = (await app.smallPage('notification')).getByRole('button', { name: 'Take notes' })
@@ -120,39 +118,39 @@ it('lets a card be pushed away without recording, also from its button', LONG, a
   const grip = await pointAt('Notification', button)
   await pickUp('Notification', grip, 2)
   xdotool('mousemove', grip.x + 40, grip.y)
-  await expect.poll(cardLeft, SOON).toBe(1080)
+  await expect.poll(cardLeft).toBe(1080)
   xdotool('mouseup', 1)
-  await expect.poll(cardLeft, SOON).toBe(1040)
+  await expect.poll(cardLeft).toBe(1040)
 
   const title = await pointAt('Notification', button.page().getByRole('alert'))
   await pickUp('Notification', title, 2)
   xdotool('mousemove', title.x + 120, title.y)
-  await expect.poll(cardLeft, SOON).toBe(1160)
+  await expect.poll(cardLeft).toBe(1160)
   xdotool('mouseup', 1)
   await app.says('reason: swipe')
   expect(app.output).not.toContain('transcribe_on_desktop')
 })
 
-it('docks the nub where it is let go, remembers that, and keeps it on a display that is there', LONG, async () => {
+it('docks the nub where it is let go, remembers that, and keeps it on a display that is there', async () => {
   const home = signedInHome(backend)
   const file = join(userDataIn(home), 'settings.json')
   const recordingNubBounds = { x: 9000, y: -4000, width: 20, height: 20 }
   writeFileSync(file, JSON.stringify({ ...JSON.parse(readFileSync(file, 'utf8')), recordingNubBounds }))
   const { app, page } = await startApp(home)
   await page.evaluate(() => window.desktopBridge.preferences.setNotificationPreferences({ floatingWidgetVisible: true }))
-  await expect.poll(nubPlace, SOON).toMatchObject(ZONES.right)
+  await expect.poll(nubPlace).toMatchObject(ZONES.right)
   const nub = await app.smallPage('recording-nub')
 
   await pointAt(NUB, nub.locator('.nub-widget'))
   await pickUp(NUB, await pointAt(NUB, nub.getByRole('button', { name: 'New note' })), -3)
   xdotool('mousemove', 800, 780, 'mouseup', 1)
-  await expect.poll(nubPlace, SOON).toMatchObject(ZONES.bottom)
+  await expect.poll(nubPlace).toMatchObject(ZONES.bottom)
   await nub.locator('[data-visible=false]').waitFor()
   expect(await isRecording(page)).toBe(false)
   await app.quit()
 
   const next = await startApp(home)
-  await expect.poll(nubPlace, SOON).toMatchObject(ZONES.bottom)
+  await expect.poll(nubPlace).toMatchObject(ZONES.bottom)
   const nextNub = await next.app.smallPage('recording-nub')
   await pointAt(NUB, nextNub.locator('.nub-widget'))
   await pointAt(NUB, nextNub.getByRole('button', { name: 'New note' }))
@@ -163,6 +161,6 @@ it('docks the nub where it is let go, remembers that, and keeps it on a display 
   // What is left when the right part of the desktop was a monitor of its own, and is unplugged.
   execFileSync('xrandr', ['--setmonitor', 'left', '600/160x900/240+0+0', 'screen'])
   onTestFinished(() => void execFileSync('xrandr', ['--delmonitor', 'left']))
-  await expect.poll(nubPlace, SOON).toMatchObject({ x: 432, y: 360 })
+  await expect.poll(nubPlace).toMatchObject({ x: 432, y: 360 })
   expect(await isRecording(next.page)).toBe(true)
 })

@@ -125,7 +125,7 @@ describe('a note that would hold the window up', () => {
     expect([await note.ada.getAttribute('contenteditable'), await note.ada.locator('p').count()]).toEqual(['true', 4])
   })
 
-  it.runIf(STRANGE_NOTES > 0)('is none of those that a program makes up', { timeout: 600_000 }, async () => {
+  it.runIf(STRANGE_NOTES > 0)('is none of those that a program makes up', async () => {
     const slow: string[] = []
     for (const seed of times(STRANGE_NOTES, (index) => index + 1)) {
       const note = await open('Plan')

@@ -31,7 +31,7 @@ async function shows(area: Locator, spoken: string): Promise<void> {
   await eventually(async () => (await area.innerText()).split('\n').some((line) => reads(line, spoken)))
 }
 
-it('leads a new user from `npm start` to a recorded meeting with notes and a summary, and out again', { timeout: 180_000 }, async () => {
+it('leads a new user from `npm start` to a recorded meeting with notes and a summary, and out again', async () => {
   const [home, port, sound] = [newHome(), await freePort(), await VirtualSound.start()]
   const browser = new DefaultBrowser(home, `http://localhost:${port}`)
   const backend = { KIROA_BACKEND_PORT: String(port), KIROA_BACKEND_DATA: join(home, 'backend') }
@@ -44,7 +44,7 @@ it('leads a new user from `npm start` to a recorded meeting with notes and a sum
     await app.quit()
     await sound.stop()
   })
-  await expect.poll(() => app.output, { timeout: 60_000 }).toContain('Kiroa is starting')
+  await expect.poll(() => app.output).toContain('Kiroa is starting')
   const page = await app.mainPage()
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   const note = page.locator('.ProseMirror:visible')

@@ -24,7 +24,7 @@ const mark = (meet: Page, id: string) => meet.evaluate(`mark('${id}')`)
 const isConnected = async () =>
   (await call.page.evaluate(() => window.desktopBridge.settings.getSpeakerIdentificationStatus())).extensionConnected
 
-it('saves the names that the extension reads in a Meet page, through the browser’s host program', { timeout: 120_000 }, async () => {
+it('saves the names that the extension reads in a Meet page, through the browser’s host program', async () => {
   // The app leaves its manifest with the browsers that it finds beside its own data.
   const config = join(call.home, 'config')
   const profile = join(config, 'Chromium')

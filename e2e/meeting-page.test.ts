@@ -7,6 +7,7 @@ import { readViewContent } from '../backend/notes/view-content.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { addressesOf } from './support/environment-of.ts'
 import { openHomePage, passVideoQuestion } from './support/open-home-page.ts'
+import { PATIENCE_MS } from './support/patience.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 import { reads } from './support/spoken-text.ts'
@@ -58,7 +59,7 @@ async function sourceOfFirstReference(): Promise<string> {
   return await sources.innerText()
 }
 
-it('makes a meeting and its recording behind the typing, and ends in a summary that cites what was said', { timeout: 90_000 }, async () => {
+it('makes a meeting and its recording behind the typing, and ends in a summary that cites what was said', async () => {
   backend.latency.ms = 300
   await button('New note').click()
   await page.locator('.ProseMirror:focus').waitFor()
@@ -75,7 +76,7 @@ it('makes a meeting and its recording behind the typing, and ends in a summary t
   expect(others).toEqual([])
   expect(page.url()).toContain(`/meetings/${meeting!.id}?`)
   expect(await editor!.evaluate((element) => element === document.activeElement)).toBe(true)
-  await vi.waitFor(() => expect(notesOf(meeting!.id)).toBe(`${typed}end`), { timeout: 15_000 })
+  await vi.waitFor(() => expect(notesOf(meeting!.id)).toBe(`${typed}end`), PATIENCE_MS)
 
   await sound.say(PROMISE, 'room')
   await eventually(() => transcriptOf(records, meeting!.id).length > 0)
@@ -83,9 +84,7 @@ it('makes a meeting and its recording behind the typing, and ends in a summary t
   await button('Generate notes').click()
   await note().getByRole('heading').first().waitFor()
   expect((await sourceOfFirstReference()).split('\n')[0]).toSatisfy((quoted: string) => reads(quoted, PROMISE))
-  await expect
-    .poll(() => page.getByRole('textbox', { name: 'Meeting title' }).inputValue(), { timeout: 10_000 })
-    .not.toBe('Untitled meeting')
+  await expect.poll(() => page.getByRole('textbox', { name: 'Meeting title' }).inputValue()).not.toBe('Untitled meeting')
 
   await button('Notes').click()
   expect(await note().innerText()).toBe(`${typed}end`)
@@ -125,7 +124,7 @@ it('prepares a meeting from the last one with the customer, and shows that on th
   expect(await sourceOfFirstReference()).toContain('Northmoor Clinics: quarterly review')
 })
 
-it('ends in a summary by itself when the call is over', { timeout: 90_000 }, async () => {
+it('ends in a summary by itself when the call is over', async () => {
   await open('/events')
   await button('New note').click()
   await button('Stop').waitFor()
@@ -159,7 +158,7 @@ it('leads back to a note that was left before its meeting came, and takes it off
   await page.getByRole('heading', { name: 'Upcoming' }).waitFor({ state: 'detached' })
   await open('/events')
   await unsynced.click()
-  await vi.waitFor(() => expect(notesOf(meeting_id)).toBe(words), { timeout: 15_000 })
+  await vi.waitFor(() => expect(notesOf(meeting_id)).toBe(words), PATIENCE_MS)
 
   const draftId = await eventually(() => /draft=([\w-]+)/.exec(page.url())?.[1])
   const load = `({ orgId, userId }) => desktopBridge.noteDraft.load({ orgId, ownerId: userId, draftId: '${draftId}' })`

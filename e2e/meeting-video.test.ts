@@ -11,7 +11,6 @@ import { FilmedMeeting } from './support/video/filmed-meeting.ts'
 import { flashesAndTones } from './support/video/flashes-and-tones.ts'
 import { FlashingWindow } from './support/video/flashing-window.ts'
 
-const LONG = { timeout: 180_000 }
 /** A loaded machine shows a flash late, so each stretch of a recording has three, and the one that came soonest counts. */
 const FLASHES = 3
 const IN_STEP = expect.toSatisfy((offsetMs: number) => offsetMs <= 200)
@@ -52,7 +51,7 @@ function offsetsIn(file: string): number[] {
   return Array.from({ length: delays.length / FLASHES }, () => Math.abs(Math.min(...delays.splice(0, FLASHES))))
 }
 
-it('films a window in step with the sound, and frees the space again', LONG, async () => {
+it('films a window in step with the sound, and frees the space again', async () => {
   const { page } = meeting
   const window = await openFlashingWindow()
   await meeting.record('Prices')
@@ -75,7 +74,7 @@ it('films a window in step with the sound, and frees the space again', LONG, asy
   expect(existsSync(file)).toBe(false)
 })
 
-it('keeps in step through a reload, a dropped stream and a closed window, in whose place another is filmed', LONG, async () => {
+it('keeps in step through a reload, a dropped stream and a closed window, in whose place another is filmed', async () => {
   const window = await openFlashingWindow()
   await meeting.record('Trouble')
   await meeting.film(FlashingWindow.TITLE)
@@ -108,7 +107,7 @@ it('keeps in step through a reload, a dropped stream and a closed window, in who
   expect(failedRequests).toEqual([])
 })
 
-it('films what is chosen on the nub while the window is hidden, and keeps it when the app is killed', LONG, async () => {
+it('films what is chosen on the nub while the window is hidden, and keeps it when the app is killed', async () => {
   const window = await openFlashingWindow()
   await meeting.record('Power cut')
   await meeting.page.getByRole('dialog', { name: 'Choose what to record' }).waitFor()
@@ -127,7 +126,7 @@ it('films what is chosen on the nub while the window is hidden, and keeps it whe
   expect(offsetsIn(await meeting.exported())).toEqual([IN_STEP])
 })
 
-it('lets go of the screen when the user turns video off, and when the session ends', LONG, async () => {
+it('lets go of the screen when the user turns video off, and when the session ends', async () => {
   const { page } = meeting
   const toggleVideo = async () => {
     await page.evaluate(() => void (location.hash = '/settings/recording'))

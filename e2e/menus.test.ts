@@ -16,7 +16,6 @@ import { reads } from './support/spoken-text.ts'
 import { startTrayPanel } from './support/tray-panel.ts'
 
 const TITLE = 'Kiroa Desktop'
-const patience = { timeout: 15_000 }
 
 const backend = await startBackend()
 afterAll(() => backend.close())
@@ -37,7 +36,7 @@ it('is found in the tray with the next meetings once its window is closed, and q
   const { app, page } = await start({ environment: { ...panel.environment, KIROA_PERMISSIONS: '{"microphone":"granted"}' } })
   await app.says('The tray icon is not shown: no panel takes it')
   await panel.appear()
-  await expect.poll(async () => (await panel.labels())[0], patience).toMatch(/^Ends in /)
+  await expect.poll(async () => (await panel.labels())[0]).toMatch(/^Ends in /)
   const [, meeting = ''] = await panel.labels()
   expect(await panel.property('ToolTip')).toContainEqual(expect.stringMatching(/^Kiroa Desktop Dev · .* · now$/))
   expect(await panel.property('IconPixmap')).toMatchObject([[64, 64, { length: 64 * 64 * 4 }]])
@@ -113,11 +112,11 @@ it('has a menu that Alt brings out and whose shortcuts always work, and tasks in
   pressKeys('F10')
   await clickEntry('Edit')
   await clickEntry('Cut')
-  await expect.poll(() => field.inputValue(), patience).toBe('')
+  await expect.poll(() => field.inputValue()).toBe('')
   pressKeys('alt', 'Right', 'Down', 'Up', 'Up', 'Up', 'Return')
-  await expect.poll(() => field.inputValue(), patience).toBe('Acme')
+  await expect.poll(() => field.inputValue()).toBe('Acme')
   pressKeys('alt', 'Escape', 'x')
-  await expect.poll(() => field.inputValue(), patience).toBe('Acmex')
+  await expect.poll(() => field.inputValue()).toBe('Acmex')
   pressKeys('Escape')
 
   pressKeys('alt', 'v', 'z', 'Return')
@@ -166,7 +165,7 @@ it('on macOS, lays a panel over System Settings for a permission that was refuse
   const { app, page } = await start({ home, executable: join(contents, 'Kiroa'), environment })
   const putSettings = (x: number, width: number, isActive = true): void =>
     writeFileSync(join(app.userData, 'system-settings-window.json'), JSON.stringify({ x, y: 50, width, height: 600, isActive }))
-  const bounds = () => expect.poll(() => floatingBounds(HELPER), patience)
+  const bounds = () => expect.poll(() => floatingBounds(HELPER))
 
   putSettings(100, 1000)
   await page.evaluate(() => window.desktopBridge.settings.requestScreenRecordingPermission())

@@ -12,7 +12,7 @@ afterAll(() => backend.close())
 // Some of a browser's errands begin only after minutes: KIROA_WATCH_SECONDS=300 waits for those too.
 const WATCH_MS = Number(process.env.KIROA_WATCH_SECONDS ?? 5) * 1000
 
-it('speaks to no host but the configured one, also while the user types', { timeout: WATCH_MS + 60_000 }, async () => {
+it('speaks to no host but the configured one, also while the user types', async () => {
   const home = signedInHome(backend)
   const log = join(home, 'network.json')
   const app = new RunningApp({

@@ -11,7 +11,6 @@ import { openMeeting } from './support/planned-meeting.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 
-const PATIENCE = { timeout: 20_000 }
 const backend = await startBackend()
 // A new note starts a recording.
 const sound = await VirtualSound.start()
@@ -78,7 +77,7 @@ async function crashOnceWritten(app: RunningApp, page: Page): Promise<void> {
   await app.crash()
 }
 
-it('finds every word again, once, whatever happens while it is typed', { timeout: 180_000 }, async () => {
+it('finds every word again, once, whatever happens while it is typed', async () => {
   const home = signedInHome(backend)
   const browser = new DefaultBrowser(home, backend.origin)
   onTestFinished(() => browser.close())
@@ -89,8 +88,8 @@ it('finds every word again, once, whatever happens while it is typed', { timeout
     words.push(word)
     await append(page, word)
   }
-  const expectAllOnScreen = () => expect.poll(() => wordsOn(page), PATIENCE).toEqual(words)
-  const expectAllAtBackend = () => expect.poll(() => wordsAtBackend(meetingId), PATIENCE).toEqual(words)
+  const expectAllOnScreen = () => expect.poll(() => wordsOn(page)).toEqual(words)
+  const expectAllAtBackend = () => expect.poll(() => wordsAtBackend(meetingId)).toEqual(words)
   await expectAllAtBackend()
 
   backend.noteRooms.misbehave({ now: 4401 })
@@ -132,7 +131,7 @@ it('finds every word again, once, whatever happens while it is typed', { timeout
   await page.getByText('This note is not saved').waitFor({ state: 'detached' })
 })
 
-it('lets two people type into one note, and keeps what one of them types offline', { timeout: 180_000 }, async () => {
+it('lets two people type into one note, and keeps what one of them types offline', async () => {
   const tomasHome = signedInHome(backend, 1)
   const { page: mara } = await start(signedInHome(backend))
   const meetingId = await beginNote(mara, 'Mara:\nTomas:')
@@ -140,12 +139,12 @@ it('lets two people type into one note, and keeps what one of them types offline
   await mara.keyboard.press('Control+Home')
   await mara.keyboard.press('Enter')
   await mara.keyboard.press('Control+End')
-  await expect.poll(() => wordsAtBackend(meetingId), PATIENCE).toEqual(['Mara:', 'Tomas:'])
+  await expect.poll(() => wordsAtBackend(meetingId)).toEqual(['Mara:', 'Tomas:'])
   let { app, page: tomas } = await start(tomasHome)
   await openNotes(tomas, meetingId)
   const expectEverywhere = async (text: string) => {
     const everywhere = async () => [await wordsOn(mara), await wordsOn(tomas), wordsAtBackend(meetingId)]
-    await expect.poll(everywhere, PATIENCE).toEqual(Array(3).fill(wordsOf(text)))
+    await expect.poll(everywhere).toEqual(Array(3).fill(wordsOf(text)))
   }
 
   for (const key of ['ArrowUp', 'End']) await mara.keyboard.press(key)
@@ -194,6 +193,6 @@ it('keeps the line being written above the dock, and the dock above the toolbar 
     const [above, below] = [(await upper.boundingBox())!, (await lower.boundingBox())!]
     return below.y - above.y - above.height
   }
-  await expect.poll(() => gapBetween(stop, toolbar), PATIENCE).toBeGreaterThan(0)
-  await expect.poll(() => gapBetween(editorOn(page).getByText('Last'), stop), PATIENCE).toBeGreaterThan(0)
+  await expect.poll(() => gapBetween(stop, toolbar)).toBeGreaterThan(0)
+  await expect.poll(() => gapBetween(editorOn(page).getByText('Last'), stop)).toBeGreaterThan(0)
 })

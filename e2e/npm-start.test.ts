@@ -30,50 +30,46 @@ function start(home: string, ...args: string[]) {
 
 async function expectAllEnded(processes: RunningProcess[]): Promise<void> {
   const isOneOfThem = (entry: RunningProcess) => processes.some(({ pid, command }) => pid === entry.pid && command === entry.command)
-  await expect.poll(() => runningProcesses().filter(isOneOfThem), { timeout: 60_000 }).toEqual([])
+  await expect.poll(() => runningProcesses().filter(isOneOfThem)).toEqual([])
 }
 
-it(
-  'runs the app on a private virtual display, also after a restart, is joined by later starts and leaves nothing behind',
-  { timeout: 120_000 },
-  async () => {
-    const home = newHome()
-    const earlier = readdirSync('dist')
-    const first = start(home)
-    await first.isUp()
-    const companions = descendants(first.child.pid!)
-    expect(companions.filter(({ command }) => /^(Xvfb|openbox|pulseaudio) /.test(command))).toHaveLength(3)
+it('runs the app on a private virtual display, also after a restart, is joined by later starts and leaves nothing behind', async () => {
+  const home = newHome()
+  const earlier = readdirSync('dist')
+  const first = start(home)
+  await first.isUp()
+  const companions = descendants(first.child.pid!)
+  expect(companions.filter(({ command }) => /^(Xvfb|openbox|pulseaudio) /.test(command))).toHaveLength(3)
 
-    const [takePicture, authority] = /XAUTHORITY=(\S+) ffmpeg .*/.exec(first.output)!
-    const run = (command: string) => spawnSync(command, { shell: true, cwd: home }).status
-    expect(run(takePicture)).toBe(0)
-    expect(run(takePicture.replace(authority!, '/dev/null'))).not.toBe(0)
-    expect(statSync(authority!).mode & 0o077).toBe(0)
+  const [takePicture, authority] = /XAUTHORITY=(\S+) ffmpeg .*/.exec(first.output)!
+  const run = (command: string) => spawnSync(command, { shell: true, cwd: home }).status
+  expect(run(takePicture)).toBe(0)
+  expect(run(takePicture.replace(authority!, '/dev/null'))).not.toBe(0)
+  expect(statSync(authority!).mode & 0o077).toBe(0)
 
-    // The restart that a change of the update channel offers.
-    const env = { ...process.env, XAUTHORITY: authority, DISPLAY: / -i (\S+)/.exec(takePicture)![1] }
-    const press = (...keys: string[]) => void spawnSync('xdotool', ['key', ...keys], { env })
-    await eventually(() => first.output.includes('Developer mode toggled') || press('ctrl+shift+alt+d'))
-    press('alt', 'Left', 'Down', 'Right', 'Down', 'Return')
-    await eventually(() => first.output.includes('Preparing services for app shutdown') || press('Return'))
-    await eventually(() => first.output.split('"complete":true').length === 3)
+  // The restart that a change of the update channel offers.
+  const env = { ...process.env, XAUTHORITY: authority, DISPLAY: / -i (\S+)/.exec(takePicture)![1] }
+  const press = (...keys: string[]) => void spawnSync('xdotool', ['key', ...keys], { env })
+  await eventually(() => first.output.includes('Developer mode toggled') || press('ctrl+shift+alt+d'))
+  press('alt', 'Left', 'Down', 'Right', 'Down', 'Return')
+  await eventually(() => first.output.includes('Preparing services for app shutdown') || press('Return'))
+  await eventually(() => first.output.split('"complete":true').length === 3)
 
-    // Another test's start may be among them, and has to bear it as well.
-    const handOvers = readdirSync('dist').filter((name) => name.endsWith('.sock') && !earlier.includes(name))
-    expect(handOvers).not.toEqual([])
-    for (const name of handOvers) for (let count = 0; count < 20; count++) connect(join('dist', name)).destroy()
+  // Another test's start may be among them, and has to bear it as well.
+  const handOvers = readdirSync('dist').filter((name) => name.endsWith('.sock') && !earlier.includes(name))
+  expect(handOvers).not.toEqual([])
+  for (const name of handOvers) for (let count = 0; count < 20; count++) connect(join('dist', name)).destroy()
 
-    const second = start(home, '--kiroa-task=quit')
-    expect([await second.exited, await first.exited]).toEqual([
-      [0, null],
-      [0, null]
-    ])
-    expect(second.output).toContain('running already')
-    await expectAllEnded(companions)
-  }
-)
+  const second = start(home, '--kiroa-task=quit')
+  expect([await second.exited, await first.exited]).toEqual([
+    [0, null],
+    [0, null]
+  ])
+  expect(second.output).toContain('running already')
+  await expectAllEnded(companions)
+})
 
-it('takes everything along when its script or npm itself is killed, and can be started again at once', { timeout: 120_000 }, async () => {
+it('takes everything along when its script or npm itself is killed, and can be started again at once', async () => {
   const home = newHome()
   const first = start(home)
   await first.isUp()

@@ -21,7 +21,7 @@ it('leads a new user through the permissions to the home page, and keeps how the
   expect(await proceed.isDisabled()).toBe(true)
   // The tests' machine has neither the font of macOS nor that of Windows.
   const loadedFonts = () => page.evaluate(() => [...document.fonts].filter(({ status }) => status === 'loaded').map(({ family }) => family))
-  await expect.poll(loadedFonts, { timeout: 10_000 }).toContain('Inter Variable')
+  await expect.poll(loadedFonts).toContain('Inter Variable')
   await page.getByRole('button', { name: 'Enable microphone' }).click()
   await page.getByRole('button', { name: 'Enable system audio' }).click()
   await firstRun.says('Speaker identification flags set (enabled=true')

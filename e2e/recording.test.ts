@@ -111,7 +111,7 @@ it('writes down what both sides say, though the connection breaks, and keeps it 
   const later = new ListeningPage(nextPage)
   await later.listen()
   // The app's own page asks for them too, so each may come more than once.
-  await expect.poll(() => eachOnce(later.finals), { timeout: 20_000 }).toEqual(eachOnce(call.finals))
+  await expect.poll(() => eachOnce(later.finals)).toEqual(eachOnce(call.finals))
 
   await later.record('session-3')
   expect(await next.quit()).toBe(0)

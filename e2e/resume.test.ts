@@ -67,7 +67,7 @@ class LongCall {
   }
 }
 
-it('goes on by itself in the same meeting, whatever passes, and saves each sentence once', { timeout: 600_000 }, async () => {
+it('goes on by itself in the same meeting, whatever passes, and saves each sentence once', async () => {
   const call = new LongCall()
   onTestFailed(() => call.app.crash())
   await joinCall()

@@ -80,7 +80,7 @@ async function sessionsHaveEnded(): Promise<void> {
   await eventually(() => sessions().every(({ status }) => status === 'COMPLETED'))
 }
 
-it('saves every sentence once and in order, whatever breaks meanwhile', { timeout: 300_000 }, async () => {
+it('saves every sentence once and in order, whatever breaks meanwhile', async () => {
   onTestFailed(() => app.crash())
   await startApp()
   await press('New note')
@@ -149,7 +149,7 @@ it('saves every sentence once and in order, whatever breaks meanwhile', { timeou
   expect(await app.quit()).toBe(0)
 })
 
-it('saves what the backend has refused, and what it has lost the session of', { timeout: 300_000 }, async () => {
+it('saves what the backend has refused, and what it has lost the session of', async () => {
   onTestFailed(() => app.crash())
   const isWaiting = () => page.getByText('1 sentence of', { exact: false }).isVisible()
   await startApp()
@@ -196,7 +196,7 @@ it('saves what the backend has refused, and what it has lost the session of', { 
 })
 
 // Only root can have a disk that is small enough to fill.
-it.runIf(process.getuid?.() === 0)('keeps what a full disk and the backend both refuse', { timeout: 120_000 }, async () => {
+it.runIf(process.getuid?.() === 0)('keeps what a full disk and the backend both refuse', async () => {
   onTestFailed(() => app.crash())
   mkdirSync(unsavedSpeech(), { recursive: true })
   execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=64k', 'tmpfs', unsavedSpeech()])

@@ -164,19 +164,19 @@ it('brings a window to the user from another workspace', async () => {
 })
 
 it('opens a window out of sight, and none that was closed meanwhile', async () => {
-  const hidden = new AppWindow({ ...options, title: 'Hidden', isHidden: true })
-  const closed = new AppWindow({ ...options, title: 'Closed' })
   // In a process of its own, since looking at the windows would hold up the shell.
   const watch = spawn('sh', ['-c', 'while wmctrl -l; do sleep 0.005; done'])
   let seen = ''
   watch.stdout.on('data', (titles: Buffer) => (seen += titles.toString()))
+  await soon(() => expect(seen).toContain('Shell test'))
+  const hidden = new AppWindow({ ...options, title: 'Hidden', isHidden: true })
+  const closed = new AppWindow({ ...options, title: 'Closed' })
   const closing = closed.page.load(address).then(() => 'loaded', String)
   closed.destroy()
   await hidden.page.load(address)
   expect(await closing).toContain('closed')
   await new Promise((resolve) => setTimeout(resolve, 300))
   watch.kill()
-  expect(seen).toContain('Shell test')
   expect(seen).not.toContain('Hidden')
   hidden.setBounds({ width: 500, height: 300 })
   hidden.show()

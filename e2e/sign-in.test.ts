@@ -8,7 +8,7 @@ import { eventually, newHome, RunningApp } from './support/running-app.ts'
 const backend = await startBackend()
 afterAll(() => backend.close())
 
-it('signs in through the default browser, stays signed in over a restart, and signs out', { timeout: 90_000 }, async () => {
+it('signs in through the default browser, stays signed in over a restart, and signs out', async () => {
   const home = newHome()
   const browser = new DefaultBrowser(home, backend.origin)
   const start = () => new RunningApp({ home, environment: { KIROA_WEBAPP_URL: backend.origin } })

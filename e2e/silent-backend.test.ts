@@ -7,9 +7,6 @@ import { openHomePage } from './support/open-home-page.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 
-const LONG = { timeout: 150_000 }
-const LIMIT = { timeout: 60_000 }
-
 const backend = await startBackend()
 const sound = await VirtualSound.start()
 let app: RunningApp
@@ -33,10 +30,10 @@ const titlesAtBackend = () =>
     .all()
     .map(({ title }) => title)
 
-it('says that a new note is not recorded, records it after a late answer, and offers another start when none comes', LONG, async () => {
+it('says that a new note is not recorded, records it after a late answer, and offers another start when none comes', async () => {
   backend.requestTrouble.misbehave({ _create_adhoc: 'silence' })
   await press('New note')
-  await page.getByText('Kiroa is not answering').waitFor(LIMIT)
+  await page.getByText('Kiroa is not answering').waitFor()
   backend.requestTrouble.misbehave()
   await eventually(isRecording)
   await page.getByText('Nothing is being recorded').waitFor({ state: 'hidden' })
@@ -45,20 +42,20 @@ it('says that a new note is not recorded, records it after a late answer, and of
   await page.evaluate(() => void (location.hash = '/events'))
   backend.requestTrouble.misbehave({ _create_adhoc: 'silence' })
   await press('New note')
-  await page.getByRole('button', { name: 'Start meeting' }).waitFor(LIMIT)
+  await page.getByRole('button', { name: 'Start meeting' }).waitFor()
   backend.requestTrouble.misbehave()
   expect(await isRecording()).toBe(false)
   await press('Start meeting')
   await eventually(isRecording)
 })
 
-it('saves a title after one whose answer never came', LONG, async () => {
+it('saves a title after one whose answer never came', async () => {
   const title = page.getByTestId('meeting-title-input')
   const meetingId = /meetings\/([^?]+)/.exec(page.url())![1]!
   backend.requestTrouble.misbehave({ [`/meetings/${meetingId}`]: 'silence' })
   await title.fill('Lost')
   await title.press('Enter')
-  await page.getByText('Failed to update title').waitFor(LIMIT)
+  await page.getByText('Failed to update title').waitFor()
   await title.fill('Kept')
   await title.press('Enter')
   backend.requestTrouble.misbehave()

@@ -9,6 +9,7 @@ import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { app } from '#native/shell/app.ts'
 import type { TranscriptSegment } from '#packages/transcription-protocol/index.ts'
 import { type Backend, startBackend } from '../backend/start-backend.ts'
+import { PATIENCE_MS } from './support/patience.ts'
 import { reads } from './support/spoken-text.ts'
 
 const OWN = ['I will send you the contract on Monday morning.', 'I think that is a very good question.'] as const
@@ -33,27 +34,24 @@ afterAll(async () => {
   await sound.stop()
 })
 
-it('writes down both sides of a call, also when the connection breaks between two sentences', { timeout: 60_000 }, async () => {
+it('writes down both sides of a call, also when the connection breaks between two sentences', async () => {
   const provider = createRecordingProvider()
   const written = { own: [] as TranscriptSegment[], far: [] as TranscriptSegment[] }
   provider.on('provider:realtime-transcript', ({ segment, isPartial }) => {
     if (!isPartial) written[segment.isHost ? 'own' : 'far'].push(segment)
   })
   const sentencesWritten = (count: number) =>
-    vi.waitFor(() => expect([written.own.length, written.far.length]).toEqual([count, count]), { timeout: 15_000 })
+    vi.waitFor(() => expect([written.own.length, written.far.length]).toEqual([count, count]), PATIENCE_MS)
   const streamsHeard = (count: number) =>
-    vi.waitFor(
-      () => {
-        const { identities, audioCapture } = provider.diagnosticsSnapshot()
-        expect([identities.length, audioCapture?.systemAudio.flowing]).toEqual([count, true])
-      },
-      { timeout: 15_000 }
-    )
+    vi.waitFor(() => {
+      const { identities, audioCapture } = provider.diagnosticsSnapshot()
+      expect([identities.length, audioCapture?.systemAudio.flowing]).toEqual([count, true])
+    }, PATIENCE_MS)
 
   /** What was said a moment ago is still on its way through the devices. */
   const allIsSent = () => {
     const throughMs = provider.transcriptPositionMs() + 500
-    return vi.waitFor(() => expect(provider.transcriptPositionMs()).toBeGreaterThan(throughMs), { timeout: 5000 })
+    return vi.waitFor(() => expect(provider.transcriptPositionMs()).toBeGreaterThan(throughMs), PATIENCE_MS)
   }
 
   const recording = await provider.startRecording({

@@ -34,7 +34,6 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const dockButton = (name: string) => page.getByTestId('dock-shell').getByRole('button', { name, exact: true })
 const picker = () => page.getByRole('dialog', { name: 'Choose what to record' })
 const type = (text: string) => xdotool('type', '--delay', 40, text)
-const PATIENCE = { timeout: 20_000 }
 const written = () => page.locator('.ProseMirror:visible').innerText()
 
 async function press(target: Locator, text = ''): Promise<void> {
@@ -50,7 +49,7 @@ it('loses no letter from the press that starts a recording, whatever opens meanw
     await press(start, FIRST)
     await picker().waitFor()
     type(NEXT)
-    await expect.poll(written, PATIENCE).toBe(FIRST + NEXT)
+    await expect.poll(written).toBe(FIRST + NEXT)
   }
 
   // Once the typing has rested for a second, Tab leads to the dialog.
@@ -58,11 +57,11 @@ it('loses no letter from the press that starts a recording, whatever opens meanw
   pressKeys('Tab')
   await picker().locator(':focus').waitFor()
   await press(picker().getByRole('button', { name: 'Cancel' }), 'Bye.')
-  await expect.poll(written, PATIENCE).toBe(`${FIRST}${NEXT}Bye.`)
+  await expect.poll(written).toBe(`${FIRST}${NEXT}Bye.`)
 
   await press(dockButton('Stop'), ' They pay.')
   await press(dockButton('Resume'), ' Hello again.')
-  await expect.poll(written, PATIENCE).toBe(`${FIRST}${NEXT}Bye. They pay. Hello again.`)
+  await expect.poll(written).toBe(`${FIRST}${NEXT}Bye. They pay. Hello again.`)
   await press(dockButton('Stop'))
   await dockButton('Resume').waitFor()
 })
@@ -77,7 +76,7 @@ it('keeps what is typed after the question what to film is answered, though the 
   await picker().waitFor({ state: 'detached' })
   expect(await page.locator('.ProseMirror:visible').count()).toBe(0)
   backend.requestTrouble.misbehave()
-  await expect.poll(written, PATIENCE).toMatch(new RegExp(`${FIRST}${NEXT}$`))
+  await expect.poll(written).toMatch(new RegExp(`${FIRST}${NEXT}$`))
   await press(dockButton('Stop'))
   await dockButton('Resume').waitFor()
 })
@@ -88,7 +87,7 @@ it('leaves the keyboard in the chat when the question what to film is answered',
   await press(button('Start now').first())
   await picker().waitFor()
   await press(composer, 'What did ')
-  await expect.poll(() => composer.inputValue(), PATIENCE).toBe('What did ')
+  await expect.poll(() => composer.inputValue()).toBe('What did ')
   await press(picker().getByRole('button', { name: 'Cancel' }), 'Dana say?')
   await picker().waitFor({ state: 'detached' })
   expect(await composer.inputValue()).toBe('What did Dana say?')

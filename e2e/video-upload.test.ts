@@ -76,7 +76,7 @@ async function jumpTo(share: number): Promise<number> {
   return await player().evaluate((video: HTMLVideoElement) => video.currentTime / video.duration)
 }
 
-it('exports a meeting’s recordings, plays them, and jumps about in one', { timeout: 180_000 }, async () => {
+it('exports a meeting’s recordings, plays them, and jumps about in one', async () => {
   // On a busy machine the export takes its time.
   await shows(`0:${SECONDS}`, 120_000)
   expect(await accessibilityFaults(page, 'folded recording')).toEqual([])
@@ -92,39 +92,35 @@ it('exports a meeting’s recordings, plays them, and jumps about in one', { tim
   await press('Next recording')
 })
 
-it(
-  'uploads through a failed part, an expired address, a pause and a killed app, and sends no part twice',
-  { timeout: 120_000 },
-  async () => {
-    const stalls = (...parts: number[]) => parts.map((part) => ({ kind: 'stall', at: 'part', part }) as const)
-    const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index)
-    const sent = () => trouble.sentParts.toSorted((one, other) => one - other)
+it('uploads through a failed part, an expired address, a pause and a killed app, and sends no part twice', async () => {
+  const stalls = (...parts: number[]) => parts.map((part) => ({ kind: 'stall', at: 'part', part }) as const)
+  const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index)
+  const sent = () => trouble.sentParts.toSorted((one, other) => one - other)
 
-    trouble.misbehave({ next: [{ kind: 'fail', at: 'part', part: 2 }, { kind: 'expire', at: 'presign', part: 4 }, ...stalls(9, 10, 11)] })
-    await press('Upload to Kiroa')
-    await shows('Uploading to Kiroa · 25% · saved on this computer')
-    await eventually(() => sent().includes(11))
-    expect(sent()).toEqual([1, 2, 2, 3, 4, 4, ...range(5, 11)])
-    expect((await deleteRecordings(latest.sessionId)).failedSessionIds).toEqual([latest.sessionId])
+  trouble.misbehave({ next: [{ kind: 'fail', at: 'part', part: 2 }, { kind: 'expire', at: 'presign', part: 4 }, ...stalls(9, 10, 11)] })
+  await press('Upload to Kiroa')
+  await shows('Uploading to Kiroa · 25% · saved on this computer')
+  await eventually(() => sent().includes(11))
+  expect(sent()).toEqual([1, 2, 2, 3, 4, 4, ...range(5, 11)])
+  expect((await deleteRecordings(latest.sessionId)).failedSessionIds).toEqual([latest.sessionId])
 
-    expect(await accessibilityFaults(page, 'uploading recording')).toEqual([])
-    await press('Pause')
-    trouble.misbehave({ next: stalls(17, 18, 19) })
-    await press('Resume upload')
-    await shows('Uploading to Kiroa · 50%')
-    await eventually(() => sent().length === 11)
-    expect(sent()).toEqual(range(9, 19))
+  expect(await accessibilityFaults(page, 'uploading recording')).toEqual([])
+  await press('Pause')
+  trouble.misbehave({ next: stalls(17, 18, 19) })
+  await press('Resume upload')
+  await shows('Uploading to Kiroa · 50%')
+  await eventually(() => sent().length === 11)
+  expect(sent()).toEqual(range(9, 19))
 
-    await app.crash()
-    trouble.misbehave()
-    await openMeeting()
-    await press('Resume upload')
-    await shows('Saved to Kiroa')
-    expect(sent()).toEqual(range(17, 32))
-    expect(uploads()).toMatchObject([{ status: 'READY', duration_ms: expect.closeTo(SECONDS * 1000, -3), transcript_offset_ms: 1500 }])
-    expect(hashOf(files.pathOf(uploads()[0]!))).toBe(hashOf(join(latest.root, 'processed/playback.mp4')))
-  }
-)
+  await app.crash()
+  trouble.misbehave()
+  await openMeeting()
+  await press('Resume upload')
+  await shows('Saved to Kiroa')
+  expect(sent()).toEqual(range(17, 32))
+  expect(uploads()).toMatchObject([{ status: 'READY', duration_ms: expect.closeTo(SECONDS * 1000, -3), transcript_offset_ms: 1500 }])
+  expect(hashOf(files.pathOf(uploads()[0]!))).toBe(hashOf(join(latest.root, 'processed/playback.mp4')))
+})
 
 it('refuses a second video for the meeting, and a recording that is none', async () => {
   await press('Play recording')

@@ -1,6 +1,8 @@
 import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
+import { PATIENCE_MS } from './support/patience.ts'
+
 /** The tests of the whole app. The files run side by side, with about two cores for each app, its browser and its backend. */
 export default defineConfig({
   test: {
@@ -8,7 +10,9 @@ export default defineConfig({
     globalSetup: 'e2e/support/global-setup.ts',
     setupFiles: 'e2e/support/own-display.ts',
     maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
-    testTimeout: 120_000,
-    hookTimeout: 120_000
+    // What a test waits for comes in a second, or on a busy machine in many. Only where a time is what is tested does a test name one.
+    testTimeout: 600_000,
+    hookTimeout: 300_000,
+    expect: { poll: { timeout: PATIENCE_MS } }
   }
 })

@@ -12,6 +12,7 @@ import {
   writeNoteContent,
   type NoteContent
 } from '#packages/editor/schema/index.ts'
+import { PATIENCE_MS } from './patience.ts'
 import type { TryOutSettings } from '#packages/editor/try-out/controls.ts'
 
 const ORIGIN = 'https://editor.test'
@@ -40,6 +41,7 @@ export class EditorBrowser {
   /** Opens a note of this Markdown or content in a page of its own, which reaches no network. */
   async open(content: string | NoteContent = '', settings: Partial<TryOutSettings> = {}): Promise<EditorPage> {
     const page = await this.#browser.newPage({ viewport: { width: 1200, height: 800 }, permissions: ['clipboard-read', 'clipboard-write'] })
+    page.setDefaultTimeout(PATIENCE_MS)
     const opened = new EditorPage(page)
     await page.route('**', (route) => {
       const { origin, pathname, href } = new URL(route.request().url())

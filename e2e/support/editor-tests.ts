@@ -6,7 +6,7 @@ export function setUpEditorTests(): EditorBrowser['open'] {
   let browser: EditorBrowser
   const opened: EditorPage[] = []
 
-  beforeAll(async () => void (browser = await EditorBrowser.start()), 120_000)
+  beforeAll(async () => void (browser = await EditorBrowser.start()))
   afterAll(() => browser.close())
   afterEach(async () => {
     const notes = opened.splice(0)

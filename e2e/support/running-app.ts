@@ -5,8 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { tethered } from '../../scripts/tethered.mjs'
-
-const START_TIMEOUT_MS = 20_000
+import { PATIENCE_MS } from './patience.ts'
 
 export interface AppOptions {
   /** Folder that stands for the user's home; a new one unless the test starts the app again on the same data. */
@@ -112,6 +111,7 @@ export async function connectToBrowser(profile: string): Promise<Browser> {
   // Otherwise the next browser on this profile would be looked for at the old port.
   rmSync(file)
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  browser.contexts()[0]?.setDefaultTimeout(PATIENCE_MS)
   // Left alone, the testing library agrees to every unload, and now and then before the shell has refused it.
   browser.contexts()[0]?.on('dialog', (dialog) => dialog.type() !== 'beforeunload' && dialog.dismiss())
   return browser
@@ -126,7 +126,7 @@ export function userDataIn(home: string): string {
 }
 
 /** Waits until `find` gives something. */
-export async function eventually<T>(find: () => T | Promise<T>, limitMs = START_TIMEOUT_MS): Promise<NonNullable<T>> {
+export async function eventually<T>(find: () => T | Promise<T>, limitMs = PATIENCE_MS): Promise<NonNullable<T>> {
   const end = Date.now() + limitMs
   for (;;) {
     const found = await find()

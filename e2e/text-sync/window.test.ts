@@ -11,13 +11,11 @@ import { openHomePage } from '../support/open-home-page.ts'
 import { eventually, RunningApp } from '../support/running-app.ts'
 import { signedInHome } from '../support/signed-in-home.ts'
 
-const patience = { timeout: 30_000 }
-
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const rowOf = (page: Page, name: string) =>
   page.getByRole('list', { name: 'Conversations' }).getByRole('listitem').filter({ hasText: name })
 
-it('leads from the checklist to imported messages, and sends only what the page says', { timeout: 240_000 }, async () => {
+it('leads from the checklist to imported messages, and sends only what the page says', async () => {
   const backend = await startBackend()
   onTestFinished(() => backend.close())
   backend.featureFlags.set({ 'desktop-meeting-video-recording-voct2026': false })
@@ -59,7 +57,7 @@ it('leads from the checklist to imported messages, and sends only what the page 
   // It goes on in the settings and connects by itself, in the smallest window with the choice in view.
   await page.getByRole('heading', { name: 'iMessage', level: 1 }).waitFor()
   await page.getByRole('switch', { name: 'Sync texts with Kofi Mensah' }).waitFor()
-  await expect.poll(async () => (await page.locator('[aria-current=step]').boundingBox())!.y, patience).toBeLessThan(200)
+  await expect.poll(async () => (await page.locator('[aria-current=step]').boundingBox())!.y).toBeLessThan(200)
   await page.setViewportSize({ width: 1200, height: 800 })
   // Nothing is sent before the choice is ended.
   expect(await accessibilityFaults(page, 'Choosing chats')).toEqual([])
@@ -82,7 +80,7 @@ it('leads from the checklist to imported messages, and sends only what the page 
   const release = backend.texts.hold(/batches$/, { afterWork: true })
   await button(page, 'Import 2 conversations').click()
   const turnedOn = page.getByRole('alertdialog').getByRole('listitem')
-  await expect.poll(() => turnedOn.allTextContents(), patience).toEqual(['Dana Whitlock', 'Ines Carvalho'])
+  await expect.poll(() => turnedOn.allTextContents()).toEqual(['Dana Whitlock', 'Ines Carvalho'])
   expect(await accessibilityFaults(page, 'Importing conversations that are off')).toEqual([])
   await page.getByRole('alertdialog').getByRole('button', { name: 'Import 2 conversations' }).click()
   await page.getByText('Importing… · conversation 1 of 2').waitFor()
@@ -101,17 +99,15 @@ it('leads from the checklist to imported messages, and sends only what the page 
   const panel = page.getByRole('region', { name: 'Imported messages with Dana Whitlock' })
   const newest = panel.getByText('You will have it by Thursday.')
   const distanceFromEnd = async () => (await panel.boundingBox())!.y + (await panel.boundingBox())!.height - (await newest.boundingBox())!.y
-  await expect.poll(distanceFromEnd, patience).toSatisfy((distance: number) => distance > 0 && distance < 60)
+  await expect.poll(distanceFromEnd).toSatisfy((distance: number) => distance > 0 && distance < 60)
   const shownBefore = await panel.getByRole('listitem').count()
   await panel.getByRole('button', { name: 'Load earlier messages' }).click()
-  await expect.poll(() => panel.getByRole('listitem').count(), patience).toBeGreaterThan(shownBefore)
+  await expect.poll(() => panel.getByRole('listitem').count()).toBeGreaterThan(shownBefore)
   expect(await distanceFromEnd()).toSatisfy((distance: number) => distance > 0 && distance < 60)
 
   // A contact writes whose chat is off. The first look at a chat only notes where it stands, so she writes until she is noticed.
   const question = page.getByRole('region', { name: 'Sync texts with Helen Marsh?' })
-  await expect
-    .poll(() => (messages.addMessage(HANDLES.helen, 'Are you there?'), question.isVisible()), { interval: 2_000, timeout: 90_000 })
-    .toBe(true)
+  await expect.poll(() => (messages.addMessage(HANDLES.helen, 'Are you there?'), question.isVisible()), { interval: 2_000 }).toBe(true)
   expect(sentOf(HANDLES.helen)).toBe(0)
   expect(await accessibilityFaults(page, 'Conversations, messages and a question')).toEqual([])
   await question.getByText('Include earlier messages').click()
