@@ -136,7 +136,7 @@ export class ChatRooms {
     user: UserRecord,
     conversation: Conversation
   ): void {
-    if (frame.type === 'stop') return conversation.room.stop(frame.stream_id)
+    if (frame.type === 'stop') return conversation.stop(frame.stream_id)
     let result
     if (frame.type === 'deferred_tool_response') result = conversation.answer(user, frame.data)
     else {

@@ -33,6 +33,7 @@ export class Conversation {
   readonly #kind: AssistantTurn['kind']
   /** Also of questions that wait for their turn and are not stored yet. */
   readonly #requestIds = new Set<string | undefined>()
+  #lateBeginning: NodeJS.Timeout | undefined
 
   constructor(parts: ListParts, speaker: Speaker, kind: AssistantTurn['kind'], id: string) {
     this.#parts = parts
@@ -75,6 +76,12 @@ export class Conversation {
     return 'taken'
   }
 
+  /** Only a stop that names no stream reaches a reply that has not begun. */
+  stop(streamId?: string): void {
+    if (streamId === undefined) clearTimeout(this.#lateBeginning)
+    this.room.stop(streamId)
+  }
+
   /** A change that the user has passed over is not made. Left undecided, it would read in the history like one that was. */
   #refuseWhatWaits(): void {
     const reply = this.#messages().at(-1)
@@ -86,7 +93,7 @@ export class Conversation {
   #enqueue(requestId: string, chunks: Parameters<StreamRoom['enqueue']>[1]): void {
     const { lateMs } = this.#speaker
     const begin = () => this.room.enqueue(this.#kind === 'chat' ? requestId : this.#id, chunks)
-    if (lateMs > 0) setTimeout(begin, lateMs)
+    if (lateMs > 0) this.#lateBeginning = setTimeout(begin, lateMs)
     else begin()
   }
 

@@ -1,5 +1,7 @@
+import { setTimeout } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { getHitlRequests } from '#packages/chat-core/index.ts'
+import { stableId } from '../team/stable-id.ts'
 import { lines, openChat, say, startChatBackend, until } from './test-support/chat-page.ts'
 
 const ANSWER = Array.from({ length: 150 }, (_, index) => `word${index} `).join('')
@@ -75,4 +77,20 @@ test('the reply to a decision is shown although it begins late, without an id, a
   await page.approve(request?.toolCallId ?? '')
   expect(lines(page.chat).at(-1)).toContain('It now reads')
   expect(page.chat.messages).toHaveLength(2)
+})
+
+test('a decision that is stopped before its late reply has begun changes nothing', async () => {
+  const backend = await startChatBackend()
+  const deal = () => backend.records.of('pipeline').get(stableId('deal tidewell'))
+  const before = deal()
+  const page = openChat(backend)
+  await page.ask('Move Tidewell to Proposal')
+  const [request] = page.chat.messages.at(-1)?.parts.flatMap(getHitlRequests) ?? []
+  backend.chatRooms.misbehave({ lateMs: 500 })
+  void page.approve(request?.toolCallId ?? '')
+  await setTimeout(100)
+  page.stop()
+  await setTimeout(800)
+  expect(before).toBeDefined()
+  expect(deal()).toEqual(before)
 })

@@ -40,7 +40,7 @@ export class OwedStop {
     this.#sentAt = Date.now()
     this.#timer = setInterval(() => this.#pursue(), STOP_CHECK_MS)
     this.deliver()
-    this.#owner.dial()
+    this.#pursue()
   }
 
   /** Writes it to the socket that is open, if one is. */
@@ -51,7 +51,7 @@ export class OwedStop {
 
   /** A run that begins only now has not heard of the stop. */
   noteRun(streamId: string | undefined): void {
-    if (!streamId || this.#frame?.stream_id !== '') return
+    if (!streamId || !this.#frame || this.#frame.stream_id) return
     this.#frame.stream_id = streamId
     this.deliver()
   }
@@ -72,7 +72,7 @@ export class OwedStop {
       if (status === 'streaming' || frame !== this.#frame || !connection.isOpen) return
       // A run that has no stream yet hears only of a stop that names none.
       if (!frame?.stream_id) connection.send({ type: 'stop' })
-      if (frame?.stream_id !== '' || Date.now() - this.#sentAt >= LATE_RUN_MS) onRunEnded()
+      if (frame?.stream_id || Date.now() - this.#sentAt >= LATE_RUN_MS) onRunEnded()
     }
     // When nobody knows, the next check asks again.
     getRoomStatus().then(check, () => {})
