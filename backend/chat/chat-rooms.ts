@@ -146,8 +146,7 @@ export class ChatRooms {
     }
     if (result === 'unknown') visitor.sendError('Nothing waits for this answer any more.')
     // Who asks again after the reply has ended would wait for ever.
-    if (result === 'repeat' && !conversation.room.isStreaming && !visitor.hasHeardStream)
-      visitor.askToResync(REQUEST_COMPLETED_RESYNC_REASON)
+    if (result === 'repeat' && !conversation.isBusy && !visitor.hasHeardStream) visitor.askToResync(REQUEST_COMPLETED_RESYNC_REASON)
   }
 }
 

@@ -44,6 +44,11 @@ export class Conversation {
     for (const { message_request_id } of this.#messages()) this.#requestIds.add(message_request_id)
   }
 
+  /** Whether a reply is running, or yet to begin. */
+  get isBusy(): boolean {
+    return this.room.isStreaming || this.#lateBeginning !== undefined
+  }
+
   /** Starts a reply, unless the request has come before. */
   ask(user: UserRecord, question: Question, { interrupts = false } = {}): 'taken' | 'repeat' {
     const { message_request_id: requestId = randomUUID() } = question
@@ -78,7 +83,10 @@ export class Conversation {
 
   /** Only a stop that names no stream reaches a reply that has not begun. */
   stop(streamId?: string): void {
-    if (streamId === undefined) clearTimeout(this.#lateBeginning)
+    if (streamId === undefined) {
+      clearTimeout(this.#lateBeginning)
+      this.#lateBeginning = undefined
+    }
     this.room.stop(streamId)
   }
 
@@ -92,7 +100,10 @@ export class Conversation {
 
   #enqueue(requestId: string, chunks: Parameters<StreamRoom['enqueue']>[1]): void {
     const { lateMs } = this.#speaker
-    const begin = () => this.room.enqueue(this.#kind === 'chat' ? requestId : this.#id, chunks)
+    const begin = () => {
+      this.#lateBeginning = undefined
+      this.room.enqueue(this.#kind === 'chat' ? requestId : this.#id, chunks)
+    }
     if (lateMs > 0) this.#lateBeginning = setTimeout(begin, lateMs)
     else begin()
   }

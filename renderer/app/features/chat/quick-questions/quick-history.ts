@@ -39,8 +39,9 @@ export function hasPendingFastMeetingQAChatQuestion(rows: BackendChatMessage[]):
 
 export function toFastMeetingQAChatError(failure: unknown, fallback = 'Could not send your message.'): Error {
   if (failure instanceof Error) return failure
-  const { message, detail } = isRecord(failure) ? failure : {}
-  return new Error([message, detail].find((text) => typeof text === 'string') ?? fallback)
+  const { message, detail, success } = isRecord(failure) ? failure : {}
+  const refusal = success === false && 'Could not send your message. Please try again.'
+  return new Error([message, detail, refusal].find((text) => typeof text === 'string') ?? fallback)
 }
 
 function isAnswerRow({ role, content }: BackendChatMessage): boolean {

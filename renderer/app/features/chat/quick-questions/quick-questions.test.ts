@@ -160,6 +160,9 @@ test("the room's error and a refused question both offer the question again", as
   expect(await questions.send('Q3')).toBe(false)
   expect(state()).toMatchObject({ awaiting: false, failedQuestion: 'Q3', sendError: { message: 'Busy' } })
   expect(texts()).not.toContain('Q3')
+  posted = answer(200, { success: false })
+  await questions.send('Q3')
+  expect(state().sendError?.message).toBe('Could not send your message. Please try again.')
 })
 
 test('a question about a meeting that is gone moves into a full chat', async () => {
