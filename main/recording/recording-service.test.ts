@@ -6,10 +6,13 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { AppWindow } from '#native/shell/app-window.ts'
 import type { RecordingNeed } from '#shared/recording/recording-events.ts'
 import type { RecordingStartRequest } from '#shared/recording/recording-state.ts'
+import { endBeforeSignOut } from '../core/session/sign-out.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
 import { MeetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import { type RecordingProvider, RecordingService } from './recording-service.ts'
 import { UnsavedSpeech } from './unsaved-speech.ts'
+
+vi.mock('../core/session/sign-out.ts', { spy: true })
 
 /** Records at once, unless a test holds it up or makes it fail. */
 class ScriptedProvider extends EventEmitter<ProviderEvents> implements RecordingProvider {
@@ -313,6 +316,18 @@ it('waits on for an interrupted recording until another one really records', asy
   expect(service.getState().isInterrupted).toBe(true)
   await service.startMeetingRecording(other)
   expect(send).toHaveBeenCalledWith('recording:interruption', null)
+})
+
+it('goes on after an expired sign-in, unless the user stops it while it still ends', async () => {
+  await service.initialize()
+  const [, endForSignOut] = vi.mocked(endBeforeSignOut).mock.lastCall!
+  for (const isStopped of [false, true]) {
+    await service.startMeetingRecording(call)
+    const ended = endForSignOut(true)
+    if (isStopped) await service.stopRecording()
+    await ended
+    expect(service.getState()).toMatchObject({ isRecording: false, isInterrupted: !isStopped })
+  }
 })
 
 it('has a start tried again that lacked something, but none that others are in the way of', async () => {

@@ -156,9 +156,11 @@ export class RecordingService extends RecordingBroadcaster {
   /** Ends what runs or starts. It never fails: what goes wrong comes as an event. */
   async stopRecording(): Promise<void> {
     this.#interrupted.forget()
-    const hasRecording = this.#turns.recording !== undefined
+    const { recording } = this.#turns
+    // An expired sign-in may be ending it already, after which it would go on by itself.
+    if (recording) recording.lacked = undefined
     const isOver = this.#turns.stop()
-    if (!hasRecording) this.broadcast('recording:ended', { windowId: null })
+    if (!recording) this.broadcast('recording:ended', { windowId: null })
     await isOver
   }
 
