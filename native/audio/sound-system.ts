@@ -25,9 +25,14 @@ export async function readSoundSystem(): Promise<SoundSystem | undefined> {
 
 /** Calls back whether there is a microphone, now and after each change, until the answered function is called. */
 export function watchMicrophone(onChange: (isThere: boolean) => void): () => void {
+  let [asked, answered] = [0, 0]
   const look = async (): Promise<void> => {
+    const question = ++asked
     const soundSystem = await readSoundSystem()
-    if (soundSystem) onChange(soundSystem.hasMicrophone)
+    // Changes come in bursts, and an earlier answer can be overtaken.
+    if (!soundSystem || question < answered) return
+    answered = question
+    onChange(soundSystem.hasMicrophone)
   }
   void look()
   return hearSoundEvents('server', () => void look())
