@@ -78,10 +78,7 @@ function briefing(request: Request, participants: MeetingParticipant[], knownAcc
     ...guests.map(({ display_name, job_title }) => `- You meet ${plain([display_name, job_title].filter(Boolean).join(', '))}.`),
     ...request.dealsOf(accountIds).map(dealLine)
   ]
-  const last = request.meetings.find(
-    ({ id, has_transcript, account_id_list }) =>
-      has_transcript && id !== openMeeting?.id && account_id_list.some((one) => accountIds.includes(one))
-  )
+  const last = request.heldWith(accountIds).find(({ id }) => id !== openMeeting?.id)
   if (last) {
     const transcript = spokenIn(records, last)
     const { gist, nextSteps } = summaryOf(records, last, transcript)

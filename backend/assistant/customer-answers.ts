@@ -18,7 +18,7 @@ export function* tellCustomer(request: Request): Chunks {
     .of('contact')
     .all()
     .filter(({ account_id }) => account_id === account.id)
-  const [last] = request.meetings.filter(({ has_transcript, account_id_list }) => has_transcript && account_id_list.includes(account.id))
+  const [last] = request.heldWith([account.id])
   const next = nextEvent(request, [account])
   // During a call, the last meeting would be this one.
   const times = isQuick
@@ -37,14 +37,12 @@ export function* tellCustomer(request: Request): Chunks {
 }
 
 /** All customers, the largest first, or the one first with whom nobody has spoken for longest. */
-export function* listCustomers({ reply, records, meetings, text }: Request): Chunks {
+export function* listCustomers(request: Request): Chunks {
+  const { reply, records, text } = request
   const customers = records
     .of('account')
     .all()
-    .map((account) => ({
-      account,
-      last: meetings.find(({ has_transcript, account_id_list }) => has_transcript && account_id_list.includes(account.id))
-    }))
+    .map((account) => ({ account, last: request.heldWith([account.id])[0] }))
   const lastTimeOf = ({ last }: (typeof customers)[number]) => (last ? startOf(last) : '')
   if (/\b(talked|spoken|called|met|lately)\b/i.test(text)) customers.sort((one, other) => lastTimeOf(one).localeCompare(lastTimeOf(other)))
   else customers.sort((one, other) => other.account.employee_count - one.account.employee_count)

@@ -51,9 +51,7 @@ export function* listRisks(request: Request): Chunks {
   const candidates = meant.length > 0 ? meant : records.of('pipeline').all()
   const isOnlyLateMeant = /\b(late|overdue)\b/i.test(text)
   const risks = candidates.filter(isOpen).flatMap((deal) => {
-    const meeting = request.meetings.find(
-      ({ has_transcript, account_id_list }) => has_transcript && account_id_list.includes(deal.account_id)
-    )
+    const [meeting] = request.heldWith([deal.account_id])
     const transcript = meeting ? spokenIn(records, meeting) : []
     const statements = statementsIn(transcript)
     const doubts = slotRule('objection')

@@ -1,4 +1,5 @@
 import type { DateUnit } from '#packages/list-filter/index.ts'
+import { capitalised } from '../language/sentences.ts'
 import { resolveRelativeDate } from '../lists/relative-dates.ts'
 
 /** A stretch of time that a question names. */
@@ -35,12 +36,10 @@ export function periodIn(question: string, now = new Date()): Period | undefined
   const [, isPast, weekday = ''] = WEEKDAY.exec(text) ?? []
   if (weekday) {
     const ahead = (WEEKDAYS.indexOf(weekday) - now.getDay() + 7) % 7
-    const name = weekday.charAt(0).toUpperCase() + weekday.slice(1)
-    return isPast ? period(`last ${name}`, 'DAY', ahead - 7) : period(`on ${name}`, 'DAY', ahead)
+    return isPast ? period(`last ${capitalised(weekday)}`, 'DAY', ahead - 7) : period(`on ${capitalised(weekday)}`, 'DAY', ahead)
   }
   const [, month = ''] = MONTH.exec(text) ?? []
-  if (month)
-    return period(`in ${month.charAt(0).toUpperCase()}${month.slice(1)}`, 'MONTH', (MONTHS.indexOf(month) - now.getMonth() + 12) % 12)
+  if (month) return period(`in ${capitalised(month)}`, 'MONTH', (MONTHS.indexOf(month) - now.getMonth() + 12) % 12)
   return undefined
 }
 

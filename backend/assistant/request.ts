@@ -68,9 +68,15 @@ export class Request {
   /** Those with a transcript, of the customers who are named if there are any. */
   get heldMeetings(): MeetingRecord[] {
     const { namedAccounts } = this
-    const isMeant = ({ account_id_list }: MeetingRecord) =>
-      namedAccounts.length === 0 || namedAccounts.some(({ id }) => account_id_list.includes(id))
-    return this.meetings.filter((meeting) => meeting.has_transcript && isMeant(meeting))
+    if (namedAccounts.length > 0) return this.heldWith(namedAccounts.map(({ id }) => id))
+    return this.meetings.filter(({ has_transcript }) => has_transcript)
+  }
+
+  /** Those with a transcript and any of these customers. */
+  heldWith(accountIds: string[]): MeetingRecord[] {
+    return this.meetings.filter(
+      ({ has_transcript, account_id_list }) => has_transcript && accountIds.some((id) => account_id_list.includes(id))
+    )
   }
 
   /** The meeting that is meant: the last with a customer who is named, else the open one, else the user's last. */

@@ -12,7 +12,7 @@ export function* researchCustomer(request: Request): Chunks {
   const account = namedAccounts[0] ?? records.of('account').get(openMeeting?.account_id_list[0] ?? '')
   if (!account) return yield* reply.say('I know no customer by that name. I can only research those in your CRM.')
   const name = plain(account.display_name)
-  const meetings = request.meetings.filter(({ has_transcript, account_id_list }) => has_transcript && account_id_list.includes(account.id))
+  const meetings = request.heldWith([account.id])
   const deals = request.dealsOf([account.id])
   const findings = meetings.flatMap((meeting) => {
     const transcript = spokenIn(records, meeting)

@@ -1,3 +1,4 @@
+import { capitalised } from '../language/sentences.ts'
 import type { Word } from './parse-words.ts'
 
 /** March and May are left out, since they are mostly something else. */
@@ -8,10 +9,6 @@ const ALWAYS_CAPITAL = new RegExp(
 
 /** Writes spoken words as a person would. Only what is complete gets its full stop. */
 export function writeSentence(words: Word[], { isComplete }: { isComplete: boolean }): string {
-  const written = words.map(({ text }, index) => (index === 0 || ALWAYS_CAPITAL.test(text) ? capitalise(text) : text))
+  const written = words.map(({ text }, index) => (index === 0 || ALWAYS_CAPITAL.test(text) ? capitalised(text) : text))
   return written.join(' ') + (isComplete ? '.' : '')
-}
-
-function capitalise(word: string): string {
-  return word.charAt(0).toUpperCase() + word.slice(1)
 }
