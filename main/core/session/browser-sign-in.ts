@@ -6,7 +6,7 @@ import type { AuthSession } from '#shared/session/auth-session.ts'
 import { buildSettings } from '../build-settings.ts'
 import { sendToPage } from '../channels/send-to-page.ts'
 import { detach } from '../detach.ts'
-import { classifyTransientNetworkError } from '../errors/classify-network-error.ts'
+import { isNetworkError } from '../errors/classify-network-error.ts'
 import { addAuthBreadcrumb, setErrorReportUser } from '../errors/error-reporting.ts'
 import { instrumentedFetch } from '../errors/instrumented-fetch.ts'
 import { messageOf } from '../errors/message-of.ts'
@@ -88,8 +88,9 @@ async function exchangeSealedToken(sealed: string): Promise<void> {
     storeSession(session)
   } catch (error) {
     log.error('Failed to exchange sealed token:', error)
-    const isUnreachable = classifyTransientNetworkError(error) !== undefined
-    const reason = isUnreachable ? 'Kiroa could not be reached. Is this computer online?' : messageOf(error, 'Token exchange failed')
+    const reason = isNetworkError(error)
+      ? 'Kiroa could not be reached. Is this computer online?'
+      : messageOf(error, 'Token exchange failed')
     if (!isOutdated()) reportFailure(reason)
     return
   }

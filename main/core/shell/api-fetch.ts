@@ -1,12 +1,12 @@
 import type { ApiFetchRequest, ApiFetchResponse } from '#shared/session/api-fetch.ts'
 import type { AuthSession } from '#shared/session/auth-session.ts'
 import { detach } from '../detach.ts'
+import { isNetworkError, isUnsent } from '../errors/classify-network-error.ts'
 import { instrumentedFetch } from '../errors/instrumented-fetch.ts'
 import { messageOf } from '../errors/message-of.ts'
 import { logger } from '../log/logger.ts'
 import { expireSession } from '../session/sign-out.ts'
 import { getSession } from '../session/stored-session.ts'
-import { isNetworkError, isUnsent } from './is-network-error.ts'
 import { hasCredentials, isOnWebApp, ALLOWED_API_HOST } from './url-allow-lists.ts'
 
 /** A page waits for most answers, and what comes later would surprise its user. */

@@ -1,5 +1,5 @@
 import { MESSAGE_PREFIX } from '#shared/texts/sync-policy.ts'
-import { isNetworkError } from '../../core/shell/is-network-error.ts'
+import { isNetworkError } from '../../core/errors/classify-network-error.ts'
 import { ImessageRequestTimeoutError } from './fetch-with-timeout.ts'
 
 /** The backend has refused a request. Only the message reaches the page, which reads status and code back out of it. */
