@@ -3,7 +3,6 @@ import type { TranscriptionGateway } from './gateway/transcription-gateway.ts'
 import type { RequestTrouble } from './http/request-trouble.ts'
 import type { InsightAgents } from './insights/insight-agents.ts'
 import type { InsightRooms } from './insights/insight-rooms.ts'
-import type { AttachTrouble } from './meetings/attach-trouble.ts'
 import type { MeetingAnalysis } from './meetings/meeting-analysis.ts'
 import type { NoteRooms } from './notes/note-rooms.ts'
 import type { Recordings } from './recordings/recordings.ts'
@@ -27,7 +26,6 @@ export interface BackendParts {
   chatRooms: ChatRooms
   insightRooms: InsightRooms
   insightAgents: InsightAgents
-  attachTrouble: AttachTrouble
   analysis: MeetingAnalysis
   texts: TextsControls
   recordings: Recordings

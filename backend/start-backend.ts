@@ -10,7 +10,6 @@ import { TranscriptionGateway } from './gateway/transcription-gateway.ts'
 import { RequestTrouble } from './http/request-trouble.ts'
 import { InsightAgents } from './insights/insight-agents.ts'
 import { InsightRooms } from './insights/insight-rooms.ts'
-import { AttachTrouble } from './meetings/attach-trouble.ts'
 import { MeetingAnalysis } from './meetings/meeting-analysis.ts'
 import { nameByNotes } from './meetings/name-by-notes.ts'
 import { NoteRooms } from './notes/note-rooms.ts'
@@ -95,7 +94,6 @@ async function openParts(origin: string, { dataFolder, reset = false, analysisSt
     chatRooms: new ChatRooms({ records, recordings }, realtimeSessions),
     insightRooms,
     insightAgents: new InsightAgents(records, (view) => insightRooms.announce(view)),
-    attachTrouble: new AttachTrouble(),
     analysis: new MeetingAnalysis(records, analysisStageMs),
     texts: new TextsControls(records),
     recordings,

@@ -37,11 +37,11 @@ const backend = await startBackend()
 const sound = await VirtualSound.start()
 
 const troubles: ((isOn: boolean) => unknown)[] = [
-  (isOn) => backend.attachTrouble.misbehave(isOn ? 'fail' : undefined),
+  (isOn) => backend.requestTrouble.misbehave(isOn ? { _attach_text: { status: 503 } } : {}),
   (isOn) => backend.noteRooms.misbehave(isOn ? { now: 'drop', always: 'drop' } : {}),
   (isOn) => isOn && backend.gateway.misbehave({ now: { kind: 'drop' } }),
   (isOn) => backend.insightRooms.misbehave({ cut: isOn }),
-  (isOn) => backend.attachTrouble.misbehave(isOn ? 'stall' : undefined),
+  (isOn) => backend.requestTrouble.misbehave(isOn ? { _attach_text: 'loss' } : {}),
   (isOn) => (backend.latency.ms = isOn ? 3_000 : 0)
 ]
 

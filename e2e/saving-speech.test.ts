@@ -5,7 +5,6 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeEach, expect, it, onTestFailed, onTestFinished, vi } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { Connection } from '../backend/gateway/connection.ts'
-import type { AttachTroubleKind } from '../backend/meetings/attach-trouble.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { DefaultBrowser } from './support/default-browser.ts'
@@ -55,13 +54,16 @@ async function press(button: 'New note' | 'Resume'): Promise<void> {
   )
 }
 
-/** Says a sentence whose saving meets trouble. Once the app has tried, something else happens to it; then the backend is well again. */
-async function sayInTrouble(sentence: string, trouble: AttachTroubleKind, mishap?: () => Promise<unknown>): Promise<void> {
-  backend.attachTrouble.misbehave(trouble)
+/**
+ * Says a sentence whose saving gets no answer, or this status for one. Once the app has tried, something else happens to it; then
+ * the backend is well again.
+ */
+async function sayInTrouble(sentence: string, trouble: 'loss' | number, mishap?: () => Promise<unknown>): Promise<void> {
+  backend.requestTrouble.misbehave({ _attach_text: trouble === 'loss' ? trouble : { status: trouble } })
   await sound.say(sentence, 'room')
-  await eventually(() => backend.attachTrouble.count > 0)
+  await eventually(() => backend.requestTrouble.count > 0)
   await mishap?.()
-  backend.attachTrouble.misbehave()
+  backend.requestTrouble.misbehave()
 }
 
 async function signInAgain(): Promise<void> {
@@ -85,18 +87,18 @@ it('saves every sentence once and in order, whatever breaks meanwhile', async ()
   await startApp()
   await press('New note')
 
-  await sayInTrouble('I will send you the contract.', 'fail')
+  await sayInTrouble('I will send you the contract.', 503)
   await allIsSaved()
 
-  await sayInTrouble('That is a very good question.', 'stall')
+  await sayInTrouble('That is a very good question.', 'loss')
   await sound.say('We would like to see the price.', 'speakers')
   await eventually(() => given().length >= 3)
   await allIsSaved()
 
-  await sayInTrouble('Can you tell me more?', 'stall', () => page.reload())
+  await sayInTrouble('Can you tell me more?', 'loss', () => page.reload())
   await allIsSaved()
 
-  await sayInTrouble('We have twenty people.', 'stall', async () => {
+  await sayInTrouble('We have twenty people.', 'loss', async () => {
     const tools = await page.context().newCDPSession(page)
     // It never answers.
     tools.send('Page.crash').catch(() => undefined)
@@ -104,13 +106,13 @@ it('saves every sentence once and in order, whatever breaks meanwhile', async ()
   })
   await allIsSaved()
 
-  await sayInTrouble('Please call me on Monday.', 'stall', () => app.crash())
+  await sayInTrouble('Please call me on Monday.', 'loss', () => app.crash())
   await startApp()
   await allIsSaved()
   await sessionsHaveEnded()
 
   await press('Resume')
-  await sayInTrouble('Security is very important.', 'fail', async () => expect(await app.quit()).toBe(0))
+  await sayInTrouble('Security is very important.', 503, async () => expect(await app.quit()).toBe(0))
   await startApp()
   await allIsSaved()
   await sessionsHaveEnded()
@@ -123,7 +125,7 @@ it('saves every sentence once and in order, whatever breaks meanwhile', async ()
   expect(isListening()).toBe(true)
   // The sign-in expires: the microphone closes, and the sentence and the recording wait for their user.
   const signIns = backend.records.of('desktop_sign_in')
-  await sayInTrouble('Let us meet again next week.', 'fail', async () => signIns.all().forEach(({ id }) => signIns.delete(id)))
+  await sayInTrouble('Let us meet again next week.', 503, async () => signIns.all().forEach(({ id }) => signIns.delete(id)))
   await page.getByText('Your recording then goes on by itself.').waitFor()
   await eventually(() => !isListening())
   expect(saved().length).toBeLessThan(given().length)
@@ -132,7 +134,7 @@ it('saves every sentence once and in order, whatever breaks meanwhile', async ()
   await eventually(isListening)
 
   await openHomePage(page)
-  await sayInTrouble('Thank you for your time.', 'fail', async () => {
+  await sayInTrouble('Thank you for your time.', 503, async () => {
     await page.getByRole('button', { name: 'Open account menu' }).click()
     await page.getByRole('menuitem', { name: 'Log out' }).click()
   })
@@ -206,7 +208,7 @@ it.runIf(process.getuid?.() === 0)('keeps what a full disk and the backend both 
 
   await startApp()
   await press('New note')
-  await sayInTrouble('I will send you the contract.', 'fail', async () => {
+  await sayInTrouble('I will send you the contract.', 503, async () => {
     await page.getByText('This computer could not store all of it').waitFor()
     rmSync(filler)
     await eventually(() => readdirSync(unsavedSpeech()).length === 1)

@@ -65,7 +65,7 @@ function leaveMeeting({ records }: BackendParts, meetingId: string, now: string)
 }
 
 /** The finished sentences of a running recording, one at a time. */
-export function transcriptService({ records, attachTrouble, insightAgents }: BackendParts): ServiceHandlers<'TranscriptService'> {
+export function transcriptService({ records, insightAgents }: BackendParts): ServiceHandlers<'TranscriptService'> {
   return {
     attachTextToTranscript: {
       body: z.strictObject({
@@ -82,8 +82,7 @@ export function transcriptService({ records, attachTrouble, insightAgents }: Bac
           seq: z.int().min(0)
         })
       }),
-      answer: async ({ user, body: { reference_id, text, speaker, live_metadata: live } }) => {
-        await attachTrouble.befall()
+      answer: ({ user, body: { reference_id, text, speaker, live_metadata: live } }) => {
         // What a recording heard may arrive after its end, when the network was away.
         const session = records.of('local_session').get(reference_id)
         if (session?.user_id !== user.id) throw notFound('No local session found')
