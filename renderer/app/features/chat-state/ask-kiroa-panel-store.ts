@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { typeToComposer } from './composer-keys.ts'
+import { composerKeys } from './composer-keys.ts'
 import { GLOBAL_DOCK_SCOPE, useDockStore, type DockScope } from '../dock-state/dock-store.ts'
 
 interface ChatOrigin {
@@ -33,7 +33,7 @@ export const useAskKiroaPanelStore = create<AskKiroaPanelState>((set, get) => ({
     set({ originPath, historyScope: scope, isHistoryOpen: false }),
   open(origin = {}) {
     useDockStore.getState().openChat()
-    typeToComposer()
+    composerKeys.take()
     get().rememberChatOrigin(origin)
   },
   close() {

@@ -3,7 +3,7 @@ import { useSession } from '../../../base/session/session-provider.tsx'
 import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { selectActiveInstance } from '../../chat-state/chat-instances.ts'
-import { dropComposerKeys, handKeysTo } from '../../chat-state/composer-keys.ts'
+import { composerKeys } from '../../chat-state/composer-keys.ts'
 import { useDockSlot } from '../../dock-state/dock-slot-context.ts'
 import { useDockStore, type DockScope } from '../../dock-state/dock-store.ts'
 import { useMeetingChatIndexStore } from '../../chat-state/meeting-chat-index-store.ts'
@@ -86,14 +86,14 @@ function useComposerFocus(isExpanded: boolean, composerNode: HTMLElement | null)
   useEffect(() => {
     const settle = () => useDockStore.setState({ isComposerWanted: false })
     if (isWanted && !isExpanded) {
-      dropComposerKeys()
+      composerKeys.drop()
       return settle()
     }
     if (!isWanted || !composerNode) return undefined
     const focus = () => {
       const textArea = composerNode.querySelector<HTMLTextAreaElement>('textarea:not(:disabled)')
       if (!textArea) return
-      handKeysTo(textArea)
+      composerKeys.handTo(textArea)
       settle()
     }
     const changes = new MutationObserver(focus)

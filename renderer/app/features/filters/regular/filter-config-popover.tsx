@@ -2,6 +2,7 @@ import { useRef, useState, type ReactElement } from 'react'
 import { Popover, PopoverContent, PopoverTrigger } from '#packages/ui/index.ts'
 import { getFieldHierarchicalLabel } from '../model/filter-field.ts'
 import { FieldConditions, type FieldConditionsProps } from './field-conditions.tsx'
+import { valueKeys } from './value-keys.ts'
 
 interface FilterConfigPopoverProps extends FieldConditionsProps {
   /** The field's badge. */
@@ -35,10 +36,11 @@ export function FilterConfigPopover({ children, isOpen, onOpenChange, ...props }
         align="start"
         className="flex max-h-(--radix-popover-content-available-height) w-120 max-w-[calc(100vw-1rem)] flex-col gap-3 overflow-y-auto p-3 *:shrink-0"
         onOpenAutoFocus={(event) => {
-          const value = isOpen && panel.current?.querySelector<HTMLElement>('[data-condition-value] :is(input, button):enabled')
-          if (!value) return
+          if (!isOpen) return
+          const value = panel.current?.querySelector<HTMLElement>('[data-condition-value] :is(input, button):not(:disabled)')
+          if (!value) return void valueKeys.drop()
           event.preventDefault()
-          value.focus()
+          valueKeys.handTo(value)
         }}
         onInteractOutside={(event) => {
           const isClick = event.detail.originalEvent instanceof MouseEvent

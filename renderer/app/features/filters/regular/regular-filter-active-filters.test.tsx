@@ -1,4 +1,4 @@
-import { screen, waitFor } from '@testing-library/react'
+import { fireEvent, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { expect, it } from 'vitest'
@@ -79,6 +79,22 @@ it('takes chosen values away one by one, and keeps the last condition for the ne
   await userEvent.click(addCondition)
   await userEvent.click(addCondition)
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Add condition' }).disabled).toBe(true)
+})
+
+it('puts what is typed before the panel of a new field opens into its value', async () => {
+  const applied = show(stage, [['IN', ['demo']]])
+  await userEvent.click(screen.getByRole('button', { name: 'Add filter' }))
+  fireEvent.click(await screen.findByRole('option', { name: 'Amount' }))
+  const early = document.activeElement as HTMLTextAreaElement
+  early.value = '15'
+  const value = await screen.findByRole('spinbutton')
+  await waitFor(() =>
+    expect(applied()).toEqual([
+      ['IN', ['demo']],
+      ['equals', 15]
+    ])
+  )
+  expect([document.activeElement, early.isConnected]).toEqual([value, false])
 })
 
 it('keeps a text that is typed just before the panel closes, and drops a field that is left empty', async () => {

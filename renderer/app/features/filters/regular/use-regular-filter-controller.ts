@@ -15,6 +15,7 @@ import {
   updateCondition,
   type RegularFilterValue
 } from '../model/regular-filter.ts'
+import { valueKeys } from './value-keys.ts'
 
 type Notice = (fieldId: string) => void
 
@@ -76,8 +77,10 @@ export function useRegularFilterController({ fields, value, onChange, ...notices
       store(addFieldFilter({ filter: working.current, fieldId, field }))
       notices.onFieldAdded?.(fieldId)
       if (!operatorRequiresValue(getDefaultOperator(field), field)) report()
+      if (field.disableConfigPopover) return
+      valueKeys.take()
       // The click that picked the field is not over yet, and would count as one outside the popover.
-      if (!field.disableConfigPopover) setTimeout(() => setNewlyAddedFieldId(fieldId))
+      setTimeout(() => setNewlyAddedFieldId(fieldId))
     },
     handleRemoveFieldGroup({ fieldId }: { fieldId: string }) {
       apply(removeFieldFilter({ filter: working.current, fieldId }))
