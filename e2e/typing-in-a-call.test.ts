@@ -36,17 +36,18 @@ const picker = () => page.getByRole('dialog', { name: 'Choose what to record' })
 const type = (text: string) => xdotool('type', '--delay', 40, text)
 const written = () => page.locator('.ProseMirror:visible').innerText()
 
-async function press(target: Locator, text = ''): Promise<void> {
+async function press(target: Locator, text = '', clicks = 1): Promise<void> {
   await target.click({ trial: true })
   const { x, y, width, height } = (await target.boundingBox())!
-  pressAndType('Kiroa Desktop', { x: x + width / 2, y: y + height / 2 }, text)
+  pressAndType('Kiroa Desktop', { x: x + width / 2, y: y + height / 2 }, text, clicks)
 }
 
 it('loses no letter from the press that starts a recording, whatever opens meanwhile', async () => {
   // The calendar always has a meeting that is on.
   for (const start of [button('New note'), button('Start now').first()]) {
     await openHomePage(page)
-    await press(start, FIRST)
+    // Many double-click whatever starts something.
+    await press(start, FIRST, 2)
     await picker().waitFor()
     type(NEXT)
     await expect.poll(written).toBe(FIRST + NEXT)

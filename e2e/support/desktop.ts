@@ -38,10 +38,11 @@ export function useMouse(title: string, how: string, at = { x: 100, y: 100 }): v
   execFileSync('xdotool', [...moves, ...(key ? ['keydown', key, ...click, 'keyup', key] : click)])
 }
 
-/** Clicks at a place in a window and types from that very moment, with real keys. */
-export function pressAndType(title: string, at: { x: number; y: number }, text: string): void {
+/** Clicks at a place in a window, once or more, and types from that very moment, with real keys. */
+export function pressAndType(title: string, at: { x: number; y: number }, text: string, clicks = 1): void {
   const place = ['mousemove', '--window', windowId(title), String(Math.round(at.x)), String(Math.round(at.y))]
-  execFileSync('xdotool', [...place, 'click', '1', 'type', '--delay', '40', text])
+  const click = ['click', '--repeat', String(clicks), '--delay', '120', '1']
+  execFileSync('xdotool', [...place, ...click, 'type', '--delay', '40', text])
 }
 
 /** The colours that a person sees where a window is, whatever lies over it there, such as "ffffff". */

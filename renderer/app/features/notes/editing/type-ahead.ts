@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { unseenField } from '#packages/ui/index.ts'
+import { dropRestOfDoubleClick } from './double-click.ts'
 
 /** The notes that can be written in now, each by the id of its draft or its meeting. */
 const notesAtHand = new Map<string, Editor>()
@@ -15,6 +16,7 @@ const waysToNotes = new Map<string, () => void>()
  * so that whoever starts a recording can write from that moment on.
  */
 export function typeInto(noteOf: string): void {
+  dropRestOfDoubleClick()
   if (!notesAtHand.has(noteOf) && !fieldsAhead.has(noteOf)) fieldsAhead.set(noteOf, unseenField('Note'))
   returnToNote(noteOf)
   if (!notesAtHand.has(noteOf)) waysToNotes.get(noteOf)?.()

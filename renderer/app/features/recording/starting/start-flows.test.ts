@@ -155,4 +155,8 @@ it('a new note gets what was typed for one that did not come', async () => {
   field.blur()
   await pressNewNote()
   expect(document.activeElement).toBe(field)
+  // The recording is still being switched.
+  field.blur()
+  await pressNewNote()
+  expect(document.activeElement).toBe(field)
 })

@@ -19,19 +19,21 @@ const CREATE_LIMIT_MS = 30_000
 /** A new note that was asked for and has not opened. If it never does, the next one gets what was typed for it. */
 let awaitedDraftId: string | undefined
 
+/** The new note that is opening: one at a time, whichever button asks for it. */
+let openingDraftId: string | undefined
+
 /** Opens a new note, whose page starts the recording; or, given a meeting's link, a new meeting that a bot records. It never fails. */
 export function useCreateAdhocMeeting() {
   const navigate = useNavigate()
   const { id: userId, organization_id: orgId } = useCurrentUser()
   const { mutateAsync: createMeeting } = apiClient.MeetingService.useCreateAdhocMeeting()
   const [isCreating, runCreation] = useRunning()
-  const [isOpening, runOpening] = useRunning()
 
   const openNewNote = useCallback(
     async (draftId: string) => {
+      openingDraftId = draftId
       try {
         const { createLocalNoteDraft } = await import('../../notes/drafts/open-draft.ts')
-        if (awaitedDraftId !== draftId) return
         awaitedDraftId = undefined
         const draft = createLocalNoteDraft(orgId, userId, draftId)
         const { provisioningBlocked, provisioningError } = draft.getSnapshot()
@@ -43,6 +45,8 @@ export function useCreateAdhocMeeting() {
         })
       } catch (error) {
         tellFailure(translate('desktop:recording.transcriptionFailed', 'Failed to start transcription'), error)
+      } finally {
+        openingDraftId = undefined
       }
     },
     [navigate, orgId, userId]
@@ -79,13 +83,12 @@ export function useCreateAdhocMeeting() {
       if (isCreating) return
       if (meetingUrl) return await runCreation(() => sendBot(meetingUrl))
       const { pending, requestStart } = useRecordingReplacementStore.getState()
-      if (isOpening || pending) return
-      const draftId = (awaitedDraftId ??= crypto.randomUUID())
+      const draftId = openingDraftId ?? (awaitedDraftId ??= crypto.randomUUID())
       typeInto(draftId)
-      const start = () => runOpening(() => openNewNote(draftId))
-      requestStart({ targetMeetingId: null, targetTitle: 'a new untitled meeting', start })
+      if (openingDraftId || pending) return
+      requestStart({ targetMeetingId: null, targetTitle: 'a new untitled meeting', start: () => openNewNote(draftId) })
     },
-    [isCreating, isOpening, openNewNote, runCreation, runOpening, sendBot]
+    [isCreating, openNewNote, runCreation, sendBot]
   )
 
   return { createAndNavigate, isCreating }
