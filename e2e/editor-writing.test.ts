@@ -56,6 +56,21 @@ describe('writing a note', () => {
     expect(await note.markdown()).toBe('Above all\n\n- First bullet one\n- Second bullet two\n\n## Below?')
   })
 
+  it('finds the nearer line also beside a table that is narrower than the note', async () => {
+    const note = await open(`One\n\n${TABLE}`)
+    await note.page.addStyleTag({ content: 'table { width: 300px !important; min-width: 0 !important }' })
+    const [line, table] = [(await note.ada.getByText('One').boundingBox())!, (await note.ada.locator('table').boundingBox())!]
+    const end = line.y + line.height
+    for (const [share, word] of [
+      [0.2, ' line'],
+      [0.8, ' taken']
+    ] as const) {
+      await note.page.mouse.click(table.x + table.width + 60, end + share * (table.y - end))
+      await note.type(word)
+    }
+    expect(await note.markdown()).toMatch(/^One line\n+\| Plan +\| Seats taken \|/)
+  })
+
   it.each([
     ['one{Enter}two{ArrowUp}, three{ArrowDown}', ['one\n\ntwo', 'one', '', '']],
     ['one two{Control+Shift+ArrowLeft}{Control+b}', ['one two', '']],
