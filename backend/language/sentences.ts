@@ -29,7 +29,7 @@ const ASSURANCE = new RegExp(
 
 /** What people say before they come to the point. */
 const LEAD_IN =
-  /^(((okay|oh|and|so|but|well|fine|good|great|perfect|wonderful|sure|right|yes|no|then|sorry|thanks|thank you|hi|hello|i see|i understand|no problem)\b[ ,.]*)+)/i
+  /^(((okay|oh|and|so|but|well|fine|good|great|perfect|wonderful|sure|right|yes|yeah|yep|no|then|sorry|thanks|thank you|hi|hello|i see|i understand|no problem)\b[ ,.]*)+)/i
 const QUESTION_PHRASE = '(?:what|when|where|which|why|how)(?: (?!you|we|they|i|it)\\w+){0,2}'
 const AUXILIARY = '(?:is|are|do|does|did|can|could|would|will|shall|should|have|has)'
 const SUBJECT = '(?:you|we|they|it|he|she|there|that|this|your|our|somebody|anybody)'

@@ -18,7 +18,7 @@ const FILLERS = new Set(
   than thank thanks that that's the their them then there there's these they they're they've thing things think this those though three through
   time times to today together told tomorrow too took tried try trying two under until up us use used using usually very want wanted
   wants was wasn't way we we'd we'll we're we've week weeks well went were what what's when where whether which while who whole why will
-  with within without won't work worked working works worth would wouldn't year years yes yesterday yet you you'd you'll you're you've your yours
+  with within without won't work worked working works worth would wouldn't yeah year years yep yes yesterday yet you you'd you'll you're you've your yours
   january february march april june july august september october november december
   four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen twenty thirty forty fifty sixty
   seventy eighty ninety hundred thousand million happen happens happened euro euros dollar dollars pound pounds percent people person monday tuesday wednesday thursday friday saturday sunday afternoon early late side start started starts goodbye bye second third write writes written change changes changed number
