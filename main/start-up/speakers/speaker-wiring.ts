@@ -21,14 +21,14 @@ import { spawnMeetingAxWorker } from '../../speakers/reader/spawn-meeting-ax-wor
 import type { MeetingAppReaderFactory } from '../../speakers/speaker-event-sink.ts'
 import { SPEAKER_IDENTIFICATION_EVENTS, speakerIdentification } from '../../speakers/speaker-identification.ts'
 import { log } from '../../speakers/speaker-log.ts'
-import { AccessibilityPrompt } from './accessibility-prompt.ts'
 import {
   currentExtensionSuggestion,
   dismissExtensionSuggestion,
   installSpeakerNamesExtension,
   offerExtensionAfterCall
-} from './extension-offer.ts'
-import { watchMeetingAppsForSpeakerIdentification } from './meeting-app-watch.ts'
+} from '../../speakers/extension-offer.ts'
+import { watchMeetingAppsForSpeakerIdentification } from '../../speakers/meeting-app-watch.ts'
+import { AccessibilityPrompt } from './accessibility-prompt.ts'
 
 const MAX_MEETING_ID_LENGTH = 200
 

@@ -1,8 +1,8 @@
 import { hostPlatform } from '#native/host/host-platform.ts'
-import type { DetectionUpdate } from '../../meetings/detection/detection-update.ts'
-import type { MeetingDetectionService } from '../../meetings/detection/meeting-detection-service.ts'
-import { extensionBrowserName, meetingAppForBundleId } from '../../speakers/meeting-apps.ts'
-import { SPEAKER_IDENTIFICATION_EVENTS, type SpeakerIdentificationService } from '../../speakers/speaker-identification.ts'
+import type { DetectionUpdate } from '../meetings/detection/detection-update.ts'
+import type { MeetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
+import { extensionBrowserName, meetingAppForBundleId } from './meeting-apps.ts'
+import { SPEAKER_IDENTIFICATION_EVENTS, type SpeakerIdentificationService } from './speaker-identification.ts'
 
 /** Tells the service, for as long as a recording lasts, which app the call is in. */
 export function watchMeetingAppsForSpeakerIdentification(service: SpeakerIdentificationService, detection: MeetingDetectionService): void {

@@ -3,21 +3,21 @@ import { hostPlatform } from '#native/host/host-platform.ts'
 import { openUrl } from '#native/shell/open-url.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import type { SpeakerIdentificationStatus } from '#shared/speakers/speaker-identification.ts'
-import { buildSettings } from '../../core/build-settings.ts'
-import { sendToPage } from '../../core/channels/send-to-page.ts'
-import { messageOf } from '../../core/errors/message-of.ts'
-import { systemTools } from '../../core/install-location/system-tools.ts'
-import { getMainWindow } from '../../core/main-window/current-main-window.ts'
+import { buildSettings } from '../core/build-settings.ts'
+import { sendToPage } from '../core/channels/send-to-page.ts'
+import { messageOf } from '../core/errors/message-of.ts'
+import { systemTools } from '../core/install-location/system-tools.ts'
+import { getMainWindow } from '../core/main-window/current-main-window.ts'
 import {
   getSpeakerNamesExtensionSuggestion,
   setSpeakerNamesExtensionSuggestion,
   type SpeakerNamesExtensionSuggestion
-} from '../../core/preferences/speaker-names-records.ts'
-import { normalizeCalendarProvider } from '../../meetings/calendar/calendar-provider.ts'
-import { findCalendarEventForMeeting } from '../../meetings/calendar/find-calendar-event.ts'
-import { extensionBrowserName } from '../../speakers/meeting-apps.ts'
-import type { NamedRecordingEnd } from '../../speakers/speaker-identification.ts'
-import { log } from '../../speakers/speaker-log.ts'
+} from '../core/preferences/speaker-names-records.ts'
+import { normalizeCalendarProvider } from '../meetings/calendar/calendar-provider.ts'
+import { findCalendarEventForMeeting } from '../meetings/calendar/find-calendar-event.ts'
+import { extensionBrowserName } from './meeting-apps.ts'
+import type { NamedRecordingEnd } from './speaker-identification.ts'
+import { log } from './speaker-log.ts'
 
 const suggestionSchema = z.object({
   meetingId: z.string().min(1),
