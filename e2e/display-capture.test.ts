@@ -50,11 +50,11 @@ const near = (color: readonly number[]) => color.map((part) => expect.toSatisfy(
 const grabbers = () => descendants(process.pid).filter(({ command }) => command.includes('x11grab'))
 
 /** The page keeps the size of the latest frame in `seen`, and its colour in the middle and at the left edge. */
-const capture = (most: number, [width, height]: readonly number[] = []) =>
+const capture = (width: number, height: number) =>
   runIn(
     recorder,
     `navigator.mediaDevices.getDisplayMedia({ video: {
-      width: { max: ${most}, ideal: ${width} }, height: { max: ${most}, ideal: ${height} }, frameRate: { max: 30 }
+      width: { max: 1920, ideal: ${width} }, height: { max: 1920, ideal: ${height} }, frameRate: { max: 30 }
     } }).then((stream) => {
       const [track] = stream.getVideoTracks()
       const copy = track.clone()
@@ -76,7 +76,7 @@ const seen = () => runIn(recorder, 'seen') as Promise<{ count: number }>
 const sees = (expected: object) => soon(async () => expect(await seen()).toMatchObject(expected))
 
 it('gives a hidden page the chosen window, whatever lies over it or happens to it, until it closes', async () => {
-  expect(await capture(1920)).toBe('NotAllowedError')
+  expect(await capture(1600, 500)).toBe('NotAllowedError')
   const subject = await openWindow('Sübject', RED)
   const cover = await openWindow('Cover', BLUE)
   // Helper windows of the app are not among what can be recorded.
@@ -94,16 +94,16 @@ it('gives a hidden page the chosen window, whatever lies over it or happens to i
   const windowId = granted!.id.split(':')[1]!
   recorder.hide()
 
-  await capture(1920, [1600, 500])
+  expect(await capture(1600, 500)).toMatchObject({ width: 1600, frameRate: 15 })
   await sees({ width: 1600, color: near(RED), edge: near([0, 0, 0]) })
   await runIn(recorder, 'stop()')
-  expect(await capture(1920)).toMatchObject({ width: 600, frameRate: 15 })
-  await sees({ width: 600, color: near(RED) })
-  subject.setBounds({ width: 401, height: 301 })
-  await sees({ width: 400, color: near(RED) })
-  execFileSync('xdotool', ['windowmove', windowId, '-300', '100'])
+  await capture(600, 400)
+  await sees({ width: 600, color: near(RED), edge: near(RED) })
+  subject.setBounds({ width: 301, height: 401 })
+  await sees({ width: 600, color: near(RED), edge: near([0, 0, 0]) })
+  execFileSync('xdotool', ['windowmove', windowId, '-200', '100'])
   await paint(subject, GREEN)
-  await sees({ width: 400, color: near(GREEN) })
+  await sees({ color: near(GREEN) })
 
   execFileSync('xdotool', ['windowminimize', '--sync', windowId])
   await soon(() => expect(grabbers()).toEqual([]))
@@ -119,10 +119,10 @@ it('gives a hidden page the chosen window, whatever lies over it or happens to i
   expect([grabbers(), problems.mock.calls]).toEqual([[], []])
 })
 
-it('captures a screen within the limits, for nobody without the secret, and ends when either side says so', async () => {
+it('captures a screen, for nobody without the secret, and ends when either side says so', async () => {
   granted = (await listCaptureSources('screen', WITH_PICTURES))[0]
   expect(granted).toMatchObject({ name: 'Entire screen', thumbnail: expect.any(Buffer) })
-  expect(await capture(640)).toMatchObject({ width: 640 })
+  expect(await capture(640, 360)).toMatchObject({ width: 640 })
   await sees({ width: 640 })
   const { url, secret } = (await runIn(recorder, `shell.invoke('shell:display-capture', { video: true })`)) as Record<string, string>
   await expect(fetch(url!, { method: 'POST', body: 'x'.repeat(secret!.length) })).rejects.toThrow('fetch failed')
@@ -130,7 +130,7 @@ it('captures a screen within the limits, for nobody without the secret, and ends
   await runIn(recorder, 'stop()')
   await soon(() => expect(grabbers()).toEqual([]))
 
-  await capture(640)
+  await capture(640, 360)
   await displayCapture.endStreams()
   await sees({ hasEnded: true })
   await soon(() => expect(grabbers()).toEqual([]))

@@ -1,4 +1,4 @@
-import { PICTURE_SIZE, type DisplayStreamOffer, type DisplayWish } from './message-codec.ts'
+import type { DisplayStreamOffer, DisplayWish } from './message-codec.ts'
 
 declare const MediaStreamTrackGenerator: new (options: { kind: 'video' }) => MediaStreamTrack & { writable: WritableStream<VideoFrame> }
 
@@ -18,11 +18,9 @@ export function replaceDisplayMedia(ask: (wish: DisplayWish) => Promise<DisplayS
     const wish = {
       video: Boolean(video),
       audio: Boolean(audio),
-      maxWidth: most(width),
-      maxHeight: most(height),
-      maxFrameRate: most(frameRate),
-      idealWidth: ideal(width),
-      idealHeight: ideal(height)
+      width: best(width),
+      height: best(height),
+      maxFrameRate: most(frameRate)
     }
     const offer = await ask(wish).catch(() => {
       throw new DOMException('Could not start video source', 'NotReadableError')
@@ -36,8 +34,8 @@ function most(constraint: ConstrainDouble | undefined): number | undefined {
   return typeof constraint === 'object' ? constraint.max : constraint
 }
 
-function ideal(constraint: ConstrainULong | undefined): number | undefined {
-  return typeof constraint === 'object' ? constraint.ideal : undefined
+function best(constraint: ConstrainULong | undefined): number | undefined {
+  return typeof constraint === 'object' ? (constraint.ideal ?? constraint.max) : constraint
 }
 
 /** Kept as bytes: a frame that is made from another frame reaches the track's readers with that one's time. */
@@ -79,13 +77,13 @@ class DisplayTrack {
     for (;;) {
       const answer = await plainFetch(url, { method: 'POST', body: secret, signal: this.#ending.signal })
       if (answer.status === 204) return
-      const [width = 0, height = 0] = answer.headers.get(PICTURE_SIZE)!.split('x').map(Number)
-      // An answer that breaks off is only the end of this size.
-      await this.#showFrames(answer.body!.getReader({ mode: 'byob' }), width, height).catch(() => {})
+      // An answer also breaks off when the source changes its size.
+      await this.#showFrames(answer.body!.getReader({ mode: 'byob' })).catch(() => {})
     }
   }
 
-  async #showFrames(reader: ReadableStreamBYOBReader, codedWidth: number, codedHeight: number): Promise<void> {
+  async #showFrames(reader: ReadableStreamBYOBReader): Promise<void> {
+    const { width: codedWidth, height: codedHeight } = this.#offer
     // One is filled while the other holds the last picture.
     let bytes = new ArrayBuffer(codedWidth * codedHeight * 1.5)
     for (let spare = bytes.slice(0); ; [bytes, spare] = [spare, bytes]) {

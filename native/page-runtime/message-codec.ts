@@ -41,15 +41,13 @@ export const DISPLAY_CAPTURE = 'shell:display-capture'
 export interface DisplayWish {
   video: boolean
   audio: boolean
-  maxWidth?: number
-  maxHeight?: number
-  maxFrameRate?: number
   /** The pictures get just this size, with the source in the middle and black beside it. */
-  idealWidth?: number
-  idealHeight?: number
+  width?: number
+  height?: number
+  maxFrameRate?: number
 }
 
-/** Where the pictures are to be had by posting the secret, and the size that they have at first. */
+/** Where the pictures are to be had by posting the secret, and what they are like. */
 export interface DisplayStreamOffer {
   url: string
   secret: string
@@ -57,9 +55,6 @@ export interface DisplayStreamOffer {
   height: number
   frameRate: number
 }
-
-/** The header that gives the size of an answer's frames, such as "1280x720". */
-export const PICTURE_SIZE = 'picture-size'
 
 export interface MenuBarEntry {
   /** What the page tells when the entry is chosen. */

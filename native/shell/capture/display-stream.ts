@@ -6,9 +6,9 @@ import { buffer } from 'node:stream/consumers'
 import { setTimeout as delay } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { ffmpegProgram } from '../../ffmpeg/ffmpeg-program.ts'
-import { PICTURE_SIZE, type DisplayStreamOffer, type DisplayWish } from '../../page-runtime/message-codec.ts'
+import type { DisplayStreamOffer, DisplayWish } from '../../page-runtime/message-codec.ts'
 import { app } from '../app.ts'
-import { fitted, type Rectangle, type Size } from '../geometry.ts'
+import type { Rectangle, Size } from '../geometry.ts'
 import { screens } from '../screens.ts'
 import { spawnWatched } from '../spawn-watched.ts'
 import { connectToWindows, pixelsOf } from './capture-sources.ts'
@@ -16,12 +16,16 @@ import type { SourceArea, X11Windows } from './x11-windows.ts'
 
 /** More would cost much and show little of a meeting. */
 const FRAME_RATE = 15
+/** For a page that wishes none. */
+const SIZE: Size = { width: 1280, height: 720 }
 const LOOK_EVERY_MS = 200
 /** A page that has not asked again by then has stopped its track, or is gone. */
 const PAGE_GRACE_MS = 30_000
 const MOST_FAILURES = 5
 /** After the end the page asks once more, and a closed port would be an error in its console. */
 const LAST_ANSWER_MS = 5000
+const PICTURES_FOLLOW =
+  'HTTP/1.1 200 OK\r\ncontent-type: application/octet-stream\r\ncache-control: no-store\r\naccess-control-allow-origin: *\r\nconnection: close\r\n\r\n'
 const NO_MORE_PICTURES = 'HTTP/1.1 204 No Content\r\naccess-control-allow-origin: *\r\nconnection: close\r\n\r\n'
 
 /**
@@ -32,15 +36,13 @@ export class DisplayStream {
   readonly #windows: X11Windows
   readonly #window: number | undefined
   readonly #displayId: string
-  readonly #limit: Size
-  readonly #fixedSize: Size | undefined
+  readonly #size: Size
   readonly #frameRate: number
   readonly #secret = Buffer.from(randomUUID())
   readonly #server: Server = createServer((request) => {
     const { socket } = request
     this.#answer(request, socket).catch(() => socket.destroy())
   })
-  #firstSize: Size = { width: 2, height: 2 }
   #stopGrabbing: (() => void) | undefined
   #grace: NodeJS.Timeout | undefined
   #failures = 0
@@ -48,15 +50,12 @@ export class DisplayStream {
 
   private constructor(windows: X11Windows, sourceId: string, wish: DisplayWish) {
     const [kind, name = ''] = sourceId.split(':')
-    const atMost = (wished: unknown, most: number): number => (typeof wished === 'number' && wished >= 2 ? Math.min(wished, most) : most)
+    const wished = (value: unknown, usual: number): number => (typeof value === 'number' && value >= 2 ? value : usual)
     this.#windows = windows
     this.#window = kind === 'window' ? Number(name) : undefined
     this.#displayId = name
-    this.#limit = { width: atMost(wish.maxWidth, Infinity), height: atMost(wish.maxHeight, Infinity) }
-    const { idealWidth, idealHeight } = wish
-    if (idealWidth && idealHeight)
-      this.#fixedSize = evenSides({ width: atMost(idealWidth, this.#limit.width), height: atMost(idealHeight, this.#limit.height) })
-    this.#frameRate = atMost(wish.maxFrameRate, FRAME_RATE)
+    this.#size = evenSides({ width: wished(wish.width, SIZE.width), height: wished(wish.height, SIZE.height) })
+    this.#frameRate = Math.min(wished(wish.maxFrameRate, FRAME_RATE), FRAME_RATE)
   }
 
   static async open(sourceId: string, wish: DisplayWish): Promise<DisplayStream> {
@@ -72,7 +71,7 @@ export class DisplayStream {
 
   get offer(): DisplayStreamOffer {
     const { port } = this.#server.address() as AddressInfo
-    return { url: `http://127.0.0.1:${port}/`, secret: String(this.#secret), frameRate: this.#frameRate, ...this.#firstSize }
+    return { url: `http://127.0.0.1:${port}/`, secret: String(this.#secret), frameRate: this.#frameRate, ...this.#size }
   }
 
   end(): void {
@@ -88,9 +87,7 @@ export class DisplayStream {
   async #begin(): Promise<void> {
     if (this.#window === undefined) await screens.ready()
     else await this.#windows.uncover([this.#window])
-    const area = await this.#look()
-    if (area === 'gone') throw new Error('The window or screen is gone.')
-    if (area !== 'hidden') this.#firstSize = this.#pictureSize(area)
+    if ((await this.#look()) === 'gone') throw new Error('The window or screen is gone.')
     await once(this.#server.listen(0, '127.0.0.1'), 'listening')
     this.#awaitPage()
   }
@@ -126,11 +123,10 @@ export class DisplayStream {
   }
 
   async #grab(area: Rectangle, page: Socket): Promise<void> {
-    const size = this.#pictureSize(area)
-    await new Promise((written) => page.write(answerHead(size), written))
+    await new Promise((written) => page.write(PICTURES_FOLLOW, written))
     if (this.#hasEnded) return void page.end()
     this.#stopGrabbing?.()
-    const { child, ended } = spawnWatched(ffmpegProgram(), this.#arguments(area, size), { output: page })
+    const { child, ended } = spawnWatched(ffmpegProgram(), this.#arguments(area), { output: page })
     // From here on the connection is FFmpeg's alone, and ends with it.
     page.destroy()
     const stop = (this.#stopGrabbing = () => void child.kill('SIGKILL'))
@@ -153,14 +149,11 @@ export class DisplayStream {
     return display ? pixelsOf(display) : 'gone'
   }
 
-  #pictureSize(area: Rectangle): Size {
-    return this.#fixedSize ?? evenSides(fitted(evenSides(area), this.#limit))
-  }
-
-  #arguments(area: Rectangle, { width, height }: Size): string[] {
+  #arguments(area: Rectangle): string[] {
     const grabbed = evenSides(area)
-    const fit = this.#fixedSize ? 'force_original_aspect_ratio=decrease:force_divisible_by=2:' : ''
-    const scaled = `scale=${width}:${height}:${fit}flags=bilinear:out_color_matrix=bt709,format=yuv420p`
+    const { width, height } = this.#size
+    const fit = 'force_original_aspect_ratio=decrease:force_divisible_by=2'
+    const scaled = `scale=${width}:${height}:${fit}:flags=bilinear:out_color_matrix=bt709,format=yuv420p`
     return [
       ...['-nostdin', '-loglevel', 'error', '-filter_threads', '1', '-probesize', '32', '-f', 'x11grab'],
       ...['-framerate', String(this.#frameRate), '-video_size', `${grabbed.width}x${grabbed.height}`],
@@ -175,16 +168,4 @@ export class DisplayStream {
 /** Such a frame has one colour for four pixels. An odd row is left out, since scaling by so little would blur all text. */
 function evenSides({ width, height }: Size): Size {
   return { width: Math.max(2, width & ~1), height: Math.max(2, height & ~1) }
-}
-
-function answerHead({ width, height }: Size): string {
-  const headers = [
-    'content-type: application/octet-stream',
-    'cache-control: no-store',
-    'connection: close',
-    'access-control-allow-origin: *',
-    `access-control-expose-headers: ${PICTURE_SIZE}`,
-    `${PICTURE_SIZE}: ${width}x${height}`
-  ]
-  return `HTTP/1.1 200 OK\r\n${headers.join('\r\n')}\r\n\r\n`
 }
