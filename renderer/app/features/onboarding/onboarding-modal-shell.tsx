@@ -7,13 +7,22 @@ interface OnboardingModalShellProps {
   title: string
   description: string
   width?: 'narrow' | 'wide'
+  className?: string
   children: ReactNode
   /** The buttons that lead on. */
   footer: ReactNode
 }
 
 /** The frame of a first-run step: one card in the middle of the window. */
-export function OnboardingModalShell({ titleId, title, description, width = 'narrow', children, footer }: OnboardingModalShellProps) {
+export function OnboardingModalShell({
+  titleId,
+  title,
+  description,
+  width = 'narrow',
+  className,
+  children,
+  footer
+}: OnboardingModalShellProps) {
   return (
     <div className="relative flex h-full items-center justify-center bg-navigation p-6 pt-12">
       <SetupBackdrop />
@@ -21,7 +30,8 @@ export function OnboardingModalShell({ titleId, title, description, width = 'nar
         aria-labelledby={titleId}
         className={cn(
           'relative flex max-h-full w-full flex-col overflow-hidden rounded-container border bg-primary shadow-lg animate-float',
-          width === 'wide' ? 'max-w-2xl' : 'max-w-lg'
+          width === 'wide' ? 'max-w-2xl' : 'max-w-lg',
+          className
         )}
       >
         <header className="flex flex-col gap-1 px-6 pt-6 pb-5">

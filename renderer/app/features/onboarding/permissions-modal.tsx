@@ -33,6 +33,11 @@ export function PermissionsModal({ onComplete }: { onComplete: () => void }) {
   const { isRequesting, microphone, systemAudio } = useRecordingPermissions({ status, refetch, isSilent: isForced })
   usePermissionsStepEvents({ isShown: isNeeded === true && !isForced, status, accessibility: speakerNames?.isGranted })
 
+  // On a Mac there is room for the third row, which may come late: nothing may move under the pointer. Where none comes, the room is
+  // given back below the card, unless somebody may be about to press "Continue".
+  const [room, setRoom] = useState(window.desktopBridge.platform === 'darwin' ? 'inside' : 'none')
+  if (isNeeded && room === 'inside' && speakerNames === null && !allGranted) setRoom('below')
+
   const isDone = useRef(false)
   function finish(): void {
     if (isDone.current) return
@@ -60,14 +65,14 @@ export function PermissionsModal({ onComplete }: { onComplete: () => void }) {
       titleId="permissions-title"
       title="Allow Kiroa to transcribe your meetings"
       description="Enable access to capture and transcribe meetings on this computer."
+      className={cn(room === 'below' && !speakerNames && 'mb-14')}
       footer={
         <Button disabled={!allGranted} onClick={proceed}>
           Continue
         </Button>
       }
     >
-      {/* On a Mac there is room for the third row, which may come late: the card must not move under the pointer. */}
-      <div className={cn(window.desktopBridge.platform === 'darwin' && 'min-h-43')}>
+      <div className={cn(room === 'inside' && 'min-h-43')}>
         <ul className="divide-y rounded-container border">
           <PermissionSetupRow title="Transcribe your voice" {...microphone} />
           <PermissionSetupRow title="Transcribe what others say" {...systemAudio} />
@@ -95,15 +100,17 @@ export function PermissionsModal({ onComplete }: { onComplete: () => void }) {
   )
 }
 
-/** The permission by which speakers get their names; undefined where it isn't asked for. */
+/** The permission by which speakers get their names; null where it isn't asked for, undefined until that is known. */
 function useSpeakerNamesPermission() {
-  const isEnabled = useFeatureFlag(FeatureFlag.SPEAKER_IDENTIFICATION_V_OCT2026) === true
+  const flag = useFeatureFlag(FeatureFlag.SPEAKER_IDENTIFICATION_V_OCT2026)
+  const isEnabled = flag === true
   const readsMeet = useFeatureFlag(FeatureFlag.SPEAKER_IDENTIFICATION_MEET_AX_V_OCT2026) === true
   const { preferences } = useNotificationPreferences()
   const speakers = useSpeakerIdentificationStatus({ poll: isEnabled, enabled: isEnabled })
-  const accessibility = speakers.status?.accessibility ?? 'unsupported'
+  const accessibility = speakers.status?.accessibility
 
-  if (!isEnabled || preferences?.identifySpeakersByName === false || accessibility === 'unsupported') return undefined
+  if (flag === false || preferences?.identifySpeakersByName === false || accessibility === 'unsupported') return null
+  if (!isEnabled || !accessibility) return undefined
   return {
     isGranted: accessibility === 'granted',
     isRequesting: speakers.isRequestingAccessibility,
