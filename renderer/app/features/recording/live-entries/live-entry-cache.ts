@@ -1,6 +1,6 @@
 import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
-import { LiveEntryList } from '#shared/recording/live-entry-list.ts'
 import type { LiveTranscriptEntry } from '#shared/windows/live-transcript.ts'
+import { LiveEntryList } from './live-entry-list.ts'
 
 const MAX_MEETINGS = 20
 const MICROPHONE_TRACK = 0

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
-import type { LiveTranscriptEntry } from '../windows/live-transcript.ts'
+import type { LiveTranscriptEntry } from '#shared/windows/live-transcript.ts'
 import { LiveEntryList } from './live-entry-list.ts'
-import { reduceLiveEntries } from './reduce-live-entries.ts'
+import { reduceLiveEntries } from '#shared/recording/reduce-live-entries.ts'
 
 /** "a3" is the final of window 3 on the microphone, "b3…" a partial on the other track, "a3@1" is of epoch 1, "x" has no window. */
 function speech(text: string, streamId = 's'): RealtimeTranscriptEvent {

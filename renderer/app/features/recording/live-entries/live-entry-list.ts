@@ -5,8 +5,8 @@ import {
   type RealtimeTranscriptEvent,
   type TranscriptWindowIdentity
 } from '#packages/transcription-protocol/index.ts'
-import type { LiveTranscriptEntry } from '../windows/live-transcript.ts'
-import { reduceLiveEntries } from './reduce-live-entries.ts'
+import type { LiveTranscriptEntry } from '#shared/windows/live-transcript.ts'
+import { reduceLiveEntries } from '#shared/recording/reduce-live-entries.ts'
 
 /** The lines that `reduceLiveEntries` gives, kept so that a piece of speech costs no more in the fourth hour than in the first. */
 export class LiveEntryList {
