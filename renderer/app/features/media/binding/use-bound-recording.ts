@@ -1,4 +1,5 @@
 import { useShallow } from 'zustand/react/shallow'
+import { useFollowingState } from '#packages/ui/index.ts'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
 import { isRecordingLive, useRecordingStore } from '../../recording/state/recording-store.ts'
 
@@ -19,6 +20,8 @@ export interface BoundRecording {
   isUnderWay: boolean
   /** Nothing is being recorded or about to be. */
   isIdle: boolean
+  /** It goes on after an interruption. */
+  goesOn: boolean
 }
 
 export function useBoundRecording(widget: WidgetState): BoundRecording {
@@ -36,12 +39,19 @@ export function useBoundRecording(widget: WidgetState): BoundRecording {
   const isOnPage = widget.kind === 'live'
   const meetingId = isOnPage ? (widget.meetingId ?? null) : owner
   const isStarting = isOnPage ? widget.isStarting === true : !isAuthoritative && active.status === 'starting'
+  const [goesOn] = useFollowingState(meetingId, wasInterrupted)
   const isAgreed = meetingId !== null && recorded.meetingId === meetingId && active.meetingId === meetingId
   return {
     meetingId,
     isOnPage,
     isStarting,
     isUnderWay: isAgreed && !isStarting && recorded.isLive && recorded.hasMode && active.status === 'recording',
-    isIdle: !isOnPage && !recorded.isLive && active.status === 'none'
+    isIdle: !isOnPage && !recorded.isLive && active.status === 'none',
+    goesOn
   }
+}
+
+function wasInterrupted(meetingId: string | null): boolean {
+  const { interruption } = useRecordingStore.getState()
+  return meetingId !== null && interruption?.meetingId === meetingId && interruption.hasBegun
 }

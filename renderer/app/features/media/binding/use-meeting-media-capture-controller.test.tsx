@@ -111,6 +111,15 @@ it('asks nothing when an interrupted recording goes on, and says that its video 
   await screen.findByText('Only sound is being recorded')
 })
 
+it('asks in a recording that an outage has only put off', async () => {
+  endRecording()
+  useRecordingStore.getState().setInterruption({ meetingId: 'm1', waitsFor: 'connection', hasBegun: false })
+  const { isAsking } = bind()
+  act(beginRecording)
+  await nubShows({ awaitingSource: true })
+  expect(isAsking()).toBe(true)
+})
+
 it.each([
   { status: 'recorded', prepare: () => fake.api.listMeetingIdsWithVideo.mockResolvedValue(['m1']) },
   { status: 'off', prepare: () => setMeetingMediaCaptureEnabled(false) }

@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useFollowingState } from '#packages/ui/index.ts'
 import { usePermissionsStatus } from '../../../base/permissions/use-permissions-status.ts'
-import { isWaitingToGoOn } from '../../recording/state/native-capture.ts'
 import type { MeetingMediaController } from '../capture/meeting-media-controller.ts'
 import type { BoundRecording } from './use-bound-recording.ts'
 
@@ -26,9 +25,7 @@ export function useSourcePrompt({ controller, recording, isAvailable, isEnabled,
   const isWanted = isAvailable && isEnabled
   const isGranted = useIsScreenCaptureGranted(isAvailable)
   // Between two recordings there is no meeting. The store's activations won't do: a start from the calendar counts as two.
-  const [prompt, setPrompt] = useFollowingState(recording.meetingId, (meetingId) =>
-    meetingId && isWaitingToGoOn(meetingId) ? DONE : NOT_ASKED
-  )
+  const [prompt, setPrompt] = useFollowingState(recording.meetingId, () => (recording.goesOn ? DONE : NOT_ASKED))
 
   const clearWindowPickerRequest = useCallback(() => setPrompt((now) => ({ ...now, windowPickerRequested: false })), [setPrompt])
   const settleSourcePrompt = useCallback(() => setPrompt((now) => ({ ...now, sourcePromptPending: false })), [setPrompt])

@@ -1,14 +1,12 @@
 import { useEffect } from 'react'
 import { translate } from '#packages/i18n/index.ts'
-import { dismissToast, toast, useFollowingState } from '#packages/ui/index.ts'
-import { isWaitingToGoOn } from '../../recording/state/native-capture.ts'
+import { dismissToast, toast } from '#packages/ui/index.ts'
 import type { BoundRecording } from './use-bound-recording.ts'
 
 const VIDEO_ENDED = 'video-ended-with-interruption'
 
 /** A meeting has one video, which ends when its recording breaks off. Whoever is in the call learns it when the sound goes on. */
-export function useVideoEndNotice({ meetingId, isUnderWay }: BoundRecording, hasVideo: boolean | undefined): void {
-  const [goesOn] = useFollowingState(meetingId, (id) => id !== null && isWaitingToGoOn(id))
+export function useVideoEndNotice({ goesOn, isUnderWay }: BoundRecording, hasVideo: boolean | undefined): void {
   const isDue = goesOn && isUnderWay && hasVideo === true
   useEffect(() => {
     if (!isDue) return

@@ -8,7 +8,7 @@ import { liveInsightAgentCapture } from '../capture-reports/live-insight-agent-c
 import { endLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
 import { stopNativeRecording } from '../native-recording.ts'
 import { drainFinalPersistence } from '../saving/unsaved-speech.ts'
-import { isNativeCaptureActiveFor, isWaitingToGoOn } from '../state/native-capture.ts'
+import { isNativeCaptureActiveFor, isWaitingToRecord } from '../state/native-capture.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { runAsEnding } from '../state/recording-work-store.ts'
 import { useStaleSummaryStore } from '../summaries/stale-summary-store.ts'
@@ -46,7 +46,7 @@ async function finalize(finalization: Finalization): Promise<{ hasTranscript: bo
   const sessionId = (before.meetingId === meetingId && before.sessionId) || finalization.activeSessionId
   const sessionToEnd = isSessionEndedByBackend ? null : sessionId
 
-  if (isNativeCaptureActiveFor(meetingId) || isWaitingToGoOn(meetingId)) await (finalization.stopNativeRecording ?? stopNativeRecording)()
+  if (isNativeCaptureActiveFor(meetingId) || isWaitingToRecord(meetingId)) await (finalization.stopNativeRecording ?? stopNativeRecording)()
   const saving = await drainFinalPersistence(meetingId)
   if (isStrict && saving === 'timed_out') throw new Error('Recording is still saving. Please try again.')
   liveInsightAgentCapture.finish({ meetingId })

@@ -143,6 +143,16 @@ it('gives an interrupted recording up when its user stops it or finishes the mee
   expect(app.main.stopRecording).toHaveBeenCalledTimes(2)
 })
 
+it('says that a new note is not recorded whose start was lost in a reload', async () => {
+  await app.openPage()
+  const note = { meetingId: 'new-note-1', hasBegun: false }
+  app.send('onInterruption', { ...note, waitsFor: 'connection' })
+  app.send('onResume', { ...note, meetingTitle: 'Untitled meeting', mode: 'adhoc' })
+  await pass(1000)
+  expect(app.main.stopRecording).toHaveBeenCalledOnce()
+  expect(screen.queryByText('It could not start in time. Start it from its meeting.')).not.toBeNull()
+})
+
 it('keeps a paused meeting for its user’s return, and shows the next user nothing of it', async () => {
   const first = await app.openPage()
   app.record()

@@ -23,6 +23,13 @@ import { endLiveState } from '../ending/end-live-state.ts'
 import { giveUpRecording } from '../ending/give-up-recording.ts'
 import { onAutoStopped } from '../ending/on-auto-stopped.ts'
 import { appendEntry, clearPendingEntries } from '../live-entries/live-entry-cache.ts'
+import {
+  dismissInterruption,
+  dismissTranscriptGap,
+  showRecordingGoesOn,
+  showRecordingInterrupted,
+  showTranscriptGap
+} from '../interruption-notices.ts'
 import { findOwnLocalSession } from '../local-sessions.ts'
 import { SpeechSaver } from '../saving/speech-saver.ts'
 import { confirmActiveRecordingFromLiveSignal, useActiveRecordingStore } from '../state/active-recording-store.ts'
@@ -37,13 +44,6 @@ import {
 import { tellFailure } from '../tell-failure.ts'
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
 import { resumeByItself } from '../starting/resume-by-itself.ts'
-import {
-  dismissInterruption,
-  dismissTranscriptGap,
-  showRecordingGoesOn,
-  showRecordingInterrupted,
-  showTranscriptGap
-} from './interruption-notices.ts'
 import { restoreRecordingState, signalReadyWhenRestored, startSessionIdentityMirror } from './restore-recording.ts'
 
 const DIAGNOSTICS_INTERVAL_MS = 1000
@@ -105,7 +105,12 @@ export class RecordingListener {
       recording.onRecordingEnded(() => this.#onRecordingEnded()),
       recording.onInterruption((interruption) => this.#onInterruption(interruption)),
       recording.onResume((resumption) =>
-        resumeByItself({ ...resumption, ...this.#parts, onResumed: () => showRecordingGoesOn(resumption.hasBegun) })
+        resumeByItself({
+          ...resumption,
+          ...this.#parts,
+          onResumed: () => showRecordingGoesOn(resumption.hasBegun),
+          onGivenUp: () => this.#onInterruption({ ...resumption, waitsFor: null })
+        })
       ),
       recording.onRecordingQuietChanged(({ windowId, isQuiet }) => store().setTranscriptQuiet(windowId, isQuiet)),
       recording.onAudioLevel((levels) => {
@@ -189,7 +194,7 @@ export class RecordingListener {
   /** It comes once more whenever this page says that it listens; a notice that was closed stays closed. */
   #onInterruption(interruption: RecordingInterruption | null): void {
     const before = store().interruption
-    store().setInterruption(interruption)
+    store().setInterruption(interruption?.waitsFor ? interruption : null)
     if (!interruption) return dismissInterruption()
     const { meetingId, waitsFor, hasBegun } = interruption
     if (meetingId === before?.meetingId && waitsFor === before.waitsFor) return

@@ -6,35 +6,36 @@ import { stopNativeRecording } from '../native-recording.ts'
 import { recordingInTheWay, useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
 import { startAdhocRecording } from './start-flows.ts'
-import { takeOwnWay } from './start-later.ts'
+import { goOwnWay } from './start-later.ts'
 
 interface Resumption extends RecordingResumption {
   userId: string
   resolveKeyterms: (meetingId: string) => KeytermResolution
   onResumed: () => void
+  /** Nobody tries it again. */
+  onGivenUp: () => void
 }
 
 /**
  * Does what the user's "Resume" does, when the main process finds that a recording can go on that broke off or did not start. If it
- * fails, the main process asks again.
+ * fails, the main process asks again, unless the recording is that of a note which has no meeting yet and no way to one.
  */
-export function resumeByItself({ meetingId, meetingTitle, mode, userId, resolveKeyterms, onResumed }: Resumption): void {
+export function resumeByItself({ meetingId, meetingTitle, mode, userId, resolveKeyterms, onResumed, onGivenUp }: Resumption): void {
   if (recordingInTheWay()) return
   const title = meetingTitle ?? undefined
   useRecordingReplacementStore.getState().requestStart({
     targetMeetingId: meetingId,
     targetTitle: titleOrFallback(title),
     async start() {
-      const ownWay = takeOwnWay(meetingId)
-      if (ownWay) {
-        await ownWay()
+      if (isLookupableMeetingId(meetingId)) {
+        const start = { meetingId, userId, title, keyterms: resolveKeyterms(meetingId) }
+        if (await startAdhocRecording(start, mode, { isUnasked: true })) onResumed()
+      } else if (await goOwnWay(meetingId)) {
         if (isRecordingLive(useRecordingStore.getState())) onResumed()
-        return
+      } else {
+        await stopNativeRecording()
+        onGivenUp()
       }
-      // What was to start it is gone with an earlier page.
-      if (!isLookupableMeetingId(meetingId)) return await stopNativeRecording()
-      const start = { meetingId, userId, title, keyterms: resolveKeyterms(meetingId) }
-      if (await startAdhocRecording(start, mode, { isUnasked: true })) onResumed()
     }
   })
 }

@@ -2,7 +2,7 @@ import type { FailedRecordingStart } from '#shared/recording/recording-events.ts
 import { isUnanswered } from '../../../base/session/is-network-error.ts'
 import { nextStopSignal } from '../native-recording.ts'
 
-/** Starts that need more than their meeting, by its id or that of the note it is for. */
+/** The starts of notes that have no meeting yet, by the note's route id. */
 const ownWays = new Map<string, () => Promise<unknown>>()
 
 /**
@@ -25,9 +25,14 @@ export async function startLater(
   return true
 }
 
-/** Each holds for one try. */
-export function takeOwnWay(meetingId: string): (() => Promise<unknown>) | undefined {
-  const ownWay = ownWays.get(meetingId)
-  ownWays.delete(meetingId)
-  return ownWay
+/** Answers whether a note's start was carried out or put off once more. One that an earlier page has begun is gone with that. */
+export async function goOwnWay(routeId: string): Promise<boolean> {
+  const ownWay = ownWays.get(routeId)
+  ownWays.delete(routeId)
+  try {
+    await ownWay?.()
+    return ownWay !== undefined
+  } catch {
+    return false
+  }
 }

@@ -5,10 +5,9 @@ export function isNativeCaptureActiveFor(meetingId: string): boolean {
   return isCapturing(useRecordingStore.getState(), meetingId)
 }
 
-/** Whether the meeting's recording broke off and is going to go on by itself. */
-export function isWaitingToGoOn(meetingId: string): boolean {
-  const { interruption } = useRecordingStore.getState()
-  return interruption?.meetingId === meetingId && interruption.waitsFor !== null
+/** Whether the meeting's recording broke off or could not start, and is going to record by itself. */
+export function isWaitingToRecord(meetingId: string): boolean {
+  return useRecordingStore.getState().interruption?.meetingId === meetingId
 }
 
 /** Whether this device is recording the meeting, as a live value. */

@@ -37,7 +37,7 @@ export interface RecordingStoreState extends LiveTranscript {
   audioLevelReadings: { rms: number; peak: number; db: number }
   /** The meeting whose recording ended last, and can be resumed. */
   pausedMeetingId: string | null
-  /** The recording that broke off, until it goes on or the user decides otherwise. */
+  /** A recording that broke off or could not start, for as long as it is going to record by itself. */
   interruption: RecordingInterruption | null
   /** Rises with every start. A flow reads it before it waits, so that its late steps leave a newer recording alone. */
   activationSequence: number

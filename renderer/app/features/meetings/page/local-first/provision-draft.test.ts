@@ -83,13 +83,15 @@ it('makes the meeting and records when the backend can be reached at last, thoug
   const later = { meetingId: `new-note-${draft.draftId}`, meetingTitle: 'Untitled meeting', mode: 'adhoc' as const, hasBegun: false }
   expect(recording.startLater).toHaveBeenLastCalledWith(expect.objectContaining({ meetingId: later.meetingId, lacked: 'connection' }))
 
-  const tryAgain = () => resumeByItself({ ...later, userId: 'ann', resolveKeyterms: vi.fn(), onResumed: vi.fn() })
+  const onGivenUp = vi.fn()
+  const tryAgain = () => resumeByItself({ ...later, userId: 'ann', resolveKeyterms: vi.fn(), onResumed: vi.fn(), onGivenUp })
   tryAgain()
   await vi.waitFor(() => expect(recording.startLater).toHaveBeenCalledTimes(2))
   answers._create_adhoc = () => answer(200, { meeting_id: 'm' })
   tryAgain()
   await vi.waitFor(() => expect(status()).toBe('recording'))
   expect(recording.startRecording).toHaveBeenCalledTimes(1)
+  expect(onGivenUp).not.toHaveBeenCalled()
 })
 
 it('neither makes a meeting nor records for a restored draft, but sends its title', async () => {

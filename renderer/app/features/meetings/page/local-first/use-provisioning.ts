@@ -31,7 +31,7 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
   const [run, setRun] = useFollowingState(`${draft.draftId}:${provisioningAttempt}`, (): 'begun' | 'slow' | 'over' => 'begun')
   const isRecording = useIsNativeCaptureActiveFor(meetingId ?? undefined)
   const routeId = meetingRouteIdForLocalDraft(draft.draftId)
-  const isPostponed = useRecordingStore(({ interruption }) => interruption?.meetingId === routeId && interruption.waitsFor !== null)
+  const isPostponed = useRecordingStore(({ interruption }) => interruption?.meetingId === routeId)
   const mayRun = isHydrated && !hydrationFailed
 
   function retry(): void {
