@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { useAskKiroaPanelStore } from './ask-kiroa-panel-store.ts'
+import { clearFastMeetingQAChatState } from './clear-fast-meeting-qa-chat-state.ts'
 import { getDockMode, GLOBAL_DOCK_SCOPE, useDockStore, type DockScope } from '../dock-state/dock-store.ts'
 
 it('keeps a mode for each page, and opens the chat on the one that is shown', () => {
@@ -17,4 +18,12 @@ it('keeps a mode for each page, and opens the chat on the one that is shown', ()
   panel.setHistoryOpen(true)
   panel.open()
   expect(useAskKiroaPanelStore.getState()).toMatchObject({ originPath: '/events', historyScope: meeting, isHistoryOpen: false })
+})
+
+it('leaves the next user nothing of what was typed for a chat that had not come yet', () => {
+  useAskKiroaPanelStore.getState().open()
+  const field = document.activeElement
+  expect(field).toBeInstanceOf(HTMLTextAreaElement)
+  clearFastMeetingQAChatState()
+  expect(field?.isConnected).toBe(false)
 })

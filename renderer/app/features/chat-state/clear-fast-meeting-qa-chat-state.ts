@@ -2,6 +2,7 @@ import { useAskKiroaPanelStore } from './ask-kiroa-panel-store.ts'
 import { useChatCanvasStore } from './canvas/chat-canvas-store.ts'
 import { useChatInstanceStore } from './chat-instance-store.ts'
 import { useComposerDrafts } from './composer-drafts.ts'
+import { composerKeys } from './composer-keys.ts'
 import { useDockStore } from '../dock-state/dock-store.ts'
 import { useMeetingChatIndexStore } from './meeting-chat-index-store.ts'
 
@@ -13,4 +14,5 @@ export function clearFastMeetingQAChatState(): void {
   useDockStore.setState(useDockStore.getInitialState())
   useChatCanvasStore.getState().closeCanvas()
   useComposerDrafts.setState({}, true)
+  composerKeys.drop()
 }
