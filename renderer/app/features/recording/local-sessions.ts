@@ -1,8 +1,4 @@
 import { LocalMeetingSessionService, MeetingService, type ShapedApiError } from '#packages/openapi-client/index.ts'
-import { withTimeout } from '../../base/time/with-timeout.ts'
-
-/** A request that never answers would block every later start. */
-const SESSION_CALL_LIMIT_MS = 30_000
 
 const endings = new Map<string, Promise<unknown>>()
 
@@ -17,11 +13,11 @@ const successors = new Map<string, Successor>()
 
 /** Opens the backend's record of a recording on this device. Answers with the session's id. */
 export async function startLocalSession(meetingId: string): Promise<string> {
-  const start = LocalMeetingSessionService.startLocalMeetingSessionApiV1LocalMeetingSessionsStartPost({
+  const { data } = await LocalMeetingSessionService.startLocalMeetingSessionApiV1LocalMeetingSessionsStartPost({
     body: { meeting_id: meetingId },
     throwOnError: true
   })
-  return (await withTimeout(start, SESSION_CALL_LIMIT_MS)).data.session_id
+  return data.session_id
 }
 
 /** The session that is used in the place of a lost one. */
@@ -53,7 +49,7 @@ export async function endLocalSession(sessionId: string): Promise<void> {
   const session_id = currentSessionOf(sessionId)
   const send = () =>
     LocalMeetingSessionService.endLocalMeetingSessionApiV1LocalMeetingSessionsEndPost({ body: { session_id }, throwOnError: true })
-  const ending = endings.get(session_id) ?? withTimeout(send(), SESSION_CALL_LIMIT_MS)
+  const ending = endings.get(session_id) ?? send()
   endings.set(session_id, ending)
   try {
     await ending
@@ -70,11 +66,10 @@ export async function tryToEndLocalSession(sessionId: string): Promise<void> {
 
 /** The session that this user has open on a meeting. A colleague's is none of this device's business. */
 export async function findOwnLocalSession(meetingId: string, userId: string): Promise<string | null> {
-  const read = MeetingService.getActiveLocalMeetingSessionApiV1MeetingsMeetingIdActiveLocalSessionGet({
+  const { data: session } = await MeetingService.getActiveLocalMeetingSessionApiV1MeetingsMeetingIdActiveLocalSessionGet({
     path: { meeting_id: meetingId },
     throwOnError: true
   })
-  const { data: session } = await withTimeout(read, SESSION_CALL_LIMIT_MS)
   return session?.user_id === userId ? session.session_id : null
 }
 

@@ -4,7 +4,7 @@ import { useFinalizationStore } from '../state/finalization-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { isSummaryStale, useStaleSummaryStore } from '../summaries/stale-summary-store.ts'
 import { isSummaryGenerationRequested, useSummaryGenerationStore } from '../summaries/summary-generation-store.ts'
-import { FakeRecorder, never, pass } from '../testing/fake-recorder.tsx'
+import { FakeRecorder, noAnswer, pass } from '../testing/fake-recorder.tsx'
 import { finishRecording } from './finish-recording.ts'
 import { runFinalizationFlow } from './run-finalization-flow.ts'
 
@@ -43,7 +43,7 @@ it.each([
 it.each([
   ['nothing was said', () => {}, false],
   ['the backend refuses', () => app.backend.complete.mockReturnValue(answer(200, { success: false })), true],
-  ['the backend never answers', () => app.backend.complete.mockImplementation(never), true]
+  ['the backend never answers', () => app.backend.complete.mockImplementation(noAnswer), true]
 ])('waits for no summary when %s', async (_, arrange, isSpoken) => {
   arrange()
   if (isSpoken) app.say('Words')

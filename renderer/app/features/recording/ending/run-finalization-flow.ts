@@ -1,5 +1,4 @@
 import { MeetingService } from '#packages/openapi-client/index.ts'
-import { withTimeout } from '../../../base/time/with-timeout.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import { getLoadedLocalNoteDraftTitleForMeeting } from '../../notes/drafts/draft-registry.ts'
 import { DEFAULT_LOCAL_NOTE_TITLE } from '../../notes/drafts/draft-title.ts'
@@ -14,8 +13,6 @@ import { runAsEnding } from '../state/recording-work-store.ts'
 import { useStaleSummaryStore } from '../summaries/stale-summary-store.ts'
 import type { CaptureTelemetryHandle } from '../telemetry/transcription-diagnostics-collector.ts'
 import { fetchMeetingQuickIntel } from './fetch-meeting-quick-intel.ts'
-
-const REQUEST_LIMIT_MS = 60_000
 
 interface Finalization {
   meetingId: string
@@ -81,8 +78,7 @@ async function finalize(finalization: Finalization): Promise<{ hasTranscript: bo
 
 async function processMeetingCompletion(meetingId: string): Promise<void> {
   const body = { meeting_id: meetingId }
-  const request = MeetingService.processMeetingCompletionApiV1MeetingsProcessMeetingCompletionPost({ body, throwOnError: true })
-  await withTimeout(request, REQUEST_LIMIT_MS)
+  await MeetingService.processMeetingCompletionApiV1MeetingsProcessMeetingCompletionPost({ body, throwOnError: true })
 }
 
 /** The user may have typed a title that the backend doesn't know yet. */
@@ -94,8 +90,8 @@ function isUntitled(meetingId: string, title: string | null | undefined): boolea
 async function nameMeeting(meetingId: string, title: string): Promise<void> {
   try {
     const body = { title, expected_current_title: DEFAULT_LOCAL_NOTE_TITLE }
-    const patch = MeetingService.patchMeetingApiV1MeetingsMeetingIdPatch({ path: { meeting_id: meetingId }, body, throwOnError: true })
-    const { data } = await withTimeout(patch, REQUEST_LIMIT_MS)
+    const request = { path: { meeting_id: meetingId }, body, throwOnError: true } as const
+    const { data } = await MeetingService.patchMeetingApiV1MeetingsMeetingIdPatch(request)
     const recording = useRecordingStore.getState()
     if (recording.meetingId === meetingId) recording.setMeetingTitle(data?.title ?? title)
   } catch {

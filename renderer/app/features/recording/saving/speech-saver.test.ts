@@ -4,7 +4,7 @@ import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { wait } from '../../../base/time/wait.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { transcriptionDiagnostics } from '../telemetry/transcription-diagnostics.ts'
-import { FakeRecorder, never, pass } from '../testing/fake-recorder.tsx'
+import { FakeRecorder, noAnswer, pass } from '../testing/fake-recorder.tsx'
 import { useIsRecordingBusy } from '../use-is-recording-busy.ts'
 import { runAdhocStopFlow } from '../ending/run-adhoc-stop-flow.ts'
 import { discardUnsavedSpeech, drainFinalPersistence } from './unsaved-speech.ts'
@@ -24,7 +24,7 @@ it('saves finals in their order, through a failure and a request that never answ
   const session = app.record()
   // A proxy's page is no yes.
   app.backend.attach.mockReturnValueOnce(answer(200, '<html>Sign in to the network</html>'))
-  app.backend.attach.mockImplementationOnce(never)
+  app.backend.attach.mockImplementationOnce(noAnswer)
   app.say('One')
   app.say('Two')
   await pass(13_900)
@@ -192,6 +192,11 @@ it('asks once a minute for a meeting that the backend does not know, and lets it
   // It goes, and fades, and is gone.
   for (let step = 0; step < 3; step++) await pass(2000)
   expect(screen.queryByText(NOT_SAVED_YET)).toBeNull()
+
+  app.begin('m2', 'next')
+  app.say('Four')
+  await pass(2000)
+  expect(screen.queryByText(NOT_SAVED_YET)).not.toBeNull()
 })
 
 it('brings what a crash left to its own session beside a running recording, goes on with its numbers, and ends that session', async () => {

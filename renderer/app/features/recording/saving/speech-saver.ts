@@ -21,8 +21,6 @@ const HOPELESS_MS = 5000
 /** How far the saving of one recording has come. */
 interface RecordingSaves {
   gate: FinalPersistenceGate
-  /** Window keys. */
-  unsaved: Set<string>
   /** The search for a session, when the recording had none. */
   foundSession?: Promise<string>
   /** By the clock that nobody sets. */
@@ -37,6 +35,7 @@ export class SpeechSaver {
   readonly #userId: string
   readonly #queue = createSerialAttachQueue()
   readonly #leaving = new AbortController()
+  readonly #stopWatching: () => void
   /** By window id. */
   readonly #recordings = new Map<string, RecordingSaves>()
   /** By window key: a final that comes again is still one. */
@@ -48,16 +47,20 @@ export class SpeechSaver {
   constructor(userId: string) {
     this.#userId = userId
     addEventListener('online', () => this.askAgain(), { signal: this.#leaving.signal })
+    // Once sentences are saved or given up, and the others are known to be refused, the next delay is news.
+    this.#stopWatching = useRecordingWorkStore.subscribe(({ unsavedFinals }, before) => {
+      const hasFewer = unsavedFinals.size < before.unsavedFinals.size
+      if (hasFewer && [...unsavedFinals.values()].every(({ isRefused }) => isRefused)) this.#hasToldOfDelay = false
+    })
   }
 
   save(final: RecordedFinal): void {
     const { windowId, meetingId, sessionId } = final.origin
     // Without either there is no place for it.
     if (sessionId === null && meetingId === null) return
-    const recording = this.#recordings.get(windowId) ?? { gate: createFinalPersistenceGate(), unsaved: new Set(), hopelessUntil: 0 }
+    const recording = this.#recordings.get(windowId) ?? { gate: createFinalPersistenceGate(), hopelessUntil: 0 }
     this.#recordings.set(windowId, recording)
     const key = windowKeyOf(final.origin.receipt)
-    recording.unsaved.add(key)
     changeUnsavedFinals((unsaved) => unsaved.set(key, { final, isRefused: unsaved.get(key)?.isRefused ?? false }))
 
     const live = useRecordingStore.getState()
@@ -78,7 +81,7 @@ export class SpeechSaver {
   /** A new recording counts its own saves. The gates of those that are wholly saved can go. */
   beginRecording(): void {
     this.#counted = { enqueued: new Set(), attached: new Set() }
-    for (const [windowId, { unsaved }] of this.#recordings) if (unsaved.size === 0) this.#recordings.delete(windowId)
+    for (const windowId of this.#recordings.keys()) if (unsavedKeysOf(windowId).length === 0) this.#recordings.delete(windowId)
   }
 
   /** Tells the diagnostics how the saving stands. */
@@ -92,6 +95,7 @@ export class SpeechSaver {
   stop(): void {
     this.#leaving.abort()
     clearTimeout(this.#askTimer)
+    this.#stopWatching()
     changeUnsavedFinals((unsaved) => unsaved.clear())
   }
 
@@ -150,7 +154,8 @@ export class SpeechSaver {
     if (this.#counted.enqueued.has(key)) this.#counted.attached.add(key)
     this.publishAttachAndPersistence()
 
-    const isLast = recording.unsaved.delete(key) && recording.unsaved.size === 0
+    const [onlyKey, ...otherKeys] = unsavedKeysOf(origin.windowId)
+    const isLast = onlyKey === key && otherKeys.length === 0
     const live = useRecordingStore.getState()
     if (isLast && origin.windowId !== live.currentWindowId) {
       const currentSessionId = currentSessionOf(sessionId)
@@ -165,8 +170,7 @@ export class SpeechSaver {
         )
       refreshMeetingTranscripts()
     }
-    const left = changeUnsavedFinals((unsaved) => unsaved.delete(key))
-    if (left.every(({ isRefused }) => isRefused)) this.#hasToldOfDelay = false
+    changeUnsavedFinals((unsaved) => unsaved.delete(key))
   }
 
   #notSaved(key: string, isRefused: boolean): void {
@@ -189,6 +193,10 @@ export class SpeechSaver {
   #askLater(): void {
     this.#askTimer ??= setTimeout(() => this.askAgain(), ASK_AGAIN_MS)
   }
+}
+
+function unsavedKeysOf(windowId: string): string[] {
+  return [...useRecordingWorkStore.getState().unsavedFinals].flatMap(([key, { final }]) => (final.origin.windowId === windowId ? key : []))
 }
 
 /**

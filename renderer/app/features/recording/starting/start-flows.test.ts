@@ -6,7 +6,7 @@ import { finishRecording } from '../ending/finish-recording.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
-import { FakeRecorder, never, pass } from '../testing/fake-recorder.tsx'
+import { FakeRecorder, noAnswer, pass } from '../testing/fake-recorder.tsx'
 import { useIsRecordingBusy } from '../use-is-recording-busy.ts'
 import { useAdhocRecordingState } from './use-adhoc-recording-state.ts'
 import { useCreateAdhocMeeting } from './use-create-adhoc-meeting.ts'
@@ -71,7 +71,7 @@ it.each(['start', 'resume'] as const)('a refused %s leaves no session and nothin
 })
 
 it('says that a silent backend keeps it from recording, leaves that to the main process, and names a conflict', async () => {
-  app.backend.start.mockImplementationOnce(never).mockReturnValueOnce(answer(409, { body: { error_response_type: 'CONFLICT' } }))
+  app.backend.start.mockImplementationOnce(noAnswer).mockReturnValueOnce(answer(409, { body: { error_response_type: 'CONFLICT' } }))
   // An earlier recording broke off, and nobody waits for it any more.
   app.send('onInterruption', { meetingId: 'm2', waitsFor: null, hasBegun: true })
   await press('start')
@@ -120,7 +120,7 @@ it('makes another meeting wait, also during a reconnect, and leaves the running 
 })
 
 it('makes a start wait for the end of another meeting’s start', async () => {
-  app.backend.start.mockImplementationOnce(never)
+  app.backend.start.mockImplementationOnce(noAnswer)
   await press('resume')
   await press('start', 'm2')
   expect(useRecordingReplacementStore.getState().pending).toMatchObject({ targetMeetingId: 'm2', activeMeetingId: 'm1' })

@@ -6,15 +6,12 @@ import { toast } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { useRunning } from '../../../base/time/use-running.ts'
-import { withTimeout } from '../../../base/time/with-timeout.ts'
 import { meetingRouteIdForLocalDraft } from '../../notes/drafts/draft-route.ts'
 import { DEFAULT_LOCAL_NOTE_TITLE } from '../../notes/drafts/draft-title.ts'
 import { typeInto } from '../../notes/editing/type-ahead.ts'
 import { errorKindOf, safeUrlHost, trackAdhocBotUrlFailed, trackAdhocBotUrlSucceeded } from '../analytics/bot-events.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { tellFailure } from '../tell-failure.ts'
-
-const CREATE_LIMIT_MS = 30_000
 
 /** A new note that was asked for and has not opened. If it never does, the next one gets what was typed for it. */
 let awaitedDraftId: string | undefined
@@ -56,8 +53,9 @@ export function useCreateAdhocMeeting() {
     async (meetingUrl: string) => {
       const url_host = safeUrlHost(meetingUrl)
       try {
-        const creation = createMeeting({ body: { title: DEFAULT_LOCAL_NOTE_TITLE, origin_platform: 'DESKTOP', meeting_url: meetingUrl } })
-        const { meeting_id } = await withTimeout(creation, CREATE_LIMIT_MS)
+        const { meeting_id } = await createMeeting({
+          body: { title: DEFAULT_LOCAL_NOTE_TITLE, origin_platform: 'DESKTOP', meeting_url: meetingUrl }
+        })
         detach(
           navigate({ to: '/meetings/$meetingId', params: { meetingId: meeting_id }, search: { freshlyCreated: true } }),
           'open the meeting'

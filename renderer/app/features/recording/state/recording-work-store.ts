@@ -26,12 +26,10 @@ export function isUnsaved({ receipt }: SpeechOrigin): boolean {
   return useRecordingWorkStore.getState().unsavedFinals.has(windowKeyOf(receipt))
 }
 
-/** Answers with those that are unsaved after the change. */
-export function changeUnsavedFinals(change: (unsaved: Map<string, UnsavedFinal>) => void): UnsavedFinal[] {
+export function changeUnsavedFinals(change: (unsaved: Map<string, UnsavedFinal>) => void): void {
   const unsavedFinals = new Map(useRecordingWorkStore.getState().unsavedFinals)
   change(unsavedFinals)
   useRecordingWorkStore.setState({ unsavedFinals })
-  return [...unsavedFinals.values()]
 }
 
 /** Runs a stop or a finalization so that a sign-out or a restart can wait for it. */

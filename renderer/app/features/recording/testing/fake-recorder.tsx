@@ -33,6 +33,9 @@ type Reply = ApiFetchResponse | Promise<ApiFetchResponse>
 /** What never answers. */
 export const never = () => new Promise<never>(() => {})
 
+/** A backend that never answers: the main process gives the request up. */
+export const noAnswer = () => new Promise<ApiFetchResponse>((resolve) => setTimeout(resolve, 30_000, answer(0, {}, true)))
+
 /** Lets so much time pass. */
 export const pass = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms))
 
