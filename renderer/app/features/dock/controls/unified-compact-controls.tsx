@@ -19,8 +19,6 @@ export interface CompactControlAction {
   label: string
   icon: LucideIcon
   onClick?: () => void
-  /** A press of the pointer leaves the keyboard where it is. For the primary action. */
-  leavesKeyboard?: boolean
   disabled?: boolean
   /** As a tooltip it comes before all others. */
   disabledReason?: string
@@ -88,14 +86,15 @@ function expandTexts(expanded: boolean, showTranscriptLabel: boolean) {
 }
 
 function PrimaryControl(action: CompactControlAction) {
-  const { label, disabled, disabledReason, showLabel, onClick, leavesKeyboard } = action
+  const { label, disabled, disabledReason, showLabel, onClick } = action
   return (
     <ControlTooltip content={disabledReason ?? label} delayMs={RECORDING_CONTROL_TOOLTIP_DELAY_MS}>
       <button
         type="button"
         aria-label={label}
         disabled={disabled}
-        onMouseDown={(event) => leavesKeyboard && event.preventDefault()}
+        // The pointer takes the keyboard from nobody who writes.
+        onMouseDown={(event) => event.preventDefault()}
         // Stop takes the place of Start, and would get the second half of a double click.
         onClick={({ detail }) => detail <= 1 && onClick?.()}
         className={cn(SEGMENT, PRESSABLE, 'disabled:cursor-not-allowed disabled:opacity-50', showLabel && 'pr-5 pl-4')}

@@ -49,7 +49,7 @@ export function LiveState({ state, video }: LiveStateProps) {
         loading: true
       }
     : // The last words can take seconds to come, and the user has to see that the press was taken.
-      { label: 'Stop', icon: Square, filled: true, loading: isStopping, leavesKeyboard: true, onClick: stop }
+      { label: 'Stop', icon: Square, filled: true, loading: isStopping, onClick: stop }
   const statusLabel = isReconnecting
     ? translate('desktop:liveState.reconnecting', 'Reconnecting…')
     : translate('desktop:liveState.recording', 'Recording')
