@@ -4,10 +4,11 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend } from '../backend/start-backend.ts'
-import { closeWindow, windowTitles } from '../e2e/support/desktop.ts'
+import { closeWindow, isMinimized } from '../e2e/support/desktop.ts'
 import { addressesOf } from '../e2e/support/environment-of.ts'
 import { openHomePage } from '../e2e/support/open-home-page.ts'
 import { addLongTalk, openMeeting, planMeeting } from '../e2e/support/planned-meeting.ts'
+import { recordSoundOnly } from '../e2e/support/record-sound-only.ts'
 import { eventually, RunningApp } from '../e2e/support/running-app.ts'
 import { signedInHome } from '../e2e/support/signed-in-home.ts'
 import { megabytes, processesOf, secondsOf, sum, type ProcessState } from './support/process-usage.ts'
@@ -33,7 +34,7 @@ await inMeeting(async (app) => {
 await inMeeting(async (app, meetingId) => {
   const page = await app.mainPage()
   await page.getByRole('button', { name: 'Start recording' }).click()
-  await page.getByRole('button', { name: 'Stop', exact: true }).waitFor()
+  await recordSoundOnly(page)
   await page.getByRole('button', { name: 'Expand recording widget' }).click()
   await page.getByRole('group', { name: 'Transcript' }).waitFor()
   await letGo(app)
@@ -41,8 +42,8 @@ await inMeeting(async (app, meetingId) => {
   const call = new AbortController()
   const talking = talk(sound, call.signal)
   await measure(app, 'Recording with the transcript open', 15)
-  closeWindow(windowTitles()[0]!)
-  await eventually(() => windowTitles().length === 0)
+  closeWindow('Kiroa')
+  await eventually(() => isMinimized('Kiroa'))
   await measure(app, 'Recording with the window hidden', 5)
   call.abort()
   await talking

@@ -9,6 +9,7 @@ import { readViewContent } from '../backend/notes/view-content.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { addressesOf } from '../e2e/support/environment-of.ts'
 import { openHomePage } from '../e2e/support/open-home-page.ts'
+import { recordSoundOnly } from '../e2e/support/record-sound-only.ts'
 import { eventually, RunningApp } from '../e2e/support/running-app.ts'
 import { signedInHome } from '../e2e/support/signed-in-home.ts'
 import { heldMemory, INSPECTABLE } from './support/held-memory.ts'
@@ -58,6 +59,7 @@ const page = await app.mainPage()
 await openHomePage(page)
 await page.getByRole('button', { name: 'New note', exact: true }).click()
 const meetingId = await eventually(() => /\/meetings\/([\da-f-]{36})/.exec(page.url())?.[1])
+await recordSoundOnly(page)
 await page.getByText('Live insights', { exact: true }).waitFor()
 const keyTimes = await page.evaluateHandle<number[]>(STOPWATCH)
 

@@ -20,6 +20,9 @@ const BUTTON = { x: 1320, y: 24, width: 60, height: 24 }
 
 const backend = await startBackend()
 const sound = await VirtualSound.start()
+// Else the question what to film would stand beside the nub.
+const { id } = backend.records.of('user').all()[0]!
+backend.records.of('desktop_preferences').put({ id, meeting: { record_meeting_video: false } })
 const display = await X11Display.connect(() => {})
 const environment = { ...addressesOf(backend), ...sound.environment }
 const app = new RunningApp({ home: signedInHome(backend), environment })
