@@ -80,7 +80,7 @@ export class SaveLoop {
       if (restMs > 0) await wait(restMs)
       change = this.#latestSaveSequence
       // A flush may have written it meanwhile.
-      if (this.#latestDurableSequence < change) await this.#writeLatest()
+      if (this.#latestDurableSequence < change && !this.#isStopped) await this.#writeLatest()
     } while (change < this.#latestSaveSequence && !this.#isStopped)
     this.#saveQueue = undefined
   }
