@@ -74,7 +74,7 @@ it('ignores the page of a window that has been replaced', () => {
 })
 
 it('spares a hidden window the levels, and nothing else', () => {
-  delivery.watchRendererLifecycle({ page, isDestroyed: false, isHidden: true } as unknown as AppWindow)
+  delivery.watchRendererLifecycle({ page, isDestroyed: false, isOutOfSight: true } as unknown as AppWindow)
   delivery.flushPendingRendererEvents([])
   delivery.sendIfSeen('recording:audio-level', { level: 0, rmsLevel: 0, peakLevel: 0, dbLevel: 0 })
   delivery.sendToRenderer('recording:realtime-transcript', sentence(1))

@@ -66,7 +66,7 @@ export class PageDelivery {
 
   /** Sends what is worth nothing later, and nothing to a window that nobody sees. Answers whether a page was there to hear it. */
   sendIfSeen<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): boolean {
-    return !this.#window?.isHidden && this.sendIfReady(channel, data)
+    return !this.#window?.isOutOfSight && this.sendIfReady(channel, data)
   }
 
   /** Answers whether a page was there to hear it. */

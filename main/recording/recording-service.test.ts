@@ -71,7 +71,7 @@ class FakeDetection extends MeetingDetectionService {
 /** The main window with a page that notes what it gets. */
 class FakeWindow {
   readonly isDestroyed = false
-  isHidden = false
+  isOutOfSight = false
   readonly got: string[] = []
   readonly page = Object.assign(new EventEmitter<{ 'did-start-document': []; 'process-gone': [] }>(), {
     send: (channel: string, data: object | null) => void this.got.push(inShort(channel, data))
@@ -279,9 +279,9 @@ it('tells the page of silence once, and of every level of a voice, when the wind
     for (const level of levels) provider.emit('provider:audio-level', { level, rmsLevel: level, peakLevel: 0, dbLevel: 0 })
   }
   hear(1, 1, 0.01, 0.005, 0, 0.5)
-  window.isHidden = true
+  window.isOutOfSight = true
   hear(1, 0.009, 0.008)
-  window.isHidden = false
+  window.isOutOfSight = false
   hear(0.007, 0.006)
   expect(send.mock.calls.map(([, data]) => data)).toMatchObject([1, 1, 0.01, 0.5, 0.007].map((level) => ({ level })))
 })

@@ -13,6 +13,7 @@ export type MainMessage =
 /** What only the page can see of its window. */
 export type WindowSignal =
   | { focused: boolean }
+  | { inSight: boolean }
   | { fullscreen: boolean }
   | { leavesFullScreen: true }
   | { dark: boolean }

@@ -114,6 +114,9 @@ function callSafely(listener: Listener, values: unknown[]): void {
 
 function reportWindow(report: (state: WindowSignal) => void): void {
   reportFocus((focused) => report({ focused }))
+  const reportSight = () => report({ inSight: !document.hidden })
+  document.addEventListener('visibilitychange', reportSight)
+  reportSight()
   const fullscreen = matchMedia('(display-mode: fullscreen)')
   fullscreen.addEventListener('change', () => report({ fullscreen: fullscreen.matches }))
   const dark = matchMedia('(prefers-color-scheme: dark)')

@@ -72,6 +72,7 @@ export class AppWindow extends EventEmitter<WindowEvents> {
   #isDestroyed = false
   #isVisible: boolean
   #isFocused = false
+  #isInSight = true
   #isFullScreen = false
 
   constructor(options: WindowOptions) {
@@ -105,8 +106,9 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     return this.#isFullScreen
   }
 
-  get isHidden(): boolean {
-    return !this.#isVisible
+  /** Whether nobody can see it: it is hidden or minimised. */
+  get isOutOfSight(): boolean {
+    return !this.#isVisible || !this.#isInSight
   }
 
   show(): void {
@@ -258,6 +260,7 @@ export class AppWindow extends EventEmitter<WindowEvents> {
 
   #noteSignal(signal: WindowSignal): void {
     if ('dark' in signal) theme.noteSystemTheme(signal.dark)
+    else if ('inSight' in signal) this.#isInSight = signal.inSight
     else if ('focused' in signal) {
       if (signal.focused && !focusedWindow()) app.emit('did-become-active')
       this.#isFocused = signal.focused
