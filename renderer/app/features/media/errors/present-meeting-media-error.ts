@@ -1,5 +1,5 @@
 import { translate } from '#packages/i18n/index.ts'
-import { failureText } from './unwrap-bridge-error-message.ts'
+import { unwrapBridgeErrorMessage } from './unwrap-bridge-error-message.ts'
 
 export const PERMISSION_TIMEOUT = 'MeetingMediaPermissionTimeout'
 
@@ -12,7 +12,7 @@ interface CaptureErrorPresentation {
 /** What the user reads of a capture that failed. */
 export function presentMeetingMediaError(failure: unknown): CaptureErrorPresentation {
   const name = failure instanceof Error ? failure.name : ''
-  const text = `${name} ${failureText(failure)}`.toLowerCase()
+  const text = `${name} ${unwrapBridgeErrorMessage(failure)}`.toLowerCase()
   // A listing says by itself when it waits for the permission. Windows has none to wait for, or to ask for.
   if (isListingFailure(text) || (isUnanswered(name, text) && window.desktopBridge.platform === 'win32'))
     return {
@@ -55,7 +55,7 @@ function otherMessageFor(name: string, failure: unknown): string {
   if (name === 'AbortError')
     return translate('desktop:windowCapture.cancelled', 'Screen recording was cancelled. Choose a source to try again.')
   if (failure instanceof Error && /usable video dimensions|recording format is not supported/i.test(failure.message)) return failure.message
-  if (/Could not (create|initialize) capture output/.test(failureText(failure)))
+  if (/Could not (create|initialize) capture output/.test(unwrapBridgeErrorMessage(failure)))
     return translate(
       'desktop:windowCapture.cannotWrite',
       'The video cannot be saved. Check that the disk is connected and has more than 1 GB free.'

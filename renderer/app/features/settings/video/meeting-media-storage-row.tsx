@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { Button, cn, Progress } from '#packages/ui/index.ts'
 import type { MeetingMediaStorageUsage } from '#shared/media/meeting-recording.ts'
-import { failureText, unwrapBridgeErrorMessage } from '../../media/errors/unwrap-bridge-error-message.ts'
+import { unwrapBridgeErrorMessage } from '../../media/errors/unwrap-bridge-error-message.ts'
 import { formatStorageBytes } from '../../media/storage/format-storage-bytes.ts'
 import {
   setMeetingMediaStorageLimitGb,
@@ -35,7 +35,7 @@ export function MeetingMediaStorageRow() {
       setMeetingMediaStorageLimitGb(chosen)
       setSaveError(undefined)
     } catch (failure) {
-      setSaveError(failureText(failure))
+      setSaveError(unwrapBridgeErrorMessage(failure))
     }
   }
 

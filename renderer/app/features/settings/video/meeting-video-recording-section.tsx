@@ -4,7 +4,7 @@ import { translate } from '#packages/i18n/index.ts'
 import { ConditionalTooltip, Switch } from '#packages/ui/index.ts'
 import { usePermissionsStatus } from '../../../base/permissions/use-permissions-status.ts'
 import { useNotificationPreferences } from '../../../base/preferences/use-notification-preferences.ts'
-import { failureText } from '../../media/errors/unwrap-bridge-error-message.ts'
+import { unwrapBridgeErrorMessage } from '../../media/errors/unwrap-bridge-error-message.ts'
 import {
   mirrorMeetingMediaCaptureEnabled,
   setMeetingMediaCaptureEnabled,
@@ -53,7 +53,7 @@ function RecordVideoRow() {
     try {
       setMeetingMediaCaptureEnabled(isEnabled)
     } catch (error) {
-      return setFailure(failureText(error))
+      return setFailure(unwrapBridgeErrorMessage(error))
     }
     setFailure(undefined)
     setMeetingVideoRecording(isEnabled, {
