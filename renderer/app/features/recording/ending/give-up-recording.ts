@@ -1,20 +1,24 @@
 import { isUnanswered } from '../../../base/session/is-network-error.ts'
 import { growingDelay } from '../../../base/time/growing-delay.ts'
 import { wait } from '../../../base/time/wait.ts'
-import { endLocalSession } from '../local-sessions.ts'
+import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
+import { endLocalSession, findOwnLocalSession } from '../local-sessions.ts'
 import { stopNativeRecording } from '../native-recording.ts'
 import { drainFinalPersistence } from '../saving/unsaved-speech.ts'
+import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 
 /** The user does not want an interrupted recording to go on. Its session is ended when the backend can be reached again. */
-export async function giveUpRecording(meetingId: string | null, sessionId: string | null): Promise<void> {
+export async function giveUpRecording(meetingId: string | null, userId: string): Promise<void> {
   await stopNativeRecording()
-  if (!sessionId) return
+  if (!isLookupableMeetingId(meetingId)) return
   for (let attempt = 0; ; attempt++) {
     await drainFinalPersistence(meetingId)
+    // Whoever resumes the meeting meanwhile ends that session first, and has one of their own.
+    if (useActiveRecordingStore.getState().meetingId === meetingId) return
     try {
-      return await endLocalSession(sessionId)
+      const sessionId = await findOwnLocalSession(meetingId, userId)
+      return sessionId ? await endLocalSession(sessionId) : undefined
     } catch (error) {
-      // Whoever resumes the meeting meanwhile ends the session first.
       if (!isUnanswered(error)) return
     }
     await wait(growingDelay(attempt))

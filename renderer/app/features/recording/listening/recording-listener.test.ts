@@ -84,12 +84,15 @@ it('tells of a gap in the transcript and of an end that nobody asked for, and le
   expect(router.state.location.pathname).toBe('/meetings/m1')
 })
 
-it('ends the session of an interrupted recording that its user stops, as soon as the backend can be reached', async () => {
-  await app.openPage()
+it('ends the session of an interrupted recording that its user stops, as soon as the backend can be reached, also after a reload', async () => {
+  const { unmount } = await app.openPage()
   app.record()
   app.say('Before')
   await pass(1000)
   app.end('onRecordingEnded')
+  unmount()
+  useRecordingStore.getState().reset()
+  await app.openPage()
   app.send('onInterruption', { meetingId: 'm1', waitsFor: 'connection', hasBegun: true })
   await pass(1000)
   app.backend.end.mockReturnValueOnce(answer(0, {}, true))

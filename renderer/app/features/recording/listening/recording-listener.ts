@@ -69,8 +69,6 @@ export class RecordingListener {
   readonly #saver: SpeechSaver
   readonly #leaving = new AbortController()
   readonly #cleanUps: (() => void)[]
-  /** Of the recording that ended last. It stays open for as long as that one may go on. */
-  #endedSessionId: string | null = null
   #hasDiagnosticsFailed = false
   #diagnosticsAskedAt = 0
 
@@ -183,7 +181,6 @@ export class RecordingListener {
       const counts = { duration_sec: durationSecOf(startedAt), transcript_segments: transcriptSegments.length }
       trackRecordingStopped({ mode, meeting_id: meetingId, ...counts, had_session_sync: sessionId !== null })
     }
-    this.#endedSessionId = sessionId
     endLiveState()
     dismissTranscriptGap()
     this.#saver.askAgain()
@@ -196,12 +193,11 @@ export class RecordingListener {
     const before = store().interruption
     store().setInterruption(interruption?.waitsFor ? interruption : null)
     if (!interruption) return dismissInterruption()
-    const { meetingId, waitsFor, hasBegun } = interruption
+    const { meetingId, waitsFor } = interruption
     if (meetingId === before?.meetingId && waitsFor === before.waitsFor) return
-    const sessionId = hasBegun ? this.#endedSessionId : null
     showRecordingInterrupted(interruption, {
       openMeeting: meetingId ? () => this.#parts.openMeeting(meetingId) : undefined,
-      giveUp: () => detach(giveUpRecording(meetingId, sessionId), 'give up an interrupted recording')
+      giveUp: () => detach(giveUpRecording(meetingId, this.#parts.userId), 'give up an interrupted recording')
     })
   }
 
