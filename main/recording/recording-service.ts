@@ -19,19 +19,20 @@ import { AUTH_EVENTS, authEmitter } from '../core/session/auth-events.ts'
 import { endBeforeSignOut } from '../core/session/sign-out.ts'
 import { getIdentity } from '../core/session/stored-session.ts'
 import { withinLimit } from '../core/within-limit.ts'
+import { resolveScheduledMeetingEnd } from '../meetings/calendar/find-calendar-event.ts'
+import { meetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import { speakerIdentification } from '../speakers/speaker-identification.ts'
 import { createRecordingProvider } from '../transcription/create-recording-provider.ts'
 import type { EchoCancellationWishes } from '../transcription/gateway-recording.ts'
 import type { GatewayRecordingProvider } from '../transcription/gateway-recording-provider.ts'
 import { PROVIDER_EVENTS, type ProviderEvents } from '../transcription/provider-events.ts'
 import { ActiveRecording } from './active-recording.ts'
-import { resolveScheduledMeetingEnd } from '../meetings/calendar/find-calendar-event.ts'
-import { meetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import { InterruptedRecording } from './interrupted-recording.ts'
 import { RECORDING_SERVICE_EVENTS, RecordingBroadcaster } from './recording-broadcaster.ts'
 import { RecordingTurns } from './recording-turns.ts'
 import { AUDIO_ACTIVITY_LEVEL, type MeetingDetection } from './recording-watch.ts'
-import { type RecordedSpeech, UnsavedSpeech } from './unsaved-speech.ts'
+import { joinRequest, SessionIdentity } from './session-identity.ts'
+import { UnsavedSpeech } from './unsaved-speech.ts'
 
 const log = logger.child({ service: 'Recording' })
 
@@ -88,19 +89,20 @@ export class RecordingService extends RecordingBroadcaster {
     end: (recording) => this.#end(recording),
     ended: (recording) => this.#ended(recording)
   })
-  /** The session that the page has named for its next recording. */
-  #preStartSessionId: string | null = null
-  /** The session of the last recording. The page may name it once more, but never means the next recording. */
-  #retiredSessionId: string | null = null
-  /** An earlier recording whose session a newly loaded page is told. */
-  #pendingPersistence: RecordedSpeech | undefined
+  readonly #sessions: SessionIdentity
   #echoCancellation = NO_ECHO_CANCELLATION
   readonly #interrupted: InterruptedRecording
 
   constructor(parts: RecordingServiceParts) {
     super()
     this.#parts = parts
-    const { detection, account, provider } = parts
+    const { detection, account, provider, unsavedSpeech } = parts
+    this.#sessions = new SessionIdentity({
+      turns: this.#turns,
+      unsavedSpeech,
+      account,
+      transcriptPositionMs: () => provider.transcriptPositionMs()
+    })
     this.#interrupted = new InterruptedRecording({
       detection,
       account,
@@ -138,10 +140,7 @@ export class RecordingService extends RecordingBroadcaster {
     // One that broke off may still be waiting for its last sentences.
     if (running) detach(this.#turns.stop(), 'end a recording that broke off')
 
-    const sessionId = request.sessionId ?? this.#preStartSessionId ?? undefined
-    if (this.#preStartSessionId && sessionId !== this.#preStartSessionId) throw new Error('Another recording session is already starting')
-    this.#preStartSessionId = null
-    await this.#turns.start({ ...request, sessionId })
+    await this.#turns.start({ ...request, sessionId: this.#sessions.takeNext(request.sessionId) })
   }
 
   /** Has a start that failed tried again by itself when what it lacked is back. Answers false when it lacked nothing of the kind. */
@@ -187,40 +186,17 @@ export class RecordingService extends RecordingBroadcaster {
    * recording is.
    */
   replaceLostSession(lostSessionId: string, sessionId: string): number | undefined {
-    const { recording } = this.#turns
-    const speech = recording?.speech ?? this.#pendingPersistence
-    if (speech?.sessionId !== lostSessionId) return undefined
-    if (this.#retiredSessionId === lostSessionId) this.#retiredSessionId = sessionId
-    speech.sessionBeganMs = this.#parts.provider.transcriptPositionMs()
-    if (recording) this.#bindSession(recording, sessionId)
-    else this.#parts.unsavedSpeech.bindSession(speech, sessionId)
-    return speech.sessionBeganMs
+    return this.#sessions.replaceLost(lostSessionId, sessionId)
   }
 
   /** Takes over the page's word for its local meeting session. Null forgets it, but not that of a recording about to start. */
   noteLocalSessionId(sessionId: string | null): void {
-    const { running, pendingStart } = this.#turns
-    if (sessionId === null) {
-      this.#preStartSessionId = null
-      if (running) running.localSessionId = null
-    } else if (running) {
-      if (belongsToAnotherSession(running, sessionId)) throw new Error('Cannot replace the session identity of an active recording')
-      this.#bindSession(running, sessionId)
-    } else if (sessionId === this.#retiredSessionId || sessionId === this.#pendingPersistence?.sessionId) {
-      log.info('Ignoring the retired session identity echoed back after its recording ended')
-    } else if (pendingStart) {
-      const { request } = pendingStart
-      if (request.sessionId && request.sessionId !== sessionId)
-        throw new Error('Cannot replace the session identity of a recording that is starting')
-      request.sessionId = sessionId
-    } else {
-      this.#preStartSessionId = sessionId
-    }
+    this.#sessions.note(sessionId)
   }
 
   getState(): RecordingState {
     const { recording } = this.#turns
-    const speech = this.#speechToSave
+    const speech = this.#sessions.speechToSave
     if (recording && speech) return recording.state
     const noRecording = { ...NO_RECORDING, isInterrupted: this.#interrupted.isWaiting }
     if (!speech || (speech.sentences.length === 0 && !this.delivery.isHolding)) return noRecording
@@ -295,12 +271,6 @@ export class RecordingService extends RecordingBroadcaster {
     log.info('Cleaned up')
   }
 
-  /** What the page has to save, now or after its next start. Whoever has signed in since then must not read it. */
-  get #speechToSave(): RecordedSpeech | undefined {
-    const speech = this.#turns.recording?.speech ?? this.#pendingPersistence
-    return speech?.account === this.#parts.account() ? speech : undefined
-  }
-
   /** Changes one of the wishes for the recordings that start from now on. */
   #setEchoCancellation(wish: keyof EchoCancellationWishes, isOn: boolean): void {
     if (this.#echoCancellation[wish] === isOn) return
@@ -347,8 +317,7 @@ export class RecordingService extends RecordingBroadcaster {
   #began(recording: ActiveRecording): void {
     const { localSessionId: sessionId, details } = recording
     const { windowId, meetingId, recordingMode } = details
-    this.#retiredSessionId = null
-    this.#pendingPersistence = undefined
+    this.#sessions.forgetEarlier()
     this.#interrupted.forget()
     if (sessionId) speakerIdentification.bindRecordingSession(sessionId)
     setRecordingTags({ recordingMode })
@@ -361,7 +330,7 @@ export class RecordingService extends RecordingBroadcaster {
 
   async #end(recording: ActiveRecording): Promise<void> {
     recording.close()
-    this.#retiredSessionId = recording.speech.sessionId
+    this.#sessions.retire(recording)
     try {
       await this.#parts.provider.stopRecording(recording.details)
     } catch (error) {
@@ -384,8 +353,7 @@ export class RecordingService extends RecordingBroadcaster {
   #resetRecordingState(recording: ActiveRecording): void {
     recording.close()
     speakerIdentification.endRecording()
-    this.#retiredSessionId = recording.speech.sessionId
-    this.#pendingPersistence = recording.speech
+    this.#sessions.retire(recording)
   }
 
   /** The last sentences are saved while their user is still signed in. */
@@ -401,30 +369,22 @@ export class RecordingService extends RecordingBroadcaster {
     const { details } = running
     if (meetingId !== details.meetingId || mode !== details.recordingMode) throw new Error('Another recording is already active')
     log.info('Ignoring duplicate start request — already recording window: %s', details.windowId)
-    if (!sessionId) return
-    if (belongsToAnotherSession(running, sessionId)) throw new Error('The active recording is bound to a different session')
-    this.#bindSession(running, sessionId)
-  }
-
-  #bindSession(recording: ActiveRecording, sessionId: string): void {
-    recording.localSessionId = sessionId
-    this.#parts.unsavedSpeech.bindSession(recording.speech, sessionId)
-    speakerIdentification.bindRecordingSession(sessionId)
+    if (sessionId) this.#sessions.join(running, sessionId, 'The active recording is bound to a different session')
   }
 
   #accountChanged(): void {
     this.delivery.forgetUser()
     this.#interrupted.accountChanged()
-    this.#pendingPersistence = this.#parts.unsavedSpeech.latestOf(this.#parts.account())
+    this.#sessions.findUnsaved()
   }
 
   /** The next page sets its own wishes, and learns of an earlier recording that has still to be saved. */
   protected override pageGone(): void {
-    const { provider, unsavedSpeech, account } = this.#parts
+    const { provider } = this.#parts
     provider.setTranscriptionPath(null)
     provider.setGatewayLanguagePreference(null)
     // What is held belongs to the recording that has ended last.
-    if (!this.delivery.isHolding) this.#pendingPersistence = unsavedSpeech.latestOf(account())
+    if (!this.delivery.isHolding) this.#sessions.findUnsaved()
   }
 
   #setupProviderListeners(): void {
@@ -467,21 +427,14 @@ export class RecordingService extends RecordingBroadcaster {
     const { recording } = this.#turns
     const kept = recording && !event.isPartial && this.#parts.unsavedSpeech.add(recording.speech, event)
     recording?.noteTranscript(event)
-    if (!recording || this.#speechToSave) this.broadcast('recording:realtime-transcript', kept || event)
+    if (!recording || this.#sessions.speechToSave) this.broadcast('recording:realtime-transcript', kept || event)
   }
-}
-
-/** What was said stays with its first session, also while the page has forgotten that and names the next meeting's. */
-function belongsToAnotherSession({ speech }: ActiveRecording, sessionId: string): boolean {
-  return speech.sessionId !== null && speech.sessionId !== sessionId
 }
 
 /** A request for the very recording that is starting may bring the session that it lacks. */
 function joinStart(pending: RecordingStartRequest, { meetingId, mode, sessionId }: RecordingStartRequest): void {
   if (meetingId !== pending.meetingId || mode !== pending.mode) throw new Error('Another recording is already starting')
-  if (!sessionId) return
-  if (pending.sessionId && pending.sessionId !== sessionId) throw new Error('Another recording session is already starting')
-  pending.sessionId = sessionId
+  if (sessionId) joinRequest(pending, sessionId, 'Another recording session is already starting')
 }
 
 function signedInAccount(): string {
