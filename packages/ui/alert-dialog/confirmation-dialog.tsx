@@ -13,7 +13,7 @@ import {
 interface ConfirmationDialogProps {
   open: boolean
   title: string
-  description: string
+  description: ReactNode
   /** Stands between the description and the buttons. */
   children?: ReactNode
   cancelLabel: string
@@ -28,7 +28,7 @@ interface ConfirmationDialogProps {
   onCancel: () => void
 }
 
-/** Asks before an action and stays while it runs; its owner closes it. */
+/** Asks before an action and stays while it runs; its owner closes it. In a low window the texts scroll and the buttons stay. */
 export function ConfirmationDialog({
   open,
   children,
@@ -42,10 +42,12 @@ export function ConfirmationDialog({
 }: ConfirmationDialogProps) {
   return (
     <AlertDialog open={open} onOpenChange={() => isRunning || onCancel()}>
-      <AlertDialogContent data-testid={testId} className="max-w-md">
-        <AlertDialogHeader>
+      <AlertDialogContent data-testid={testId} className="flex max-h-[calc(100%-2rem)] max-w-md flex-col">
+        <AlertDialogHeader className="min-h-0 overflow-y-auto">
           <AlertDialogTitle className="wrap-anywhere">{texts.title}</AlertDialogTitle>
-          <AlertDialogDescription className="wrap-anywhere">{texts.description}</AlertDialogDescription>
+          <AlertDialogDescription asChild className="wrap-anywhere">
+            <div>{texts.description}</div>
+          </AlertDialogDescription>
         </AlertDialogHeader>
         {children}
         <AlertDialogFooter>
