@@ -1,5 +1,5 @@
 import { cn } from '#packages/ui/index.ts'
-import { highlightParts } from '../../../base/lists/highlight-parts.ts'
+import { HighlightedText } from '../../../base/lists/highlighted-text.tsx'
 import { SIDEBAR_ROW } from '../../../base/navigation/sidebar-row.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { selectActiveInstance } from '../../chat-state/chat-instances.ts'
@@ -40,17 +40,5 @@ export function SearchResults({ search, onSelect }: { search: ReturnType<typeof 
       ))}
       {isError && <LoadFailure text="Search failed" action="Retry" retry={refetch} />}
     </>
-  )
-}
-
-function HighlightedText({ text, query }: { text: string; query: string }) {
-  return highlightParts(text, query).map((part, place) =>
-    part.isMatch ? (
-      <mark key={place} className="bg-transparent font-medium text-primary">
-        {part.text}
-      </mark>
-    ) : (
-      part.text
-    )
   )
 }

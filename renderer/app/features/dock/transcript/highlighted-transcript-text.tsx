@@ -1,14 +1,5 @@
-import { highlightParts } from '../../../base/lists/highlight-parts.ts'
+import { HighlightedText } from '../../../base/lists/highlighted-text.tsx'
 
-/** A text with the matches of a search marked. */
-export function HighlightedTranscriptText({ text, query }: { text: string; query: string }) {
-  return highlightParts(text, query).map((part, index) =>
-    part.isMatch ? (
-      <mark key={index} className="rounded-sm bg-warning text-primary">
-        {part.text}
-      </mark>
-    ) : (
-      part.text
-    )
-  )
+export function HighlightedTranscriptText(props: { text: string; query: string }) {
+  return <HighlightedText {...props} markClassName="rounded-sm bg-warning text-primary" />
 }
