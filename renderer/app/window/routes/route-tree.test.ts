@@ -8,7 +8,7 @@ it('shows home for an address that leads nowhere, within the frame that listens 
   const router = createRouter({ routeTree, history, context })
   await router.load()
   const [, frame] = router.state.matches
-  for (const address of ['/nowhere', '/settings/nothing', '/meetings/one/too/many']) {
+  for (const address of ['/nowhere', '/settings/nothing', '/meetings/one/too/many', '/meetings/%']) {
     history.push(address)
     await router.load()
     expect([router.state.location.pathname, router.state.matches[1]?.id]).toEqual(['/events', frame!.id])

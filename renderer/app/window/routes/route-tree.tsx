@@ -1,4 +1,4 @@
-import { createRootRouteWithContext, createRoute, lazyRouteComponent, Navigate, Outlet, redirect } from '@tanstack/react-router'
+import { createRootRouteWithContext, createRoute, lazyRouteComponent, Outlet, redirect } from '@tanstack/react-router'
 import { validateMeetingSearch } from '../../features/meetings/meeting-search.ts'
 import { AuthenticatedLayout } from './authenticated-layout.tsx'
 import { legacyMeetingSettingsTarget } from '../../features/settings/legacy-meeting-settings-target.ts'
@@ -8,8 +8,10 @@ import type { RouterContext } from './router-context.ts'
 
 const rootRoute = createRootRouteWithContext<RouterContext>()({
   component: RootComponent,
-  // Not even `unknownRoute` takes an address that can't be decoded, such as "/%".
-  notFoundComponent: () => <Navigate to="/events" replace />
+  beforeLoad({ matches }) {
+    // Not even `unknownRoute` takes an address that can't be decoded, such as "/%".
+    if (matches.length === 1) throw redirect({ to: '/events', replace: true })
+  }
 })
 
 const indexRoute = createRoute({
