@@ -1,4 +1,4 @@
-import { Square } from 'lucide-react'
+import { LoaderCircle, Square } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { cn, KiroaLogo } from '#packages/ui/index.ts'
 import type { NubSnapshot } from '#shared/windows/recording-nub.ts'
@@ -8,7 +8,7 @@ import { useNubOpening } from './use-nub-opening.ts'
 import { videoAction } from './video-action.ts'
 import { WidgetAction } from './widget-action.tsx'
 
-const START_FEEDBACK_TIMEOUT_MS = 30_000
+const FEEDBACK_TIMEOUT_MS = 30_000
 
 /** At rest a small handle at the screen's edge; under the pointer, and during a recording, a capsule of buttons. */
 export function NubWidget({ snapshot, isPointerPresent }: { snapshot: NubSnapshot; isPointerPresent: boolean }) {
@@ -17,7 +17,8 @@ export function NubWidget({ snapshot, isPointerPresent }: { snapshot: NubSnapsho
   const recording = snapshot.mode === 'recording' ? snapshot : undefined
   const { isExpanded, usesKeyboard, open, cancelClose, widgetProps } = useNubOpening(snapshot, isPointerPresent)
   const gesture = useNubGesture(cancelClose)
-  const { isStarting, createNote } = useNewNote(recording !== undefined)
+  const [isStarting, createNote] = useRequest(bridge.createNote, recording !== undefined)
+  const [isStopping, stopRecording] = useRequest(bridge.stopRecording, recording === undefined)
 
   const video = recording?.video && videoAction(recording.video)
   const activeVideo = video?.kind === 'status' ? video : undefined
@@ -84,8 +85,15 @@ export function NubWidget({ snapshot, isPointerPresent }: { snapshot: NubSnapsho
         )}
         {recording && (
           <div className="nub-stop-slot" {...reachableIf(isExpanded)}>
-            <WidgetAction edge={edge} label="Stop recording" tooltip="Stop recording" onClick={bridge.stopRecording}>
-              <Square className="fill-current p-0.5" />
+            <WidgetAction
+              edge={edge}
+              label={isStopping ? 'Stopping recording' : 'Stop recording'}
+              tooltip={isStopping ? 'Stopping…' : 'Stop recording'}
+              aria-busy={isStopping}
+              aria-disabled={isStopping}
+              onClick={stopRecording}
+            >
+              {isStopping ? <LoaderCircle className="animate-spin" /> : <Square className="fill-current p-0.5" />}
             </WidgetAction>
           </div>
         )}
@@ -107,20 +115,20 @@ function reachableIf(isReachable: boolean) {
   return { inert: !isReachable, 'aria-hidden': !isReachable }
 }
 
-/** A new note takes a moment until it records. Meanwhile the button says so, and asks for no second one. */
-function useNewNote(isRecording: boolean) {
-  const [isStarting, setStarting] = useState(false)
-  if (isStarting && isRecording) setStarting(false)
+/** A recording takes a moment to start, and to end. Meanwhile the button says so, and asks for it no second time. */
+function useRequest(request: () => void, isGranted: boolean): [isWaiting: boolean, ask: () => void] {
+  const [isWaiting, setWaiting] = useState(false)
+  if (isWaiting && isGranted) setWaiting(false)
   useEffect(() => {
-    if (!isStarting) return undefined
-    const timer = setTimeout(() => setStarting(false), START_FEEDBACK_TIMEOUT_MS)
+    if (!isWaiting) return undefined
+    const timer = setTimeout(() => setWaiting(false), FEEDBACK_TIMEOUT_MS)
     return () => clearTimeout(timer)
-  }, [isStarting])
+  }, [isWaiting])
 
-  const createNote = (): void => {
-    if (isStarting) return
-    window.recordingNubAPI.createNote()
-    setStarting(true)
+  const ask = (): void => {
+    if (isWaiting) return
+    request()
+    setWaiting(true)
   }
-  return { isStarting, createNote }
+  return [isWaiting, ask]
 }
