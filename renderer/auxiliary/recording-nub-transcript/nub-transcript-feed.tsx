@@ -1,27 +1,21 @@
 import { ArrowDown } from 'lucide-react'
-import { useLayoutEffect, useMemo, useRef, useState, type UIEvent } from 'react'
+import { useMemo, useRef, useState, type UIEvent } from 'react'
 import { translate } from '#packages/i18n/index.ts'
-import { formatTranscriptTimestamp, inSpokenOrder, mergeTranscriptEntries } from '#packages/transcript-view/index.ts'
+import { formatTranscriptTimestamp, inSpokenOrder, mergeTranscriptEntries, useFollowNewest } from '#packages/transcript-view/index.ts'
 import { Button } from '#packages/ui/index.ts'
 import type { LiveTranscriptEntry } from '#shared/windows/live-transcript.ts'
 import { toTurns, type TranscriptTurn } from './to-turns.ts'
-
-const BOTTOM_THRESHOLD_PX = 24
 
 /** The latest turns of the talk. It follows them, unless the reader has scrolled back. */
 export function NubTranscriptFeed({ entries, emptyLabel }: { entries: LiveTranscriptEntry[] | undefined; emptyLabel: string }) {
   const turns = useMemo(() => toTurns(mergeTranscriptEntries([], inSpokenOrder(entries ?? []))), [entries])
   const scroller = useRef<HTMLDivElement>(null)
-  const [isAtBottom, setAtBottom] = useState(true)
+  const { isAtBottom, onScroll, scrollToLatest } = useFollowNewest(scroller, { entries: turns })
   const [hasHistoryAbove, setHistoryAbove] = useState(false)
 
-  useLayoutEffect(() => {
-    if (isAtBottom && scroller.current) scroller.current.scrollTop = scroller.current.scrollHeight
-  }, [turns, isAtBottom])
-
-  function noteScroll({ currentTarget: { scrollTop, scrollHeight, clientHeight } }: UIEvent): void {
-    setAtBottom(scrollHeight - scrollTop - clientHeight <= BOTTOM_THRESHOLD_PX)
-    setHistoryAbove(scrollTop > 0)
+  function noteScroll(event: UIEvent): void {
+    onScroll(event)
+    setHistoryAbove(event.currentTarget.scrollTop > 0)
   }
 
   return (
@@ -49,7 +43,7 @@ export function NubTranscriptFeed({ entries, emptyLabel }: { entries: LiveTransc
           size="icon"
           aria-label={translate('desktop:recordingNub.jumpToLatest', 'Jump to latest')}
           className="absolute bottom-2 left-1/2 size-7 -translate-x-1/2 rounded-full"
-          onClick={() => setAtBottom(true)}
+          onClick={scrollToLatest}
         >
           <ArrowDown aria-hidden />
         </Button>

@@ -1,12 +1,11 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { ArrowDown } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
-import type { TranscriptDisplayEntry } from '#packages/transcript-view/index.ts'
+import { useFollowNewest, type TranscriptDisplayEntry } from '#packages/transcript-view/index.ts'
 import { IconButton } from '#packages/ui/index.ts'
 import { timeMarkerIndexes } from './time-markers.ts'
 import { TranscriptRow } from './transcript-row.tsx'
 import { normalizeQuery } from './transcript-search.ts'
-import { useFollowNewest } from './use-follow-newest.ts'
 
 const ESTIMATED_ROW_HEIGHT_PX = 56
 const ROWS_BEYOND_VIEW = 8

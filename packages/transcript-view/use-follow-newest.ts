@@ -7,12 +7,13 @@ const GLIDE_DECAY = 0.75
 
 interface Content {
   entries: unknown[]
-  heightPx: number
-  isPaused: boolean
+  /** Where it is known before the column is measured. */
+  heightPx?: number
+  isPaused?: boolean
 }
 
 /** Keeps a scrolling column at its end for as long as the reader leaves it there. The column has to report its scrolling to `onScroll`. */
-export function useFollowNewest(column: RefObject<HTMLElement | null>, { entries, heightPx, isPaused }: Content) {
+export function useFollowNewest(column: RefObject<HTMLElement | null>, { entries, heightPx, isPaused = false }: Content) {
   const [isAtBottom, setIsAtBottom] = useState(true)
   // Rows are drawn in the very event that scrolls to them, before the state above has followed.
   const isStillAtBottom = useRef(true)
