@@ -30,7 +30,7 @@ afterEach(() => vi.useRealTimers())
 it('describes windows and screens within bounds, with one request for two pickers', async () => {
   show(
     { id: 'window:42:0', name: ' Sales\n call ', thumbnail: Buffer.from('t'), icon: Buffer.from('own') },
-    { id: 'window:0:0', name: ' ', thumbnail: Buffer.alloc(200_000), icon: Buffer.from('own') },
+    { id: 'window:0:0', name: ' ', appName: 'Editor', thumbnail: Buffer.alloc(200_000), icon: Buffer.from('own') },
     { id: 'window:43:0', name: 'x'.repeat(200) }
   )
   mac.getWindowOwnerAppPaths.mockImplementation((numbers: number[]) => numbers.map(() => '/Applications/Zoom.APP/'))
@@ -39,7 +39,14 @@ it('describes windows and screens within bounds, with one request for two picker
   const ofZoom = { kind: 'window', appName: 'Zoom', appIconDataUrl: 'data:image/png;base64,Wm9vbQ==' }
   expect(items).toEqual([
     { id: 'window:42:0', name: 'Sales call', thumbnailDataUrl: 'data:image/png;base64,dA==', ...ofZoom },
-    { id: 'window:0:0', name: 'Window', thumbnailDataUrl: null, kind: 'window', appIconDataUrl: 'data:image/png;base64,b3du' },
+    {
+      id: 'window:0:0',
+      name: 'Window',
+      thumbnailDataUrl: null,
+      kind: 'window',
+      appName: 'Editor',
+      appIconDataUrl: 'data:image/png;base64,b3du'
+    },
     { id: 'window:43:0', name: 'x'.repeat(120), thumbnailDataUrl: null, ...ofZoom },
     { id: 'screen:7:0', name: 'Screen', thumbnailDataUrl: null, kind: 'screen', isPrimary: true, resolution: { width: 1920, height: 1080 } }
   ])

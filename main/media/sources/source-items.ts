@@ -30,7 +30,7 @@ async function listWindows(): Promise<MeetingMediaSource[]> {
       ...item,
       kind: 'window',
       appIconDataUrl: icons.get(id) ?? boundedPicture(source.icon, MAX_APP_ICON_BYTES),
-      appName: names.get(id)
+      appName: names.get(id) ?? source.appName
     }
   })
   log

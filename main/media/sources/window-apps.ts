@@ -4,7 +4,7 @@ import type { SystemSettingsWindowModule } from '#native/system-settings/system-
 import { loadSystemSettingsWindowModule } from '#native/system-settings/system-settings-window.ts'
 import { logger } from '../../core/log/logger.ts'
 
-// Only macOS says which app a window belongs to. Whatever fails here only costs an icon or a name.
+// On macOS the list of windows lacks the apps that they belong to. Whatever fails here only costs an icon or a name.
 
 const log = logger.child({ service: 'WindowAppIcons' })
 

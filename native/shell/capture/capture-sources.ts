@@ -10,6 +10,8 @@ export interface CaptureSource {
   /** "window:" or "screen:", the number of the window or the id of the display, and ":0". */
   id: string
   name: string
+  /** Of a window, the program that it belongs to, where that is known. */
+  appName?: string
   /** A PNG; none of a window that is not on the screen. */
   thumbnail?: Buffer
   /** A PNG of 32 by 32 pixels. */
@@ -48,10 +50,10 @@ function listWindows(limit: Size | undefined, withIcons: boolean): Promise<Captu
     if (limit) await x.uncover(windows.map(({ window }) => window))
     const sources: CaptureSource[] = []
     // One at a time: the process is free for other work while the server scales the next.
-    for (const { window, name } of windows) {
+    for (const { window, ...names } of windows) {
       const area = limit && (await x.areaOf(window))
       const thumbnail = typeof area === 'object' && limit ? await x.thumbnail(window, area, limit) : undefined
-      sources.push({ id: `window:${window}:0`, name, thumbnail, icon: withIcons ? await x.icon(window) : undefined })
+      sources.push({ id: `window:${window}:0`, ...names, thumbnail, icon: withIcons ? await x.icon(window) : undefined })
     }
     return sources
   })

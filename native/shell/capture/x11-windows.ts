@@ -19,6 +19,12 @@ const NOT_FOR_RECORDING = ['_NET_WM_WINDOW_TYPE_DOCK', '_NET_WM_WINDOW_TYPE_DESK
 /** The part of a source that can be seen, or why there is none. */
 export type SourceArea = Rectangle | 'hidden' | 'gone'
 
+interface ListedWindow {
+  window: number
+  name: string
+  appName: string | undefined
+}
+
 /** The windows of an X11 desktop and their pictures. Whatever it makes at the server ends with its connection. */
 export class X11Windows {
   readonly #display: X11Display
@@ -36,14 +42,15 @@ export class X11Windows {
   }
 
   /** The foremost first, without panels, the desktop and the app's own small windows, which can be listed for a moment as they open. */
-  async list(): Promise<{ window: number; name: string }[]> {
+  async list(): Promise<ListedWindow[]> {
     const display = this.#display
     const leftOut = await Promise.all(NOT_FOR_RECORDING.map((name) => display.atom(name)))
-    const describe = async (window: number): Promise<{ window: number; name: string }[]> => {
+    const describe = async (window: number): Promise<ListedWindow[]> => {
       if ((await display.numbers(window, '_NET_WM_WINDOW_TYPE')).some((type) => leftOut.includes(type))) return []
-      if ((await display.property(window, 'WM_CLASS')).includes(HELPER_MARK)) return []
+      const windowClass = String(await display.property(window, 'WM_CLASS'))
+      if (windowClass.includes(HELPER_MARK)) return []
       const name = String(await display.property(window, '_NET_WM_NAME')) || (await display.property(window, 'WM_NAME')).toString('latin1')
-      return [{ window, name }]
+      return [{ window, name, appName: windowClass.split('\0')[1] }]
     }
     const stack = await display.numbers(this.root, '_NET_CLIENT_LIST_STACKING')
     // A window may close while it is asked.
