@@ -114,7 +114,16 @@ it('lets a microphone that delivers nothing try ever more rarely', async () => {
     while (!told.at(-1)?.startsWith('resume')) await pass(SECOND)
     interrupted.forget()
   }
-  expect(told.filter((what) => what.startsWith('resume'))).toEqual(['resume 15', 'resume 45', 'resume 105'])
+  expect(told.filter((what) => what.startsWith('resume'))).toEqual(['resume 16', 'resume 46', 'resume 106'])
+})
+
+it('trusts a microphone at once that was pulled out, however short the recording was', async () => {
+  need = 'microphone'
+  breakOff('microphone', { lastedMs: 10 * SECOND })
+  await pass(SECOND)
+  need = undefined
+  await pass(SECOND)
+  expect(told).toEqual(['microphone 0', 'resume 2'])
 })
 
 it('leaves to the user what cannot come back by itself', async () => {

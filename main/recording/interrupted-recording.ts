@@ -8,7 +8,7 @@ import { type MeetingDetection, RecordingWatch } from './recording-watch.ts'
 const LOOK_INTERVAL_MS = 15_000
 /** A microphone comes back without a word, and looking for it costs little. */
 const MICROPHONE_INTERVAL_MS = 2000
-/** A microphone can be there and deliver nothing. After a recording that was shorter than this, each further look waits longer. */
+/** A microphone can be there and deliver nothing. After a recording that was shorter than this, it is given ever more time. */
 const STEADY_RECORDING_MS = 60_000
 
 export interface InterruptedRecordingParts {
@@ -27,6 +27,8 @@ interface Wait {
   /** Whose recording it is. */
   account: string
   waitsFor: RecordingNeed
+  /** Until then the microphone that delivered nothing counts as missing. */
+  muteUntil: number
   watch: RecordingWatch
   nextLook: NodeJS.Timeout
 }
@@ -60,9 +62,9 @@ export class InterruptedRecording {
     const { meetingId, meetingTitle, recordingMode: mode, startedAt } = details
     if (!lacked || !meetingId) return this.#tell({ meetingId, hasBegun: true }, null)
     this.#vainStarts = lacked === 'microphone' && Date.now() - startedAt < STEADY_RECORDING_MS ? this.#vainStarts + 1 : 0
-    const firstLookAfterMs = this.#vainStarts && LOOK_INTERVAL_MS * 2 ** (this.#vainStarts - 1)
+    const muteUntil = this.#vainStarts && Date.now() + LOOK_INTERVAL_MS * 2 ** (this.#vainStarts - 1)
     const resumption = { meetingId, meetingTitle, mode, hasBegun: true }
-    this.#waitFor({ resumption, account: speech.account, waitsFor: lacked }, { firstLookAfterMs, scheduledEndAt })
+    this.#waitFor({ resumption, account: speech.account, waitsFor: lacked }, { muteUntil, scheduledEndAt })
   }
 
   /** A recording could not start for want of something that can come back. It takes the place of another that was waited for. */
@@ -100,15 +102,15 @@ export class InterruptedRecording {
 
   #waitFor(
     what: Pick<Wait, 'resumption' | 'account' | 'waitsFor'>,
-    { firstLookAfterMs = 0, scheduledEndAt }: { firstLookAfterMs?: number; scheduledEndAt?: number | undefined } = {}
+    { muteUntil = 0, scheduledEndAt }: { muteUntil?: number; scheduledEndAt?: number | undefined } = {}
   ): void {
     this.#tell(what.resumption, what.waitsFor)
-    this.#wait = { ...what, watch: this.#watchMeeting(what.resumption, scheduledEndAt), nextLook: this.#lookAfter(firstLookAfterMs) }
+    this.#wait = { ...what, muteUntil, watch: this.#watchMeeting(what.resumption, scheduledEndAt), nextLook: this.#lookAfter(0) }
   }
 
   async #look(wait: Wait): Promise<void> {
     clearTimeout(wait.nextLook)
-    const need = this.#parts.account() === wait.account ? await this.#parts.findNeed() : 'sign-in'
+    const need = await this.#findNeed(wait)
     if (wait !== this.#wait) return
     clearTimeout(wait.nextLook)
     // Also when it can go on, since the page may fail to resume it.
@@ -116,6 +118,18 @@ export class InterruptedRecording {
     if (!need) return void this.#parts.page.sendIfReady('recording:resume', wait.resumption)
     if (need !== wait.waitsFor) this.#tell(wait.resumption, need)
     wait.waitsFor = need
+  }
+
+  async #findNeed(wait: Wait): Promise<RecordingNeed | undefined> {
+    const { account, hasMicrophone, findNeed } = this.#parts
+    if (account() !== wait.account) return 'sign-in'
+    if (Date.now() < wait.muteUntil) {
+      if (await hasMicrophone()) return 'microphone'
+      // It was pulled out, and is as good as new when it is back.
+      this.#vainStarts = 0
+      wait.muteUntil = 0
+    }
+    return await findNeed()
   }
 
   #lookAfter(delayMs: number): NodeJS.Timeout {
