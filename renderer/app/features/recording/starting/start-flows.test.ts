@@ -3,6 +3,7 @@ import { beforeEach, expect, it } from 'vitest'
 import { START_WITHDRAWN_MESSAGE } from '#shared/recording/recording-state.ts'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { finishRecording } from '../ending/finish-recording.ts'
+import { dismissInterruption } from '../interruption-notices.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
@@ -85,6 +86,17 @@ it('says that a silent backend keeps it from recording, leaves that to the main 
   expect(screen.queryByText('Active session exists')).not.toBeNull()
   await press('start')
   expect(store().status).toBe('synced')
+})
+
+it('says what a resumed recording still waits for, though the notice of that was closed', async () => {
+  app.send('onInterruption', { meetingId: 'm1', waitsFor: 'connection', hasBegun: true })
+  dismissInterruption()
+  await pass(1000)
+  expect(notices()).toEqual([])
+  app.backend.start.mockImplementationOnce(noAnswer)
+  await press('resume')
+  await pass(31_000)
+  expect(notices()).toEqual([expect.stringContaining('It goes on by itself when the connection is back.')])
 })
 
 it('ends a start without a word when the user stops it', async () => {

@@ -2,6 +2,7 @@ import { translate } from '#packages/i18n/index.ts'
 import type { RecordingMode } from '#shared/recording/recording-state.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
+import { giveUpRecording } from '../ending/give-up-recording.ts'
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
 import { apiErrorTypeOf, findOwnLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
 import { dismissInterruption, showRecordingInterrupted } from '../interruption-notices.ts'
@@ -125,8 +126,14 @@ async function startShownAtOnce({ meetingId, title, keyterms }: MeetingStart, se
   }
 }
 
-function goesOnLater({ meetingId, title }: MeetingStart, mode: RecordingMode, error: unknown): Promise<boolean> {
-  return startLater({ meetingId, meetingTitle: title ?? null, mode }, error)
+/** Whoever has pressed a button is told what it waits for, also where that was known and its notice closed. */
+async function goesOnLater({ meetingId, title, userId }: MeetingStart, mode: RecordingMode, error: unknown): Promise<boolean> {
+  const known = useRecordingStore.getState().interruption
+  if (!(await startLater({ meetingId, meetingTitle: title ?? null, mode }, error))) return false
+  const { interruption } = useRecordingStore.getState()
+  const giveUp = () => detach(giveUpRecording(meetingId, userId), 'give up an interrupted recording')
+  if (interruption && interruption === known) showRecordingInterrupted(interruption, { giveUp })
+  return true
 }
 
 function tellStartFailure(error?: unknown, fallback?: string): void {
