@@ -65,6 +65,8 @@ import {
 export interface ChatTool {
   /** What its row reads while the call runs, and afterwards; some tell what the call was asked. */
   texts: ToolTexts | ((input: unknown) => ToolTexts)
+  /** Its name where it asks for approval or has failed, if that is not simply the tool's own in words. */
+  displayName?: string
   icon?: LucideIcon
   /** Who answers the call, unless it is the server: the page or the user. */
   kind?: 'client' | 'external'
@@ -185,26 +187,59 @@ export const CHAT_TOOLS = new Map(
       texts: ['Adding LinkedIn connection request step ...', 'Added LinkedIn connection request step'],
       icon: Send
     },
-    update_automated_email_step: { texts: ['Updating email step ...', 'Updated email step'], icon: Send },
-    update_linkedin_message_task_step: { texts: ['Updating LinkedIn message step ...', 'Updated LinkedIn message step'], icon: Send },
-    update_linkedin_inmail_task_step: { texts: ['Updating LinkedIn InMail step ...', 'Updated LinkedIn InMail step'], icon: Send },
-    update_linkedin_connection_request_task_step: {
-      texts: ['Updating LinkedIn connection request step ...', 'Updated LinkedIn connection request step'],
+    update_automated_email_step: { texts: ['Updating email step ...', 'Updated email step'], displayName: 'Update email step', icon: Send },
+    update_linkedin_message_task_step: {
+      texts: ['Updating LinkedIn message step ...', 'Updated LinkedIn message step'],
+      displayName: 'Update LinkedIn message step',
       icon: Send
     },
-    update_call_task_step: { texts: ['Updating call step ...', 'Updated call step'], icon: Send },
+    update_linkedin_inmail_task_step: {
+      texts: ['Updating LinkedIn InMail step ...', 'Updated LinkedIn InMail step'],
+      displayName: 'Update LinkedIn InMail step',
+      icon: Send
+    },
+    update_linkedin_connection_request_task_step: {
+      texts: ['Updating LinkedIn connection request step ...', 'Updated LinkedIn connection request step'],
+      displayName: 'Update LinkedIn connection request step',
+      icon: Send
+    },
+    update_call_task_step: { texts: ['Updating call step ...', 'Updated call step'], displayName: 'Update call task step', icon: Send },
     update_custom_task_step: { texts: ['Updating custom step ...', 'Updated custom step'] },
-    remove_step: { texts: ['Removing sequence step ...', 'Removed sequence step'], icon: Send },
+    remove_step: { texts: ['Removing sequence step ...', 'Removed sequence step'], displayName: 'Remove step', icon: Send },
     enroll_in_sequence: { texts: ['Enrolling in sequence ...', 'Enrolled in sequence'], icon: Send },
-    move_sequence_step: { texts: ['Moving sequence step ...', 'Moved sequence step'], icon: Send },
-    create_pipeline: { texts: ['Creating pipeline ...', 'Created pipeline'], icon: TrendingUp },
-    update_pipeline: { texts: ['Updating pipeline ...', 'Updated pipeline'], icon: TrendingUp },
-    add_pipeline_stages: { texts: ['Adding pipeline stages ...', 'Added pipeline stages'], icon: TrendingUp },
-    update_pipeline_stages: { texts: ['Updating pipeline stages ...', 'Updated pipeline stages'], icon: TrendingUp },
-    remove_pipeline_stages: { texts: ['Removing pipeline stages ...', 'Removed pipeline stages'], icon: TrendingUp },
-    add_stage_exit_criteria_items: { texts: ['Adding stage exit criteria ...', 'Added stage exit criteria'], icon: TrendingUp },
-    update_stage_exit_criteria_items: { texts: ['Updating stage exit criteria ...', 'Updated stage exit criteria'], icon: TrendingUp },
-    remove_stage_exit_criteria_items: { texts: ['Removing stage exit criteria ...', 'Removed stage exit criteria'], icon: TrendingUp },
+    move_sequence_step: { texts: ['Moving sequence step ...', 'Moved sequence step'], displayName: 'Move sequence step', icon: Send },
+    create_pipeline: { texts: ['Creating pipeline ...', 'Created pipeline'], displayName: 'Create pipeline', icon: TrendingUp },
+    update_pipeline: { texts: ['Updating pipeline ...', 'Updated pipeline'], displayName: 'Update pipeline', icon: TrendingUp },
+    add_pipeline_stages: {
+      texts: ['Adding pipeline stages ...', 'Added pipeline stages'],
+      displayName: 'Add pipeline stages',
+      icon: TrendingUp
+    },
+    update_pipeline_stages: {
+      texts: ['Updating pipeline stages ...', 'Updated pipeline stages'],
+      displayName: 'Update pipeline stages',
+      icon: TrendingUp
+    },
+    remove_pipeline_stages: {
+      texts: ['Removing pipeline stages ...', 'Removed pipeline stages'],
+      displayName: 'Remove pipeline stages',
+      icon: TrendingUp
+    },
+    add_stage_exit_criteria_items: {
+      texts: ['Adding stage exit criteria ...', 'Added stage exit criteria'],
+      displayName: 'Add stage exit criteria',
+      icon: TrendingUp
+    },
+    update_stage_exit_criteria_items: {
+      texts: ['Updating stage exit criteria ...', 'Updated stage exit criteria'],
+      displayName: 'Update stage exit criteria',
+      icon: TrendingUp
+    },
+    remove_stage_exit_criteria_items: {
+      texts: ['Removing stage exit criteria ...', 'Removed stage exit criteria'],
+      displayName: 'Remove stage exit criteria',
+      icon: TrendingUp
+    },
     import_crm_data: { texts: ['Importing CRM data ...', 'Imported CRM data'], icon: FileSpreadsheet },
     map_import_columns: { texts: ['Mapping import columns ...', 'Mapped import columns'], icon: FileSpreadsheet },
     apply_association_suggestion: { texts: ['Linking records ...', 'Linked records'] },
@@ -258,7 +293,7 @@ export const CHAT_TOOLS = new Map(
     edit_file: { texts: fileTexts(['Editing', 'Edited']) },
     read_file: { texts: fileTexts(['Reading', 'Read']) },
     write_file: { texts: fileTexts(['Writing', 'Wrote']) },
-    trigger_integrity_actions: { texts: integrityTexts, icon: GitMerge },
+    trigger_integrity_actions: { texts: integrityTexts, displayName: 'Apply integrity actions', icon: GitMerge },
     set_flow_folders: { texts: flowFoldersTexts },
     edit_widget: { texts: widgetEditTexts, isInline: true },
     refresh_widget: { texts: widgetRefreshTexts },
