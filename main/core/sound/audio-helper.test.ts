@@ -1,0 +1,32 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { testLoopbackCapture } from './audio-helper.ts'
+import { replaceHelper } from './test-support/replace-helper.ts'
+
+// Real sound takes its time, and a busy machine takes more.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
+
+let sound: VirtualSound
+beforeAll(async () => {
+  sound = await VirtualSound.start()
+  Object.assign(process.env, sound.environment)
+})
+afterAll(() => sound.stop())
+
+it('the test for the computer’s own sound passes on a computer that plays nothing', async () => {
+  expect(await testLoopbackCapture()).toBe(true)
+})
+
+it.each([
+  ['passes as soon as there is enough', 'head -c 4096 /dev/zero; exec sleep 60', true],
+  ['fails when it ends before', 'head -c 4000 /dev/zero', false],
+  ['fails when it says nothing in time', 'exec sleep 60', false]
+])('the test for the computer’s own sound %s', async (_, script, isHeard) => {
+  replaceHelper(script)
+  expect(await testLoopbackCapture()).toBe(isHeard)
+})
+
+it('the test for the computer’s own sound fails without the helper program', async () => {
+  replaceHelper()
+  expect(await testLoopbackCapture()).toBe(false)
+})
