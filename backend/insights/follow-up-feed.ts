@@ -1,5 +1,5 @@
-import type { Finding } from './insight-records.ts'
 import { capitalised } from '../language/sentences.ts'
+import type { Finding } from './insight-records.ts'
 import { evidenceOf, type Playbook, type SlotRule } from './playbook.ts'
 import type { Statement } from './statements.ts'
 

@@ -1,12 +1,12 @@
 import { hostPlatform } from '#native/host/host-platform.ts'
 import type { PermissionStatus } from '#shared/permissions/permissions-status.ts'
 import { logger } from '../core/log/logger.ts'
-import { resolveOutputDetails, type EchoCancellationBypassReason } from './audio-output.ts'
 import type { AudioOutputDetails } from '../core/sound/audio-output-details.ts'
+import { getSystemAudioCaptureMethod } from '../core/sound/system-audio-method.ts'
+import { resolveOutputDetails, type EchoCancellationBypassReason } from './audio-output.ts'
 import type { CaptureSelection } from './capture-mode.ts'
 import type { GetSystemAudioPermissionDetail } from './capture-selection.ts'
 import { logStructured } from './structured-log.ts'
-import { getSystemAudioCaptureMethod } from '../core/sound/system-audio-method.ts'
 
 /** The settings of the echo canceller: its maker's or the native module's own. */
 export type EchoCancellerConfigName = 'stock' | 'tuned'

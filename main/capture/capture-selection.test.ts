@@ -5,8 +5,8 @@ import { hostPlatform, type HostPlatform } from '#native/host/host-platform.ts'
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
 import { isSystemAudioEnabled } from '../core/permissions/permission-flags.ts'
 import { isAudioHelperInstalled } from '../core/sound/audio-helper.ts'
-import { selectInitialCapture } from './capture-selection.ts'
 import { getSystemAudioCaptureMethod, supportsMidRecordingModeChange } from '../core/sound/system-audio-method.ts'
+import { selectInitialCapture } from './capture-selection.ts'
 
 vi.mock('#native/host/host-platform.ts')
 vi.mock('#native/audio/load-audio-module.ts')

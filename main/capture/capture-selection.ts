@@ -1,9 +1,9 @@
 import { hostPlatform } from '#native/host/host-platform.ts'
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
 import { isEchoCancellationAvailable } from '../core/sound/audio-module.ts'
+import { getSystemAudioCaptureMethod, isSystemAudioCaptureAvailable } from '../core/sound/system-audio-method.ts'
 import { echoCancellerSupportsOutput, isHeadphonesConnected } from './audio-output.ts'
 import type { CaptureMode, CaptureSelection } from './capture-mode.ts'
-import { getSystemAudioCaptureMethod, isSystemAudioCaptureAvailable } from '../core/sound/system-audio-method.ts'
 
 /** Tells the permission for the computer's own sound as it is now. */
 export type GetSystemAudioPermissionDetail = () => SystemAudioPermissionDetail

@@ -1,6 +1,6 @@
 import { logger } from '../core/log/logger.ts'
-import { resolveOutputDetails, type EchoCancellationBypassReason } from './audio-output.ts'
 import { UNKNOWN_AUDIO_OUTPUT_DETAILS } from '../core/sound/audio-output-details.ts'
+import { resolveOutputDetails, type EchoCancellationBypassReason } from './audio-output.ts'
 import { outputRouteFields, type EchoCancellerConfigName } from './capture-route-log.ts'
 import { parseEchoCancellerFailure } from './echo-canceller-failure.ts'
 import type { EchoCancellerStats } from './echo-canceller-stats.ts'

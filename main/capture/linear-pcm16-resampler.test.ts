@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { LinearPcm16Resampler } from './linear-pcm16-resampler.ts'
 import { samplesOf } from '../core/sound/pcm16.ts'
+import { LinearPcm16Resampler } from './linear-pcm16-resampler.ts'
 import { pcm, tone } from './test-support/tone.ts'
 
 it.each([48_000, 44_100, 8000])('makes of a tone at %i Hz the same tone at 16 000 Hz, however it is cut', (sampleRate) => {

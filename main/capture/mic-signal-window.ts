@@ -1,5 +1,5 @@
-import { toDbfs } from './audio-levels.ts'
 import { INT16_MIN, samplesOf } from '../core/sound/pcm16.ts'
+import { toDbfs } from './audio-levels.ts'
 
 /** How long the engine gathers before it logs a summary. */
 export const MIC_SIGNAL_LOG_INTERVAL_MS = 60_000

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { RecordingNeed } from '#shared/recording/recording-events.ts'
-import type { ActiveRecording } from './active-recording.ts'
 import { MeetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
+import type { ActiveRecording } from './active-recording.ts'
 import { InterruptedRecording } from './interrupted-recording.ts'
 
 const SECOND = 1000

@@ -1,7 +1,7 @@
 import type { FailedRecordingStart, RecordingInterruption, RecordingNeed, RecordingResumption } from '#shared/recording/recording-events.ts'
 import { detach } from '../core/detach.ts'
-import type { ActiveRecording } from './active-recording.ts'
 import type { DetectionUpdate } from '../meetings/detection/detection-update.ts'
+import type { ActiveRecording } from './active-recording.ts'
 import type { PageDelivery } from './page-delivery.ts'
 import { type MeetingDetection, RecordingWatch } from './recording-watch.ts'
 

@@ -1,9 +1,9 @@
 import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
 import type { RecordingAutoStopReason } from '#shared/recording/recording-state.ts'
 import { detach } from '../core/detach.ts'
-import { CallWatch } from './call-watch.ts'
 import type { DetectionUpdate } from '../meetings/detection/detection-update.ts'
 import type { meetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
+import { CallWatch } from './call-watch.ts'
 import { MeetingEndMonitor } from './meeting-end-monitor.ts'
 import { type RecordingTimerCallbacks, RecordingTimerManager } from './recording-timer-manager.ts'
 

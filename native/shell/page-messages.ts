@@ -1,5 +1,3 @@
-import { app } from './app.ts'
-import type { DevtoolsSession } from './devtools-connection.ts'
 import {
   decodeMessage,
   DISPLAY_CAPTURE,
@@ -9,6 +7,8 @@ import {
   type PageMessage,
   type WindowSignal
 } from '../page-runtime/message-codec.ts'
+import { app } from './app.ts'
+import type { DevtoolsSession } from './devtools-connection.ts'
 import { pageChannels, type MessageSource } from './page-channels.ts'
 import { RECEIVER, type BridgeScript } from './page-scripts.ts'
 

@@ -5,8 +5,8 @@ import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { answerMainWindow } from '../../core/channels/page-calls.ts'
 import { logger } from '../../core/log/logger.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
-import { notificationManager } from './notification-manager.ts'
 import { SILENCE_TIMEOUT_MS } from '../../recording/meeting-end-monitor.ts'
+import { notificationManager } from './notification-manager.ts'
 import { viewMeetingAction } from './view-meeting-action.ts'
 
 const MEETING_CLOSED_AUTO_DISMISS_MS = 15_000

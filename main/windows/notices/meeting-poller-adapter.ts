@@ -2,10 +2,10 @@ import { detach } from '../../core/detach.ts'
 import { logger } from '../../core/log/logger.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
 import { getSession } from '../../core/session/stored-session.ts'
-import type { NotificationAdapter } from './notification-manager.ts'
 import { CalendarEventsApiError } from '../../meetings/calendar/calendar-events-api.ts'
 import { selectLikelyMeeting, type DetectedMeetingApp, type EligibleEventSnapshot } from '../../meetings/calendar/likely-meeting.ts'
 import { fetchUpcomingEvents } from '../../meetings/calendar/upcoming-events.ts'
+import type { NotificationAdapter } from './notification-manager.ts'
 import { ReminderSchedule, type ReminderParts } from './reminder-schedule.ts'
 
 const POLL_INTERVAL_MS = 60_000

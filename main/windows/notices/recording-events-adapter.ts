@@ -1,8 +1,8 @@
 import type { RecordingAutoStoppedEvent, RecordingReference } from '#shared/recording/recording-events.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { logger } from '../../core/log/logger.ts'
-import type { NotificationAdapter } from './notification-manager.ts'
 import type { RecordingService } from '../../recording/recording-service.ts'
+import type { NotificationAdapter } from './notification-manager.ts'
 import { viewMeetingAction } from './view-meeting-action.ts'
 
 const log = logger.child({ service: 'RecordingEventsAdapter' })

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
+import { getDockMode, GLOBAL_DOCK_SCOPE, useDockStore, type DockScope } from '../dock-state/dock-store.ts'
 import { useAskKiroaPanelStore } from './ask-kiroa-panel-store.ts'
 import { clearFastMeetingQAChatState } from './clear-fast-meeting-qa-chat-state.ts'
-import { getDockMode, GLOBAL_DOCK_SCOPE, useDockStore, type DockScope } from '../dock-state/dock-store.ts'
 
 it('keeps a mode for each page, and opens the chat on the one that is shown', () => {
   const meeting: DockScope = { kind: 'meeting', meetingId: 'global' }

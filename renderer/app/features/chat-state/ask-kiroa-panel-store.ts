@@ -1,6 +1,6 @@
 import { create } from 'zustand'
-import { composerKeys } from './composer-keys.ts'
 import { GLOBAL_DOCK_SCOPE, useDockStore, type DockScope } from '../dock-state/dock-store.ts'
+import { composerKeys } from './composer-keys.ts'
 
 interface ChatOrigin {
   originPath?: string

@@ -1,9 +1,9 @@
+import { useDockStore } from '../dock-state/dock-store.ts'
 import { useAskKiroaPanelStore } from './ask-kiroa-panel-store.ts'
 import { useChatCanvasStore } from './canvas/chat-canvas-store.ts'
 import { useChatInstanceStore } from './chat-instance-store.ts'
 import { useComposerDrafts } from './composer-drafts.ts'
 import { composerKeys } from './composer-keys.ts'
-import { useDockStore } from '../dock-state/dock-store.ts'
 import { useMeetingChatIndexStore } from './meeting-chat-index-store.ts'
 
 /** Closes the quick questions about meetings, and every other chat with them: the next user must find none. What is stored stays. */

@@ -1,7 +1,7 @@
 import { createRootRouteWithContext, createRoute, lazyRouteComponent, Outlet, redirect } from '@tanstack/react-router'
 import { validateMeetingSearch } from '../../features/meetings/meeting-search.ts'
-import { AuthenticatedLayout } from './authenticated-layout.tsx'
 import { legacyMeetingSettingsTarget } from '../../features/settings/legacy-meeting-settings-target.ts'
+import { AuthenticatedLayout } from './authenticated-layout.tsx'
 import { ConversationsPage } from './conversations-page.tsx'
 import { RootComponent } from './root-component.tsx'
 import type { RouterContext } from './router-context.ts'

@@ -3,9 +3,9 @@ import { ChevronDown, ChevronUp, Ellipsis, Trash2 } from 'lucide-react'
 import { useEffect, useId, useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { cn, DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger, IconButton } from '#packages/ui/index.ts'
-import { RecentMeetingRow } from './recent-meeting-row.tsx'
-import { useRecentlyViewedMeetingsStore } from '../../features/meeting-records/recently-viewed/recently-viewed-meetings-store.ts'
 import { SIDEBAR_ROW } from '../../base/navigation/sidebar-row.ts'
+import { useRecentlyViewedMeetingsStore } from '../../features/meeting-records/recently-viewed/recently-viewed-meetings-store.ts'
+import { RecentMeetingRow } from './recent-meeting-row.tsx'
 import { useValidMeetingIds } from './use-valid-meeting-ids.ts'
 
 const DEFAULT_VISIBLE_RECENT_MEETINGS = 10

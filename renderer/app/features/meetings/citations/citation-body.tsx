@@ -1,11 +1,11 @@
 import { ArrowUpRight, Mail } from 'lucide-react'
 import { translate } from '#packages/i18n/index.ts'
 import { WEBAPP_URL } from '#packages/openapi-client/index.ts'
+import { isValidUrl, openInBrowser } from '../../../base/navigation/web-address.ts'
 import { isRecord } from '../../../base/storage/json.ts'
 import type { CitationRefData } from './citation-map.ts'
 import { asString } from './metadata-values.ts'
 import { QuotedSentence } from './quoted-sentence.tsx'
-import { isValidUrl, openInBrowser } from '../../../base/navigation/web-address.ts'
 
 interface CitationBodyProps {
   citation: CitationRefData

@@ -1,6 +1,6 @@
 import { Badge } from '#packages/ui/index.ts'
-import type { CitationSource } from './citation-map.ts'
 import { formatTimestamp } from '../../../base/time/format-timestamp.ts'
+import type { CitationSource } from './citation-map.ts'
 
 /** A sentence of a transcript, with when it was said and by whom, as far as that is known. */
 export function QuotedSentence({ source: { content, speaker, startTimestampMs } }: { source: CitationSource }) {

@@ -1,5 +1,5 @@
-import { CitationPopover, type CitationReference } from './citation-popover.tsx'
 import { formatTimestamp } from '../../../base/time/format-timestamp.ts'
+import { CitationPopover, type CitationReference } from './citation-popover.tsx'
 import type { PlacementRule } from './popover-position.ts'
 
 const POPOVER_GAP_PX = 4
