@@ -14,7 +14,9 @@ const PREFERENCES = {
   safebrowsing: { enabled: false },
   signin: { allowed: false, allowed_on_next_startup: false },
   alternate_error_pages: { enabled: false },
-  search: { suggest_enabled: false }
+  search: { suggest_enabled: false },
+  // Its own word of a download would cover the corner of the page, which says so itself.
+  download_bubble: { partial_view_enabled: false }
 }
 
 /** Makes the profile on which the app's browser is about to start, or sets its preferences again. What else it has kept stays. */

@@ -16,6 +16,8 @@ export const APP_SWITCHES = [
   '--disable-default-apps',
   '--disable-extensions',
   '--hide-crash-restore-bubble',
+  // No arrow that flies over the page when a download begins. What pages animate goes on as ever.
+  '--animation-duration-scale=0',
   // Without it, the desktop may ask for the password of its keyring. The pages keep no secrets in the browser.
   '--password-store=basic',
   // It speaks to nobody by itself.
