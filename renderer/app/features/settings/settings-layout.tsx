@@ -61,11 +61,15 @@ interface SettingsRowProps {
 
 let servedVisit: unknown
 
-/** Brings the row that a link or the search has led to into view. The router looks for it too early where its page is still loading. */
+/**
+ * Brings the row that a link or the search has led to into view, and marks it for a moment.
+ * The router looks for it too early where its page is still loading.
+ */
 function showIfSought(row: HTMLDivElement | null): void {
   if (!row?.id || !location.hash.endsWith(`#${row.id}`) || history.state === servedVisit) return
   // Only once: the row may come anew while the user reads another one.
   servedVisit = history.state
+  row.dataset.sought = ''
   row.scrollIntoView({ block: 'center' })
   // It may grow while the rest of it loads, until the user does something.
   const growth = new ResizeObserver(() => row.scrollIntoView({ block: 'center' }))
@@ -79,7 +83,10 @@ export function SettingsRow({ id, title, description, leading, action, alignTop 
     <div
       ref={showIfSought}
       id={id}
-      className={cn('relative flex scroll-mt-4 flex-wrap gap-x-4 gap-y-3 px-4 py-3', alignTop ? 'items-start' : 'items-center')}
+      className={cn(
+        'relative flex scroll-mt-4 flex-wrap gap-x-4 gap-y-3 px-4 py-3 data-sought:animate-[pulse_0.7s_2]',
+        alignTop ? 'items-start' : 'items-center'
+      )}
     >
       {divider && <div aria-hidden className="absolute top-0 right-0 left-4 border-t" />}
       {leading}
