@@ -122,7 +122,7 @@ it('has no barrier at home, in a meeting and in the chat', async () => {
   await page.getByRole('heading', { name: 'Upcoming' }).waitFor({ state: 'detached' })
   await check('Chat page')
   expect(faults).toEqual([])
-}, 240_000)
+})
 
 it.each(['win32', 'darwin'])('has no barrier in the first-run questions and the settings (%s)', async (edition) => {
   const KIROA_PERMISSIONS = '{"microphone":"not-determined","screenRecording":"not-determined","screenCapture":"not-determined"}'

@@ -149,7 +149,7 @@ it('keeps a hostile answer in its place, while a recording goes on', async () =>
   })
   await sound.say('We would like to see the price for twenty people.', 'speakers', 'kal16')
   await eventually(() => transcriptOf(backend.records, meetingId).some(({ text }) => text.includes('people')))
-}, 120_000)
+})
 
 it('finds, renames, pins and deletes chats', async () => {
   const chats = backend.records.of('chat')
@@ -192,4 +192,4 @@ it('finds, renames, pins and deletes chats', async () => {
   await page.keyboard.type('this mail')
   await history.locator('mark').first().click()
   await button(/^Chart/).waitFor()
-}, 90_000)
+})

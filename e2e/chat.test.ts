@@ -108,7 +108,7 @@ it('answers, stops when told to, and changes a deal only after approval', async 
   await page.keyboard.type('Thanks')
   expect(await composer().inputValue()).toBe('Thanks')
   await page.keyboard.press('Escape')
-}, 90_000)
+})
 
 it('shows an answer whole and once when its chat is opened again in the middle of it', async () => {
   await openMeeting(page, planMeeting(backend, 'Oakrow: next steps'))
@@ -127,7 +127,7 @@ it('shows an answer whole and once when its chat is opened again in the middle o
   expect(words).toEqual([...words.slice(1).map((_, index) => String(index + 1)), 'enough'])
   expect(await answers().count()).toBe(1)
   await page.keyboard.press('Escape')
-}, 60_000)
+})
 
 it('answers quick questions from what was just said, and hands them on to a full chat', async () => {
   const meetingId = planMeeting(backend, 'Kestrel: prices')
@@ -156,7 +156,7 @@ it('answers quick questions from what was just said, and hands them on to a full
   await page.locator('[data-dock-mode=none]').waitFor()
   await ask('Who spoke?')
   await button('Ask in Ask Kiroa').waitFor()
-}, 90_000)
+})
 
 it('opens by its key from a note, which stays as it is, and leaves the key to selected text', async () => {
   await openHomePage(page)

@@ -90,7 +90,7 @@ it('takes a meeting from its start to its notes', async () => {
   await eventually(() => backend.records.of('meeting').get(meetingId)?.meeting_status === 'completed')
   await dockButton('Resume').waitFor()
   expect(await button('Generate notes').count()).toBe(0)
-}, 120_000)
+})
 
 it('leaves a reader of a long transcript in place, and stops one recording for the next', async () => {
   const [long, next] = [planMeeting(backend, 'A long day'), planMeeting(backend, 'The next call')]
@@ -119,4 +119,4 @@ it('leaves a reader of a long transcript in place, and stops one recording for t
   await openMeeting(page, long)
   await dockButton('Resume').waitFor()
   await button('Return to recording: The next call').waitFor()
-}, 120_000)
+})

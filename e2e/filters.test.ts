@@ -70,7 +70,6 @@ function setClock(time: number): void {
 
 beforeAll(async () => {
   page = await app.mainPage()
-  page.setDefaultTimeout(15_000)
   // Hundreds of lists open and close here.
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await openHomePage(page)

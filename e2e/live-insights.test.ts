@@ -76,4 +76,4 @@ it('follows a call into its checklist and feed, also without the room, and ends 
   await page.getByText('Live insights', { exact: true }).click()
   await card('Confirmed Budget.*18,000 euros').waitFor()
   expect(await app.quit()).toBe(0)
-}, 120_000)
+})

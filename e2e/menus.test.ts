@@ -59,7 +59,7 @@ it('is found in the tray with the next meetings once its window is closed, and q
 
   await panel.choose('Quit Kiroa')
   expect(await app.exited).toBe(0)
-}, 90_000)
+})
 
 it('keeps what was said and typed through a reload in mid-sentence, and through a quit from the tray', async () => {
   const SENTENCE = 'I will send you the contract on Monday morning.'
@@ -94,7 +94,7 @@ it('keeps what was said and typed through a reload in mid-sentence, and through 
   await next.evaluate((id) => void (location.hash = `/meetings/${id}`), meetingId)
   await next.getByText('Before the reload. Before the end.').waitFor()
   await next.getByRole('button', { name: 'Resume', exact: true }).waitFor()
-}, 90_000)
+})
 
 it('has a menu that Alt brings out and whose shortcuts always work, and tasks in the launcher', async () => {
   const { app, page } = await start()
@@ -151,7 +151,7 @@ it('has a menu that Alt brings out and whose shortcuts always work, and tasks in
   pressKeys('alt', 'Down', 'Down', 'Return')
   expect(await app.exited).toBe(0)
   expect(app.log.match(/The tray icon is not shown: there is no session bus/g)).toHaveLength(1)
-}, 90_000)
+})
 
 it('on macOS, lays a panel over System Settings for a permission that was refused, until it is given', async () => {
   const HELPER = 'Kiroa system audio helper'
@@ -190,4 +190,4 @@ it('on macOS, lays a panel over System Settings for a permission that was refuse
   xdotool('mousedown', 1, 'mousemove_relative', 10, 0, 'mousemove_relative', 10, 0)
   await eventually(() => nextPanel.isClosed()).finally(() => xdotool('mouseup', 1))
   await eventually(() => windowTitles().includes(TITLE) && xdotool('getwindowfocus', 'getwindowname') === TITLE)
-}, 60_000)
+})

@@ -48,7 +48,7 @@ it('leads a new user through the permissions to the home page, and keeps how the
   await laterPage.getByRole('radio', { name: 'Violet', checked: true }).waitFor()
   await laterPage.locator('html.dark').waitFor()
   expect(await secondRun.quit()).toBe(0)
-}, 60_000)
+})
 
 it('does not wait for a microphone on a computer without sound', async () => {
   const environment = { KIROA_WEBAPP_URL: backend.origin, PULSE_SERVER: 'unix:/nowhere' }

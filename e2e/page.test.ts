@@ -47,7 +47,7 @@ it('lets one person in after another, and tells the second nothing of the first'
   expect(events('session_reset_completed')).toEqual([expect.objectContaining({ reason: 'logout', path: '/events' })])
   expect(events('session_reset_completed')[0]?.distinct_id).not.toBe(first.id)
   expect(await app.quit()).toBe(0)
-}, 120_000)
+})
 
 it('leads back to the sign-in screen when the backend ends the session', async () => {
   const app = start(signedInHome(backend))

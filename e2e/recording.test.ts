@@ -116,7 +116,7 @@ it('writes down what both sides say, though the connection breaks, and keeps it 
   await later.record('session-3')
   expect(await next.quit()).toBe(0)
   await eventually(() => !isHeard())
-}, 120_000)
+})
 
 it('lets go of the microphone when it is told to, whatever it is doing', async () => {
   const app = new RunningApp({ home: signedInHome(backend), environment })
@@ -144,4 +144,4 @@ it('lets go of the microphone when it is told to, whatever it is doing', async (
   expect(await isRecording()).toBe(false)
   await eventually(() => !isHeard())
   expect(await app.quit()).toBe(0)
-}, 60_000)
+})

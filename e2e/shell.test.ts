@@ -11,6 +11,7 @@ import { pageChannels } from '#native/shell/page-channels.ts'
 import { showMessageBox } from '#native/shell/message-box.ts'
 import { schemes } from '#native/shell/schemes.ts'
 import { closeWindow, pressKeys, windowTitles } from './support/desktop.ts'
+import { PATIENCE_MS } from './support/patience.ts'
 import { descendants } from './support/processes.ts'
 import { address, options, prepareShell, runIn, soon } from './support/shell-alone.ts'
 
@@ -143,9 +144,9 @@ it('keeps the page of a closed window alive, with its timers on time, and draws 
   await inPage(`{ globalThis.ticks = 0; setInterval(() => ticks++, 100); 0 }`)
   closeWindow('Shell test')
   await soon(() => expect(windowTitles()).toEqual([]))
-  // The browser lets the timers of a page that it holds back go off once a second.
+  // The browser lets the timers of a page that it holds back go off once a second, which would not make it in this time.
   await inPage('{ ticks = 0 }')
-  await soon(async () => expect(await inPage('ticks')).toBeGreaterThan(20))
+  await vi.waitFor(async () => expect(await inPage('ticks')).toBeGreaterThan(20), 10_000)
   expect(await inPage('document.visibilityState')).toBe('hidden')
   window.show()
   window.focus()
@@ -201,7 +202,7 @@ it.each<[way: string, act: () => void, button: number]>([
     if (chosen === undefined) act()
     expect(chosen).toBeDefined()
   }
-  await vi.waitFor(answered, { timeout: 15_000, interval: 500 })
+  await vi.waitFor(answered, { timeout: PATIENCE_MS, interval: 500 })
   expect(await closed).toBe(button)
   await soon(() => expect(windowTitles()).toEqual(['Shell test']))
 })

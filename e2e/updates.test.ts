@@ -28,4 +28,4 @@ it('as an installed app, downloads a release by itself and starts it when the us
   await eventually(() => existsSync(sign) || pressKeys('Return'))
   expect(await app.exited).toBe(0)
   expect(app.log).toContain('App cleanup complete; handing off update restart')
-}, 60_000)
+})

@@ -6,6 +6,7 @@ import { app } from '#native/shell/app.ts'
 import type { AppWindow, WindowOptions } from '#native/shell/app-window.ts'
 import { pageChannels } from '#native/shell/page-channels.ts'
 import { schemes } from '#native/shell/schemes.ts'
+import { PATIENCE_MS } from './patience.ts'
 
 // The desktop shell by itself, in the test's own process: real browser windows whose page is a few lines of script.
 
@@ -18,8 +19,8 @@ export const options: WindowOptions = {
   bridge: { name: 'test', mayUse: (channel) => channel.startsWith('test:') }
 }
 
-/** As soon as a slow machine gets there. A throttled timer would not make it in this time. */
-export const soon = <T>(check: () => T | Promise<T>): Promise<T> => vi.waitFor(check, 10_000)
+/** As soon as a slow machine gets there. */
+export const soon = <T>(check: () => T | Promise<T>): Promise<T> => vi.waitFor(check, PATIENCE_MS)
 
 /** Gives the shell a folder of its own, and the page. */
 export function prepareShell(): void {

@@ -12,6 +12,7 @@ import { rawHandle } from '#shared/texts/handles.ts'
 import type { HistoryMode } from '#shared/texts/sync-policy.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { startBackend, type Backend } from '../../backend/start-backend.ts'
+import { PATIENCE_MS } from '../support/patience.ts'
 
 export const SECOND_MS = 1000
 export const MINUTE_MS = 60 * SECOND_MS
@@ -19,7 +20,7 @@ export const HOUR_MS = 60 * MINUTE_MS
 
 /** Waits for an expectation without moving the clock, which `vi.waitFor` would. */
 export async function until(check: () => unknown): Promise<void> {
-  for (const end = performance.now() + 20 * SECOND_MS; ; await timers.setTimeout(5)) {
+  for (const end = performance.now() + PATIENCE_MS; ; await timers.setTimeout(5)) {
     try {
       await check()
       return

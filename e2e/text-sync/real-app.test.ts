@@ -54,4 +54,4 @@ it('as the built app, restarts on request in mid-import, finishes it, and tells 
   expect(JSON.stringify(errorReports)).toContain('disable_chat (409')
   expect(JSON.stringify(logs)).toContain('Generated new iMessage device key')
   expect(told).not.toMatch(/Pilot day|2025550/)
-}, 90_000)
+})

@@ -169,4 +169,4 @@ it('neither shows nor loads any of it in the Windows edition', async () => {
   expect(await page.getByText('iMessage').count()).toBe(0)
   const loaded = scripts.map((file) => readFileSync(file, 'utf8')).join()
   expect(['Required to record', '.imessage.'].map((words) => loaded.includes(words))).toEqual([true, false])
-}, 60_000)
+})

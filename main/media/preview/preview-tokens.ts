@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { RecordingIndexEntry } from '#shared/media/meeting-recording.ts'
+import { playbackName } from '../session/session-folder.ts'
 import { recordingFormat } from '../value-checks.ts'
 
 /** The addresses under which a page may play recordings: one for each, which cannot be guessed. */
@@ -8,7 +9,7 @@ export class PreviewTokens {
 
   /** An earlier address of the recording ends here. */
   previewUrl(recording: RecordingIndexEntry, path: string): string {
-    const url = `meeting-media://${randomUUID()}/playback.${recordingFormat(recording)}`
+    const url = `meeting-media://${randomUUID()}/${playbackName(recordingFormat(recording))}`
     this.#bySession.set(recording.sessionId, { url, path })
     return url
   }
