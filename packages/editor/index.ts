@@ -3,7 +3,7 @@ export { CollabDocumentContext, CollabDocumentProvider } from './canvas/collabor
 export { CollabUserProvider, useCollabUser, type CollabUser } from './canvas/collaboration/collab-user.tsx'
 export type { CollaborationProvider } from './canvas/collaboration/collaboration-provider.ts'
 export { CitationsProvider, useCitations, type CitationPopoverProps } from './canvas/nodes/citations.tsx'
-export { NoteCanvasEditor, type NoteCanvasEditorProps } from './canvas/note-canvas-editor.tsx'
+export { NoteCanvasEditor } from './canvas/note-canvas-editor.tsx'
 
 // For fields and mail bodies. No note installs these, nor the templates, which have an entrance of their own.
 export * from './email/email-paragraph-spacing.ts'

@@ -9,8 +9,6 @@ export type ChannelCount = 1 | 2
 /** What kinds of recording there are, with the most channels that each may send. */
 export const PROFILE_CHANNELS = { desktop_meeting: 2, mobile_meeting: 1 } as const
 
-export type StreamProfile = keyof typeof PROFILE_CHANNELS
-
 /** One sample of every channel. */
 export function bytesPerSampleFrame(channels: ChannelCount): number {
   return channels * BYTES_PER_SAMPLE

@@ -65,13 +65,6 @@ export interface ToolRequestGroup {
   agentName?: string
 }
 
-/** The data of a "data-deferred-tool-request" part. */
-export interface DeferredToolRequestData {
-  deferredTools: ToolRequest[]
-  agentName?: string
-  output?: unknown
-}
-
 /** Under which keys the parts that wait for a human hold their requests. */
 const HITL_DATA_PART_ITEM_KEYS = new Map<string, string[]>([
   [ChatDataPartType.ToolApprovalsData, ['toolRequests']],
