@@ -8,6 +8,7 @@ import { messageOf } from '../core/errors/message-of.ts'
 import { logger } from '../core/log/logger.ts'
 import { getMainWindow } from '../core/main-window/current-main-window.ts'
 import { handleSetSpeakerIdentificationConfig } from '../speakers/speaker-config.ts'
+import type { EchoCancellationWishes } from '../transcription/gateway-recording.ts'
 import { recordingService } from './recording-service.ts'
 import { transcriptWindow } from './transcript-window.ts'
 
@@ -101,15 +102,9 @@ export async function registerRecordingHandlers(): Promise<void> {
 
 /** What the page wishes for its next recordings; the gain holds at once. */
 function registerWishes(): void {
-  answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_ENABLED, (isOn) =>
-    recordingService.setEchoCancellationEnabled(isOn)
-  )
-  answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_SAME_DEVICE_BYPASS, (isOn) =>
-    recordingService.setEchoCancellationSameDeviceBypass(isOn)
-  )
-  answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_STOCK_CONFIG, (isOn) =>
-    recordingService.setEchoCancellationStockConfig(isOn)
-  )
+  answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_ENABLED, 'echoCancellation')
+  answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_SAME_DEVICE_BYPASS, 'echoCancellationSameDeviceBypass')
+  answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_STOCK_CONFIG, 'echoCancellationStockConfig')
   answerMainWindow(IPC_CHANNELS.RECORDING_SET_SPEAKER_IDENTIFICATION_CONFIG, (config) => handleSetSpeakerIdentificationConfig(config))
 
   answerMainWindow(IPC_CHANNELS.RECORDING_SET_TRANSCRIPTION_PATH, (payload: unknown) => {
@@ -133,11 +128,11 @@ function registerWishes(): void {
 
 function answerEchoCancellationWish(
   channel: Extract<(typeof IPC_CHANNELS)[keyof typeof IPC_CHANNELS], `recording:set-echo-cancellation-${string}`>,
-  set: (isOn: boolean) => void
+  wish: keyof EchoCancellationWishes
 ): void {
   answerMainWindow(channel, (isOn: unknown) => {
     if (typeof isOn !== 'boolean') return { success: false, error: 'Expected boolean payload' }
-    set(isOn)
+    recordingService.setEchoCancellation(wish, isOn)
     return { success: true }
   })
 }

@@ -223,16 +223,11 @@ export class RecordingService extends RecordingBroadcaster {
     this.#parts.provider.setGatewayLanguagePreference(preference)
   }
 
-  setEchoCancellationEnabled(isOn: boolean): void {
-    this.#setEchoCancellation('echoCancellation', isOn)
-  }
-
-  setEchoCancellationSameDeviceBypass(isOn: boolean): void {
-    this.#setEchoCancellation('echoCancellationSameDeviceBypass', isOn)
-  }
-
-  setEchoCancellationStockConfig(isOn: boolean): void {
-    this.#setEchoCancellation('echoCancellationStockConfig', isOn)
+  /** Changes one of the wishes for the recordings that start from now on. */
+  setEchoCancellation(wish: keyof EchoCancellationWishes, isOn: boolean): void {
+    if (this.#echoCancellation[wish] === isOn) return
+    this.#echoCancellation = { ...this.#echoCancellation, [wish]: isOn }
+    log.info(`${ECHO_CANCELLATION_LABELS[wish]} set to: %s (applies from the next recording)`, isOn)
   }
 
   resetEchoCancellationForSession(): void {
@@ -269,13 +264,6 @@ export class RecordingService extends RecordingBroadcaster {
     this.#parts.unsavedSpeech.writeAgain()
     this.removeAllListeners()
     log.info('Cleaned up')
-  }
-
-  /** Changes one of the wishes for the recordings that start from now on. */
-  #setEchoCancellation(wish: keyof EchoCancellationWishes, isOn: boolean): void {
-    if (this.#echoCancellation[wish] === isOn) return
-    this.#echoCancellation = { ...this.#echoCancellation, [wish]: isOn }
-    log.info(`${ECHO_CANCELLATION_LABELS[wish]} set to: %s (applies from the next recording)`, isOn)
   }
 
   async #doStartRecording(request: RecordingStartRequest, signal: AbortSignal): Promise<ActiveRecording> {
