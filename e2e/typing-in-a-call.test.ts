@@ -67,6 +67,38 @@ it('loses no letter from the press that starts a recording, whatever opens meanw
   await dockButton('Resume').waitFor()
 })
 
+it('loses no letter to a press on nothing, or to one that leaves the title or the chat', async () => {
+  await openHomePage(page)
+  await press(button('New note'), 'a')
+  await press(picker().getByRole('button', { name: 'Cancel' }), 'b')
+  const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  const [margin, beside, topBar] = [
+    { x: 40, y: height / 2 },
+    { x: width - 40, y: height - 40 },
+    { x: width / 2, y: 20 }
+  ]
+  for (const at of [margin, beside, topBar]) pressAndType('Kiroa Desktop', at, 'c')
+
+  const title = page.getByRole('textbox', { name: 'Meeting title' })
+  await press(title, '1')
+  pressAndType('Kiroa Desktop', margin, 'd')
+  await press(title, '2\ne')
+
+  const composer = page.getByRole('textbox', { name: 'Ask Kiroa' })
+  await press(composer, 'Hello\n')
+  const answer = page.getByTestId('dock-shell').getByText('Hello', { exact: true })
+  await press(answer, 'Hi')
+  await expect.poll(() => composer.inputValue()).toBe('Hi')
+  await press(answer, '', 2)
+  expect(await page.evaluate(() => String(getSelection()).trim())).toBe('Hello')
+  await composer.focus()
+  pressAndType('Kiroa Desktop', margin, 'f')
+  await expect.poll(written).toBe('abcccdef')
+  expect(await title.inputValue()).toBe('Untitled meeting12')
+  await press(dockButton('Stop'))
+  await dockButton('Resume').waitFor()
+})
+
 it('keeps what is typed after the question what to film is answered, though the note has not come yet', async () => {
   await openHomePage(page)
   backend.requestTrouble.misbehave({ 'realtime-session': 'silence' })

@@ -8,6 +8,7 @@ import { framePlaceOf } from './frame-place.ts'
 import { useAppListeners } from './use-app-listeners.ts'
 import { useMainProcessRequests } from './use-main-process-requests.ts'
 import { useMeetingEscape } from './use-meeting-escape.ts'
+import { useStrayPresses } from './use-stray-presses.ts'
 import { WindowFrame } from './window-frame.tsx'
 
 interface LayoutProps {
@@ -23,6 +24,7 @@ export function Layout({ children, onLogout }: LayoutProps) {
   useAppListeners()
   useMainProcessRequests(path)
   useMeetingEscape(place.isMeeting)
+  useStrayPresses()
   useEffect(() => {
     if (!place.isSettings) rememberNonSettingsPath(path)
   }, [path, place.isSettings])

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { cn } from '#packages/ui/index.ts'
+import { returnToOpenNote } from '../../notes/editing/type-ahead.ts'
 
 const AUTOSAVE_DELAY_MS = 500
 
@@ -81,7 +82,8 @@ export function EditableInlineText({ value, onSave, placeholder = '', className 
       onKeyDown={(event) => {
         if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
         event.preventDefault()
-        event.currentTarget.blur()
+        // Whoever has named a note goes on to write it.
+        if (!returnToOpenNote()) event.currentTarget.blur()
       }}
     />
   )

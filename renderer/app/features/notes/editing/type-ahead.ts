@@ -38,6 +38,14 @@ export function returnToNote(noteOf: string): void {
   else fieldsAhead.get(noteOf)?.focus({ preventScroll: true })
 }
 
+/** Puts the caret back into the note on the screen, and tells whether there is one. */
+export function returnToOpenNote(): boolean {
+  const [editor] = [...notesAtHand.values()].slice(-1)
+  if (!editor?.isEditable) return false
+  if (!editor.view.hasFocus()) focusNote(editor)
+  return editor.view.hasFocus()
+}
+
 /** Tells that a note can be written in, until the returned function is called. */
 export function offerNote(noteOf: string, editor: Editor): () => void {
   notesAtHand.set(noteOf, editor)

@@ -1,0 +1,39 @@
+import { useEffect } from 'react'
+import { isTextField } from '#packages/ui/index.ts'
+import { returnToOpenNote } from '../../features/notes/editing/type-ahead.ts'
+
+const TAKES_PRESS =
+  'a, button, input, textarea, select, label, summary, audio, video, iframe, [tabindex], [draggable="true"], [contenteditable]:not([contenteditable="false"])'
+const DIALOG = '[role="dialog"], [role="alertdialog"]'
+const DOCK = '[data-testid="dock-shell"]'
+
+/** Whoever writes goes on writing after a press on a margin, a gap or a text that is only there to be read. */
+export function useStrayPresses(): void {
+  useEffect(() => {
+    document.addEventListener('mousedown', keepKeyboard)
+    return () => document.removeEventListener('mousedown', keepKeyboard)
+  }, [])
+}
+
+function keepKeyboard(event: MouseEvent): void {
+  const writer = document.activeElement
+  const { target } = event
+  if (event.defaultPrevented || !(writer instanceof HTMLElement) || !isTextField(writer) || writer.closest(DIALOG)) return
+  if (!(target instanceof Element) || target.closest(TAKES_PRESS)) return
+
+  // A press beside a title or the chat is how one leaves them, and then the note is next.
+  const leaves = writer instanceof HTMLInputElement || (writer.closest(DOCK) !== null && !target.closest(DOCK))
+  if (!hasText(target)) {
+    if (!leaves || returnToOpenNote()) event.preventDefault()
+    return
+  }
+  const giveBack = () => {
+    if (document.activeElement !== document.body || !getSelection()?.isCollapsed) return
+    if (leaves || !(writer instanceof HTMLTextAreaElement)) returnToOpenNote()
+    else writer.focus({ preventScroll: true })
+  }
+  // Until then it may be selected.
+  document.addEventListener('pointerup', giveBack, { once: true })
+}
+
+const hasText = (element: Element) => Array.from(element.childNodes).some((node) => node instanceof Text && node.data.trim() !== '')
