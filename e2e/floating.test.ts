@@ -59,7 +59,8 @@ it('offers to take notes over a full-screen call, and records it from the nub to
 
   const card = await app.smallPage('notification')
   await pointAt('Notification', card.getByRole('button', { name: 'Take notes' }))
-  expect(floatingBounds('Notification')).toEqual({ x: 1040, y: 0, width: 396, height: 80 })
+  // At the top right, but below the top bar of the main window, which stands there, too.
+  expect(floatingBounds('Notification')).toEqual({ x: 1040, y: 76, width: 396, height: 80 })
   expect(windowTitles()).toHaveLength(2)
   expect(call.hasKeyboard()).toBe(true)
   expect(await accessibilityFaults(card, 'A notice')).toEqual([])

@@ -1,16 +1,17 @@
 import * as z from 'zod'
 import type { Display } from '#native/shell/display.ts'
 import type { FloatingWindow } from '#native/shell/floating-window.ts'
-import { contains, type Point } from '#native/shell/geometry.ts'
+import { contains, type Point, type Rectangle } from '#native/shell/geometry.ts'
 import { screens } from '#native/shell/screens.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { isMeetingPrompt, type NotificationWindowData } from '#shared/windows/notification-record.ts'
 import { sendToPage } from '../../core/channels/send-to-page.ts'
 import { detach } from '../../core/detach.ts'
 import { logger } from '../../core/log/logger.ts'
+import { getMainWindow } from '../../core/main-window/current-main-window.ts'
 import { clampDimension, keepAppInDock, loadAuxiliaryWindow } from '../auxiliary/auxiliary-window.ts'
 import { AuxiliaryWindowListeners } from '../auxiliary/auxiliary-window-listeners.ts'
-import { getPosition, meetingPromptRelativeLevel, OUTER_SIZES, type NotificationPlacement } from './notification-placement.ts'
+import { getPosition, meetingPromptRelativeLevel, OUTER_SIZES, promptArea, type NotificationPlacement } from './notification-placement.ts'
 import type { OpeningWindow } from './spare-window.ts'
 
 const log = logger.child({ service: 'NotificationWindow' })
@@ -45,6 +46,8 @@ export class NotificationWindow {
   readonly #listeners = new AuxiliaryWindowListeners(() => this.#window)
   /** The display that the pointer was on when the notice came. */
   #displayId: string | undefined
+  /** Where the main window stood then, if it was in sight. */
+  #mainWindow: Rectangle | undefined
   #swipeBase: number | undefined
   #shownAt: number | undefined
   #timers: NodeJS.Timeout[] = []
@@ -85,8 +88,9 @@ export class NotificationWindow {
 
   async show(): Promise<void> {
     const { id, autoDismissMs } = this.#data
-    const [cursor] = await Promise.all([screens.cursor(), this.#loaded])
+    const [cursor, mainWindow] = await Promise.all([screens.cursor(), mainWindowInSight(), this.#loaded])
     if (this.#isDestroying) return
+    this.#mainWindow = mainWindow
     this.resolveDisplay(cursor)
     this.#callbacks.onLayout()
     await loadAuxiliaryWindow(this.#window, 'notification', encodeURIComponent(JSON.stringify(this.#data)))
@@ -109,7 +113,10 @@ export class NotificationWindow {
 
   updatePosition(stackOffset: number): void {
     const display = this.#display
-    if (display && !this.#isDestroying) this.#window.setBounds(getPosition(this.placement, display.workArea, stackOffset))
+    if (!display || this.#isDestroying) return
+    const isPrompt = this.placement === 'top-right'
+    const area = isPrompt && this.#mainWindow ? promptArea(display.workArea, this.#mainWindow) : display.workArea
+    this.#window.setBounds(getPosition(this.placement, area, stackOffset))
   }
 
   sendRecordingState(isRecording: boolean): void {
@@ -190,4 +197,10 @@ export class NotificationWindow {
     if (dismiss) this.animateOutAndDestroy('swipe')
     else if (base !== undefined && !this.#isDestroying) this.#window.setBounds({ x: base })
   }
+}
+
+async function mainWindowInSight(): Promise<Rectangle | undefined> {
+  const window = getMainWindow()
+  // One whose page cannot answer has no buttons to press.
+  return window?.isOutOfSight ? undefined : await window?.getBounds().catch(() => undefined)
 }
