@@ -3,7 +3,6 @@ import { useState } from 'react'
 import { attentionReason, SYNC_OFF_MESSAGE } from '../../texts/connection/setup-state.ts'
 import { useImessageSetupState } from '../../texts/connection/use-imessage-setup-state.ts'
 import { useConsumeImessageSetupResume } from '../../texts/imessage-setup-resume.ts'
-import { usePendingPrompts } from '../../texts/prompts/use-pending-prompts.ts'
 import { SyncChatPromptCards } from '../../texts/text-sync-slots.tsx'
 import { ImessageSetupChecklist } from '../../texts/setup/imessage-setup-checklist.tsx'
 import { useImessageSettingsVisibility } from '../../texts/use-imessage-settings-visibility.ts'
@@ -24,9 +23,6 @@ export function SettingsImessagePage() {
 
 function TextSyncSettings({ isLoading, isResumed }: { isLoading: boolean; isResumed: boolean }) {
   const state = useImessageSetupState()
-  // A question that comes while the page is open stands below: above the settings it would push them away under the pointer.
-  const { prompts } = usePendingPrompts({ enabled: true })
-  const [firstContacts] = useState(() => new Set(prompts.map(({ contactId }) => contactId)))
   const [isImporting, setIsImporting] = useState(false)
   const [wasConnected, setWasConnected] = useState(false)
   if (state.kind === 'connected' && !wasConnected) setWasConnected(true)
@@ -40,7 +36,7 @@ function TextSyncSettings({ isLoading, isResumed }: { isLoading: boolean; isResu
 
   return (
     <SettingsPageShell title={settingsPageLabel('/settings/imessage')} description={description} isLoading={isLoading}>
-      <SyncChatPromptCards isAbout={(contactId) => firstContacts.has(contactId)} />
+      <SyncChatPromptCards only="early" />
       {showsControls ? (
         <>
           <SyncPolicySections connectionRow={<ConnectionSummaryRow state={state} />} />
@@ -54,7 +50,7 @@ function TextSyncSettings({ isLoading, isResumed }: { isLoading: boolean; isResu
           <ImessageSetupChecklist variant="page" autoConnect={isResumed && !wasConnected} />
         </SettingsSection>
       )}
-      <SyncChatPromptCards isAbout={(contactId) => !firstContacts.has(contactId)} />
+      <SyncChatPromptCards only="late" />
     </SettingsPageShell>
   )
 }

@@ -8,10 +8,19 @@ import { HistoryModeChoice } from '../policy/history-mode-choice.tsx'
 import { DEFAULT_HISTORY_MODE } from '../policy/history-mode.ts'
 import { describePrompt, nameOf, usePendingPrompts } from './use-pending-prompts.ts'
 
-/** Asks, with a card each, about the contacts who have texted and whose chats don't sync: all of them, or some at one place of a page. */
-export function SyncChatPromptCards({ isAbout = () => true }: { isAbout?: (contactId: string) => boolean }) {
+export interface SyncChatPromptCardsProps {
+  /**
+   * A question that comes while a page is open stands below what the page is for: above, it would push that away under the pointer. So such
+   * a page has the cards in two places.
+   */
+  only?: 'early' | 'late'
+}
+
+/** Asks, with a card each, about the contacts who have texted and whose chats don't sync. */
+export function SyncChatPromptCards({ only }: SyncChatPromptCardsProps) {
   const { prompts: pending, answer } = usePendingPrompts({ enabled: true })
-  const prompts = pending.filter(({ contactId }) => isAbout(contactId))
+  const [earlyContacts] = useState(() => new Set(pending.map(({ contactId }) => contactId)))
+  const prompts = pending.filter(({ contactId }) => !only || earlyContacts.has(contactId) === (only === 'early'))
   if (prompts.length === 0) return null
   return (
     <div className="flex flex-col gap-3">
