@@ -1,5 +1,5 @@
 import { BriefcaseBusiness, CircleDollarSign, ExternalLink, Sparkles, X } from 'lucide-react'
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 import { Badge, Button, IconButton, PersonAvatar, Tooltip, TooltipContent, TooltipTrigger } from '#packages/ui/index.ts'
 import type { CrmEntityType } from '../../../base/records/use-crm-search.ts'
 import { openContactInBrowser, openRelatedRecordInBrowser } from '../web-app-pages.ts'
@@ -22,11 +22,12 @@ interface RowProps {
 /** An attendee, or a contact that the meeting is linked to. */
 export function PersonRow({
   person,
+  isAdded,
   isSuggestionLinked,
   isMutating,
   onChooseContactAction,
   onRequestRemove
-}: RowProps & { person: MeetingContextPerson; onChooseContactAction: (person: MeetingContextPerson) => void }) {
+}: RowProps & { person: MeetingContextPerson; isAdded: boolean; onChooseContactAction: (person: MeetingContextPerson) => void }) {
   const { displayName, email, contactId } = person
   const actions = contactId ? (
     <RecordActions
@@ -42,7 +43,7 @@ export function PersonRow({
     </Button>
   )
   return (
-    <Row actions={actions}>
+    <Row ref={isAdded ? showRow : undefined} actions={actions}>
       <PersonAvatar person={{ display_name: displayName, email }} size="md" className="size-7" />
       <div className="min-w-0">
         <div className="flex items-center gap-1.5">
@@ -91,9 +92,14 @@ export function RelatedRecordRow({
   )
 }
 
-function Row({ actions, children }: { actions: ReactNode; children: ReactNode }) {
+const showRow = (row: HTMLLIElement | null) => row?.scrollIntoView({ block: 'nearest' })
+
+function Row({ ref, actions, children }: { ref?: Ref<HTMLLIElement>; actions: ReactNode; children: ReactNode }) {
   return (
-    <li className="group/row flex items-center gap-2.5 rounded-control px-2 py-1 text-table-cell focus-within:bg-toggle-hover hover:bg-toggle-hover">
+    <li
+      ref={ref}
+      className="group/row flex items-center gap-2.5 rounded-control px-2 py-1 text-table-cell focus-within:bg-toggle-hover hover:bg-toggle-hover"
+    >
       {children}
       <div className="ml-auto flex shrink-0 items-center opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100">
         {actions}

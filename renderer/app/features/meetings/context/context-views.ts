@@ -8,6 +8,8 @@ export interface ContextPlace {
   view: ContextView
   /** The attendee who is being made a contact. */
   contactActionPerson?: MeetingContextPerson
+  /** Who was just linked, for the overview to show. */
+  addedContactId?: string
 }
 
 export const OVERVIEW: ContextPlace = { view: 'overview' }

@@ -124,6 +124,7 @@ function MeetingContext({ meeting: { data: meeting }, relatedRecords, onTitleSav
               meetingPlatform={meeting.meeting_platform}
               canLinkCalendar={Boolean(meeting.origin_platform)}
               suggestionLinkedIds={suggestionLinkedIds}
+              addedContactId={place.addedContactId}
               onChooseContactAction={(person) => setPlace({ view: 'contact-action', contactActionPerson: person })}
               onAddPerson={() => setPlace({ view: 'add-contact' })}
               onAddAccount={() => setPlace({ view: 'add-account' })}
@@ -161,7 +162,7 @@ function MeetingContext({ meeting: { data: meeting }, relatedRecords, onTitleSav
               initialSearch={contactActionPerson?.email}
               onSelect={(id) => {
                 detach(mutations.addAssociation(pickerEntityType, id), 'link the record')
-                showOverview()
+                setPlace({ ...OVERVIEW, addedContactId: id })
               }}
             />
           )}

@@ -13,6 +13,8 @@ interface MeetingContextOverviewProps extends CalendarSectionProps {
   accountRecords: LinkedRecord[]
   pipelineRecords: LinkedRecord[]
   suggestionLinkedIds: AcceptedSuggestionIds
+  /** Comes into view in its list. */
+  addedContactId: string | undefined
   onChooseContactAction: (person: MeetingContextPerson) => void
   onAddPerson: () => void
   onAddAccount: () => void
@@ -26,6 +28,7 @@ export function MeetingContextOverview({
   accountRecords,
   pipelineRecords,
   suggestionLinkedIds,
+  addedContactId,
   onChooseContactAction,
   onAddPerson,
   onAddAccount,
@@ -47,6 +50,7 @@ export function MeetingContextOverview({
                 <PersonRow
                   key={person.key}
                   person={person}
+                  isAdded={addedContactId !== undefined && person.contactId === addedContactId}
                   isSuggestionLinked={suggestionLinkedIds.contact.has(person.contactId ?? '')}
                   onChooseContactAction={onChooseContactAction}
                   {...row}
