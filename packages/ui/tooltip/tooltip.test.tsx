@@ -1,4 +1,4 @@
-import { act, cleanup, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { Switch } from '../switch/switch.tsx'
 import { CollapsedLabelTooltip } from './collapsed-label-tooltip.tsx'
@@ -7,6 +7,7 @@ import { TooltipProvider } from './tooltip.tsx'
 
 afterEach(() => {
   cleanup()
+  vi.useRealTimers()
   vi.unstubAllGlobals()
 })
 
@@ -25,6 +26,21 @@ describe('a tooltip', () => {
     act(() => screen.getByRole('button').focus())
     expect(onFocus).toHaveBeenCalledOnce()
     expect(screen.queryByRole('tooltip') === null).toBe(disableFocusOpen)
+  })
+
+  it.each([true, false])('does not stay beside the menu that a press opens: %s', (isPressed) => {
+    vi.useFakeTimers()
+    render(
+      <TooltipProvider>
+        <ConditionalTooltip show message="Says more">
+          <button type="button" onPointerDown={(event) => event.preventDefault()} />
+        </ConditionalTooltip>
+      </TooltipProvider>
+    )
+    fireEvent.pointerMove(screen.getByRole('button'))
+    if (isPressed) fireEvent.pointerDown(screen.getByRole('button'))
+    act(() => void vi.advanceTimersByTime(2000))
+    expect(screen.queryByRole('tooltip') === null).toBe(isPressed)
   })
 
   it('leaves the state of its control alone', () => {

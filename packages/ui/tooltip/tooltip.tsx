@@ -1,5 +1,5 @@
 import { Slot, Tooltip as TooltipPrimitive } from 'radix-ui'
-import { createContext, useContext, type ComponentProps } from 'react'
+import { createContext, useContext, type ComponentProps, type FocusEvent, type PointerEvent } from 'react'
 import { cn } from '../cn.ts'
 import { PORTALLED_OVERLAY_LAYER_CLASS } from '../overlay/layers.ts'
 import { getOverlayPortalContainer } from '../overlay/overlay-portal-container.ts'
@@ -37,6 +37,7 @@ function TriggerElement({
   asChild,
   callersOnFocus,
   onFocus,
+  onPointerDown,
   // The tooltip's state would hide the control's own, such as a switch's "checked".
   'data-state': _tooltipState,
   ...props
@@ -46,7 +47,14 @@ function TriggerElement({
   'data-state'?: string
 }) {
   const disableFocusOpen = useContext(DisableFocusOpen)
-  const handlers = { onFocus: disableFocusOpen ? callersOnFocus : onFocus }
+  const handlers = {
+    onFocus: disableFocusOpen ? callersOnFocus : onFocus,
+    onPointerDown(event: PointerEvent<HTMLButtonElement>) {
+      onPointerDown?.(event)
+      // A menu's button has taken the press for itself, and its tooltip, or one that is about to open, would stay beside the menu.
+      props.onBlur?.(new Event('blur') as unknown as FocusEvent<HTMLButtonElement>)
+    }
+  }
   return asChild ? <Slot.Root {...props} {...handlers} /> : <button type="button" {...props} {...handlers} />
 }
 
