@@ -185,7 +185,7 @@ function Menu({ highlighted, children }: { highlighted: string | undefined; chil
   return (
     // There is no search field to take the keys.
     <Command loop defaultValue={highlighted} tabIndex={0} className="h-auto outline-none">
-      <CommandList className="max-h-87.5">{children}</CommandList>
+      <CommandList className="max-h-87.5 outline-none">{children}</CommandList>
     </Command>
   )
 }
