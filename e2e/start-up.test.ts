@@ -1,6 +1,9 @@
+import { once } from 'node:events'
 import { mkdirSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished } from 'vitest'
 import { closeWindow, isMinimized, windowTitles } from './support/desktop.ts'
 import { eventually, newHome, RunningApp } from './support/running-app.ts'
 
@@ -56,6 +59,23 @@ it('goes on with a refused page address and without a log file', async () => {
   expect(await (await app.mainPage()).title()).toBe('Kiroa Desktop')
   expect(app.output).toContain('Ignoring non-loopback renderer URL override')
   expect(app.output).toMatch(/log/i)
+  expect(await app.quit()).toBe(0)
+})
+
+it('gives the page of a development server its bridge before its scripts', async () => {
+  const server = createServer(({ url }, response) => {
+    const isScript = url?.endsWith('.js')
+    response.setHeader('content-type', isScript ? 'text/javascript' : 'text/html')
+    response.end(isScript ? 'document.title = typeof desktopBridge' : '<script src="script.js"></script>')
+  }).listen(0, 'localhost')
+  onTestFinished(() => {
+    server.close().closeAllConnections()
+  })
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  const app = new RunningApp({ environment: { KIROA_RENDERER_URL: `http://localhost:${port}/app/index.html` } })
+  const page = await app.mainPage()
+  expect(await eventually(() => page.title())).toBe('object')
   expect(await app.quit()).toBe(0)
 })
 

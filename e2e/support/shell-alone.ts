@@ -33,10 +33,10 @@ export function prepareShell(): void {
   app.setPath('resources', folder)
   schemes.handle('test', async (request) => {
     if (request.url.includes('missing')) return new Response(null, { status: 404 })
-    const script = `shell.on('test:run', async (code) => shell.send('test:done', await eval(code)))`
+    if (request.url.endsWith('.js')) return new Response(`shell.on('test:run', async (code) => shell.send('test:done', await eval(code)))`)
     const body = request.url.includes('frame')
       ? `<script>parent.postMessage(typeof shell + typeof __shellPost, '*')</script>`
-      : `<title>Shell test</title><script>${script}</script>`
+      : '<title>Shell test</title><script src="script.js"></script>'
     return new Response(body, { headers: { 'content-type': 'text/html' } })
   })
 }

@@ -222,7 +222,7 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     // The browser takes a moment to start: time to load what the window needs first.
     schemes.prepare()
     windowManager.prepare()
-    await this.page.attach(await opening)
+    this.page.attach(await opening)
     if (this.#isDestroyed) {
       this.page.close()
       throw new Error('The window was closed before it had opened.')

@@ -42,6 +42,8 @@ export class Page extends EventEmitter<PageEvents> {
   readonly #open: () => Promise<void>
   readonly #messages: PageMessages
   #session: DevtoolsSession | undefined
+  /** Settles once every new document has the bridge before its own scripts. */
+  #bridged: Promise<unknown> = Promise.resolve()
   #browserSession: DevtoolsSession | undefined
   #closeWindow: (() => void) | undefined
   #frameId = ''
@@ -134,8 +136,12 @@ export class Page extends EventEmitter<PageEvents> {
     this.#messages.sendEvent(channel, values)
   }
 
-  /** Takes over the page of a newly opened browser window. */
-  async attach({ id, session, browserSession, close }: PageTarget): Promise<void> {
+  /**
+   * Takes over the page of a newly opened browser window. The browser may still be starting a process for that window's first,
+   * empty page. Nobody waits for it: the app's own page takes its place, and gets its script files once the bridge is there.
+   * Only a script that stands in the document itself could run before that.
+   */
+  attach({ id, session, browserSession, close }: PageTarget): void {
     this.#session = session
     this.#browserSession = browserSession
     this.#frameId = id
@@ -148,11 +154,13 @@ export class Page extends EventEmitter<PageEvents> {
     session.post('Inspector.enable')
     session.post('Runtime.enable')
     session.post('Runtime.addBinding', { name: WAY_OUT })
-    session.post('Page.addScriptToEvaluateOnNewDocument', { source: bridgeSource(this.#bridge, origin) })
-    session.post('Page.setLifecycleEventsEnabled', { enabled: true })
-    session.post('Fetch.enable', { patterns: [{ urlPattern: schemes.urlPattern }, { urlPattern: '*', resourceType: 'Document' }] })
     this.#applyTheme()
-    await session.send('Page.enable')
+    const bridge = { source: bridgeSource(this.#bridge, origin), runImmediately: true }
+    this.#bridged = session.send('Page.addScriptToEvaluateOnNewDocument', bridge).catch(() => {})
+    session.post('Page.setLifecycleEventsEnabled', { enabled: true })
+    session.post('Page.enable')
+    const ownFiles = { urlPattern: schemes.urlPattern }
+    session.post('Fetch.enable', { patterns: [ownFiles, { resourceType: 'Document' }, { resourceType: 'Script' }] })
   }
 
   /** Closes the browser's window without asking the page. */
@@ -333,6 +341,7 @@ export class Page extends EventEmitter<PageEvents> {
       this.#refuse(request.url)
       return
     }
+    if (resourceType !== 'Document') await this.#bridged
     try {
       const answer = await schemes.answer(request.url, request.method, request.headers)
       if (!answer) return session.post('Fetch.continueRequest', { requestId })
