@@ -1,11 +1,12 @@
 import { useEffect } from 'react'
-import { isTextField } from '#packages/ui/index.ts'
+import { isTextField, isUnseenField } from '#packages/ui/index.ts'
 
 /** Command+K or Ctrl+K, anywhere but where the user types. */
 export function useSearchShortcut(onToggle: () => void): void {
   useEffect(() => {
     const toggle = (event: KeyboardEvent) => {
-      if (event.key.toLowerCase() !== 'k' || !(event.metaKey || event.ctrlKey) || isTextField(event.target)) return
+      if (event.key.toLowerCase() !== 'k' || !(event.metaKey || event.ctrlKey)) return
+      if (isTextField(event.target) && !isUnseenField(event.target)) return
       event.preventDefault()
       onToggle()
     }
