@@ -162,9 +162,12 @@ it('lets two people type into one note, and keeps what one of them types offline
   await tomas.keyboard.type(' two')
   await expectEverywhere('Mara: pricing comes first Tomas: legal needs a week or two')
 
+  const placeOfText = async () => (await editorOn(tomas).locator('p').first().boundingBox())!.y
+  const place = await placeOfText()
   backend.noteRooms.misbehave({ now: 'drop', always: 'drop' })
   await Promise.all([mara.keyboard.type(' today'), tomas.keyboard.type(' more')])
   await tomas.getByText('Your latest edits are not saved to Kiroa yet').waitFor()
+  expect(await placeOfText()).toBe(place)
   await crashOnceWritten(app, tomas)
   backend.noteRooms.misbehave()
   ;({ app, page: tomas } = await start(tomasHome))

@@ -25,7 +25,10 @@ interface MeetingDetailShellProps {
 export function MeetingDetailShell(props: MeetingDetailShellProps) {
   const { topBarActions, groupedControls, title, titleAdornment, controls, wide = false, fillContent = false, children } = props
   return (
-    <div className={cn('h-full [scrollbar-gutter:stable_both-edges]', fillContent ? 'flex flex-col overflow-hidden' : 'overflow-y-auto')}>
+    <div
+      data-note-page
+      className={cn('h-full [scrollbar-gutter:stable_both-edges]', fillContent ? 'flex flex-col overflow-hidden' : 'overflow-y-auto')}
+    >
       {(topBarActions || groupedControls) && (
         <TopBarRight>
           <div className="flex items-center gap-2">
@@ -38,7 +41,8 @@ export function MeetingDetailShell(props: MeetingDetailShellProps) {
           </div>
         </TopBarRight>
       )}
-      <header className={cn(COLUMN, 'pt-6 pb-3')}>
+      {/* What stands still when something comes above it is the text. */}
+      <header className={cn(COLUMN, 'pt-6 pb-3 [overflow-anchor:none]')}>
         <div className="min-w-0">{title}</div>
         {titleAdornment && <div className="mt-2">{titleAdornment}</div>}
         {controls && <div className="mt-3 flex min-h-8 flex-wrap items-center gap-2">{controls}</div>}

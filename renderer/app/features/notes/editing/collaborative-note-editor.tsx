@@ -78,7 +78,7 @@ function NoteViewEditor({ noteId, viewId, editable = true, ...props }: Collabora
   return (
     <div className={cn('relative', props.className)}>
       {error && (
-        <NoteAlert variant="destructive" title={error} description={fateOfEdits(unsentEdits)} onRetry={canRetry ? retry : undefined} />
+        <NoteAlert variant="destructive" title={error} description={fateOfEdits(unsentEdits)} onAction={canRetry ? retry : undefined} />
       )}
       {!isLoaded && !error && skeleton}
       {isLoaded &&

@@ -26,7 +26,7 @@ export function DraftSaveAlert({ draft, onRetrySync }: { draft: LocalNoteDraft; 
           'Kiroa keeps trying. Leave it open, or copy your text. ({{reason}})',
           { reason }
         )}
-        onRetry={() => draft.retryLocalSave()}
+        onAction={() => draft.retryLocalSave()}
       />
     )
   }
@@ -36,7 +36,7 @@ export function DraftSaveAlert({ draft, onRetrySync }: { draft: LocalNoteDraft; 
       variant="warning"
       title={translate('desktop:notes.notSynced.title', 'This note is not saved to Kiroa yet, only on this device')}
       description={provisioningError ?? undefined}
-      onRetry={onRetrySync}
+      onAction={onRetrySync}
     />
   )
 }

@@ -156,6 +156,19 @@ it('says that a new note is not recorded whose start was lost in a reload', asyn
   expect(screen.queryByText('It could not start in time. Start it from its meeting.')).not.toBeNull()
 })
 
+it('leaves it to the page of a new note to say that it is not recorded, while that is open', async () => {
+  const { router } = await app.openPage()
+  const note = { meetingId: 'new-note-1', waitsFor: 'connection', hasBegun: false }
+  await router.navigate({ to: '/meetings/$meetingId', params: { meetingId: note.meetingId } })
+  app.send('onInterruption', note)
+  await pass(1000)
+  expect([store().interruption, notices()]).toEqual([note, []])
+  await router.navigate({ to: '/' })
+  app.send('onInterruption', { ...note, meetingId: 'new-note-2' })
+  await pass(1000)
+  expect(notices()).toEqual(['Nothing is being recorded'])
+})
+
 it('keeps a paused meeting for its user’s return, and shows the next user nothing of it', async () => {
   const first = await app.openPage()
   app.record()

@@ -8,6 +8,7 @@ import type {
 } from '#shared/recording/recording-events.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { refreshMeetingLists } from '../../meeting-records/meeting-caches.ts'
+import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { refreshMeetingTranscripts } from '../../meeting-records/use-meeting-transcript.ts'
 import {
   captureRecordingTelemetryHandleForWindow,
@@ -60,6 +61,7 @@ const store = useRecordingStore.getState
 interface ListenerParts {
   userId: string
   openMeeting: (meetingId: string) => void
+  isMeetingOpen: (meetingId: string) => boolean
   resolveKeyterms: (meetingId: string) => KeytermResolution
 }
 
@@ -195,6 +197,9 @@ export class RecordingListener {
     if (!interruption) return dismissInterruption()
     const { meetingId, waitsFor } = interruption
     if (meetingId === before?.meetingId && waitsFor === before.waitsFor) return
+    // The page of a note that has no meeting yet says it itself.
+    const isOnItsPage = meetingId && !isLookupableMeetingId(meetingId) && this.#parts.isMeetingOpen(meetingId)
+    if (isOnItsPage && waitsFor === 'connection') return dismissInterruption()
     showRecordingInterrupted(interruption, {
       openMeeting: meetingId ? () => this.#parts.openMeeting(meetingId) : undefined,
       giveUp: () => detach(giveUpRecording(meetingId, this.#parts.userId), 'give up an interrupted recording')

@@ -3,7 +3,7 @@ import { NoteAlert } from '../../../notes/editing/note-alert.tsx'
 import type { Provisioning } from './use-provisioning.ts'
 
 /** Says why a new note is not being recorded, for as long as that is so. */
-export function NotRecordingNotice({ isWaitingForBackend, hasFailed, retry }: Provisioning) {
+export function NotRecordingNotice({ isWaitingForBackend, stopWaiting, hasFailed, retry }: Provisioning) {
   const title = translate('desktop:meeting.noMeeting', 'Nothing is being recorded')
   if (isWaitingForBackend) {
     return (
@@ -11,6 +11,8 @@ export function NotRecordingNotice({ isWaitingForBackend, hasFailed, retry }: Pr
         variant="warning"
         title={title}
         description={translate('desktop:meeting.waitingForBackend', 'Kiroa is not answering. The recording starts as soon as it does.')}
+        actionLabel={translate('desktop:recording.interrupted.stop', 'Stop')}
+        onAction={stopWaiting}
       />
     )
   }
@@ -20,8 +22,8 @@ export function NotRecordingNotice({ isWaitingForBackend, hasFailed, retry }: Pr
       variant="warning"
       title={title}
       description={translate('desktop:meeting.noMeetingDetail', 'This note has no meeting yet, and is only on this device.')}
-      retryLabel={translate('desktop:meeting.startFromNote', 'Start meeting')}
-      onRetry={retry}
+      actionLabel={translate('desktop:meeting.startFromNote', 'Start meeting')}
+      onAction={retry}
     />
   )
 }

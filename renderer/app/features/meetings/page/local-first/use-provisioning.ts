@@ -8,6 +8,7 @@ import type { DraftFacts } from '../../../notes/drafts/use-draft-facts.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { continueInNewLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
 import { typeInto } from '../../../notes/editing/type-ahead.ts'
+import { stopNativeRecording } from '../../../recording/native-recording.ts'
 import { PATIENCE_MS } from '../../../recording/starting/start-flows.ts'
 import { useIsNativeCaptureActiveFor } from '../../../recording/state/native-capture.ts'
 import { useRecordingStore } from '../../../recording/state/recording-store.ts'
@@ -19,6 +20,8 @@ const failureToastAttemptByDraft = new WeakMap<LocalNoteDraft, number>()
 export interface Provisioning {
   /** The backend has not answered yet, or cannot be reached. The recording starts when it does. */
   isWaitingForBackend: boolean
+  /** Ends the wait for a backend that cannot be reached. */
+  stopWaiting: (() => void) | undefined
   /** No meeting has come of it. */
   hasFailed: boolean
   retry(): void
@@ -75,6 +78,7 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
 
   return {
     isWaitingForBackend: !isRecording && (run === 'slow' || (isPostponed && !meetingId)),
+    stopWaiting: isPostponed ? () => detach(stopNativeRecording(), 'give up a postponed start') : undefined,
     hasFailed: !meetingId && run === 'over' && !isPostponed,
     retry
   }
