@@ -4,6 +4,7 @@ import type * as Y from 'yjs'
 import { buildPartyKitBaseUrl } from '../../../base/realtime/build-party-kit-base-url.ts'
 import { createKeepalive } from './keepalive.ts'
 import { createReceipts, type Receipt } from './receipts.ts'
+import { RoomSocket } from './room-socket.ts'
 
 const WS_CLOSE_CODE_AUTH_EXPIRED = 4401
 const WS_CLOSE_CODE_ACCESS_DENIED = 4403
@@ -53,6 +54,7 @@ export function createNotesPartyKitProvider(options: NotesRoomOptions): NotesRoo
     awareness,
     // The room expects the cookie to be encoded once more than the address needs.
     params: () => ({ session: encodeURIComponent(cookie) }),
+    WebSocketPolyfill: RoomSocket,
     // Only the room decides who gets to see a note.
     disableBc: true
   })
