@@ -99,6 +99,22 @@ it('loses no letter to a press on nothing, or to one that leaves the title or th
   await dockButton('Resume').waitFor()
 })
 
+it('goes on with the note after a look at the transcript and at the live insights', async () => {
+  for (const start of [button('New note'), button('Start now').first()]) {
+    await openHomePage(page)
+    await press(start, 'a')
+    await press(picker().getByRole('button', { name: 'Cancel' }), 'b')
+    await press(dockButton('Expand recording widget'), ' c ')
+    await press(dockButton('Minimize recording widget').first(), 'd')
+    await press(button('Live insights'))
+    await page.locator('.ProseMirror:visible').waitFor({ state: 'detached' })
+    await press(button('Notes'), 'e')
+    await expect.poll(written).toMatch(/ab c de$/)
+    await press(dockButton('Stop'))
+    await dockButton('Resume').waitFor()
+  }
+})
+
 it('keeps what is typed after the question what to film is answered, though the note has not come yet', async () => {
   await openHomePage(page)
   backend.requestTrouble.misbehave({ 'realtime-session': 'silence' })

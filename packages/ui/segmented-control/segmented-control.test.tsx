@@ -20,7 +20,7 @@ it('shows a pick at once and then follows its owner', async () => {
   const { rerender } = render(controlOf({ onChange }), { wrapper: TooltipProvider })
   await user.click(screen.getByRole('button', { name: 'What was said in short' }))
   await user.keyboard(' ')
-  expect(onChange.mock.calls.flat()).toEqual(['summary', 'summary'])
+  expect(onChange.mock.calls.map(([value]) => value)).toEqual(['summary', 'summary'])
   expect(pressed()).toEqual(['✦'])
   rerender(controlOf({ onChange, value: 'video' }))
   expect(pressed()).toEqual(['Video'])

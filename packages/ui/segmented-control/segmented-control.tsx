@@ -1,6 +1,6 @@
 import { cva, type VariantProps } from 'class-variance-authority'
 import { ChartColumn, List } from 'lucide-react'
-import { useId, useLayoutEffect, useRef, useState, type ComponentProps, type ReactNode } from 'react'
+import { useId, useLayoutEffect, useRef, useState, type ComponentProps, type MouseEvent, type ReactNode } from 'react'
 import { cn } from '../cn.ts'
 import { useFollowingState } from '../state/use-following-state.ts'
 import { ConditionalTooltip } from '../tooltip/conditional-tooltip.tsx'
@@ -56,7 +56,7 @@ export interface SegmentedControlProps
   segments?: SegmentedControlSegment[]
   value?: string
   /** Told the value of the segment that was picked, also when it was picked already. */
-  onChange?: (value: string) => void
+  onChange?: (value: string, click: MouseEvent) => void
   disabled?: boolean
 }
 
@@ -80,9 +80,9 @@ export function SegmentedControl({
   const [selected, setSelected] = useFollowingState(value, (given) => given)
   const { control, highlight } = useSlidingHighlight()
 
-  const pick = (picked: string) => {
+  const pick = (picked: string, click: MouseEvent) => {
     setSelected(picked)
-    onChange?.(picked)
+    onChange?.(picked, click)
   }
 
   return (
@@ -109,7 +109,7 @@ export function SegmentedControl({
 interface SegmentProps extends SegmentedControlSegment, Pick<SegmentedControlProps, 'size'> {
   isSelected: boolean
   isControlDisabled: boolean
-  onPick: (value: string) => void
+  onPick: (value: string, click: MouseEvent) => void
 }
 
 function Segment({
@@ -141,7 +141,7 @@ function Segment({
           aria-describedby={reason ? reasonId : undefined}
           title={reasonAsTooltip ? undefined : reason}
           disabled={isControlDisabled}
-          onClick={disabled ? undefined : () => onPick(value)}
+          onClick={disabled ? undefined : (click) => onPick(value, click)}
           className={segmentVariants({ size, state: isFaint ? 'disabled' : isSelected ? 'selected' : 'other' })}
         >
           {icon}

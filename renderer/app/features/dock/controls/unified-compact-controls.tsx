@@ -55,6 +55,8 @@ export function UnifiedCompactControls({
   const { name, tooltip } = expandTexts(expanded, showTranscriptLabel)
   return (
     <div
+      // The pointer takes the keyboard from nobody who writes.
+      onMouseDown={(event) => event.preventDefault()}
       className={cn(
         'flex w-max border',
         DOCK_CONTROL_HEIGHT_CLASS,
@@ -93,8 +95,6 @@ function PrimaryControl(action: CompactControlAction) {
         type="button"
         aria-label={label}
         disabled={disabled}
-        // The pointer takes the keyboard from nobody who writes.
-        onMouseDown={(event) => event.preventDefault()}
         // Stop takes the place of Start, and would get the second half of a double click.
         onClick={({ detail }) => detail <= 1 && onClick?.()}
         className={cn(SEGMENT, PRESSABLE, 'disabled:cursor-not-allowed disabled:opacity-50', showLabel && 'pr-5 pl-4')}

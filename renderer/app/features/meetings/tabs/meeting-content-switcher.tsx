@@ -1,8 +1,12 @@
+import { flushSync } from 'react-dom'
 import { translate } from '#packages/i18n/index.ts'
 import { SegmentedControl } from '#packages/ui/index.ts'
+import { typeInto } from '../../notes/editing/type-ahead.ts'
 import { MEETING_CONTENT_SEGMENTS } from './meeting-tabs.ts'
 
 interface MeetingContentSwitcherProps<Key extends string> {
+  /** The draft or the meeting whose notes they lead to. */
+  noteOf: string
   value: Key
   onChange: (key: Key) => void
   tabs?: readonly { key: string; label: string }[]
@@ -10,6 +14,7 @@ interface MeetingContentSwitcherProps<Key extends string> {
 
 /** The row of a meeting's tabs. */
 export function MeetingContentSwitcher<Key extends string>({
+  noteOf,
   value,
   onChange,
   tabs = MEETING_CONTENT_SEGMENTS
@@ -22,7 +27,11 @@ export function MeetingContentSwitcher<Key extends string>({
       variant="outlined"
       segments={tabs.map(({ key, label }) => ({ value: key, label }))}
       value={value}
-      onChange={(key) => onChange(key as Key)}
+      onChange={(key, { detail }) => {
+        flushSync(() => onChange(key as Key))
+        // Whoever presses it with the pointer goes on writing there. The keyboard stays among the tabs.
+        if (key === 'notes' && detail > 0) typeInto(noteOf)
+      }}
     />
   )
 }

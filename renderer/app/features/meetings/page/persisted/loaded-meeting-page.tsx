@@ -143,7 +143,7 @@ export function LoadedMeetingPage({ record, relatedRecords, areRelationshipsLoad
       controls={
         areControlsRevealed || tab.assist ? (
           <>
-            {tab.tabs.length > 1 && <MeetingContentSwitcher tabs={tab.tabs} value={tab.value} onChange={tab.choose} />}
+            {tab.tabs.length > 1 && <MeetingContentSwitcher noteOf={meeting.id} tabs={tab.tabs} value={tab.value} onChange={tab.choose} />}
             <EditableMeetingAssociationsList
               meeting={record}
               relatedRecords={relatedRecords}
