@@ -86,6 +86,10 @@ export class ActiveRecording {
     if (!this.#isClosed) this.#watch.noteTranscript(event)
   }
 
+  noteReconnect(): void {
+    if (!this.#isClosed) this.#watch.noteReconnect()
+  }
+
   noteAudioLevel(level: number): void {
     this.#watch.noteAudioLevel(level)
   }

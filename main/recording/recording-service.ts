@@ -401,9 +401,13 @@ export class RecordingService extends RecordingBroadcaster {
       const { attempt, maxAttempts } = event
       log.info('Provider reconnecting: attempt %d/%d', attempt, maxAttempts)
       addRecordingBreadcrumb({ message: 'reconnect_attempt', level: 'warning', data: { attempt, max_attempts: maxAttempts } })
+      this.#turns.running?.noteReconnect()
       this.broadcast('recording:reconnecting', event)
     })
-    provider.on(PROVIDER_EVENTS.RECONNECTED, () => this.broadcast('recording:reconnected', {}))
+    provider.on(PROVIDER_EVENTS.RECONNECTED, () => {
+      this.#turns.running?.noteReconnect()
+      this.broadcast('recording:reconnected', {})
+    })
     provider.on(PROVIDER_EVENTS.RECONNECT_FAILED, ({ windowId }) => {
       const { meetingId = null, meetingTitle = null } = this.#turns.recording?.details ?? {}
       log.warn('Provider reconnect failed for window: %s (meetingId=%s)', windowId, meetingId)

@@ -42,17 +42,18 @@ export class RecordingTimerManager {
 
   /** Somebody has finished a sentence. */
   noteTranscript(): void {
-    this.#waitForQuiet()
+    this.waitForQuiet()
     this.#callbacks.onQuietStateChanged(false)
   }
 
-  #waitForQuiet(): void {
+  /** Nobody could be heard until now: counts the silence anew. */
+  waitForQuiet(): void {
     this.#quietSince = Date.now()
     this.#quietTimer.refresh()
   }
 
   #noteQuiet(): void {
-    if (Date.now() - this.#quietSince > QUIET_PERIOD_MS + QUIET_TIMER_SLACK_MS) return this.#waitForQuiet()
+    if (Date.now() - this.#quietSince > QUIET_PERIOD_MS + QUIET_TIMER_SLACK_MS) return this.waitForQuiet()
     this.#callbacks.onQuietStateChanged(true)
     this.#callbacks.onQuietWarning()
   }

@@ -91,6 +91,15 @@ describe('without any app at the microphone', () => {
     expect(told.slice(2)).toEqual([`silence ${77 * 60}`])
   })
 
+  it('takes no lost connection for silence', () => {
+    vi.advanceTimersByTime(50 * SECOND)
+    watch.noteReconnect()
+    vi.advanceTimersByTime(50 * SECOND)
+    expect(told).toEqual([])
+    vi.advanceTimersByTime(10 * SECOND)
+    expect(told).toEqual(['quiet 110', 'quiet warning 110'])
+  })
+
   it('ends two minutes after the last sound once the calendar event is over', () => {
     watch.setScheduledEnd(beginning + 5 * MINUTE)
     goOnTalking(10 * MINUTE)

@@ -49,6 +49,11 @@ export class RecordingWatch {
     if (hasCompletedSentence(event)) this.#timerManager.noteTranscript()
   }
 
+  /** The transcription is away, or back: what it heard of nobody is no silence. */
+  noteReconnect(): void {
+    this.#timerManager.waitForQuiet()
+  }
+
   noteAudioLevel(level: number): void {
     if (level >= AUDIO_ACTIVITY_LEVEL) this.#meetingEndMonitor.noteActivity()
   }
