@@ -84,8 +84,9 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   xdotool('mousemove', ZONES.right.x + 60, ZONES.right.y + 90, 'click', 1)
   await expect.poll(call.clicks).toBe(1)
 
-  const pose = () => nub.locator('.nub-waveform-poses').evaluate((poses) => getComputedStyle(poses).translate)
-  await expect.poll(pose).not.toBe(await pose())
+  const strip = nub.getByRole('img', { name: 'Recording live' }).locator('> span')
+  const poses = new Set<string>()
+  await expect.poll(async () => poses.add(await strip.evaluate((element) => getComputedStyle(element).translate)).size).toBe(4)
   await pointAt(NUB, nub.getByRole('img', { name: 'Recording live' }))
   const transcript = await app.smallPage('recording-nub-transcript')
   await pointAt('Kiroa live transcript', transcript.getByRole('button', { name: 'Open full' }))

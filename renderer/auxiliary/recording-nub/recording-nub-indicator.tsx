@@ -23,14 +23,22 @@ function LiveWaveform() {
   const isInSight = useInSight()
   useEffect(() => {
     if (!isInSight || matchMedia('(prefers-reduced-motion: reduce)').matches) return undefined
+    // A running animation would wake the browser for every frame, and a changed style would have the window's parts measured anew.
+    const wave = strip.current!.animate({ translate: ['0 0', '0 -100%'] }, { duration: POSES.length, easing: `steps(${POSES.length})` })
+    wave.pause()
+    let pose = 0
     const timer = setInterval(() => {
-      for (const animation of strip.current?.getAnimations() ?? []) animation.currentTime = Number(animation.currentTime) + POSE_MS
+      pose = (pose + 1) % POSES.length
+      wave.currentTime = pose
     }, POSE_MS)
-    return () => clearInterval(timer)
+    return () => {
+      clearInterval(timer)
+      wave.cancel()
+    }
   }, [isInSight])
   return (
     <span role="img" aria-label="Recording live" className="nub-waveform h-5 w-3.5 overflow-hidden text-success">
-      <span ref={strip} className="nub-waveform-poses block">
+      <span ref={strip} className="block">
         {POSES.map((lengths, pose) => (
           <span key={pose} className="flex h-5 flex-col items-center justify-center gap-0.5">
             {lengths.map((width, bar) => (

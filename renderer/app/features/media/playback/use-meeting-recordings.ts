@@ -57,7 +57,8 @@ export function useMeetingRecordings(api: PlaybackApi, meetingId: string) {
   const isFinalizing = entries.some(({ status }) => status === 'finalizing')
   const isChangeExpected = isCapturing || isFinalizing || (entries.length === 0 && pollAttempts < MAX_EMPTY_POLLS)
   // A busy machine takes longer to answer than the pause lasts, and each question makes the answer to the last one void.
-  const isPollDue = isAvailable && error === undefined && unanswered === 0 && isChangeExpected
+  // While this page's meeting is recorded nothing of the list is shown, and its end is told.
+  const isPollDue = isAvailable && !isRecordedHere && error === undefined && unanswered === 0 && isChangeExpected
   useEffect(() => {
     if (!isPollDue) return
     const timer = setTimeout(() => {
