@@ -80,6 +80,11 @@ it.each<[State, string, string]>([
     { status: 'failed', reason: 'meeting-has-video' },
     'Upload failed — still saved on this computer This meeting already has a video.',
     'Upload failed'
+  ],
+  [
+    { status: 'failed', reason: 'file' },
+    'Upload failed The recording file could not be read. It may have been moved or deleted.',
+    'Upload failed'
   ]
 ])('shows %o', async (state, line, row) => {
   show({ getState: async () => state })

@@ -46,7 +46,9 @@ export function MeetingVideoUploadControl({ mediaSummary, ...subject }: UploadSu
   if (state.status === 'failed') {
     return (
       <RecordingStatusLine icon={<TriangleAlert />} tone="warning" action={action}>
-        {translate('desktop:meetingVideoUpload.failed', 'Upload failed — still saved on {{device}}', { device })}{' '}
+        {state.reason === 'file'
+          ? translate('desktop:meetingVideoUpload.failedShort', 'Upload failed')
+          : translate('desktop:meetingVideoUpload.failed', 'Upload failed — still saved on {{device}}', { device })}{' '}
         <span className="block text-caption text-secondary">{failureMessage(state.reason)}</span>
       </RecordingStatusLine>
     )
