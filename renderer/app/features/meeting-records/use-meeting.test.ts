@@ -67,6 +67,16 @@ it('gives up after five seconds without an error, and waits again only when it i
   expect(apiFetch.mock.calls.length).toBeGreaterThan(3)
 })
 
+it('lets go of a meeting that is deleted later', async () => {
+  apiFetch.mockResolvedValueOnce(listed('Call', 'n1')).mockResolvedValue(notFound)
+  const { result } = readFresh()
+  await pass(5100)
+  expect(result.current.meeting?.title).toBe('Call')
+  await act(() => result.current.refetch({ restartPropagationWindow: false }))
+  await pass(100)
+  expect(result.current).toMatchObject({ isLoading: false, error: { status: 404 }, meeting: undefined })
+})
+
 it('reports any other failure at once', async () => {
   apiFetch.mockResolvedValue(answer(500, {}))
   const { result } = readFresh()

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { RelatedObjectField } from '#packages/list-filter/index.ts'
-import { apiClient } from '#packages/openapi-client/index.ts'
+import { apiClient, type ApiFailure } from '#packages/openapi-client/index.ts'
 import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
 import {
   FRESH_MEETING_MAX_WAIT_MS,
@@ -45,8 +45,10 @@ export function useMeeting(
     }
   })
 
-  const record = useRetainedRecord(query.data?.list_data[0], meetingId, isPropagating)
-  const error = freshlyCreated && isMeetingPropagationNotFound(query.error) ? null : query.error
+  const isNotListedYet = isMeetingPropagationNotFound(query.error) && (isPropagating || (freshlyCreated && !query.data))
+  const error = isNotListedYet ? null : query.error
+  // An outage takes nothing away that was read before; only the backend's word that the meeting is gone does.
+  const record = useRetainedRecord(isRefusal(error) ? undefined : query.data?.list_data[0], meetingId, isPropagating)
   const shouldWaitForFreshMeeting = isPropagating && !error && !isFreshMeetingReady(record)
 
   const refetchQuery = query.refetch
@@ -60,6 +62,10 @@ export function useMeeting(
   )
 
   return { meeting: record?.data, record, isLoading: query.isLoading || shouldWaitForFreshMeeting, error, refetch }
+}
+
+function isRefusal(error: ApiFailure | null): boolean {
+  return error !== null && 'status' in error && [403, 404, 410].includes(error.status)
 }
 
 /** The time that a fresh meeting is given to appear. */

@@ -1,6 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
 import { translate } from '#packages/i18n/index.ts'
-import type { ApiFailure } from '#packages/openapi-client/index.ts'
 import { OfflineErrorState } from '#packages/ui/index.ts'
 import { detach } from '../../../../base/error-reporting/detach.ts'
 import { isNetworkError } from '../../../../base/session/is-network-error.ts'
@@ -23,9 +22,7 @@ export function PersistedMeetingDetailPage({ meetingId, freshlyCreated, processi
   const navigate = useNavigate()
   const { record, isLoading, error, refetch, ...related } = usePersistedMeeting(meetingId, { freshlyCreated, processing })
 
-  // An outage takes nobody's open note away; only the backend's word that the meeting is gone does.
-  if (record && !isLoading && !isRefusal(error))
-    return <LoadedMeetingPage {...related} record={record} refetch={refetch} initialTab={initialTab} />
+  if (record && !isLoading) return <LoadedMeetingPage {...related} record={record} refetch={refetch} initialTab={initialTab} />
   if (isNetworkError(error)) return <OfflineErrorState onRetry={refetch} />
   if (isLoading) return <MeetingDetailLoadingState wide={false} />
   if (freshlyCreated && !error) {
@@ -48,8 +45,4 @@ export function PersistedMeetingDetailPage({ meetingId, freshlyCreated, processi
       onAction={() => detach(navigate({ to: '/events' }), 'open the home page')}
     />
   )
-}
-
-function isRefusal(error: ApiFailure | null): boolean {
-  return error !== null && 'status' in error && [403, 404, 410].includes(error.status)
 }
