@@ -76,6 +76,19 @@ it('keeps a meeting whose recording did not stop, and its question for another t
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Stop and delete' }).disabled).toBe(false)
 })
 
+it('takes in a deletion that was carried out late', async () => {
+  const replies = { ...noSession, _delete: () => answer(0, {}, true) }
+  const sentTo = fakeReplies(replies)
+  renderSignedIn(menu('a'))
+  await choose('Delete meeting')
+  await press('Delete')
+  await screen.findByText(/may still be deleted/)
+  await press('Cancel')
+  replies.active_local_session = () => answer(404, { body: { error_response_type: 'NOT_FOUND' } })
+  await waitFor(() => expect(router.navigate).toHaveBeenCalledWith({ to: '/' }), { timeout: 5000 })
+  expect(sentTo('_delete')).toHaveLength(1)
+})
+
 it.each(['active_local_session', '_delete'])(
   'takes a meeting for deleted of which %s knows nothing after a lost answer',
   async (request) => {
@@ -84,7 +97,7 @@ it.each(['active_local_session', '_delete'])(
     renderSignedIn(menu('a'))
     await choose('Delete meeting')
     await press('Delete')
-    await screen.findByText('Meeting was not deleted')
+    await screen.findByText(/may still be deleted/)
     Object.assign(replies, { [request]: () => answer(404, { body: { error_response_type: 'NOT_FOUND' } }) })
     await press('Delete')
     await waitFor(() => expect(router.navigate).toHaveBeenCalledWith({ to: '/' }))

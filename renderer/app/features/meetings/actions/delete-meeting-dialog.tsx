@@ -24,8 +24,7 @@ export function DeleteMeetingDialog({ open, meeting, hasActiveRecording, canDele
   const { id: ownerId, organization_id: orgId } = useCurrentUser()
   const { title, description } = getMeetingDeleteConfirmation(meeting, ownerId, hasActiveRecording)
 
-  async function deleteAndLeave(): Promise<void> {
-    if (!(await deletion.deleteMeeting(meeting))) return
+  async function leave(): Promise<void> {
     onClose()
     // A notice or the nub may have led to another page meanwhile.
     const shown = parseMeetingIdFromPathname(router.state.location.pathname) ?? ''
@@ -47,7 +46,12 @@ export function DeleteMeetingDialog({ open, meeting, hasActiveRecording, canDele
       runningLabel="Deleting…"
       isRunning={deletion.isPending}
       canConfirm={canDelete}
-      onConfirm={() => detach(deleteAndLeave(), 'delete the meeting')}
+      onConfirm={() =>
+        detach(
+          deletion.deleteMeeting(meeting, () => detach(leave(), 'leave the deleted meeting')),
+          'delete the meeting'
+        )
+      }
       onCancel={onClose}
     />
   )

@@ -30,7 +30,10 @@ it.each<[string, Recording, Recording | Error, string[]]>([
       if (after instanceof Error) throw after
       now = after
     },
-    deleteMeeting: async () => steps.push('delete')
+    async deleteMeeting() {
+      steps.push('delete')
+      return 'done'
+    }
   }).catch(({ message }: Error) => steps.push(message))
   expect(steps).toEqual(expected)
 })

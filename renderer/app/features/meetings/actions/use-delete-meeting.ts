@@ -1,8 +1,12 @@
 import { apiClient, MeetingService } from '#packages/openapi-client/index.ts'
 import type { Meeting } from '#packages/openapi-client/operations/index.ts'
 import { toast } from '#packages/ui/index.ts'
+import { detach } from '../../../base/error-reporting/detach.ts'
 import { reportError } from '../../../base/error-reporting/error-reporting.ts'
+import { isUnanswered, isUnsent } from '../../../base/session/is-network-error.ts'
+import { growingDelay } from '../../../base/time/growing-delay.ts'
 import { useRunning } from '../../../base/time/use-running.ts'
+import { wait } from '../../../base/time/wait.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import { useRecentlyViewedMeetingsStore } from '../../meeting-records/recently-viewed/recently-viewed-meetings-store.ts'
 import { captureRecordingTelemetryHandle } from '../../recording/analytics/recording-events.ts'
@@ -13,34 +17,47 @@ import { useActiveRecordingStore } from '../../recording/state/active-recording-
 import { isNativeCaptureActiveFor } from '../../recording/state/native-capture.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
 import { useSummaryGenerationStore } from '../../recording/summaries/summary-generation-store.ts'
-import { runMeetingDeleteFlow, type MeetingDeleteOperations } from './run-meeting-delete-flow.ts'
+import { runMeetingDeleteFlow, type Deletion, type MeetingDeleteOperations } from './run-meeting-delete-flow.ts'
 import { stopRecordingForDeletion } from './stop-recording-for-deletion.ts'
 
-/** Deletes one meeting at a time. `deleteMeeting` answers whether it is gone, and tells the user of a failure. */
+/** So often it is looked whether a deletion was carried out that got no answer, each time after a longer pause. */
+const LATE_LOOKS = 8
+
+/** Deletes one meeting at a time. `deleteMeeting` tells the user of a failure, and calls `onDeleted` when the meeting is gone, be it late. */
 export function useDeleteMeeting() {
   const deletion = apiClient.MeetingService.useDeleteMeeting({ mutationOptions: { errorNotification: false } })
   const [isPending, run] = useRunning()
 
-  async function deleteRecord({ id }: Meeting): Promise<void> {
+  async function deleteRecord({ id }: Meeting): Promise<Deletion> {
     try {
       await deletion.mutateAsync({ path: { meeting_id: id } })
+      return 'done'
     } catch (cause) {
-      if (isMissing(cause)) return
+      if (isMissing(cause)) return 'done'
+      if (isUnanswered(cause) && !isUnsent(cause)) return 'unknown'
       throw new Error('Meeting deletion did not succeed.', { cause })
     }
   }
 
-  async function deleteMeeting(meeting: Meeting): Promise<boolean> {
-    let isDeleted = false
-    await run(async () => {
-      const operations = { ...recordingOperationsOf(meeting), deleteMeeting: () => deleteRecord(meeting) }
-      await runMeetingDeleteFlow(operations).catch((error: unknown) => {
-        if (!isMissing(error)) throw error
-      })
-      isDeleted = true
+  async function deleteMeeting(meeting: Meeting, onDeleted: () => void): Promise<void> {
+    const operations = { ...recordingOperationsOf(meeting), deleteMeeting: () => deleteRecord(meeting) }
+    const takeIn = () => {
       forgetMeeting(meeting.id)
+      onDeleted()
+    }
+    await run(async () => {
+      const outcome = await runMeetingDeleteFlow(operations).catch((error: unknown) => {
+        if (isMissing(error)) return 'done'
+        throw error
+      })
+      if (outcome === 'done') return takeIn()
+      tellUnknownOutcome()
+      // The user can go on, or try again, meanwhile.
+      detach(
+        isDeletedLate(operations).then((isDeleted) => isDeleted && takeIn()),
+        'look whether the meeting was deleted'
+      )
     }).catch(tellFailure)
-    return isDeleted
   }
 
   return { deleteMeeting, isPending }
@@ -49,6 +66,22 @@ export function useDeleteMeeting() {
 /** The meeting is gone already: an earlier try was carried out, and only its answer was lost. */
 function isMissing(error: unknown): boolean {
   return apiErrorTypeOf(error) === 'NOT_FOUND'
+}
+
+async function isDeletedLate({ getActiveSessionId }: MeetingDeleteOperations): Promise<boolean> {
+  for (let look = 0; look < LATE_LOOKS; look++) {
+    await wait(growingDelay(look))
+    if (await getActiveSessionId().then(() => false, isMissing)) return true
+  }
+  return false
+}
+
+function tellUnknownOutcome(): void {
+  toast({
+    variant: 'warning',
+    title: 'Kiroa is not answering',
+    description: 'The meeting may still be deleted. It then disappears from here, too.'
+  })
 }
 
 function tellFailure(error: unknown): void {
