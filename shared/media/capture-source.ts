@@ -1,3 +1,6 @@
+/** The name of the error when they cannot be listed, though the permission to record them is there. */
+export const LISTING_FAILED = 'MeetingMediaListingFailed'
+
 /** A screen or a window that can be recorded. */
 export interface MeetingMediaSource {
   /** Begins "window:" or "screen:". */

@@ -1,5 +1,6 @@
 import { hostPlatform } from '#native/host/host-platform.ts'
 import { listCaptureSources, type CaptureSource, type ListingOptions, type SourceKind } from '#native/shell/capture/capture-sources.ts'
+import { LISTING_FAILED } from '#shared/media/capture-source.ts'
 import { macSystem } from '../../core/permissions/permissions.ts'
 import { withinLimit } from '../../core/within-limit.ts'
 import { log } from '../media-state.ts'
@@ -62,10 +63,10 @@ export async function enumerateSources(options: EnumerationOptions): Promise<Cap
   // A system that waits for the user's consent does not answer at all.
   const limitMs = asksConsent ? SOURCE_ENUMERATION_TIMEOUT_MS : BUSY_MACHINE_TIMEOUT_MS
   const [outcome] = await withinLimit(limitMs, Promise.allSettled([asked])).catch((cause: unknown) => {
-    if (!asksConsent) throw new Error('Could not enumerate capturable sources', { cause })
+    if (!asksConsent) throw listingError(cause)
     throw meetingMediaPermissionError('MeetingMediaPermissionTimeout', 'Screen recording permission timed out.')
   })
-  if (outcome.status === 'rejected') throw new Error('Could not enumerate capturable sources', { cause: outcome.reason })
+  if (outcome.status === 'rejected') throw listingError(outcome.reason)
   const listed = kinds.flatMap((kind, index) => {
     const most = kind === 'window' ? MAX_WINDOW_SOURCES : MAX_SCREEN_SOURCES
     const found = outcome.value[index]!.filter(({ id }) => sourceKind(id) === kind).slice(0, limitResults ? most : Infinity)
@@ -83,6 +84,10 @@ function enumerateSourcesOfKind(kind: SourceKind, options: ListingOptions): Prom
   const { thumbnailSize, fetchWindowIcons } = options
   const key = `${kind}:${thumbnailSize.width}x${thumbnailSize.height}:${fetchWindowIcons ? 'icons' : 'metadata'}`
   return shareWork(sourceEnumerationsInFlight, key, () => listCaptureSources(kind, options))
+}
+
+function listingError(cause: unknown): Error {
+  return Object.assign(new Error('Could not enumerate capturable sources', { cause }), { name: LISTING_FAILED })
 }
 
 /** The nub's picker knows these errors by their names. */

@@ -13,9 +13,9 @@ export function withFallback<Result, Late>(operation: Promise<Result>, late: () 
 }
 
 /** For what may be waiting behind a question of the system to the user. */
-export function withRejectingTimeout<Result>(operation: Promise<Result>, message: string): Promise<Result> {
+export function withRejectingTimeout<Result>(operation: Promise<Result>, message: string, name = PERMISSION_TIMEOUT): Promise<Result> {
   return withFallback(operation, () => {
-    throw Object.assign(new Error(message), { name: PERMISSION_TIMEOUT })
+    throw Object.assign(new Error(message), { name })
   })
 }
 

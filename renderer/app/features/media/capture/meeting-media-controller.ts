@@ -1,5 +1,5 @@
 import type { VideoResolution } from '#shared/media/capture-diagnostics.ts'
-import type { MeetingMediaSource } from '#shared/media/capture-source.ts'
+import { LISTING_FAILED, type MeetingMediaSource } from '#shared/media/capture-source.ts'
 import type { CaptureResult, MeetingMediaEvent, MeetingMediaStopReason } from '#shared/media/capture.ts'
 import type { MeetingMediaPlayback, RecordingFormat } from '#shared/media/meeting-recording.ts'
 import { wait } from '../../../base/time/wait.ts'
@@ -187,7 +187,7 @@ export class MeetingMediaController {
 
   async #listSources(): Promise<MeetingMediaSource[]> {
     try {
-      const windows = await withRejectingTimeout(this.#api.listWindows(), 'Source enumeration timed out.')
+      const windows = await withRejectingTimeout(this.#api.listWindows(), 'Source enumeration timed out.', LISTING_FAILED)
       const { status, sourceKind } = this.getState()
       const needsSource = this.#session !== undefined && status === 'error'
       this.#store.patch({ windows, error: needsSource ? sourceGoneText(sourceKind) : null })

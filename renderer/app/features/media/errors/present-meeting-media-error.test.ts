@@ -4,14 +4,14 @@ import { isMeetingMediaPlaybackUnrecoverable, presentMeetingMediaPlaybackError }
 import { unwrapBridgeErrorMessage } from './unwrap-bridge-error-message.ts'
 
 const named = (name: string, message = '') => Object.assign(new Error(message), { name })
-const fromMain = (message: string) => new Error(`Error invoking remote method 'meeting-media:start': Error: ${message}`)
+const fromMain = (message: string, name = 'Error') => new Error(`Error invoking remote method 'meeting-media:start': ${name}: ${message}`)
 
 it.each([
   [named('NotAllowedError'), 'was not granted', true],
   [fromMain('Screen recording permission was denied.'), 'was not granted', true],
   [fromMain('Screen recording permission timed out.'), 'is taking too long', true],
-  [fromMain('Could not enumerate capturable sources'), 'could not be reached', false],
-  [named('MeetingMediaPermissionTimeout', 'Source enumeration timed out.'), 'could not be reached', false],
+  [fromMain('Could not enumerate capturable sources', 'MeetingMediaListingFailed'), 'could not be reached', false],
+  [named('MeetingMediaListingFailed', 'Source enumeration timed out.'), 'could not be reached', false],
   [named('MeetingMediaPermissionTimeout'), 'is taking too long', true],
   [named('NotFoundError'), 'No display or window was selected.', false],
   [named('AbortError'), 'was cancelled', false],

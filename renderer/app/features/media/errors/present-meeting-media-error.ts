@@ -1,4 +1,5 @@
 import { translate } from '#packages/i18n/index.ts'
+import { LISTING_FAILED } from '#shared/media/capture-source.ts'
 import { unwrapBridgeErrorMessage } from './unwrap-bridge-error-message.ts'
 
 export const PERMISSION_TIMEOUT = 'MeetingMediaPermissionTimeout'
@@ -14,7 +15,7 @@ export function presentMeetingMediaError(failure: unknown): CaptureErrorPresenta
   const name = failure instanceof Error ? failure.name : ''
   const text = `${name} ${unwrapBridgeErrorMessage(failure)}`.toLowerCase()
   // A listing says by itself when it waits for the permission. Windows has none to wait for, or to ask for.
-  if (isListingFailure(text) || (isUnanswered(name, text) && window.desktopBridge.platform === 'win32'))
+  if (text.includes(LISTING_FAILED.toLowerCase()) || (isUnanswered(name, text) && window.desktopBridge.platform === 'win32'))
     return {
       message: translate('desktop:windowCapture.noAnswer', 'Your windows and screens could not be reached. Refresh and try again.'),
       canRequestScreenPermission: false
@@ -25,10 +26,6 @@ export function presentMeetingMediaError(failure: unknown): CaptureErrorPresenta
 
 export function messageFor(failure: unknown): string {
   return presentMeetingMediaError(failure).message
-}
-
-function isListingFailure(text: string): boolean {
-  return /source enumeration timed out|could not enumerate capturable sources/.test(text)
 }
 
 function isUnanswered(name: string, text: string): boolean {
