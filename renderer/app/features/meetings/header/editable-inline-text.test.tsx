@@ -56,6 +56,14 @@ it('saves one title after the other, each to the meeting that it was typed for',
   expect(saveOther).not.toHaveBeenCalled()
 })
 
+it('goes on with the newest title after a save that took long', async () => {
+  render(<EditableInlineText value="Old" onSave={onSave} />)
+  for (const title of ['One', 'Two', 'Three']) await enter(title)
+  saves[0]!.reject()
+  await pass(0)
+  expect([sent(), field().value]).toEqual([['One', 'Three'], 'Three'])
+})
+
 it('falls back after a failure unless the user has typed on, and sends a failed title again', async () => {
   render(<EditableInlineText value="Old" onSave={onSave} />)
   await enter('New')

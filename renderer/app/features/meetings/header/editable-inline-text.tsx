@@ -21,6 +21,7 @@ export function EditableInlineText({ value, onSave, placeholder = '', className 
   const latestOnSave = useRef(onSave)
   const autosave = useRef<ReturnType<typeof setTimeout>>(undefined)
   const saves = useRef(Promise.resolve())
+  const saveCount = useRef(0)
 
   function show(next: string): void {
     texts.current.typed = next
@@ -33,7 +34,10 @@ export function EditableInlineText({ value, onSave, placeholder = '', className 
     texts.current.queued = title
     // Taken now: by the time its turn comes, the page may save to another meeting.
     const save = latestOnSave.current
+    const number = ++saveCount.current
     saves.current = saves.current.then(async () => {
+      // The user has gone on to another title, and would see this one come back.
+      if (number !== saveCount.current) return
       try {
         await save(title)
         texts.current.saved = title
