@@ -57,6 +57,13 @@ it('is found in the tray with the next meetings once its window is closed, and q
   await panel.choose('Settings')
   await page.waitForURL(({ hash }) => hash.startsWith('#/settings'))
 
+  // Without the panel, nothing would lead back to a hidden window.
+  closeWindow(TITLE)
+  await eventually(() => windowTitles().length === 0)
+  await panel.vanish()
+  await eventually(() => windowTitles().length === 1 && isMinimized(TITLE))
+
+  await panel.appear()
   await panel.choose('Quit Kiroa')
   expect(await app.exited).toBe(0)
 })
