@@ -23,6 +23,7 @@ afterAll(async () => {
 })
 
 const isRecording = () => page.evaluate(async () => (await window.desktopBridge.recording.getState()).isRecording)
+const meetingId = () => /meetings\/([^?]+)/.exec(page.url())![1]!
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
 const titlesAtBackend = () =>
   backend.records
@@ -49,15 +50,36 @@ it('says that a new note is not recorded, records it after a late answer, and of
   await eventually(isRecording)
 })
 
-it('saves a title after one whose answer never came', async () => {
+it('saves the newest title after one whose answer never came', async () => {
   const title = page.getByTestId('meeting-title-input')
-  const meetingId = /meetings\/([^?]+)/.exec(page.url())![1]!
-  backend.requestTrouble.misbehave({ [`/meetings/${meetingId}`]: 'silence' })
-  await title.fill('Lost')
-  await title.press('Enter')
+  backend.requestTrouble.misbehave({ [`/meetings/${meetingId()}`]: 'silence' })
+  for (const text of ['Lost', 'Passed over', 'Kept']) {
+    await title.fill(text)
+    await title.press('Enter')
+  }
   await page.getByText('Failed to update title').waitFor()
-  await title.fill('Kept')
-  await title.press('Enter')
+  expect(await title.inputValue()).toBe('Kept')
   backend.requestTrouble.misbehave()
   await expect.poll(titlesAtBackend).toContain('Kept')
+  expect(titlesAtBackend()).not.toContain('Passed over')
+})
+
+it('says that a deletion got no answer, lets go of its dialog, and takes the deletion in when it comes after all', async () => {
+  await press('Stop')
+  const id = meetingId()
+  const isThere = () => backend.records.of('meeting').get(id) !== undefined
+  backend.requestTrouble.misbehave({ _delete: 'silence' })
+  await press('More meeting actions')
+  await page.getByRole('menuitem', { name: 'Delete meeting' }).click()
+  await press('Delete')
+  await page.getByText('The meeting may still be deleted').waitFor()
+  await press('Cancel')
+  expect([isThere(), meetingId()]).toEqual([true, id])
+
+  backend.requestTrouble.misbehave()
+  await eventually(() => !page.url().includes(id))
+  expect(isThere()).toBe(false)
+  await openHomePage(page)
+  await page.getByRole('heading', { name: 'Past meetings' }).waitFor()
+  expect(await page.getByText('Kept', { exact: true }).count()).toBe(0)
 })
