@@ -1,11 +1,10 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, expect, it, onTestFinished } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
-import { noteOfMeeting } from '../backend/meetings/new-meeting.ts'
-import { readViewContent } from '../backend/notes/view-content.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { DefaultBrowser } from './support/default-browser.ts'
 import { addressesOf } from './support/environment-of.ts'
+import { noteAtBackend } from './support/note-at-backend.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { openMeeting } from './support/planned-meeting.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
@@ -30,6 +29,7 @@ async function start(home: string): Promise<{ app: RunningApp; page: Page }> {
 
 const editorOn = (page: Page) => page.locator('.ProseMirror:visible')
 const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean)
+const wordsAtBackend = (meetingId: string) => wordsOf(noteAtBackend(backend, meetingId))
 
 /** Without the names on other people's carets. */
 async function wordsOn(page: Page): Promise<string[]> {
@@ -39,12 +39,6 @@ async function wordsOn(page: Page): Promise<string[]> {
     return [...copy.children].map(({ textContent }) => textContent).join(' ')
   })
   return wordsOf(text)
-}
-
-function wordsAtBackend(meetingId: string): string[] {
-  const noteId = noteOfMeeting(backend.records, meetingId)?.id
-  const view = backend.records.of('note_view').find(({ note_id, is_default }) => note_id === noteId && is_default === true)!
-  return wordsOf(readViewContent(backend.records, view.id))
 }
 
 async function beginNote(page: Page, firstWords: string): Promise<string> {

@@ -1,10 +1,11 @@
 import type { Page } from 'playwright-core'
-import { afterAll, expect, it, onTestFailed, vi } from 'vitest'
+import { expect, it, vi, type TestContext } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
-import { startBackend } from '../backend/start-backend.ts'
+import { startBackend, type Backend } from '../backend/start-backend.ts'
 import { addressesOf } from './support/environment-of.ts'
 import { NetworkCable } from './support/network-cable.ts'
+import { noteAtBackend } from './support/note-at-backend.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { descendants } from './support/processes.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
@@ -12,36 +13,46 @@ import { signedInHome } from './support/signed-in-home.ts'
 import { reads } from './support/spoken-text.ts'
 
 const SECOND = 1000
-const RESUME_LIMIT_MS = 60 * SECOND
+const MINUTE = 60 * SECOND
 
-const backend = await startBackend()
-const sound = await VirtualSound.start()
-const cable = await NetworkCable.to(backend)
-afterAll(async () => {
-  cable.pullOut()
-  await Promise.all([backend.close(), sound.stop()])
-})
-
-const sessions = () => backend.records.of('local_session').all()
 const pause = (duration: number) => new Promise((resolve) => setTimeout(resolve, duration))
 
-/** Makes a meeting app take the microphone. It loses it with the device, as any program does. */
-const joinCall = () => sound.runApp('zoom', 'records', 'microphone')
-
-/** A recording whose user never touches the app again. */
+/** A call whose user types now and then, and never helps the recording. It has a backend, a network and a sound server of its own. */
 class LongCall {
-  readonly app = new RunningApp({ home: signedInHome(backend), environment: { ...addressesOf(cable), ...sound.environment } })
-  page!: Page
+  readonly backend: Backend
+  readonly sound: VirtualSound
+  readonly cable: NetworkCable
+  readonly app: RunningApp
+  readonly page: Page
+  #notes = ''
+  readonly #said: string[] = []
 
-  /** Its start already meets an outage. */
+  private constructor(parts: Pick<LongCall, 'backend' | 'sound' | 'cable' | 'app' | 'page'>) {
+    ;({ backend: this.backend, sound: this.sound, cable: this.cable, app: this.app, page: this.page } = parts)
+  }
+
+  static async join({ onTestFinished }: TestContext): Promise<LongCall> {
+    const [backend, sound] = await Promise.all([startBackend(), VirtualSound.start()])
+    const cable = await NetworkCable.to(backend)
+    const app = new RunningApp({ home: signedInHome(backend), environment: { ...addressesOf(cable), ...sound.environment } })
+    onTestFinished(async () => {
+      await app.crash()
+      cable.pullOut()
+      await Promise.all([backend.close(), sound.stop()])
+    })
+    const call = new LongCall({ backend, sound, cable, app, page: await app.mainPage() })
+    await call.takeMicrophone()
+    await openHomePage(call.page)
+    return call
+  }
+
+  /** Makes the meeting app take it. It loses it with the device, as any program does. */
+  async takeMicrophone(): Promise<void> {
+    await this.sound.runApp('zoom', 'records', 'microphone')
+  }
+
   async begin(): Promise<void> {
-    this.page = await this.app.mainPage()
-    await openHomePage(this.page)
-    cable.pullOut()
     await this.page.getByRole('button', { name: 'New note', exact: true }).click()
-    await this.page.getByText('The recording starts as soon as it does').first().waitFor()
-    await cable.plugIn()
-    await this.isRecorded()
   }
 
   async isRecorded(): Promise<void> {
@@ -49,29 +60,84 @@ class LongCall {
     await eventually(async () => {
       const { captureActive, audioCapture, streamId } = await diagnostics()
       return captureActive && streamId && audioCapture?.systemAudio.flowing
-    }, RESUME_LIMIT_MS)
+    })
   }
 
   async isInterrupted(): Promise<void> {
-    await this.page.getByText('It goes on by itself when').waitFor({ timeout: RESUME_LIMIT_MS })
+    await this.page.getByText('It goes on by itself when').waitFor()
   }
 
-  /** Says a sentence, and waits until the backend has it. */
+  /** Says a sentence, and waits until the backend has everything that was said: each sentence once, and in their order. */
   async say(sentence: string): Promise<void> {
-    await sound.say(sentence, 'room')
-    await eventually(() => this.saved.some((text) => reads(text, sentence)))
+    await this.speak(sentence)
+    await eventually(() => this.saved.length === this.#said.length && this.saved.every((text, index) => reads(text, this.#said[index]!)))
   }
 
+  async speak(sentence: string): Promise<void> {
+    this.#said.push(sentence)
+    await this.sound.say(sentence, 'room')
+  }
+
+  async write(text: string): Promise<void> {
+    this.#notes += text
+    await this.page.keyboard.type(text)
+  }
+
+  /** In the order of their times. */
   get saved(): string[] {
-    return transcriptOf(backend.records, sessions()[0]!.meeting_id).map(({ text }) => text)
+    return transcriptOf(this.backend.records, this.#meetingId).map(({ text }) => text)
+  }
+
+  /** What was said and typed is in one meeting, and once on the screen. */
+  async isWhole(): Promise<void> {
+    const { backend, page } = this
+    await eventually(() => this.#meetingIds.length === 1)
+    await eventually(() => noteAtBackend(backend, this.#meetingId).trim() === this.#notes)
+    await eventually(async () => (await page.locator('.ProseMirror:visible').innerText()).trim() === this.#notes)
+    await page.getByRole('button', { name: 'Expand recording widget' }).click()
+    for (const text of this.saved) await eventually(async () => (await page.getByText(text, { exact: true }).count()) === 1)
+  }
+
+  get #meetingId(): string {
+    return this.#meetingIds[0]!
+  }
+
+  /** Of those that were recorded. */
+  get #meetingIds(): string[] {
+    const sessions = this.backend.records.of('local_session').all()
+    return [...new Set(sessions.map(({ meeting_id }) => meeting_id))]
   }
 }
 
-it('goes on by itself in the same meeting, whatever passes, and saves each sentence once', async () => {
-  const call = new LongCall()
-  onTestFailed(() => call.app.crash())
-  await joinCall()
+/** Holds every process of the app and its browser still, until the answered function is called. */
+function fallAsleep({ pid: app }: RunningApp): () => void {
+  const asleep = new Set<number>()
+  const signal = (pid: number, name: 'SIGSTOP' | 'SIGCONT') => {
+    try {
+      process.kill(pid, name)
+    } catch {
+      // It has ended by itself.
+    }
+  }
+  const awake = () => [app, ...descendants(app).map(({ pid }) => pid)].filter((pid) => !asleep.has(pid))
+  // Some may have started others meanwhile.
+  for (let pids = awake(); pids.length > 0; pids = awake()) {
+    for (const pid of pids) {
+      asleep.add(pid)
+      signal(pid, 'SIGSTOP')
+    }
+  }
+  return () => asleep.forEach((pid) => signal(pid, 'SIGCONT'))
+}
+
+it.concurrent('goes on by itself in the same meeting, whatever passes', async (context) => {
+  const call = await LongCall.join(context)
+  const { cable, sound } = call
+  cable.pullOut()
   await call.begin()
+  await call.page.getByText('The recording starts as soon as it does').first().waitFor()
+  await cable.plugIn()
+  await call.isRecorded()
   await call.say('I will send you the contract.')
 
   cable.pullOut()
@@ -82,7 +148,7 @@ it('goes on by itself in the same meeting, whatever passes, and saves each sente
   await call.say('That is a very good question.')
 
   await sound.restart()
-  await joinCall()
+  await call.takeMicrophone()
   await call.isInterrupted()
   await call.isRecorded()
   await call.say('Can you tell me more?')
@@ -91,26 +157,62 @@ it('goes on by itself in the same meeting, whatever passes, and saves each sente
   await pause(20 * SECOND)
   await call.isInterrupted()
   await plugIn()
-  await joinCall()
+  await call.takeMicrophone()
   await call.isRecorded()
   await call.say('We have twenty people.')
 
-  vi.spyOn(backend.signIns, 'identify').mockReturnValueOnce({ refusal: 'invalid_authentication' })
+  vi.spyOn(call.backend.signIns, 'identify').mockReturnValueOnce({ refusal: 'invalid_authentication' })
   await call.page.evaluate((url) => window.desktopBridge.apiFetch({ url, headers: {} }), `${cable.origin}/api/desktop-bff/session`)
   await call.app.says('did not when asked again')
   await call.say('Please call me on Monday.')
 
-  const processes = [call.app.pid, ...descendants(call.app.pid).map(({ pid }) => pid)]
-  for (const pid of processes) process.kill(pid, 'SIGSTOP')
-  await pause(30 * SECOND)
-  cable.pullOut()
-  for (const pid of processes) process.kill(pid, 'SIGCONT')
+  await call.isWhole()
+  expect(await call.app.quit()).toBe(0)
+})
+
+it.concurrent('keeps notes and speech through three minutes without the network', async (context) => {
+  const call = await LongCall.join(context)
+  await call.begin()
+  await call.isRecorded()
+  await call.write('They plan on paper.')
+  await call.say('I will send you the contract.')
+  // The next sentence is finished, but its saving gets lost on the way.
+  call.backend.requestTrouble.misbehave({ _attach_text: 'loss' })
+  await call.speak('That is a very good question.')
+  await eventually(() => call.backend.requestTrouble.count > 0)
+
+  call.cable.pullOut()
+  call.backend.requestTrouble.misbehave()
+  for (const text of [' It takes a day.', ' Every week.', ' Marcus decides.']) {
+    await call.write(text)
+    await pause(MINUTE)
+  }
+  await call.isInterrupted()
+  await call.cable.plugIn()
+  await call.isRecorded()
+  await call.say('We have twenty people.')
+
+  await call.isWhole()
+  expect(await call.app.quit()).toBe(0)
+})
+
+it.concurrent('goes on after two minutes of sleep, with the network ten seconds late', async (context) => {
+  const call = await LongCall.join(context)
+  await call.begin()
+  await call.isRecorded()
+  await call.write('They plan on paper.')
+  await call.say('I will send you the contract.')
+
+  const wakeUp = fallAsleep(call.app)
+  await pause(2 * MINUTE)
+  call.cable.pullOut()
+  wakeUp()
+  await call.write(' Marcus decides.')
   await pause(10 * SECOND)
-  await cable.plugIn()
+  await call.cable.plugIn()
   await call.isRecorded()
   await call.say('Let us meet again next week.')
 
-  expect(call.saved).toHaveLength(6)
-  expect(new Set(sessions().map(({ meeting_id }) => meeting_id)).size).toBe(1)
+  await call.isWhole()
   expect(await call.app.quit()).toBe(0)
 })

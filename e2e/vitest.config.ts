@@ -1,13 +1,26 @@
 import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
+import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
 import { PATIENCE_MS } from './support/patience.ts'
+
+/** It waits for minutes, in which the others can run. */
+const LONGEST = 'e2e/resume.test.ts'
+
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const isLongest = ({ moduleId }: TestSpecification) => moduleId.endsWith(LONGEST)
+    const others = await super.sort(files.filter((file) => !isLongest(file)))
+    return [...files.filter(isLongest), ...others]
+  }
+}
 
 /** The tests of the whole app. The files run side by side, with about two cores for each app, its browser and its backend. */
 export default defineConfig({
   test: {
     include: ['e2e/**/*.test.ts'],
     globalSetup: 'e2e/support/global-setup.ts',
+    sequence: { sequencer: LongestFirst },
     setupFiles: 'e2e/support/own-display.ts',
     maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
     // What a test waits for comes in a second, or on a busy machine in many. Only where a time is what is tested does a test name one.
