@@ -73,12 +73,14 @@ function VideoChoice({ usage, limitGb, deleting, error, onDelete, onOpenChange, 
           ))}
         </ul>
       )}
-      {onlyHere.length > 0 && (
-        <p role="status" className="text-table-cell text-warning">
-          {translatePlural('desktop:meetingMediaStorage.onlyHere', onlyHere.length, {
-            one: '{{count}} of the selected videos is not uploaded, and would be gone for good.',
-            other: '{{count}} of the selected videos are not uploaded, and would be gone for good.'
-          })}
+      {/* It has its place before it says something: the buttons would move away from under the pointer. */}
+      {recordings.some(({ isUploaded }) => !isUploaded) && (
+        <p role="status" className="min-h-5 text-table-cell text-warning">
+          {onlyHere.length > 0 &&
+            translatePlural('desktop:meetingMediaStorage.onlyHere', onlyHere.length, {
+              one: '{{count}} of the selected videos is not uploaded, and would be gone for good.',
+              other: '{{count}} of the selected videos are not uploaded, and would be gone for good.'
+            })}
         </p>
       )}
       <FailureLine text={error} />
