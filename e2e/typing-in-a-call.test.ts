@@ -115,7 +115,7 @@ it('goes on with the note after a look at the transcript and at the live insight
   }
 })
 
-it('keeps what is typed after the question what to film is answered, though the note has not come yet', async () => {
+it('keeps what is typed after the question what to film is answered until the note has come, also through a reload', async () => {
   await openHomePage(page)
   backend.requestTrouble.misbehave({ 'realtime-session': 'silence' })
   onTestFinished(() => backend.requestTrouble.misbehave())
@@ -124,6 +124,7 @@ it('keeps what is typed after the question what to film is answered, though the 
   await press(picker().getByRole('button', { name: 'Cancel' }), NEXT)
   await picker().waitFor({ state: 'detached' })
   expect(await page.locator('.ProseMirror:visible').count()).toBe(0)
+  await page.reload()
   backend.requestTrouble.misbehave()
   await expect.poll(written).toMatch(new RegExp(`${FIRST}${NEXT}$`))
   await press(dockButton('Stop'))

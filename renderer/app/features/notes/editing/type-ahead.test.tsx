@@ -1,6 +1,6 @@
 import { render } from '@testing-library/react'
 import { Editor } from '@tiptap/core'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { noteSchemaExtensions } from '#packages/editor/schema/note-schema.ts'
 import { createLocalNoteDraft } from '../drafts/open-draft.ts'
 import { pass, setUpNotesWorld } from '../testing/notes-world.ts'
@@ -56,6 +56,30 @@ it('keeps what is typed for each note until that comes, also by whoever has pres
   await show('fifth')
   expect(document.activeElement).toBe(editor())
   cancel.remove()
+})
+
+it('keeps it for its user through a restart', async () => {
+  const openPage = async (userId: string) => {
+    vi.resetModules()
+    const page = await import('./type-ahead.ts')
+    page.keepWhatIsTypedAhead(userId)
+    return page
+  }
+  const note = new Editor({ element: document.body, extensions: noteSchemaExtensions })
+  ;(await openPage('ann')).typeInto('seventh')
+  const field = document.activeElement as HTMLTextAreaElement
+  field.value = 'Discount'
+  field.dispatchEvent(new Event('input'))
+  for (const [userId, text] of [
+    ['ben', ''],
+    ['ann', 'Discount'],
+    ['ann', 'Discount']
+  ] as const) {
+    const page = await openPage(userId)
+    page.offerNote('seventh', note)
+    expect(note.getText()).toBe(text)
+  }
+  note.destroy()
 })
 
 it('writes on below a note that was prepared as a list', () => {

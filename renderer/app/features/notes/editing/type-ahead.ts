@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { unseenField } from '#packages/ui/index.ts'
+import { membersOf, readStoredJson, storeText } from '../../../base/storage/page-storage.ts'
 import { dropRestOfDoubleClick } from './double-click.ts'
 
 /** The notes that can be written in now, each by the id of its draft or its meeting. */
@@ -7,6 +8,9 @@ const notesAtHand = new Map<string, Editor>()
 
 /** Take the keys until the notes that they are for are there. */
 const fieldsAhead = new Map<string, HTMLTextAreaElement>()
+
+/** Stores what the fields hold. */
+let keepWords = () => {}
 
 /** Lead to the notes on the pages that are open, which may show something else of the meeting. */
 const waysToNotes = new Map<string, () => void>()
@@ -17,7 +21,7 @@ const waysToNotes = new Map<string, () => void>()
  */
 export function typeInto(noteOf: string): void {
   dropRestOfDoubleClick()
-  if (!notesAtHand.has(noteOf) && !fieldsAhead.has(noteOf)) fieldsAhead.set(noteOf, unseenField('Note'))
+  if (!notesAtHand.has(noteOf) && !fieldsAhead.has(noteOf)) addFieldAhead(noteOf)
   returnToNote(noteOf)
   if (!notesAtHand.has(noteOf)) waysToNotes.get(noteOf)?.()
 }
@@ -51,16 +55,39 @@ export function offerNote(noteOf: string, editor: Editor): () => void {
   notesAtHand.set(noteOf, editor)
   const field = fieldsAhead.get(noteOf)
   if (field) handOver(field, editor)
-  fieldsAhead.delete(noteOf)
+  if (fieldsAhead.delete(noteOf)) keepWords()
   return () => {
     if (notesAtHand.get(noteOf) === editor) notesAtHand.delete(noteOf)
   }
+}
+
+/** Has a user's words outlive the page while they wait for their notes, and brings back those that an earlier page has left. */
+export function keepWhatIsTypedAhead(userId: string): () => void {
+  const key = `kiroa-desktop.typed-ahead:${userId}`
+  for (const [noteOf, words] of Object.entries(membersOf(readStoredJson(localStorage, key)))) {
+    if (typeof words === 'string' && !fieldsAhead.has(noteOf)) addFieldAhead(noteOf).value = words
+    const editor = notesAtHand.get(noteOf)
+    if (editor) offerNote(noteOf, editor)
+  }
+  keepWords = () => {
+    const words = [...fieldsAhead].flatMap(([noteOf, { value }]) => (value ? [[noteOf, value]] : []))
+    storeText(localStorage, key, JSON.stringify(Object.fromEntries(words)))
+  }
+  return () => (keepWords = () => {})
 }
 
 /** The next user's notes get none of it. */
 export function forgetWhatIsTypedAhead(): void {
   for (const field of fieldsAhead.values()) field.remove()
   fieldsAhead.clear()
+  keepWords()
+}
+
+function addFieldAhead(noteOf: string): HTMLTextAreaElement {
+  const field = unseenField('Note')
+  field.addEventListener('input', () => keepWords())
+  fieldsAhead.set(noteOf, field)
+  return field
 }
 
 /** Whoever has turned to something else meanwhile stays there. */

@@ -5,6 +5,7 @@ import { apiClient } from '#packages/openapi-client/index.ts'
 import { toast } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
+import { readStoredText, removeStoredText, storeText } from '../../../base/storage/page-storage.ts'
 import { useRunning } from '../../../base/time/use-running.ts'
 import { meetingRouteIdForLocalDraft } from '../../notes/drafts/draft-route.ts'
 import { DEFAULT_LOCAL_NOTE_TITLE } from '../../notes/drafts/draft-title.ts'
@@ -13,8 +14,10 @@ import { errorKindOf, safeUrlHost, trackAdhocBotUrlFailed, trackAdhocBotUrlSucce
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { tellFailure } from '../tell-failure.ts'
 
-/** A new note that was asked for and has not opened. If it never does, the next one gets what was typed for it. */
-let awaitedDraftId: string | undefined
+const AWAITED_NOTE_KEY = 'kiroa-desktop.awaited-note'
+
+/** A new note that was asked for and has not opened. If it never does, the next one gets what was typed for it, also after a restart. */
+let awaitedDraftId = readStoredText(localStorage, AWAITED_NOTE_KEY)
 
 /** The new note that is opening: one at a time, whichever button asks for it. */
 let openingDraftId: string | undefined
@@ -32,6 +35,7 @@ export function useCreateAdhocMeeting() {
       try {
         const { createLocalNoteDraft } = await import('../../notes/drafts/open-draft.ts')
         awaitedDraftId = undefined
+        removeStoredText(localStorage, AWAITED_NOTE_KEY)
         const draft = createLocalNoteDraft(orgId, userId, draftId)
         const { provisioningBlocked, provisioningError } = draft.getSnapshot()
         if (provisioningBlocked) throw new Error(provisioningError ?? '')
@@ -82,6 +86,7 @@ export function useCreateAdhocMeeting() {
       if (meetingUrl) return await runCreation(() => sendBot(meetingUrl))
       const { pending, requestStart } = useRecordingReplacementStore.getState()
       const draftId = openingDraftId ?? (awaitedDraftId ??= crypto.randomUUID())
+      if (!openingDraftId) storeText(localStorage, AWAITED_NOTE_KEY, draftId)
       typeInto(draftId)
       if (openingDraftId || pending) return
       requestStart({ targetMeetingId: null, targetTitle: 'a new untitled meeting', start: () => openNewNote(draftId) })
