@@ -1,6 +1,7 @@
 import { isUnanswered } from '../../../base/session/is-network-error.ts'
 import { growingDelay } from '../../../base/time/growing-delay.ts'
 import { wait } from '../../../base/time/wait.ts'
+import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { endLocalSession, findOwnLocalSession } from '../local-sessions.ts'
 import { stopNativeRecording } from '../native-recording.ts'
@@ -17,7 +18,9 @@ export async function giveUpRecording(meetingId: string | null, userId: string):
     if (useActiveRecordingStore.getState().meetingId === meetingId) return
     try {
       const sessionId = await findOwnLocalSession(meetingId, userId)
-      return sessionId ? await endLocalSession(sessionId) : undefined
+      if (sessionId) await endLocalSession(sessionId)
+      // The meeting's status and its active session have changed.
+      return invalidateMeetingCaches()
     } catch (error) {
       if (!isUnanswered(error)) return
     }
