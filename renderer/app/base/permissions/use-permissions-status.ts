@@ -9,6 +9,7 @@ export function usePermissionsStatus({ enabled = true, pollingEnabled = false } 
     queryFn: () => window.desktopBridge.settings.getPermissionsStatus(),
     enabled,
     staleTime: 0,
-    refetchInterval: pollingEnabled && POLL_MS
+    // Nobody tells when a microphone is plugged in.
+    refetchInterval: ({ state }) => (pollingEnabled || state.data?.microphone === 'unavailable') && POLL_MS
   })
 }

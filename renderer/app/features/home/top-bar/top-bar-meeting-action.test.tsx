@@ -1,4 +1,4 @@
-import { act, screen } from '@testing-library/react'
+import { act, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
@@ -23,6 +23,15 @@ it('tells the keyboard, too, why there can be no new note', async () => {
   act(() => void dispatchEvent(new Event('offline')))
   expect(screen.getByRole('tooltip').textContent).toBe('Connect to the internet to start a new note.')
   expect([button('New note').disabled, button('Record with bot').disabled]).toEqual([true, true])
+})
+
+it('lets a new note begin as soon as a microphone is plugged in', async () => {
+  let microphone = 'unavailable'
+  fakeReplies({}, { settings: { getPermissionsStatus: async () => ({ microphone }) } })
+  renderSignedIn(<TopBarMeetingAction />)
+  await waitFor(() => expect(button('New note').disabled).toBe(true))
+  microphone = 'granted'
+  await waitFor(() => expect(button('New note').disabled).toBe(false), { timeout: 5000 })
 })
 
 it('sends the bot to a web link and to nothing else, also without a microphone', async () => {
