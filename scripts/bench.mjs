@@ -16,7 +16,8 @@ const esbuild = await import('esbuild')
 await build()
 const benchmarks = readdirSync('bench').filter((file) => file.endsWith('.ts') && isWanted(file.replace('.ts', '')))
 await esbuild.build({
-  entryPoints: benchmarks.map((file) => `bench/${file}`),
+  entryPoints: [...benchmarks.map((file) => `bench/${file}`), 'bench/support/machine-load.ts'],
+  outbase: 'bench',
   outdir: 'dist/bench',
   bundle: true,
   packages: 'external',
@@ -24,10 +25,15 @@ await esbuild.build({
   format: 'esm'
 })
 
+/** @type {{ watchLoad(): () => string }} */
+const { watchLoad } = await import(new URL('../dist/bench/support/machine-load.js', import.meta.url).href)
+
 const display = await startVirtualDisplay()
 for (const file of benchmarks) {
   const script = `dist/bench/${file.replace(/ts$/, 'js')}`
+  const describeLoad = watchLoad()
   const { status } = spawnSync(process.execPath, [script], { stdio: 'inherit', env: { ...process.env, ...display.environment } })
+  console.log(describeLoad())
   if (status !== 0) process.exitCode = 1
 }
 await display.stop()

@@ -36,7 +36,9 @@ function megabytesOf(pid: number, field: string): number {
 }
 
 function readProcesses(): ProcessState[] {
-  return readdirSync('/proc').flatMap((entry) => {
+  // "self" is there as well, and would count whoever asks again.
+  const entries = readdirSync('/proc').filter((entry) => /^\d/.test(entry))
+  return entries.flatMap((entry) => {
     try {
       const [, pid, name = '', rest = ''] = /^(\d+) \((.*)\) (.*)$/s.exec(readFileSync(`/proc/${entry}/stat`, 'utf8')) ?? []
       const fields = rest.split(' ').map(Number)
