@@ -232,7 +232,7 @@ export class Page extends EventEmitter<PageEvents> {
     session.on('Page.frameNavigated', ({ frame }) => frame.id === this.#frameId && this.#documentChanged(session, frame))
     session.on('Page.lifecycleEvent', ({ frameId, name, loaderId }) => {
       if (frameId !== this.#frameId) return
-      if (name === 'firstPaint') this.#painted()
+      if (name === 'firstContentfulPaint') this.#painted()
       if (name === 'load') this.#loaded(session, loaderId)
     })
     session.on('Page.windowOpen', ({ url }) => this.#refuse(url))
@@ -324,7 +324,6 @@ export class Page extends EventEmitter<PageEvents> {
     if (this.#hasEmptyPageBehind) session.post('Page.resetNavigationHistory')
     this.#hasEmptyPageBehind = false
     this.#isLoading = false
-    this.#painted()
     this.emit('did-finish-load')
   }
 
