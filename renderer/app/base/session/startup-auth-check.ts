@@ -1,5 +1,4 @@
 import type { AuthSession } from '#shared/session/auth-session.ts'
-import { reportError } from '../error-reporting/error-reporting.ts'
 import { wait } from '../time/wait.ts'
 import { withTimeout } from '../time/with-timeout.ts'
 
@@ -22,7 +21,6 @@ export async function checkSignIn(signal: AbortSignal): Promise<SignInState> {
     } catch (error) {
       console.error(`Failed to check auth status (${attempt}/${AUTH_CHECK_MAX_ATTEMPTS}):`, error)
       if (attempt < AUTH_CHECK_MAX_ATTEMPTS) await wait(AUTH_CHECK_RETRY_DELAY_MS)
-      else reportError(error)
     }
   }
   return SIGNED_OUT
