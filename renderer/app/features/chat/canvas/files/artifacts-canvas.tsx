@@ -1,9 +1,8 @@
 import { ArrowLeft, ArrowUp, ChevronRight, RefreshCw } from 'lucide-react'
-import { Fragment, useEffect } from 'react'
+import { Fragment } from 'react'
 import { cn, IconButton } from '#packages/ui/index.ts'
 import { detach } from '../../../../base/error-reporting/detach.ts'
 import { useChatCanvasStore } from '../../../chat-state/canvas/chat-canvas-store.ts'
-import { useOptionalDockSlot } from '../../../dock-state/dock-slot-context.ts'
 import { ConversationSpinner } from '../../instance/load-states.tsx'
 import { LoadFailure } from '../../surface/load-failure.tsx'
 import { CanvasPanel } from '../canvas-panel.tsx'
@@ -17,20 +16,6 @@ export function ArtifactsCanvas({ chatId, onClose }: { chatId: string; onClose: 
   const { mode, setCurrentPath, setSelectedFilePath } = useChatCanvasStore()
   const { currentPath: folder, selectedFilePath: file } = mode?.kind === 'artifacts' ? mode : { currentPath: '/', selectedFilePath: null }
   const { data, isError, isFetching, refetch } = useArtifactsList(chatId, folder)
-  const isShown = useOptionalDockSlot()?.isChatExpanded !== false
-
-  useEffect(() => {
-    if (!isShown) return undefined
-    const goBack = (event: KeyboardEvent) => {
-      // An open menu, or a chat's title that is being changed, has the key first. After that it is not the dock's, which would close.
-      if (event.key !== 'Escape' || event.isComposing || document.querySelector('[role=dialog], [role=menu], [data-takes-escape]')) return
-      event.stopPropagation()
-      if (file) setSelectedFilePath(null)
-      else onClose()
-    }
-    window.addEventListener('keydown', goBack, true)
-    return () => window.removeEventListener('keydown', goBack, true)
-  }, [isShown, file, setSelectedFilePath, onClose])
 
   const look = { variant: 'ghost', size: 'md' } as const
   const header = (
@@ -58,7 +43,12 @@ export function ArtifactsCanvas({ chatId, onClose }: { chatId: string; onClose: 
     return <FileList entries={data.entries} currentPath={folder} onEnterFolder={setCurrentPath} onOpenFile={setSelectedFilePath} />
   }
   return (
-    <CanvasPanel header={header} contentKey={file ?? folder} onClose={onClose}>
+    <CanvasPanel
+      header={header}
+      contentKey={file ?? folder}
+      onClose={onClose}
+      onEscape={() => (file ? setSelectedFilePath(null) : onClose())}
+    >
       {body()}
     </CanvasPanel>
   )
