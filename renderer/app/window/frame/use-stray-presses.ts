@@ -3,15 +3,21 @@ import { isTextField } from '#packages/ui/index.ts'
 import { returnToOpenNote } from '../../features/notes/editing/type-ahead.ts'
 
 const TAKES_PRESS =
-  'a, button, input, textarea, select, label, summary, audio, video, iframe, [tabindex], [draggable="true"], [contenteditable]:not([contenteditable="false"])'
+  'a, :enabled, label, summary, audio, video, iframe, [tabindex], [draggable="true"], [contenteditable]:not([contenteditable="false"])'
 const DIALOG = '[role="dialog"], [role="alertdialog"]'
 const DOCK = '[data-testid="dock-shell"]'
 
-/** Whoever writes goes on writing after a press on a margin, a gap or a text that is only there to be read. */
+/** Whoever writes goes on writing after a press on a margin, a gap, a button that is off, or a text that is only there to be read. */
 export function useStrayPresses(): void {
   useEffect(() => {
+    // What is off gets no event of the mouse.
+    const onPointerDown = (event: PointerEvent) => isOff(event.target) && keepKeyboard(event)
+    document.addEventListener('pointerdown', onPointerDown)
     document.addEventListener('mousedown', keepKeyboard)
-    return () => document.removeEventListener('mousedown', keepKeyboard)
+    return () => {
+      document.removeEventListener('pointerdown', onPointerDown)
+      document.removeEventListener('mousedown', keepKeyboard)
+    }
   }, [])
 }
 
@@ -23,7 +29,7 @@ function keepKeyboard(event: MouseEvent): void {
 
   // A press beside a title or the chat is how one leaves them, and then the note is next.
   const leaves = writer instanceof HTMLInputElement || (writer.closest(DOCK) !== null && !target.closest(DOCK))
-  if (!hasText(target)) {
+  if (isOff(target) || !hasText(target)) {
     if (!leaves || returnToOpenNote()) event.preventDefault()
     return
   }
@@ -35,5 +41,7 @@ function keepKeyboard(event: MouseEvent): void {
   // Until then it may be selected.
   document.addEventListener('pointerup', giveBack, { once: true })
 }
+
+const isOff = (target: EventTarget | null) => target instanceof Element && target.closest(':disabled') !== null
 
 const hasText = (element: Element) => Array.from(element.childNodes).some((node) => node instanceof Text && node.data.trim() !== '')

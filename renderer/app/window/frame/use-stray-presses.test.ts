@@ -1,0 +1,18 @@
+import { fireEvent, renderHook } from '@testing-library/react'
+import { expect, it } from 'vitest'
+import { useStrayPresses } from './use-stray-presses.ts'
+
+it.each([
+  ['a margin', '<div data-pressed></div>', true],
+  ['a button', '<button data-pressed>Stop</button>', false],
+  ['a button that is off', '<button disabled><svg data-pressed></svg>Resume</button>', true],
+  ['a text to select', '<p data-pressed>We have a budget.</p>', false]
+])('a press on %s', (_, page, keepsKeyboard) => {
+  renderHook(() => useStrayPresses())
+  document.body.innerHTML = `<div contenteditable="true" tabindex="0"></div>${page}`
+  document.querySelector<HTMLElement>('[contenteditable]')!.focus()
+  const pressed = document.querySelector('[data-pressed]')!
+  // As in a browser, what is off gets no event of the mouse.
+  const press = pressed.closest(':disabled') ? fireEvent.pointerDown : fireEvent.mouseDown
+  expect(!press(pressed)).toBe(keepsKeyboard)
+})
