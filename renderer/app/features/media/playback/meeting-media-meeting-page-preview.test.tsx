@@ -7,6 +7,7 @@ import type { MeetingMediaPlayback, RecordingIndexEntry } from '#shared/media/me
 import type { DesktopSession } from '../../../base/session/desktop-session.ts'
 import { SessionProvider } from '../../../base/session/session-provider.tsx'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
+import { useRecordingStore } from '../../recording/state/recording-store.ts'
 import { MeetingMediaMeetingPagePreview } from './meeting-media-meeting-page-preview.tsx'
 
 vi.mock('../use-meeting-media-poc-availability.ts', () => ({ useMeetingMediaPocAvailability: () => true }))
@@ -112,7 +113,11 @@ it('follows a recording from its capture to its playback', async () => {
   const recordings = [ready('a'), ready('b')]
   const { container } = await show(recordings, { defaultExpanded: true })
   expect(container.innerHTML).toBe('')
+  const { setInterruption } = useRecordingStore.getState()
+  setInterruption({ meetingId: 'm', waitsFor: 'connection', hasBegun: true })
   await after(() => useActiveRecordingStore.getState().clearRecording())
+  expect(container.innerHTML).toBe('')
+  await after(() => setInterruption(null))
   await press('Previous recording')
 
   recordings.push(entry('c', { status: 'finalizing' }))

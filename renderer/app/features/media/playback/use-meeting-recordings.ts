@@ -2,6 +2,7 @@ import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { MeetingMediaEvent } from '#shared/media/capture.ts'
 import type { RecordingIndexEntry } from '#shared/media/meeting-recording.ts'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
+import { useRecordingStore } from '../../recording/state/recording-store.ts'
 import { unwrapBridgeErrorMessage } from '../errors/unwrap-bridge-error-message.ts'
 import type { PlaybackApi } from './playback-api.ts'
 
@@ -53,7 +54,9 @@ export function useMeetingRecordings(api: PlaybackApi, meetingId: string) {
 
   const entries = list ?? []
   const isRecordedHere = useActiveRecordingStore((active) => active.status !== 'none' && active.meetingId === meetingId)
-  const isCapturing = isRecordedHere || entries.some(({ status }) => status === 'recording')
+  // It goes on by itself, and whoever writes meanwhile keeps the line where it is.
+  const isInterrupted = useRecordingStore(({ interruption }) => interruption?.meetingId === meetingId)
+  const isCapturing = isRecordedHere || isInterrupted || entries.some(({ status }) => status === 'recording')
   const isFinalizing = entries.some(({ status }) => status === 'finalizing')
   const isChangeExpected = isCapturing || isFinalizing || (entries.length === 0 && pollAttempts < MAX_EMPTY_POLLS)
   // A busy machine takes longer to answer than the pause lasts, and each question makes the answer to the last one void.
