@@ -99,7 +99,7 @@ it('loses no letter to a press on nothing, or to one that leaves the title or th
   await dockButton('Resume').waitFor()
 })
 
-it('goes on with the note after a look at the transcript and at the live insights', async () => {
+it('goes on with the note after a look at the transcript, the live insights and the chat', async () => {
   for (const start of [button('New note'), button('Start now').first()]) {
     await openHomePage(page)
     await press(start, 'a')
@@ -109,7 +109,10 @@ it('goes on with the note after a look at the transcript and at the live insight
     await press(button('Live insights'))
     await page.locator('.ProseMirror:visible').waitFor({ state: 'detached' })
     await press(button('Notes'), 'e')
-    await expect.poll(written).toMatch(/ab c de$/)
+    await press(page.getByRole('textbox', { name: 'Ask Kiroa' }), 'Who decides?')
+    pressKeys('Escape')
+    type('f')
+    await expect.poll(written).toMatch(/ab c def$/)
     await press(dockButton('Stop'))
     await dockButton('Resume').waitFor()
   }

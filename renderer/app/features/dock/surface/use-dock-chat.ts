@@ -7,6 +7,7 @@ import { composerKeys } from '../../chat-state/composer-keys.ts'
 import { useDockSlot } from '../../dock-state/dock-slot-context.ts'
 import { useDockStore, type DockScope } from '../../dock-state/dock-store.ts'
 import { useMeetingChatIndexStore } from '../../chat-state/meeting-chat-index-store.ts'
+import { returnToOpenNote } from '../../notes/editing/type-ahead.ts'
 import { useIsNativeCaptureActiveFor } from '../../recording/state/native-capture.ts'
 import type { RecordingWidgetState } from '../widget/widget-state.ts'
 import { activateChatOf, resolveAskKiroaActivationScope } from './chat-scopes.ts'
@@ -61,7 +62,11 @@ function useChatOfRecording(scope: DockScope, isExpanded: boolean): void {
 /** Command+. or Control+. opens and closes the chat, and Escape closes it. */
 function useChatKeys(mode: DockPresentationMode, scope: DockScope): void {
   useEffect(() => {
-    const close = () => useDockStore.getState().setMode(scope, 'none')
+    const close = () => {
+      useDockStore.getState().setMode(scope, 'none')
+      // Whoever leaves the chat goes on with the note. Where there is none, the keys are the page's again, such as the search's.
+      if (!returnToOpenNote() && document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    }
     const onKeyDown = (event: KeyboardEvent) => {
       // A note takes the same key to raise selected text.
       if (event.defaultPrevented) return
