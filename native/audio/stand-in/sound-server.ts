@@ -35,6 +35,11 @@ export function defaultDevice(kind: 'sink' | 'source'): SoundDevice | undefined 
   }
 }
 
+/** Whether PipeWire plays the part of PulseAudio. */
+export function isPipeWire(): boolean {
+  return /pipewire/i.test(askServer<{ server_name: string }>('info').server_name)
+}
+
 export function listSources(): SoundDevice[] {
   return askServer('list', 'sources')
 }

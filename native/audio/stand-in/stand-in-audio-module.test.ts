@@ -114,3 +114,30 @@ it('takes the echo of the speakers out of the microphone', async () => {
   expect((await run('pactl', ['list', 'short', 'modules'])).stdout).not.toContain('echo')
   expect(onError).not.toHaveBeenCalled()
 })
+
+it('hears the user and the far side on PipeWire, too', async () => {
+  const pipeWire = await VirtualSound.start('pipewire')
+  Object.assign(process.env, pipeWire.environment)
+  onTestFinished(async () => {
+    Object.assign(process.env, sound.environment)
+    await pipeWire.stop()
+  })
+  const chunks: Buffer[] = []
+  const capture = module.createEchoCancelledCapture()
+  const config = { excludePIDs: [], bypass: false, stockConfig: false }
+  await new Promise((started) =>
+    capture.start(
+      config,
+      (chunk) => void chunks.push(chunk),
+      started,
+      () => {},
+      () => {}
+    )
+  )
+  for (const [channel, place] of (['room', 'speakers'] as const).entries()) {
+    chunks.length = 0
+    await pipeWire.say('It is a pleasure to meet you.', place)
+    expect(loudness(Buffer.concat(chunks), { channels: 2, channel })).toBeGreaterThan(SPEECH)
+  }
+  capture.stop()
+})

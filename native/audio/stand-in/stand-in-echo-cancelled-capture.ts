@@ -1,6 +1,6 @@
 import type { EchoCancelledCapture, EchoCancelledCaptureConfig } from '../audio-module.ts'
 import { ECHO_CANCELLED_SOURCE, loadEchoCanceller, unloadEchoCanceller } from './echo-canceller.ts'
-import { defaultDevice, recordDevice, sampleRateOf, type Recorder } from './sound-server.ts'
+import { defaultDevice, isPipeWire, recordDevice, sampleRateOf, type Recorder } from './sound-server.ts'
 import { TwoChannels } from './two-channels.ts'
 
 const FORMAT = { sampleRate: 16_000, channels: 1 }
@@ -37,6 +37,8 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
       onStarted(false, 'no-default-input')
       return false
     }
+    // PipeWire's canceller can stay silent for as long as it runs. Better the echo than a user whom nobody hears.
+    const hasCanceller = !isPipeWire()
     this.#isBypassed = bypass
     this.#onStopped = onStopped
 
@@ -50,7 +52,7 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
     this.#record = () => {
       for (const recorder of this.#recorders) recorder.stop()
       const channels = new TwoChannels()
-      const devices = [this.#isBypassed ? microphone : ECHO_CANCELLED_SOURCE, `${output}.monitor`]
+      const devices = [this.#isBypassed || !hasCanceller ? microphone : ECHO_CANCELLED_SOURCE, `${output}.monitor`]
       this.#recorders = devices.map((device, channel) =>
         recordDevice(device, FORMAT, {
           onAudio: (chunk) => onFrames(channels.add(channel === 0 ? 0 : 1, chunk)),
@@ -58,7 +60,7 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
         })
       )
     }
-    this.#loading = loadEchoCanceller(microphone, output).then(
+    this.#loading = (hasCanceller ? loadEchoCanceller(microphone, output) : Promise.resolve()).then(
       () => {
         if (!this.#isStopped) this.#record()
       },
