@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { app } from './app.ts'
+import { readAnswer } from './read-answer.ts'
 
 /** Answers a request for an address of one scheme. */
 export type SchemeHandler = (request: Request) => Promise<Response>
@@ -16,9 +17,9 @@ export class Schemes {
   /** Pages' requests that have to be shown to `answer`. */
   readonly urlPattern = `https://*${HOST_SUFFIX}/*`
 
-  /** Node loads its web classes when they are first used, which would hold up a window's first page. */
+  /** Node loads what requests and answers are made of when they are first used, which would hold up a window's first page. */
   prepare(): void {
-    Response.error()
+    void readAnswer(new Response(new Request('first:/').url))
   }
 
   handle(scheme: string, handler: SchemeHandler): void {
