@@ -41,10 +41,10 @@ await inMeeting(async (app, meetingId) => {
 
   const call = new AbortController()
   const talking = talk(sound, call.signal)
-  await measure(app, 'Recording with the transcript open', 15)
+  await measure(app, 'Recording with the transcript open', 10)
   closeWindow('Kiroa')
   await eventually(() => isMinimized('Kiroa'))
-  await measure(app, 'Recording with the window hidden', 5)
+  await measure(app, 'Recording with the window hidden', 6)
   call.abort()
   await talking
   const saved = transcriptOf(backend.records, meetingId).length - FOUR_HOURS_OF_SENTENCES

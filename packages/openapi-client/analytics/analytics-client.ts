@@ -2,6 +2,7 @@ import type { PostHog } from 'posthog-js'
 
 type Use = (client: PostHog) => void
 
+const GATHERING_MS = 10_000
 const LONGEST_WAIT_MS = 1_000
 
 let client: PostHog | undefined
@@ -19,10 +20,13 @@ export function withAnalyticsClient(use: Use): void {
   serveWaiting()
 }
 
-/** The same once the page has nothing else to do: an event takes the client several milliseconds, and mostly follows a press. */
+/**
+ * The same a little later, once the page has nothing else to do: an event takes the client several milliseconds, and mostly follows
+ * a press. Those of a while go to the service together, since each trip there costs as much again.
+ */
 export function withAnalyticsClientWhenIdle(use: Use): void {
   if (waiting?.push(use) !== 1 || !client) return
-  requestIdleCallback(serveWaiting, { timeout: LONGEST_WAIT_MS })
+  setTimeout(() => requestIdleCallback(serveWaiting, { timeout: LONGEST_WAIT_MS }), GATHERING_MS)
   // Before the client sends its last batch.
   window.addEventListener('pagehide', serveWaiting, { capture: true })
 }

@@ -8,7 +8,10 @@ const capture = vi.fn()
 const get_session_id = vi.fn<() => string>()
 const client = { capture, get_session_id } as unknown as PostHog
 
-beforeEach(() => void vi.stubGlobal('requestIdleCallback', (run: () => void) => run()))
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1000 })
+  vi.stubGlobal('requestIdleCallback', (run: () => void) => run())
+})
 afterEach(() => {
   vi.unstubAllGlobals()
   vi.resetAllMocks()
@@ -18,7 +21,6 @@ afterEach(() => {
 })
 
 it('keeps the first events, in order and with their own time and page, until the client is loaded', () => {
-  vi.useFakeTimers({ now: 1000 })
   get_session_id.mockReturnValue('s1')
   setAnalyticsRouteResolver((path) => `pattern of ${path}`)
   window.location.hash = '#/login'
@@ -30,8 +32,16 @@ it('keeps the first events, in order and with their own time and page, until the
 
   setAnalyticsClient(client)
   expect(capture.mock.calls).toEqual([
-    ['app_ready', expect.objectContaining({ path: 'pattern of /login', session_id: 's1' }), { timestamp: new Date(1000) }],
-    ['route_viewed', expect.objectContaining({ path: 'pattern of /events', session_id: 's1' }), { timestamp: new Date(2000) }]
+    [
+      'app_ready',
+      expect.objectContaining({ path: 'pattern of /login', session_id: 's1' }),
+      expect.objectContaining({ timestamp: new Date(1000) })
+    ],
+    [
+      'route_viewed',
+      expect.objectContaining({ path: 'pattern of /events', session_id: 's1' }),
+      expect.objectContaining({ timestamp: new Date(2000) })
+    ]
   ])
 })
 
@@ -42,6 +52,7 @@ it('names the event and says where it happened', () => {
 
   window.location.hash = '#/meetings/1?tab=notes#part'
   reportEvent('dock', 'open_interactive', { size: 2, path: 'mine', session_id: 'mine' })
+  vi.runAllTimers()
   expect(capture).toHaveBeenLastCalledWith(
     'dock_open_interactive',
     expect.objectContaining({ size: 2, path: 'pattern of /meetings/1', session_id: 's1' }),
@@ -50,6 +61,7 @@ it('names the event and says where it happened', () => {
 
   window.location.hash = ''
   reportEvent('dock', 'closed')
+  vi.runAllTimers()
   expect(capture).toHaveBeenLastCalledWith(
     'dock_closed',
     expect.objectContaining({ path: 'pattern of /', session_id: 'unknown' }),
@@ -57,8 +69,7 @@ it('names the event and says where it happened', () => {
   )
 })
 
-it('waits for an idle moment, but not beyond a change of user or the page’s end', () => {
-  vi.stubGlobal('requestIdleCallback', vi.fn())
+it('gathers events, but not beyond a change of user or the page’s end', () => {
   setAnalyticsClient(client)
   reportEvent('user', 'signed_out')
   expect(capture).not.toHaveBeenCalled()
@@ -78,6 +89,7 @@ it('never fails, and gives a sink everything', () => {
   setAnalyticsRouteResolver(fail)
   get_session_id.mockImplementation(fail)
   reportEvent('route', 'viewed')
+  vi.runAllTimers()
   expect(capture).toHaveBeenCalledExactlyOnceWith(
     'route_viewed',
     expect.objectContaining({ path: '/unknown', session_id: 'unknown' }),

@@ -28,8 +28,9 @@ export function reportEvent(object: string, action: string, props?: EventPropert
 
   const sink = window.__kiroaAnalyticsSink
   if (sink) return attempt(() => sink.capture(name, withContext()))
-  const timestamp = new Date()
-  withAnalyticsClientWhenIdle((client) => attempt(() => client.capture(name, withContext(), { timestamp })))
+  // Without the name of a batch, an event that brings its own time is sent alone.
+  const options = { timestamp: new Date(), _batchKey: 'event' }
+  withAnalyticsClientWhenIdle((client) => attempt(() => client.capture(name, withContext(), options)))
 }
 
 /** The page's routes stand in the hash, where a query and a fragment may follow them. */
