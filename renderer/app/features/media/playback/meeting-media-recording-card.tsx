@@ -53,7 +53,8 @@ export function MeetingMediaRecordingCard(props: MeetingMediaRecordingCardProps)
     if (!source) {
       if (failure) return null
       return (
-        <p role="status" className="px-3 py-6 text-center text-table-cell text-secondary">
+        // With it the card is as high as the row that takes its place, and the note below stays where it is.
+        <p role="status" className="px-3 text-center text-table-cell leading-6 text-secondary">
           {waitingText(recording, processing)}
         </p>
       )
