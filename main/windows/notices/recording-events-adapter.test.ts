@@ -56,6 +56,14 @@ it('takes the warning of silence back once somebody speaks', () => {
   expect(dismissById.mock.calls).toEqual([[notify.mock.lastCall![0].id]])
 })
 
+it('takes the word of an interruption back when the user has stopped what was to go on', () => {
+  recording.emit('recording:reconnect-failed', call)
+  recording.emit('recording:ended', { windowId: 'w1' })
+  expect(dismissById).not.toHaveBeenCalled()
+  recording.emit('recording:ended', { windowId: null })
+  expect(dismissById.mock.calls).toEqual([[notify.mock.lastCall![0].id]])
+})
+
 it('hears nothing once it is stopped', () => {
   warnings.stop()
   expect(recording.eventNames()).toEqual([])

@@ -20,6 +20,8 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   #isRunning = false
   /** The last warning of silence for each recording. */
   readonly #quietWarnings = new Map<string, string>()
+  /** The notice that the last recording broke off. */
+  #interruption: string | undefined
 
   constructor(parts: RecordingEventsAdapterParts) {
     this.#parts = parts
@@ -32,6 +34,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
       .on('recording:auto-stopped', this.#noteAutoStop)
       .on('recording:max-duration-warning', this.#noteLimitAhead)
       .on('recording:reconnect-failed', this.#noteInterruption)
+      .on('recording:ended', this.#noteEnd)
       .on('recording:quiet-warning', this.#noteQuiet)
       .on('recording:quiet-changed', this.#noteQuietChange)
     log.info('Started')
@@ -44,6 +47,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
       .off('recording:auto-stopped', this.#noteAutoStop)
       .off('recording:max-duration-warning', this.#noteLimitAhead)
       .off('recording:reconnect-failed', this.#noteInterruption)
+      .off('recording:ended', this.#noteEnd)
       .off('recording:quiet-warning', this.#noteQuiet)
       .off('recording:quiet-changed', this.#noteQuietChange)
     this.#quietWarnings.clear()
@@ -75,12 +79,17 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   }
 
   readonly #noteInterruption = (recording: RecordingReference): void => {
-    this.#notify('recording-reconnect-failed', recording, {
+    this.#interruption = this.#notify('recording-reconnect-failed', recording, {
       title: 'Recording interrupted',
       body: 'Looks like your recording got interrupted',
       analyticsKind: 'recording_interrupted',
       actions: viewActions(recording)
     })
+  }
+
+  /** Without a recording to end, the user has stopped the one that was to go on. */
+  readonly #noteEnd = ({ windowId }: { windowId: string | null }): void => {
+    if (windowId === null && this.#interruption) this.#parts.dismissById(this.#interruption)
   }
 
   readonly #noteQuiet = (recording: RecordingReference): void => {
