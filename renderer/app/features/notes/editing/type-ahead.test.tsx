@@ -58,7 +58,7 @@ it('keeps what is typed for each note until that comes, also by whoever has pres
   cancel.remove()
 })
 
-it('keeps it for its user through a restart', async () => {
+it('keeps it for its user through a sign-out and a restart', async () => {
   const openPage = async (userId: string) => {
     vi.resetModules()
     const page = await import('./type-ahead.ts')
@@ -66,10 +66,12 @@ it('keeps it for its user through a restart', async () => {
     return page
   }
   const note = new Editor({ element: document.body, extensions: noteSchemaExtensions })
-  ;(await openPage('ann')).typeInto('seventh')
+  const { typeInto, forgetWhatIsTypedAhead } = await openPage('ann')
+  typeInto('seventh')
   const field = document.activeElement as HTMLTextAreaElement
   field.value = 'Discount'
   field.dispatchEvent(new Event('input'))
+  forgetWhatIsTypedAhead()
   for (const [userId, text] of [
     ['ben', ''],
     ['ann', 'Discount'],

@@ -76,11 +76,10 @@ export function keepWhatIsTypedAhead(userId: string): () => void {
   return () => (keepWords = () => {})
 }
 
-/** The next user's notes get none of it. */
+/** The next user's notes get none of it. What is stored stays, for a user whose sign-in has only expired. */
 export function forgetWhatIsTypedAhead(): void {
   for (const field of fieldsAhead.values()) field.remove()
   fieldsAhead.clear()
-  keepWords()
 }
 
 function addFieldAhead(noteOf: string): HTMLTextAreaElement {
