@@ -1,7 +1,7 @@
 import { act, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import type { ComponentProps } from 'react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { ApiFetchResponse } from '#shared/session/api-fetch.ts'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
@@ -87,6 +87,22 @@ it('takes in a deletion that was carried out late', async () => {
   replies.active_local_session = () => answer(404, { body: { error_response_type: 'NOT_FOUND' } })
   await waitFor(() => expect(router.navigate).toHaveBeenCalledWith({ to: '/' }), { timeout: 5000 })
   expect(sentTo('_delete')).toHaveLength(1)
+})
+
+it('lets go of its question while a deletion takes long, and takes it in at its end', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  let finish!: (response: ApiFetchResponse) => void
+  fakeReplies({ active_local_session: () => new Promise((resolve) => (finish = resolve)), _delete: () => answer(200, { success: true }) })
+  renderSignedIn(menu('a'))
+  await choose('Delete meeting')
+  await press('Delete')
+  await act(() => vi.advanceTimersByTimeAsync(30_000))
+  await screen.findByText(/may still be deleted/)
+  await press('Cancel')
+  expect(router.navigate).not.toHaveBeenCalled()
+  finish(answer(200, null))
+  await waitFor(() => expect(router.navigate).toHaveBeenCalledWith({ to: '/' }))
 })
 
 it.each(['active_local_session', '_delete'])(

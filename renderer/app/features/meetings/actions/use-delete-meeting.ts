@@ -1,7 +1,6 @@
 import { apiClient, MeetingService } from '#packages/openapi-client/index.ts'
 import type { Meeting } from '#packages/openapi-client/operations/index.ts'
 import { toast } from '#packages/ui/index.ts'
-import { detach } from '../../../base/error-reporting/detach.ts'
 import { reportError } from '../../../base/error-reporting/error-reporting.ts'
 import { isUnanswered, isUnsent } from '../../../base/session/is-network-error.ts'
 import { growingDelay } from '../../../base/time/growing-delay.ts'
@@ -20,6 +19,8 @@ import { useSummaryGenerationStore } from '../../recording/summaries/summary-gen
 import { runMeetingDeleteFlow, type Deletion, type MeetingDeleteOperations } from './run-meeting-delete-flow.ts'
 import { stopRecordingForDeletion } from './stop-recording-for-deletion.ts'
 
+/** By then the user is told that there is no end to it yet, and gets the dialog back. */
+const PATIENCE_MS = 30_000
 /** So often it is looked whether a deletion was carried out that got no answer, each time after a longer pause. */
 const LATE_LOOKS = 8
 
@@ -46,18 +47,19 @@ export function useDeleteMeeting() {
       onDeleted()
     }
     await run(async () => {
-      const outcome = await runMeetingDeleteFlow(operations).catch((error: unknown) => {
+      const deletion = runMeetingDeleteFlow(operations).catch((error: unknown): Deletion => {
         if (isMissing(error)) return 'done'
         throw error
       })
-      if (outcome === 'done') return takeIn()
-      tellUnknownOutcome()
-      // The user can go on, or try again, meanwhile.
-      detach(
-        isDeletedLate(operations).then((isDeleted) => isDeleted && takeIn()),
-        'look whether the meeting was deleted'
-      )
-    }).catch(tellFailure)
+      const end = deletion
+        .then((outcome) => outcome === 'done' || isDeletedLate(operations))
+        .then((isDeleted) => isDeleted && takeIn())
+        .catch(tellFailure)
+      // A recorded meeting is finished first, which takes several requests. The user can go on, or try again, meanwhile.
+      const outcome = await Promise.race([deletion, wait(PATIENCE_MS).then(() => 'unknown')]).catch(() => 'failed')
+      if (outcome === 'unknown') tellUnknownOutcome()
+      else await end
+    })
   }
 
   return { deleteMeeting, isPending }
