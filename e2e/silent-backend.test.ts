@@ -25,6 +25,10 @@ afterAll(async () => {
 const isRecording = () => page.evaluate(async () => (await window.desktopBridge.recording.getState()).isRecording)
 const meetingId = () => /meetings\/([^?]+)/.exec(page.url())![1]!
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+const titlesOnDevice = async () => {
+  const drafts = await page.evaluate(() => window.desktopBridge.noteDraft.listUnsent())
+  return drafts.map(({ title }) => title)
+}
 const titlesAtBackend = () =>
   backend.records
     .of('meeting')
@@ -57,7 +61,11 @@ it('saves the newest title after one whose answer never came', async () => {
     await title.fill(text)
     await title.press('Enter')
   }
-  await page.getByText('Failed to update title').waitFor()
+  const failure = page.getByText('Failed to update title')
+  // The device has it before the backend has answered, as whoever quits now would want.
+  await eventually(async () => (await titlesOnDevice()).includes('Kept'))
+  expect(await failure.count()).toBe(0)
+  await failure.waitFor()
   expect(await title.inputValue()).toBe('Kept')
   backend.requestTrouble.misbehave()
   await expect.poll(titlesAtBackend).toContain('Kept')

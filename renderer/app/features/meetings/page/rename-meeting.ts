@@ -22,10 +22,9 @@ export function showTitleInRecording(meetingId: string, title: string): void {
   if (recording.meetingId === meetingId) recording.setMeetingTitle(title)
 }
 
-/** Tells the user of a title that was not saved, and lets the field learn of it too. */
-export function failTitleSave(error: unknown): never {
-  toast({ title: translate('desktop:meeting.titleNotSaved', 'Failed to update title'), variant: 'destructive' })
-  throw error
+export function tellUnsavedTitle(): void {
+  const title = translate('desktop:meeting.titleNotSaved', 'Failed to update title')
+  toast({ id: 'title-not-saved', title, variant: 'destructive' })
 }
 
 export function parseServerTimestamp(time: string | null | undefined): number | null {

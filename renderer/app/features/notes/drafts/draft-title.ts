@@ -16,6 +16,7 @@ export class DraftTitle {
   #synced: string | null = null
   #syncedAt: number | null = null
   #titlePushChain: Promise<unknown> = Promise.resolve()
+  #waitingPush: Promise<void> | undefined
   readonly #onConfirmed: () => void
 
   constructor(onConfirmed: () => void) {
@@ -33,15 +34,17 @@ export class DraftTitle {
     this.#onConfirmed()
   }
 
-  /** One push at a time, each with the title of the moment when its turn comes. */
+  /** One push at a time, each with the title of the moment when its turn comes. Until then it serves for all that are asked for. */
   push(send: SendTitle): Promise<void> {
+    if (this.#waitingPush) return this.#waitingPush
     const push = this.#titlePushChain.then(async () => {
+      this.#waitingPush = undefined
       if (!this.isUnsynced) return
       const title = this.text
       this.markSynced(title, (await send(title)).serverUpdatedAt)
     })
     this.#titlePushChain = Promise.allSettled([push])
-    return push
+    return (this.#waitingPush = push)
   }
 
   reconcile(server: ServerTitle): 'push-local' | 'unchanged' | 'adopted' {

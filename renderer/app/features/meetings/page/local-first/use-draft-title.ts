@@ -3,7 +3,7 @@ import type { Meeting } from '#packages/openapi-client/operations/index.ts'
 import type { DraftFacts } from '../../../notes/drafts/use-draft-facts.ts'
 import { DEFAULT_LOCAL_NOTE_TITLE } from '../../../notes/drafts/draft-title.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
-import { failTitleSave, parseServerTimestamp, renameMeeting, showTitleInRecording } from '../rename-meeting.ts'
+import { parseServerTimestamp, renameMeeting, showTitleInRecording, tellUnsavedTitle } from '../rename-meeting.ts'
 
 /** The title of a draft, kept in step with that of its meeting in both directions. */
 export function useDraftTitle(draft: LocalNoteDraft, { meetingId, title, titleSyncPending }: DraftFacts, meeting: Meeting | undefined) {
@@ -23,9 +23,10 @@ export function useDraftTitle(draft: LocalNoteDraft, { meetingId, title, titleSy
     return () => ending.abort()
   }, [draft, titleSyncPending])
 
+  /** Resolves when the draft has it, which keeps it on the device. A backend that takes its time holds up no later title. */
   async function saveTitle(text: string): Promise<void> {
     draft.setTitle(text.trim() || DEFAULT_LOCAL_NOTE_TITLE)
-    await pushTitle(draft).catch(failTitleSave)
+    pushTitle(draft).catch(tellUnsavedTitle)
   }
 
   const isUntitled = !titleSyncPending && title === DEFAULT_LOCAL_NOTE_TITLE

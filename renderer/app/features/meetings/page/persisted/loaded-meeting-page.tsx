@@ -27,7 +27,7 @@ import { TabNotes } from '../../tabs/tab-notes.tsx'
 import { GroupedPrivacyToggle } from '../grouped-privacy-toggle.tsx'
 import { HeaderControlsSkeleton } from '../meeting-detail-loading-state.tsx'
 import { MEETING_TITLE_CLASS_NAME, MeetingDetailShell } from '../meeting-detail-shell.tsx'
-import { failTitleSave, renameMeeting } from '../rename-meeting.ts'
+import { renameMeeting, tellUnsavedTitle } from '../rename-meeting.ts'
 import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useRememberViewedMeeting } from '../use-remember-viewed-meeting.ts'
 import { useMeetingContent } from './use-meeting-content.ts'
@@ -183,6 +183,11 @@ async function saveMeetingTitle(meetingId: string, title: string): Promise<void>
     toast({ title: translate('desktop:meeting.titleMissing', 'Please add a title to your meeting'), variant: 'destructive' })
     throw new Error('Title cannot be empty')
   }
-  await renameMeeting(meetingId, title).catch(failTitleSave)
+  try {
+    await renameMeeting(meetingId, title)
+  } catch (error) {
+    tellUnsavedTitle()
+    throw error
+  }
   useRecentlyViewedMeetingsStore.getState().addMeeting({ id: meetingId, title: title.trim() })
 }
