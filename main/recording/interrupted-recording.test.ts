@@ -107,14 +107,15 @@ it('waits for its user’s return, and tells another user nothing', async () => 
   expect(told.slice(3)).toEqual(['nothing 61'])
 })
 
-it('lets a microphone that delivers nothing try ever more rarely', async () => {
+it('lets a microphone that delivers nothing try ever more rarely, but every two minutes', async () => {
   need = undefined
-  for (let count = 0; count < 3; count++) {
+  for (let count = 0; count < 6; count++) {
     breakOff('microphone', { lastedMs: 10 * SECOND })
     while (!told.at(-1)?.startsWith('resume')) await pass(SECOND)
     interrupted.forget()
   }
-  expect(told.filter((what) => what.startsWith('resume'))).toEqual(['resume 16', 'resume 46', 'resume 106'])
+  const resumed = told.filter((what) => what.startsWith('resume'))
+  expect(resumed).toEqual([16, 46, 106, 226, 346, 466].map((second) => `resume ${second}`))
 })
 
 it('trusts a microphone at once that was pulled out, however short the recording was', async () => {

@@ -10,6 +10,8 @@ const LOOK_INTERVAL_MS = 15_000
 const MICROPHONE_INTERVAL_MS = 2000
 /** A microphone can be there and deliver nothing. After a recording that was shorter than this, it is given ever more time. */
 const STEADY_RECORDING_MS = 60_000
+/** But no more than this: somebody mends it in mid-call, and looks at the call. */
+const LONGEST_MUTE_MS = 120_000
 
 export interface InterruptedRecordingParts {
   detection: MeetingDetection
@@ -62,7 +64,7 @@ export class InterruptedRecording {
     const { meetingId, meetingTitle, recordingMode: mode, startedAt } = details
     if (!lacked || !meetingId) return this.#tell({ meetingId, hasBegun: true }, null)
     this.#vainStarts = lacked === 'microphone' && Date.now() - startedAt < STEADY_RECORDING_MS ? this.#vainStarts + 1 : 0
-    const muteUntil = this.#vainStarts && Date.now() + LOOK_INTERVAL_MS * 2 ** (this.#vainStarts - 1)
+    const muteUntil = this.#vainStarts && Date.now() + Math.min(LOOK_INTERVAL_MS * 2 ** (this.#vainStarts - 1), LONGEST_MUTE_MS)
     const resumption = { meetingId, meetingTitle, mode, hasBegun: true }
     this.#waitFor({ resumption, account: speech.account, waitsFor: lacked }, { muteUntil, scheduledEndAt })
   }
