@@ -56,7 +56,9 @@ function NoteViewEditor({ noteId, viewId, editable = true, ...props }: Collabora
   const [hasContent, setHasContent] = useState(false)
   // Once it is there, the text stays on the screen whatever becomes of the connection.
   const isLoaded = hasSyncedOnce && yjsDoc !== null && provider !== null
-  const isWaiting = !!props.waitForContent && !hasContent
+  // What has been emptied can be written anew; only a text that is on its way is waited for all the same.
+  const isUntouched = !yjsDoc?.store.clients.size
+  const isWaiting = !!props.waitForContent && !hasContent && (isUntouched || !!props.contentFallback)
   const canType = editable && !isWaiting && room.isRetryable
   const takesFocus = canType && !!props.autoFocusOnEmpty
 
@@ -100,7 +102,7 @@ function NoteViewEditor({ noteId, viewId, editable = true, ...props }: Collabora
                 additionalExtensions={props.additionalExtensions}
                 pictures={{ webAppUrl: WEBAPP_URL, asksFirst: props.asksForPictures }}
                 initializingFallback={skeleton}
-                className={cn('min-h-[calc(100vh-16rem)]', canType && 'cursor-text')}
+                className={cn('min-h-[calc(100vh-20rem)]', canType && 'cursor-text')}
                 footerContent={
                   <>
                     <EditorWithEditableControl editable={canType} />

@@ -35,7 +35,7 @@ export function LocalFirstNoteEditor({ draft, noteId, isActive = true }: LocalFi
             hideDragHandle
             normalizeLeadingEmptyParagraphs={!isShared}
             initializingFallback={null}
-            className="min-h-[calc(100vh-11rem)] cursor-text"
+            className="min-h-[calc(100vh-20rem)] cursor-text"
             footerContent={isActive && [draft.draftId, meetingId].map((id) => id && <NoteOffer key={id} noteOf={id} />)}
           />
         </CollabDocumentProvider>

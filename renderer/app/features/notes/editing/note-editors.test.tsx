@@ -97,6 +97,13 @@ it('says that there is nothing yet in a document that has synced empty', async (
   expect([screen.queryByText('There is nothing here yet.') !== null, screen.queryByRole('status')]).toEqual([true, null])
 })
 
+it('can be written into again after a summary was emptied', async () => {
+  type(room.doc, 'Key points')
+  room.doc.getXmlFragment('default').delete(0, 1)
+  await show(<CollaborativeNoteEditor noteId="note" viewId="summary" waitForContent />)
+  expect([screen.queryByText('There is nothing here yet.'), editor()?.getAttribute('contenteditable')]).toEqual([null, 'true'])
+})
+
 it('says that a draft is not saved while the disk is full, with its text still there', async () => {
   const draft = createLocalNoteDraft('acme', 'ann')
   world.store.disk.isFull = true
