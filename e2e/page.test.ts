@@ -62,7 +62,7 @@ it('leads back to the sign-in screen when the backend ends the session', async (
   expect(await app.quit()).toBe(0)
 })
 
-it('opens a page at its top, and goes back to where the last one was left', async () => {
+it('opens a page at its top with nothing selected, and goes back to where the last one was left', async () => {
   const app = start(signedInHome(backend))
   const page = await app.mainPage()
   await openHomePage(page)
@@ -78,8 +78,10 @@ it('opens a page at its top, and goes back to where the last one was left', asyn
     await page.getByRole('heading', { name, level: 1 }).waitFor()
   }
 
+  await page.keyboard.press('Control+a')
   await page.evaluate(() => void (location.hash = '/settings/general'))
   await open('Notifications')
+  expect(await page.evaluate(() => getSelection()?.toString())).toBe('')
   const left = await scrolled(60)
   expect(left).toBeGreaterThan(0)
   await open('Recording')

@@ -25,6 +25,7 @@ export function Layout({ children, onLogout }: LayoutProps) {
   useMainProcessRequests(path)
   useMeetingEscape(place.isMeeting)
   useStrayPresses()
+  useEffect(dropSelectedPage, [path])
   useEffect(() => {
     if (!place.isSettings) rememberNonSettingsPath(path)
   }, [path, place.isSettings])
@@ -42,4 +43,11 @@ export function Layout({ children, onLogout }: LayoutProps) {
       {children}
     </div>
   )
+}
+
+/** A selection that reaches around the page would hold the next one too. */
+function dropSelectedPage(): void {
+  const selection = getSelection()
+  const page = document.querySelector('main')
+  if (selection?.rangeCount && selection.getRangeAt(0).commonAncestorContainer.contains(page)) selection.removeAllRanges()
 }
