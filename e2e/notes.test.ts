@@ -156,12 +156,13 @@ it('lets two people type into one note, and keeps what one of them types offline
   await tomas.keyboard.type(' two')
   await expectEverywhere('Mara: pricing comes first Tomas: legal needs a week or two')
 
-  const placeOfText = async () => (await editorOn(tomas).locator('p').first().boundingBox())!.y
-  const place = await placeOfText()
+  const places = async () =>
+    await Promise.all([tomas.getByTestId('meeting-title-input'), editorOn(tomas).locator('p').first()].map((part) => part.boundingBox()))
+  const before = await places()
   backend.noteRooms.misbehave({ now: 'drop', always: 'drop' })
   await Promise.all([mara.keyboard.type(' today'), tomas.keyboard.type(' more')])
   await tomas.getByText('Your latest edits are not saved to Kiroa yet').waitFor()
-  expect(await placeOfText()).toBe(place)
+  expect(await places()).toEqual(before)
   await crashOnceWritten(app, tomas)
   backend.noteRooms.misbehave()
   ;({ app, page: tomas } = await start(tomasHome))

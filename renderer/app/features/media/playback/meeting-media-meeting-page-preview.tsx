@@ -70,7 +70,7 @@ function MediaSection(props: PreviewProps) {
         ref={sectionRef}
         hidden={isFolded}
         data-testid="meeting-media-preview"
-        className="mb-3 overflow-hidden rounded-container border"
+        className="mb-6 overflow-hidden rounded-container border"
       >
         <RecordingCardHeader
           durationSeconds={(active ? report?.mediaInfo : serverMediaInfo)?.durationSeconds}

@@ -20,7 +20,7 @@ export function RecordingSummaryRow({ src, status, action, onPlay, playRef }: Re
   const chevron = <ChevronRight aria-hidden className="mr-1 size-4 shrink-0 text-secondary" />
 
   return (
-    <div className="relative mb-3 flex items-center gap-2 rounded-container border p-2 transition-colors hover:bg-secondary">
+    <div className="relative mb-6 flex items-center gap-2 rounded-container border p-2 transition-colors hover:bg-secondary">
       {/* The button reaches under the whole row, so that the chevron beyond the action opens it too. */}
       <button
         ref={playRef}

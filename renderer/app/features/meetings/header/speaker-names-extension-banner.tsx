@@ -13,7 +13,7 @@ export function SpeakerNamesExtensionBanner({ meetingId }: { meetingId: string }
   if (!enabled || suggestion?.meetingId !== meetingId || suggestion.bannerDismissed) return null
 
   return (
-    <div className="mb-3 flex items-center gap-2 rounded-container border bg-secondary py-1.5 pr-1.5 pl-3 text-table-cell">
+    <div className="mb-6 flex items-center gap-2 rounded-container border bg-secondary py-1.5 pr-1.5 pl-3 text-table-cell">
       <Puzzle aria-hidden className="size-4 shrink-0 text-secondary" />
       <p className="min-w-0 flex-1">
         {translate('desktop:meetings.speakerNamesExtensionBanner', 'Install the Kiroa extension to see who’s speaking in {{browser}}.', {

@@ -25,10 +25,7 @@ interface MeetingDetailShellProps {
 export function MeetingDetailShell(props: MeetingDetailShellProps) {
   const { topBarActions, groupedControls, title, titleAdornment, controls, wide = false, fillContent = false, children } = props
   return (
-    <div
-      data-note-page
-      className={cn('h-full [scrollbar-gutter:stable_both-edges]', fillContent ? 'flex flex-col overflow-hidden' : 'overflow-y-auto')}
-    >
+    <div className={cn('h-full [scrollbar-gutter:stable_both-edges]', fillContent ? 'flex flex-col overflow-hidden' : 'overflow-y-auto')}>
       {(topBarActions || groupedControls) && (
         <TopBarRight>
           <div className="flex items-center gap-2">
@@ -41,8 +38,8 @@ export function MeetingDetailShell(props: MeetingDetailShellProps) {
           </div>
         </TopBarRight>
       )}
-      {/* What stands still when something comes above it is the text. */}
-      <header className={cn(COLUMN, 'pt-6 pb-3 [overflow-anchor:none]')}>
+      {/* Below it is room for a line that a note has to say. */}
+      <header className={cn(COLUMN, 'pt-4 pb-9')}>
         <div className="min-w-0">{title}</div>
         {titleAdornment && <div className="mt-2">{titleAdornment}</div>}
         {controls && <div className="mt-3 flex min-h-8 flex-wrap items-center gap-2">{controls}</div>}

@@ -21,11 +21,7 @@ export function DraftSaveAlert({ draft, onRetrySync }: { draft: LocalNoteDraft; 
       <NoteAlert
         variant="destructive"
         title={translate('desktop:notes.notOnDevice.title', 'This note is not saved on this device')}
-        description={translate(
-          'desktop:notes.notOnDevice.description',
-          'Kiroa keeps trying. Leave it open, or copy your text. ({{reason}})',
-          { reason }
-        )}
+        description={translate('desktop:notes.notOnDevice.description', 'Leave it open, or copy your text. ({{reason}})', { reason })}
         onAction={() => draft.retryLocalSave()}
       />
     )

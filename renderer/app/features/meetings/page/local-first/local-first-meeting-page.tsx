@@ -111,11 +111,11 @@ export function LocalFirstMeetingPage({ draft }: { draft: LocalNoteDraft }) {
         </>
       }
     >
+      {isEditable && <NotRecordingNotice {...provisioning} />}
       {meetingId && !showsLiveInsights && (
         <MeetingMediaMeetingPagePreview meetingId={meetingId} serverVideoUrl={meeting?.pre_signed_media_url} />
       )}
       {showsLiveInsights && <LiveInsightAgentPage model={tab.assist} />}
-      {isEditable && <NotRecordingNotice {...provisioning} />}
       {meetingId && tab.hasSummaryTab && (
         <MeetingTabContent isActive={tab.value === 'summary'}>
           <TabSummary
