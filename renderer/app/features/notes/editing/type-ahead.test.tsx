@@ -6,7 +6,7 @@ import { createLocalNoteDraft } from '../drafts/open-draft.ts'
 import { pass, setUpNotesWorld } from '../testing/notes-world.ts'
 import { SignedIn } from '../testing/signed-in.tsx'
 import { LocalFirstNoteEditor } from './local-first-note-editor.tsx'
-import { offerNote, returnToNote, typeInto } from './type-ahead.ts'
+import { keepWhatIsTypedAhead, offerNote, returnToNote, typeInto } from './type-ahead.ts'
 
 setUpNotesWorld()
 const editor = () => document.querySelector<HTMLElement>('.ProseMirror')!
@@ -81,6 +81,18 @@ it('keeps it for its user through a sign-out and a restart', async () => {
     page.offerNote('seventh', note)
     expect(note.getText()).toBe(text)
   }
+  note.destroy()
+})
+
+it('gives it once to a note that is open before its user is known', () => {
+  const note = new Editor({ element: document.body, extensions: noteSchemaExtensions })
+  const leave = offerNote('eighth', note)
+  localStorage.setItem('kiroa-desktop.typed-ahead:ann', JSON.stringify({ eighth: 'Budget' }))
+  for (const _visit of [1, 2]) {
+    keepWhatIsTypedAhead('ann')()
+    expect(note.getText()).toBe('Budget')
+  }
+  leave()
   note.destroy()
 })
 

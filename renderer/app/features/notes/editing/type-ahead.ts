@@ -66,13 +66,12 @@ export function keepWhatIsTypedAhead(userId: string): () => void {
   const key = `kiroa-desktop.typed-ahead:${userId}`
   for (const [noteOf, words] of Object.entries(membersOf(readStoredJson(localStorage, key)))) {
     if (typeof words === 'string' && !fieldsAhead.has(noteOf)) addFieldAhead(noteOf).value = words
-    const editor = notesAtHand.get(noteOf)
-    if (editor) offerNote(noteOf, editor)
   }
   keepWords = () => {
     const words = [...fieldsAhead].flatMap(([noteOf, { value }]) => (value ? [[noteOf, value]] : []))
     storeText(localStorage, key, JSON.stringify(Object.fromEntries(words)))
   }
+  for (const [noteOf, editor] of notesAtHand) offerNote(noteOf, editor)
   return () => (keepWords = () => {})
 }
 
