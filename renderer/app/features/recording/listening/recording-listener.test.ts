@@ -164,7 +164,6 @@ it('leaves it to the page of a new note to say that it is not recorded, while th
   await pass(1000)
   expect([store().interruption, notices()]).toEqual([note, []])
   await router.navigate({ to: '/' })
-  app.send('onInterruption', { ...note, meetingId: 'new-note-2' })
   await pass(1000)
   expect(notices()).toEqual(['Nothing is being recorded'])
 })

@@ -71,6 +71,7 @@ export class RecordingListener {
   readonly #saver: SpeechSaver
   readonly #leaving = new AbortController()
   readonly #cleanUps: (() => void)[]
+  #isToldByPage = false
   #hasDiagnosticsFailed = false
   #diagnosticsAskedAt = 0
 
@@ -91,6 +92,12 @@ export class RecordingListener {
     clearPendingEntries(store().meetingId ?? '')
     endLiveState()
     dismissInterruption()
+  }
+
+  /** The user is on another page now. */
+  onPageChanged(): void {
+    const { interruption } = store()
+    if (interruption && this.#isToldByPage) this.#tellOfInterruption(interruption)
   }
 
   #subscribe(): (() => void)[] {
@@ -197,9 +204,15 @@ export class RecordingListener {
     if (!interruption) return dismissInterruption()
     const { meetingId, waitsFor } = interruption
     if (meetingId === before?.meetingId && waitsFor === before.waitsFor) return
-    // The page of a note that has no meeting yet says it itself.
-    const isOnItsPage = meetingId && !isLookupableMeetingId(meetingId) && this.#parts.isMeetingOpen(meetingId)
-    if (isOnItsPage && waitsFor === 'connection') return dismissInterruption()
+    this.#tellOfInterruption(interruption)
+  }
+
+  #tellOfInterruption(interruption: RecordingInterruption): void {
+    const { meetingId, waitsFor } = interruption
+    // The page of a note that has no meeting yet says it itself, for as long as it is open.
+    const isOnItsPage = meetingId !== null && !isLookupableMeetingId(meetingId) && this.#parts.isMeetingOpen(meetingId)
+    this.#isToldByPage = isOnItsPage && waitsFor === 'connection'
+    if (this.#isToldByPage) return dismissInterruption()
     showRecordingInterrupted(interruption, {
       openMeeting: meetingId ? () => this.#parts.openMeeting(meetingId) : undefined,
       giveUp: () => detach(giveUpRecording(meetingId, this.#parts.userId), 'give up an interrupted recording')

@@ -26,7 +26,11 @@ export function useRecordingIpcListeners(): void {
       detach(router.navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open the meeting')
     const isMeetingOpen = (meetingId: string) => parseMeetingIdFromPathname(router.state.location.pathname) === meetingId
     const listener = new RecordingListener({ userId, openMeeting, isMeetingOpen, resolveKeyterms })
-    return () => listener.stop()
+    const unsubscribe = router.subscribe('onResolved', () => listener.onPageChanged())
+    return () => {
+      unsubscribe()
+      listener.stop()
+    }
   }, [resolveKeyterms, router, userId])
 }
 
