@@ -3,11 +3,12 @@ import { isTextField } from '#packages/ui/index.ts'
 import { returnToOpenNote } from '../../features/notes/editing/type-ahead.ts'
 
 const TAKES_PRESS =
-  'a, :enabled, label, summary, audio, video, iframe, [tabindex], [draggable="true"], [contenteditable]:not([contenteditable="false"])'
+  'a, :is(button, input, select, textarea):not(:disabled), label, summary, audio, video, iframe, [tabindex], [draggable="true"], [contenteditable]:not([contenteditable="false"])'
 const DIALOG = '[role="dialog"], [role="alertdialog"]'
 const DOCK = '[data-testid="dock-shell"]'
+const TOAST = '[data-sonner-toast]'
 
-/** Whoever writes goes on writing after a press on a margin, a gap, a button that is off, or a text that is only there to be read. */
+/** Whoever writes goes on writing after a press on a margin, a gap, a button that is off, a toast, or a text that is only there to be read. */
 export function useStrayPresses(): void {
   useEffect(() => {
     // What is off gets no event of the mouse.
@@ -25,17 +26,19 @@ function keepKeyboard(event: MouseEvent): void {
   const writer = document.activeElement
   const { target } = event
   if (event.defaultPrevented || !(writer instanceof HTMLElement) || !isTextField(writer) || writer.closest(DIALOG)) return
-  if (!(target instanceof Element) || target.closest(TAKES_PRESS)) return
+  if (!(target instanceof Element)) return
+  const isOnToast = target.closest(TOAST) !== null
+  if (!isOnToast && target.closest(TAKES_PRESS)) return
 
   // A press beside a title or the chat is how one leaves them, and then the note is next.
-  const leaves = writer instanceof HTMLInputElement || (writer.closest(DOCK) !== null && !target.closest(DOCK))
-  if (isOff(target) || !hasText(target)) {
+  const leaves = !isOnToast && (writer instanceof HTMLInputElement || (writer.closest(DOCK) !== null && !target.closest(DOCK)))
+  if (target.closest('button') || isOff(target) || !hasText(target)) {
     if (!leaves || returnToOpenNote()) event.preventDefault()
     return
   }
   const giveBack = () => {
-    if (document.activeElement !== document.body || !getSelection()?.isCollapsed) return
-    if (leaves || !(writer instanceof HTMLTextAreaElement)) returnToOpenNote()
+    if (!document.activeElement?.matches(`body, ${TOAST}`) || String(getSelection()).trim() !== '') return
+    if (leaves || writer.isContentEditable) returnToOpenNote()
     else writer.focus({ preventScroll: true })
   }
   // Until then it may be selected.
