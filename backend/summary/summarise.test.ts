@@ -117,7 +117,7 @@ it.each([
   [
     'the first line of the notes',
     ['A: the budget is set', 'B: so the budget stays'],
-    { notes: ['Call with Ida :tada:', 'Budget'] },
+    { notes: ['Call with Ida :tada: :+1:', 'Budget'] },
     'Call with Ida'
   ],
   ['the customer', ['A: the budget is set', 'B: so the budget stays'], { accounts: ['Oakrow'] }, 'Oakrow: budget']

@@ -102,7 +102,7 @@ export function titleOf({ notes: [note], accounts }: Background, topics: string[
 
 function shortened(text: string): string {
   // Notes have an emoji as its name, ":tada:".
-  const words = text.replace(/\s*(?<!\w):[a-z][\w+-]*:/g, '').trim() || text
+  const words = text.replace(/\s*(?<!\w):[\w+-]+:/g, '').trim() || text
   const title = words.replace(/[\s:.,;]+$/, '')
   return title.length <= MAX_TITLE_LENGTH ? title : `${title.slice(0, MAX_TITLE_LENGTH).replace(/\s+\S*$/, '')} …`
 }
