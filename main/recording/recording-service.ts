@@ -331,17 +331,13 @@ export class RecordingService extends RecordingBroadcaster {
   #ended(recording: ActiveRecording): void {
     const { autoStopReason, stopFailure, lacked, reference } = recording
     const { windowId } = reference
-    this.#resetRecordingState(recording)
+    recording.close()
+    speakerIdentification.endRecording()
+    this.#sessions.retire(recording)
     if (autoStopReason) this.broadcast('recording:auto-stopped', { reason: autoStopReason, ...reference })
     else if (stopFailure) this.broadcast('recording:error', { type: 'recording-stop-failed', message: stopFailure, windowId })
     else this.broadcast('recording:ended', { windowId })
     if (lacked !== undefined) this.#interrupted.begin(recording, lacked)
-  }
-
-  #resetRecordingState(recording: ActiveRecording): void {
-    recording.close()
-    speakerIdentification.endRecording()
-    this.#sessions.retire(recording)
   }
 
   /** The last sentences are saved while their user is still signed in. */

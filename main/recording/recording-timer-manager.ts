@@ -27,6 +27,8 @@ export class RecordingTimerManager {
   /** Started anew with every sentence. */
   readonly #quietTimer = setTimeout(() => this.#noteQuiet(), QUIET_PERIOD_MS)
   #quietSince = Date.now()
+  /** The silence was told, and is not told again before somebody speaks. */
+  #isQuiet = false
   #warningFired = false
 
   /** It runs at once. */
@@ -42,18 +44,24 @@ export class RecordingTimerManager {
 
   /** Somebody has finished a sentence. */
   noteTranscript(): void {
-    this.waitForQuiet()
+    this.#isQuiet = false
+    this.#waitForQuiet()
     this.#callbacks.onQuietStateChanged(false)
   }
 
-  /** Nobody could be heard until now: counts the silence anew. */
-  waitForQuiet(): void {
+  /** Nobody could be heard until now. */
+  noteReconnect(): void {
+    if (!this.#isQuiet) this.#waitForQuiet()
+  }
+
+  #waitForQuiet(): void {
     this.#quietSince = Date.now()
     this.#quietTimer.refresh()
   }
 
   #noteQuiet(): void {
-    if (Date.now() - this.#quietSince > QUIET_PERIOD_MS + QUIET_TIMER_SLACK_MS) return this.waitForQuiet()
+    if (Date.now() - this.#quietSince > QUIET_PERIOD_MS + QUIET_TIMER_SLACK_MS) return this.#waitForQuiet()
+    this.#isQuiet = true
     this.#callbacks.onQuietStateChanged(true)
     this.#callbacks.onQuietWarning()
   }

@@ -97,7 +97,11 @@ describe('without any app at the microphone', () => {
     vi.advanceTimersByTime(50 * SECOND)
     expect(told).toEqual([])
     vi.advanceTimersByTime(10 * SECOND)
-    expect(told).toEqual(['quiet 110', 'quiet warning 110'])
+    const warning = ['quiet 110', 'quiet warning 110']
+    expect(told).toEqual(warning)
+    watch.noteReconnect()
+    vi.advanceTimersByTime(2 * MINUTE)
+    expect(told).toEqual(warning)
   })
 
   it('ends two minutes after the last sound once the calendar event is over', () => {

@@ -51,7 +51,7 @@ export class RecordingWatch {
 
   /** The transcription is away, or back: what it heard of nobody is no silence. */
   noteReconnect(): void {
-    this.#timerManager.waitForQuiet()
+    this.#timerManager.noteReconnect()
   }
 
   noteAudioLevel(level: number): void {
