@@ -1,5 +1,8 @@
 /** The name of the error when they cannot be listed, though the permission to record them is there. */
 export const LISTING_FAILED = 'MeetingMediaListingFailed'
+export const PERMISSION_DENIED = 'MeetingMediaPermissionDenied'
+/** The system has not said whether they may be recorded. */
+export const PERMISSION_TIMEOUT = 'MeetingMediaPermissionTimeout'
 
 /** A screen or a window that can be recorded. */
 export interface MeetingMediaSource {

@@ -1,6 +1,6 @@
 import { hostPlatform } from '#native/host/host-platform.ts'
 import { listCaptureSources, type CaptureSource, type ListingOptions, type SourceKind } from '#native/shell/capture/capture-sources.ts'
-import { LISTING_FAILED } from '#shared/media/capture-source.ts'
+import { LISTING_FAILED, PERMISSION_DENIED, PERMISSION_TIMEOUT } from '#shared/media/capture-source.ts'
 import { macSystem } from '../../core/permissions/permissions.ts'
 import { withinLimit } from '../../core/within-limit.ts'
 import { log } from '../media-state.ts'
@@ -50,7 +50,7 @@ export function sourcesAreFresh(kind: SourceKind): boolean {
 /** Answers whether the system may yet ask the user for the permission. */
 export async function assertScreenPermissionNotDenied(): Promise<boolean> {
   const access = hostPlatform() === 'darwin' ? await macSystem.mediaAccess('screen').catch(() => 'unknown') : 'granted'
-  if (access === 'denied') throw meetingMediaPermissionError('MeetingMediaPermissionDenied', 'Screen recording permission was denied.')
+  if (access === 'denied') throw listingError(PERMISSION_DENIED, 'Screen recording permission was denied.')
   return access !== 'granted'
 }
 
@@ -62,11 +62,11 @@ export async function enumerateSources(options: EnumerationOptions): Promise<Cap
   const asked = Promise.all(kinds.map((kind) => enumerateSourcesOfKind(kind, { thumbnailSize, fetchWindowIcons })))
   // A system that waits for the user's consent does not answer at all.
   const limitMs = asksConsent ? SOURCE_ENUMERATION_TIMEOUT_MS : BUSY_MACHINE_TIMEOUT_MS
-  const [outcome] = await withinLimit(limitMs, Promise.allSettled([asked])).catch((cause: unknown) => {
-    if (!asksConsent) throw listingError(cause)
-    throw meetingMediaPermissionError('MeetingMediaPermissionTimeout', 'Screen recording permission timed out.')
+  const [outcome] = await withinLimit(limitMs, Promise.allSettled([asked])).catch((reason: unknown) => {
+    if (asksConsent) throw listingError(PERMISSION_TIMEOUT, 'Screen recording permission timed out.')
+    return [{ status: 'rejected', reason }] as const
   })
-  if (outcome.status === 'rejected') throw listingError(outcome.reason)
+  if (outcome.status === 'rejected') throw listingError(LISTING_FAILED, 'Could not enumerate capturable sources', outcome.reason)
   const listed = kinds.flatMap((kind, index) => {
     const most = kind === 'window' ? MAX_WINDOW_SOURCES : MAX_SCREEN_SOURCES
     const found = outcome.value[index]!.filter(({ id }) => sourceKind(id) === kind).slice(0, limitResults ? most : Infinity)
@@ -86,11 +86,7 @@ function enumerateSourcesOfKind(kind: SourceKind, options: ListingOptions): Prom
   return shareWork(sourceEnumerationsInFlight, key, () => listCaptureSources(kind, options))
 }
 
-function listingError(cause: unknown): Error {
-  return Object.assign(new Error('Could not enumerate capturable sources', { cause }), { name: LISTING_FAILED })
-}
-
-/** The nub's picker knows these errors by their names. */
-function meetingMediaPermissionError(name: string, message: string): Error {
-  return Object.assign(new Error(message), { name })
+/** Whoever shows these errors knows them by their names. */
+function listingError(name: string, message: string, cause?: unknown): Error {
+  return Object.assign(new Error(message, { cause }), { name })
 }

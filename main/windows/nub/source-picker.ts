@@ -1,6 +1,6 @@
 import type { Rectangle } from '#native/shell/geometry.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
-import type { MeetingMediaSource } from '#shared/media/capture-source.ts'
+import { PERMISSION_DENIED, PERMISSION_TIMEOUT, type MeetingMediaSource } from '#shared/media/capture-source.ts'
 import type { PickerSource, SourcePickerEvent, SourcePickerState } from '#shared/windows/source-picker.ts'
 import { sendToPage } from '../../core/channels/send-to-page.ts'
 import { detach } from '../../core/detach.ts'
@@ -12,7 +12,7 @@ import { SideWindow } from './side-window.ts'
 const log = logger.child({ service: 'RecordingNub' })
 
 const SOURCE_PICKER_HEIGHT = 440
-const PERMISSION_ERROR_NAMES = ['MeetingMediaPermissionDenied', 'MeetingMediaPermissionTimeout']
+const PERMISSION_ERROR_NAMES = [PERMISSION_DENIED, PERMISSION_TIMEOUT]
 
 type CaptureSourceItem = Pick<MeetingMediaSource, 'id' | 'name'> & Partial<MeetingMediaSource>
 

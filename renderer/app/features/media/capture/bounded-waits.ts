@@ -1,5 +1,5 @@
+import { PERMISSION_TIMEOUT } from '#shared/media/capture-source.ts'
 import { TimeoutError, withTimeout } from '../../../base/time/with-timeout.ts'
-import { PERMISSION_TIMEOUT } from '../errors/present-meeting-media-error.ts'
 
 /** No wait for the main process or for the browser's media is longer. */
 export const OPERATION_TIMEOUT_MS = 10_000

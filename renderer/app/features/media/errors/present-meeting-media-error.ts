@@ -1,8 +1,6 @@
 import { translate } from '#packages/i18n/index.ts'
-import { LISTING_FAILED } from '#shared/media/capture-source.ts'
+import { LISTING_FAILED, PERMISSION_TIMEOUT } from '#shared/media/capture-source.ts'
 import { unwrapBridgeErrorMessage } from './unwrap-bridge-error-message.ts'
-
-export const PERMISSION_TIMEOUT = 'MeetingMediaPermissionTimeout'
 
 interface CaptureErrorPresentation {
   message: string
