@@ -1,5 +1,4 @@
 import { rmSync } from 'node:fs'
-import { loadavg } from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
@@ -48,7 +47,7 @@ await inMeeting(async (app, meetingId) => {
   call.abort()
   await talking
   const saved = transcriptOf(backend.records, meetingId).length - FOUR_HOURS_OF_SENTENCES
-  console.log(`${saved} sentences were saved meanwhile; the machine's load was ${loadavg()[0]!.toFixed(1)}`)
+  console.log(`${saved} sentences were saved meanwhile`)
 })
 
 await Promise.all([backend.close(), sound.stop()])

@@ -3,11 +3,10 @@ import { loadavg } from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { Connection } from '../backend/gateway/connection.ts'
-import { noteOfMeeting } from '../backend/meetings/new-meeting.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
-import { readViewContent } from '../backend/notes/view-content.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { addressesOf } from '../e2e/support/environment-of.ts'
+import { noteAtBackend } from '../e2e/support/note-at-backend.ts'
 import { openHomePage } from '../e2e/support/open-home-page.ts'
 import { recordSoundOnly } from '../e2e/support/record-sound-only.ts'
 import { eventually, RunningApp } from '../e2e/support/running-app.ts'
@@ -88,12 +87,9 @@ await page.getByRole('button', { name: 'Stop', exact: true }).click()
 await page.getByRole('button', { name: 'Generate notes' }).waitFor()
 await wait(TROUBLE_MS)
 
-const view = backend.records
-  .of('note_view')
-  .find(({ note_id, is_default }) => note_id === noteOfMeeting(backend.records, meetingId)?.id && is_default === true)!
-const savedWords = readViewContent(backend.records, view.id).split(/\s+/)
+const savedWords = noteAtBackend(backend, meetingId).split(/\s+/)
 const savedFinals = transcriptOf(backend.records, meetingId).map(({ text }) => text)
-console.log(`${MINUTES} minutes with everything at once; the machine's load was ${loadavg()[2]!.toFixed(1)}`)
+console.log(`${MINUTES} minutes with everything at once`)
 console.log(`Finals lost: ${countLost(finals, savedFinals)} of ${finals.length}, ${savedFinals.length} saved (aim: none lost)`)
 console.log(`Typed words lost: ${countLost(words, savedWords)} of ${words.length} (aim: none)`)
 console.log(`From key to screen: ${describeTimes(await keyTimes.jsonValue())} (aim: 50)`)

@@ -1,7 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { rmSync } from 'node:fs'
-import { loadavg } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { eventually } from '../e2e/support/running-app.ts'
@@ -63,9 +62,7 @@ console.log(
   `The app's video: ${videoShare.toFixed(0)} % of a core (${(videoShare / plainShare).toFixed(1)} times that), ${droppedFrames(file)}`
 )
 console.log(`  with ${soundShare.toFixed(0)} % for the sound: ${parts}`)
-console.log(
-  `  memory every ${MEASURED_MS / 1000} s: ${memory.join(', ')} MB (aim: flat); the machine's load was ${loadavg()[0]!.toFixed(1)}`
-)
+console.log(`  memory every ${MEASURED_MS / 1000} s: ${memory.join(', ')} MB (aim: flat)`)
 
 picture.kill()
 await meeting.end()

@@ -1,11 +1,10 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
-import { noteOfMeeting } from '../backend/meetings/new-meeting.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
-import { readViewContent } from '../backend/notes/view-content.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { addressesOf } from './support/environment-of.ts'
+import { noteAtBackend } from './support/note-at-backend.ts'
 import { openHomePage, passVideoQuestion } from './support/open-home-page.ts'
 import { PATIENCE_MS } from './support/patience.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
@@ -43,11 +42,6 @@ const ownMeetings = () =>
     .filter(({ origin_platform }) => origin_platform === 'DESKTOP')
 const open = (path: string) => page.evaluate((hash) => void (location.hash = hash), path)
 
-function notesOf(meetingId: string): string {
-  const noteId = noteOfMeeting(records, meetingId)?.id
-  return readViewContent(records, records.of('note_view').find(({ note_id, is_default }) => note_id === noteId && is_default === true)!.id)
-}
-
 async function sourceOfFirstReference(): Promise<string> {
   const sources = page.getByRole('region', { name: 'Citation 1 sources' })
   // A reference has its popover once the citations are loaded.
@@ -76,7 +70,7 @@ it('makes a meeting and its recording behind the typing, and ends in a summary t
   expect(others).toEqual([])
   expect(page.url()).toContain(`/meetings/${meeting!.id}?`)
   expect(await editor!.evaluate((element) => element === document.activeElement)).toBe(true)
-  await vi.waitFor(() => expect(notesOf(meeting!.id)).toBe(`${typed}end`), PATIENCE_MS)
+  await vi.waitFor(() => expect(noteAtBackend(backend, meeting!.id)).toBe(`${typed}end`), PATIENCE_MS)
 
   await sound.say(PROMISE, 'room')
   await eventually(() => transcriptOf(records, meeting!.id).length > 0)
@@ -158,7 +152,7 @@ it('leads back to a note that was left before its meeting came, and takes it off
   await page.getByRole('heading', { name: 'Upcoming' }).waitFor({ state: 'detached' })
   await open('/events')
   await unsynced.click()
-  await vi.waitFor(() => expect(notesOf(meeting_id)).toBe(words), PATIENCE_MS)
+  await vi.waitFor(() => expect(noteAtBackend(backend, meeting_id)).toBe(words), PATIENCE_MS)
 
   const draftId = await eventually(() => /draft=([\w-]+)/.exec(page.url())?.[1])
   const load = `({ orgId, userId }) => desktopBridge.noteDraft.load({ orgId, ownerId: userId, draftId: '${draftId}' })`
