@@ -12,8 +12,8 @@ import {
   writeNoteContent,
   type NoteContent
 } from '#packages/editor/schema/index.ts'
-import { PATIENCE_MS } from './patience.ts'
 import type { TryOutSettings } from '#packages/editor/try-out/controls.ts'
+import { PATIENCE_MS } from './patience.ts'
 
 const ORIGIN = 'https://editor.test'
 const NOTE = 'test'

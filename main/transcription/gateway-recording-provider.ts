@@ -7,14 +7,14 @@ import {
   type TranscriptionPath,
   type TranscriptPersisted
 } from '#packages/transcription-protocol/index.ts'
-import { CAPTURE_EVENTS } from '../capture/capture-events.ts'
 import type { RecordingNeed } from '#shared/recording/recording-events.ts'
+import { CAPTURE_EVENTS } from '../capture/capture-events.ts'
 import { messageOf } from '../core/errors/message-of.ts'
-import { logAudioDeviceStatus } from '../core/sound/system-audio-method.ts'
 import { logger } from '../core/log/logger.ts'
 import { permissions } from '../core/permissions/permissions.ts'
 import { checkSession } from '../core/session/sign-out.ts'
 import { getSession } from '../core/session/stored-session.ts'
+import { logAudioDeviceStatus } from '../core/sound/system-audio-method.ts'
 import { isGatewayConfigured, resolveGatewayUrl } from './gateway-address.ts'
 import { type EchoCancellationWishes, GatewayRecording, type RecordingTools } from './gateway-recording.ts'
 import { NO_RECORDING, type ProviderDiagnostics } from './provider-diagnostics.ts'
