@@ -11,6 +11,7 @@ import { NoteContentSkeleton } from '../note-content-skeleton.tsx'
 import { useNoteProvidersStore } from '../room/note-providers-store.ts'
 import { ContentPresenceProbe, EditorWithEditableControl, RetryFocusOnEmpty } from './editor-controls.ts'
 import { NoteAlert } from './note-alert.tsx'
+import { NOTE_HEIGHT } from './note-height.ts'
 import { NotesUserProvider } from './notes-user-provider.tsx'
 import { useStableRenderReport } from './use-stable-render-report.ts'
 
@@ -102,7 +103,7 @@ function NoteViewEditor({ noteId, viewId, editable = true, ...props }: Collabora
                 additionalExtensions={props.additionalExtensions}
                 pictures={{ webAppUrl: WEBAPP_URL, asksFirst: props.asksForPictures }}
                 initializingFallback={skeleton}
-                className={cn('min-h-[calc(100vh-20rem)]', canType && 'cursor-text')}
+                className={cn(NOTE_HEIGHT, canType && 'cursor-text')}
                 footerContent={
                   <>
                     <EditorWithEditableControl editable={canType} />

@@ -1,10 +1,12 @@
 import { CollabDocumentProvider, NoteCanvasEditor } from '#packages/editor/index.ts'
 import { WEBAPP_URL } from '#packages/openapi-client/index.ts'
+import { cn } from '#packages/ui/index.ts'
 import type { LocalNoteDraft } from '../drafts/local-note-draft.ts'
 import { useDraftRelay } from '../drafts/use-draft-relay.ts'
 import { useDraftFacts } from '../drafts/use-draft-facts.ts'
 import { DraftSaveAlert } from './draft-save-alert.tsx'
 import { NoteOffer } from './editor-controls.ts'
+import { NOTE_HEIGHT } from './note-height.ts'
 import { NotesUserProvider } from './notes-user-provider.tsx'
 
 interface LocalFirstNoteEditorProps {
@@ -35,7 +37,7 @@ export function LocalFirstNoteEditor({ draft, noteId, isActive = true }: LocalFi
             hideDragHandle
             normalizeLeadingEmptyParagraphs={!isShared}
             initializingFallback={null}
-            className="min-h-[calc(100vh-20rem)] cursor-text"
+            className={cn(NOTE_HEIGHT, 'cursor-text')}
             footerContent={isActive && [draft.draftId, meetingId].map((id) => id && <NoteOffer key={id} noteOf={id} />)}
           />
         </CollabDocumentProvider>
