@@ -1,18 +1,20 @@
-import { tellServer } from './sound-server.ts'
+import { isPipeWire, tellServer } from './sound-server.ts'
 
 /** By this part of their names, the server's modules are found again. */
 const TAG = 'kiroa-echo'
 /** The device that delivers the microphone without the echo. */
-export const ECHO_CANCELLED_SOURCE = `${TAG}-cancelled`
+const ECHO_CANCELLED_SOURCE = `${TAG}-cancelled`
 
 /** Only the echo is taken out. By itself the canceller would also turn the user's microphone up and down. */
 const SETTINGS = 'analog_gain_control=0 digital_gain_control=0 noise_suppression=0 high_pass_filter=0'
 
 /**
  * Lets the sound server take the sound of an output out of a microphone's. Its canceller knows only what is played through the
- * canceller itself, so it is given a copy of the output's sound, which then goes nowhere.
+ * canceller itself, so it is given a copy of the output's sound, which then goes nowhere. Answers with the source to record.
  */
-export async function loadEchoCanceller(microphone: string, output: string): Promise<void> {
+export async function loadEchoCanceller(microphone: string, output: string): Promise<string> {
+  // PipeWire's canceller can stay silent for as long as it runs. Better the echo than a user whom nobody hears.
+  if (isPipeWire()) return microphone
   // Those of an app that ended without unloading them.
   await unloadEchoCanceller()
   await load('module-null-sink', { sink_name: `${TAG}-void`, rate: '16000', channels: '1', norewinds: '1' })
@@ -27,6 +29,7 @@ export async function loadEchoCanceller(microphone: string, output: string): Pro
     aec_args: `"${SETTINGS}"`
   })
   await load('module-loopback', { source: `${output}.monitor`, sink: `${TAG}-copy`, latency_msec: '5' })
+  return ECHO_CANCELLED_SOURCE
 }
 
 export async function unloadEchoCanceller(): Promise<void> {

@@ -1,6 +1,6 @@
 import type { EchoCancelledCapture, EchoCancelledCaptureConfig } from '../audio-module.ts'
-import { ECHO_CANCELLED_SOURCE, loadEchoCanceller, unloadEchoCanceller } from './echo-canceller.ts'
-import { defaultDevice, isPipeWire, recordDevice, sampleRateOf, type Recorder } from './sound-server.ts'
+import { loadEchoCanceller, unloadEchoCanceller } from './echo-canceller.ts'
+import { defaultDevice, recordDevice, sampleRateOf, type Recorder } from './sound-server.ts'
 import { TwoChannels } from './two-channels.ts'
 
 const FORMAT = { sampleRate: 16_000, channels: 1 }
@@ -37,8 +37,6 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
       onStarted(false, 'no-default-input')
       return false
     }
-    // PipeWire's canceller can stay silent for as long as it runs. Better the echo than a user whom nobody hears.
-    const hasCanceller = !isPipeWire()
     this.#isBypassed = bypass
     this.#onStopped = onStopped
 
@@ -48,11 +46,12 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
       this.#bytes += frames.length
       onAudio(frames)
     }
+    let withoutEcho = microphone
     // Both channels begin anew each time: one alone would leave the other behind.
     this.#record = () => {
       for (const recorder of this.#recorders) recorder.stop()
       const channels = new TwoChannels()
-      const devices = [this.#isBypassed || !hasCanceller ? microphone : ECHO_CANCELLED_SOURCE, `${output}.monitor`]
+      const devices = [this.#isBypassed ? microphone : withoutEcho, `${output}.monitor`]
       this.#recorders = devices.map((device, channel) =>
         recordDevice(device, FORMAT, {
           onAudio: (chunk) => onFrames(channels.add(channel === 0 ? 0 : 1, chunk)),
@@ -60,8 +59,9 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
         })
       )
     }
-    this.#loading = (hasCanceller ? loadEchoCanceller(microphone, output) : Promise.resolve()).then(
-      () => {
+    this.#loading = loadEchoCanceller(microphone, output).then(
+      (source) => {
+        withoutEcho = source
         if (!this.#isStopped) this.#record()
       },
       () => {
