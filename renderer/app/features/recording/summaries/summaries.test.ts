@@ -61,13 +61,9 @@ it.each([
   const noteViews = [{ id: 'v', template_id: DEFAULT_SUMMARY_TEMPLATE_ID, current_history_id: 'h2', content, content_updated_at }]
   const summaryRequest = { requestedAt: NOW, baselineRevision }
   expect(hasCompletedSummaryGeneration(noteViews, summaryRequest)).toBe(isCompleted)
-  const meeting = { noteViews, isMeetingAnalyzing: true, isMeetingRecorded: true, quietMs: 0 }
-  expect(getSummaryPollingIntervalMs({ ...meeting, summaryRequest })).toBe(!isCompleted && 1000)
-})
-
-it('soon looks less often for a summary that nobody has asked for', () => {
-  const meeting = { noteViews: [], summaryRequest: null, isMeetingAnalyzing: false, isMeetingRecorded: true }
-  expect([0, 5 * 60_000].map((quietMs) => getSummaryPollingIntervalMs({ ...meeting, quietMs }))).toEqual([5000, 60_000])
+  expect(getSummaryPollingIntervalMs({ noteViews, summaryRequest, isMeetingAnalyzing: true, isMeetingRecorded: true })).toBe(
+    !isCompleted && 1000
+  )
 })
 
 it('keeps a dismissed mark dismissed until there is a newer summary, and only the 500 written last', () => {

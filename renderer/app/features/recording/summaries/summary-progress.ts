@@ -26,25 +26,19 @@ export function shouldShowSummaryLoading(summary: {
   return summary.isGenerationRequested && summary.hasLoadedSummaryState && !summary.hasCompletedRequestedSummary
 }
 
-/** A summary that nobody here has asked for is most likely to come soon after the last news of its meeting. */
-const EXPECTED_WITHIN_MS = 2 * 60_000
-
 /** How often a meeting's page looks for the summary; false when none is to be expected. */
 export function getSummaryPollingIntervalMs(meeting: {
   noteViews: NoteViews
   summaryRequest: SummaryGenerationRequest | null | undefined
   isMeetingAnalyzing: boolean
   isMeetingRecorded: boolean
-  /** How long nothing new has been heard of the meeting. */
-  quietMs: number
 }): number | false {
   const { noteViews, summaryRequest } = meeting
   if (summaryRequest) return hasCompletedSummaryGeneration(noteViews, summaryRequest) ? false : 1000
   if (meeting.isMeetingAnalyzing) return 3000
   if (hasGeneratedMeetingSummary(noteViews)) return false
   if (!noteViews) return 3000
-  if (!meeting.isMeetingRecorded) return false
-  return meeting.quietMs < EXPECTED_WITHIN_MS ? 5000 : 60_000
+  return meeting.isMeetingRecorded ? 5000 : false
 }
 
 /** What the dock offers to do about a meeting's summary. */

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import type { Meeting, NoteView } from '#packages/openapi-client/operations/index.ts'
 import { detach } from '../../../../base/error-reporting/detach.ts'
 import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
@@ -27,15 +27,12 @@ export function useMeetingContent(meeting: Meeting, noteId: string | undefined, 
   const prepText = prepQuery.preMeetingPrep?.status === 'COMPLETED' ? prepQuery.preMeetingPrep.content : undefined
 
   const summaryRequest = useSummaryRequest(meeting.id)
-  const lastNewsAt = useRef(0)
-  useEffect(() => void (lastNewsAt.current = Date.now()), [meeting])
   const pollingIntervalMs = (noteViews: NoteView[] | undefined) =>
     getSummaryPollingIntervalMs({
       noteViews,
       summaryRequest,
       isMeetingAnalyzing: meeting.meeting_status === 'analyzing',
-      isMeetingRecorded: meeting.is_recorded === true,
-      quietMs: Date.now() - lastNewsAt.current
+      isMeetingRecorded: meeting.is_recorded === true
     }) ||
     (Boolean(prepText) && !findPrepView(noteViews) && PREP_VIEW_POLL_INTERVAL_MS)
   const summary = useMeetingSummary({ meetingId: meeting.id, meeting, noteId, pollingIntervalMs, freshness: NOTE_VIEWS_FRESHNESS })
