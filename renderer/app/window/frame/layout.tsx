@@ -45,9 +45,9 @@ export function Layout({ children, onLogout }: LayoutProps) {
   )
 }
 
-/** A selection that reaches around the page would hold the next one too. */
+/** A selection that reaches around the page would hold the next one too. A field's caret looks like one without content, and stays. */
 function dropSelectedPage(): void {
   const selection = getSelection()
   const page = document.querySelector('main')
-  if (selection?.rangeCount && selection.getRangeAt(0).commonAncestorContainer.contains(page)) selection.removeAllRanges()
+  if (selection && !selection.isCollapsed && selection.getRangeAt(0).commonAncestorContainer.contains(page)) selection.removeAllRanges()
 }
