@@ -47,17 +47,17 @@ export function useDeleteMeeting() {
       onDeleted()
     }
     await run(async () => {
-      const deletion = runMeetingDeleteFlow(operations).catch((error: unknown): Deletion => {
+      const outcome = runMeetingDeleteFlow(operations).catch((error: unknown): Deletion => {
         if (isMissing(error)) return 'done'
         throw error
       })
-      const end = deletion
-        .then((outcome) => outcome === 'done' || isDeletedLate(operations))
+      const end = outcome
+        .then((known) => known === 'done' || isDeletedLate(operations))
         .then((isDeleted) => isDeleted && takeIn())
         .catch(tellFailure)
       // A recorded meeting is finished first, which takes several requests. The user can go on, or try again, meanwhile.
-      const outcome = await Promise.race([deletion, wait(PATIENCE_MS).then(() => 'unknown')]).catch(() => 'failed')
-      if (outcome === 'unknown') tellUnknownOutcome()
+      const knownByThen = await Promise.race([outcome, wait(PATIENCE_MS).then(() => 'unknown')]).catch(() => 'failed')
+      if (knownByThen === 'unknown') tellUnknownOutcome()
       else await end
     })
   }

@@ -14,10 +14,8 @@ import { errorKindOf, safeUrlHost, trackAdhocBotUrlFailed, trackAdhocBotUrlSucce
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { tellFailure } from '../tell-failure.ts'
 
-const AWAITED_NOTE_KEY = 'kiroa-desktop.awaited-note'
-
-/** A new note that was asked for and has not opened. If it never does, the next one gets what was typed for it, also after a restart. */
-let awaitedDraftId = readStoredText(localStorage, AWAITED_NOTE_KEY)
+/** Holds a user's new note that was asked for and has not opened. If it never does, the next one gets what was typed for it. */
+const awaitedNoteKey = (userId: string) => `kiroa-desktop.awaited-note:${userId}`
 
 /** The new note that is opening: one at a time, whichever button asks for it. */
 let openingDraftId: string | undefined
@@ -34,8 +32,7 @@ export function useCreateAdhocMeeting() {
       openingDraftId = draftId
       try {
         const { createLocalNoteDraft } = await import('../../notes/drafts/open-draft.ts')
-        awaitedDraftId = undefined
-        removeStoredText(localStorage, AWAITED_NOTE_KEY)
+        removeStoredText(localStorage, awaitedNoteKey(userId))
         const draft = createLocalNoteDraft(orgId, userId, draftId)
         const { provisioningBlocked, provisioningError } = draft.getSnapshot()
         if (provisioningBlocked) throw new Error(provisioningError ?? '')
@@ -85,13 +82,13 @@ export function useCreateAdhocMeeting() {
       if (isCreating) return
       if (meetingUrl) return await runCreation(() => sendBot(meetingUrl))
       const { pending, requestStart } = useRecordingReplacementStore.getState()
-      const draftId = openingDraftId ?? (awaitedDraftId ??= crypto.randomUUID())
-      if (!openingDraftId) storeText(localStorage, AWAITED_NOTE_KEY, draftId)
+      const draftId = openingDraftId ?? readStoredText(localStorage, awaitedNoteKey(userId)) ?? crypto.randomUUID()
+      if (!openingDraftId) storeText(localStorage, awaitedNoteKey(userId), draftId)
       typeInto(draftId)
       if (openingDraftId || pending) return
       requestStart({ targetMeetingId: null, targetTitle: 'a new untitled meeting', start: () => openNewNote(draftId) })
     },
-    [isCreating, openNewNote, runCreation, sendBot]
+    [isCreating, openNewNote, runCreation, sendBot, userId]
   )
 
   return { createAndNavigate, isCreating }
