@@ -99,6 +99,31 @@ it('loses no letter to a press on nothing, or to one that leaves the title or th
   await dockButton('Resume').waitFor()
 })
 
+it('goes on with the note after a menu that was opened by the pointer', async () => {
+  await openHomePage(page)
+  await press(button('New note'), 'a')
+  await press(picker().getByRole('button', { name: 'Cancel' }), 'b')
+  const margin = await page.evaluate(() => ({ x: 40, y: innerHeight / 2 }))
+  for (const name of ['Open meeting details', 'More meeting actions']) {
+    await press(button(name))
+    await page.locator('[data-radix-popper-content-wrapper] :focus').waitFor()
+    pressKeys('Escape')
+    type('c')
+    await press(button(name))
+    await page.locator('[data-radix-popper-content-wrapper] :focus').waitFor()
+    pressAndType('Kiroa Desktop', margin, 'd')
+  }
+  await press(button('More meeting actions'))
+  await press(page.getByRole('menuitem', { name: 'Delete meeting' }))
+  await page.getByRole('alertdialog').locator(':focus').waitFor()
+  pressKeys('Escape')
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' })
+  type('e')
+  await expect.poll(written).toBe('abcdcde')
+  await press(dockButton('Stop'))
+  await dockButton('Resume').waitFor()
+})
+
 it('goes on with the note after a look at the transcript, the live insights and the chat', async () => {
   for (const start of [button('New note'), button('Start now').first()]) {
     await openHomePage(page)

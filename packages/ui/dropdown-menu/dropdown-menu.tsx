@@ -5,6 +5,7 @@ import { cn } from '../cn.ts'
 import { PORTALLED_OVERLAY_LAYER_CLASS } from '../overlay/layers.ts'
 import { getOverlayPortalContainer } from '../overlay/overlay-portal-container.ts'
 import { useDismissibleOverlayRoot, type DismissibleOverlayOptions } from '../overlay/transient-overlays.ts'
+import { keepFocusOfOthers } from '../overlay/use-return-to-writer.ts'
 import { Tooltip, TooltipContent, TooltipTrigger } from '../tooltip/tooltip.tsx'
 
 const PANEL = cn(
@@ -31,10 +32,23 @@ export function DropdownMenu({
   return <MenuPrimitive.Root {...props} {...root} />
 }
 
-export function DropdownMenuContent({ sideOffset = 4, className, ...props }: ComponentProps<typeof MenuPrimitive.Content>) {
+export function DropdownMenuContent({
+  sideOffset = 4,
+  className,
+  onCloseAutoFocus,
+  ...props
+}: ComponentProps<typeof MenuPrimitive.Content>) {
   return (
     <MenuPrimitive.Portal container={getOverlayPortalContainer()}>
-      <MenuPrimitive.Content sideOffset={sideOffset} className={cn(PANEL, className)} {...props} />
+      <MenuPrimitive.Content
+        sideOffset={sideOffset}
+        className={cn(PANEL, className)}
+        onCloseAutoFocus={(event) => {
+          keepFocusOfOthers(event)
+          onCloseAutoFocus?.(event)
+        }}
+        {...props}
+      />
     </MenuPrimitive.Portal>
   )
 }

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
+import { useReturnToWriter } from './use-return-to-writer.ts'
 
 /** How to close each menu, popover and select that is open now and may be closed from outside. */
 const openOverlays = new Set<() => void>()
@@ -34,6 +35,7 @@ export function useDismissibleOverlayRoot({
   const [ownOpen, setOwnOpen] = useState(defaultOpen)
   const isControlled = callersOpen !== undefined
   const open = callersOpen ?? ownOpen
+  useReturnToWriter(open)
 
   const onOpenChange = useCallback(
     (next: boolean) => {

@@ -1,4 +1,5 @@
 import { useCallback, useRef } from 'react'
+import { writerBehindOverlay } from './use-return-to-writer.ts'
 
 interface ReturningFocus {
   /** Notes where the focus is. The dialog calls it as it opens, before it takes the focus. */
@@ -22,7 +23,7 @@ export function useReturningFocus(callersHandler: ((event: Event) => void) | und
   return { rememberFocus, returnFocus }
 }
 
-/** The focused element; in a menu or popover, which closes now, the trigger of that. */
+/** The focused element; in a menu or popover, which closes now, whoever wrote when that opened, or its trigger. */
 function findOrigin(): HTMLElement | null {
   const focused = document.activeElement
   const panel = focused?.closest('[data-radix-popper-content-wrapper] > [id]')
@@ -31,6 +32,6 @@ function findOrigin(): HTMLElement | null {
     (document.querySelector(`[aria-controls="${CSS.escape(panel.id)}"]`) ??
       // A menu that an entry has closed is no longer controlled by its trigger, but still named after it.
       document.getElementById(panel.getAttribute('aria-labelledby') ?? ''))
-  const origin = trigger ?? focused
+  const origin = (panel && writerBehindOverlay()) ?? trigger ?? focused
   return origin instanceof HTMLElement && origin !== document.body ? origin : null
 }

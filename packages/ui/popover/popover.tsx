@@ -5,9 +5,22 @@ import { ErrorBoundary } from '../error-boundary/error-boundary.tsx'
 import { PORTALLED_OVERLAY_LAYER_CLASS } from '../overlay/layers.ts'
 import { getOverlayPortalContainer } from '../overlay/overlay-portal-container.ts'
 import { useDismissibleOverlayRoot, type DismissibleOverlayOptions } from '../overlay/transient-overlays.ts'
+import { keepFocusOfOthers } from '../overlay/use-return-to-writer.ts'
 
-export const PopoverTrigger = PopoverPrimitive.Trigger
 export const PopoverPortal = PopoverPrimitive.Portal
+
+/** Like a menu's trigger, it takes the focus from nobody when it is pressed. */
+export function PopoverTrigger({ onMouseDown, ...props }: ComponentProps<typeof PopoverPrimitive.Trigger>) {
+  return (
+    <PopoverPrimitive.Trigger
+      onMouseDown={(event) => {
+        onMouseDown?.(event)
+        event.preventDefault()
+      }}
+      {...props}
+    />
+  )
+}
 
 /** A panel that opens beside its trigger. A dialog that opens closes it. */
 export function Popover({
@@ -46,8 +59,7 @@ export function PopoverContent({
       sideOffset={sideOffset}
       collisionPadding={collisionPadding}
       onCloseAutoFocus={(event) => {
-        // Whatever the choice has led to may have the focus by now.
-        if (document.activeElement !== document.body) event.preventDefault()
+        keepFocusOfOthers(event)
         onCloseAutoFocus?.(event)
       }}
       onWheel={(event) => {

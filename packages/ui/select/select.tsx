@@ -6,6 +6,7 @@ import { cn } from '../cn.ts'
 import { PORTALLED_OVERLAY_LAYER_CLASS } from '../overlay/layers.ts'
 import { getOverlayPortalContainer } from '../overlay/overlay-portal-container.ts'
 import { useDismissibleOverlayRoot } from '../overlay/transient-overlays.ts'
+import { keepFocusOfOthers } from '../overlay/use-return-to-writer.ts'
 
 export const SelectGroup = SelectPrimitive.Group
 export const SelectValue = SelectPrimitive.Value
@@ -87,6 +88,7 @@ export function SelectContent({
   position = 'popper',
   sideOffset = 4,
   className,
+  onCloseAutoFocus,
   children,
   ...props
 }: ComponentProps<typeof SelectPrimitive.Content>) {
@@ -103,6 +105,10 @@ export function SelectContent({
           PORTALLED_OVERLAY_LAYER_CLASS,
           className
         )}
+        onCloseAutoFocus={(event) => {
+          keepFocusOfOthers(event)
+          onCloseAutoFocus?.(event)
+        }}
         {...props}
       >
         <SelectScrollUpButton />
