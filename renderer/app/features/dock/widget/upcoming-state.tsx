@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import { Minus, Play } from 'lucide-react'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useOnlineStatus } from '../../../base/network/use-online-status.ts'
-import { usePermissionsStatus } from '../../../base/permissions/use-permissions-status.ts'
+import { useHasMicrophone } from '../../../base/permissions/use-has-microphone.ts'
 import { useStartCalendarEventRecording } from '../../recording/starting/use-start-calendar-event-recording.ts'
 import { PanelButton } from '../controls/panel-button.tsx'
 import { DockedRecordingWidgetSurface } from './docked-recording-widget-surface.tsx'
@@ -45,8 +45,8 @@ export function UpcomingState({ state }: { state: WidgetStateOf<'upcoming'> }) {
 
 function useWhyRecordingCannotStart(): string | undefined {
   const isOnline = useOnlineStatus()
-  const microphone = usePermissionsStatus().data?.microphone
-  if (microphone !== 'granted') return 'Microphone permission is required to record. Enable it in settings.'
+  const hasMicrophone = useHasMicrophone()
+  if (!hasMicrophone) return 'Microphone permission is required to record. Enable it in settings.'
   return isOnline ? undefined : 'You need an internet connection to record'
 }
 

@@ -6,7 +6,10 @@ import { TopBarMeetingAction } from './top-bar-meeting-action.tsx'
 
 const createAndNavigate = vi.hoisted(() => vi.fn(async () => {}))
 vi.mock('../../recording/starting/use-create-adhoc-meeting.ts', () => ({ useCreateAdhocMeeting: () => ({ createAndNavigate }) }))
-afterEach(() => vi.restoreAllMocks())
+afterEach(() => {
+  createAndNavigate.mockClear()
+  vi.restoreAllMocks()
+})
 
 const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name })
 
@@ -17,6 +20,7 @@ function renderWithoutMicrophone(): void {
 
 it('tells the keyboard, too, why there can be no new note', async () => {
   renderWithoutMicrophone()
+  await waitFor(() => expect(button('New note').disabled).toBe(true))
   await userEvent.tab()
   expect((await screen.findByRole('tooltip')).textContent).toBe('Allow microphone access to start a new note.')
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
@@ -32,6 +36,13 @@ it('lets a new note begin as soon as a microphone is plugged in', async () => {
   await waitFor(() => expect(button('New note').disabled).toBe(true))
   microphone = 'granted'
   await waitFor(() => expect(button('New note').disabled).toBe(false), { timeout: 5000 })
+})
+
+it('counts a press that comes before the system has told of the microphone', async () => {
+  fakeReplies({}, { settings: { getPermissionsStatus: () => new Promise(() => {}) } })
+  renderSignedIn(<TopBarMeetingAction />)
+  await userEvent.click(button('New note'))
+  expect(createAndNavigate).toHaveBeenCalledOnce()
 })
 
 it('sends the bot to a web link and to nothing else, also without a microphone', async () => {

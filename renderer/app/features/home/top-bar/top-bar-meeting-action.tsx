@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { Popover, PopoverTrigger, SplitButton, Tooltip, TooltipContent, TooltipProvider, TooltipTrigger } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useOnlineStatus } from '../../../base/network/use-online-status.ts'
-import { usePermissionsStatus } from '../../../base/permissions/use-permissions-status.ts'
+import { useHasMicrophone } from '../../../base/permissions/use-has-microphone.ts'
 import { trackAdhocBotMenuOpened, trackAdhocBotOptionSelected } from '../../recording/analytics/bot-events.ts'
 import { useCreateAdhocMeeting } from '../../recording/starting/use-create-adhoc-meeting.ts'
 import { RecordPopoverContent } from './record-popover-content.tsx'
@@ -37,7 +37,7 @@ export function TopBarMeetingAction() {
 
 function NewNoteButton({ isOnline }: { isOnline: boolean }) {
   const { createAndNavigate } = useCreateAdhocMeeting()
-  const hasMicrophone = usePermissionsStatus().data?.microphone === 'granted'
+  const hasMicrophone = useHasMicrophone()
   const isDisabled = !isOnline || !hasMicrophone
 
   function startNote(): void {

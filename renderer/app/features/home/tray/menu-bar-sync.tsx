@@ -4,7 +4,7 @@ import type { CalendarEvent } from '#packages/openapi-client/operations/index.ts
 import type { MenuBarCalendarEvent } from '#shared/windows/menu-bar-snapshot.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useOnlineStatus } from '../../../base/network/use-online-status.ts'
-import { usePermissionsStatus } from '../../../base/permissions/use-permissions-status.ts'
+import { useHasMicrophone } from '../../../base/permissions/use-has-microphone.ts'
 import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
 import { useCreateAdhocMeeting } from '../../recording/starting/use-create-adhoc-meeting.ts'
 import { eventItemsOf, startOfEvent } from '../upcoming/display-items.ts'
@@ -19,7 +19,7 @@ export function MenuBarSync() {
 
 function useSnapshots(): void {
   const { displayEvents } = useMyCalendarEvents()
-  const hasMicrophone = usePermissionsStatus().data?.microphone === 'granted'
+  const hasMicrophone = useHasMicrophone()
   const canStartTranscription = useOnlineStatus() && hasMicrophone
 
   useEffect(() => {

@@ -2,7 +2,7 @@ import { translate } from '#packages/i18n/index.ts'
 import type { CalendarEvent, CalendarEventEntry, Meeting } from '#packages/openapi-client/operations/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useOnlineStatus } from '../../../base/network/use-online-status.ts'
-import { usePermissionsStatus } from '../../../base/permissions/use-permissions-status.ts'
+import { useHasMicrophone } from '../../../base/permissions/use-has-microphone.ts'
 import { useRelativeTime } from '../../../base/time/use-relative-time.ts'
 import { resolveUpcomingBannerState } from '../../meeting-records/upcoming-banner-state.ts'
 import { useStartCalendarEventRecording } from '../../recording/starting/use-start-calendar-event-recording.ts'
@@ -44,7 +44,7 @@ function useIsCapturingMeeting(meetingId: string | undefined): boolean {
 
 function useStartButton(event: CalendarEvent, meeting: Meeting | undefined) {
   const isOnline = useOnlineStatus()
-  const hasMicrophone = usePermissionsStatus().data?.microphone === 'granted'
+  const hasMicrophone = useHasMicrophone()
   const { startRecordingAndNavigate, isStarting } = useStartCalendarEventRecording()
   const { requestBot, isRequesting } = useRequestMeetingBot()
   const offersBot = useBotRecordingEnabled() && meeting && (Boolean(meeting.meeting_url) || hasConferencingLink(event))
