@@ -136,7 +136,7 @@ it('keeps the browser out of a sandboxed frame too, and counts the keyboard ther
   pressKeys('ctrl+a', 'F5', 'ctrl+r', 'ctrl+f', 'F12')
   useMouse(options.title, 'right')
   await expectNothingButThePage()
-  expect(screenColors(options.title)).toEqual(['ffffff'])
+  await soon(() => expect(screenColors(options.title)).toEqual(['ffffff']))
   expect(window.isFocused).toBe(true)
   const other = await openOtherProgram()
   await soon(() => expect(window.isFocused).toBe(false)).finally(other.close)
