@@ -126,6 +126,8 @@ it('shows no address under a link, no menu, no bar and no tools, and does not re
 
 // On a busy machine the window sometimes isn't told of a frame's keyboard; why is not known yet.
 it('keeps the browser out of a sandboxed frame too, and counts the keyboard there as its own', { retry: 2 }, async () => {
+  await show('<p>x</p>')
+  await click()
   const written = `<body style='margin: 0; overflow: hidden; color: white'><textarea style='all: unset; width: 100%; height: 100vh'>Acme</textarea><style>::selection { background: white }</style>`
   const script = `onload = () => setTimeout(() => { document.write(${JSON.stringify(written)}); document.close(); onclick = () => parent.postMessage(0, '*') })`
   await show(`<iframe sandbox="allow-scripts" srcdoc="<script>${script.replaceAll('"', '&quot;')}</script>"></iframe>`)
