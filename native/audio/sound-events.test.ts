@@ -8,7 +8,7 @@ import { VirtualSound } from './test-support/virtual-sound.ts'
 it('leaves no listener at the sound server when the app is killed', async () => {
   const sound = await VirtualSound.start()
   onTestFinished(sound.stop)
-  const contents = `import { hearSoundEvents } from './sound-events.ts'; hearSoundEvents('server', () => {})`
+  const contents = `import { hearSoundEvents } from './sound-events.ts'; hearSoundEvents(['server'], () => {})`
   const { outputFiles } = buildSync({ stdin: { contents, resolveDir: import.meta.dirname }, bundle: true, platform: 'node', write: false })
   const app = spawn(process.execPath, ['-e', outputFiles[0]!.text], { env: { ...process.env, ...sound.environment } })
   // The sound server is not asked: that would be news, at which the listener notices that nobody reads them.

@@ -1,20 +1,26 @@
 import { spawn } from 'node:child_process'
 import { createInterface } from 'node:readline'
 
-/** "server" is about the default devices, "source-output" about what programs record. */
-type SoundEventSubject = 'server' | 'source-output'
+/** "server" is about the default devices, "sink" and "source" about outputs and inputs, "source-output" about what programs record. */
+type SoundEventSubject = 'server' | 'sink' | 'source' | 'source-output'
 
 /**
- * Calls back each time that the sound server of Linux has news of a subject, until the answered function is called. `onEnd` tells
- * that no more will come, also when there is no server.
+ * Calls back each time that the sound server of Linux has news of one of the subjects, until the answered function is called. The
+ * first call comes with the first news of anything: what happened before went by unheard. `onEnd` tells that no more will come, also
+ * when there is no server.
  */
-export function hearSoundEvents(subject: SoundEventSubject, onEvent: () => void, onEnd?: () => void): () => void {
+export function hearSoundEvents(subjects: SoundEventSubject[], onEvent: () => void, onEnd?: () => void): () => void {
   // While there is no news it would never notice that the app was killed, so the kernel is to end it.
   const events = spawn('setpriv', ['--pdeathsig', 'TERM', 'pactl', 'subscribe'], {
     stdio: ['ignore', 'pipe', 'ignore'],
     env: { ...process.env, LC_ALL: 'C' }
   })
-  createInterface(events.stdout).on('line', (event) => event.includes(` on ${subject} #`) && onEvent())
+  let hasHeard = false
+  createInterface(events.stdout).on('line', (event) => {
+    if (hasHeard && !subjects.some((subject) => event.includes(` on ${subject} #`))) return
+    hasHeard = true
+    onEvent()
+  })
   // The program may be missing; the end is told of all the same.
   events.on('error', () => undefined)
   events.on('close', () => onEnd?.())

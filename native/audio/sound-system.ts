@@ -35,7 +35,7 @@ export function watchMicrophone(onChange: (isThere: boolean) => void): () => voi
     onChange(soundSystem.hasMicrophone)
   }
   void look()
-  return hearSoundEvents('server', () => void look())
+  return hearSoundEvents(['server'], () => void look())
 }
 
 /** The server names a device that is missing with nothing or with a placeholder such as "@DEFAULT_SOURCE@". */

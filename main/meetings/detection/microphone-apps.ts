@@ -44,7 +44,7 @@ export class MicrophoneApps {
       this.#listening = undefined
       onNews()
     }
-    this.#listening = { since: Date.now(), stop: hearSoundEvents('source-output', onNews, onEnd) }
+    this.#listening = { since: Date.now(), stop: hearSoundEvents(['source-output'], onNews, onEnd) }
   }
 }
 

@@ -1,4 +1,4 @@
-import { isPipeWire, tellServer } from './sound-server.ts'
+import { tellServer } from './sound-server.ts'
 
 /** By this part of their names, the server's modules are found again. */
 const TAG = 'kiroa-echo'
@@ -13,8 +13,6 @@ const SETTINGS = 'analog_gain_control=0 digital_gain_control=0 noise_suppression
  * canceller itself, so it is given a copy of the output's sound, which then goes nowhere. Answers with the source to record.
  */
 export async function loadEchoCanceller(microphone: string, output: string): Promise<string> {
-  // PipeWire's canceller can stay silent for as long as it runs. Better the echo than a user whom nobody hears.
-  if (isPipeWire()) return microphone
   // Those of an app that ended without unloading them.
   await unloadEchoCanceller()
   await load('module-null-sink', { sink_name: `${TAG}-void`, rate: '16000', channels: '1', norewinds: '1' })

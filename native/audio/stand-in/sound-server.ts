@@ -1,4 +1,4 @@
-import { execFile, execFileSync, spawn, type ExecFileSyncOptionsWithStringEncoding } from 'node:child_process'
+import { execFile, execFileSync, spawn } from 'node:child_process'
 import { promisify } from 'node:util'
 import { hearSoundEvents } from '../sound-events.ts'
 
@@ -10,11 +10,13 @@ export interface SoundDevice {
   state: string
   /** Such as "s16le 2ch 48000Hz". */
   sample_specification: string
+  /** Such as "analog-output-headphones". */
+  active_port?: string | null
   properties: Record<string, string>
 }
 
 /** What a program records. */
-interface RecordingStream {
+export interface RecordingStream {
   index: number
   /** The index of the input. */
   source: number
@@ -24,29 +26,6 @@ interface RecordingStream {
 }
 
 const run = promisify(execFile)
-
-/** The default microphone or output, if there is a sound server and a device. */
-export function defaultDevice(kind: 'sink' | 'source'): SoundDevice | undefined {
-  try {
-    const name = askServer<Record<string, string>>('info')[`default_${kind}_name`]
-    return askServer<SoundDevice[]>('list', `${kind}s`).find((device) => device.name === name)
-  } catch {
-    return undefined
-  }
-}
-
-/** Whether PipeWire plays the part of PulseAudio. */
-export function isPipeWire(): boolean {
-  return /pipewire/i.test(askServer<{ server_name: string }>('info').server_name)
-}
-
-export function listSources(): SoundDevice[] {
-  return askServer('list', 'sources')
-}
-
-export function listRecordingStreams(): RecordingStream[] {
-  return askServer('list', 'source-outputs')
-}
 
 export function sampleRateOf(device: SoundDevice): number {
   return Number(/(\d+)Hz/.exec(device.sample_specification)?.[1])
@@ -70,7 +49,7 @@ export function recordDevice(
   const format = ['--raw', '--format=s16le', `--rate=${sampleRate}`, `--channels=${channels}`, '--latency-msec=20']
   const recorder = spawn('parec', [...format, `--device=${device}`], { stdio: ['ignore', 'pipe', 'ignore'] })
   let isStopped = false
-  const letGo = device.endsWith('.monitor') ? hearSoundEvents('source-output', () => bringBack(recorder.pid, device)) : undefined
+  const letGo = device.endsWith('.monitor') ? hearSoundEvents(['source-output'], () => void bringBack(recorder.pid, device)) : undefined
   recorder.on('close', () => letGo?.())
   recorder.on('error', () => undefined)
   recorder.on('close', () => !isStopped && onEnd())
@@ -84,23 +63,28 @@ export function recordDevice(
 }
 
 /** While the last microphone is unplugged an output stands in for it, and the server moves its listeners to the next microphone. */
-function bringBack(recorder: number | undefined, device: string): void {
+async function bringBack(recorder: number | undefined, device: string): Promise<void> {
   try {
-    const stream = listRecordingStreams().find(({ properties }) => properties['application.process.id'] === String(recorder))
-    const source = stream && listSources().find(({ index }) => index === stream.source)
-    if (source && !source.name.endsWith('.monitor')) execFile('pactl', ['move-source-output', String(stream.index), device])
+    const streams = await askServer<RecordingStream[]>('list', 'source-outputs')
+    const stream = streams.find(({ properties }) => properties['application.process.id'] === String(recorder))
+    if (!stream) return
+    const source = (await askServer<SoundDevice[]>('list', 'sources')).find(({ index }) => index === stream.source)
+    if (source && !source.name.endsWith('.monitor')) await tellServer('move-source-output', String(stream.index), device)
   } catch {
     // Without a server the recorder ends too.
   }
 }
 
-/** Waits for the answer in the app's one thread, as a call of a native module does; it takes some 10 ms. */
-function askServer<Answer>(...question: string[]): Answer {
-  const options: ExecFileSyncOptionsWithStringEncoding = { env: inEnglish(), timeout: 2000, encoding: 'utf8', stdio: 'pipe' }
-  return JSON.parse(execFileSync('pactl', ['--format=json', ...question], options)) as Answer
+export async function askServer<Answer>(...question: string[]): Promise<Answer> {
+  return JSON.parse((await run('pactl', ['--format=json', ...question], answerOptions())).stdout) as Answer
 }
 
-/** Other languages write numbers with a comma, which breaks the JSON, and translate the events. */
-function inEnglish(): NodeJS.ProcessEnv {
-  return { ...process.env, LC_ALL: 'C' }
+/** Waits for the answer in this process's one thread, as a call of a native module does. That takes some 10 ms, and more on a busy machine. */
+export function askServerAtOnce<Answer>(...question: string[]): Answer {
+  return JSON.parse(execFileSync('pactl', ['--format=json', ...question], { ...answerOptions(), stdio: 'pipe' })) as Answer
+}
+
+/** Other languages write numbers with a comma, which breaks the JSON. */
+function answerOptions() {
+  return { env: { ...process.env, LC_ALL: 'C' }, timeout: 2000, encoding: 'utf8' } as const
 }

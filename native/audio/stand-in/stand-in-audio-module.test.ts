@@ -56,19 +56,21 @@ it('keeps tapping the speakers when the only microphone is unplugged and comes b
   })
 })
 
-it('tells the default devices and each change of them', async () => {
+it('knows the default devices at any moment, and tells each change of them', async () => {
   const { input, output } = module.getAudioRouteSnapshot()
   expect(output).toMatchObject({ nominalSampleRate: 48_000, alive: true })
   expect(input?.deviceId).not.toBe(output?.deviceId)
 
+  // A recording asks dozens of times before it begins, and must not wait for the server each time.
+  vi.stubEnv('PATH', '')
+  expect(module.getAudioRouteSnapshot()).toMatchObject({ input, output })
+  expect(module.getAudioOutputType()).toBe('speaker')
+  vi.unstubAllEnvs()
+
   const onChange = vi.fn()
   module.onHeadphoneChange(onChange)
-  // The listener begins to hear a moment after it was set.
-  await eventually(async () => {
-    await sound.switchOutput('speakers')
-    await sound.switchOutput('headphones')
-    expect(onChange).toHaveBeenLastCalledWith('headphones')
-  })
+  await sound.switchOutput('headphones')
+  await eventually(() => expect(onChange.mock.calls).toEqual([['headphones']]))
   expect(module.getDefaultOutputDeviceId()).not.toBe(output?.deviceId)
   expect(module.getAudioOutputDetails()).toEqual({ type: 'headphones', transport: 'virtual' })
 

@@ -1,8 +1,6 @@
-import { execFileSync } from 'node:child_process'
-import { getAudioHelperPath } from '../audio-helper.ts'
 import type { AudioDevice, AudioModule, AudioOutputType, AudioRouteSnapshot, AudioTap, EchoCancelledCapture } from '../audio-module.ts'
-import { hearSoundEvents } from '../sound-events.ts'
-import { defaultDevice, sampleRateOf, type SoundDevice } from './sound-server.ts'
+import { DefaultDevices, outputTypeOf } from './default-devices.ts'
+import { sampleRateOf, type SoundDevice } from './sound-server.ts'
 import { StandInAudioTap } from './stand-in-audio-tap.ts'
 import { StandInEchoCancelledCapture } from './stand-in-echo-cancelled-capture.ts'
 
@@ -22,10 +20,13 @@ const virtual = { name: 'virtual', code: 'virt' }
 export class StandInAudioModule implements AudioModule {
   /** A device's number is its place here, from 1. */
   readonly #knownDevices: string[] = []
-  #stopWatching: (() => void) | undefined
+  readonly #devices = new DefaultDevices(() => this.#tellChange())
+  #listener: ((outputType: AudioOutputType) => void) | undefined
+  /** The default devices that the listener knows of. */
+  #toldDevices = ''
 
   isAvailable(): boolean {
-    return defaultDevice('sink') !== undefined
+    return this.#devices.now.output !== undefined
   }
 
   isEchoCancellationAvailable(): boolean {
@@ -41,52 +42,48 @@ export class StandInAudioModule implements AudioModule {
   }
 
   getAudioRouteSnapshot(): AudioRouteSnapshot {
-    return { output: this.#describe(defaultDevice('sink')), input: this.#describe(defaultDevice('source')) }
+    const { output, microphone } = this.#devices.now
+    return { output: this.#describe(output), input: this.#describe(microphone) }
   }
 
   getDefaultInputDeviceId(): number {
-    return this.#idOf(defaultDevice('source'))
+    return this.#idOf(this.#devices.now.microphone)
   }
 
   getDefaultOutputDeviceId(): number {
-    return this.#idOf(defaultDevice('sink'))
+    return this.#idOf(this.#devices.now.output)
   }
 
   getAudioOutputType(): AudioOutputType {
-    try {
-      const answer = execFileSync(getAudioHelperPath(), ['--query-output'], { encoding: 'utf8', timeout: 2000, stdio: 'pipe' })
-      return (JSON.parse(answer) as { outputType: AudioOutputType }).outputType
-    } catch {
-      return 'unknown'
-    }
+    return outputTypeOf(this.#devices.now.output)
   }
 
   getAudioOutputDetails(): unknown {
-    return { type: this.getAudioOutputType(), transport: transportOf(defaultDevice('sink')).name }
+    return { type: this.getAudioOutputType(), transport: transportOf(this.#devices.now.output).name }
   }
 
   onHeadphoneChange(listener: (outputType: AudioOutputType) => void): void {
-    this.removeHeadphoneChangeListener()
-    let devices = this.#defaultDeviceIds()
-    this.#stopWatching = hearSoundEvents('server', () => {
-      const devicesNow = this.#defaultDeviceIds()
-      if (devicesNow === devices) return
-      devices = devicesNow
-      listener(this.getAudioOutputType())
-    })
+    this.#listener = listener
+    this.#toldDevices = this.#defaultDeviceIds()
   }
 
   removeHeadphoneChangeListener(): void {
-    this.#stopWatching?.()
-    this.#stopWatching = undefined
+    this.#listener = undefined
   }
 
   createAudioTap(): AudioTap {
-    return new StandInAudioTap()
+    return new StandInAudioTap(this.#devices)
   }
 
   createEchoCancelledCapture(): EchoCancelledCapture {
-    return new StandInEchoCancelledCapture(this.getDefaultInputDeviceId())
+    return new StandInEchoCancelledCapture(this.getDefaultInputDeviceId(), this.#devices.now)
+  }
+
+  #tellChange(): void {
+    const devices = this.#defaultDeviceIds()
+    if (devices === this.#toldDevices) return
+    this.#toldDevices = devices
+    this.#listener?.(this.getAudioOutputType())
   }
 
   #defaultDeviceIds(): string {

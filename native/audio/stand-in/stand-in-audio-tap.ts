@@ -1,17 +1,23 @@
 import type { AudioTap, AudioTapConfig, AudioTapStartError } from '../audio-module.ts'
-import { defaultDevice, recordDevice, sampleRateOf, type Recorder } from './sound-server.ts'
+import type { DefaultDevices } from './default-devices.ts'
+import { recordDevice, sampleRateOf, type Recorder } from './sound-server.ts'
 
 /** Hears everything that comes out of the default output, at that device's own rate. */
 export class StandInAudioTap implements AudioTap {
+  readonly #devices: DefaultDevices
   #recorder: Recorder | undefined
   #startError: AudioTapStartError | undefined
+
+  constructor(devices: DefaultDevices) {
+    this.#devices = devices
+  }
 
   start(
     { channels }: AudioTapConfig,
     onData: (chunk: Buffer, sampleRate: number) => void,
     onStarted: (isStarted: boolean, status?: number) => void
   ): boolean {
-    const output = defaultDevice('sink')
+    const { output } = this.#devices.now
     if (!output) {
       this.#startError = { stage: 'output_device', status: 0 }
       return false

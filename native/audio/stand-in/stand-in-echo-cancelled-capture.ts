@@ -1,6 +1,7 @@
 import type { EchoCancelledCapture, EchoCancelledCaptureConfig } from '../audio-module.ts'
+import type { Defaults } from './default-devices.ts'
 import { loadEchoCanceller, unloadEchoCanceller } from './echo-canceller.ts'
-import { defaultDevice, recordDevice, sampleRateOf, type Recorder } from './sound-server.ts'
+import { recordDevice, sampleRateOf, type Recorder } from './sound-server.ts'
 import { TwoChannels } from './two-channels.ts'
 
 const FORMAT = { sampleRate: 16_000, channels: 1 }
@@ -10,8 +11,7 @@ const BYTES_PER_FRAME = 640
 /** The microphone without its echo, and the sound of the default output. The echo canceller gives no figures of its work. */
 export class StandInEchoCancelledCapture implements EchoCancelledCapture {
   readonly #inputDeviceId: number
-  readonly #microphone = defaultDevice('source')
-  readonly #output = defaultDevice('sink')
+  readonly #devices: Defaults
   #recorders: Recorder[] = []
   #loading: Promise<void> | undefined
   #isStopped = false
@@ -20,8 +20,9 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
   #record = (): void => undefined
   #onStopped = (): void => undefined
 
-  constructor(inputDeviceId: number) {
+  constructor(inputDeviceId: number, devices: Defaults) {
     this.#inputDeviceId = inputDeviceId
+    this.#devices = devices
   }
 
   start(
@@ -31,8 +32,8 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
     onError: (failure: string) => void,
     onStopped: () => void
   ): boolean {
-    const microphone = this.#microphone?.name
-    const output = this.#output?.name
+    const microphone = this.#devices.microphone?.name
+    const output = this.#devices.output?.name
     if (!microphone || !output) {
       onStarted(false, 'no-default-input')
       return false
@@ -59,7 +60,9 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
         })
       )
     }
-    this.#loading = loadEchoCanceller(microphone, output).then(
+    // PipeWire's canceller can stay silent for as long as it runs. Better the echo than a user whom nobody hears.
+    const loading = this.#devices.isPipeWire ? Promise.resolve(microphone) : loadEchoCanceller(microphone, output)
+    this.#loading = loading.then(
       (source) => {
         withoutEcho = source
         if (!this.#isStopped) this.#record()
@@ -90,7 +93,7 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
       framesProcessed: Math.floor(this.#bytes / BYTES_PER_FRAME),
       framesDropped: 0,
       bypass: this.#isBypassed,
-      inputSampleRate: this.#microphone && sampleRateOf(this.#microphone)
+      inputSampleRate: this.#devices.microphone && sampleRateOf(this.#devices.microphone)
     }
   }
 

@@ -1,5 +1,5 @@
 import type { MicrophoneMonitor, MicrophoneProcess } from '../microphone-monitor.ts'
-import { listRecordingStreams, listSources } from './sound-server.ts'
+import { askServerAtOnce, type RecordingStream, type SoundDevice } from './sound-server.ts'
 
 /** What the programs of Linux would be on macOS; others go by their own names. */
 const bundleIds: Record<string, string> = {
@@ -18,9 +18,10 @@ export class StandInMicrophoneMonitor implements MicrophoneMonitor {
   readonly isSupported = true
 
   getActiveInputProcesses(): MicrophoneProcess[] {
-    const streams = listRecordingStreams().filter(({ corked, properties }) => !corked && properties['application.process.id'])
+    const recording = askServerAtOnce<RecordingStream[]>('list', 'source-outputs')
+    const streams = recording.filter(({ corked, properties }) => !corked && properties['application.process.id'])
     if (streams.length === 0) return []
-    const sources = new Map(listSources().map((source) => [source.index, source]))
+    const sources = new Map(askServerAtOnce<SoundDevice[]>('list', 'sources').map((source) => [source.index, source]))
     return streams.flatMap(({ source, properties }) => {
       const device = sources.get(source)
       // Who records what the computer plays holds no microphone.
