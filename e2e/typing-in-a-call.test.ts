@@ -52,6 +52,12 @@ it('loses no letter from the press that starts a recording, whatever opens meanw
     type(NEXT)
     await expect.poll(written).toBe(FIRST + NEXT)
   }
+  // Escape is for the note's menu first.
+  type('/')
+  await page.getByRole('listbox').waitFor()
+  pressKeys('Escape')
+  await page.getByRole('listbox').waitFor({ state: 'detached' })
+  pressKeys('BackSpace')
 
   // Once the typing has rested for a second, Tab leads to the dialog.
   await wait(1500)

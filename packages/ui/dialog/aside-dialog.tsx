@@ -59,6 +59,7 @@ export function AsideDialog({
             // The pointer takes the keyboard from nobody who types, be it in a note or in the chat.
             onMouseDown={(event) => isTextField(document.activeElement) && event.preventDefault()}
             onOpenAutoFocus={(event) => takesKeyboard || event.preventDefault()}
+            onEscapeKeyDown={(event) => hasMenuAtText(panel.current) && event.preventDefault()}
             onInteractOutside={(event) => event.preventDefault()}
             onCloseAutoFocus={(event) => event.preventDefault()}
           >
@@ -69,6 +70,11 @@ export function AsideDialog({
       </DialogPrimitive.Root>
     </>
   )
+}
+
+/** Whether a menu is open in a text, such as that of commands. Escape is for that first. */
+function hasMenuAtText(panel: HTMLElement | null): boolean {
+  return isTextField(document.activeElement) && [...document.querySelectorAll('[role="listbox"]')].some((menu) => !panel?.contains(menu))
 }
 
 /** Whether somebody writes beneath the dialog, and has not turned to it since. */
