@@ -20,6 +20,8 @@ export function SidebarToggle({ isSidebarVisible, onToggle, ref }: SidebarToggle
         isSidebarVisible ? translate('desktop:frame.hideSidebar', 'Hide sidebar') : translate('desktop:frame.showSidebar', 'Show sidebar')
       }
       aria-expanded={isSidebarVisible}
+      // The pointer takes the keyboard from nobody who writes.
+      onMouseDown={(event) => event.preventDefault()}
       onClick={onToggle}
     />
   )

@@ -1,7 +1,8 @@
 import { Dialog } from 'radix-ui'
-import { useRef, type RefObject } from 'react'
+import { useEffect, useLayoutEffect, useRef, type RefObject } from 'react'
+import { flushSync } from 'react-dom'
 import { translate } from '#packages/i18n/index.ts'
-import { cn, SHEET_LAYER_CLASS } from '#packages/ui/index.ts'
+import { cn, isTextField, SHEET_LAYER_CLASS } from '#packages/ui/index.ts'
 import { AppSidebar } from '../sidebar/app-sidebar.tsx'
 import type { SignOut } from '../../base/session/use-auth.ts'
 import './frame.css'
@@ -11,13 +12,29 @@ interface SidebarOverlayProps {
   onClose(): void
   onLogout: SignOut
   onSearch(): void
-  /** Gets the focus back, unless the user went on to another page. */
+  /** Gets the focus back, unless the user wrote before or went on to another page. */
   toggle: RefObject<HTMLElement | null>
 }
 
 /** The sidebar over the page, where there is no room beside it. */
 export function SidebarOverlay({ isOpen, onClose, onLogout, onSearch, toggle }: SidebarOverlayProps) {
   const hasNavigated = useRef(false)
+  const origin = useRef<HTMLElement>(null)
+  useLayoutEffect(() => {
+    if (!isOpen) return
+    hasNavigated.current = false
+    // The sidebar takes the focus only after this.
+    const { activeElement } = document
+    origin.current = activeElement instanceof HTMLElement && isTextField(activeElement) ? activeElement : toggle.current
+  }, [isOpen, toggle])
+  // At once, not only when the sidebar has slid away.
+  useEffect(() => {
+    if (!isOpen) return
+    return () => {
+      if (!hasNavigated.current) origin.current?.focus({ preventScroll: true })
+    }
+  }, [isOpen])
+
   return (
     <Dialog.Root open={isOpen} onOpenChange={(open) => !open && onClose()}>
       <Dialog.Portal>
@@ -32,11 +49,7 @@ export function SidebarOverlay({ isOpen, onClose, onLogout, onSearch, toggle }: 
         </Dialog.Overlay>
         <Dialog.Content
           aria-describedby={undefined}
-          onOpenAutoFocus={() => (hasNavigated.current = false)}
-          onCloseAutoFocus={(event) => {
-            event.preventDefault()
-            if (!hasNavigated.current) toggle.current?.focus()
-          }}
+          onCloseAutoFocus={(event) => event.preventDefault()}
           className={cn(
             'sidebar-overlay fixed inset-y-0 left-0 border-r bg-navigation dark:border-light shadow-xl outline-none',
             SHEET_LAYER_CLASS
@@ -50,7 +63,12 @@ export function SidebarOverlay({ isOpen, onClose, onLogout, onSearch, toggle }: 
               hasNavigated.current = true
               onClose()
             }}
-            onSearch={onSearch}
+            onSearch={() => {
+              hasNavigated.current = false
+              // The search gives the focus back to where it finds it.
+              flushSync(onClose)
+              onSearch()
+            }}
           />
         </Dialog.Content>
       </Dialog.Portal>

@@ -6,6 +6,7 @@ import { useCurrentRouteMeetingId } from '../../meeting-records/meeting-route-id
 import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
 import { useMeeting } from '../../meeting-records/use-meeting.ts'
 import { getLoadedLocalNoteDraftMeetingIdForRoute } from '../../notes/drafts/draft-registry.ts'
+import { typeInto } from '../../notes/editing/type-ahead.ts'
 import { useAdhocRecordingState } from '../../recording/starting/use-adhoc-recording-state.ts'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
 import { ActiveRecordingIsland } from './active-recording-island.tsx'
@@ -35,12 +36,18 @@ function ActiveRecordingIslandController({ meetingId, title, status }: ActiveRec
   const navigate = useNavigate()
   const { stopRecording } = useAdhocRecordingState(meetingId, 'adhoc', title)
   const [isStopping, setIsStopping] = useState(false)
+
+  function returnToRecording(): void {
+    typeInto(meetingId)
+    detach(navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open the recording')
+  }
+
   return (
     <ActiveRecordingIsland
       title={title}
       status={status}
       isStopping={isStopping}
-      onOpen={() => detach(navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open the recording')}
+      onOpen={returnToRecording}
       onStop={() => detach(runIslandStopFlow({ stopRecording, setDismissing: setIsStopping }), 'stop the recording')}
     />
   )
