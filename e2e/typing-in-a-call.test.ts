@@ -221,6 +221,9 @@ it('opens the chat for who presses or types there, and does what was pressed', a
   await press(button('Help prepare for this meeting'))
   await page.getByText('Help me prepare for this meeting.', { exact: true }).waitFor()
   expect(await dock.getAttribute('data-dock-mode')).toBe('chat')
+  await press(button('Remove Tidewell: next week from context'), 'Who comes? ')
+  await press(button('Expand'), 'And when?')
+  await expect.poll(() => composer.inputValue()).toBe('Who comes? And when?')
 
   await openHomePage(page)
   if (await button('Show sidebar').isVisible()) await press(button('Show sidebar'))

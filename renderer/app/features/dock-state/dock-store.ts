@@ -42,7 +42,7 @@ export const useDockStore = create<DockState>((set, get) => ({
   closeChat: () => get().setMode(get().activeScope, 'none'),
   maximizeChat(scope) {
     get().setActiveScope(scope)
-    get().setMode(scope, 'chat')
+    get().openChat(scope)
   }
 }))
 

@@ -12,7 +12,8 @@ export interface ComposerMeetingContext {
 /** The composer's first row: which meeting the assistant will have in mind. */
 export function MeetingContextRow(context: ComposerMeetingContext) {
   return (
-    <div className="col-span-2 mb-1 -ml-1.5 flex">
+    // The pointer takes the keyboard from nobody who writes.
+    <div className="col-span-2 mb-1 -ml-1.5 flex" onMouseDown={(event) => event.preventDefault()}>
       {context.isAttached ? (
         <MeetingPill {...context} />
       ) : (

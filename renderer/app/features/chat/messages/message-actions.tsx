@@ -42,7 +42,8 @@ export function MessageActions({ message, initialRating, onRatingChange }: Messa
   }
 
   return (
-    <div className="-mt-1 -ml-1 flex gap-0.5">
+    // The pointer takes the keyboard from nobody who writes.
+    <div className="-mt-1 -ml-1 flex gap-0.5" onMouseDown={(event) => event.preventDefault()}>
       {RATINGS.map(({ rating, icon, word, filled }) => {
         const isActive = rating === current
         return (

@@ -1,6 +1,12 @@
+import type { ComponentProps } from 'react'
 import { Button, TruncateText } from '#packages/ui/index.ts'
 
-const ACTION = 'h-auto shrink-0 text-error underline'
+const ACTION: ComponentProps<typeof Button> = {
+  variant: 'text',
+  className: 'h-auto shrink-0 text-error underline',
+  // The pointer takes the keyboard from nobody who writes.
+  onMouseDown: (event) => event.preventDefault()
+}
 
 /** Says why a turn failed. */
 export function ChatErrorBanner({ error, onRetry, onDismiss }: { error: string; onRetry: () => void; onDismiss: () => void }) {
@@ -9,10 +15,10 @@ export function ChatErrorBanner({ error, onRetry, onDismiss }: { error: string; 
       <div className="min-w-0 flex-1">
         <TruncateText text={error} />
       </div>
-      <Button variant="text" onClick={onRetry} className={ACTION}>
+      <Button {...ACTION} onClick={onRetry}>
         Retry
       </Button>
-      <Button variant="text" onClick={onDismiss} className={ACTION}>
+      <Button {...ACTION} onClick={onDismiss}>
         Dismiss
       </Button>
     </div>
