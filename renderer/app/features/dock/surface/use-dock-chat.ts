@@ -68,8 +68,8 @@ function useChatKeys(mode: DockPresentationMode, scope: DockScope): void {
       if (!returnToOpenNote() && document.activeElement instanceof HTMLElement) document.activeElement.blur()
     }
     const onKeyDown = (event: KeyboardEvent) => {
-      // A note takes the same key to raise selected text.
-      if (event.defaultPrevented) return
+      // A note takes the same key to raise selected text, and an input method takes Escape to drop a word.
+      if (event.defaultPrevented || event.isComposing) return
       if (event.key === '.' && (event.metaKey || event.ctrlKey)) {
         event.preventDefault()
         if (isDockChatExpanded(mode)) return close()
