@@ -179,7 +179,7 @@ export class QuickAnswers {
     const isWhole = room === 'unknown' ? JSON.stringify(rows.at(-1)) === JSON.stringify(rowsBefore.at(-1)) : room === 'not_streaming'
     if (isWhole && !hasPendingFastMeetingQAChatQuestion(rows)) {
       this.#show(rows, false)
-      return this.#finish(true)
+      return this.#finish(true, rows.length)
     }
     if (isRunning(this.engine.status)) return
     const shallAttach = room === 'streaming' && turn.attaches < MAX_ATTACHES
@@ -237,8 +237,8 @@ export class QuickAnswers {
     this.#finish(false)
   }
 
-  #finish(success: boolean): void {
-    this.#report(success)
+  #finish(success: boolean, messageCount?: number): void {
+    this.#report(success, messageCount)
     this.#turn = null
     this.#letGo()
     clearTimeout(this.#timeout)
@@ -250,11 +250,11 @@ export class QuickAnswers {
     if (isRunning(this.engine.status)) detach(this.engine.stop(), 'leave a quick answer')
   }
 
-  #report(success: boolean): void {
+  #report(success: boolean, message_count = this.engine.messages.length): void {
     if (this.#turn?.startedAt === undefined) return
     const total_response_time_ms = Math.round(performance.now() - this.#turn.startedAt)
     this.#turn.startedAt = undefined
-    trackResponseCompleted({ chat_mode: 'meeting_qa', message_count: this.engine.messages.length, total_response_time_ms, success })
+    trackResponseCompleted({ chat_mode: 'meeting_qa', message_count, total_response_time_ms, success })
   }
 }
 
