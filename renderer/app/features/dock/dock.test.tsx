@@ -239,6 +239,17 @@ describe('generating notes', () => {
     expect(button('Regenerate')).not.toBe(null)
   })
 
+  it('takes a writer out of the note, in whose place the new summary comes', async () => {
+    summary = 'They talked.'
+    useStaleSummaryStore.getState().markStale('m1', SUMMARIZED_AT)
+    await open('/meetings/m1')
+    const note = document.body.appendChild(Object.assign(document.createElement('div'), { contentEditable: 'true', tabIndex: 0 }))
+    note.focus()
+    await press('Regenerate')
+    expect([recorder.done, document.activeElement]).toEqual([['complete'], document.body])
+    note.remove()
+  })
+
   it('is offered for notes that are out of date, once they are written, until the user closes the offer', async () => {
     summary = 'They talked.'
     meetings.m1!.meeting_status = 'analyzing'

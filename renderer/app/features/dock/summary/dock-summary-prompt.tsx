@@ -11,7 +11,10 @@ import { useMeetingSummaryPrompt, type PromptedMeeting } from './use-meeting-sum
 export function DockSummaryPrompt(meeting: PromptedMeeting) {
   const { meetingId } = meeting
   const { kind, generate, dismiss } = useMeetingSummaryPrompt(meeting)
-  const regenerate = useEffectEvent(generate)
+  const regenerate = useEffectEvent(() => {
+    leaveNote()
+    generate()
+  })
   const decline = useEffectEvent(dismiss)
 
   useEffect(() => {
@@ -39,6 +42,12 @@ export function DockSummaryPrompt(meeting: PromptedMeeting) {
   }
 
   return kind === 'generate' && <SummaryPromptButton onGenerate={generateInSight} />
+}
+
+/** The press on a toast leaves the keyboard in the note, and a note that is being written in stays where the summary is to come. */
+function leaveNote(): void {
+  const writer = document.activeElement
+  if (writer instanceof HTMLElement && writer.isContentEditable) writer.blur()
 }
 
 /** It rides on the dock's panel. If the press itself closed that, the button would be gone from under the pointer before the click. */
