@@ -67,6 +67,14 @@ describe('links', () => {
     expect(await note.ada.locator('a strong').textContent()).toBe('plan')
   })
 
+  it('leaves the blank behind a word that gets another title', async () => {
+    const note = await open('Top\n\nprices are here')
+    await selectStartOf(note, 'prices are here', 7)
+    await button(note, 'Link').click()
+    await note.type('example.com{Tab}costs{Enter}')
+    await expect.poll(() => note.ada.innerText()).toContain('costs are here')
+  })
+
   it('edits and deletes the whole of a hovered link, unless it has changed or the note is read-only', async () => {
     const note = await open('[foo **bar**](https://a.test/) and [other](https://c.test/)')
     async function edit(name: string) {

@@ -31,7 +31,7 @@ export function useLinkEditor({ editor, link, onSave }: LinkEditorOptions) {
       return setError(translate('pkg-editor:linkEditForm.urlRefused', 'This address isn’t accepted. Try one that begins with https://'))
 
     const keepsText = text === link.text && (range !== undefined || !editor.state.selection.empty)
-    const title = keepsText ? undefined : text.trim() || address
+    const title = keepsText ? undefined : inPlaceOf(link.text, text.trim() || address)
     if (range ? updateLinkInRange(editor, range, title, href) : linkSelection(editor, title, href)) {
       setTyped({})
       onSave?.()
@@ -52,3 +52,6 @@ export function useLinkEditor({ editor, link, onSave }: LinkEditorOptions) {
     deleteLink: (range?: Range) => editor !== null && (range ? removeLinkInRange(editor, range) : unlinkSelection(editor))
   }
 }
+
+/** With the old text's blanks at its ends: a double click on a word can select the one behind it, too. */
+const inPlaceOf = (text: string, title: string) => (text.trim() ? text.replace(text.trim(), () => title) : title)
