@@ -9,6 +9,7 @@ import { logger } from '../core/log/logger.ts'
 import { getMainWindow } from '../core/main-window/current-main-window.ts'
 import { handleSetSpeakerIdentificationConfig } from '../speakers/speaker-config.ts'
 import type { EchoCancellationWishes } from '../transcription/gateway-recording.ts'
+import { setEchoCancellationWish } from './echo-cancellation-wishes.ts'
 import { recordingService } from './recording-service.ts'
 import { transcriptWindow } from './transcript-window.ts'
 
@@ -132,7 +133,7 @@ function answerEchoCancellationWish(
 ): void {
   answerMainWindow(channel, (isOn: unknown) => {
     if (typeof isOn !== 'boolean') return { success: false, error: 'Expected boolean payload' }
-    recordingService.setEchoCancellation(wish, isOn)
+    setEchoCancellationWish(wish, isOn)
     return { success: true }
   })
 }

@@ -104,6 +104,11 @@ function startApp(): void {
     unsavedSpeech: new UnsavedSpeech(() => speechFolder),
     readSpeakerNamingPreference: () => true,
     readQuietWarningPreference: () => true,
+    readEchoCancellationWishes: () => ({
+      echoCancellation: false,
+      echoCancellationSameDeviceBypass: false,
+      echoCancellationStockConfig: false
+    }),
     account: () => account,
     scheduledEndResolver: async () => undefined
   })

@@ -27,6 +27,7 @@ import type { EchoCancellationWishes } from '../transcription/gateway-recording.
 import type { GatewayRecordingProvider } from '../transcription/gateway-recording-provider.ts'
 import { PROVIDER_EVENTS, type ProviderEvents } from '../transcription/provider-events.ts'
 import { ActiveRecording } from './active-recording.ts'
+import { getEchoCancellationWishes } from './echo-cancellation-wishes.ts'
 import { InterruptedRecording } from './interrupted-recording.ts'
 import { RECORDING_SERVICE_EVENTS, RecordingBroadcaster } from './recording-broadcaster.ts'
 import { RecordingTurns } from './recording-turns.ts'
@@ -39,16 +40,6 @@ const log = logger.child({ service: 'Recording' })
 /** So long a sign-out waits for the page to save the last sentences. */
 const SAVING_LIMIT_MS = 5000
 
-const NO_ECHO_CANCELLATION: EchoCancellationWishes = {
-  echoCancellation: false,
-  echoCancellationSameDeviceBypass: false,
-  echoCancellationStockConfig: false
-}
-const ECHO_CANCELLATION_LABELS: Record<keyof EchoCancellationWishes, string> = {
-  echoCancellation: 'Echo cancellation flag',
-  echoCancellationSameDeviceBypass: 'Echo cancellation same-device bypass',
-  echoCancellationStockConfig: 'Echo cancellation stock settings'
-}
 const NO_RECORDING: RecordingState = {
   isRecording: false,
   isInterrupted: false,
@@ -71,6 +62,7 @@ export interface RecordingServiceParts {
   unsavedSpeech: UnsavedSpeech
   readSpeakerNamingPreference: () => boolean
   readQuietWarningPreference: () => boolean
+  readEchoCancellationWishes: () => EchoCancellationWishes
   /** Who is signed in; empty when nobody is. */
   account: () => string
   /** The end of a meeting's calendar event in milliseconds since the epoch, if it has one. */
@@ -90,7 +82,6 @@ export class RecordingService extends RecordingBroadcaster {
     ended: (recording) => this.#ended(recording)
   })
   readonly #sessions: SessionIdentity
-  #echoCancellation = NO_ECHO_CANCELLATION
   readonly #interrupted: InterruptedRecording
 
   constructor(parts: RecordingServiceParts) {
@@ -223,19 +214,6 @@ export class RecordingService extends RecordingBroadcaster {
     this.#parts.provider.setGatewayLanguagePreference(preference)
   }
 
-  /** Changes one of the wishes for the recordings that start from now on. */
-  setEchoCancellation(wish: keyof EchoCancellationWishes, isOn: boolean): void {
-    if (this.#echoCancellation[wish] === isOn) return
-    this.#echoCancellation = { ...this.#echoCancellation, [wish]: isOn }
-    log.info(`${ECHO_CANCELLATION_LABELS[wish]} set to: %s (applies from the next recording)`, isOn)
-  }
-
-  resetEchoCancellationForSession(): void {
-    if (!Object.values(this.#echoCancellation).includes(true)) return
-    log.info('Restoring default echo cancellation flags for a new session')
-    this.#echoCancellation = NO_ECHO_CANCELLATION
-  }
-
   /** The user doesn't want to hear of silence any more. */
   clearQuietWarning(): void {
     this.#turns.running?.handleQuietStateChanged(false)
@@ -267,14 +245,14 @@ export class RecordingService extends RecordingBroadcaster {
   }
 
   async #doStartRecording(request: RecordingStartRequest, signal: AbortSignal): Promise<ActiveRecording> {
-    const { provider, readSpeakerNamingPreference } = this.#parts
+    const { provider, readSpeakerNamingPreference, readEchoCancellationWishes } = this.#parts
     const { meetingId, keyterms, sessionId = null } = request
     log.info('Starting recording with %d transcription keyterms', keyterms?.length ?? 0)
     let windowId: string | undefined
     try {
       const identifySpeakersByName = readSpeakerNamingPreference()
       speakerIdentification.beginRecording({ identifySpeakersByName, meetingId, recordingSessionId: sessionId })
-      ;({ windowId } = await provider.startRecording({ keyterms, ...this.#echoCancellation }, signal))
+      ;({ windowId } = await provider.startRecording({ keyterms, ...readEchoCancellationWishes() }, signal))
       return this.#open(windowId, request)
     } catch (error) {
       speakerIdentification.endRecording()
@@ -436,6 +414,7 @@ export const recordingService = new RecordingService({
   unsavedSpeech: new UnsavedSpeech(() => join(app.getPath('userData'), 'unsaved-speech')),
   readSpeakerNamingPreference: () => preferencesService.getNotificationPreferences().identifySpeakersByName,
   readQuietWarningPreference: () => preferencesService.getNotificationPreferences().quietRecordingWarning,
+  readEchoCancellationWishes: getEchoCancellationWishes,
   account: signedInAccount,
   scheduledEndResolver: resolveScheduledMeetingEnd
 })

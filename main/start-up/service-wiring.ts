@@ -9,6 +9,7 @@ import { registerMeetingVideoUploadHandlers } from '../media/upload/upload-handl
 import { registerChatNotificationHandlers } from '../windows/notices/chat-notification-handlers.ts'
 import { registerNotificationHandlers } from '../windows/notices/meeting-closed-notifier.ts'
 import { registerNotificationAdapters } from '../windows/notices/notification-adapters.ts'
+import { resetEchoCancellationForSession } from '../recording/echo-cancellation-wishes.ts'
 import { registerRecordingHandlers } from '../recording/recording-handlers.ts'
 import { recordingService } from '../recording/recording-service.ts'
 import { speakerIdentification } from '../speakers/speaker-identification.ts'
@@ -118,7 +119,7 @@ function forgetUser(): void {
   menuBarService.clear()
   notificationManager.stopAll()
   notificationManager.dismissAll()
-  recordingService.resetEchoCancellationForSession()
+  resetEchoCancellationForSession()
   speakerIdentification.resetConfigForSession()
   preferencesSync.resetForSession()
 }
