@@ -8,6 +8,7 @@ import { useRunning } from '../../../base/time/use-running.ts'
 import { wait } from '../../../base/time/wait.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import { useRecentlyViewedMeetingsStore } from '../../meeting-records/recently-viewed/recently-viewed-meetings-store.ts'
+import { dropTypedAhead } from '../../notes/editing/type-ahead.ts'
 import { captureRecordingTelemetryHandle } from '../../recording/analytics/recording-events.ts'
 import { runFinalizationFlow } from '../../recording/ending/run-finalization-flow.ts'
 import { apiErrorTypeOf } from '../../recording/local-sessions.ts'
@@ -128,6 +129,7 @@ function recordingOperationsOf(meeting: Meeting): Omit<MeetingDeleteOperations, 
 /** Takes a deleted meeting out of every store that still names it. */
 function forgetMeeting(meetingId: string): void {
   discardUnsavedSpeech(meetingId)
+  dropTypedAhead(meetingId)
   const recording = useRecordingStore.getState()
   if ((recording.meetingId ?? recording.pausedMeetingId) === meetingId) recording.reset()
   const active = useActiveRecordingStore.getState()

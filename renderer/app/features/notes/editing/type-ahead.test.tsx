@@ -6,7 +6,7 @@ import { createLocalNoteDraft } from '../drafts/open-draft.ts'
 import { pass, setUpNotesWorld } from '../testing/notes-world.ts'
 import { SignedIn } from '../testing/signed-in.tsx'
 import { LocalFirstNoteEditor } from './local-first-note-editor.tsx'
-import { keepWhatIsTypedAhead, offerNote, returnToNote, typeInto } from './type-ahead.ts'
+import { dropTypedAhead, keepWhatIsTypedAhead, offerNote, returnToNote, typeInto } from './type-ahead.ts'
 
 setUpNotesWorld()
 const editor = () => document.querySelector<HTMLElement>('.ProseMirror')!
@@ -94,6 +94,17 @@ it('gives it once to a note that is open before its user is known', () => {
   }
   leave()
   note.destroy()
+})
+
+it('drops it with a meeting that is deleted', () => {
+  const stopKeeping = keepWhatIsTypedAhead('ann')
+  const field = ask('ninth')
+  field.value = 'Never mind'
+  field.dispatchEvent(new Event('input'))
+  expect(JSON.stringify(localStorage)).toContain('Never mind')
+  dropTypedAhead('ninth')
+  expect([JSON.stringify(localStorage).includes('Never mind'), field.isConnected]).toEqual([false, false])
+  stopKeeping()
 })
 
 it('writes on below a note that was prepared as a list', () => {

@@ -61,6 +61,17 @@ export function offerNote(noteOf: string, editor: Editor): () => void {
   }
 }
 
+/** Whether words wait for a note that has not come yet. */
+export function isTypedAhead(noteOf: string): boolean {
+  return Boolean(fieldsAhead.get(noteOf)?.value)
+}
+
+/** The note will never come: its meeting is deleted. */
+export function dropTypedAhead(noteOf: string): void {
+  fieldsAhead.get(noteOf)?.remove()
+  if (fieldsAhead.delete(noteOf)) keepWords()
+}
+
 /** Has a user's words outlive the page while they wait for their notes, and brings back those that an earlier page has left. */
 export function keepWhatIsTypedAhead(userId: string): () => void {
   const key = `kiroa-desktop.typed-ahead:${userId}`

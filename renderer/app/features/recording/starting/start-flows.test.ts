@@ -159,7 +159,7 @@ it('opens no microphone after a sign-out that came in the midst of a start', asy
   expect(app.main.startRecording).not.toHaveBeenCalled()
 })
 
-it('a new note gets what was typed for one that did not come', async () => {
+it('a new note gets what was typed for one that did not come, and says so', async () => {
   app.record()
   const pressNewNote = () => controls.current.createAndNavigate()
   await pressNewNote()
@@ -167,10 +167,22 @@ it('a new note gets what was typed for one that did not come', async () => {
   field.value = 'Prices'
   useRecordingReplacementStore.getState().cancel()
   field.blur()
+  expect(notices()).toEqual([])
   await pressNewNote()
   expect(document.activeElement).toBe(field)
   // The recording is still being switched.
   field.blur()
   await pressNewNote()
+  expect(document.activeElement).toBe(field)
+  await pass()
+  expect(notices()).toEqual([expect.stringContaining('What you typed before comes into this note')])
+})
+
+it('a new note that comes second leaves the keyboard to the meeting that is about to be recorded', async () => {
+  app.record()
+  await press('start', 'm2')
+  const field = document.activeElement as HTMLTextAreaElement
+  field.blur()
+  await controls.current.createAndNavigate()
   expect(document.activeElement).toBe(field)
 })

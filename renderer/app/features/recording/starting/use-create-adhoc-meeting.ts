@@ -9,7 +9,7 @@ import { readStoredText, removeStoredText, storeText } from '../../../base/stora
 import { useRunning } from '../../../base/time/use-running.ts'
 import { meetingRouteIdForLocalDraft } from '../../notes/drafts/draft-route.ts'
 import { DEFAULT_LOCAL_NOTE_TITLE } from '../../notes/drafts/draft-title.ts'
-import { typeInto } from '../../notes/editing/type-ahead.ts'
+import { isTypedAhead, typeInto } from '../../notes/editing/type-ahead.ts'
 import { errorKindOf, safeUrlHost, trackAdhocBotUrlFailed, trackAdhocBotUrlSucceeded } from '../analytics/bot-events.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { tellFailure } from '../tell-failure.ts'
@@ -82,14 +82,25 @@ export function useCreateAdhocMeeting() {
       if (isCreating) return
       if (meetingUrl) return await runCreation(() => sendBot(meetingUrl))
       const { pending, requestStart } = useRecordingReplacementStore.getState()
+      // Another meeting's recording is about to begin, and there is room for one.
+      if (pending?.targetMeetingId) return typeInto(pending.targetMeetingId)
       const draftId = openingDraftId ?? readStoredText(localStorage, awaitedNoteKey(userId)) ?? crypto.randomUUID()
       if (!openingDraftId) storeText(localStorage, awaitedNoteKey(userId), draftId)
       typeInto(draftId)
       if (openingDraftId || pending) return
+      if (isTypedAhead(draftId)) tellOfEarlierWords()
       requestStart({ targetMeetingId: null, targetTitle: 'a new untitled meeting', start: () => openNewNote(draftId) })
     },
     [isCreating, openNewNote, runCreation, sendBot, userId]
   )
 
   return { createAndNavigate, isCreating }
+}
+
+/** Otherwise they would turn up in another meeting by surprise. */
+function tellOfEarlierWords(): void {
+  toast({
+    title: 'What you typed before comes into this note',
+    description: 'It was meant for a new note that did not open.'
+  })
 }
