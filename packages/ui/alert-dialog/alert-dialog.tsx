@@ -4,10 +4,15 @@ import { buttonVariants } from '../button/button-variants.ts'
 import { cn } from '../cn.ts'
 import { DIALOG_LAYER_CLASS } from '../overlay/layers.ts'
 import { OpensOverOverlays } from '../overlay/opens-over-overlays.tsx'
+import { useDismissibleOverlayRoot } from '../overlay/transient-overlays.ts'
 import { useReturningFocus } from '../overlay/use-returning-focus.ts'
 
 /** Asks for an explicit yes. Its owner opens it; Cancel, the action and Escape close it, a click beside it doesn't. */
-export const AlertDialog = AlertDialogPrimitive.Root
+export function AlertDialog({ open, defaultOpen, onOpenChange, ...props }: ComponentProps<typeof AlertDialogPrimitive.Root>) {
+  const root = useDismissibleOverlayRoot({ open, defaultOpen, onOpenChange, dismissOnDialogOpen: false })
+  return <AlertDialogPrimitive.Root {...props} {...root} />
+}
+
 export const AlertDialogPortal = AlertDialogPrimitive.Portal
 
 export function AlertDialogOverlay({ className, ...props }: ComponentProps<typeof AlertDialogPrimitive.Overlay>) {

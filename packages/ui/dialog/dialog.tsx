@@ -6,9 +6,14 @@ import { cn } from '../cn.ts'
 import { FOCUS_RING } from '../focus-ring.ts'
 import { DIALOG_LAYER_CLASS } from '../overlay/layers.ts'
 import { OpensOverOverlays } from '../overlay/opens-over-overlays.tsx'
+import { useDismissibleOverlayRoot } from '../overlay/transient-overlays.ts'
 import { useReturningFocus } from '../overlay/use-returning-focus.ts'
 
-export const Dialog = DialogPrimitive.Root
+export function Dialog({ open, defaultOpen, onOpenChange, ...props }: ComponentProps<typeof DialogPrimitive.Root>) {
+  const root = useDismissibleOverlayRoot({ open, defaultOpen, onOpenChange, dismissOnDialogOpen: false })
+  return <DialogPrimitive.Root {...props} {...root} />
+}
+
 export const DialogTrigger = DialogPrimitive.Trigger
 export const DialogPortal = DialogPrimitive.Portal
 export const DialogClose = DialogPrimitive.Close

@@ -25,7 +25,7 @@ export interface DismissibleOverlayOptions {
   dismissOnDialogOpen?: boolean
 }
 
-/** Drives the open state of a menu, popover or select, whether its owner holds the state or not. */
+/** Drives the open state of a menu, popover, select or dialog, whether its owner holds the state or not. */
 export function useDismissibleOverlayRoot({
   open: callersOpen,
   defaultOpen = false,

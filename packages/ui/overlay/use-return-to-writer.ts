@@ -1,15 +1,18 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { isTextField } from '../keyboard/is-text-field.ts'
 
-/** Who wrote when the latest menu or popover opened. */
+const PANEL = '[data-radix-popper-content-wrapper]'
+const CLOSED_DIALOG = ':is([role="dialog"], [role="alertdialog"])[data-state="closed"]'
+
+/** Who wrote when the latest menu, popover or dialog opened. */
 let latestWriter: HTMLElement | undefined
 
 /** For a dialog that is opened from a menu or popover. */
 export const writerBehindOverlay = () => latestWriter
 
 /**
- * Whoever writes when a menu or popover opens goes on writing as soon as it closes, unless it has led them elsewhere. The primitives
- * give the focus to the trigger, and only once the panel has faded out.
+ * Whoever writes when a menu, popover or dialog opens goes on writing as soon as it closes, unless it has led them elsewhere. The
+ * primitives give the focus to the trigger, and only once the panel has faded out.
  */
 export function useReturnToWriter(open: boolean): void {
   const writer = useRef<HTMLElement>(undefined)
@@ -17,13 +20,15 @@ export function useReturnToWriter(open: boolean): void {
     if (!open) return
     // The panel takes the focus only after this.
     const { activeElement } = document
-    writer.current = activeElement instanceof HTMLElement && isTextField(activeElement) ? activeElement : undefined
-    latestWriter = writer.current
+    if (activeElement instanceof HTMLElement && isTextField(activeElement)) latestWriter = activeElement
+    // What a menu opens belongs to whoever wrote before the menu.
+    else if (!activeElement?.closest(PANEL)) latestWriter = undefined
+    writer.current = latestWriter
   }, [open])
   useEffect(() => {
     if (!open) return
     return () => {
-      const isLedElsewhere = !document.activeElement?.matches('body, [data-radix-popper-content-wrapper] *')
+      const isLedElsewhere = !document.activeElement?.matches(`body, ${PANEL} *, ${CLOSED_DIALOG}, ${CLOSED_DIALOG} *`)
       if (!isLedElsewhere) writer.current?.focus({ preventScroll: true })
     }
   }, [open])

@@ -1,5 +1,5 @@
 import { useCallback, useRef } from 'react'
-import { writerBehindOverlay } from './use-return-to-writer.ts'
+import { keepFocusOfOthers, writerBehindOverlay } from './use-return-to-writer.ts'
 
 interface ReturningFocus {
   /** Notes where the focus is. The dialog calls it as it opens, before it takes the focus. */
@@ -16,6 +16,7 @@ export function useReturningFocus(callersHandler: ((event: Event) => void) | und
   }, [])
   const returnFocus = (event: Event) => {
     callersHandler?.(event)
+    keepFocusOfOthers(event)
     if (event.defaultPrevented || !origin.current?.isConnected) return
     event.preventDefault()
     origin.current.focus()
