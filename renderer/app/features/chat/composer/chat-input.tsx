@@ -49,6 +49,10 @@ export const ChatInput = memo(function ChatInput({
   const [isExpanded, setIsExpanded] = useState(false)
   useLayoutEffect(() => setIsExpanded(needsMoreLines(field.current!, text)), [text])
   useLayoutEffect(() => {
+    // Whoever comes back to unsent text goes on at its end.
+    field.current!.selectionStart = field.current!.value.length
+  }, [])
+  useLayoutEffect(() => {
     if (takesLostFocus && document.activeElement === document.body) field.current?.focus({ preventScroll: true })
   }, [takesLostFocus])
 

@@ -1,8 +1,9 @@
 import { memo, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
-import { useLatestCallback } from '#packages/ui/index.ts'
+import { useFollowingState, useLatestCallback } from '#packages/ui/index.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { isRunning } from '../../chat-state/chat-instances.ts'
+import { useComposerDrafts } from '../../chat-state/composer-drafts.ts'
 import { DeferredToolsProvider } from '../approvals/deferred-tools-context.ts'
 import { useDeferredTools } from '../approvals/use-deferred-tools.ts'
 import { resolvePendingApprovalInfo } from '../approvals/waiting-tools.tsx'
@@ -49,9 +50,16 @@ function OpenChat({ chat, instanceId, chatId, isActive, meetingContext, showEmpt
     onActionRequired: (isRequired) => useChatInstanceStore.getState().syncApprovalsPending(instanceId, isRequired)
   })
   const pendingApprovalInfo = resolvePendingApprovalInfo(deferredTools)
-  const [dismissedCallId, setDismissedCallId] = useState<string>()
   const pendingCallId = pendingApprovalInfo?.tool.toolCallId
-  const toolsView = useMemo(() => ({ ...deferredTools, showForm: () => setDismissedCallId(undefined) }), [deferredTools])
+  // It would take the composer's place, and the words from whoever is writing the next question. So it only reminds of itself then.
+  const [dismissedCallId, setDismissedCallId] = useFollowingState<string | undefined, typeof pendingCallId>(
+    pendingCallId,
+    (callId, dismissed) => (useComposerDrafts.getState()[instanceId] ? callId : dismissed)
+  )
+  const toolsView = useMemo(
+    () => ({ ...deferredTools, showForm: () => setDismissedCallId(undefined) }),
+    [deferredTools, setDismissedCallId]
+  )
 
   if (!isActive) return null
   return (

@@ -245,6 +245,21 @@ test('the reply to a decision that was given while the answer still streamed is 
   expect(await screen.findByText('Removed')).toBeDefined()
 })
 
+test('a change that waits for approval takes the composer from nobody who is writing', async () => {
+  await open()
+  await screen.findByText('A1')
+  type('Q2')
+  await vi.waitFor(() => expect(room().stream).toBeDefined())
+  const composer = screen.getByRole('textbox')
+  fireEvent.change(composer, { target: { value: 'And then' } })
+  room().stream?.enqueue({ type: 'data-tool-approvals-request', data: { toolRequests: [{ toolCallId: 'a', toolName: 'remove_step' }] } })
+  const reminder = await screen.findByRole('button', { name: /^Action required/ })
+  expect(composer.isConnected).toBe(true)
+  fireEvent.click(reminder)
+  await press('Approve')
+  expect(room().sendDeferredToolResponse).toHaveBeenCalledOnce()
+})
+
 test('a change that is passed over with a new question does not look as if it were being made', async () => {
   const call = { toolCallId: 'a', toolName: 'update_opportunities', input: {} }
   await open()
