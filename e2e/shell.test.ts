@@ -1,5 +1,5 @@
 import { execFileSync, spawn } from 'node:child_process'
-import { once } from 'node:events'
+import { EventEmitter, once } from 'node:events'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
@@ -7,6 +7,7 @@ import { WebSocketServer } from 'ws'
 import { app } from '#native/shell/app.ts'
 import { AppWindow } from '#native/shell/app-window.ts'
 import { findBrowserProgram } from '#native/shell/browser-program.ts'
+import { DevtoolsConnection } from '#native/shell/devtools-connection.ts'
 import { pageChannels } from '#native/shell/page-channels.ts'
 import { showMessageBox } from '#native/shell/message-box.ts'
 import { schemes } from '#native/shell/schemes.ts'
@@ -230,6 +231,42 @@ it('opens two windows that are asked for at once while the browser is slow to st
   second.destroy()
   expect(await inPage('1 + 1')).toBe(2)
 })
+
+// The process of a new page is told what the one before it has answered, and is asked the rest.
+it.each(['Runtime.addBinding', 'Page.enable', 'Page.setLifecycleEventsEnabled', 'Page.addScriptToEvaluateOnNewDocument'])(
+  'gives a page its bridge where %s is the last that the empty page before it answers',
+  async (last) => {
+    const answers = new EventEmitter()
+    const [isReady, isReplaced] = [once(answers, last), once(answers, 'Page.navigate')]
+    let isTooLate = false
+    const { send } = DevtoolsConnection.prototype
+    const sending = vi.spyOn(DevtoolsConnection.prototype, 'send').mockImplementation(async function (
+      this: DevtoolsConnection,
+      method,
+      ...rest
+    ) {
+      if (isTooLate && /^(Page|Runtime)\.(?!navigate)/.test(method)) await isReplaced
+      isTooLate ||= method === last
+      const answer = await send.call(this, method, ...rest)
+      answers.emit(method)
+      return answer
+    })
+    const answer = schemes.answer.bind(schemes)
+    const answering = vi.spyOn(schemes, 'answer').mockImplementation(async (url, ...rest) => {
+      if (url === address) await isReady
+      return await answer(url, ...rest)
+    })
+    const other = new AppWindow(options)
+    onTestFinished(() => {
+      for (const spy of [sending, answering]) spy.mockRestore()
+      other.destroy()
+    })
+    await other.page.load(address)
+    const hear = vi.fn()
+    void runIn(other, '1 + 1').then(hear)
+    await soon(() => expect(hear).toHaveBeenCalledWith(2))
+  }
+)
 
 it('opens a window right after the last one was closed, with which the browser ends', async () => {
   window.destroy()

@@ -155,10 +155,11 @@ export class Page extends EventEmitter<PageEvents> {
     session.post('Runtime.enable')
     session.post('Runtime.addBinding', { name: WAY_OUT })
     this.#applyTheme()
+    session.post('Page.enable')
+    session.post('Page.setLifecycleEventsEnabled', { enabled: true })
+    // Last: where the empty page answers this and goes, the app's page gets the bridge only if all the above holds by then.
     const bridge = { source: bridgeSource(this.#bridge, origin), runImmediately: true }
     this.#bridged = session.send('Page.addScriptToEvaluateOnNewDocument', bridge).catch(() => {})
-    session.post('Page.setLifecycleEventsEnabled', { enabled: true })
-    session.post('Page.enable')
     const ownFiles = { urlPattern: schemes.urlPattern }
     session.post('Fetch.enable', { patterns: [ownFiles, { resourceType: 'Document' }, { resourceType: 'Script' }] })
   }
