@@ -23,7 +23,7 @@ it('sends on a plain Enter, and not on the one that picks a word of an input met
   expect([onSend.mock.calls, field().value]).toEqual([[['価格']], ''])
 })
 
-it('keeps what is typed during an answer, for its own chat, while the composer is away', () => {
+it('keeps what is typed during an answer or a failure, for its own chat, while the composer is away', () => {
   const { rerender } = renderSignedIn(<ChatInput draftKey="a" isStreaming onSend={onSend} onStop={() => {}} />)
   expect(screen.queryByLabelText('Stop generating')).not.toBeNull()
   type('And then?')
@@ -31,6 +31,9 @@ it('keeps what is typed during an answer, for its own chat, while the composer i
   expect(onSend).not.toHaveBeenCalled()
   rerender(<ChatInput key="other" draftKey="b" onSend={onSend} />)
   expect(field().value).toBe('')
+  rerender(<ChatInput key="back" draftKey="a" disabled onSend={onSend} />)
+  enter()
+  expect([onSend.mock.calls, field().disabled]).toEqual([[], false])
   rerender(<ChatInput key="back" draftKey="a" onSend={onSend} />)
   enter()
   expect(onSend.mock.calls).toEqual([['And then?']])

@@ -17,6 +17,7 @@ interface ChatInputProps {
   onSend: (text: string) => void
   onStop?: () => void
   isStreaming?: boolean
+  /** Nothing can be sent now. What is typed waits, as it does during an answer. */
   disabled?: boolean
   /** It comes in the place of something that had the keyboard, such as an approval or another chat's composer. */
   takesLostFocus?: boolean
@@ -98,7 +99,6 @@ export const ChatInput = memo(function ChatInput({
         rows={1}
         aria-label="Ask Kiroa"
         placeholder={placeholder}
-        disabled={disabled}
         value={text}
         data-expanded={isExpanded}
         onChange={({ target }) => setText(target.value)}

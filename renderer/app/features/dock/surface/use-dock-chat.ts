@@ -85,7 +85,7 @@ function useChatKeys(mode: DockPresentationMode, scope: DockScope): void {
   }, [mode, scope])
 }
 
-/** Gives the keyboard to the composer of a chat that was opened to write in. Its text area may come, or become usable, only later. */
+/** Gives the keyboard to the composer of a chat that was opened to write in. Its text area may come only later. */
 function useComposerFocus(isExpanded: boolean, composerNode: HTMLElement | null): void {
   const isWanted = useDockStore((dock) => dock.isComposerWanted)
   useEffect(() => {
@@ -96,13 +96,13 @@ function useComposerFocus(isExpanded: boolean, composerNode: HTMLElement | null)
     }
     if (!isWanted || !composerNode) return undefined
     const focus = () => {
-      const textArea = composerNode.querySelector<HTMLTextAreaElement>('textarea:not(:disabled)')
+      const textArea = composerNode.querySelector('textarea')
       if (!textArea) return
       composerKeys.handTo(textArea)
       settle()
     }
     const changes = new MutationObserver(focus)
-    changes.observe(composerNode, { subtree: true, childList: true, attributes: true, attributeFilter: ['disabled'] })
+    changes.observe(composerNode, { subtree: true, childList: true })
     focus()
     return () => changes.disconnect()
   }, [isWanted, isExpanded, composerNode])
