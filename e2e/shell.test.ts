@@ -8,9 +8,11 @@ import { app } from '#native/shell/app.ts'
 import { AppWindow } from '#native/shell/app-window.ts'
 import { findBrowserProgram } from '#native/shell/browser-program.ts'
 import { DevtoolsConnection } from '#native/shell/devtools-connection.ts'
+import { FloatingWindow } from '#native/shell/floating-window.ts'
 import { pageChannels } from '#native/shell/page-channels.ts'
 import { showMessageBox } from '#native/shell/message-box.ts'
 import { schemes } from '#native/shell/schemes.ts'
+import { HELPER_MARK } from '#native/shell/window-token.ts'
 import { closeWindow, pressKeys, windowTitles } from './support/desktop.ts'
 import { PATIENCE_MS } from './support/patience.ts'
 import { descendants } from './support/processes.ts'
@@ -186,6 +188,33 @@ it('opens a window out of sight, and none that was closed meanwhile', async () =
   expect(await hidden.getBounds()).toMatchObject({ width: 500, height: 300 })
   hidden.destroy()
   await soon(() => expect(windowTitles()).toEqual(['Shell test']))
+})
+
+it.each([
+  ['comes late to it', 'xwininfo -root -tree', true],
+  ['is slow to let go of it', 'wmctrl -lx', false]
+])('shows a floating window that feels the pointer where a busy window manager %s', async (_trouble, listWindows, isBusyFirst) => {
+  const unhurried = join(app.getPath('userData'), 'unhurried')
+  writeFileSync(unhurried, `#!/bin/sh\nsleep 1\nexec ${findBrowserProgram()} "$@"\n`, { mode: 0o755 })
+  vi.stubEnv('KIROA_BROWSER', unhurried)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const floating = new FloatingWindow({ title: 'Floating', bounds: { x: 700, y: 500, width: 200, height: 100 }, bridge: options.bridge! })
+  onTestFinished(() => floating.destroy())
+  const loaded = floating.page.load(address.replace('index', 'floating'))
+  await soon(() => expect(descendants(process.pid).some(({ command }) => command.includes(HELPER_MARK))).toBe(true))
+
+  const manager = descendants(process.pid).find(({ command }) => command.startsWith('openbox'))!.pid
+  if (isBusyFirst) process.kill(manager, 'SIGSTOP')
+  // The shell, in this process, is busy as well.
+  execFileSync('sh', ['-c', `until ${listWindows} | grep -q ${HELPER_MARK}; do sleep 0.05; done; sleep 0.3`], { timeout: PATIENCE_MS })
+  process.kill(manager, 'SIGSTOP')
+  const isFree = once(spawn('sh', ['-c', `sleep 3; kill -CONT ${manager}`]), 'exit')
+  await Promise.all([loaded, isFree])
+  floating.showInactive()
+  await soon(async () => {
+    for (const x of [800, 801]) execFileSync('xdotool', ['mousemove', String(x), '550'])
+    expect(await runIn(floating, `document.querySelector('body:hover') !== null`)).toBe(true)
+  })
 })
 
 it.each<[way: string, act: () => void, button: number]>([

@@ -36,13 +36,13 @@ export function prepareShell(): void {
     if (request.url.endsWith('.js')) return new Response(`shell.on('test:run', async (code) => shell.send('test:done', await eval(code)))`)
     const body = request.url.includes('frame')
       ? `<script>parent.postMessage(typeof shell + typeof __shellPost, '*')</script>`
-      : '<title>Shell test</title><script src="script.js"></script>'
+      : `<html ${request.url.includes('floating') ? 'data-floating' : ''}><title>Shell test</title><body data-solid><script src="script.js"></script>`
     return new Response(body, { headers: { 'content-type': 'text/html' } })
   })
 }
 
 /** Runs an expression in a window's page; `shell` is the page's way to the main process. */
-export async function runIn(window: AppWindow, expression: string): Promise<unknown> {
+export async function runIn(window: Pick<AppWindow, 'page'>, expression: string): Promise<unknown> {
   const answered = new Promise<unknown>((resolve) => {
     const stop = pageChannels.on('test:done', (_source, value: unknown) => {
       stop()

@@ -15,7 +15,9 @@ const FAR_OFF = 30_000
 const MANAGER_EVENTS = (1 << 19) | (1 << 20)
 
 /** As long as a slow browser may take to open a window. */
-const APPEARANCE_TIMEOUT_MS = 30_000
+export const APPEARANCE_TIMEOUT_MS = 30_000
+/** Longer than a browser takes from naming a window's class to showing it. */
+const SHOWING_LIMIT_MS = 1000
 
 /** The answer to a request, as a promise. */
 export function answerOf<T>(ask: (done: Answer<T>) => void): Promise<T> {
@@ -68,7 +70,10 @@ export class X11Display {
     }
   }
 
+  /** Hands a window to the window manager, which shows it. One that has opened out of sight was kept from it until now. */
   map(window: number): void {
+    this.client.UnmapWindow(window)
+    this.client.ChangeWindowAttributes(window, { overrideRedirect: 0 })
     this.client.MapWindow(window)
   }
 
@@ -128,16 +133,24 @@ export class X11Display {
   }
 
   async #nextWindow(events: AsyncIterable<[WindowEvent]>, token: string, isHidden: boolean): Promise<number> {
-    for await (const [{ name, wid }] of events) {
-      if (wid === this.root) {
-        // Its list of windows may have changed. One that opens out of sight never gets there.
-        const window = isHidden ? undefined : await this.#windowOnScreen(token)
-        if (window !== undefined) return window
-        continue
+    let showing: NodeJS.Timeout | undefined
+    try {
+      for await (const [{ name, wid }] of events) {
+        if (wid === this.root) {
+          // Its list of windows may have changed. One that opens out of sight never gets there.
+          const window = isHidden ? undefined : await this.#windowOnScreen(token)
+          if (window !== undefined) return window
+          continue
+        }
+        if (!SIGNS_OF_A_NEW_WINDOW.includes(name) || !(await this.#isOfClass(wid, token))) continue
+        if (name === 'MapNotify' || name === 'ReparentNotify') return wid
+        if (!isHidden) continue
+        this.#conceal(wid)
+        // A window manager that had been asked to show it, and had not come to that yet, leaves it alone now.
+        showing ??= setTimeout(() => this.client.MapWindow(wid), SHOWING_LIMIT_MS)
       }
-      if (!SIGNS_OF_A_NEW_WINDOW.includes(name) || !(await this.#isOfClass(wid, token))) continue
-      if (name === 'MapNotify' || name === 'ReparentNotify') return wid
-      if (isHidden) this.#conceal(wid)
+    } finally {
+      clearTimeout(showing)
     }
     throw new Error('The display is gone')
   }
@@ -155,7 +168,6 @@ export class X11Display {
 
   #takeOff(window: number): void {
     this.unmap(window)
-    this.client.ChangeWindowAttributes(window, { overrideRedirect: 0 })
     const x = this.#newWindows.get(window)
     if (x !== undefined) this.client.ConfigureWindow(window, { x })
   }
