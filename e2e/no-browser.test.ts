@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { setTimeout as delay } from 'node:timers/promises'
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { app } from '#native/shell/app.ts'
 import { AppWindow } from '#native/shell/app-window.ts'
 import { closeWindow, pressKeys, screenColors, useMouse, windowTitles } from './support/desktop.ts'
@@ -124,8 +124,7 @@ it('shows no address under a link, no menu, no bar and no tools, and does not re
   await expectBlank()
 })
 
-// On a busy machine the window sometimes isn't told of a frame's keyboard; why is not known yet.
-it('keeps the browser out of a sandboxed frame too, and counts the keyboard there as its own', { retry: 2 }, async () => {
+it('keeps the browser out of a sandboxed frame too, and counts the keyboard there as its own', async () => {
   await show('<p>x</p>')
   await click()
   const written = `<body style='margin: 0; overflow: hidden; color: white'><textarea style='all: unset; width: 100%; height: 100vh'>Acme</textarea><style>::selection { background: white }</style>`
@@ -140,14 +139,24 @@ it('keeps the browser out of a sandboxed frame too, and counts the keyboard ther
   useMouse(options.title, 'right')
   await expectNothingButThePage()
   // On a busy machine the browser draws a frame's white one shade darker, all of it.
-  expect(screenColors(options.title)).toHaveLength(1)
-  await vi.waitFor(() => expect(window.isFocused).toBe(true), 10_000)
+  await soon(() => expect(screenColors(options.title)).toHaveLength(1))
+  await soon(() => expect(window.isFocused).toBe(true))
   const other = await openOtherProgram()
   await soon(() => expect(window.isFocused).toBe(false)).finally(other.close)
   await soon(() => expect(window.isFocused).toBe(true))
   await show('<p>x</p>')
   await expectNothingButThePage()
   expect(window.isFocused).toBe(true)
+})
+
+it('has the keyboard back from a frame that goes as soon as it is clicked', async () => {
+  await show('<p>x</p>')
+  await click()
+  await show('<iframe sandbox srcdoc="x"></iframe>')
+  await inPage(`addEventListener('blur', () => document.querySelector('iframe').remove(), { once: true })`)
+  useMouse(options.title, 'left')
+  await soon(async () => expect(await inPage(`document.querySelector('iframe')`)).toBe(null))
+  await soon(async () => expect([window.isFocused, await inPage('document.hasFocus()')]).toEqual([true, true]))
 })
 
 it('cuts, copies, pastes and undoes by the usual keys', async () => {

@@ -7,20 +7,23 @@ export function reportFocus(report: (isFocused: boolean) => void): void {
   let timer: number | undefined
 
   const look = (): void => {
-    // A frame that is taken away does not give the keyboard back.
-    if (reported && frame?.isConnected === false) {
+    if (frame?.isConnected === false) {
       frame = undefined
-      window.focus()
+      // A frame that is taken away does not give the keyboard back.
+      if (reported) window.focus()
     }
-    if (document.hasFocus() !== reported) report((reported = !reported))
+    const { activeElement } = document
+    const hasFocus = document.hasFocus()
+    // Once a frame has had the keyboard, only the frame hears of its coming and going, until the page itself has it again.
+    if (activeElement instanceof HTMLIFrameElement) frame = activeElement
+    else if (hasFocus) frame = undefined
+    if (hasFocus !== reported) report((reported = hasFocus))
     clearTimeout(timer)
-    // From then on, only the frame hears of the keyboard's coming and going.
-    frame = document.activeElement instanceof HTMLIFrameElement ? document.activeElement : undefined
     if (frame) timer = window.setTimeout(look, FRAME_LOOK_MS)
   }
 
   addEventListener('focus', look)
-  // Where the keyboard has gone is known a moment later.
-  addEventListener('blur', () => setTimeout(look))
+  // At once: a moment later, the frame that has taken the keyboard may be gone.
+  addEventListener('blur', look)
   look()
 }
