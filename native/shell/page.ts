@@ -29,10 +29,14 @@ export interface PageEvents {
   signal: [state: WindowSignal]
 }
 
+/** Enough for whoever holds Escape down. */
+const MOST_STOPS = 100
+
 /** A load that waits for its document, which the browser names by a loader. */
 interface AwaitedDocument {
   loader: string
-  resolve(): void
+  /** Tells whether it has loaded, or was stopped before. */
+  resolve(isLoaded: boolean): void
   reject(error: Error): void
 }
 
@@ -52,6 +56,8 @@ export class Page extends EventEmitter<PageEvents> {
   #load: { url: string; done: Promise<void> } | undefined
   #awaitedDocument: AwaitedDocument | undefined
   #loadedDocument = ''
+  /** Whether the browser is at rest, with a document that has loaded or was stopped. */
+  #isAtRest = false
   #hasEmptyPageBehind = true
   /** Where a navigation that has begun leads. */
   #destination: string | undefined
@@ -193,20 +199,28 @@ export class Page extends EventEmitter<PageEvents> {
   async #navigate(url: string): Promise<void> {
     await this.#open()
     this.#giveUpLoad('another one was begun')
+    // At a press of Escape the browser stops loading, and the user would be left with an empty window.
+    for (let stops = 0; !(await this.#loadUnlessStopped(url)); stops++)
+      if (this.#load?.url !== url || stops === MOST_STOPS) throw new Error(`${url} could not be loaded: it was stopped`)
+  }
+
+  async #loadUnlessStopped(url: string): Promise<boolean> {
     const session = this.#session
     if (!session) throw new Error('The window is gone.')
     this.#destination = url
     const { errorText, loaderId } = await session.send('Page.navigate', { url })
+    if (errorText === 'net::ERR_ABORTED') return false
     // After a failure the browser shows a page of its own, which would get in the way of the next load.
-    if (loaderId && errorText !== 'net::ERR_ABORTED') await this.#untilLoaded(loaderId)
+    const isLoaded = !loaderId || (await this.#untilLoaded(loaderId))
     if (errorText) throw new Error(`${url} could not be loaded: ${errorText}`)
     // Without a loader, only the part of the address behind "#" is new.
     if (!loaderId) this.#isLoading = false
+    return isLoaded
   }
 
-  #untilLoaded(loader: string): Promise<void> {
+  #untilLoaded(loader: string): Promise<boolean> {
     return new Promise((resolve, reject) => {
-      if (loader === this.#loadedDocument) resolve()
+      if (loader === this.#loadedDocument || this.#isAtRest) resolve(loader === this.#loadedDocument)
       else this.#awaitedDocument = { loader, resolve, reject }
     })
   }
@@ -228,7 +242,8 @@ export class Page extends EventEmitter<PageEvents> {
     session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
       if (!/samedocument/i.test(navigationType)) this.#navigationStarted(frameId, url)
     })
-    session.on('Page.frameStoppedLoading', ({ frameId }) => frameId === this.#frameId && (this.#destination = undefined))
+    session.on('Page.frameStartedLoading', ({ frameId }) => frameId === this.#frameId && (this.#isAtRest = false))
+    session.on('Page.frameStoppedLoading', ({ frameId }) => frameId === this.#frameId && this.#cameToRest())
     session.on('Page.javascriptDialogOpening', ({ type }) => type === 'beforeunload' && this.#answerUnload(session))
     session.on('Page.frameNavigated', ({ frame }) => frame.id === this.#frameId && this.#documentChanged(session, frame))
     session.on('Page.lifecycleEvent', ({ frameId, name, loaderId }) => {
@@ -315,9 +330,15 @@ export class Page extends EventEmitter<PageEvents> {
     session.post('Page.navigate', { url: this.#home })
   }
 
+  #cameToRest(): void {
+    this.#isAtRest = true
+    this.#destination = undefined
+    this.#awaitedDocument?.resolve(false)
+  }
+
   #loaded(session: DevtoolsSession, loader: string): void {
     this.#loadedDocument = loader
-    if (this.#awaitedDocument?.loader === loader) this.#awaitedDocument.resolve()
+    if (this.#awaitedDocument?.loader === loader) this.#awaitedDocument.resolve(true)
     if (!this.isAlive) return
     // Without a gesture in the page, the browser would close its window unasked.
     session.post('Runtime.evaluate', { expression: '0', userGesture: true })
