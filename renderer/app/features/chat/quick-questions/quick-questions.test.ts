@@ -15,6 +15,7 @@ vi.mock('#packages/chat-core/index.ts', async (original) => ({
 
 let rows: BackendChatMessage[] | undefined
 let isSessionGone: boolean
+let isOffline: boolean
 let posted: ReturnType<typeof answer>
 let sent: ReturnType<typeof fakeReplies>
 let questions: QuickQuestions
@@ -24,10 +25,11 @@ beforeEach(() => {
   FakeTransport.status = 'not_streaming'
   rows = storedRows('Q1', 'A1')
   isSessionGone = false
+  isOffline = false
   posted = answer(200, { success: true })
   queryClient.setQueryData(['realtime-session'], 'cookie')
   sent = fakeReplies({
-    '/qa/session': () => answer(200, { session_id: 's1' }),
+    '/qa/session': () => (isOffline ? answer(0, null, true) : answer(200, { session_id: 's1' })),
     '/qa': () => posted,
     '/handoff': () => answer(200, { chat_id: 'c1' }),
     '/_list': ({ cursor: { page_index } }: { cursor: { page_index: number } }) => {
@@ -176,4 +178,14 @@ test('a session that was deleted elsewhere does not block its meeting', async ()
   isSessionGone = true
   await open()
   expect([state().loadError, await questions.send('Q1')]).toEqual([null, true])
+})
+
+test('a conversation that was opened offline says so in plain words, and loads once the connection is back', async () => {
+  isOffline = true
+  await open()
+  expect(state().loadError?.message).toBe("Couldn't load this conversation.")
+  isOffline = false
+  questions.refresh()
+  await pass()
+  expect([state().loadError, texts()]).toEqual([null, ['Q1', 'A1']])
 })

@@ -57,10 +57,11 @@ export class QuickQuestions {
     return true
   }
 
-  /** Looks for what was asked elsewhere meanwhile. */
+  /** Looks for what was asked elsewhere meanwhile, or for a conversation that could not be loaded. */
   refresh(): void {
-    const { hasConversation, isLoading } = this.state.getState()
-    if (hasConversation && !isLoading && !this.#answers.isTurnPending) this.#answers.readHistory()
+    const { hasConversation, isLoading, loadError } = this.state.getState()
+    if (loadError) this.retry()
+    else if (hasConversation && !isLoading && !this.#answers.isTurnPending) this.#answers.readHistory()
   }
 
   retry(): void {

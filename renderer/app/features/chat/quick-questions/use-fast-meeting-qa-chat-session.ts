@@ -17,7 +17,11 @@ export function useFastMeetingQAChatSession(questions: QuickQuestions, instanceI
   const error = state.sendError ?? loadError ?? (timedOut ? TOO_LONG : null)
 
   useEffect(() => {
-    if (isActive) questions.refresh()
+    if (!isActive) return
+    const refresh = () => questions.refresh()
+    refresh()
+    addEventListener('online', refresh)
+    return () => removeEventListener('online', refresh)
   }, [questions, isActive])
 
   const onEnd = useEffectEvent(() => {
