@@ -49,6 +49,7 @@ test.each([
   ['Help me prepare for this meeting.', 'Kestrel', /Piotr Zielinski[^]*€132,000/],
   ['Summarize this meeting.', null, /^I found no recorded meeting/],
   ['Which deals are in discovery?', null, /^2 deals, worth €150,000/],
+  ['What did Tidewell say last time?', null, /Tidewell[^]*My concern is the second warehouse/],
   ['List my meetings', null, /\| \[Tidewell/],
   ['Where is the data stored?', null, /Kestrel[^]*Frankfurt/],
   ['What did Rob say about the lawyer?', null, /From the notes: Rob asks their lawyer/],

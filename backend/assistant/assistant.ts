@@ -88,7 +88,7 @@ const RULES: Rule[] = [
   },
   { when: /\b(prepare|prep|brief me)\b/i, skill: prepareForMeetings, example: 'Help me prepare.' },
   {
-    when: /\b(summar|recap)|\bhow did .*\bgo\b|\bwhat (happened|did (we|they|you) (talk|discuss|speak))\b/i,
+    when: /\b(summar|recap)|\bhow did .*\bgo\b|\bwhat (happened|did (we|they|you) (talk|discuss|speak))\b|\bwhat did (?!.*\bjust\b).* say( (the )?last time| in (the|our) last (call|meeting))?\W*$/i,
     skill: summariseMeetings,
     example: 'Summarize the meeting.'
   },
