@@ -58,6 +58,26 @@ it('keeps what is typed for each note until that comes, also by whoever has pres
   cancel.remove()
 })
 
+it('returns to the line that was left, though a colleague has written above and below it', () => {
+  const open = (...lines: string[]) => {
+    const content = lines.map((line) => ({ type: 'paragraph', attrs: { id: line }, content: [{ type: 'text', text: line }] }))
+    return new Editor({ element: document.body, extensions: noteSchemaExtensions, content: { type: 'doc', content } })
+  }
+  const first = open('Dates:')
+  first.commands.setTextSelection(7)
+  offerNote('sixth', first)()
+  first.destroy()
+
+  typeInto('sixth')
+  const second = open('Prices', 'Dates:', 'Shifts')
+  const leave = offerNote('sixth', second)
+  second.commands.insertContent(' March')
+  expect(second.getText({ blockSeparator: '|' })).toBe('Prices|Dates: March|Shifts')
+  expect(document.activeElement).toBe(second.view.dom)
+  leave()
+  second.destroy()
+})
+
 it('keeps it for its user through a sign-out and a restart', async () => {
   const openPage = async (userId: string) => {
     vi.resetModules()

@@ -6,6 +6,9 @@ import { dropRestOfDoubleClick } from './double-click.ts'
 /** The notes that can be written in now, each by the id of its draft or its meeting. */
 const notesAtHand = new Map<string, Editor>()
 
+/** Where the caret stood in the notes that were left, by its block: colleagues may write above it meanwhile. */
+const caretsLeft = new Map<string, { blockId: unknown; offset: number }>()
+
 /** Take the keys until the notes that they are for are there. */
 const fieldsAhead = new Map<string, HTMLTextAreaElement>()
 
@@ -54,10 +57,15 @@ export function returnToOpenNote(): boolean {
 export function offerNote(noteOf: string, editor: Editor): () => void {
   notesAtHand.set(noteOf, editor)
   const field = fieldsAhead.get(noteOf)
+  // Words that were typed ahead get a line of their own.
+  if (!field?.value) goWhereItWasLeft(noteOf, editor)
   if (field) handOver(field, editor)
   if (fieldsAhead.delete(noteOf)) keepWords()
   return () => {
-    if (notesAtHand.get(noteOf) === editor) notesAtHand.delete(noteOf)
+    if (notesAtHand.get(noteOf) !== editor) return
+    notesAtHand.delete(noteOf)
+    const { parent, parentOffset } = editor.state.selection.$head
+    caretsLeft.set(noteOf, { blockId: parent.attrs.id, offset: parentOffset })
   }
 }
 
@@ -104,8 +112,8 @@ function handOver(field: HTMLTextAreaElement, editor: Editor): void {
   const isTyping = document.activeElement === field
   field.remove()
   if (isTyping) focusNote(editor)
-  else goToEnd(editor)
   if (field.value === '') return
+  if (!isTyping) goToEnd(editor)
   // The note may have been prepared.
   if (editor.state.selection.$from.parent.content.size > 0) editor.commands.enter()
   typeText(editor, field.value)
@@ -116,6 +124,15 @@ function focusNote(editor: Editor): void {
   if (!editor.state.doc.textBetween(0, editor.state.selection.from)) goToEnd(editor)
   // The editor's own command waits for the next frame, and a key typed until then would be lost.
   editor.view.focus()
+}
+
+function goWhereItWasLeft(noteOf: string, editor: Editor): void {
+  const left = caretsLeft.get(noteOf)
+  if (!left?.blockId) return
+  editor.state.doc.descendants((block, position) => {
+    if (block.attrs.id !== left.blockId) return
+    editor.commands.setTextSelection(position + 1 + Math.min(left.offset, block.content.size))
+  })
 }
 
 function goToEnd(editor: Editor): void {
