@@ -94,10 +94,6 @@ describe('a recording', () => {
     provider.setTranscriptionPath('gateway-deepgram')
     provider.setGatewayLanguagePreference({ mode: 'multilingual' })
     speakerNaming.attribute.mockImplementation(({ track }) => (track === 1 ? 'Jana' : undefined))
-    gateway.onStart = (stream) => {
-      expect(engine.starts).toEqual([])
-      stream.ready()
-    }
     const { windowId } = await provider.startRecording({ ...request, keyterms: ['Kiroa'] })
     expect(engine.starts).toEqual(['mic-and-speaker'])
     await expect(provider.startRecording(request)).rejects.toThrow('Already recording')
@@ -148,6 +144,29 @@ describe('a recording', () => {
     expect(told.filter((word) => word === 'ended')).toHaveLength(1)
   })
 
+  it('has the first words, which are said before the gateway answers', async () => {
+    gateway.onStart = (stream) => {
+      engine.hear(1000)
+      expect(stream.audio).toEqual([])
+      stream.ready()
+    }
+    await provider.startRecording(request)
+    engine.hear(500)
+    await vi.waitFor(() => expect(bytesOf(0)).toBe(96_000))
+    expect(provider.transcriptPositionMs()).toBe(1500)
+  })
+
+  it('ends when the microphone fails before the gateway answers', async () => {
+    gateway.onStart = (stream) => {
+      engine.emit('capture:error', new Error('unplugged'))
+      stream.ready()
+    }
+    gateway.onFinalize = (stream) => stream.finalized()
+    await provider.startRecording(request)
+    await heard('ended for want of a microphone')
+    expect(engine.isActive()).toBe(false)
+  })
+
   it('says so when the last seconds may be missing', async () => {
     gateway.onFinalize = ({ socket }) => socket.terminate()
     await provider.stopRecording(await provider.startRecording(request))
@@ -179,7 +198,7 @@ describe('a start', () => {
   ])('fails on %s and leaves nothing behind', async (_, prepare) => {
     prepare()
     await expect(provider.startRecording(request)).rejects.toThrow(NETWORK_TROUBLE)
-    expect(engine.starts).toEqual([])
+    expect(engine.isActive()).toBe(false)
     expect(told).toEqual([])
     expect(provider.isRecordingActive()).toBe(false)
   })
@@ -198,14 +217,14 @@ describe('a start', () => {
     await expect(provider.startRecording(request)).rejects.toThrow('No auth session — user must be logged in to start recording')
   })
 
-  it('never opens the microphone when the gateway’s refusal comes in one piece with ready', async () => {
+  it('closes the microphone when the gateway’s refusal comes in one piece with ready', async () => {
     gateway.onStart = (stream) =>
       stream.send(
         { type: 'ready', protocol_version: 1, provider_epoch: 0, track_count: 2 },
         { type: 'error', code: 'provider_quota_exhausted', retryable: false }
       )
     await expect(provider.startRecording(request)).rejects.toThrow(NETWORK_TROUBLE)
-    expect(engine.starts).toEqual([])
+    expect(engine.isActive()).toBe(false)
     expect(told).toEqual(['gateway-stream-failed', 'ended'])
   })
 
@@ -214,7 +233,8 @@ describe('a start', () => {
       throw new Error('No microphone')
     })
     await expect(provider.startRecording(request)).rejects.toThrow('No microphone')
-    await vi.waitFor(() => expect(gateway.lastStream.socket.readyState).toBe(3))
+    expect(provider.isRecordingActive()).toBe(false)
+    expect(gateway.streams).toEqual([])
   })
 
   it.each([
@@ -228,13 +248,13 @@ describe('a start', () => {
     await vi.waitFor(() => expect(isWaiting()).toBe(1))
     cancel.abort()
     await expect(starting).rejects.toThrow('The recording was stopped before it had started')
-    expect(engine.starts).toEqual([])
+    expect(engine.isActive()).toBe(false)
     expect(told).toEqual([])
 
     gateway.onSessionRequest = (response) => void response.end('{"success":true,"session":"s","expiresAt":1}')
     gateway.onStart = (stream) => stream.ready()
     await provider.startRecording(request)
-    expect(engine.starts).toHaveLength(1)
+    expect(engine.isActive()).toBe(true)
   })
 })
 

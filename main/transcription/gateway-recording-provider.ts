@@ -59,8 +59,8 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   }
 
   /**
-   * Resolves when audio flows to the gateway. The signal gives the start up at once, whatever it waits for; then the microphone
-   * is never opened. After any failure nothing is left running.
+   * Resolves when audio flows to the gateway. The signal gives the start up at once, whatever it waits for. After
+   * any failure nothing is left running, and the microphone is closed.
    */
   async startRecording(request: RecordingProviderRequest, signal?: AbortSignal): Promise<{ windowId: string }> {
     if (this.#tools.engine.isActive() || this.#recording?.isBusy) throw new Error('Already recording')

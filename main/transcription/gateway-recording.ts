@@ -23,6 +23,8 @@ const log = logger.child({ service: 'GatewayProvider' })
 const MAX_STREAM_REOPEN_ATTEMPTS = 3
 /** The wait before the first attempt; it doubles with each further one. */
 const STREAM_REOPEN_BASE_DELAY_MS = 2000
+/** How much of what is heard before the first stream takes audio is kept. A stream takes as much at once. */
+const MAX_HELD_AUDIO_MS = 15_000
 
 /** The capture engine, or one that plays it in a test. */
 export type CaptureEngine = EventEmitter<CaptureEventMap> & Omit<AudioCaptureEngine, keyof EventEmitter>
@@ -33,6 +35,13 @@ export interface EchoCancellationWishes {
   echoCancellationSameDeviceBypass: boolean
   /** Run the echo canceller with its maker's settings. */
   echoCancellationStockConfig: boolean
+}
+
+/** A piece of audio, and how far the other side lagged behind the microphone when it was heard. */
+interface HeardAudio {
+  chunk: Buffer
+  wallMs: number
+  speakerBacklogMs: number
 }
 
 /** What a recording works with. */
@@ -57,6 +66,10 @@ export class GatewayRecording {
   /** The start or a replacement of the stream is under way; there is never more than one of them. */
   #transitioning = true
   #pendingAudioRouteMode: CaptureMode | undefined
+  /** Capture has broken off since it was last started. */
+  #hasCaptureFailed = false
+  /** What is heard before the first stream takes audio; undefined from then on. */
+  #heldAudio: HeardAudio[] | undefined = []
   readonly #topologyRollovers: TopologyRollover[] = []
   /** The wait for the last segments. */
   #farewell = Promise.resolve()
@@ -85,25 +98,27 @@ export class GatewayRecording {
     return this.#streams.positionMs
   }
 
-  /** Resolves when what capture hears flows to the gateway. It fails as soon as the recording is given up. */
+  /**
+   * Resolves when what capture hears flows to the gateway. It fails as soon as the recording is given up. Capture doesn't wait for
+   * the gateway, since people speak from the first second.
+   */
   async start(wishes: EchoCancellationWishes): Promise<void> {
     this.#assertRunning()
     const channels = this.#prepareCapture(wishes)
-    await Promise.all([channels, this.#openFirstStream(channels)])
-    this.#startCapture()
+    await Promise.all([channels.then(() => this.#startCapture()), this.#openFirstStream(channels)])
+    this.#sendHeldAudio()
     this.#tools.engine.watchForModeChanges(() => !this.hasEnded)
-    this.#transitioning = false
+    this.#settleTransition()
     const mode = this.#audioMode
     addRecordingBreadcrumb({ message: 'recording_started', data: { window_id: this.windowId, audio_mode: mode, transport: 'gateway' } })
     log.info('Recording started, windowId: %s, mode: %s, recordingId: %s', this.windowId, mode, this.#streams.recordingId)
   }
 
-  /** Sends a piece of audio. What no stream takes is lost and doesn't count. */
+  /** Sends a piece of audio, or keeps it for the first stream. What no later stream takes is lost and doesn't count. */
   sendAudio(chunk: Buffer): void {
-    if (!this.#streams.sendAudio(chunk)) return
-    const { engine, speakerNaming } = this.#tools
-    const speakerBacklogMs = engine.speakerBacklogMs()
-    speakerNaming.noteAudioDelivered({ wallMs: Date.now(), recordingMs: this.#streams.deliveredPcmMs, speakerBacklogMs })
+    const heard = { chunk, wallMs: Date.now(), speakerBacklogMs: this.#tools.engine.speakerBacklogMs() }
+    if (this.#heldAudio) this.#heldAudio = [...this.#heldAudio, heard].filter(({ wallMs }) => heard.wallMs - wallMs < MAX_HELD_AUDIO_MS)
+    else this.#deliver(heard)
   }
 
   /** Goes on in another mode, after the change under way if there is one; then the last wish counts. */
@@ -122,8 +137,9 @@ export class GatewayRecording {
     return this.#farewell
   }
 
-  /** Ends the recording because the microphone broke off. A change under way starts capture anew, which mends it. */
+  /** Ends the recording because the microphone broke off. A change under way may start capture anew, which mends it. */
   endAfterCaptureFailure(): void {
+    this.#hasCaptureFailed = true
     if (this.hasEnded || this.#transitioning) return
     this.#farewell = this.#finish().then(() => {
       this.#reports.reconnectFailed()
@@ -198,8 +214,20 @@ export class GatewayRecording {
 
   #startCapture(): void {
     this.#assertRunning()
+    this.#hasCaptureFailed = false
     this.#tools.engine.start(this.#audioMode)
     setRecordingTags({ audioMode: this.#audioMode, headphonesConnected: isHeadphonesConnected() })
+  }
+
+  #sendHeldAudio(): void {
+    const held = this.#heldAudio ?? []
+    this.#heldAudio = undefined
+    for (const heard of held) this.#deliver(heard)
+  }
+
+  #deliver({ chunk, wallMs, speakerBacklogMs }: HeardAudio): void {
+    if (!this.#streams.sendAudio(chunk)) return
+    this.#tools.speakerNaming.noteAudioDelivered({ wallMs, recordingMs: this.#streams.deliveredPcmMs, speakerBacklogMs })
   }
 
   /** Sees to what the recording needs next. A change under way asks again when it is done. */
@@ -222,6 +250,7 @@ export class GatewayRecording {
 
   #settleTransition(): void {
     this.#transitioning = false
+    if (this.#hasCaptureFailed) this.endAfterCaptureFailure()
     this.#attend()
   }
 
