@@ -73,7 +73,7 @@ for (let round = 0; round <= ROUNDS; round++) {
 }
 
 const [shown, drawn, bare] = [median(times.shown), median(times.drawn), median(times.bare)]
-console.log(`Start to the first window: ${shown.toFixed()} ms, ${(shown / bare).toFixed(2)} times a bare window (aim: at most 1.25)`)
+console.log(`Start to the first window: ${shown.toFixed()} ms, ${(shown / bare).toFixed(2)} times a bare window (aim: at most 1.2)`)
 console.log(`Start to the page's first picture: ${drawn.toFixed()} ms, ${(drawn / bare).toFixed(2)} times a bare window (aim: at most 1.7)`)
 
 display.close()
