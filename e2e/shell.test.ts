@@ -190,10 +190,8 @@ it('opens a window out of sight, and none that was closed meanwhile', async () =
   await soon(() => expect(windowTitles()).toEqual(['Shell test']))
 })
 
-it.each([
-  ['comes late to it', 'xwininfo -root -tree', true],
-  ['is slow to let go of it', 'wmctrl -lx', false]
-])('shows a floating window that feels the pointer where a busy window manager %s', async (_trouble, listWindows, isBusyFirst) => {
+/** Begins to open a floating window, and answers when the browser is about to do so. */
+async function openFloating(): Promise<{ floating: FloatingWindow; loaded: Promise<void> }> {
   const unhurried = join(app.getPath('userData'), 'unhurried')
   writeFileSync(unhurried, `#!/bin/sh\nsleep 1\nexec ${findBrowserProgram()} "$@"\n`, { mode: 0o755 })
   vi.stubEnv('KIROA_BROWSER', unhurried)
@@ -201,13 +199,41 @@ it.each([
   const floating = new FloatingWindow({ title: 'Floating', bounds: { x: 700, y: 500, width: 200, height: 100 }, bridge: options.bridge! })
   onTestFinished(() => floating.destroy())
   const loaded = floating.page.load(address.replace('index', 'floating'))
-  await soon(() => expect(descendants(process.pid).some(({ command }) => command.includes(HELPER_MARK))).toBe(true))
+  await soon(() =>
+    expect(descendants(process.pid).some(({ command }) => command.includes(`--app=`) && command.includes(HELPER_MARK))).toBe(true)
+  )
+  return { floating, loaded }
+}
 
-  const manager = descendants(process.pid).find(({ command }) => command.startsWith('openbox'))!.pid
-  if (isBusyFirst) process.kill(manager, 'SIGSTOP')
-  // The shell, in this process, is busy as well.
-  execFileSync('sh', ['-c', `until ${listWindows} | grep -q ${HELPER_MARK}; do sleep 0.05; done; sleep 0.3`], { timeout: PATIENCE_MS })
+/** Holds up this process, and so the shell, until a command finds the mark of a floating window, and a while longer. */
+function stall(listWindows: string): void {
+  execFileSync('sh', ['-c', `until ${listWindows} | grep -q ${HELPER_MARK}; do sleep 0.05; done; sleep 0.5`], { timeout: PATIENCE_MS })
+}
+
+const pidOf = (program: string): number => descendants(process.pid).find(({ command }) => command.startsWith(program))!.pid
+
+it('leaves the keyboard where it is while a floating window opens, however busy the shell is', async () => {
+  window.focus()
+  await soon(() => expect(window.isFocused).toBe(true))
+  const focus = (): string => execFileSync('xdotool', ['getwindowfocus'], { encoding: 'utf8' })
+  const before = focus()
+  const { loaded } = await openFloating()
+  stall('xwininfo -root -tree')
+  expect([focus(), windowTitles()]).toEqual([before, ['Shell test']])
+  await loaded
+  expect([focus(), windowTitles()]).toEqual([before, ['Shell test']])
+})
+
+it.each([
+  ['comes late to it', 'xwininfo -root -tree', 'openbox'],
+  ['is slow to let go of it', 'wmctrl -lx', 'kiroa-window-lookout']
+])('shows a floating window that feels the pointer where a busy window manager %s', async (_trouble, listWindows, busyFirst) => {
+  const { floating, loaded } = await openFloating()
+  const [manager, lookout] = [pidOf('openbox'), pidOf('kiroa-window-lookout')]
+  process.kill(pidOf(busyFirst), 'SIGSTOP')
+  stall(listWindows)
   process.kill(manager, 'SIGSTOP')
+  process.kill(lookout, 'SIGCONT')
   const isFree = once(spawn('sh', ['-c', `sleep 3; kill -CONT ${manager}`]), 'exit')
   await Promise.all([loaded, isFree])
   floating.showInactive()

@@ -47,7 +47,7 @@ const UNUSED_OF_X11 = [
   'xserver/*',
   'keysyms.js',
   ...['apple-wm', 'dri3', 'glx', 'present', 'record', 'sync', 'xinput', 'xkb', 'xv'].map((extension) => `ext/${extension}.js`)
-]
+].map((part) => `./node_modules/x11/lib/${part}`)
 
 /** @satisfies {import('esbuild').BuildOptions} */
 const node = {
@@ -56,6 +56,7 @@ const node = {
   format: 'esm',
   platform: 'node',
   target: 'node20',
+  external: UNUSED_OF_X11,
   // CommonJS packages call `require`, which a module doesn't have.
   banner: { js: "import { createRequire as __createRequire } from 'node:module'; const require = __createRequire(import.meta.url);" }
 }
@@ -74,9 +75,9 @@ async function buildScripts(settings) {
       entryPoints: ['main/main.ts', ...scriptsIn('main/workers')],
       outbase: 'main',
       outdir: 'dist/main',
-      splitting: true,
-      external: UNUSED_OF_X11.map((part) => `./node_modules/x11/lib/${part}`)
+      splitting: true
     }),
+    esbuild.build({ ...node, entryPoints: ['native/shell/window-lookout.ts'], outdir: 'dist/shell' }),
     esbuild.build({ ...page, entryPoints: scriptsIn('bridges'), outdir: 'dist/bridges', globalName: 'bridge' }),
     esbuild.build({ ...page, entryPoints: ['native/page-runtime/page-runtime.ts'], outdir: 'dist/shell', globalName: 'pageRuntime' }),
     esbuild.build({ ...page, entryPoints: ['native/page-runtime/frame-runtime.ts'], outdir: 'dist/shell' })

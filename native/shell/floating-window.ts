@@ -99,11 +99,11 @@ export class FloatingWindow extends EventEmitter<{ move: []; closed: [] }> {
   }
 
   async #open(): Promise<void> {
-    const [catchWindow] = await Promise.all([windowManager.floatingFrames(), screens.ready()])
-    if (this.#isDestroyed) throw new Error('The window is closed.')
     const token = windowToken(true)
+    const [catchFrame] = await Promise.all([windowManager.floatingFrame(token, this.#title), screens.ready()])
+    if (this.#isDestroyed) throw new Error('The window is closed.')
     const request = { token, firstPage: firstPage({ title: this.#title, backgroundColors: NEVER_SEEN }, token), switches: [] }
-    const caught = catchWindow(token, this.#title).then((frame) => (this.#frame = frame))
+    const caught = catchFrame().then((frame) => (this.#frame = frame))
     const attached = browser.openWindow(request).then((target) => this.page.attach(target))
     try {
       await Promise.all([attached, caught])

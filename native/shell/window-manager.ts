@@ -1,3 +1,7 @@
+import { once } from 'node:events'
+import { join } from 'node:path'
+import { forkUtilityProcess } from '../utility-process/utility-process.ts'
+import { app } from './app.ts'
 import { BrowserFrame } from './browser-frame.ts'
 import type { Page } from './page.ts'
 import type { WindowFrame } from './window-frame.ts'
@@ -28,11 +32,15 @@ class WindowManager {
     return new X11Frame(display, await display.appearance(token, isHidden))
   }
 
-  /** Gets ready for floating windows, and answers with what catches one as it opens. */
-  async floatingFrames(): Promise<(token: string, title: string) => Promise<X11FloatingFrame>> {
+  /** Gets ready for a floating window, which may open from then on, and answers with what gives its frame as soon as it is there. */
+  async floatingFrame(token: string, title: string): Promise<() => Promise<X11FloatingFrame>> {
     if (process.platform !== 'linux') throw new Error('There are floating windows on Linux only.')
-    const [display, { X11FloatingFrame }] = await Promise.all([this.#connect(), import('./x11-floating-frame.ts')])
-    return async (token, title) => await X11FloatingFrame.around(display, await display.appearance(token, true), title)
+    const [display, { X11FloatingFrame }, caught] = await Promise.all([
+      this.#connect(),
+      import('./x11-floating-frame.ts'),
+      lookOutFor(token)
+    ])
+    return async () => await X11FloatingFrame.around(display, await caught(), title)
   }
 
   close(): void {
@@ -45,6 +53,24 @@ class WindowManager {
     this.#display ??= import('./x11-display.ts').then(({ X11Display }) => X11Display.connect(forget))
     this.#display.catch(forget)
     return this.#display
+  }
+}
+
+/**
+ * Has a process of its own catch a window that opens out of sight. That one has nothing else to do, so it is in time also when
+ * this one is busy: else the window manager would show the window, and give it the keyboard while the user types.
+ */
+async function lookOutFor(token: string): Promise<() => Promise<number>> {
+  const script = join(app.getPath('resources'), 'shell', 'window-lookout.js')
+  const lookout = forkUtilityProcess(script, [token], { serviceName: 'kiroa-window-lookout' })
+  const ended = once(lookout, 'exit').then(() => Promise.reject(new Error('The window did not appear')))
+  ended.catch(() => {})
+  const nextWord = async (): Promise<unknown> => (await Promise.race([once(lookout, 'message'), ended]))[0]
+  await nextWord()
+  return async () => {
+    const window = (await nextWord()) as number
+    lookout.kill()
+    return window
   }
 }
 

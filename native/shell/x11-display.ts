@@ -120,6 +120,11 @@ export class X11Display {
     this.client.ChangeProperty(REPLACE, window, await this.atom(name), await this.atom('STRING'), 8, Buffer.from(text, 'latin1'))
   }
 
+  /** The display has done all that it was asked for until now. */
+  async settled(): Promise<void> {
+    await answerOf((done) => this.client.QueryTree(this.root, done))
+  }
+
   close(): void {
     this.client.terminate()
   }
