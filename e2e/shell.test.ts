@@ -325,12 +325,14 @@ it.each(['Runtime.addBinding', 'Page.enable', 'Page.setLifecycleEventsEnabled', 
 
 it.each(['index.html', 'script.js'])('loads a page although Escape was pressed while its %s was coming', async (file) => {
   const answer = schemes.answer.bind(schemes)
-  let presses = 0
+  let requests = 0
   const answering = vi.spyOn(schemes, 'answer').mockImplementation(async (url, ...rest) => {
-    if (url.endsWith(file) && presses++ === 0) {
-      pressKeys('Escape')
-      await new Promise((resolve) => setTimeout(resolve, 500))
-    }
+    // The window may get the keyboard only now. Once the load is stopped, the file is asked for again.
+    if (url.endsWith(file) && requests++ === 0)
+      while (requests === 1) {
+        pressKeys('Escape')
+        await new Promise((resolve) => setTimeout(resolve, 100))
+      }
     return await answer(url, ...rest)
   })
   const other = new AppWindow(options)
@@ -340,7 +342,6 @@ it.each(['index.html', 'script.js'])('loads a page although Escape was pressed w
   })
   await other.page.load(address)
   expect(await runIn(other, '1 + 1')).toBe(2)
-  expect(presses).toBe(2)
 })
 
 it('opens a window right after the last one was closed, with which the browser ends', async () => {
