@@ -33,6 +33,15 @@ async function startApp(home: string): Promise<{ app: RunningApp; page: Page }> 
   return { app, page }
 }
 
+/** Brings the pointer to the nub, and moves it a little there until that opens, since no hand is quite still. */
+async function openNub(nub: Page): Promise<void> {
+  await eventually(async () => {
+    const { x, y } = await pointAt(NUB, nub.locator('.nub-widget'))
+    xdotool('mousemove', x + 2, y)
+    return await nub.locator('.nub-widget[data-visible=true]').isVisible()
+  })
+}
+
 async function goToOtherProgram(): ReturnType<typeof openOtherProgram> {
   const program = await openOtherProgram()
   onTestFinished(program.close)
@@ -143,7 +152,7 @@ it('docks the nub where it is let go, remembers that, and keeps it on a display 
   await expect.poll(nubPlace).toMatchObject(ZONES.right)
   const nub = await app.smallPage('recording-nub')
 
-  await pointAt(NUB, nub.locator('.nub-widget'))
+  await openNub(nub)
   await pickUp(NUB, await pointAt(NUB, nub.getByRole('button', { name: 'New note' })), -3)
   xdotool('mousemove', 800, 780, 'mouseup', 1)
   await expect.poll(nubPlace).toMatchObject(ZONES.bottom)
@@ -154,7 +163,7 @@ it('docks the nub where it is let go, remembers that, and keeps it on a display 
   const next = await startApp(home)
   await expect.poll(nubPlace).toMatchObject(ZONES.bottom)
   const nextNub = await next.app.smallPage('recording-nub')
-  await pointAt(NUB, nextNub.locator('.nub-widget'))
+  await openNub(nextNub)
   await pointAt(NUB, nextNub.getByRole('button', { name: 'New note' }))
   expect(await accessibilityFaults(nextNub, 'The idle nub', { isAlwaysDark: true })).toEqual([])
   xdotool('click', 1)
