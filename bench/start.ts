@@ -26,7 +26,7 @@ const display = await X11Display.connect(() => {})
 
 /** Starts a program and answers the milliseconds until its first window is on the screen. */
 async function windowTime(windowClass: string, start: () => ChildProcess): Promise<{ program: ChildProcess; shown: number }> {
-  const appearance = display.appearance(windowClass, false)
+  const appearance = display.appearance(windowClass)
   const begin = performance.now()
   const program = start()
   await appearance

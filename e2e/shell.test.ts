@@ -173,7 +173,8 @@ it('opens a window out of sight, and none that was closed meanwhile', async () =
   let seen = ''
   watch.stdout.on('data', (titles: Buffer) => (seen += titles.toString()))
   await soon(() => expect(seen).toContain('Shell test'))
-  const hidden = new AppWindow({ ...options, title: 'Hidden', isHidden: true })
+  const hidden = new AppWindow({ ...options, title: 'Hidden' })
+  hidden.hide()
   const closed = new AppWindow({ ...options, title: 'Closed' })
   const closing = closed.page.load(address).then(() => 'loaded', String)
   closed.destroy()
@@ -190,34 +191,41 @@ it('opens a window out of sight, and none that was closed meanwhile', async () =
   await soon(() => expect(windowTitles()).toEqual(['Shell test']))
 })
 
-/** Begins to open a floating window, and answers when the browser is about to do so. */
-async function openFloating(): Promise<{ floating: FloatingWindow; loaded: Promise<void> }> {
+const newFloating = () =>
+  new FloatingWindow({ title: 'Floating', bounds: { x: 700, y: 500, width: 200, height: 100 }, bridge: options.bridge! })
+const newDialog = () => new AppWindow({ ...options, title: 'Dialog', isDialog: true })
+
+/** Begins to open a window out of sight, and answers when the browser is about to do so. */
+async function openUnseen<T extends AppWindow | FloatingWindow>(create: () => T): Promise<{ unseen: T; loaded: Promise<void> }> {
   const unhurried = join(app.getPath('userData'), 'unhurried')
   writeFileSync(unhurried, `#!/bin/sh\nsleep 1\nexec ${findBrowserProgram()} "$@"\n`, { mode: 0o755 })
   vi.stubEnv('KIROA_BROWSER', unhurried)
   onTestFinished(() => void vi.unstubAllEnvs())
-  const floating = new FloatingWindow({ title: 'Floating', bounds: { x: 700, y: 500, width: 200, height: 100 }, bridge: options.bridge! })
-  onTestFinished(() => floating.destroy())
-  const loaded = floating.page.load(address.replace('index', 'floating'))
+  const unseen = create()
+  onTestFinished(() => unseen.destroy())
+  const loaded = unseen.page.load(address.replace('index', 'floating'))
   await soon(() =>
     expect(descendants(process.pid).some(({ command }) => command.includes(`--app=`) && command.includes(HELPER_MARK))).toBe(true)
   )
-  return { floating, loaded }
+  return { unseen, loaded }
 }
 
-/** Holds up this process, and so the shell, until a command finds the mark of a floating window, and a while longer. */
+/** Holds up this process, and so the shell, until a command finds the mark of the new window, and a while longer. */
 function stall(listWindows: string): void {
   execFileSync('sh', ['-c', `until ${listWindows} | grep -q ${HELPER_MARK}; do sleep 0.05; done; sleep 0.5`], { timeout: PATIENCE_MS })
 }
 
 const pidOf = (program: string): number => descendants(process.pid).find(({ command }) => command.startsWith(program))!.pid
 
-it('leaves the keyboard where it is while a floating window opens, however busy the shell is', async () => {
+it.each<[kind: string, create: () => AppWindow | FloatingWindow]>([
+  ['a floating window', newFloating],
+  ['a dialog', newDialog]
+])('leaves the keyboard where it is while %s opens, however busy the shell is', async (_kind, create) => {
   window.focus()
   await soon(() => expect(window.isFocused).toBe(true))
   const focus = (): string => execFileSync('xdotool', ['getwindowfocus'], { encoding: 'utf8' })
   const before = focus()
-  const { loaded } = await openFloating()
+  const { loaded } = await openUnseen(create)
   stall('xwininfo -root -tree')
   expect([focus(), windowTitles()]).toEqual([before, ['Shell test']])
   await loaded
@@ -228,7 +236,7 @@ it.each([
   ['comes late to it', 'xwininfo -root -tree', 'openbox'],
   ['is slow to let go of it', 'wmctrl -lx', 'kiroa-window-lookout']
 ])('shows a floating window that feels the pointer where a busy window manager %s', async (_trouble, listWindows, busyFirst) => {
-  const { floating, loaded } = await openFloating()
+  const { unseen: floating, loaded } = await openUnseen(newFloating)
   const [manager, lookout] = [pidOf('openbox'), pidOf('kiroa-window-lookout')]
   process.kill(pidOf(busyFirst), 'SIGSTOP')
   stall(listWindows)

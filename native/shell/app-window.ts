@@ -21,8 +21,6 @@ export interface WindowOptions {
   /** What fills the window until its page has drawn. */
   backgroundColors: { light: string; dark: string }
   bridge?: BridgeScript
-  /** Opens the window out of sight; `show` brings it out. */
-  isHidden?: boolean
   /** A dialog has a fixed size and no place in the taskbar, and the app ends without asking for it. It opens out of sight. */
   isDialog?: boolean
   /** The window that a dialog stands over. */
@@ -61,7 +59,10 @@ export function focusedWindow(): AppWindow | undefined {
   return allWindows().find((window) => window.isFocused)
 }
 
-/** A window of the app. It exists from its construction on; what needs the browser waits until that is there. */
+/**
+ * A window of the app. It exists from its construction on; what needs the browser waits until that is there. One that is hidden
+ * before its first page is loaded opens out of sight.
+ */
 export class AppWindow extends EventEmitter<WindowEvents> {
   readonly page: Page
   readonly #options: WindowOptions
@@ -78,7 +79,7 @@ export class AppWindow extends EventEmitter<WindowEvents> {
   constructor(options: WindowOptions) {
     super()
     this.#options = options
-    this.#isVisible = !(options.isHidden || options.isDialog)
+    this.#isVisible = !options.isDialog
     this.page = new Page(options.bridge, () => this.#ensureOpen())
     this.page.on('signal', (state) => this.#noteSignal(state))
     this.page.once('first-paint', () => this.emit('ready-to-show'))
@@ -198,13 +199,11 @@ export class AppWindow extends EventEmitter<WindowEvents> {
 
   async #open(): Promise<void> {
     const token = windowToken(this.#options.isDialog === true)
-    const isHidden = !this.#isVisible
-    const findFrame = (): Promise<WindowFrame> => windowManager.frame({ token, page: this.page, isHidden })
-    // A window that opens out of sight has to be caught as it appears. For any other, loading what this takes would only
-    // hold up the browser's start.
-    const caught = isHidden ? findFrame() : undefined
-    const attached = this.#attachPage(token)
-    this.#frame = caught ?? attached.then(findFrame)
+    // Only a window that opens out of sight has to be caught as it appears: for any other, loading what this takes would hold up
+    // the browser's start.
+    const lookout = this.#isVisible ? undefined : windowManager.hiddenFrame(token, this.page)
+    const attached = lookout ? lookout.then(() => this.#attachPage(token)) : this.#attachPage(token)
+    this.#frame = lookout ? lookout.then((caught) => caught()) : attached.then(() => windowManager.frame(token, this.page))
     this.#frame.catch(() => {})
     this.#afterwards((frame) => this.#arrangeFirst(frame))
     await attached

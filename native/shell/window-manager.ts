@@ -8,14 +8,6 @@ import type { WindowFrame } from './window-frame.ts'
 import type { X11Display } from './x11-display.ts'
 import type { X11FloatingFrame } from './x11-floating-frame.ts'
 
-interface OpeningWindow {
-  /** A word that stands nowhere else, by which the window is recognised. */
-  token: string
-  page: Page
-  /** Whether it opens out of sight. */
-  isHidden: boolean
-}
-
 /** The way to the windows' frames: over X11 on Linux, elsewhere through the browser. */
 class WindowManager {
   #display: Promise<X11Display> | undefined
@@ -25,14 +17,21 @@ class WindowManager {
     if (process.platform === 'linux') void this.#connect()
   }
 
-  /** The frame of a window that is opening, as soon as it is there. */
-  async frame({ token, page, isHidden }: OpeningWindow): Promise<WindowFrame> {
+  /** The frame of a window that opens in sight, as soon as it is there. */
+  async frame(token: string, page: Page): Promise<WindowFrame> {
     if (process.platform !== 'linux') return new BrowserFrame(page)
     const [display, { X11Frame }] = await Promise.all([this.#connect(), import('./x11-frame.ts')])
-    return new X11Frame(display, await display.appearance(token, isHidden))
+    return new X11Frame(display, await display.appearance(token))
   }
 
-  /** Gets ready for a floating window, which may open from then on, and answers with what gives its frame as soon as it is there. */
+  /** Gets ready for a window that opens out of sight. It may open from then on; the answer gives its frame as soon as it is there. */
+  async hiddenFrame(token: string, page: Page): Promise<() => Promise<WindowFrame>> {
+    if (process.platform !== 'linux') return async () => new BrowserFrame(page)
+    const [display, { X11Frame }, caught] = await Promise.all([this.#connect(), import('./x11-frame.ts'), lookOutFor(token)])
+    return async () => new X11Frame(display, await caught())
+  }
+
+  /** The same for a floating window. */
   async floatingFrame(token: string, title: string): Promise<() => Promise<X11FloatingFrame>> {
     if (process.platform !== 'linux') throw new Error('There are floating windows on Linux only.')
     const [display, { X11FloatingFrame }, caught] = await Promise.all([

@@ -6,18 +6,14 @@ const ANY_TYPE = 0
 const REPLACE = 0
 const CLIENT_MESSAGE = 33
 const UNMAP_NOTIFY = 18
-const PROPERTY_CHANGES = 1 << 22
-const WINDOW_CHANGES = 1 << 19
-/** What happens to a window until it is on the screen; its class can be read from one of these moments on. */
-const SIGNS_OF_A_NEW_WINDOW = ['CreateNotify', 'PropertyNotify', 'ReparentNotify', 'MapNotify']
-/** Beyond any screen. */
-const FAR_OFF = 30_000
+export const PROPERTY_CHANGES = 1 << 22
+export const WINDOW_CHANGES = 1 << 19
 const MANAGER_EVENTS = (1 << 19) | (1 << 20)
 
 /** As long as a slow browser may take to open a window. */
 export const APPEARANCE_TIMEOUT_MS = 30_000
-/** Longer than a browser takes from naming a window's class to showing it. */
-const SHOWING_LIMIT_MS = 1000
+/** The first of them comes where the window manager puts its frame around the window, the other one where it does not. */
+export const SIGNS_OF_BEING_SHOWN = ['ReparentNotify', 'MapNotify']
 
 /** The answer to a request, as a promise. */
 export function answerOf<T>(ask: (done: Answer<T>) => void): Promise<T> {
@@ -30,18 +26,13 @@ export class X11Display {
   readonly root: number
   readonly #atoms = new Map<string, Promise<number>>()
   /** Apart from the client, whose errors about windows that have just gone concern nobody who waits for events. */
-  readonly #events = new EventEmitter<{ event: [event: WindowEvent] }>()
-  /** Windows that were made while somebody waits for one, each with its left edge. */
-  readonly #newWindows = new Map<number, number>()
+  readonly events = new EventEmitter<{ event: [event: WindowEvent] }>()
   #waiting = 0
 
   private constructor(display: Display) {
     this.client = display.client
     this.root = display.screen[0]!.root
-    this.client.on('event', (event) => {
-      if (event.name === 'CreateNotify') this.#hearNewWindow(event)
-      this.#events.emit('event', event)
-    })
+    this.client.on('event', (event) => this.events.emit('event', event))
   }
 
   static connect(onLost: () => void): Promise<X11Display> {
@@ -55,19 +46,22 @@ export class X11Display {
     })
   }
 
-  /** The window whose class holds `token`, as soon as it is on the screen; a hidden one is taken off before anybody sees it. */
-  async appearance(token: string, isHidden: boolean): Promise<number> {
-    const events = on(this.#events, 'event', { signal: AbortSignal.timeout(APPEARANCE_TIMEOUT_MS) }) as AsyncIterable<[WindowEvent]>
+  /** The window whose class holds `token`, as soon as it is on the screen. */
+  async appearance(token: string): Promise<number> {
+    const events = on(this.events, 'event', { signal: AbortSignal.timeout(APPEARANCE_TIMEOUT_MS) }) as AsyncIterable<[WindowEvent]>
     this.#hearRoot(+1)
     try {
-      const window = (await this.#windowOnScreen(token)) ?? (await this.#nextWindow(events, token, isHidden))
-      if (isHidden) this.#takeOff(window)
-      return window
+      return (await this.#windowOnScreen(token)) ?? (await this.#nextWindow(events, token))
     } catch (error) {
       throw new Error('The window did not appear', { cause: error })
     } finally {
       this.#hearRoot(-1)
     }
+  }
+
+  async isOfClass(window: number, token: string): Promise<boolean> {
+    const windowClass = await this.property(window, 'WM_CLASS').catch(() => undefined)
+    return windowClass?.includes(token) ?? false
   }
 
   /** Hands a window to the window manager, which shows it. One that has opened out of sight was kept from it until now. */
@@ -132,64 +126,26 @@ export class X11Display {
   /** On a slow machine, the window can be there before anybody listens. */
   async #windowOnScreen(token: string): Promise<number | undefined> {
     for (const window of await this.numbers(this.root, '_NET_CLIENT_LIST')) {
-      if (await this.#isOfClass(window, token)) return window
+      if (await this.isOfClass(window, token)) return window
     }
     return undefined
   }
 
-  async #nextWindow(events: AsyncIterable<[WindowEvent]>, token: string, isHidden: boolean): Promise<number> {
-    let showing: NodeJS.Timeout | undefined
-    try {
-      for await (const [{ name, wid }] of events) {
-        if (wid === this.root) {
-          // Its list of windows may have changed. One that opens out of sight never gets there.
-          const window = isHidden ? undefined : await this.#windowOnScreen(token)
-          if (window !== undefined) return window
-          continue
-        }
-        if (!SIGNS_OF_A_NEW_WINDOW.includes(name) || !(await this.#isOfClass(wid, token))) continue
-        if (name === 'MapNotify' || name === 'ReparentNotify') return wid
-        if (!isHidden) continue
-        this.#conceal(wid)
-        // A window manager that had been asked to show it, and had not come to that yet, leaves it alone now.
-        showing ??= setTimeout(() => this.client.MapWindow(wid), SHOWING_LIMIT_MS)
-      }
-    } finally {
-      clearTimeout(showing)
+  async #nextWindow(events: AsyncIterable<[WindowEvent]>, token: string): Promise<number> {
+    for await (const [{ name, wid }] of events) {
+      if (wid === this.root) {
+        // Its list of windows may have changed.
+        const window = await this.#windowOnScreen(token)
+        if (window !== undefined) return window
+      } else if (SIGNS_OF_BEING_SHOWN.includes(name) && (await this.isOfClass(wid, token))) return wid
     }
     throw new Error('The display is gone')
-  }
-
-  async #isOfClass(window: number, token: string): Promise<boolean> {
-    const windowClass = await this.property(window, 'WM_CLASS').catch(() => undefined)
-    return windowClass?.includes(token) ?? false
-  }
-
-  /** Lets a new window come up far off and without the window manager, so that it takes the focus from nobody. */
-  #conceal(window: number): void {
-    this.client.ChangeWindowAttributes(window, { overrideRedirect: 1 })
-    this.client.ConfigureWindow(window, { x: FAR_OFF })
-  }
-
-  #takeOff(window: number): void {
-    this.unmap(window)
-    const x = this.#newWindows.get(window)
-    if (x !== undefined) this.client.ConfigureWindow(window, { x })
   }
 
   /** Other programs change the root all day, so it is heard only while somebody waits for a window. */
   #hearRoot(change: 1 | -1): void {
     this.#waiting += change
     this.client.ChangeWindowAttributes(this.root, { eventMask: this.#waiting > 0 ? WINDOW_CHANGES | PROPERTY_CHANGES : 0 })
-    if (this.#waiting > 0) return
-    for (const window of this.#newWindows.keys()) this.client.ChangeWindowAttributes(window, { eventMask: 0 })
-    this.#newWindows.clear()
-  }
-
-  /** A program names the class of its window only after it has made the window. */
-  #hearNewWindow({ wid, x }: WindowEvent): void {
-    this.#newWindows.set(wid, x)
-    this.client.ChangeWindowAttributes(wid, { eventMask: PROPERTY_CHANGES })
   }
 
   async #number(value: number | string): Promise<number> {

@@ -1,15 +1,12 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import type { ShapeExtension } from 'x11'
 import type { Rectangle } from './geometry.ts'
 import type { ShapeRow } from './shape-rows.ts'
-import { answerOf, APPEARANCE_TIMEOUT_MS, type X11Display } from './x11-display.ts'
+import { answerOf, type X11Display } from './x11-display.ts'
 
 // From the core protocol.
 const CONFIGURE_NOTIFY = 22
 const STRUCTURE_EVENTS = 1 << 17
 const INHERITED = 0
-
-const RELEASE_POLL_MS = 10
 
 /**
  * A window of our own that holds one of the browser's and that the window manager never sees: so it has no frame, no place in
@@ -35,14 +32,7 @@ export class X11FloatingFrame {
 
   /** Takes in a window that has opened out of sight. */
   static async around(display: X11Display, content: number, title: string): Promise<X11FloatingFrame> {
-    const { client, root } = display
-    const shape = await answerOf<ShapeExtension>((done) => client.require('shape', done))
-    // On a busy machine the window manager can get hold of the window first. It puts it back when it lets go, wherever it is by then.
-    const limit = Date.now() + APPEARANCE_TIMEOUT_MS
-    while ((await answerOf<{ parent: number }>((done) => client.QueryTree(content, done))).parent !== root) {
-      if (Date.now() > limit) throw new Error('The window manager does not let go of the window')
-      await wait(RELEASE_POLL_MS)
-    }
+    const shape = await answerOf<ShapeExtension>((done) => display.client.require('shape', done))
     const frame = new X11FloatingFrame(display, shape, content)
     await display.setText(frame.#container, 'WM_NAME', title)
     return frame
