@@ -49,6 +49,10 @@ export async function registerRecordingHandlers(): Promise<void> {
       }
     })
   )
+  answerMainWindow(IPC_CHANNELS.RECORDING_HEAR_AHEAD, (isWanted: unknown) => {
+    recordingService.hearAhead(isWanted === true)
+    return { success: true }
+  })
   answerMainWindow(IPC_CHANNELS.RECORDING_START_LATER, (payload) =>
     withValid(startLaterSchema, payload, 'Invalid start-later payload:', async (start) => ({
       success: true,

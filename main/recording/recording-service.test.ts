@@ -33,12 +33,15 @@ class ScriptedProvider extends EventEmitter<ProviderEvents> implements Recording
   findNeed = vi.fn(async (): Promise<RecordingNeed | undefined> => undefined)
   hasMicrophone = vi.fn(async () => true)
 
+  hearAhead = vi.fn()
+  forgetAhead = vi.fn()
+
   startRecording = vi.fn(async (_request: object, signal?: AbortSignal) => {
     await this.hurdle
     signal?.throwIfAborted()
     if (this.active) throw new Error('Already recording')
     this.active = `window-${++this.#count}`
-    return { windowId: this.active }
+    return { windowId: this.active, heardSince: Date.now() }
   })
 
   stopRecording = vi.fn(async ({ windowId }: { windowId: string }) => {
@@ -152,6 +155,15 @@ it('never opens the microphone after a stop, and says nothing of a failure', asy
   await Promise.all([expect(start).rejects.toThrow('The recording was stopped before it had started'), stop])
   expect(provider.active).toBeUndefined()
   expect(window.got).toEqual(['ended'])
+})
+
+it('forgets what it heard ahead of a recording when the user stops, or the page that wanted it is gone', async () => {
+  for (const giveUp of [() => service.stopRecording(), () => window.page.emit('did-start-document')]) {
+    service.hearAhead(true)
+    provider.forgetAhead.mockClear()
+    await giveUp()
+    expect(provider.forgetAhead).toHaveBeenCalledOnce()
+  }
 })
 
 it('really records when it is asked to while it stops, in the session of the new request', async () => {

@@ -134,6 +134,16 @@ export class RecordingService extends RecordingBroadcaster {
     await this.#turns.start({ ...request, sessionId: this.#sessions.takeNext(request.sessionId) })
   }
 
+  /**
+   * The user wants to record, and the page still has to get a meeting for that: what is said meanwhile is kept for the recording. Once
+   * it is not wanted any more it is forgotten, unless the recording has begun.
+   */
+  hearAhead(isWanted: boolean): void {
+    const { provider, readEchoCancellationWishes } = this.#parts
+    if (isWanted) provider.hearAhead(readEchoCancellationWishes())
+    else provider.forgetAhead()
+  }
+
   /** Has a start that failed tried again by itself when what it lacked is back. Answers false when it lacked nothing of the kind. */
   async startLater(start: FailedRecordingStart): Promise<boolean> {
     const isBusy = () => this.#turns.recording !== undefined || this.#turns.pendingStart !== undefined
@@ -146,6 +156,7 @@ export class RecordingService extends RecordingBroadcaster {
   /** Ends what runs or starts. It never fails: what goes wrong comes as an event. */
   async stopRecording(): Promise<void> {
     this.#interrupted.forget()
+    this.hearAhead(false)
     const { recording } = this.#turns
     // An expired sign-in may be ending it already, after which it would go on by itself.
     if (recording) recording.lacked = undefined
@@ -248,16 +259,16 @@ export class RecordingService extends RecordingBroadcaster {
     const { provider, readSpeakerNamingPreference, readEchoCancellationWishes } = this.#parts
     const { meetingId, keyterms, sessionId = null } = request
     log.info('Starting recording with %d transcription keyterms', keyterms?.length ?? 0)
-    let windowId: string | undefined
+    let started: { windowId: string; heardSince: number } | undefined
     try {
       const identifySpeakersByName = readSpeakerNamingPreference()
       speakerIdentification.beginRecording({ identifySpeakersByName, meetingId, recordingSessionId: sessionId })
-      ;({ windowId } = await provider.startRecording({ keyterms, ...readEchoCancellationWishes() }, signal))
-      return this.#open(windowId, request)
+      started = await provider.startRecording({ keyterms, ...readEchoCancellationWishes() }, signal)
+      return this.#open(started, request)
     } catch (error) {
       speakerIdentification.endRecording()
       // What records already must not go on without anybody who could stop it.
-      if (windowId) await provider.stopRecording({ windowId })
+      if (started) await provider.stopRecording(started)
       if (signal.aborted) throw error
       log.error('Failed to start recording:', error)
       // The interrupted recording is tried again, and whoever has pressed "Resume" hears of the failure from the page.
@@ -267,9 +278,12 @@ export class RecordingService extends RecordingBroadcaster {
     }
   }
 
-  #open(windowId: string, { meetingId, mode, meetingTitle, sessionId }: RecordingStartRequest): ActiveRecording {
+  #open(
+    { windowId, heardSince: startedAt }: { windowId: string; heardSince: number },
+    { meetingId, mode, meetingTitle, sessionId }: RecordingStartRequest
+  ): ActiveRecording {
     const { provider, detection, unsavedSpeech, readQuietWarningPreference, account } = this.#parts
-    const recording = { windowId, meetingId, meetingTitle: meetingTitle ?? null, recordingMode: mode, startedAt: Date.now() }
+    const recording = { windowId, meetingId, meetingTitle: meetingTitle ?? null, recordingMode: mode, startedAt }
     const speech = unsavedSpeech.begin({ ...recording, account: account(), sessionId: sessionId ?? null })
     return new ActiveRecording(recording, speech, {
       detection,
@@ -321,6 +335,7 @@ export class RecordingService extends RecordingBroadcaster {
   /** The last sentences are saved while their user is still signed in. */
   async #stopBeforeSignOut(hasExpired: boolean): Promise<void> {
     const { recording, running } = this.#turns
+    this.hearAhead(false)
     if (!hasExpired) this.#interrupted.forget()
     else if (running) running.lacked = 'sign-in'
     await this.#turns.stop()
@@ -343,6 +358,7 @@ export class RecordingService extends RecordingBroadcaster {
   /** The next page sets its own wishes, and learns of an earlier recording that has still to be saved. */
   protected override pageGone(): void {
     const { provider } = this.#parts
+    provider.forgetAhead()
     provider.setTranscriptionPath(null)
     provider.setGatewayLanguagePreference(null)
     // What is held belongs to the recording that has ended last.

@@ -185,6 +185,58 @@ describe('a recording', () => {
   })
 })
 
+describe('what is heard ahead of a recording', () => {
+  const hearAhead = () => {
+    provider.hearAhead(request)
+    return vi.waitFor(() => expect(engine.isActive()).toBe(true))
+  }
+
+  it('is sent first, however much it is, and counts as part of it', async () => {
+    vi.mocked(delay).mockImplementation((ms) => new Promise((resolve) => setTimeout(resolve, ms)))
+    await hearAhead()
+    for (let second = 0; second < 60; second++) engine.hear(1000)
+    const before = Date.now()
+    expect(gateway.sessionRequests).toEqual([])
+    const { heardSince } = await provider.startRecording(request)
+    engine.hear(500)
+    await vi.waitFor(() => expect(bytesOf(0)).toBe(60_500 * 64))
+    expect(heardSince).toBeLessThanOrEqual(before)
+    expect([provider.transcriptPositionMs(), engine.starts.length, told]).toEqual([60_500, 1, []])
+  })
+
+  it('is forgotten when no recording comes of it, and the microphone is closed', async () => {
+    await hearAhead()
+    engine.hear(1000)
+    provider.forgetAhead()
+    expect(engine.isActive()).toBe(false)
+    await provider.startRecording(request)
+    provider.forgetAhead()
+    engine.hear(500)
+    await vi.waitFor(() => expect(bytesOf(0)).toBe(32_000))
+  })
+
+  it('does not keep the microphone open for ever', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    await hearAhead()
+    vi.advanceTimersByTime(120_000)
+    vi.useRealTimers()
+    expect(engine.isActive()).toBe(false)
+  })
+
+  it('belongs to the next recording while the last one still gets its last segments', async () => {
+    const first = await provider.startRecording(request)
+    gateway.onFinalize = () => {}
+    const stopping = provider.stopRecording(first)
+    await hearAhead()
+    engine.hear(1000)
+    await vi.waitFor(() => expect(gateway.lastStream.isFinalizing).toBe(true))
+    gateway.lastStream.finalized()
+    await stopping
+    await provider.startRecording(request)
+    await vi.waitFor(() => expect([bytesOf(0), bytesOf(1)]).toEqual([0, 64_000]))
+  })
+})
+
 describe('a start', () => {
   const refuseSession = (body: string, status = 200) => {
     gateway.onSessionRequest = (response) => void response.writeHead(status).end(body)

@@ -16,7 +16,7 @@ import { checkSession } from '../core/session/sign-out.ts'
 import { getSession } from '../core/session/stored-session.ts'
 import { logAudioDeviceStatus } from '../core/sound/system-audio-method.ts'
 import { isGatewayConfigured, resolveGatewayUrl } from './gateway-address.ts'
-import { type EchoCancellationWishes, GatewayRecording, type RecordingTools } from './gateway-recording.ts'
+import { type EchoCancellationWishes, GatewayRecording, MAX_HELD_AUDIO_MS, type RecordingTools } from './gateway-recording.ts'
 import { NO_RECORDING, type ProviderDiagnostics } from './provider-diagnostics.ts'
 import { PROVIDER_EVENTS, type ProviderEvents } from './provider-events.ts'
 import { RecordingStreams } from './recording-streams.ts'
@@ -41,6 +41,8 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   readonly #tools: RecordingTools
   /** The recording under way, or the last one. */
   #recording: GatewayRecording | undefined
+  /** Hears already, though nobody has said yet what it is to record. The last recording may still be waiting for its last segments. */
+  #ahead: GatewayRecording | undefined
   #transcriptionPathOverride: TranscriptionPath | null = null
   #activeTransportReason: string | null = null
   #configuredLanguagePreference: GatewayLanguagePreference | null = null
@@ -58,35 +60,56 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
     log.info('Initialized (gateway configured: %s)', isGatewayConfigured())
   }
 
+  /** Hears from now on what the next recording begins with. It is forgotten when no recording begins. */
+  hearAhead(wishes: EchoCancellationWishes): void {
+    if (this.#ahead || this.#tools.engine.isActive()) return
+    const ahead = new GatewayRecording(this.#tools)
+    const forget = () => this.#ahead === ahead && this.forgetAhead()
+    this.#ahead = ahead
+    setTimeout(forget, MAX_HELD_AUDIO_MS).unref()
+    ahead.hear(wishes).catch((error: unknown) => {
+      log.warn('Nothing is heard ahead of the recording: %s', messageOf(error, String(error)))
+      forget()
+    })
+  }
+
+  /** Closes the microphone unless a recording has begun. */
+  forgetAhead(): void {
+    this.#ahead?.abandon()
+    this.#ahead = undefined
+  }
+
   /**
    * Resolves when audio flows to the gateway. The signal gives the start up at once, whatever it waits for. After
    * any failure nothing is left running, and the microphone is closed.
    */
-  async startRecording(request: RecordingProviderRequest, signal?: AbortSignal): Promise<{ windowId: string }> {
-    if (this.#tools.engine.isActive() || this.#recording?.isBusy) throw new Error('Already recording')
+  async startRecording(
+    { keyterms = [], ...wishes }: RecordingProviderRequest,
+    signal?: AbortSignal
+  ): Promise<{ windowId: string; heardSince: number }> {
+    if ((!this.#ahead && this.#tools.engine.isActive()) || this.#recording?.isBusy) throw new Error('Already recording')
     const path = this.#transcriptionPathOverride
     this.#activeTransportReason = path ? `developer_${path}` : 'gateway_default'
-    const recording = new GatewayRecording(
-      {
-        vocabulary: request.keyterms ?? [],
-        ...(path && { providerPreference: transcriptionPathSelection(path) }),
-        ...(this.#configuredLanguagePreference && { languagePreference: this.#configuredLanguagePreference })
-      },
-      this.#tools
-    )
+    const streams = {
+      vocabulary: keyterms,
+      ...(path && { providerPreference: transcriptionPathSelection(path) }),
+      ...(this.#configuredLanguagePreference && { languagePreference: this.#configuredLanguagePreference })
+    }
+    const recording = this.#ahead ?? new GatewayRecording(this.#tools)
+    this.#ahead = undefined
     this.#recording = recording
     const giveUp = () => recording.abandon()
     signal?.addEventListener('abort', giveUp)
     try {
       if (signal?.aborted) giveUp()
-      await recording.start(request)
+      await recording.start({ ...wishes, streams })
     } catch (error) {
       recording.abandon()
       throw error
     } finally {
       signal?.removeEventListener('abort', giveUp)
     }
-    return { windowId: recording.windowId }
+    return { windowId: recording.windowId, heardSince: recording.heardSince }
   }
 
   /** Resolves when the last segments are here, or will not come. It never fails. */
@@ -102,7 +125,7 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   /** What a recording would lack that began now. Nothing less than an open stream proves that the gateway can be reached. */
   async findNeed(): Promise<RecordingNeed | undefined> {
     if (!(await this.hasMicrophone())) return 'microphone'
-    const trial = new RecordingStreams({ vocabulary: [] }, { onSegment: () => {}, onFailure: () => {} })
+    const trial = new RecordingStreams({ onSegment: () => {}, onFailure: () => {} })
     try {
       await trial.openStream(1, new AbortController().signal)
       return undefined
@@ -118,6 +141,7 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
 
   /** Ends everything at once, for the end of the app. */
   async cleanup(): Promise<void> {
+    this.forgetAhead()
     this.#recording?.abandon()
     this.removeAllListeners()
     log.info('Cleaned up')
@@ -171,12 +195,13 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
 
   #listenToCapture(): void {
     const { engine } = this.#tools
-    engine.on(CAPTURE_EVENTS.AUDIO, (chunk) => this.#recording?.sendAudio(chunk))
+    const capturing = () => this.#ahead ?? this.#recording
+    engine.on(CAPTURE_EVENTS.AUDIO, (chunk) => capturing()?.sendAudio(chunk))
     engine.on(CAPTURE_EVENTS.AUDIO_LEVEL, (levels) => {
       if (this.isRecordingActive()) this.emit(PROVIDER_EVENTS.AUDIO_LEVEL, levels)
     })
-    engine.on(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, ({ mode }) => this.#recording?.changeMode(mode))
-    engine.on(CAPTURE_EVENTS.ERROR, () => this.#recording?.endAfterCaptureFailure())
+    engine.on(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, ({ mode }) => capturing()?.changeMode(mode))
+    engine.on(CAPTURE_EVENTS.ERROR, () => capturing()?.endAfterCaptureFailure())
     engine.on(CAPTURE_EVENTS.SPEAKER_UNAVAILABLE, ({ method, message }) => {
       log.warn('Speaker capture unavailable (%s): %s', method, message)
       this.emit(PROVIDER_EVENTS.SPEAKER_UNAVAILABLE, { message, windowId: this.#activeWindowId() })

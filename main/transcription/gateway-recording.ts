@@ -23,8 +23,10 @@ const log = logger.child({ service: 'GatewayProvider' })
 const MAX_STREAM_REOPEN_ATTEMPTS = 3
 /** The wait before the first attempt; it doubles with each further one. */
 const STREAM_REOPEN_BASE_DELAY_MS = 2000
-/** How much of what is heard before the first stream takes audio is kept. A stream takes as much at once. */
-const MAX_HELD_AUDIO_MS = 15_000
+/** How much of what is heard before the first stream takes audio is kept: as long as a very slow backend may take for the start. */
+export const MAX_HELD_AUDIO_MS = 120_000
+/** How long to wait before a stream is asked again whether it takes more of that. */
+const CATCH_UP_PAUSE_MS = 50
 
 /** The capture engine, or one that plays it in a test. */
 export type CaptureEngine = EventEmitter<CaptureEventMap> & Omit<AudioCaptureEngine, keyof EventEmitter>
@@ -68,16 +70,19 @@ export class GatewayRecording {
   #pendingAudioRouteMode: CaptureMode | undefined
   /** Capture has broken off since it was last started. */
   #hasCaptureFailed = false
+  /** The first start of capture. */
+  #hearing: Promise<ChannelCount> | undefined
   /** What is heard before the first stream takes audio; undefined from then on. */
   #heldAudio: HeardAudio[] | undefined = []
+  #heardSince = Date.now()
   readonly #topologyRollovers: TopologyRollover[] = []
   /** The wait for the last segments. */
   #farewell = Promise.resolve()
 
-  constructor(wishes: StreamWishes, tools: RecordingTools) {
+  constructor(tools: RecordingTools) {
     this.#tools = tools
     this.#reports = new RecordingReports(this.windowId, tools.events, tools.speakerNaming)
-    this.#streams = new RecordingStreams(wishes, {
+    this.#streams = new RecordingStreams({
       onSegment: (frame) => this.#reports.segment(frame),
       onFailure: () => this.#attend()
     })
@@ -98,15 +103,31 @@ export class GatewayRecording {
     return this.#streams.positionMs
   }
 
+  /** When the first of its audio was heard, in milliseconds since the epoch. */
+  get heardSince(): number {
+    return this.#heardSince
+  }
+
+  /** Begins to hear, and keeps that for the start. Answers with the number of channels, once and for all. */
+  hear(wishes: EchoCancellationWishes): Promise<ChannelCount> {
+    this.#hearing ??= this.#prepareCapture(wishes).then((channels) => {
+      this.#startCapture()
+      return channels
+    })
+    return this.#hearing
+  }
+
   /**
    * Resolves when what capture hears flows to the gateway. It fails as soon as the recording is given up. Capture doesn't wait for
    * the gateway, since people speak from the first second.
    */
-  async start(wishes: EchoCancellationWishes): Promise<void> {
+  async start({ streams, ...wishes }: EchoCancellationWishes & { streams: StreamWishes }): Promise<void> {
     this.#assertRunning()
-    const channels = this.#prepareCapture(wishes)
-    await Promise.all([channels.then(() => this.#startCapture()), this.#openFirstStream(channels)])
-    this.#sendHeldAudio()
+    this.#streams.wishes = streams
+    const hearing = this.hear(wishes)
+    await Promise.all([hearing, this.#openFirstStream(hearing)])
+    this.#tools.speakerNaming.noteCaptureMode(this.#audioMode)
+    await this.#sendHeldAudio()
     this.#tools.engine.watchForModeChanges(() => !this.hasEnded)
     this.#settleTransition()
     const mode = this.#audioMode
@@ -117,8 +138,10 @@ export class GatewayRecording {
   /** Sends a piece of audio, or keeps it for the first stream. What no later stream takes is lost and doesn't count. */
   sendAudio(chunk: Buffer): void {
     const heard = { chunk, wallMs: Date.now(), speakerBacklogMs: this.#tools.engine.speakerBacklogMs() }
-    if (this.#heldAudio) this.#heldAudio = [...this.#heldAudio, heard].filter(({ wallMs }) => heard.wallMs - wallMs < MAX_HELD_AUDIO_MS)
-    else this.#deliver(heard)
+    const held = this.#heldAudio
+    if (!held) return this.#deliver(heard)
+    held.push(heard)
+    while (heard.wallMs - held[0]!.wallMs > MAX_HELD_AUDIO_MS) held.shift()
   }
 
   /** Goes on in another mode, after the change under way if there is one; then the last wish counts. */
@@ -185,10 +208,9 @@ export class GatewayRecording {
 
   /** Chooses what is heard, and answers with the number of its channels. */
   async #prepareCapture(wishes: EchoCancellationWishes): Promise<ChannelCount> {
-    const { engine, selectCapture, speakerNaming } = this.#tools
+    const { engine, selectCapture } = this.#tools
     const { mode, topology } = await this.#unlessEnded(selectCapture(wishes))
     this.#audioMode = mode
-    speakerNaming.noteCaptureMode(mode)
     const { echoCancellationSameDeviceBypass: sameDeviceBypass, echoCancellationStockConfig: stockConfig } = wishes
     engine.configureEchoCancellation(topology === 'native-aec', { sameDeviceBypass, stockConfig })
     log.info('Audio mode: %s, topology: %s (headphones: %s)', mode, topology, isHeadphonesConnected() ? 'connected' : 'disconnected')
@@ -219,10 +241,15 @@ export class GatewayRecording {
     setRecordingTags({ audioMode: this.#audioMode, headphonesConnected: isHeadphonesConnected() })
   }
 
-  #sendHeldAudio(): void {
+  /** Sends it as fast as the gateway takes it, with what is heard meanwhile behind it. */
+  async #sendHeldAudio(): Promise<void> {
     const held = this.#heldAudio ?? []
+    this.#heardSince = held[0]?.wallMs ?? Date.now()
+    for (let heard = held.shift(); heard; heard = held.shift()) {
+      this.#deliver(heard)
+      while (this.#streams.isBehind) await delay(CATCH_UP_PAUSE_MS, undefined, { signal: this.#end.signal })
+    }
     this.#heldAudio = undefined
-    for (const heard of held) this.#deliver(heard)
   }
 
   #deliver({ chunk, wallMs, speakerBacklogMs }: HeardAudio): void {

@@ -92,6 +92,11 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
     return this.#ready !== undefined && this.#socket?.readyState === WebSocket.OPEN
   }
 
+  /** Whether so much audio waits in the socket that no more should be added in a hurry. */
+  get isBehind(): boolean {
+    return this.isReady && !this.#isStalled && (this.#socket?.bufferedAmount ?? 0) > this.#maxBufferedBytes / 2
+  }
+
   /** How many tracks the gateway has agreed to. */
   get negotiatedTrackCount(): ReadyFrame['track_count'] | undefined {
     return this.#ready?.track_count
@@ -128,7 +133,7 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
   sendAudio(chunk: Buffer): boolean {
     const socket = this.#socket
     if (!socket || !this.isReady || this.#isStalled || this.#finalized) return false
-    const limit = this.#options.maxBufferedBytes ?? DEFAULT_MAX_BUFFERED_BYTES
+    const limit = this.#maxBufferedBytes
     if (socket.bufferedAmount > limit) {
       this.#isStalled = true
       const message = `Gateway socket buffered ${socket.bufferedAmount} bytes without draining (>${limit})`
@@ -161,6 +166,10 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
     this.#settle('open', failure)
     this.#settle('ready', failure)
     this.#settle('finalized', incomplete('Gateway stream was closed locally before finalized'))
+  }
+
+  get #maxBufferedBytes(): number {
+    return this.#options.maxBufferedBytes ?? DEFAULT_MAX_BUFFERED_BYTES
   }
 
   #sendStart(socket: WebSocket): void {

@@ -35,8 +35,9 @@ interface StreamListeners {
 
 /** The gateway streams of one recording, one at a time, and how far they have brought it. */
 export class RecordingStreams {
+  /** They can be changed until the first stream is opened. */
+  wishes: StreamWishes = { vocabulary: [] }
   readonly #recordingId = mintRecordingId()
-  readonly #wishes: StreamWishes
   readonly #listeners: StreamListeners
   readonly #timeline = new RecordingTimeline()
   #current: GatewayStream | undefined
@@ -48,8 +49,7 @@ export class RecordingStreams {
   #lastStatus: StreamStatus | null = null
   #lastLanguageProvenance: LanguageProvenance | null = null
 
-  constructor(wishes: StreamWishes, listeners: StreamListeners) {
-    this.#wishes = wishes
+  constructor(listeners: StreamListeners) {
     this.#listeners = listeners
   }
 
@@ -60,6 +60,11 @@ export class RecordingStreams {
   /** Whether the gateway takes audio at this moment. */
   get isReady(): boolean {
     return this.#current?.isReady ?? false
+  }
+
+  /** Whether the current stream still has much to send. */
+  get isBehind(): boolean {
+    return this.#current?.isBehind ?? false
   }
 
   get isOpen(): boolean {
@@ -85,7 +90,7 @@ export class RecordingStreams {
     this.closeStream()
     const isReplacement = this.#currentRecordingStreamIds.size > 0
     const timelineOffsetMs = isReplacement ? this.#timeline.replacementTimelineOffsetMs() : 0
-    const description = { ...this.#wishes, recordingId: this.#recordingId, channels, timelineOffsetMs }
+    const description = { ...this.wishes, recordingId: this.#recordingId, channels, timelineOffsetMs }
     const stream = await openGatewayStream(description, (opening) => this.#listenTo(opening), signal)
     if (signal.aborted) {
       if (isReplacement) log.info('Recording ended while the replacement stream was opening; closing it')
@@ -138,7 +143,7 @@ export class RecordingStreams {
       lastStatus: this.#lastStatus,
       identities: Array.from(this.#identitiesByStreamId, ([streamId, identity]) => ({ streamId, identity })),
       languageProvenance: this.#lastLanguageProvenance,
-      providerPreference: this.#wishes.providerPreference ?? null
+      providerPreference: this.wishes.providerPreference ?? null
     } satisfies Partial<RecordingDiagnostics>
   }
 

@@ -82,6 +82,8 @@ export interface InvokeChannels {
   'note-draft:delete': (key: LocalNoteDraftKey) => void
 
   'recording:start': (request: RecordingStartRequest) => IpcResult
+  /** Whether what is said is to be kept for a recording that the page still gets a meeting for. */
+  'recording:hear-ahead': (isWanted: boolean) => IpcResult
   /** Answers whether the main process has the start tried again, which it does when it lacked something that can come back. */
   'recording:start-later': (start: FailedRecordingStart) => IpcResult<{ isWaiting: boolean }>
   'recording:stop': () => IpcResult

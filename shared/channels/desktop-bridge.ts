@@ -57,6 +57,7 @@ export interface DesktopBridge {
       meetingTitle?: string,
       sessionId?: string
     ): Promise<InvokeAnswer<'recording:start'>>
+    hearAhead: Invoke<'recording:hear-ahead'>
     startLater: Invoke<'recording:start-later'>
     stopRecording: Invoke<'recording:stop'>
     getState: Invoke<'recording:get-state'>

@@ -22,6 +22,7 @@ export const IPC_CHANNELS = {
   NOTE_DRAFT_DELETE: 'note-draft:delete',
 
   RECORDING_START: 'recording:start',
+  RECORDING_HEAR_AHEAD: 'recording:hear-ahead',
   RECORDING_START_LATER: 'recording:start-later',
   RECORDING_STOP: 'recording:stop',
   RECORDING_GET_STATE: 'recording:get-state',

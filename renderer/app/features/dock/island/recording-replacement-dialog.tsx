@@ -3,6 +3,7 @@ import { toast } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { runAdhocStopFlow } from '../../recording/ending/run-adhoc-stop-flow.ts'
 import { useRecordingReplacementStore, type PendingReplacement } from '../../recording/state/recording-replacement-store.ts'
+import { hearAhead } from '../../recording/starting/hear-ahead.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
 
 /** The frame may be mounted anew while a request is being carried out. */
@@ -20,13 +21,17 @@ export function RecordingReplacementDialog() {
 async function replaceRecording(request: PendingReplacement): Promise<void> {
   inFlight = request
   const { meetingId, sessionId, activationSequence, setRecordingEnded } = useRecordingStore.getState()
+  const stopping = runAdhocStopFlow({ meetingId, sessionId, onStopped: () => setRecordingEnded(activationSequence) })
+  // The microphone is free as soon as the main process has read the request to stop.
+  const stopHearing = hearAhead()
   try {
-    await runAdhocStopFlow({ meetingId, sessionId, onStopped: () => setRecordingEnded(activationSequence) })
+    await stopping
     // A sign-out takes the request back.
-    if (useRecordingReplacementStore.getState().pending !== request) return
+    if (useRecordingReplacementStore.getState().pending !== request) return stopHearing()
     // A start tells the user of its own failure.
     await request.start().catch(() => undefined)
   } catch (error) {
+    stopHearing()
     const description = error instanceof Error ? error.message : 'The active recording could not be switched.'
     toast({ variant: 'destructive', title: 'Could not switch notes', description })
   } finally {

@@ -10,6 +10,7 @@ import { nextStopSignal, startNativeRecording, stopNativeRecording } from '../na
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
 import { tellFailure } from '../tell-failure.ts'
+import { hearAhead } from './hear-ahead.ts'
 import { openFreshSession } from './open-fresh-session.ts'
 import { startLater } from './start-later.ts'
 
@@ -71,10 +72,12 @@ async function whileStarting(
   const active = useActiveRecordingStore.getState()
   // A second start would take the session of the first for a stale one.
   if (active.status === 'starting' && active.meetingId === meetingId) return false
+  const stopHearing = hearAhead()
   active.setStarting({ meetingId, title, startedAt: Date.now(), action })
   const stopTelling = tellOfDelay(meetingId)
   const isStarted = await flow(nextStopSignal())
   stopTelling()
+  stopHearing()
   if (!isStarted) active.clearStarting(meetingId)
   // The meeting's status and its active session have changed.
   invalidateMeetingCaches()

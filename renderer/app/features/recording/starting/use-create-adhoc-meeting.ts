@@ -1,4 +1,4 @@
-import { useNavigate } from '@tanstack/react-router'
+import { useRouter } from '@tanstack/react-router'
 import { useCallback } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { apiClient } from '#packages/openapi-client/index.ts'
@@ -7,12 +7,14 @@ import { detach } from '../../../base/error-reporting/detach.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { readStoredText, removeStoredText, storeText } from '../../../base/storage/page-storage.ts'
 import { useRunning } from '../../../base/time/use-running.ts'
+import { parseMeetingIdFromPathname } from '../../meeting-records/meeting-route-id.ts'
 import { meetingRouteIdForLocalDraft } from '../../notes/drafts/draft-route.ts'
 import { DEFAULT_LOCAL_NOTE_TITLE } from '../../notes/drafts/draft-title.ts'
 import { isTypedAhead, typeInto } from '../../notes/editing/type-ahead.ts'
 import { errorKindOf, safeUrlHost, trackAdhocBotUrlFailed, trackAdhocBotUrlSucceeded } from '../analytics/bot-events.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { tellFailure } from '../tell-failure.ts'
+import { hearAhead } from './hear-ahead.ts'
 
 /** Holds a user's new note that was asked for and has not opened. If it never does, the next one gets what was typed for it. */
 const awaitedNoteKey = (userId: string) => `kiroa-desktop.awaited-note:${userId}`
@@ -22,7 +24,7 @@ let openingDraftId: string | undefined
 
 /** Opens a new note, whose page starts the recording; or, given a meeting's link, a new meeting that a bot records. It never fails. */
 export function useCreateAdhocMeeting() {
-  const navigate = useNavigate()
+  const router = useRouter()
   const { id: userId, organization_id: orgId } = useCurrentUser()
   const { mutateAsync: createMeeting } = apiClient.MeetingService.useCreateAdhocMeeting()
   const [isCreating, runCreation] = useRunning()
@@ -30,24 +32,25 @@ export function useCreateAdhocMeeting() {
   const openNewNote = useCallback(
     async (draftId: string) => {
       openingDraftId = draftId
+      const stopHearing = hearAhead()
       try {
         const { createLocalNoteDraft } = await import('../../notes/drafts/open-draft.ts')
         removeStoredText(localStorage, awaitedNoteKey(userId))
         const draft = createLocalNoteDraft(orgId, userId, draftId)
         const { provisioningBlocked, provisioningError } = draft.getSnapshot()
         if (provisioningBlocked) throw new Error(provisioningError ?? '')
-        await navigate({
-          to: '/meetings/$meetingId',
-          params: { meetingId: meetingRouteIdForLocalDraft(draftId) },
-          search: { tab: 'notes' }
-        })
+        const meetingId = meetingRouteIdForLocalDraft(draftId)
+        await router.navigate({ to: '/meetings/$meetingId', params: { meetingId }, search: { tab: 'notes' } })
+        // The user may have turned to another page meanwhile. The note's own goes on with the start.
+        if (parseMeetingIdFromPathname(router.state.location.pathname) !== meetingId) stopHearing()
       } catch (error) {
+        stopHearing()
         tellFailure(translate('desktop:recording.transcriptionFailed', 'Failed to start transcription'), error)
       } finally {
         openingDraftId = undefined
       }
     },
-    [navigate, orgId, userId]
+    [orgId, router, userId]
   )
 
   const sendBot = useCallback(
@@ -58,7 +61,7 @@ export function useCreateAdhocMeeting() {
           body: { title: DEFAULT_LOCAL_NOTE_TITLE, origin_platform: 'DESKTOP', meeting_url: meetingUrl }
         })
         detach(
-          navigate({ to: '/meetings/$meetingId', params: { meetingId: meeting_id }, search: { freshlyCreated: true } }),
+          router.navigate({ to: '/meetings/$meetingId', params: { meetingId: meeting_id }, search: { freshlyCreated: true } }),
           'open the meeting'
         )
         toast({
@@ -74,7 +77,7 @@ export function useCreateAdhocMeeting() {
         trackAdhocBotUrlFailed({ url_host, error_kind: errorKindOf(error) })
       }
     },
-    [createMeeting, navigate]
+    [createMeeting, router]
   )
 
   const createAndNavigate = useCallback(

@@ -88,6 +88,7 @@ export class FakeRecorder {
         return { success: true }
       }
     ),
+    hearAhead: vi.fn(async () => ({ success: true })),
     startLater: vi.fn(async ({ lacked }: FailedRecordingStart) => ({ success: true, isWaiting: lacked !== undefined })),
     stopRecording: vi.fn(async (): Promise<IpcResult> => {
       this.end('onRecordingEnded')

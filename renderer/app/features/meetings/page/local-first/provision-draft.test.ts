@@ -15,7 +15,7 @@ const UNCONFIRMED = 'Kiroa could not confirm whether this note already created a
 
 let answers: Record<string, () => ApiFetchResponse | Promise<ApiFetchResponse>>
 let requests: string[]
-const recording = { getState: vi.fn(), startRecording: vi.fn(), startLater: vi.fn(), stopRecording: vi.fn() }
+const recording = { getState: vi.fn(), startRecording: vi.fn(), startLater: vi.fn(), stopRecording: vi.fn(), hearAhead: vi.fn() }
 const noteDraft = { load: vi.fn(), save: vi.fn() }
 
 beforeEach(() => {
@@ -28,7 +28,8 @@ beforeEach(() => {
     active_local_session: () => answer(200, null)
   }
   recording.getState.mockResolvedValue({ isRecording: false })
-  for (const call of [recording.startRecording, recording.stopRecording, noteDraft.save]) call.mockResolvedValue({ success: true })
+  for (const call of [recording.startRecording, recording.stopRecording, recording.hearAhead, noteDraft.save])
+    call.mockResolvedValue({ success: true })
   recording.startLater.mockResolvedValue({ success: true, isWaiting: false })
   const apiFetch = async ({ url }: ApiFetchRequest) => {
     const name = url.split('/').at(-1)!

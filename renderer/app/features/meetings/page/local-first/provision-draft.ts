@@ -7,6 +7,7 @@ import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { resolveTranscriptionKeyterms } from '../../../recording/keyterms/use-resolve-transcription-keyterms.ts'
 import { endLocalSession, findOwnLocalSession, startLocalSession } from '../../../recording/local-sessions.ts'
 import { nextStopSignal, startNativeRecording } from '../../../recording/native-recording.ts'
+import { hearAhead } from '../../../recording/starting/hear-ahead.ts'
 import { startLater } from '../../../recording/starting/start-later.ts'
 import { useActiveRecordingStore } from '../../../recording/state/active-recording-store.ts'
 import { isRecordingLive, useRecordingStore } from '../../../recording/state/recording-store.ts'
@@ -17,10 +18,13 @@ import { pushTitleQuietly } from './use-draft-title.ts'
  * only the connection is lacking, it is done as soon as that is back.
  */
 export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
+  const stopHearing = isToBeRecorded(draft) ? hearAhead() : undefined
   try {
     await provision(draft)
   } catch (error) {
     if (!(await isDoneLater(draft, error))) throw error
+  } finally {
+    stopHearing?.()
   }
 }
 
@@ -38,12 +42,7 @@ async function provision(draft: LocalNoteDraft): Promise<void> {
   const meetingId = draft.getSnapshot().meetingId ?? (await createMeeting(draft))
   bindLocalDraftToMeeting(draft, meetingId)
   pushTitleQuietly(draft)
-  if (!draft.createdLocallyThisSession) return
-
-  // The user may have started it from the dock since a run that failed.
-  const recording = useRecordingStore.getState()
-  if (useActiveRecordingStore.getState().meetingId === meetingId) return
-  if (recording.pausedMeetingId === meetingId || (recording.meetingId === meetingId && isRecordingLive(recording))) return
+  if (!isToBeRecorded(draft)) return
   try {
     if (await isBeingRecorded(meetingId)) return
   } catch (error) {
@@ -51,6 +50,15 @@ async function provision(draft: LocalNoteDraft): Promise<void> {
     throw error
   }
   await record(draft, meetingId)
+}
+
+/** The user has only just begun it, and has not started its recording from the dock since a run that failed. */
+function isToBeRecorded(draft: LocalNoteDraft): boolean {
+  const { meetingId } = draft.getSnapshot()
+  if (!draft.createdLocallyThisSession || !meetingId) return draft.createdLocallyThisSession
+  const recording = useRecordingStore.getState()
+  if (useActiveRecordingStore.getState().meetingId === meetingId || recording.pausedMeetingId === meetingId) return false
+  return recording.meetingId !== meetingId || !isRecordingLive(recording)
 }
 
 /** A request that may have arrived is never sent again: it would make a second meeting. */
