@@ -176,10 +176,10 @@ export class ActiveCapture {
         this.#around.requestStop('recorder-error')
       }
     }))
-    this.#previewTimer = setInterval(() => {
-      const preview = !this.#stopping.signal.aborted && output.capturePreview()
-      if (preview) this.#around.onPreview(preview)
-    }, PREVIEW_INTERVAL_MS)
+    const showPreview = (preview: string | null) => {
+      if (preview && !this.#stopping.signal.aborted) this.#around.onPreview(preview)
+    }
+    this.#previewTimer = setInterval(() => void output.capturePreview().then(showPreview), PREVIEW_INTERVAL_MS)
     return output
   }
 

@@ -21,7 +21,7 @@ export interface NormalizedVideoOutput {
   /** Answers when the stream got its next frame, on the computer's clock. */
   nextFrame(): Promise<number>
   /** The latest picture as a small JPEG. */
-  capturePreview(): string | null
+  capturePreview(): Promise<string | null>
   /** The source stream is left to its owner. */
   cleanup(): void
 }
@@ -31,7 +31,7 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
   const { sourceStream, width, height, frameRate, onError, onFirstSourceFrame } = options
   const surface = createSurface({ width, height })
   if (!surface) throw new Error('Unable to create the normalized recording surface.')
-  const preview = createSurface(PREVIEW_SIZE)
+  const preview = document.createElement('canvas').getContext('bitmaprenderer')
   const { stream, takeFrame } = openFilm({ width, height, frameRate })
   const [sourceTrack] = sourceStream.getVideoTracks()
   const clone = sourceTrack?.clone()
@@ -97,10 +97,17 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
   return {
     stream,
     nextFrame: () => new Promise((resolve) => (onNextFrame = resolve)),
-    capturePreview() {
+    async capturePreview() {
       try {
-        if (latest) preview?.drawImage(latest, 0, 0, PREVIEW_SIZE.width, PREVIEW_SIZE.height)
-        return preview?.canvas.toDataURL('image/jpeg', PREVIEW_QUALITY) ?? null
+        if (!latest || !preview) return null
+        // Its pixels are copied. What is drawn stays in the browser's picture cache, which grows to 400 MB.
+        const { width, height } = latest.visibleRect!
+        const pixels = new Uint8ClampedArray(width * height * 4)
+        await latest.copyTo(pixels, { format: 'RGBA' } as VideoFrameCopyToOptions)
+        const { width: resizeWidth, height: resizeHeight } = PREVIEW_SIZE
+        const picture = new ImageData(pixels, width, height)
+        preview.transferFromImageBitmap(await createImageBitmap(picture, { resizeWidth, resizeHeight }))
+        return (preview.canvas as HTMLCanvasElement).toDataURL('image/jpeg', PREVIEW_QUALITY)
       } catch {
         return null
       }

@@ -70,7 +70,7 @@ export function fakeCapture() {
     createVideoOutput: () => ({
       stream: streamOf(),
       nextFrame: async () => 5000,
-      capturePreview: () => 'data:image/jpeg;base64,',
+      capturePreview: async () => 'data:image/jpeg;base64,',
       cleanup() {}
     }),
     createWarmupStream: streamOf
