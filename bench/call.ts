@@ -17,7 +17,8 @@ import { talk } from './support/talk.ts'
 // the browser, without the backend. The meeting has four hours of transcript already. With the window hidden, the
 // floating nub is on screen.
 
-const SETTLING_MS = 15_000
+/** In the first minute the engines still compile what runs often, for 1 to 2 % of a core. */
+const SETTLING_MS = 45_000
 const MEASURED_MS = 30_000
 const FOUR_HOURS_OF_SENTENCES = 4800
 

@@ -1,23 +1,28 @@
 import { cpus } from 'node:os'
-import { processesOf, secondsOf, sum } from './process-usage.ts'
+import { allProcesses, processesOf, sum, type ProcessState } from './process-usage.ts'
 
 /** The part of the machine that other programs may use before they tell in the figures. */
 const HARMLESS = 0.1
 
 /** Notes what the machine does from now on. The function it gives says how much of that was this benchmark's, and whether the rest spoils its figures. */
 export function watchLoad(): () => string {
-  const start = { time: performance.now(), busy: busySeconds(), own: ownSeconds() }
+  const startedAt = performance.now()
+  const busyBefore = busySeconds()
+  const secondsBefore = new Map(allProcesses().map((one) => [one.pid, secondsOf(one)]))
   return () => {
-    const seconds = (performance.now() - start.time) / 1000
-    const own = ownSeconds() - start.own
-    const others = Math.max(0, busySeconds() - start.busy - own) / seconds
+    const family = new Set(processesOf(process.pid).map(({ pid }) => pid))
+    const strangers = allProcesses().filter(({ pid }) => !family.has(pid))
+    const others = sum(strangers.map((one) => secondsOf(one) - (secondsBefore.get(one.pid) ?? 0)))
+    const own = busySeconds() - busyBefore - others
+    const coresTaken = (others * 1000) / (performance.now() - startedAt)
     const cores = cpus().length
-    const load = `Processor time: ${own.toFixed()} s. Beside it, other programs kept ${others.toFixed(1)} of ${cores} cores busy.`
-    return others > cores * HARMLESS ? `${load}\nThat makes these figures worthless: run it again on a quiet machine.` : load
+    const load = `Processor time: ${own.toFixed()} s. Beside it, other programs kept ${coresTaken.toFixed(1)} of ${cores} cores busy.`
+    return coresTaken > cores * HARMLESS ? `${load}\nThat makes these figures worthless: run it again on a quiet machine.` : load
   }
 }
 
-const ownSeconds = (): number => secondsOf(processesOf(process.pid))
+/** The machine's first process inherits the browsers of apps that have ended, which are this benchmark's. */
+const secondsOf = (one: ProcessState): number => (one.pid === 1 ? one.ownSeconds : one.seconds)
 
 function busySeconds(): number {
   return sum(cpus().map(({ times: { user, nice, sys, irq } }) => user + nice + sys + irq)) / 1000

@@ -19,7 +19,7 @@ export const isBrowser = ({ name }: ProcessState): boolean => /chrom|msedge/.tes
 
 /** A process and all that came from it, but for those left out and theirs. */
 export function processesOf(ancestor: number, isLeftOut: (one: ProcessState) => boolean = () => false): ProcessState[] {
-  const all = readProcesses()
+  const all = allProcesses()
   const family = all.filter(({ pid }) => pid === ancestor)
   for (const { pid } of family) family.push(...all.filter((one) => one.parent === pid && !isLeftOut(one)))
   return family
@@ -35,7 +35,7 @@ function megabytesOf(pid: number, field: string): number {
   return Number(new RegExp(`^${field}: +(\\d+)`, 'm').exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1] ?? 0) / 1024
 }
 
-function readProcesses(): ProcessState[] {
+export function allProcesses(): ProcessState[] {
   // "self" is there as well, and would count whoever asks again.
   const entries = readdirSync('/proc').filter((entry) => /^\d/.test(entry))
   return entries.flatMap((entry) => {
