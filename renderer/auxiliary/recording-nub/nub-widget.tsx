@@ -1,6 +1,6 @@
 import { LoaderCircle, Square } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { cn, KiroaLogo } from '#packages/ui/index.ts'
+import { cn, KiroaLogo, useHasJustChanged } from '#packages/ui/index.ts'
 import type { NubSnapshot } from '#shared/windows/recording-nub.ts'
 import { ActiveRecordingAction, NewNoteAction } from './primary-action.tsx'
 import { useNubGesture } from './use-nub-gesture.ts'
@@ -16,7 +16,7 @@ export function NubWidget({ snapshot, isPointerPresent }: { snapshot: NubSnapsho
   const { edge } = snapshot
   const recording = snapshot.mode === 'recording' ? snapshot : undefined
   const { isExpanded, usesKeyboard, open, cancelClose, widgetProps } = useNubOpening(snapshot, isPointerPresent)
-  const gesture = useNubGesture(cancelClose)
+  const gesture = useNubGesture(cancelClose, useHasJustChanged('nub', snapshot.mode))
   const [isStarting, createNote] = useRequest(bridge.createNote, recording !== undefined)
   const [isStopping, stopRecording] = useRequest(bridge.stopRecording, recording === undefined)
 

@@ -3,8 +3,11 @@ import { useWindowEvents } from '../page/use-window-events.ts'
 
 const DRAG_THRESHOLD_PX = 4
 
-/** Tells a click from a drag, for all buttons of the widget: each of them is also its handle. The main process moves the window. */
-export function useNubGesture(onDragChange: () => void) {
+/**
+ * Tells a click from a drag, for all buttons of the widget: each of them is also its handle. The main process moves the window. Just
+ * after the buttons have changed, only a drag counts.
+ */
+export function useNubGesture(onDragChange: () => void, hasJustChanged: boolean) {
   const press = useRef<{ start: PointerEvent; element: Element; isDrag: boolean }>(undefined)
   const swallowsClick = useRef(false)
 
@@ -49,7 +52,7 @@ export function useNubGesture(onDragChange: () => void) {
       swallowsClick.current = false
     },
     onClickCapture(event: MouseEvent): void {
-      if (!swallowsClick.current) return
+      if (!swallowsClick.current && !hasJustChanged) return
       swallowsClick.current = false
       event.preventDefault()
       event.stopPropagation()

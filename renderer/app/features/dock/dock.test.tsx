@@ -131,6 +131,18 @@ describe('the widget', () => {
     expect(recorder.main.stopRecording).toHaveBeenCalledOnce()
   })
 
+  it('takes a press on Stop for no Resume when the recording has just ended by itself', async () => {
+    await open('/meetings/m1')
+    await after(() => recorder.record('Prices'))
+    await pass(1000)
+    act(() => recorder.end('onRecordingEnded'))
+    await press('Resume')
+    expect(recorder.main.startRecording).not.toHaveBeenCalled()
+    await pass(1000)
+    await press('Resume')
+    expect(recorder.main.startRecording).toHaveBeenCalledOnce()
+  })
+
   it('keeps two people’s lines in their places as each one ends', async () => {
     // Without a layout there would be room for no row.
     vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(300)
@@ -169,6 +181,7 @@ describe('the widget', () => {
     recorder.main.stopRecording.mockResolvedValue({ success: false, error: 'The device is busy' })
     const go = await open('/meetings/m1')
     await after(() => recorder.record('Prices'))
+    await pass(1000)
     await press('Stop')
     screen.getByText('The device is busy')
     screen.getByRole('img', { name: 'Recording live' })

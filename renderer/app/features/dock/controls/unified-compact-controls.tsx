@@ -1,6 +1,6 @@
 import { LoaderCircle, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { cn } from '#packages/ui/index.ts'
+import { cn, useHasJustChanged } from '#packages/ui/index.ts'
 import { DOCK_CONTROL_HEIGHT_CLASS, DOCK_CONTROL_RADIUS_CLASS } from '../../dock-state/dock-layout.ts'
 import { ControlTooltip } from './control-tooltip.tsx'
 import { RecordingMark, type RecordingMarkState } from './recording-mark.tsx'
@@ -89,14 +89,15 @@ function expandTexts(expanded: boolean, showTranscriptLabel: boolean) {
 
 function PrimaryControl(action: CompactControlAction) {
   const { label, disabled, disabledReason, showLabel, onClick } = action
+  const hasJustChanged = useHasJustChanged('dock', label)
   return (
     <ControlTooltip content={disabledReason ?? label} delayMs={RECORDING_CONTROL_TOOLTIP_DELAY_MS}>
       <button
         type="button"
         aria-label={label}
         disabled={disabled}
-        // Stop takes the place of Start, and would get the second half of a double click.
-        onClick={({ detail }) => detail <= 1 && onClick?.()}
+        aria-disabled={hasJustChanged}
+        onClick={hasJustChanged ? undefined : onClick}
         className={cn(SEGMENT, PRESSABLE, 'disabled:cursor-not-allowed disabled:opacity-50', showLabel && 'pr-5 pl-4')}
       >
         <ActionFace {...action} />

@@ -65,6 +65,7 @@ beforeEach(() => {
   const recording = {
     getState: async () => ({ isRecording: false }),
     startRecording: async () => ({ success: true }),
+    hearAhead: async () => ({ success: true }),
     startLater: async () => ({ success: true, isWaiting: false })
   }
   const meetingMediaPoc = { setFeatureEnabled: async () => {}, isAvailable: async () => false }
