@@ -11,6 +11,7 @@ import { handleSetSpeakerIdentificationConfig } from '../speakers/speaker-config
 import type { EchoCancellationWishes } from '../transcription/gateway-recording.ts'
 import { setEchoCancellationWish } from './echo-cancellation-wishes.ts'
 import { recordingService } from './recording-service.ts'
+import { answerWithFlags } from './remembered-flags.ts'
 import { transcriptWindow } from './transcript-window.ts'
 
 const log = logger.child({ service: 'Recording' })
@@ -107,10 +108,13 @@ export async function registerRecordingHandlers(): Promise<void> {
 
 /** What the page wishes for its next recordings; the gain holds at once. */
 function registerWishes(): void {
-  answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_ENABLED, 'echoCancellation')
-  answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_SAME_DEVICE_BYPASS, 'echoCancellationSameDeviceBypass')
-  answerEchoCancellationWish(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_STOCK_CONFIG, 'echoCancellationStockConfig')
-  answerMainWindow(IPC_CHANNELS.RECORDING_SET_SPEAKER_IDENTIFICATION_CONFIG, (config) => handleSetSpeakerIdentificationConfig(config))
+  answerWithFlags(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_ENABLED, takeEchoCancellationWish('echoCancellation'))
+  answerWithFlags(
+    IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_SAME_DEVICE_BYPASS,
+    takeEchoCancellationWish('echoCancellationSameDeviceBypass')
+  )
+  answerWithFlags(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_STOCK_CONFIG, takeEchoCancellationWish('echoCancellationStockConfig'))
+  answerWithFlags(IPC_CHANNELS.RECORDING_SET_SPEAKER_IDENTIFICATION_CONFIG, (config) => handleSetSpeakerIdentificationConfig(config))
 
   answerMainWindow(IPC_CHANNELS.RECORDING_SET_TRANSCRIPTION_PATH, (payload: unknown) => {
     const path = normalizeTranscriptionPath(payload)
@@ -131,15 +135,12 @@ function registerWishes(): void {
   })
 }
 
-function answerEchoCancellationWish(
-  channel: Extract<(typeof IPC_CHANNELS)[keyof typeof IPC_CHANNELS], `recording:set-echo-cancellation-${string}`>,
-  wish: keyof EchoCancellationWishes
-): void {
-  answerMainWindow(channel, (isOn: unknown) => {
+function takeEchoCancellationWish(wish: keyof EchoCancellationWishes): (isOn: unknown) => IpcResult {
+  return (isOn) => {
     if (typeof isOn !== 'boolean') return { success: false, error: 'Expected boolean payload' }
     setEchoCancellationWish(wish, isOn)
     return { success: true }
-  })
+  }
 }
 
 /** Answers a payload of the right form, and refuses any other. */

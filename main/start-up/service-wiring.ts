@@ -12,6 +12,7 @@ import { registerNotificationAdapters } from '../windows/notices/notification-ad
 import { resetEchoCancellationForSession } from '../recording/echo-cancellation-wishes.ts'
 import { registerRecordingHandlers } from '../recording/recording-handlers.ts'
 import { recordingService } from '../recording/recording-service.ts'
+import { forgetFlags } from '../recording/remembered-flags.ts'
 import { speakerIdentification } from '../speakers/speaker-identification.ts'
 import { registerSpeakerIdentificationHandlers, wireSpeakerIdentification } from './speakers/speaker-wiring.ts'
 import { registerImessageHandlers } from '../texts/channels/imessage-handlers.ts'
@@ -121,5 +122,6 @@ function forgetUser(): void {
   notificationManager.dismissAll()
   resetEchoCancellationForSession()
   speakerIdentification.resetConfigForSession()
+  forgetFlags()
   preferencesSync.resetForSession()
 }
