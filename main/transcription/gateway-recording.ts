@@ -112,6 +112,7 @@ export class GatewayRecording {
   hear(wishes: EchoCancellationWishes): Promise<ChannelCount> {
     this.#hearing ??= this.#prepareCapture(wishes).then((channels) => {
       this.#startCapture()
+      this.#tools.engine.watchForModeChanges(() => !this.hasEnded)
       return channels
     })
     return this.#hearing
@@ -128,7 +129,6 @@ export class GatewayRecording {
     await Promise.all([hearing, this.#openFirstStream(hearing)])
     this.#tools.speakerNaming.noteCaptureMode(this.#audioMode)
     await this.#sendHeldAudio()
-    this.#tools.engine.watchForModeChanges(() => !this.hasEnded)
     this.#settleTransition()
     const mode = this.#audioMode
     addRecordingBreadcrumb({ message: 'recording_started', data: { window_id: this.windowId, audio_mode: mode, transport: 'gateway' } })
