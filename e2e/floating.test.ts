@@ -33,13 +33,10 @@ async function startApp(home: string): Promise<{ app: RunningApp; page: Page }> 
   return { app, page }
 }
 
-/** Brings the pointer to the nub, and moves it a little there until that opens, since no hand is quite still. */
+/** Rests the pointer on the nub until that opens: its buttons get to their places only then. */
 async function openNub(nub: Page): Promise<void> {
-  await eventually(async () => {
-    const { x, y } = await pointAt(NUB, nub.locator('.nub-widget'))
-    xdotool('mousemove', x + 2, y)
-    return await nub.locator('.nub-widget[data-visible=true]').isVisible()
-  })
+  await pointAt(NUB, nub.locator('.nub-widget'))
+  await nub.locator('.nub-widget[data-visible=true]').waitFor()
 }
 
 async function goToOtherProgram(): ReturnType<typeof openOtherProgram> {

@@ -139,13 +139,15 @@ export class NubWindow extends EventEmitter<NubWindowEvents> {
   }
 
   #startInputRouting(last?: Point, afterMs = 0): void {
-    const frame = (cursor: Point): void => {
+    const frame = (cursor: Point | undefined): void => {
       if (this.#routingTimer !== timer) return
-      this.#updateInputRouting(cursor)
-      const isResting = last && boundsMatch(cursor, last) && !contains(this.window.bounds, cursor)
+      const isResting = cursor && last && boundsMatch(cursor, last) && !contains(this.window.bounds, cursor)
       this.#startInputRouting(cursor, isResting ? RESTING_ROUTING_FRAME_MS : INPUT_ROUTING_FRAME_MS)
+      if (cursor) this.#updateInputRouting(cursor)
     }
-    const timer = (this.#routingTimer = setTimeout(() => this.#withCursor(frame), afterMs).unref())
+    // What kept the desktop from answering may pass.
+    const look = (): void => void screens.cursor().then(frame, () => frame(last))
+    const timer = (this.#routingTimer = setTimeout(look, afterMs).unref())
   }
 
   /** Clicks need no routing: the window is cut to what its page draws. But the widget opens as the pointer comes near, which its page cannot see. */

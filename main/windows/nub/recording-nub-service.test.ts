@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Rectangle } from '#native/shell/geometry.ts'
+import { screens } from '#native/shell/screens.ts'
 import { loadAuxiliaryWindow } from '../auxiliary/auxiliary-window.ts'
 import { FakeWindow } from '../test-support/fake-window.ts'
 import { RecordingNubService } from './recording-nub-service.ts'
@@ -99,6 +100,17 @@ it('keeps the transcript open while the pointer travels into it, and closes it w
   }
   pointer.x = 500
   expect(await shown(600)).toEqual(['recording-nub'])
+})
+
+it('goes on looking for the pointer after the desktop has failed to tell where it is', async () => {
+  vi.spyOn(screens, 'cursor').mockRejectedValueOnce(new Error('No answer'))
+  await focusMain(false)
+  const nub = windowOf('recording-nub')
+  nub.says('recording-nub:report-interactive-rects', [{ x: 126, y: 59, width: 34, height: 62 }])
+  await shown()
+  Object.assign(pointer, { x: 1415, y: 460 })
+  await shown(1000)
+  expect(nub.heard('recording-nub:pointer-presence')).toEqual([true])
 })
 
 it('asks once for a source, follows the nub out of sight, and passes on only a choice from its latest list', async () => {

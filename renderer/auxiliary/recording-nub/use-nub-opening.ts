@@ -39,23 +39,18 @@ export function useNubOpening({ mode, settling, dockExpanded }: NubSnapshot, isP
     closeTimer.current = window.setTimeout(close, Math.max(EXIT_GRACE_MS, lockedUntil.current - Date.now()))
   }
 
-  function notePointer(isInside: boolean): void {
-    isPointerInside.current = isInside
-    if (isInside) open()
+  // Only the main process knows where the pointer rests: the page can get word of a movement late, when its window stands elsewhere.
+  const followPresence = useEffectEvent(() => {
+    isPointerInside.current = isPointerPresent
+    if (settling) setOpen(false)
+    else if (isPointerPresent) open()
     else scheduleClose()
-  }
-
-  const followPresence = useEffectEvent(() => (settling ? setOpen(false) : notePointer(isPointerPresent)))
+  })
   // oxlint-disable-next-line react/set-state-in-effect -- the main process tells of the pointer, and closing waits for a timer
   useEffect(() => followPresence(), [isPointerPresent, settling])
   useEffect(() => () => clearTimeout(closeTimer.current), [])
 
-  const noteMovement = ({ target }: PointerEvent): void => {
-    if (isPointerInside.current && !contains(target)) notePointer(false)
-  }
   useWindowEvents({
-    pointermove: noteMovement,
-    pointerover: noteMovement,
     pointerdown: () => setUsesKeyboard(false),
     keydown: ({ key }) => key === 'Tab' && setUsesKeyboard(true),
     blur() {
@@ -73,7 +68,7 @@ export function useNubOpening({ mode, settling, dockExpanded }: NubSnapshot, isP
     widgetProps: {
       ref: widget,
       // Any movement counts as entering: a recording that starts closes the widget under a resting pointer.
-      onMouseMove: () => isPointerPresent && notePointer(true),
+      onMouseMove: () => isPointerPresent && open(),
       onMouseLeave: () => scheduleClose(),
       onFocus: () => usesKeyboard && open(),
       onBlur: ({ relatedTarget }: FocusEvent) => contains(relatedTarget) || scheduleClose()
