@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef, type RefObject } from 'react'
 import { isTextField } from '../keyboard/is-text-field.ts'
 
 const PANEL = '[data-radix-popper-content-wrapper]'
@@ -12,10 +12,11 @@ export const writerBehindOverlay = () => latestWriter
 
 /**
  * Whoever writes when a menu, popover or dialog opens goes on writing as soon as it closes, unless it has led them elsewhere. The
- * primitives give the focus to the trigger, and only once the panel has faded out.
+ * primitives give the focus to the trigger, and only once the panel has faded out. Where that is no part of the primitive, it is
+ * named here. The answer is for a panel that leads to another page, where nobody gets the focus back.
  */
-export function useReturnToWriter(open: boolean): void {
-  const writer = useRef<HTMLElement>(undefined)
+export function useReturnToWriter(open: boolean, trigger?: RefObject<HTMLElement | null>): () => void {
+  const origin = useRef<HTMLElement | null>(undefined)
   useLayoutEffect(() => {
     if (!open) return
     // The panel takes the focus only after this.
@@ -23,15 +24,16 @@ export function useReturnToWriter(open: boolean): void {
     if (activeElement instanceof HTMLElement && isTextField(activeElement)) latestWriter = activeElement
     // What a menu opens belongs to whoever wrote before the menu.
     else if (!activeElement?.closest(PANEL)) latestWriter = undefined
-    writer.current = latestWriter
-  }, [open])
+    origin.current = latestWriter ?? trigger?.current
+  }, [open, trigger])
   useEffect(() => {
     if (!open) return
     return () => {
       const isLedElsewhere = !document.activeElement?.matches(`body, ${PANEL} *, ${CLOSED_DIALOG}, ${CLOSED_DIALOG} *`)
-      if (!isLedElsewhere) writer.current?.focus({ preventScroll: true })
+      if (!isLedElsewhere) origin.current?.focus({ preventScroll: true })
     }
   }, [open])
+  return () => (origin.current = undefined)
 }
 
 /** For a panel's `onCloseAutoFocus`: the trigger gets the focus only if nobody else has it by now. */

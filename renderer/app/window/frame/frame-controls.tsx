@@ -20,8 +20,7 @@ export function SidebarToggle({ isSidebarVisible, onToggle, ref }: SidebarToggle
         isSidebarVisible ? translate('desktop:frame.hideSidebar', 'Hide sidebar') : translate('desktop:frame.showSidebar', 'Show sidebar')
       }
       aria-expanded={isSidebarVisible}
-      // The pointer takes the keyboard from nobody who writes.
-      onMouseDown={(event) => event.preventDefault()}
+      data-leaves-keyboard
       onClick={onToggle}
     />
   )

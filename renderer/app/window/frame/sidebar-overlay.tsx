@@ -1,8 +1,8 @@
 import { Dialog } from 'radix-ui'
-import { useEffect, useLayoutEffect, useRef, type RefObject } from 'react'
+import type { RefObject } from 'react'
 import { flushSync } from 'react-dom'
 import { translate } from '#packages/i18n/index.ts'
-import { cn, isTextField, SHEET_LAYER_CLASS } from '#packages/ui/index.ts'
+import { cn, SHEET_LAYER_CLASS, useReturnToWriter } from '#packages/ui/index.ts'
 import { AppSidebar } from '../sidebar/app-sidebar.tsx'
 import type { SignOut } from '../../base/session/use-auth.ts'
 import './frame.css'
@@ -18,23 +18,7 @@ interface SidebarOverlayProps {
 
 /** The sidebar over the page, where there is no room beside it. */
 export function SidebarOverlay({ isOpen, onClose, onLogout, onSearch, toggle }: SidebarOverlayProps) {
-  const hasNavigated = useRef(false)
-  const origin = useRef<HTMLElement>(null)
-  useLayoutEffect(() => {
-    if (!isOpen) return
-    hasNavigated.current = false
-    // The sidebar takes the focus only after this.
-    const { activeElement } = document
-    origin.current = activeElement instanceof HTMLElement && isTextField(activeElement) ? activeElement : toggle.current
-  }, [isOpen, toggle])
-  // At once, not only when the sidebar has slid away.
-  useEffect(() => {
-    if (!isOpen) return
-    return () => {
-      if (!hasNavigated.current) origin.current?.focus({ preventScroll: true })
-    }
-  }, [isOpen])
-
+  const leavePage = useReturnToWriter(isOpen, toggle)
   return (
     <Dialog.Root open={isOpen} onOpenChange={(open) => !open && onClose()}>
       <Dialog.Portal>
@@ -60,11 +44,10 @@ export function SidebarOverlay({ isOpen, onClose, onLogout, onSearch, toggle }: 
             onClose={onClose}
             onLogout={onLogout}
             onNavigate={() => {
-              hasNavigated.current = true
+              leavePage()
               onClose()
             }}
             onSearch={() => {
-              hasNavigated.current = false
               // The search gives the focus back to where it finds it.
               flushSync(onClose)
               onSearch()

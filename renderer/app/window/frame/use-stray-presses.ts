@@ -7,8 +7,13 @@ const TAKES_PRESS =
 const DIALOG = '[role="dialog"], [role="alertdialog"]'
 const DOCK = '[data-testid="dock-shell"]'
 const TOAST = '[data-sonner-toast]'
+/** What is pressed in passing, such as the recording's controls. */
+const LEAVES_KEYBOARD = '[data-leaves-keyboard]'
 
-/** Whoever writes goes on writing after a press on a margin, a gap, a button that is off, a toast, or a text that is only there to be read. */
+/**
+ * Whoever writes goes on writing after a press on a margin, a gap, a button that is off, a toast, a text that is only there to be
+ * read, or anything marked `data-leaves-keyboard`.
+ */
 export function useStrayPresses(): void {
   useEffect(() => {
     // What is off gets no event of the mouse.
@@ -25,8 +30,9 @@ export function useStrayPresses(): void {
 function keepKeyboard(event: MouseEvent): void {
   const writer = document.activeElement
   const { target } = event
-  if (event.defaultPrevented || !(writer instanceof HTMLElement) || !isTextField(writer) || writer.closest(DIALOG)) return
   if (!(target instanceof Element)) return
+  if (target.closest(LEAVES_KEYBOARD)) return event.preventDefault()
+  if (event.defaultPrevented || !(writer instanceof HTMLElement) || !isTextField(writer) || writer.closest(DIALOG)) return
   const isOnToast = target.closest(TOAST) !== null
   if (!isOnToast && target.closest(TAKES_PRESS)) return
 

@@ -12,8 +12,7 @@ export interface ComposerMeetingContext {
 /** The composer's first row: which meeting the assistant will have in mind. */
 export function MeetingContextRow(context: ComposerMeetingContext) {
   return (
-    // The pointer takes the keyboard from nobody who writes.
-    <div className="col-span-2 mb-1 -ml-1.5 flex" onMouseDown={(event) => event.preventDefault()}>
+    <div data-leaves-keyboard className="col-span-2 mb-1 -ml-1.5 flex">
       {context.isAttached ? (
         <MeetingPill {...context} />
       ) : (

@@ -42,8 +42,7 @@ export function MessageActions({ message, initialRating, onRatingChange }: Messa
   }
 
   return (
-    // The pointer takes the keyboard from nobody who writes.
-    <div className="-mt-1 -ml-1 flex gap-0.5" onMouseDown={(event) => event.preventDefault()}>
+    <div data-leaves-keyboard className="-mt-1 -ml-1 flex gap-0.5">
       {RATINGS.map(({ rating, icon, word, filled }) => {
         const isActive = rating === current
         return (

@@ -1,12 +1,6 @@
-import type { ComponentProps } from 'react'
 import { Button, TruncateText } from '#packages/ui/index.ts'
 
-const ACTION: ComponentProps<typeof Button> = {
-  variant: 'text',
-  className: 'h-auto shrink-0 text-error underline',
-  // The pointer takes the keyboard from nobody who writes.
-  onMouseDown: (event) => event.preventDefault()
-}
+const ACTION = { variant: 'text', className: 'h-auto shrink-0 text-error underline', 'data-leaves-keyboard': true } as const
 
 /** Says why a turn failed. */
 export function ChatErrorBanner({ error, onRetry, onDismiss }: { error: string; onRetry: () => void; onDismiss: () => void }) {

@@ -10,8 +10,8 @@ interface PanelButtonProps extends Pick<ComponentProps<typeof IconButton>, 'icon
 export function PanelButton({ label, size = 'md', ...props }: PanelButtonProps) {
   return (
     <ControlTooltip content={label}>
-      {/* A disabled button takes no pointer events, and its tooltip should still show. The pointer takes the keyboard from nobody who writes. */}
-      <span className="inline-flex shrink-0" onMouseDown={(event) => event.preventDefault()}>
+      {/* A disabled button takes no pointer events, and its tooltip should still show. */}
+      <span data-leaves-keyboard className="inline-flex shrink-0">
         <IconButton variant="ghost" size={size} aria-label={label} className={cn('text-secondary', size === 'md' && 'size-7')} {...props} />
       </span>
     </ControlTooltip>

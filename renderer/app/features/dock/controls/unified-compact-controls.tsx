@@ -55,8 +55,7 @@ export function UnifiedCompactControls({
   const { name, tooltip } = expandTexts(expanded, showTranscriptLabel)
   return (
     <div
-      // The pointer takes the keyboard from nobody who writes.
-      onMouseDown={(event) => event.preventDefault()}
+      data-leaves-keyboard
       className={cn(
         'flex w-max border',
         DOCK_CONTROL_HEIGHT_CLASS,

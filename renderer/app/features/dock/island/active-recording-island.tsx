@@ -20,8 +20,7 @@ export function ActiveRecordingIsland({ title, status, onOpen, onStop, isStoppin
   return (
     <div
       data-closing={isStopping || undefined}
-      // The pointer takes the keyboard from nobody who writes in another meeting's notes.
-      onMouseDown={(event) => event.preventDefault()}
+      data-leaves-keyboard
       className={cn(
         'group mt-2 flex h-8 max-w-[min(360px,36vw)] rounded-full border bg-primary text-x-small shadow-sm transition duration-200 hover:-translate-y-px',
         'data-closing:pointer-events-none data-closing:scale-90 data-closing:opacity-0'

@@ -22,8 +22,7 @@ export function NoteAlert({ variant, title, description, actionLabel, onAction }
           {description && <span>. {description}</span>}
         </p>
         {onAction && (
-          // The cursor stays in the note.
-          <Button variant="outline" size="xs" onMouseDown={(event) => event.preventDefault()} onClick={onAction}>
+          <Button data-leaves-keyboard variant="outline" size="xs" onClick={onAction}>
             {actionLabel ?? translate('desktop:notes.retry', 'Retry')}
           </Button>
         )}
