@@ -1,17 +1,11 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { expect, it } from 'vitest'
+import { provideSound } from '#native/audio/test-support/provide-sound.ts'
+import type { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { replaceHelper } from '../core/sound/test-support/replace-helper.ts'
 import { refreshOutputType, resolveOutputDetails } from './audio-output.ts'
 
-// Real sound takes its time, and a busy machine takes more.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
-
 let sound: VirtualSound
-beforeAll(async () => {
-  sound = await VirtualSound.start()
-  Object.assign(process.env, sound.environment)
-})
-afterAll(() => sound.stop())
+provideSound((started) => (sound = started))
 
 it('is told by the sound server what the sound comes out of', async () => {
   await sound.switchOutput('headphones')

@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { loudness } from '#native/audio/test-support/loudness.ts'
-import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { provideSound } from '#native/audio/test-support/provide-sound.ts'
+import type { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { app } from '#native/shell/app.ts'
 import { buildSettings } from '../core/build-settings.ts'
 import { storeSession } from '../core/session/stored-session.ts'
@@ -13,19 +14,15 @@ import { ScriptedGateway } from './test-support/scripted-gateway.ts'
 let sound: VirtualSound
 let gateway: ScriptedGateway
 
+provideSound((started) => (sound = started))
 beforeAll(async () => {
-  sound = await VirtualSound.start()
-  for (const [name, value] of Object.entries(sound.environment)) vi.stubEnv(name, value)
   app.setPath('userData', mkdtempSync(join(tmpdir(), 'create-recording-provider-')))
   storeSession({ token: 't1', userId: 'ann', orgId: 'acme', userEmail: '' })
   gateway = await ScriptedGateway.open()
   buildSettings.webappUrl = `http://${gateway.host}`
   buildSettings.realtimeHost = gateway.host
 })
-afterAll(async () => {
-  gateway.close()
-  await sound.stop()
-})
+afterAll(() => gateway.close())
 
 it('records both sides of a call, each on its track', { timeout: 40_000 }, async () => {
   const provider = createRecordingProvider()

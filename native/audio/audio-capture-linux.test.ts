@@ -1,14 +1,12 @@
 import { execFile, spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { promisify } from 'node:util'
-import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { describe, expect, it, onTestFinished } from 'vitest'
 import { getAudioHelperPath } from './audio-helper.ts'
 import { eventually } from './test-support/eventually.ts'
 import { loudness } from './test-support/loudness.ts'
-import { VirtualSound } from './test-support/virtual-sound.ts'
-
-// Real sound takes its time, and a busy machine takes more.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
+import { provideSound } from './test-support/provide-sound.ts'
+import type { VirtualSound } from './test-support/virtual-sound.ts'
 
 const run = promisify(execFile)
 const SPEECH = -30
@@ -31,11 +29,7 @@ async function ask(...question: string[]): Promise<unknown> {
 }
 
 describe.each(['pulseaudio', 'pipewire'] as const)('on %s', (server) => {
-  beforeAll(async () => {
-    sound = await VirtualSound.start(server)
-    Object.assign(process.env, sound.environment)
-  })
-  afterAll(() => sound.stop())
+  provideSound((started) => (sound = started), server)
 
   describe('capturing', () => {
     it('delivers silence, then what the computer plays, and nothing of the room', async () => {

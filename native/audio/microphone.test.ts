@@ -1,27 +1,18 @@
 import { execFileSync } from 'node:child_process'
 import { setTimeout as delay } from 'node:timers/promises'
-import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { recordMicrophone, type MicrophoneRecording } from './microphone.ts'
 import { eventually } from './test-support/eventually.ts'
 import { loudness } from './test-support/loudness.ts'
 import { replaceRecorder } from './test-support/replace-recorder.ts'
-import { type SoundPlace, VirtualSound } from './test-support/virtual-sound.ts'
-
-// Real sound takes its time, and a busy machine takes more.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
+import { provideSound } from './test-support/provide-sound.ts'
+import type { SoundPlace, VirtualSound } from './test-support/virtual-sound.ts'
 
 describe.each(['pulseaudio', 'pipewire'] as const)('a real recorder on %s', (server) => {
   let sound: VirtualSound
   let chunks: Buffer[]
 
-  beforeAll(async () => {
-    sound = await VirtualSound.start(server)
-    for (const [name, value] of Object.entries(sound.environment)) vi.stubEnv(name, value)
-  })
-  afterAll(async () => {
-    vi.unstubAllEnvs()
-    await sound.stop()
-  })
+  provideSound((started) => (sound = started), server)
   const rethrow = (error: Error): never => {
     throw error
   }

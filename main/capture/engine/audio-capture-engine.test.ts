@@ -2,10 +2,11 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { eventually } from '#native/audio/test-support/eventually.ts'
 import { loudness } from '#native/audio/test-support/loudness.ts'
-import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { provideSound } from '#native/audio/test-support/provide-sound.ts'
+import type { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { app } from '#native/shell/app.ts'
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
 import { setSystemAudioEnabled } from '../../core/permissions/permission-flags.ts'
@@ -13,9 +14,6 @@ import { setCaptureGain } from '../capture-gain.ts'
 import { samplesOf } from '../../core/sound/pcm16.ts'
 import { replaceHelper } from '../../core/sound/test-support/replace-helper.ts'
 import { AudioCaptureEngine } from './audio-capture-engine.ts'
-
-// Real sound takes its time, and a busy machine takes more.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 
 const SPEECH = -30
 
@@ -26,13 +24,11 @@ let chunks: Buffer[]
 /** What the engine told of the computer's own sound and of failures, in short. */
 let told: string[]
 
-beforeAll(async () => {
+provideSound((started) => (sound = started))
+beforeAll(() => {
   app.setPath('userData', mkdtempSync(join(tmpdir(), 'capture-engine-')))
   setSystemAudioEnabled(true)
-  sound = await VirtualSound.start()
-  Object.assign(process.env, sound.environment)
 })
-afterAll(() => sound.stop())
 
 beforeEach(() => {
   permission = 'legacy-granted'

@@ -1,18 +1,16 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { StandInAudioTap } from '#native/audio/stand-in/stand-in-audio-tap.ts'
 import { eventually } from '#native/audio/test-support/eventually.ts'
 import { loudness } from '#native/audio/test-support/loudness.ts'
-import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { provideSound } from '#native/audio/test-support/provide-sound.ts'
+import type { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { app } from '#native/shell/app.ts'
 import { AudioCaptureEngine } from './audio-capture-engine.ts'
 
 vi.hoisted(() => (process.env.KIROA_HOST_PLATFORM = 'darwin'))
-
-// Real sound takes its time, and a busy machine takes more.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 
 const SPEECH = -30
 
@@ -20,13 +18,9 @@ let sound: VirtualSound
 let engine: AudioCaptureEngine
 let chunks: Buffer[]
 
-beforeAll(async () => {
-  app.setPath('userData', mkdtempSync(join(tmpdir(), 'mac-capture-')))
-  // The stand-ins for what macOS has are made for this one.
-  sound = await VirtualSound.start('pulseaudio')
-  Object.assign(process.env, sound.environment)
-})
-afterAll(() => sound.stop())
+// The stand-ins for what macOS has are made for this server.
+provideSound((started) => (sound = started), 'pulseaudio')
+beforeAll(() => app.setPath('userData', mkdtempSync(join(tmpdir(), 'mac-capture-'))))
 beforeEach(() => {
   engine = new AudioCaptureEngine(() => 'dedicated-and-legacy-granted')
   chunks = []

@@ -1,17 +1,9 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { expect, it } from 'vitest'
+import { provideSound } from '#native/audio/test-support/provide-sound.ts'
 import { testLoopbackCapture } from './audio-helper.ts'
 import { replaceHelper } from './test-support/replace-helper.ts'
 
-// Real sound takes its time, and a busy machine takes more.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
-
-let sound: VirtualSound
-beforeAll(async () => {
-  sound = await VirtualSound.start()
-  Object.assign(process.env, sound.environment)
-})
-afterAll(() => sound.stop())
+provideSound()
 
 it('the test for the computer’s own sound passes on a computer that plays nothing', async () => {
   expect(await testLoopbackCapture()).toBe(true)

@@ -1,8 +1,9 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { provideSound } from '#native/audio/test-support/provide-sound.ts'
+import type { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { app } from '#native/shell/app.ts'
 import { wasapiFollowArgs } from '../../capture/followed-app.ts'
 import type { DetectionUpdate } from './detection-update.ts'
@@ -30,11 +31,7 @@ afterEach(() => {
 
 describe('with a real sound server', () => {
   let sound: VirtualSound
-  beforeAll(async () => {
-    sound = await VirtualSound.start()
-    Object.assign(process.env, sound.environment)
-  })
-  afterAll(() => sound.stop())
+  provideSound((started) => (sound = started))
 
   it('notices that a meeting app takes the microphone, and that it lets go', async () => {
     const apps = () => updates.at(-1)?.processes

@@ -1,20 +1,17 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
-import { afterAll, expect, it, onTestFinished, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { eventually } from '../test-support/eventually.ts'
 import { loudness } from '../test-support/loudness.ts'
+import { provideSound } from '../test-support/provide-sound.ts'
 import { VirtualSound } from '../test-support/virtual-sound.ts'
 import { StandInAudioModule } from './stand-in-audio-module.ts'
 
-// Real sound takes its time, and a busy machine takes more.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
-
 const run = promisify(execFile)
 const SPEECH = -30
+let sound: VirtualSound
 // The stand-in takes the echo out with PulseAudio's own means.
-const sound = await VirtualSound.start('pulseaudio')
-Object.assign(process.env, sound.environment)
-afterAll(sound.stop)
+provideSound((started) => (sound = started), 'pulseaudio')
 
 const module = new StandInAudioModule()
 
