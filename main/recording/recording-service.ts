@@ -9,7 +9,12 @@ import type {
 } from '#packages/transcription-protocol/index.ts'
 import type { RecordingDiagnosticsSnapshot } from '#shared/recording/recording-diagnostics.ts'
 import type { FailedRecordingStart } from '#shared/recording/recording-events.ts'
-import type { RecordingAutoStopReason, RecordingStartRequest, RecordingState } from '#shared/recording/recording-state.ts'
+import {
+  NO_RECORDING,
+  type RecordingAutoStopReason,
+  type RecordingStartRequest,
+  type RecordingState
+} from '#shared/recording/recording-state.ts'
 import { detach } from '../core/detach.ts'
 import { addRecordingBreadcrumb, captureException, setRecordingTags } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
@@ -39,18 +44,6 @@ const log = logger.child({ service: 'Recording' })
 
 /** So long a sign-out waits for the page to save the last sentences. */
 const SAVING_LIMIT_MS = 5000
-
-const NO_RECORDING: RecordingState = {
-  isRecording: false,
-  isInterrupted: false,
-  currentWindowId: null,
-  startedAt: null,
-  currentMeetingId: null,
-  recordingMode: null,
-  sessionId: null,
-  epochWatermarks: {},
-  isTranscriptQuiet: false
-}
 
 /** The provider, or one that plays it in a test. */
 export type RecordingProvider = EventEmitter<ProviderEvents> &

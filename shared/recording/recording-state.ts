@@ -31,3 +31,15 @@ export interface RecordingState {
   epochWatermarks: Record<string, number>
   isTranscriptQuiet: boolean
 }
+
+export const NO_RECORDING: RecordingState = {
+  isRecording: false,
+  isInterrupted: false,
+  currentWindowId: null,
+  startedAt: null,
+  currentMeetingId: null,
+  recordingMode: null,
+  sessionId: null,
+  epochWatermarks: {},
+  isTranscriptQuiet: false
+}

@@ -39,11 +39,7 @@ export type HistoryImportEnd =
   | { status: 'failed'; importId: string | null; error: string; isCutOff: boolean }
 
 /** What the imports that take turns have come to, since there was last nothing to do. */
-export interface HistoryImportRun {
-  /** False while they wait for the connection. */
-  isActive: boolean
-  /** Whose turn it is or will be, by the handles that Messages has for them. */
-  waiting: string[]
+export interface HistoryImportTotals {
   /** How many have had their turn. */
   ended: number
   completedChatIds: string[]
@@ -54,6 +50,23 @@ export interface HistoryImportRun {
   canceled: boolean
   /** Why the last one failed that did. */
   error: string | null
+}
+
+export const NOTHING_IMPORTED: HistoryImportTotals = {
+  ended: 0,
+  completedChatIds: [],
+  accepted: 0,
+  rejected: 0,
+  conversations: 0,
+  canceled: false,
+  error: null
+}
+
+export interface HistoryImportRun extends HistoryImportTotals {
+  /** False while they wait for the connection. */
+  isActive: boolean
+  /** Whose turn it is or will be, by the handles that Messages has for them. */
+  waiting: string[]
 }
 
 export type HistoryImportProgress = HistoryImportSessionState & { run: HistoryImportRun }

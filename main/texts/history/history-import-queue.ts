@@ -1,6 +1,6 @@
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { normalizeImportHandle, sameHandle } from '#shared/texts/handles.ts'
-import type { HistoryImportProgress, HistoryImportStartRequest } from '#shared/texts/history-import.ts'
+import { NOTHING_IMPORTED, type HistoryImportProgress, type HistoryImportStartRequest } from '#shared/texts/history-import.ts'
 import { sendToPage } from '../../core/channels/send-to-page.ts'
 import { detach } from '../../core/detach.ts'
 import { errorName } from '../../core/errors/error-name.ts'
@@ -11,7 +11,7 @@ import { currentAccount } from '../account.ts'
 import { onConnectionSnapshotChange, type Lease } from '../connection/connection-state.ts'
 import { getHistoryImportCapability, getHistoryImportLease } from './history-import-capability.ts'
 import { cancelHistoryImportSession, getHistoryImportSessionState, runHistoryImportSession } from './history-import-session.ts'
-import { addEnd, NOTHING_YET } from './import-totals.ts'
+import { addEnd } from './import-totals.ts'
 import { prepareImport } from './prepare-import.ts'
 import { queuedImports, removeImport, removeImports, storeImport, type QueuedImport } from './queued-imports.ts'
 
@@ -33,13 +33,13 @@ let isDraining = false
 let retryTimer: NodeJS.Timeout | undefined
 let retryAttempt = 0
 /** What the imports have come to since the queue was last empty. */
-let totals = NOTHING_YET
+let totals = NOTHING_IMPORTED
 const waitingForNews: (() => void)[] = []
 
 /** Has a conversation's history imported when its turn comes, also after a restart. It is stored before this returns. */
 export function enqueueHistoryImport(entry: QueuedImport): void {
   if (!currentAccount()) return
-  if (queuedImports().length === 0) totals = NOTHING_YET
+  if (queuedImports().length === 0) totals = NOTHING_IMPORTED
   storeImport(entry)
   if (isDraining) tellProgress()
   else drainHistoryImportQueue()
@@ -93,7 +93,7 @@ export function drainHistoryImportQueue(): void {
 export function wireHistoryImportQueue(): void {
   // A backend that answers heartbeats may still refuse imports, and is not asked again before its time.
   onConnectionSnapshotChange(() => retryTimer ?? drainHistoryImportQueue())
-  authEmitter.on(AUTH_EVENTS.LOGOUT, () => (totals = NOTHING_YET))
+  authEmitter.on(AUTH_EVENTS.LOGOUT, () => (totals = NOTHING_IMPORTED))
 }
 
 async function drain(): Promise<void> {

@@ -1,18 +1,6 @@
-import type { HistoryImportEnd, HistoryImportRun } from '#shared/texts/history-import.ts'
+import type { HistoryImportEnd, HistoryImportTotals } from '#shared/texts/history-import.ts'
 
-export type ImportTotals = Omit<HistoryImportRun, 'isActive' | 'waiting'>
-
-export const NOTHING_YET: ImportTotals = {
-  ended: 0,
-  completedChatIds: [],
-  accepted: 0,
-  rejected: 0,
-  conversations: 0,
-  canceled: false,
-  error: null
-}
-
-export function addEnd(totals: ImportTotals, chatId: string, end: HistoryImportEnd): ImportTotals {
+export function addEnd(totals: HistoryImportTotals, chatId: string, end: HistoryImportEnd): HistoryImportTotals {
   const ended = totals.ended + 1
   if (end.status === 'failed') return { ...totals, ended, error: end.error }
   return {

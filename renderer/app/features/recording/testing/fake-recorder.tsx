@@ -5,7 +5,7 @@ import type { AttachTextBody } from '#packages/openapi-client/operations/index.t
 import { windowKeyOf, type TranscriptPersisted } from '#packages/transcription-protocol/index.ts'
 import type { IpcResult } from '#shared/channels/ipc-result.ts'
 import type { FailedRecordingStart, RecordingTranscriptEvent, SpeechOrigin } from '#shared/recording/recording-events.ts'
-import type { RecordingMode, RecordingState } from '#shared/recording/recording-state.ts'
+import { NO_RECORDING, type RecordingMode } from '#shared/recording/recording-state.ts'
 import type { ApiFetchResponse } from '#shared/session/api-fetch.ts'
 import { SessionProvider } from '../../../base/session/session-provider.tsx'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
@@ -15,18 +15,6 @@ import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { useSummaryGenerationStore } from '../summaries/summary-generation-store.ts'
-
-const IDLE: RecordingState = {
-  isRecording: false,
-  isInterrupted: false,
-  currentWindowId: null,
-  startedAt: null,
-  currentMeetingId: null,
-  recordingMode: null,
-  sessionId: null,
-  epochWatermarks: {},
-  isTranscriptQuiet: false
-}
 
 type Reply = ApiFetchResponse | Promise<ApiFetchResponse>
 
@@ -41,7 +29,7 @@ export const pass = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms))
 
 /** A main process with its outbox and a backend with its sessions, behind the page's bridge. The clock is the test's. */
 export class FakeRecorder {
-  state = IDLE
+  state = NO_RECORDING
   /** The finals that the page has not acknowledged. */
   outbox: RecordingTranscriptEvent[] = []
   /** What the backend has done, in its order. */
@@ -166,13 +154,21 @@ export class FakeRecorder {
   begin(meetingId: string, sessionId: string | null, recordingMode: RecordingMode = 'adhoc', meetingTitle: string | null = null): void {
     const [windowId, startedAt] = [crypto.randomUUID(), Date.now()]
     this.#count = 0
-    this.state = { ...IDLE, isRecording: true, currentWindowId: windowId, startedAt, currentMeetingId: meetingId, recordingMode, sessionId }
+    this.state = {
+      ...NO_RECORDING,
+      isRecording: true,
+      currentWindowId: windowId,
+      startedAt,
+      currentMeetingId: meetingId,
+      recordingMode,
+      sessionId
+    }
     this.send('onRecordingStarted', { windowId, startedAt, meetingId, meetingTitle, recordingMode, sessionId })
   }
 
   end(subscription: 'onRecordingEnded' | 'onAutoStopped', details: object = {}): void {
     const { currentWindowId: windowId, currentMeetingId: meetingId } = this.state
-    this.state = IDLE
+    this.state = NO_RECORDING
     this.send(subscription, { windowId, meetingId, ...details })
   }
 

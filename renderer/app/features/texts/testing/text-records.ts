@@ -1,6 +1,6 @@
 import type { ImessageConnectionSnapshot } from '#shared/texts/connection.ts'
 import type { ContactMessage, ConversationEligibility, EligibilityReason, EligibleConversation } from '#shared/texts/conversations.ts'
-import type { HistoryImportRecord, HistoryImportRun } from '#shared/texts/history-import.ts'
+import { NOTHING_IMPORTED, type HistoryImportRecord, type HistoryImportRun } from '#shared/texts/history-import.ts'
 import type { PendingSyncPrompt } from '#shared/texts/sync-prompts.ts'
 
 export const NOON = '2026-03-02T12:00:00.000Z'
@@ -62,13 +62,7 @@ export function importRun(changes: Partial<HistoryImportRun> = {}): HistoryImpor
   return {
     isActive: false,
     waiting: [],
-    ended: 0,
-    completedChatIds: [],
-    accepted: 0,
-    rejected: 0,
-    conversations: 0,
-    canceled: false,
-    error: null,
+    ...NOTHING_IMPORTED,
     ...changes
   }
 }
