@@ -234,3 +234,14 @@ it('opens the chat for who presses or types there, and does what was pressed', a
   await press(button('Open Chat'), 'What did Dana say?')
   await expect.poll(() => composer.inputValue()).toBe('What did Dana say?')
 })
+
+it('has the composer at its place from the first picture of the home page on', async () => {
+  await openHomePage(page)
+  await page.reload({ waitUntil: 'commit' })
+  await page.waitForFunction(() => document.querySelector('main h2'))
+  const composer = page.getByRole('textbox', { name: 'Ask Kiroa' })
+  expect(await composer.isVisible()).toBe(true)
+  await press(composer, 'Who decides?')
+  await expect.poll(() => composer.inputValue()).toBe('Who decides?')
+  expect(new URL(page.url()).hash).toBe('#/events')
+})

@@ -16,11 +16,13 @@ import { useRecordingIpcListeners } from '../recording/listening/use-recording-i
 import { useStaleSummaryStore } from '../recording/summaries/stale-summary-store.ts'
 import { FakeRecorder, never, pass } from '../recording/testing/fake-recorder.tsx'
 import { clearLiveEntries } from '../recording/live-entries/live-entry-cache.ts'
-import { DockContent } from './dock-content.tsx'
+import { Dock } from './dock.tsx'
 import { RecordingNubSync } from './island/recording-nub-sync.tsx'
 import { RecordingReplacementDialog } from './island/recording-replacement-dialog.tsx'
 import { TopActiveRecordingBanner } from './island/top-active-recording-banner.tsx'
+import './widget/recording-widget.tsx'
 
+vi.mock('../../base/time/page-shown.ts', () => ({ pageShown: async () => {} }))
 vi.mock('../chat/chat-instance.tsx', () => ({
   ChatInstance({ isActive, meetingId }: { isActive: boolean; meetingId: string | null }) {
     const { composerNode, composerShortcut } = useDockSlot()
@@ -73,7 +75,7 @@ function Frame() {
     <TopBarProvider>
       <p>The page</p>
       <p {...DOCK_KEEP_OPEN_PROPS}>The chats</p>
-      <DockContent onBottomInsetChange={() => {}} />
+      <Dock onBottomInsetChange={() => {}} />
       <TopActiveRecordingBanner />
       <RecordingReplacementDialog />
       <RecordingNubSync />
