@@ -1,4 +1,5 @@
 import type { KeyboardEvent } from 'react'
+import { isWritingKey } from '#packages/ui/index.ts'
 import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { selectActiveInstance } from '../../chat-state/chat-instances.ts'
@@ -42,8 +43,6 @@ export function DockChatArea({ mode, routeScope }: { mode: DockPresentationMode;
 }
 
 /** Whether a key writes or sends something: no shortcut, no Tab, and no press of a button. */
-function isTyping({ target, key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
-  if (!(target instanceof HTMLTextAreaElement) || metaKey || (ctrlKey && !altKey)) return false
-  // "Process" is a key that an input method takes.
-  return key.length === 1 || key === 'Process' || (key === 'Enter' && target.value !== '')
+function isTyping(event: KeyboardEvent): boolean {
+  return event.target instanceof HTMLTextAreaElement && isWritingKey(event) && (event.key !== 'Enter' || event.target.value !== '')
 }

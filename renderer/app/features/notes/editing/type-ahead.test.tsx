@@ -64,8 +64,10 @@ it('returns to the line that was left, though a colleague has written above and 
     return new Editor({ element: document.body, extensions: noteSchemaExtensions, content: { type: 'doc', content } })
   }
   const first = open('Dates:')
+  const leaveFirst = offerNote('sixth', first)
   first.commands.setTextSelection(7)
-  offerNote('sixth', first)()
+  first.view.dom.dispatchEvent(new Event('pointerdown'))
+  leaveFirst()
   first.destroy()
 
   typeInto('sixth')
@@ -127,15 +129,28 @@ it('drops it with a meeting that is deleted', () => {
   stopKeeping()
 })
 
-it('writes on below a note that was prepared as a list', () => {
-  const note = new Editor({
-    element: document.body,
-    extensions: noteSchemaExtensions,
-    content: '<ul><li><p>Prices</p></li></ul><p>Shifts</p>'
-  })
+it('leaves the last line to whoever wrote it: the first own words get an empty one', () => {
+  const note = new Editor({ element: document.body, extensions: noteSchemaExtensions, content: '<p>Prices</p><p>Send the report.</p>' })
+  const lines = () => note.getText({ blockSeparator: '|' })
+  const key = (key: string) => note.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
   const withdraw = offerNote('sixth', note)
   typeInto('sixth')
-  expect(note.state.selection.$from.parent.textContent).toBe('Shifts')
+  typeInto('sixth')
+  expect([lines(), note.state.selection.$from.parent.textContent]).toEqual(['Prices|Send the report.|', ''])
+
+  // A colleague writes in that line before the user does.
+  note.commands.insertContent('Works.')
+  key('Shift')
+  key('O')
+  note.commands.insertContent('Own')
+  expect(lines()).toBe('Prices|Send the report.|Works.|Own')
+
+  // Now the user has chosen a place.
+  note.commands.setTextSelection(note.state.doc.content.size - 5)
+  typeInto('sixth')
+  key('!')
+  note.commands.insertContent('!')
+  expect(lines()).toBe('Prices|Send the report.|Works.!|Own')
   withdraw()
   note.destroy()
 })

@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { unseenField } from '#packages/ui/index.ts'
 import { membersOf, readStoredJson, storeText } from '../../../base/storage/page-storage.ts'
 import { dropRestOfDoubleClick } from './double-click.ts'
+import { beginLine, hasOwnLine, keepLine, watchForOwnLine } from './own-line.ts'
 
 /** The notes that can be written in now, each by the id of its draft or its meeting. */
 const notesAtHand = new Map<string, Editor>()
@@ -56,14 +57,17 @@ export function returnToOpenNote(): boolean {
 /** Tells that a note can be written in, until the returned function is called. */
 export function offerNote(noteOf: string, editor: Editor): () => void {
   notesAtHand.set(noteOf, editor)
+  const stopWatching = watchForOwnLine(editor)
   const field = fieldsAhead.get(noteOf)
   // Words that were typed ahead get a line of their own.
   if (!field?.value) goWhereItWasLeft(noteOf, editor)
   if (field) handOver(field, editor)
   if (fieldsAhead.delete(noteOf)) keepWords()
   return () => {
+    stopWatching()
     if (notesAtHand.get(noteOf) !== editor) return
     notesAtHand.delete(noteOf)
+    if (!hasOwnLine(editor)) return
     const { parent, parentOffset } = editor.state.selection.$head
     caretsLeft.set(noteOf, { blockId: parent.attrs.id, offset: parentOffset })
   }
@@ -113,15 +117,14 @@ function handOver(field: HTMLTextAreaElement, editor: Editor): void {
   field.remove()
   if (isTyping) focusNote(editor)
   if (field.value === '') return
-  if (!isTyping) goToEnd(editor)
   // The note may have been prepared.
-  if (editor.state.selection.$from.parent.content.size > 0) editor.commands.enter()
+  beginLine(editor)
   typeText(editor, field.value)
+  keepLine(editor)
 }
 
 function focusNote(editor: Editor): void {
-  // Nobody has written here yet, and the next words follow the text.
-  if (!editor.state.doc.textBetween(0, editor.state.selection.from)) goToEnd(editor)
+  if (!hasOwnLine(editor)) beginLine(editor)
   // The editor's own command waits for the next frame, and a key typed until then would be lost.
   editor.view.focus()
 }
@@ -132,11 +135,8 @@ function goWhereItWasLeft(noteOf: string, editor: Editor): void {
   editor.state.doc.descendants((block, position) => {
     if (block.attrs.id !== left.blockId) return
     editor.commands.setTextSelection(position + 1 + Math.min(left.offset, block.content.size))
+    keepLine(editor)
   })
-}
-
-function goToEnd(editor: Editor): void {
-  editor.commands.setTextSelection(editor.state.doc.content.size)
 }
 
 /** As if typed by hand: "- " begins a list. */
