@@ -1,6 +1,7 @@
 import { flushSync } from 'react-dom'
 import { translate } from '#packages/i18n/index.ts'
 import { SegmentedControl } from '#packages/ui/index.ts'
+import { DOCK_KEEP_OPEN_PROPS } from '../../dock-state/dock-keep-open.ts'
 import { typeInto } from '../../notes/editing/type-ahead.ts'
 import { MEETING_CONTENT_SEGMENTS } from './meeting-tabs.ts'
 
@@ -21,6 +22,8 @@ export function MeetingContentSwitcher<Key extends string>({
 }: MeetingContentSwitcherProps<Key>) {
   return (
     <SegmentedControl
+      // The transcript stays as the user left it, whatever else of the meeting is looked at.
+      {...DOCK_KEEP_OPEN_PROPS}
       role="group"
       aria-label={translate('desktop:meeting.content', 'Meeting content')}
       size="sm"
