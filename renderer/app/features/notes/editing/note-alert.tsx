@@ -11,22 +11,27 @@ interface NoteAlertProps {
   onAction?: () => void
 }
 
-/** Says what is wrong with a note, in the room above the text, so that nothing moves. It stays in sight, however far down the user is typing. */
+/**
+ * Says what is wrong with a note, in the room above the text. It takes no place of its own and grows upwards, so that nothing moves under
+ * the writer. It stays in sight, however far down that is.
+ */
 export function NoteAlert({ variant, title, description, actionLabel, onAction }: NoteAlertProps) {
   return (
-    <div className="sticky top-2 z-10 -mt-7.5 rounded-card bg-primary">
-      <Alert variant={variant} className="flex gap-2 py-0.5 pr-0.5 pl-2.5 text-x-small [&>svg]:shrink-0">
-        <CircleAlert />
-        <p className="min-w-0 flex-1 py-1 wrap-anywhere">
-          <span className="font-medium">{title}</span>
-          {description && <span>. {description}</span>}
-        </p>
-        {onAction && (
-          <Button data-leaves-keyboard variant="outline" size="xs" onClick={onAction}>
-            {actionLabel ?? translate('desktop:notes.retry', 'Retry')}
-          </Button>
-        )}
-      </Alert>
+    <div className="sticky top-10.5 z-10 h-0">
+      <div className="absolute inset-x-0 bottom-1 rounded-card bg-primary">
+        <Alert variant={variant} className="flex min-h-7.5 gap-2 py-0.5 pr-0.5 pl-2.5 text-x-small [&>svg]:shrink-0">
+          <CircleAlert />
+          <p className="min-w-0 flex-1 py-0.5 leading-3.5 wrap-anywhere">
+            <span className="font-medium">{title}</span>
+            {description && <span>. {description}</span>}
+          </p>
+          {onAction && (
+            <Button data-leaves-keyboard variant="outline" size="xs" onClick={onAction}>
+              {actionLabel ?? translate('desktop:notes.retry', 'Retry')}
+            </Button>
+          )}
+        </Alert>
+      </div>
     </div>
   )
 }
