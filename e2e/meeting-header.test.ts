@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { addMeeting } from '../backend/meetings/new-meeting.ts'
@@ -20,6 +20,8 @@ const environment = { ...addressesOf(backend), ...sound.environment }
 const app = new RunningApp({ home, environment })
 const recorded = meetings.find(({ is_recorded, organizer_user_id }) => is_recorded === true && organizer_user_id === stableId('mara'))!
 let page: Page
+
+type Box = NonNullable<Awaited<ReturnType<Locator['boundingBox']>>>
 
 beforeAll(async () => {
   page = await app.mainPage()
@@ -96,7 +98,9 @@ it('copies the summary, and has it written anew', async () => {
       .join()
   const before = revisions()
   await choose('Copy summary')
-  await page.getByText('Summary copied').waitFor()
+  const notice = page.locator('[data-sonner-toast]', { hasText: 'Summary copied' })
+  const [{ x: left }, dock] = (await Promise.all([notice.boundingBox(), page.getByTestId('dock-shell').boundingBox()])) as [Box, Box]
+  expect(left, 'It covers nothing that is read or written').toBeGreaterThan(dock.x + dock.width)
   await choose('Regenerate summary')
   await eventually(() => revisions() !== before)
   await button('More meeting actions').click({ trial: true })

@@ -17,6 +17,7 @@ export function Workspace({ path, isBesideSidebar, children }: WorkspaceProps) {
   const [dockInset, setDockInset] = useState(0)
   return (
     <div
+      data-fills-window={!isBesideSidebar || undefined}
       className={cn(
         'relative my-2 mr-2 min-w-0 flex-1 overflow-clip rounded-container border bg-primary shadow-xs dark:border-light transition-[margin] duration-[220ms] ease-[cubic-bezier(0.4,0,0.2,1)]',
         !isBesideSidebar && 'ml-2'

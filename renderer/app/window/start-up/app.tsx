@@ -4,6 +4,7 @@ import { ErrorReportingContext, Toaster, TooltipProvider, type ErrorReporter } f
 import { ErrorBoundary } from '../../base/error-reporting/error-boundary.tsx'
 import { reportError } from '../../base/error-reporting/error-reporting.ts'
 import { AppWithRouter } from './app-with-router.tsx'
+import './toasts.css'
 import { useAutoHideScrollbars } from './use-auto-hide-scrollbars.ts'
 
 /** The kit contains failures of its own parts and tells of them here. */
@@ -25,8 +26,7 @@ export function App() {
           <QueryClientProvider client={queryClient}>
             <TooltipProvider delayDuration={300} disableFocusOpen>
               <AppWithRouter />
-              {/* Unless the window is very wide, a notice that stays would cover the buttons of the dock, or those of a dialog above it. */}
-              <Toaster className="max-[1800px]:bottom-32! [body:has([data-aside-dialog])_&]:right-124! [body:has([data-aside-dialog])_&]:[--width:min(356px,100vw-32rem)]! [body:has([data-testid=dialog-overlay])_&]:bottom-4!" />
+              <Toaster className="toasts" />
             </TooltipProvider>
           </QueryClientProvider>
         </ErrorReportingContext>

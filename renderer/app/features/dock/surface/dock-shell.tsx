@@ -63,7 +63,8 @@ export function DockShell({
       ref={setContainer}
       className={cn(
         'absolute inset-x-0 bottom-0 flex max-h-full flex-col items-center justify-end px-4',
-        isFullPage && 'pointer-events-auto top-0 bg-primary',
+        // Notices keep clear of it.
+        isFullPage ? 'pointer-events-auto top-0 bg-primary' : '[anchor-name:--dock]',
         // In a narrow window a note's toolbar takes the bottom edge.
         hasFooter && 'pb-4 max-[480px]:pb-11'
       )}
