@@ -1,33 +1,15 @@
-import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
-import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { afterEach, expect, it } from 'vitest'
 import { assistant } from '../backend/assistant/assistant.ts'
 import { stageOf } from '../backend/assistant/wording.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
-import { startBackend } from '../backend/start-backend.ts'
-import { addressesOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { openMeeting, planMeeting } from './support/planned-meeting.ts'
 import { recordSoundOnly } from './support/record-sound-only.ts'
-import { eventually, RunningApp } from './support/running-app.ts'
-import { signedInHome } from './support/signed-in-home.ts'
+import { eventually } from './support/running-app.ts'
+import { startSignedInApp } from './support/signed-in-app.ts'
 
-const backend = await startBackend()
-const sound = await VirtualSound.start()
-let app: RunningApp
-let page: Page
-
-beforeAll(async () => {
-  const environment = { ...addressesOf(backend), ...sound.environment }
-  app = new RunningApp({ home: signedInHome(backend), environment })
-  page = await app.mainPage()
-  await openHomePage(page)
-})
+const { backend, sound, page } = await startSignedInApp()
 afterEach(() => void (backend.chatRooms.assistant = assistant))
-afterAll(async () => {
-  await app.quit()
-  await Promise.all([backend.close(), sound.stop()])
-})
 
 const button = (name: string | RegExp) => page.getByTestId('dock-shell').getByRole('button', { name, exact: true })
 const composer = () => page.getByRole('textbox', { name: 'Ask Kiroa', exact: true })

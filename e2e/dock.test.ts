@@ -1,34 +1,16 @@
-import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { expect, it } from 'vitest'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
-import { startBackend } from '../backend/start-backend.ts'
-import { addressesOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { addLongTalk, openMeeting, planMeeting } from './support/planned-meeting.ts'
-import { eventually, RunningApp } from './support/running-app.ts'
-import { signedInHome } from './support/signed-in-home.ts'
+import { eventually } from './support/running-app.ts'
+import { startSignedInApp } from './support/signed-in-app.ts'
 import { reads } from './support/spoken-text.ts'
 
 const OWN = 'I will send you the contract on Monday morning.'
 const FAR = 'We would like to see the price for twenty people.'
 const LATER = 'Can you tell me more about the security of your product?'
 
-const backend = await startBackend()
-const sound = await VirtualSound.start()
-let app: RunningApp
-let page: Page
-
-beforeAll(async () => {
-  const environment = { ...addressesOf(backend), ...sound.environment }
-  app = new RunningApp({ home: signedInHome(backend), environment })
-  page = await app.mainPage()
-  await openHomePage(page)
-})
-afterAll(async () => {
-  await app.quit()
-  await Promise.all([backend.close(), sound.stop()])
-})
+const { backend, sound, page } = await startSignedInApp()
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const dockButton = (name: string) => page.getByTestId('dock-shell').getByRole('button', { name, exact: true })

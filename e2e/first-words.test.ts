@@ -1,29 +1,11 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
+import { expect, it } from 'vitest'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
-import { startBackend } from '../backend/start-backend.ts'
-import { addressesOf } from './support/environment-of.ts'
-import { openHomePage } from './support/open-home-page.ts'
-import { eventually, RunningApp } from './support/running-app.ts'
-import { signedInHome } from './support/signed-in-home.ts'
+import { eventually } from './support/running-app.ts'
+import { startSignedInApp } from './support/signed-in-app.ts'
 import { reads } from './support/spoken-text.ts'
 
-const backend = await startBackend()
-const sound = await VirtualSound.start()
-let app: RunningApp
-let page: Page
-
-beforeAll(async () => {
-  app = new RunningApp({ home: signedInHome(backend), environment: { ...addressesOf(backend), ...sound.environment } })
-  page = await app.mainPage()
-  await openHomePage(page)
-})
-afterAll(async () => {
-  await app.quit()
-  await Promise.all([backend.close(), sound.stop()])
-})
+const { backend, sound, page } = await startSignedInApp()
 
 /** Begins a new note and speaks at once, while the backend keeps the app waiting. Answers with what is saved of that. */
 async function speakIntoNewNote(text: string, slowRequest: string): Promise<{ text: string; startMs: number }> {

@@ -1,26 +1,9 @@
-import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
-import { startBackend } from '../backend/start-backend.ts'
-import { addressesOf } from './support/environment-of.ts'
+import { expect, it } from 'vitest'
 import { openHomePage } from './support/open-home-page.ts'
-import { eventually, RunningApp } from './support/running-app.ts'
-import { signedInHome } from './support/signed-in-home.ts'
+import { eventually } from './support/running-app.ts'
+import { startSignedInApp } from './support/signed-in-app.ts'
 
-const backend = await startBackend()
-const sound = await VirtualSound.start()
-let app: RunningApp
-let page: Page
-
-beforeAll(async () => {
-  app = new RunningApp({ home: signedInHome(backend), environment: { ...addressesOf(backend), ...sound.environment } })
-  page = await app.mainPage()
-  await openHomePage(page)
-})
-afterAll(async () => {
-  await app.quit()
-  await Promise.all([backend.close(), sound.stop()])
-})
+const { backend, page } = await startSignedInApp()
 
 const isRecording = () => page.evaluate(async () => (await window.desktopBridge.recording.getState()).isRecording)
 const meetingId = () => /meetings\/([^?]+)/.exec(page.url())![1]!

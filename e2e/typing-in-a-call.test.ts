@@ -1,34 +1,17 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import type { Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
-import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
-import { startBackend } from '../backend/start-backend.ts'
+import type { Locator } from 'playwright-core'
+import { expect, it, onTestFinished } from 'vitest'
 import { pressAndType, pressKeys } from './support/desktop.ts'
-import { environmentOf } from './support/environment-of.ts'
 import { useRealFocus, xdotool } from './support/floating-windows.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { openMeeting, planMeeting } from './support/planned-meeting.ts'
-import { RunningApp } from './support/running-app.ts'
-import { signedInHome } from './support/signed-in-home.ts'
+import { startSignedInApp } from './support/signed-in-app.ts'
 
 const FIRST = 'They plan the shifts on paper, and that takes a whole day every week. '
 const NEXT = 'Send the contract on Monday. '
 
-const backend = await startBackend()
-const sound = await VirtualSound.start()
-let app: RunningApp
-let page: Page
-
-beforeAll(async () => {
-  app = new RunningApp({ home: signedInHome(backend), environment: { ...environmentOf(backend), ...sound.environment } })
-  page = await app.mainPage()
-  await useRealFocus(page)
-  await openHomePage(page)
-})
-afterAll(async () => {
-  await app.quit()
-  await Promise.all([backend.close(), sound.stop()])
-})
+const { backend, page } = await startSignedInApp()
+await useRealFocus(page)
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const dockButton = (name: string) => page.getByTestId('dock-shell').getByRole('button', { name, exact: true })
