@@ -5,6 +5,7 @@ import { logCaptureRoute } from '../capture/capture-route-log.ts'
 import { selectInitialCapture } from '../capture/capture-selection.ts'
 import { aecConfigName } from '../capture/echo-canceller-log.ts'
 import { AudioCaptureEngine } from '../capture/engine/audio-capture-engine.ts'
+import { detach } from '../core/detach.ts'
 import { permissions } from '../core/permissions/permissions.ts'
 import { speakerIdentification } from '../speakers/speaker-identification.ts'
 import type { EchoCancellationWishes } from './gateway-recording.ts'
@@ -18,15 +19,19 @@ export function createRecordingProvider(): GatewayRecordingProvider {
 
   /** Chooses what a recording hears, by the devices and permissions as they are now. */
   async function selectCapture(wishes: EchoCancellationWishes): Promise<CaptureSelection> {
-    const [{ microphone, systemAudioDetail }] = await Promise.all([permissions.checkNativePermissions(), refreshOutputType()])
+    const outputKnown = refreshOutputType()
+    const { microphone, systemAudioDetail } = await permissions.checkNativePermissions()
     systemAudioPermission = systemAudioDetail
     const selection = selectInitialCapture(getSystemAudioPermission, { echoCancellation: wishes.echoCancellation })
-    logCaptureRoute('capture-route-selected', {
-      ...selection,
-      getSystemAudioPermission,
-      getMicrophonePermission: () => microphone,
-      ...(selection.topology === 'native-aec' && { aecConfig: aecConfigName(wishes.echoCancellationStockConfig) })
-    })
+    const logRoute = () =>
+      logCaptureRoute('capture-route-selected', {
+        ...selection,
+        getSystemAudioPermission,
+        getMicrophonePermission: () => microphone,
+        ...(selection.topology === 'native-aec' && { aecConfig: aecConfigName(wishes.echoCancellationStockConfig) })
+      })
+    // Windows takes its time to name the output. Only the log needs it there, and the user is speaking already.
+    detach(outputKnown.then(logRoute), 'log the capture route')
     return selection
   }
 
