@@ -135,22 +135,20 @@ it('leaves the last line to whoever wrote it: the first own words get an empty o
   const key = (key: string) => note.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
   const withdraw = offerNote('sixth', note)
   typeInto('sixth')
-  typeInto('sixth')
-  expect([lines(), note.state.selection.$from.parent.textContent]).toEqual(['Prices|Send the report.|', ''])
-
-  // A colleague writes in that line before the user does.
-  note.commands.insertContent('Works.')
+  // Whoever only reads changes nothing.
   key('Shift')
+  expect(lines()).toBe('Prices|Send the report.')
+
   key('O')
   note.commands.insertContent('Own')
-  expect(lines()).toBe('Prices|Send the report.|Works.|Own')
+  expect(lines()).toBe('Prices|Send the report.|Own')
 
   // Now the user has chosen a place.
   note.commands.setTextSelection(note.state.doc.content.size - 5)
   typeInto('sixth')
   key('!')
   note.commands.insertContent('!')
-  expect(lines()).toBe('Prices|Send the report.|Works.!|Own')
+  expect(lines()).toBe('Prices|Send the report.!|Own')
   withdraw()
   note.destroy()
 })

@@ -124,7 +124,8 @@ function handOver(field: HTMLTextAreaElement, editor: Editor): void {
 }
 
 function focusNote(editor: Editor): void {
-  if (!hasOwnLine(editor)) beginLine(editor)
+  // The first words get a line of their own. Until then nothing is changed: the user may only be reading.
+  if (!hasOwnLine(editor)) editor.commands.setTextSelection(editor.state.doc.content.size)
   // The editor's own command waits for the next frame, and a key typed until then would be lost.
   editor.view.focus()
 }
