@@ -1,4 +1,4 @@
-import { domAnimation, LazyMotion, MotionConfig } from 'motion/react'
+import { LazyMotion, MotionConfig } from 'motion/react'
 import { lazy, Suspense } from 'react'
 import { pageShown } from '../../base/time/page-shown.ts'
 import { useStaleSummaryCaptureObserver } from '../recording/summaries/use-stale-summary-capture-observer.ts'
@@ -12,6 +12,12 @@ const RecordingWidget = lazy(async () => {
   return { default: (await import('./widget/recording-widget.tsx')).RecordingWidget }
 })
 
+/** Nothing moves in the first picture. */
+async function loadAnimations() {
+  await pageShown()
+  return (await import('./surface/animations.ts')).domAnimation
+}
+
 interface DockProps {
   /** Told how many pixels the dock covers at the bottom of the workspace. */
   onBottomInsetChange: (height: number) => void
@@ -21,7 +27,7 @@ interface DockProps {
 export function Dock({ onBottomInsetChange }: DockProps) {
   const widgetState = useRecordingWidgetState()
   return (
-    <LazyMotion features={domAnimation}>
+    <LazyMotion features={loadAnimations}>
       <MotionConfig reducedMotion="user">
         <DockSlotProvider>
           <StaleSummaryCaptureObserver />
