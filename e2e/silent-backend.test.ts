@@ -18,13 +18,13 @@ const titlesAtBackend = () =>
     .all()
     .map(({ title }) => title)
 
-it('says that a new note is not recorded, records it after a late answer, and offers another start when none comes', async () => {
+it('says that a new note gets no answer, records it after a late one, and offers another start when none comes', async () => {
   backend.requestTrouble.misbehave({ _create_adhoc: 'silence' })
   await press('New note')
   await page.getByText('Kiroa is not answering').waitFor()
   backend.requestTrouble.misbehave()
   await eventually(isRecording)
-  await page.getByText('Nothing is being recorded').waitFor({ state: 'hidden' })
+  await page.getByText('Kiroa is not answering').waitFor({ state: 'hidden' })
   await press('Stop')
 
   await page.evaluate(() => void (location.hash = '/events'))

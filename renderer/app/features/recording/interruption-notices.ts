@@ -4,12 +4,22 @@ import type { RecordingInterruption, RecordingNeed } from '#shared/recording/rec
 
 interface Shown {
   id: string
-  /** Is true while nothing records. */
+  /** Is true only while nothing records, or not yet. */
   tellsOfEnd: boolean
 }
 
 /** There is one at a time. */
 let shown: Shown | undefined
+
+/** What is said while a start still waits for its first answers is kept for the recording. */
+export const SLOW_START = {
+  title: translate('desktop:recording.slowStart.title', 'The recording has no connection yet'),
+  description: translate('desktop:recording.slowStart.description', 'Kiroa is not answering. What is said is kept until it does.')
+}
+
+export function showSlowStart(giveUp: () => void): void {
+  show({ ...SLOW_START, cancel: { label: translate('desktop:recording.interrupted.stop', 'Stop'), onClick: giveUp } }, true)
+}
 
 export function showTranscriptGap(): void {
   show({

@@ -227,7 +227,7 @@ it('after a lost answer goes on in a new note only when asked', async () => {
   await screen.findByText('draft: my words')
 })
 
-it('says that a slow backend keeps a new note from being recorded, and takes its late answer', async () => {
+it('says that the backend is slow to answer a new note, and takes its late answer', async () => {
   let created!: (response: ApiFetchResponse) => void
   answers._create_adhoc = () => new Promise((resolve) => (created = resolve))
   vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout'] })

@@ -72,13 +72,13 @@ it.each(['start', 'resume'] as const)('a refused %s leaves no session and nothin
   expect(notices()).toEqual(['Failed to start recordingNo microphone'])
 })
 
-it('says that a silent backend keeps it from recording, leaves that to the main process, and names a conflict', async () => {
+it('says that a silent backend has not answered yet, leaves that to the main process, and names a conflict', async () => {
   app.backend.start.mockImplementationOnce(noAnswer).mockReturnValueOnce(answer(409, { body: { error_response_type: 'CONFLICT' } }))
   // An earlier recording broke off, and nobody waits for it any more.
   app.send('onInterruption', { meetingId: 'm2', waitsFor: null, hasBegun: true })
   await press('start')
   await pass(10_500)
-  expect(notices()).toEqual([expect.stringContaining('Nothing is being recorded')])
+  expect(notices()).toEqual([expect.stringContaining('What is said is kept')])
   await pass(20_000)
   expect(app.main.startLater).toHaveBeenCalledWith({ meetingId: 'm1', meetingTitle: 'Demo', mode: 'calendar_event', lacked: 'connection' })
   await pass(1000)

@@ -5,7 +5,7 @@ import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts
 import { giveUpRecording } from '../ending/give-up-recording.ts'
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
 import { apiErrorTypeOf, findOwnLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
-import { dismissInterruption, showRecordingInterrupted } from '../interruption-notices.ts'
+import { dismissInterruption, showRecordingInterrupted, showSlowStart } from '../interruption-notices.ts'
 import { nextStopSignal, startNativeRecording, stopNativeRecording } from '../native-recording.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
@@ -74,7 +74,7 @@ async function whileStarting(
   if (active.status === 'starting' && active.meetingId === meetingId) return false
   const stopHearing = hearAhead()
   active.setStarting({ meetingId, title, startedAt: Date.now(), action })
-  const stopTelling = tellOfDelay(meetingId)
+  const stopTelling = tellOfDelay()
   const isStarted = await flow(nextStopSignal())
   stopTelling()
   stopHearing()
@@ -85,14 +85,14 @@ async function whileStarting(
 }
 
 /** The user may take a spinner for a recording. Answers with the way to end that. */
-function tellOfDelay(meetingId: string): () => void {
+function tellOfDelay(): () => void {
   const isPostponed = () => useRecordingStore.getState().interruption !== null
   const giveUp = () => detach(stopNativeRecording(), 'give up a slow start')
   let isTold = false
   const patience = setTimeout(() => {
     if (isPostponed()) return
     isTold = true
-    showRecordingInterrupted({ meetingId, waitsFor: 'connection', hasBegun: false }, { giveUp })
+    showSlowStart(giveUp)
   }, PATIENCE_MS)
   return () => {
     clearTimeout(patience)

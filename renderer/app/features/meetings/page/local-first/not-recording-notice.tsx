@@ -1,10 +1,12 @@
 import { translate } from '#packages/i18n/index.ts'
 import { NoteAlert } from '../../../notes/editing/note-alert.tsx'
+import { SLOW_START } from '../../../recording/interruption-notices.ts'
 import type { Provisioning } from './use-provisioning.ts'
 
 /** Says why a new note is not being recorded, for as long as that is so. */
 export function NotRecordingNotice({ isWaitingForBackend, stopWaiting, hasFailed, retry }: Provisioning) {
   const title = translate('desktop:meeting.noMeeting', 'Nothing is being recorded')
+  if (isWaitingForBackend && !stopWaiting) return <NoteAlert variant="warning" {...SLOW_START} />
   if (isWaitingForBackend) {
     return (
       <NoteAlert
