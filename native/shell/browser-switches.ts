@@ -18,8 +18,6 @@ export const APP_SWITCHES = [
   '--hide-crash-restore-bubble',
   // No arrow that flies over the page when a download begins. What pages animate goes on as ever.
   '--animation-duration-scale=0',
-  // Without it, the desktop may ask for the password of its keyring. The pages keep no secrets in the browser.
-  '--password-store=basic',
   // It speaks to nobody by itself.
   '--disable-background-networking',
   '--disable-component-update',
@@ -40,7 +38,15 @@ export function startSwitches(profile: string): string[] {
   // Root cannot have the sandbox; without the second switch every window would carry a banner about that.
   const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
   const onLinux = process.platform === 'linux' ? ['--ozone-platform=x11', ...sharedMemorySwitches()] : []
-  return [`--user-data-dir=${profile}`, '--no-first-run', '--no-default-browser-check', ...asRoot, ...onLinux]
+  return [
+    `--user-data-dir=${profile}`,
+    '--no-first-run',
+    '--no-default-browser-check',
+    // Without it, the desktop may ask for the password of its keyring. The app keeps no secrets in the browser.
+    '--password-store=basic',
+    ...asRoot,
+    ...onLinux
+  ]
 }
 
 /** The browser crashes when its shared memory is full, and a container often has next to none. */
