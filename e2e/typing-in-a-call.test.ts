@@ -159,6 +159,23 @@ it('goes on with the note after a look at the transcript, the live insights and 
   }
 })
 
+it('shows the line that is being written, also under the open transcript', async () => {
+  await openHomePage(page)
+  await press(button('New note'))
+  await press(picker().getByRole('button', { name: 'Cancel' }))
+  await press(dockButton('Expand recording widget'), `${'a\n'.repeat(15)}Last line`)
+  const line = page.getByText('Last line', { exact: true })
+  const dock = page.getByTestId('dock-shell')
+  await expect
+    .poll(async () => {
+      const [{ y, height }, { y: top }] = [(await line.boundingBox())!, (await dock.boundingBox())!]
+      return top - y - height
+    })
+    .toBeGreaterThan(0)
+  await press(dockButton('Stop'))
+  await dockButton('Resume').waitFor()
+})
+
 it('keeps what is typed after the question what to film is answered until the note has come, also through a reload', async () => {
   await openHomePage(page)
   backend.requestTrouble.misbehave({ 'realtime-session': 'silence' })

@@ -19,7 +19,10 @@ const CARET_CLEARANCE = {
   top: 96,
   // In a narrow window all of it stands higher, on top of the toolbar.
   get bottom() {
-    return innerWidth < FLOATING_TOOLBAR_MIN_WIDTH ? 112 : 80
+    const always = innerWidth < FLOATING_TOOLBAR_MIN_WIDTH ? 112 : 80
+    // The page tells by this variable what it has opened over its lower part. Only a note with the keyboard is scrolled.
+    const covered = getComputedStyle(document.activeElement ?? document.body).getPropertyValue('--covered-below')
+    return always + (Number.parseFloat(covered) || 0)
   },
   left: 0,
   right: 0

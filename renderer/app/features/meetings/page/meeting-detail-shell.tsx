@@ -49,7 +49,9 @@ export function MeetingDetailShell(props: MeetingDetailShellProps) {
         className={cn(
           COLUMN,
           wide && 'max-w-6xl',
-          fillContent ? 'flex min-h-0 flex-1 flex-col pb-[calc(var(--desktop-dock-inset,0px)+1rem)]' : 'pb-16'
+          fillContent
+            ? 'flex min-h-0 flex-1 flex-col pb-[calc(var(--desktop-dock-inset,0px)+1rem)]'
+            : 'pb-[calc(4rem+var(--covered-below,0px))]'
         )}
       >
         {children}
