@@ -11,7 +11,7 @@ export interface Said {
 const PROMISE =
   /\b(i'll|i will|i'm going to|we'll|we will|shall we|let's|let us|let me(?! (?:(?:just|first|quickly|briefly) )?(?:introduce|ask you|walk you))|can you|could you|would you|please|you'll|(i|we) (need|have) to)\b/i
 const TASK =
-  /\b(send|share(?! my screen)|show (?:it|this|that|them|the|my|our)|schedule|set up|book|prepare|draft|write|call|e-?mail|check|confirm|review|introduce|invite|follow up|get back|come back|put together|bring|talk to|ask|update|sign|loop in|walk|meet|finish|order|replace|find out|look into|give me|get (you|them|him|her)|put (\S+ ){1,3}in writing|run (it|this|that) (by|past)|copy in|let (you|them|him|her|us|me) know|(speak|talk) again|do a (demo|pilot|trial|test))\b/i
+  /\b(send|share(?! my screen)|show (?:it|this|that|them|the|my|our)|schedule|set up|book|prepare|draft|write|call|e-?mail|check|confirm|review|introduce|invite|follow up|get back|come back|put together|bring|talk to|ask(?= \S)|update|sign|loop in|walk|meet|finish|order|replace|find out|look into|give me|get (you|them|him|her)|put (\S+ ){1,3}in writing|run (it|this|that) (by|past)|copy in|let (you|them|him|her|us|me) know|(speak|talk) again|do a (demo|pilot|trial|test))\b/i
 
 /** Says what somebody will do, whatever that is, but for what is done at once or by nobody. */
 const INTENT =

@@ -104,6 +104,12 @@ it('takes the answer to a pleasant question for no point, however little else wa
   ])
 })
 
+it('takes leave to ask for no next step', () => {
+  expect(summarise(said('B: I have one more question about the data.', 'S: Please ask.', 'S: I will ask Ida.')).nextSteps).toMatchObject([
+    { text: 'I will ask Ida.' }
+  ])
+})
+
 it('keeps what was typed, also without a figure or with nothing else', () => {
   const notes = ['Must work with their clocks!', '80k, April', 'ok']
   expect(summarise(said('B: Fine.'), { notes, accounts: [] }).noted).toEqual(notes.slice(0, 2))

@@ -53,15 +53,15 @@ function breakOff(lacked: RecordingNeed | null, { lastedMs = 10 * MINUTE, schedu
   interrupted.begin({ details, speech: { account: 'ann' }, scheduledEndAt } as ActiveRecording, lacked)
 }
 
-it('looks every 15 seconds, and has the recording resumed until somebody says that it records', async () => {
+it('looks for the connection every 5 seconds, and has the recording resumed until somebody says that it records', async () => {
   breakOff('connection')
-  await pass(3 * MINUTE - SECOND)
+  await pass(3 * MINUTE - 6 * SECOND)
   need = undefined
   await pass(17 * SECOND)
-  expect(told).toEqual(['connection 0', 'resume 180', 'resume 195'])
+  expect(told).toEqual(['connection 0', 'resume 175', 'resume 190'])
   interrupted.forget()
   await pass(MINUTE)
-  expect(told.slice(3)).toEqual(['nothing 196'])
+  expect(told.slice(3)).toEqual(['nothing 191'])
   expect([vi.getTimerCount(), detection.listenerCount('update'), detection.stop.mock.calls.length]).toEqual([0, 0, 1])
 })
 
@@ -74,7 +74,7 @@ it('waits for a recording that could not start, as for one that broke off, and o
   // Its page has tried again, and failed.
   interrupted.beginStart(start, 'connection')
   await pass(10 * SECOND)
-  expect(told).toEqual(['connection 0', 'connection 0', 'resume 30'])
+  expect(told).toEqual(['connection 0', 'connection 0', 'resume 25'])
   expect([interrupted.meetingId, detection.listenerCount('update')]).toEqual(['m2', 2])
   await pass(20 * MINUTE)
   expect(told.at(-1)).toBe('the user 900')

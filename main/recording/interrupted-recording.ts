@@ -6,8 +6,8 @@ import type { PageDelivery } from './page-delivery.ts'
 import { type MeetingDetection, RecordingWatch } from './recording-watch.ts'
 
 const LOOK_INTERVAL_MS = 15_000
-/** A microphone comes back without a word, and looking for it costs little. */
-const MICROPHONE_INTERVAL_MS = 2000
+/** What is said until the next look is lost. A microphone comes back without a word, and looking for it costs little. */
+const INTERVALS_MS: Record<RecordingNeed, number> = { microphone: 2000, connection: 5000, 'sign-in': LOOK_INTERVAL_MS }
 /** A microphone can be there and deliver nothing. After a recording that was shorter than this, it is given ever more time. */
 const STEADY_RECORDING_MS = 60_000
 /** But no more than this: somebody mends it in mid-call, and looks at the call. */
@@ -116,7 +116,7 @@ export class InterruptedRecording {
     if (wait !== this.#wait) return
     clearTimeout(wait.nextLook)
     // Also when it can go on, since the page may fail to resume it.
-    wait.nextLook = this.#lookAfter(need === 'microphone' ? MICROPHONE_INTERVAL_MS : LOOK_INTERVAL_MS)
+    wait.nextLook = this.#lookAfter(need ? INTERVALS_MS[need] : LOOK_INTERVAL_MS)
     if (!need) return void this.#parts.page.sendIfReady('recording:resume', wait.resumption)
     if (need !== wait.waitsFor) this.#tell(wait.resumption, need)
     wait.waitsFor = need
