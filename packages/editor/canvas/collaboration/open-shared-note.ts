@@ -14,15 +14,20 @@ export interface OpenNote {
   isForeign: boolean
 }
 
+/** How much of the page's lower part is covered by what was opened there. The page says it; only a note with the keyboard is scrolled. */
+function coveredBelow(): number {
+  return Number.parseFloat(getComputedStyle(document.activeElement ?? document.body).getPropertyValue('--covered-below')) || 0
+}
+
 /** The line being typed stays clear of what floats over the top and the bottom of a page. */
 const CARET_CLEARANCE = {
-  top: 96,
+  // A small window has no more than that line left when it is covered.
+  get top() {
+    return coveredBelow() ? 0 : 96
+  },
   // In a narrow window all of it stands higher, on top of the toolbar.
   get bottom() {
-    const always = innerWidth < FLOATING_TOOLBAR_MIN_WIDTH ? 112 : 80
-    // The page tells by this variable what it has opened over its lower part. Only a note with the keyboard is scrolled.
-    const covered = getComputedStyle(document.activeElement ?? document.body).getPropertyValue('--covered-below')
-    return always + (Number.parseFloat(covered) || 0)
+    return (innerWidth < FLOATING_TOOLBAR_MIN_WIDTH ? 112 : 80) + coveredBelow()
   },
   left: 0,
   right: 0
