@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Locator } from 'playwright-core'
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { pressAndType, pressKeys } from './support/desktop.ts'
 import { useRealFocus, xdotool } from './support/floating-windows.ts'
 import { openHomePage } from './support/open-home-page.ts'
@@ -21,8 +21,12 @@ const written = () => page.locator('.ProseMirror:visible').innerText()
 
 async function press(target: Locator, text = '', clicks = 1): Promise<void> {
   await target.click({ trial: true })
-  const { x, y, width, height } = (await target.boundingBox())!
-  pressAndType('Kiroa Desktop', { x: x + width / 2, y: y + height / 2 }, text, clicks)
+  // What the backend confirms is drawn anew, and for that moment has no place.
+  const middle = await vi.waitFor(async () => {
+    const { x, y, width, height } = (await target.boundingBox())!
+    return { x: x + width / 2, y: y + height / 2 }
+  })
+  pressAndType('Kiroa Desktop', middle, text, clicks)
 }
 
 it('loses no letter from the press that starts a recording, whatever opens meanwhile', async () => {
@@ -172,6 +176,9 @@ it('shows the line that is being written, also under the open transcript', async
       return top - y - height
     })
     .toBeGreaterThan(0)
+  // The press closes the transcript, and the page has that room again.
+  await press(line, '!')
+  await expect.poll(written).toMatch(/Last line!$/)
   await press(dockButton('Stop'))
   await dockButton('Resume').waitFor()
 })

@@ -51,7 +51,8 @@ export function MeetingDetailShell(props: MeetingDetailShellProps) {
           wide && 'max-w-6xl',
           fillContent
             ? 'flex min-h-0 flex-1 flex-col pb-[calc(var(--desktop-dock-inset,0px)+1rem)]'
-            : 'pb-[calc(4rem+var(--covered-below,0px))]'
+            : // A press on the page closes what covers it, and is meant for the line that is still under the pointer.
+              'pb-[calc(4rem+var(--covered-below,0px))] transition-[padding] delay-200 duration-0'
         )}
       >
         {children}
