@@ -33,10 +33,14 @@ async function startApp(home: string): Promise<{ app: RunningApp; page: Page }> 
   return { app, page }
 }
 
-/** Rests the pointer on the nub until that opens: its buttons get to their places only then. */
-async function openNub(nub: Page): Promise<void> {
-  await pointAt(NUB, nub.locator('.nub-widget'))
-  await nub.locator('.nub-widget[data-visible=true]').waitFor()
+/** Goes for the nub's button as a hand does, which moves on where the nub has closed again. The button gets to its place only as it opens. */
+async function pointAtNewNote(nub: Page): Promise<Point> {
+  const button = nub.getByRole('button', { name: 'New note' })
+  await eventually(async () => {
+    await pointAt(NUB, nub.locator('.nub-widget'))
+    return await button.isVisible()
+  })
+  return await pointAt(NUB, button)
 }
 
 async function goToOtherProgram(): ReturnType<typeof openOtherProgram> {
@@ -149,8 +153,7 @@ it('docks the nub where it is let go, remembers that, and keeps it on a display 
   await expect.poll(nubPlace).toMatchObject(ZONES.right)
   const nub = await app.smallPage('recording-nub')
 
-  await openNub(nub)
-  await pickUp(NUB, await pointAt(NUB, nub.getByRole('button', { name: 'New note' })), -3)
+  await pickUp(NUB, await pointAtNewNote(nub), -3)
   xdotool('mousemove', 800, 780, 'mouseup', 1)
   await expect.poll(nubPlace).toMatchObject(ZONES.bottom)
   await nub.locator('[data-visible=false]').waitFor()
@@ -160,8 +163,7 @@ it('docks the nub where it is let go, remembers that, and keeps it on a display 
   const next = await startApp(home)
   await expect.poll(nubPlace).toMatchObject(ZONES.bottom)
   const nextNub = await next.app.smallPage('recording-nub')
-  await openNub(nextNub)
-  await pointAt(NUB, nextNub.getByRole('button', { name: 'New note' }))
+  await pointAtNewNote(nextNub)
   expect(await accessibilityFaults(nextNub, 'The idle nub', { isAlwaysDark: true })).toEqual([])
   xdotool('click', 1)
   await nextNub.getByRole('img', { name: 'Recording live' }).waitFor()

@@ -79,9 +79,7 @@ it('keeps what was said and typed through a reload in mid-sentence, and through 
   const { app, page } = await start({ home, environment: { ...panel.environment, ...sound.environment } })
   const note = page.locator('.ProseMirror:visible')
   await panel.choose('Start transcription')
-  await eventually(() =>
-    page.evaluate(async () => (await window.desktopBridge.recording.getDiagnostics()).audioCapture?.systemAudio.flowing)
-  )
+  await eventually(() => page.evaluate(async () => (await window.desktopBridge.recording.getState()).isRecording))
   const meetingId = /meetings\/([^?]+)/.exec(page.url())![1]!
 
   await note.click()

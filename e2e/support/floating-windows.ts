@@ -20,9 +20,11 @@ export function floatingBounds(title: string): Rectangle | undefined {
   return undefined
 }
 
+/** No pointer stays on the very same pixel. */
+let nudge = 0
+
 /** Brings the real pointer to an element of a floating window, and waits until the element knows it. */
 export async function pointAt(title: string, element: Locator): Promise<Point> {
-  let nudge = 0
   return await eventually(async () => {
     const [box, window] = [await element.boundingBox(), floatingBounds(title)]
     if (!box || !window) return undefined
