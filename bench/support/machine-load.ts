@@ -1,5 +1,5 @@
 import { cpus } from 'node:os'
-import { allProcesses, processesOf, sum, type ProcessState } from './process-usage.ts'
+import { allProcesses, processesOf, sum } from './process-usage.ts'
 
 /** The part of the machine that other programs may use before they tell in the figures. */
 const HARMLESS = 0.1
@@ -8,11 +8,12 @@ const HARMLESS = 0.1
 export function watchLoad(): () => string {
   const startedAt = performance.now()
   const busyBefore = busySeconds()
-  const secondsBefore = new Map(allProcesses().map((one) => [one.pid, secondsOf(one)]))
+  const secondsBefore = new Map(allProcesses().map((one) => [one.pid, one.ownSeconds]))
   return () => {
     const family = new Set(processesOf(process.pid).map(({ pid }) => pid))
+    // Those that have ended meanwhile are missing, but so are the browsers of apps that have ended, which are this benchmark's.
     const strangers = allProcesses().filter(({ pid }) => !family.has(pid))
-    const others = sum(strangers.map((one) => secondsOf(one) - (secondsBefore.get(one.pid) ?? 0)))
+    const others = sum(strangers.map((one) => one.ownSeconds - (secondsBefore.get(one.pid) ?? 0)))
     const own = busySeconds() - busyBefore - others
     const coresTaken = (others * 1000) / (performance.now() - startedAt)
     const cores = cpus().length
@@ -20,9 +21,6 @@ export function watchLoad(): () => string {
     return coresTaken > cores * HARMLESS ? `${load}\nThat makes these figures worthless: run it again on a quiet machine.` : load
   }
 }
-
-/** The machine's first process inherits the browsers of apps that have ended, which are this benchmark's. */
-const secondsOf = (one: ProcessState): number => (one.pid === 1 ? one.ownSeconds : one.seconds)
 
 function busySeconds(): number {
   return sum(cpus().map(({ times: { user, nice, sys, irq } }) => user + nice + sys + irq)) / 1000
