@@ -16,7 +16,7 @@ const CALLS = 3
 const SETTLING_MS = 20_000
 const RECORDING_MS = 40_000
 /** On the card's button. The desktop behind it is black. */
-const BUTTON = { x: 1320, y: 24, width: 60, height: 24 }
+const BUTTON = { x: 1320, y: 104, width: 60, height: 24 }
 
 const backend = await startBackend()
 const sound = await VirtualSound.start()

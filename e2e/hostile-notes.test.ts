@@ -8,8 +8,8 @@ const open = setUpEditorTests()
 
 /** How many notes are made up and tried. To look for more that hold the window up, set it to some hundreds. */
 const STRANGE_NOTES = Number(process.env.KIROA_STRANGE_NOTES ?? 0)
-/** In processor time, so that a busy machine changes little. */
-const MOST_BUSY_MS = 3000
+/** In processor time. What is drawn in one second on a quiet machine can take four beside other tests; a window that hangs takes minutes. */
+const MOST_BUSY_MS = 10_000
 
 const noteOf = (...content: NoteContent[]): NoteContent => ({ type: 'doc', content })
 const cellOf = (attributes: object): Strange => ['tableCell', { ...attributes }, ['paragraph', {}, 'Words']]
