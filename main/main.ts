@@ -79,6 +79,8 @@ async function start(): Promise<void> {
   const window = openFirstWindow()
   announceInstallFromDiskImage(window, installDialogs)
 
+  // The services start programs of their own, which would hold up the browser's start.
+  await window.whenOpen()
   try {
     await (await services).startServices(window, prepareForShutdown)
   } catch (error) {

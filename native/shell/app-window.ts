@@ -187,6 +187,11 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     if (wasLast) app.emit('window-all-closed')
   }
 
+  /** Settles when the browser has opened the window, or could not. */
+  async whenOpen(): Promise<void> {
+    await this.#ensureOpen().catch(() => {})
+  }
+
   #ensureOpen(): Promise<void> {
     if (this.#opening) return this.#opening
     const opening = this.#open()
