@@ -1,6 +1,7 @@
 import { act, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, it, vi } from 'vitest'
+import { pageSettings } from '../../../base/page-settings.ts'
 import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
 import { TopBarMeetingAction } from './top-bar-meeting-action.tsx'
 
@@ -27,6 +28,14 @@ it('tells the keyboard, too, why there can be no new note', async () => {
   act(() => void dispatchEvent(new Event('offline')))
   expect(screen.getByRole('tooltip').textContent).toBe('Connect to the internet to start a new note.')
   expect([button('New note').disabled, button('Record with bot').disabled]).toEqual([true, true])
+})
+
+it('needs no network where the backend is on this machine', () => {
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  vi.spyOn(pageSettings, 'webappUrl', 'get').mockReturnValue('http://localhost:4810')
+  fakeReplies({})
+  renderSignedIn(<TopBarMeetingAction />)
+  expect(button('New note').disabled).toBe(false)
 })
 
 it('lets a new note begin as soon as a microphone is plugged in', async () => {
