@@ -3,6 +3,7 @@ import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { queryClient } from '#packages/openapi-client/index.ts'
 import { ann, answer, fakeDesktopBridge } from '../testing/fake-desktop-bridge.ts'
+import { showSignInNotice, useSignInNotice } from './sign-in-notice.ts'
 import { useInitializeSession } from './use-initialize-session.ts'
 
 const navigate = vi.hoisted(() => vi.fn(async () => {}))
@@ -11,6 +12,7 @@ vi.mock('@tanstack/react-router', () => ({ useNavigate: () => navigate }))
 const bob = { token: 'bob’s token', userId: 'bob', orgId: 'acme', userEmail: '' }
 const annSession = { user: { id: 'ann' }, organization_id: 'acme' }
 const bobSession = { user: { id: 'bob' }, organization_id: 'acme' }
+const OUT_OF_REACH = 'Kiroa could not be reached, so you were signed out. Is this computer online?'
 const capture = vi.fn()
 const logout = vi.fn(async () => {})
 let main: ReturnType<typeof fakeDesktopBridge>
@@ -21,6 +23,7 @@ beforeEach(() => {
   main = fakeDesktopBridge()
   window.__kiroaAnalyticsSink = { capture }
   for (const mock of [capture, logout, navigate]) mock.mockClear()
+  showSignInNotice()
 })
 afterEach(() => {
   cleanup()
@@ -49,11 +52,11 @@ describe('loading the session', () => {
     ['the backend keeps failing', () => answer(500, ''), 3000, 4, 'Server error: 500'],
     ['the token is refused', () => answer(401, ''), 0, 1, 'Unauthorized'],
     ['the user has no access', () => answer(403, ''), 0, 1, 'Session fetch failed: 403 Text'],
-    ['the backend is out of reach', () => answer(0, '{}', true), 0, 1, 'Network error'],
+    ['the backend is out of reach', () => answer(0, '{}', true), 0, 1, 'Network error', OUT_OF_REACH],
     ['the answer is empty', () => answer(200, 'null'), 0, 1, 'The backend named no user'],
     ['the answer names no organisation', () => answer(200, { user: { id: 'ann' } }), 0, 1, 'The backend named no user'],
-    ['the backend never answers', never, 10_000, 1, 'Operation timed out after 10000ms']
-  ])('signs out when %s', async (_, respond, milliseconds, attempts, message) => {
+    ['the backend never answers', never, 10_000, 1, 'Operation timed out after 10000ms', OUT_OF_REACH]
+  ])('signs out when %s', async (_, respond, milliseconds, attempts, message, notice?: string) => {
     main.apiFetch.mockImplementation(async () => respond())
     const { result } = start()
     await pass(milliseconds)
@@ -61,6 +64,7 @@ describe('loading the session', () => {
     expect(reported()).toEqual([['session_ready', 'failed', attempts]])
     expect(logout).toHaveBeenCalledExactlyOnceWith({ atOnce: true })
     expect(navigate).toHaveBeenCalledExactlyOnceWith({ to: '/login' })
+    expect(useSignInNotice.getState().text).toBe(notice)
   })
 
   it('leads to the sign-in page even when signing out fails', async () => {

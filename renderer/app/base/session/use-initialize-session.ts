@@ -1,12 +1,15 @@
 import { useNavigate } from '@tanstack/react-router'
 import { useEffect, useState } from 'react'
+import { translate } from '#packages/i18n/index.ts'
 import { queryClient, reportEvent } from '#packages/openapi-client/index.ts'
 import { detach } from '../error-reporting/detach.ts'
+import { TimeoutError } from '../time/with-timeout.ts'
 import type { SignOut } from './use-auth.ts'
 import type { DesktopSession } from './desktop-session.ts'
-import type { AttemptCounter } from './fetch-session.ts'
+import { type AttemptCounter, NetworkError } from './fetch-session.ts'
 import { forgetCachedAnswers } from './forget-cached-answers.ts'
 import { loadSession } from './load-session.ts'
+import { showSignInNotice } from './sign-in-notice.ts'
 
 interface SessionLoad {
   session: DesktopSession | null
@@ -43,18 +46,20 @@ export function useInitializeSession(logout: SignOut): SessionLoad {
         const error = thrown instanceof Error ? thrown : new Error('Unknown error')
         reportSessionReady({ startedAt, now: performance.now(), outcome: 'failed', attemptCount: attempts.count })
         setState({ session: null, loading: true, error })
-        await signOut(isNewest)
+        await signOut(isNewest, whySignedOut(error))
         if (isNewest()) setState({ session: null, loading: false, error })
       }
     }
 
-    const signOut = async (isCurrent: () => boolean) => {
+    const signOut = async (isCurrent: () => boolean, notice?: string) => {
       try {
         await logout({ atOnce: true })
       } catch (error) {
         console.error('Failed to sign out:', error)
       }
-      if (isCurrent()) await navigate({ to: '/login' })
+      if (!isCurrent()) return
+      if (notice) showSignInNotice(notice)
+      await navigate({ to: '/login' })
     }
 
     const expire = async () => {
@@ -79,6 +84,12 @@ export function useInitializeSession(logout: SignOut): SessionLoad {
   }, [logout, navigate])
 
   return state
+}
+
+/** Only for a reason that the user can do something about. */
+function whySignedOut(error: Error): string | undefined {
+  if (!(error instanceof NetworkError || error instanceof TimeoutError)) return undefined
+  return translate('desktop:signIn.outOfReach', 'Kiroa could not be reached, so you were signed out. Is this computer online?')
 }
 
 function reportSessionReady(load: { startedAt: number; now: number; outcome: 'fresh' | 'failed'; attemptCount: number }): void {
