@@ -171,8 +171,7 @@ function useSlidingHighlight() {
         const { offsetWidth: width, offsetLeft: offset } = selectedButton ?? { offsetWidth: 0, offsetLeft: current.offset }
         return width === current.width && offset === current.offset ? current : { width, offset }
       })
-    place()
-    // A longer translation or a font that arrives late moves the segments.
+    // Tells of each button once the page is laid out, and again when a longer translation or a font that arrives late moves them.
     const resizes = new ResizeObserver(place)
     for (const button of buttons) resizes.observe(button)
     return () => resizes.disconnect()

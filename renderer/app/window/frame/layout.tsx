@@ -48,6 +48,7 @@ export function Layout({ children, onLogout }: LayoutProps) {
 /** A selection that reaches around the page would hold the next one too. A field's caret looks like one without content, and stays. */
 function dropSelectedPage(): void {
   const selection = getSelection()
-  const page = document.querySelector('main')
-  if (selection && !selection.isCollapsed && selection.getRangeAt(0).commonAncestorContainer.contains(page)) selection.removeAllRanges()
+  // The selection's own `isCollapsed` would have the new page laid out before it is whole.
+  const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined
+  if (range && !range.collapsed && range.commonAncestorContainer.contains(document.querySelector('main'))) selection?.removeAllRanges()
 }
