@@ -11,8 +11,11 @@ const BAR_STAGGER_MS = 90
 const WAVE_TROUGH = 0.55
 /** How high the bars stand while nobody speaks. */
 const RESTING_SCALE = 0.7
-/** A word and a reading of the level that come close together are one step: each frame costs, and nobody sees two so near. */
-const SHORTEST_STEP_MS = 110
+/**
+ * A word and a reading of the level that come close together are one step: each frame costs, and nobody sees two so near. The
+ * readings themselves are 100 ms apart, and each is seen.
+ */
+const SHORTEST_STEP_MS = 60
 /** Only the microphone is measured. The other side's voice shows in the words that come. */
 const LEVEL_OF_WORDS = 0.6
 
@@ -31,16 +34,16 @@ function Wave({ isLive }: { isLive: boolean }) {
   useLayoutEffect(() => {
     if (!isMoving) return undefined
     const bars = [...row.current!.children] as HTMLElement[]
-    let drawnAt = -Infinity
+    let drawnAt = 0
     const draw = (level: number) => {
-      const now = performance.now()
-      if (now - drawnAt < SHORTEST_STEP_MS) return
-      drawnAt = now
-      for (const [index, bar] of bars.entries()) bar.style.scale = `1 ${barScale(now - index * BAR_STAGGER_MS, level)}`
+      drawnAt = performance.now()
+      for (const [index, bar] of bars.entries()) bar.style.scale = `1 ${barScale(drawnAt - index * BAR_STAGGER_MS, level)}`
     }
     draw(0)
     return useRecordingStore.subscribe(({ audioLevel, audioLevelReadings, partialSegment }, before) => {
       if (audioLevelReadings === before.audioLevelReadings && partialSegment === before.partialSegment) return
+      // The step to rest is never left out: no other comes in silence.
+      if (partialSegment && performance.now() - drawnAt < SHORTEST_STEP_MS) return
       draw(Math.max(audioLevel, partialSegment ? LEVEL_OF_WORDS : 0))
     })
   }, [isMoving])
