@@ -115,11 +115,12 @@ describe('the widget', () => {
     screen.getByText('Microphone permission is required to record. Enable it in settings.')
   })
 
-  it('takes no second press while it resumes', async () => {
+  it('takes no second press while it resumes, though somebody is heard already', async () => {
     recorder.main.startRecording.mockImplementation(never)
     await open('/meetings/m1')
     await press('Open transcripts')
     await press('Resume')
+    await after(() => recorder.send('onAudioLevel', { level: 0.5 }))
     expect([button('Resume')?.disabled, button('Stop'), button('Generate notes'), mode()]).toEqual([true, null, null, 'recording'])
   })
 

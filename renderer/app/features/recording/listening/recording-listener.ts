@@ -33,7 +33,7 @@ import {
 } from '../interruption-notices.ts'
 import { findOwnLocalSession } from '../local-sessions.ts'
 import { SpeechSaver } from '../saving/speech-saver.ts'
-import { confirmActiveRecordingFromLiveSignal, useActiveRecordingStore } from '../state/active-recording-store.ts'
+import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isDelayedFinal } from '../state/live-transcript.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
 import { isUnsaved } from '../state/recording-work-store.ts'
@@ -120,10 +120,7 @@ export class RecordingListener {
         })
       ),
       recording.onRecordingQuietChanged(({ windowId, isQuiet }) => store().setTranscriptQuiet(windowId, isQuiet)),
-      recording.onAudioLevel((levels) => {
-        confirmActiveRecordingFromLiveSignal()
-        store().setAudioLevelReadings(levels)
-      }),
+      recording.onAudioLevel((levels) => store().setAudioLevelReadings(levels)),
       recording.onRealtimeTranscript((event) => this.#onRealtimeTranscript(event)),
       recording.onError(onError),
       recording.onSpeakerUnavailable(({ message, windowId }) => {
@@ -259,7 +256,6 @@ export class RecordingListener {
 
 function mergeIntoLiveTranscript(event: RecordingTranscriptEvent): void {
   const { segment, isPartial, window } = event
-  confirmActiveRecordingFromLiveSignal()
   const heldInterim = window ? store().liveInterims[laneKeyOf(window)] : undefined
   const isAccepted = store().addTranscriptSegment(segment, isPartial, window)
   // Here and not in the widget: one that was away would keep half a sentence and lack those that are not saved yet.

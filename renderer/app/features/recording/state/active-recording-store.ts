@@ -50,9 +50,3 @@ export const useActiveRecordingStore = create<ActiveRecording & ActiveRecordingA
     reset: clear
   }
 })
-
-/** Sound or speech has come, so what was starting records by now. */
-export function confirmActiveRecordingFromLiveSignal(): void {
-  const { meetingId, title, startedAt, confirmStarting } = useActiveRecordingStore.getState()
-  if (meetingId !== null && startedAt !== null) confirmStarting({ meetingId, title, startedAt })
-}
