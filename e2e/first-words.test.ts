@@ -15,7 +15,7 @@ async function speakIntoNewNote(text: string, slowRequest: string): Promise<{ te
   backend.requestTrouble.misbehave({ [slowRequest]: 'silence' })
   await page.getByRole('button', { name: 'New note', exact: true }).click()
   await Promise.all([sound.play(speech, 'room'), pause(3000)])
-  expect(backend.requestTrouble.count).toBe(1)
+  await expect.poll(() => backend.requestTrouble.count).toBe(1)
   backend.requestTrouble.misbehave()
   return await eventually(() => {
     const session = sessions()[earlier]
