@@ -33,14 +33,12 @@ async function startApp(home: string): Promise<{ app: RunningApp; page: Page }> 
   return { app, page }
 }
 
-/** Goes for the nub's button as a hand does, which moves on where the nub has closed again. The button gets to its place only as it opens. */
+/** Has the nub open, and goes for its button at once, on a machine so busy that the widget grows at a tenth of its speed. */
 async function pointAtNewNote(nub: Page): Promise<Point> {
-  const button = nub.getByRole('button', { name: 'New note' })
-  await eventually(async () => {
-    await pointAt(NUB, nub.locator('.nub-widget'))
-    return await button.isVisible()
-  })
-  return await pointAt(NUB, button)
+  const session = await nub.context().newCDPSession(nub)
+  await session.send('Animation.setPlaybackRate', { playbackRate: 0.1 })
+  await pointAt(NUB, nub.locator('.nub-widget'))
+  return await pointAt(NUB, nub.getByRole('button', { name: 'New note' }))
 }
 
 async function goToOtherProgram(): ReturnType<typeof openOtherProgram> {
