@@ -1,12 +1,12 @@
 import { existsSync, readdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
 
 /** Every folder with an `index.html` is a page of its own. */
 const pages = ['app', ...readdirSync('renderer/auxiliary').map((folder) => join('auxiliary', folder))]
-  .map((folder) => join('renderer', folder, 'index.html'))
+  .map((folder) => resolve('renderer', folder, 'index.html'))
   .filter((page) => existsSync(page))
 
 /** The main process writes these into the pages that it serves itself. */
