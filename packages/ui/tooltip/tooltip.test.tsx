@@ -43,6 +43,27 @@ describe('a tooltip', () => {
     expect(screen.queryByRole('tooltip') === null).toBe(isPressed)
   })
 
+  it.each([{ role: 'status' }, { 'aria-disabled': true }])('shows, and stays, also where a press leads nowhere: %o', (props) => {
+    vi.useFakeTimers()
+    render(
+      <TooltipProvider>
+        <ConditionalTooltip show message="Says more">
+          <button type="button" {...props}>
+            <svg data-testid="icon" />
+          </button>
+        </ConditionalTooltip>
+      </TooltipProvider>
+    )
+    const icon = screen.getByTestId('icon')
+    const press = () => {
+      for (const event of [fireEvent.pointerDown, fireEvent.pointerUp, fireEvent.click]) event(icon)
+      act(() => void vi.advanceTimersByTime(2000))
+      return screen.queryByRole('tooltip')
+    }
+    fireEvent.pointerMove(icon)
+    expect([press(), press()]).not.toContain(null)
+  })
+
   it('leaves the state of its control alone', () => {
     render(
       <TooltipProvider>

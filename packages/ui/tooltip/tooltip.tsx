@@ -1,5 +1,5 @@
 import { Slot, Tooltip as TooltipPrimitive } from 'radix-ui'
-import { createContext, useContext, type ComponentProps, type FocusEvent, type PointerEvent } from 'react'
+import { createContext, useContext, type ComponentProps, type FocusEvent, type MouseEvent, type PointerEvent } from 'react'
 import { cn } from '../cn.ts'
 import { PORTALLED_OVERLAY_LAYER_CLASS } from '../overlay/layers.ts'
 import { getOverlayPortalContainer } from '../overlay/overlay-portal-container.ts'
@@ -32,12 +32,20 @@ export function TooltipTrigger({ asChild, children, ...props }: ComponentProps<t
   )
 }
 
+/** Whether a press leads nowhere, since what was pressed is off or only tells something. Whoever presses it wants to know more, so its tooltip stays. */
+function isIdle(pressed: EventTarget | null): boolean {
+  return (
+    pressed instanceof Element && pressed.closest('button, [role="status"]')?.matches('[aria-disabled="true"], [role="status"]') === true
+  )
+}
+
 /** Takes the primitive's handlers, without those that would get in the way of the control that the tooltip explains. */
 function TriggerElement({
   asChild,
   callersOnFocus,
   onFocus,
   onPointerDown,
+  onClick,
   // The tooltip's state would hide the control's own, such as a switch's "checked".
   'data-state': _tooltipState,
   ...props
@@ -49,7 +57,9 @@ function TriggerElement({
   const disableFocusOpen = useContext(DisableFocusOpen)
   const handlers = {
     onFocus: disableFocusOpen ? callersOnFocus : onFocus,
+    onClick: (event: MouseEvent<HTMLButtonElement>) => !isIdle(event.currentTarget) && onClick?.(event),
     onPointerDown(event: PointerEvent<HTMLButtonElement>) {
+      if (isIdle(event.currentTarget)) return
       onPointerDown?.(event)
       // A menu's button has taken the press for itself, and its tooltip, or one that is about to open, would stay beside the menu.
       props.onBlur?.(new Event('blur') as unknown as FocusEvent<HTMLButtonElement>)
@@ -68,6 +78,7 @@ export function TooltipContent({
     <TooltipPrimitive.Content
       sideOffset={sideOffset}
       collisionPadding={8}
+      onPointerDownOutside={(event) => isIdle(event.target) && event.preventDefault()}
       className={cn(
         'max-w-72 overflow-hidden rounded-md bg-button-default-default px-3 py-1.5 text-x-small text-inverse animate-float',
         PORTALLED_OVERLAY_LAYER_CLASS,
