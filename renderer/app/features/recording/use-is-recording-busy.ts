@@ -13,8 +13,8 @@ export function useIsRecordingBusy(): boolean {
   const isStarting = useActiveRecordingStore(({ status }) => status === 'starting')
   const isRunning = useRecordingStore(isNativeCaptureActive)
   const isFinishing = useRecordingWorkStore(
-    ({ endingCount, unsavedFinals }) =>
-      endingCount > 0 || [...unsavedFinals.values()].some(({ final, isRefused }) => !isRefused || !final.origin.isOnDisk)
+    ({ endings, unsavedFinals }) =>
+      endings.length > 0 || [...unsavedFinals.values()].some(({ final, isRefused }) => !isRefused || !final.origin.isOnDisk)
   )
   return isWaiting || isStarting || isRunning || isFinishing
 }

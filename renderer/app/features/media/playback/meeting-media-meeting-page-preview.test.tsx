@@ -8,6 +8,7 @@ import type { DesktopSession } from '../../../base/session/desktop-session.ts'
 import { SessionProvider } from '../../../base/session/session-provider.tsx'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
+import { runAsEnding } from '../../recording/state/recording-work-store.ts'
 import { MeetingMediaMeetingPagePreview } from './meeting-media-meeting-page-preview.tsx'
 
 vi.mock('../use-meeting-media-poc-availability.ts', () => ({ useMeetingMediaPocAvailability: () => true }))
@@ -132,6 +133,21 @@ it('follows a recording from its capture to its playback', async () => {
   expect(shownVideo()).toBeUndefined()
   await emit({ type: 'playback-ready', sessionId: 'c', meetingId: 'm', playback: playbackOf('c') })
   expect(shownVideo().src).toMatch(/^https:.*\/c\/playback\.mp4$/)
+})
+
+it('takes its place at the press on Stop, not seconds later when the last words have come', async () => {
+  useActiveRecordingStore.getState().setRecording({ meetingId: 'm', startedAt: 0 })
+  const { container } = await show([entry('a', { status: 'finalizing' })])
+  let endStops = () => {}
+  const lastWords = new Promise<void>((resolve) => (endStops = resolve))
+  const stop = (meetingId: string) => void runAsEnding(() => lastWords, meetingId)
+  stop('other')
+  await emit({ type: 'stopping', sessionId: 'a' })
+  expect(container.innerHTML).toBe('')
+  stop('m')
+  await emit({ type: 'stopping', sessionId: 'a' })
+  expect(screen.getByRole('status').textContent).toBe('Saving recording…')
+  endStops()
 })
 
 it('looks for a missing recording for two minutes, and again after a stop', async () => {

@@ -3,6 +3,7 @@ import type { MeetingMediaEvent } from '#shared/media/capture.ts'
 import type { RecordingIndexEntry } from '#shared/media/meeting-recording.ts'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
+import { useRecordingWorkStore } from '../../recording/state/recording-work-store.ts'
 import { unwrapBridgeErrorMessage } from '../errors/unwrap-bridge-error-message.ts'
 import type { PlaybackApi } from './playback-api.ts'
 
@@ -53,7 +54,9 @@ export function useMeetingRecordings(api: PlaybackApi, meetingId: string) {
   }, [api, load])
 
   const entries = list ?? []
-  const isRecordedHere = useActiveRecordingStore((active) => active.status !== 'none' && active.meetingId === meetingId)
+  // The last words take seconds to come. The video's place is there from the press on Stop on, not when the user writes again.
+  const isBeingStopped = useRecordingWorkStore(({ endings }) => endings.some((ending) => ending.stoppedMeetingId === meetingId))
+  const isRecordedHere = useActiveRecordingStore((active) => active.status !== 'none' && active.meetingId === meetingId) && !isBeingStopped
   // It goes on by itself, and whoever writes meanwhile keeps the line where it is.
   const isInterrupted = useRecordingStore(({ interruption }) => interruption?.meetingId === meetingId)
   const isCapturing = isRecordedHere || isInterrupted || entries.some(({ status }) => status === 'recording')
@@ -72,6 +75,7 @@ export function useMeetingRecordings(api: PlaybackApi, meetingId: string) {
   }, [isPollDue, pollAttempts, load])
 
   const takeEvent = useEffectEvent((event: MeetingMediaEvent) => {
+    if (event.type === 'stopping') load()
     if (event.type === 'stopped' && event.meetingId === meetingId) {
       setPollAttempts(0)
       load()

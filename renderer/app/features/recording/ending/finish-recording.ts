@@ -19,7 +19,7 @@ export async function finishRecording(): Promise<void> {
   const { currentWindowId, meetingId, sessionId, activationSequence } = useRecordingStore.getState()
   if (currentWindowId === null) await drainFinalPersistence()
   else await runAdhocStopFlow({ meetingId, sessionId, onStopped: () => endLiveState(activationSequence) })
-  await until(useRecordingWorkStore, ({ endingCount }) => endingCount === 0)
+  await until(useRecordingWorkStore, ({ endings }) => endings.length === 0)
 }
 
 function until<State>(store: StoreApi<State>, holds: (state: State) => boolean): Promise<void> {

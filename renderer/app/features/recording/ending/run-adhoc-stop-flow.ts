@@ -23,5 +23,5 @@ export function runAdhocStopFlow({ meetingId, sessionId, onStopped, onSessionNot
       if (apiErrorTypeOf(error) === 'NOT_FOUND') onSessionNotFound?.(error)
     }
     onStopped()
-  })
+  }, meetingId)
 }

@@ -12,14 +12,14 @@ export interface UnsavedFinal {
 }
 
 interface RecordingWork {
-  /** The stops and finalizations under way. */
-  endingCount: number
+  /** The stops and finalizations under way. A stop names its meeting. */
+  endings: readonly { stoppedMeetingId?: string | null }[]
   /** The finals that the backend doesn't have yet, by window key. */
   unsavedFinals: ReadonlyMap<string, UnsavedFinal>
 }
 
 /** What is still to be done for recordings, also when none runs any more. */
-export const useRecordingWorkStore = create<RecordingWork>(() => ({ endingCount: 0, unsavedFinals: new Map() }))
+export const useRecordingWorkStore = create<RecordingWork>(() => ({ endings: [], unsavedFinals: new Map() }))
 
 /** Whether this page has had a final already and could not save it yet. */
 export function isUnsaved({ receipt }: SpeechOrigin): boolean {
@@ -33,12 +33,12 @@ export function changeUnsavedFinals(change: (unsaved: Map<string, UnsavedFinal>)
 }
 
 /** Runs a stop or a finalization so that a sign-out or a restart can wait for it. */
-export async function runAsEnding<Result>(flow: () => Promise<Result>): Promise<Result> {
-  const count = (change: number) => useRecordingWorkStore.setState(({ endingCount }) => ({ endingCount: endingCount + change }))
-  count(1)
+export async function runAsEnding<Result>(flow: () => Promise<Result>, stoppedMeetingId?: string | null): Promise<Result> {
+  const ending = { stoppedMeetingId }
+  useRecordingWorkStore.setState(({ endings }) => ({ endings: [...endings, ending] }))
   try {
     return await flow()
   } finally {
-    count(-1)
+    useRecordingWorkStore.setState(({ endings }) => ({ endings: endings.filter((other) => other !== ending) }))
   }
 }
