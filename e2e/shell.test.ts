@@ -191,6 +191,23 @@ it('opens a window out of sight, and none that was closed meanwhile', async () =
   await soon(() => expect(windowTitles()).toEqual(['Shell test']))
 })
 
+it('never calls a window by its address, however long its page takes to have a title', async () => {
+  const requests: string[] = []
+  schemes.handle('slow', async ({ url }) => {
+    requests.push(url)
+    return url.endsWith('.js')
+      ? await new Promise<never>(() => {})
+      : new Response('<script src="script.js"></script><title>Late</title>', { headers: { 'content-type': 'text/html' } })
+  })
+  const slow = new AppWindow({ ...options, title: 'Slow' })
+  onTestFinished(() => slow.destroy())
+  slow.page.load(schemes.pageAddress('slow://page/index.html')).catch(() => {})
+  await soon(() => expect(requests).toContainEqual(expect.stringMatching(/js$/)))
+  // The browser takes a moment to name the window anew.
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  await soon(() => expect(windowTitles()).toContain('Slow'))
+})
+
 const newFloating = () =>
   new FloatingWindow({ title: 'Floating', bounds: { x: 700, y: 500, width: 200, height: 100 }, bridge: options.bridge! })
 const newDialog = () => new AppWindow({ ...options, title: 'Dialog', isDialog: true })

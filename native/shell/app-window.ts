@@ -208,7 +208,9 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     // the browser's start.
     const lookout = this.#isVisible ? undefined : windowManager.hiddenFrame(token, this.page)
     const attached = lookout ? lookout.then(() => this.#attachPage(token)) : this.#attachPage(token)
-    this.#frame = lookout ? lookout.then((caught) => caught()) : attached.then(() => windowManager.frame(token, this.page))
+    this.#frame = lookout
+      ? lookout.then((caught) => caught())
+      : attached.then(() => windowManager.frame(token, this.page, this.#options.title))
     this.#frame.catch(() => {})
     this.#afterwards((frame) => this.#arrangeFirst(frame))
     await attached

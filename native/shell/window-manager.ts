@@ -18,10 +18,12 @@ class WindowManager {
   }
 
   /** The frame of a window that opens in sight, as soon as it is there. */
-  async frame(token: string, page: Page): Promise<WindowFrame> {
+  async frame(token: string, page: Page, title: string): Promise<WindowFrame> {
     if (process.platform !== 'linux') return new BrowserFrame(page)
     const [display, { X11Frame }] = await Promise.all([this.#connect(), import('./x11-frame.ts')])
-    return new X11Frame(display, await display.appearance(token))
+    const window = await display.appearance(token)
+    if (page.isLoading) page.once('did-finish-load', display.hideAddress(window, title))
+    return new X11Frame(display, window)
   }
 
   /** Gets ready for a window that opens out of sight. It may open from then on; the answer gives its frame as soon as it is there. */

@@ -7,6 +7,8 @@ const REPLACE = 0
 const CLIENT_MESSAGE = 33
 const UNMAP_NOTIFY = 18
 export const PROPERTY_CHANGES = 1 << 22
+/** Of a window itself, its end among them; the next one is for those below it. */
+const OWN_CHANGES = 1 << 17
 export const WINDOW_CHANGES = 1 << 19
 const MANAGER_EVENTS = (1 << 19) | (1 << 20)
 
@@ -14,6 +16,9 @@ const MANAGER_EVENTS = (1 << 19) | (1 << 20)
 export const APPEARANCE_TIMEOUT_MS = 30_000
 /** The first of them comes where the window manager puts its frame around the window, the other one where it does not. */
 export const SIGNS_OF_BEING_SHOWN = ['ReparentNotify', 'MapNotify']
+
+/** With or without its scheme; no title of a page looks like that. */
+const ADDRESS = /^\S+\/\S/
 
 /** The answer to a request, as a promise. */
 export function answerOf<T>(ask: (done: Answer<T>) => void): Promise<T> {
@@ -48,13 +53,14 @@ export class X11Display {
 
   /** The window whose class holds `token`, as soon as it is on the screen. */
   async appearance(token: string): Promise<number> {
-    const events = on(this.events, 'event', { signal: AbortSignal.timeout(APPEARANCE_TIMEOUT_MS) }) as AsyncIterable<[WindowEvent]>
+    const events = on(this.events, 'event', { signal: AbortSignal.timeout(APPEARANCE_TIMEOUT_MS) }) as AsyncIterableIterator<[WindowEvent]>
     this.#hearRoot(+1)
     try {
       return (await this.#windowOnScreen(token)) ?? (await this.#nextWindow(events, token))
     } catch (error) {
       throw new Error('The window did not appear', { cause: error })
     } finally {
+      void events.return?.()
       this.#hearRoot(-1)
     }
   }
@@ -112,6 +118,24 @@ export class X11Display {
 
   async setText(window: number, name: string, text: string): Promise<void> {
     this.client.ChangeProperty(REPLACE, window, await this.atom(name), await this.atom('STRING'), 8, Buffer.from(text, 'latin1'))
+  }
+
+  /** While a page has no title yet, the browser calls its window by the address. The window gets `title` instead, until the answer is called. */
+  hideAddress(window: number, title: string): () => void {
+    const hide = async (): Promise<void> => {
+      if (!ADDRESS.test(String(await this.property(window, '_NET_WM_NAME')))) return
+      this.client.ChangeProperty(REPLACE, window, await this.atom('_NET_WM_NAME'), await this.atom('UTF8_STRING'), 8, Buffer.from(title))
+    }
+    const stop = (): void => {
+      this.events.off('event', hear)
+      this.client.ChangeWindowAttributes(window, { eventMask: 0 })
+    }
+    // A window that has gone has no properties.
+    const hear = ({ wid }: Pick<WindowEvent, 'wid'>): void => void (wid === window && hide().catch(stop))
+    this.events.on('event', hear)
+    this.client.ChangeWindowAttributes(window, { eventMask: PROPERTY_CHANGES | OWN_CHANGES })
+    hear({ wid: window })
+    return stop
   }
 
   /** The display has done all that it was asked for until now. */

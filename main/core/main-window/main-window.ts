@@ -1,5 +1,5 @@
 import { hostPlatform } from '#native/host/host-platform.ts'
-import { app, type CancelableEvent } from '#native/shell/app.ts'
+import type { CancelableEvent } from '#native/shell/app.ts'
 import { AppWindow } from '#native/shell/app-window.ts'
 import { Tray } from '#native/shell/tray/tray.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
@@ -70,7 +70,8 @@ export async function letMainPageSave(): Promise<void> {
 
 function createWindow(): AppWindow {
   const window = new AppWindow({
-    title: app.name,
+    // As the page calls itself.
+    title: 'Kiroa Desktop',
     width: 1200,
     height: 800,
     minWidth: 820,
