@@ -14,11 +14,22 @@ export function useHasJustChanged(place: string, offer: string): boolean {
   const [meant, setMeant] = useState(() => known.get(place) ?? offer)
   useEffect(() => {
     known.set(place, meant)
-    const timer = meant === offer ? undefined : setTimeout(() => setMeant(offer), LATE_PRESS_MS)
+    return () => void known.delete(place)
+  }, [place, meant])
+  useEffect(() => {
+    if (meant === offer) return undefined
+    let timer: ReturnType<typeof setTimeout>
+    const wait = () => {
+      clearTimeout(timer)
+      timer = setTimeout(() => setMeant(offer), LATE_PRESS_MS)
+    }
+    wait()
+    // Whoever presses on has not seen the change yet.
+    addEventListener('pointerdown', wait, true)
     return () => {
       clearTimeout(timer)
-      known.delete(place)
+      removeEventListener('pointerdown', wait, true)
     }
-  }, [place, meant, offer])
+  }, [meant, offer])
   return meant !== offer
 }

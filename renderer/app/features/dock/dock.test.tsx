@@ -139,7 +139,11 @@ describe('the widget', () => {
     await after(() => recorder.record('Prices'))
     await pass(1000)
     act(() => recorder.end('onRecordingEnded'))
-    await press('Resume')
+    // Three presses, the last of them a second later.
+    for (let presses = 0; presses < 3; presses++) {
+      fireEvent.pointerDown(button('Resume')!)
+      await press('Resume')
+    }
     expect(recorder.main.startRecording).not.toHaveBeenCalled()
     await pass(1000)
     await press('Resume')
