@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -14,6 +15,8 @@ import { reads } from './support/spoken-text.ts'
 
 const OWN = ['I will send you the contract on Monday morning.', 'I think that is a very good question.'] as const
 const FAR = ['We would like to see the price for twenty people.', 'Can you tell me more about the security of your product?'] as const
+
+const WISHES = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
 
 let sound: VirtualSound
 let backend: Backend
@@ -54,11 +57,7 @@ it('writes down both sides of a call, also when the connection breaks between tw
     return vi.waitFor(() => expect(provider.transcriptPositionMs()).toBeGreaterThan(throughMs), PATIENCE_MS)
   }
 
-  const recording = await provider.startRecording({
-    echoCancellation: false,
-    echoCancellationSameDeviceBypass: false,
-    echoCancellationStockConfig: false
-  })
+  const recording = await provider.startRecording(WISHES)
   await streamsHeard(1)
   await Promise.all([sound.say(OWN[0], 'room'), sound.say(FAR[0], 'speakers', 'kal16')])
   await allIsSent()
@@ -78,5 +77,19 @@ it('writes down both sides of a call, also when the connection breaks between tw
     for (const [index, { text }] of side.entries()) expect(text).toSatisfy((read: string) => reads(read, spoken[index]!), spoken[index])
     expect(side[1]!.startTime).toBeGreaterThan(side[0]!.endTime)
   }
+  await provider.cleanup()
+})
+
+it('keeps what was shown of a sentence in whose midst the connection breaks for good', async () => {
+  const provider = createRecordingProvider()
+  const [shown, written]: [string[], string[]] = [[], []]
+  provider.on('provider:realtime-transcript', ({ segment, isPartial }) => (isPartial ? shown : written).push(segment.text))
+  const ended = once(provider, 'provider:recording-ended')
+  await provider.startRecording(WISHES)
+  const speaking = sound.say(`${FAR[0]} ${OWN[0]}`.replace('.', ' and'), 'room')
+  await vi.waitFor(() => expect(shown.at(-1)?.split(' ').length).toBeGreaterThan(5), PATIENCE_MS)
+  backend.gateway.misbehave({ now: { kind: 'drop' }, refuseSessions: 3 })
+  await Promise.all([speaking, ended])
+  expect(written).toEqual([shown.at(-1)])
   await provider.cleanup()
 })

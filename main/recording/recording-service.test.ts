@@ -396,3 +396,13 @@ it('brings unsaved sentences back after the end of the app, to nobody but their 
   expect(service.getState().sessionId).toBeNull()
   await service.startMeetingRecording({ ...call, sessionId: 'session-2' })
 })
+
+it('keeps what is half said when the app quits', async () => {
+  await service.startMeetingRecording(call)
+  // The provider ends its streams at once, and has no more than this.
+  provider.cleanup = async () => void provider.say('Half')
+  await service.cleanup()
+  startApp()
+  service.markRendererReady()
+  expect(window.got).toEqual(['realtime-transcript Half'])
+})

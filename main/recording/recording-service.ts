@@ -199,7 +199,7 @@ export class RecordingService extends RecordingBroadcaster {
     return { ...noRecording, recordingMode: speech.recordingMode, sessionId: speech.sessionId }
   }
 
-  /** How much audio of a meeting has been sent, in whole milliseconds; undefined unless it is being recorded. */
+  /** How far a meeting's recording is, in whole milliseconds; undefined unless it is being recorded. */
   transcriptPositionMsForMeeting(meetingId: string): number | undefined {
     return this.#turns.recording?.details.meetingId === meetingId ? this.#parts.provider.transcriptPositionMs() : undefined
   }
@@ -241,8 +241,10 @@ export class RecordingService extends RecordingBroadcaster {
     this.emitToAll(RECORDING_SERVICE_EVENTS.CLEANUP)
     this.#interrupted.forget()
     this.#turns.recording?.close()
+    // With its last breath it brings what is half said, which still belongs to the recording.
+    const providerIsOver = this.#parts.provider.cleanup()
     this.#turns.close()
-    await this.#parts.provider.cleanup()
+    await providerIsOver
     this.#parts.unsavedSpeech.writeAgain()
     this.removeAllListeners()
     log.info('Cleaned up')

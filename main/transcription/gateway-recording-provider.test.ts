@@ -13,7 +13,7 @@ import { permissions } from '../core/permissions/permissions.ts'
 import { clearStoredSession, storeSession } from '../core/session/stored-session.ts'
 import type { CaptureEngine } from './gateway-recording.ts'
 import { GatewayRecordingProvider } from './gateway-recording-provider.ts'
-import { ScriptedGateway } from './test-support/scripted-gateway.ts'
+import { ScriptedGateway, type ScriptedStream } from './test-support/scripted-gateway.ts'
 
 // The waits between two attempts are noted instead of kept.
 vi.mock('node:timers/promises')
@@ -64,6 +64,7 @@ app.setPath('userData', mkdtempSync(join(tmpdir(), 'recording-provider-')))
 
 beforeEach(async () => {
   vi.clearAllMocks()
+  speakerNaming.attribute.mockReset()
   vi.mocked(delay).mockResolvedValue(undefined)
   storeSession({ token: 't1', userId: 'ann', orgId: 'acme', userEmail: 'ann@acme.test' })
   gateway = await ScriptedGateway.open()
@@ -72,7 +73,9 @@ beforeEach(async () => {
   engine = new FakeEngine()
   provider = new GatewayRecordingProvider({ engine, selectCapture, speakerNaming })
   told = []
-  provider.on('provider:realtime-transcript', ({ segment }) => told.push(`${segment.speaker}: ${segment.text}`))
+  provider.on('provider:realtime-transcript', ({ segment, isPartial }) =>
+    told.push(`${segment.speaker}: ${segment.text}${isPartial ? '…' : ''}`)
+  )
   provider.on('provider:error', ({ type }) => told.push(type))
   provider.on('provider:reconnecting', ({ attempt }) => told.push(`reconnecting ${attempt}`))
   provider.on('provider:reconnect-failed', () => told.push('reconnect failed'))
@@ -359,6 +362,48 @@ describe('a lost stream', () => {
     gateway.lastStream.socket.terminate()
     await heard('Speaker 1: One')
     expect(told).toEqual(['reconnecting 1', 'Speaker 1: One'])
+  })
+
+  it('keeps the sentence in which it broke off as far as it was heard, unless the gateway still brings the whole', async () => {
+    await provider.startRecording(request)
+    gateway.lastStream.segment('We', { is_final: false })
+    gateway.lastStream.segment('We have twenty', { is_final: false })
+    gateway.lastStream.segment('Can you', { is_final: false, track: 1 })
+    await heard('Speaker 2: Can you…')
+    const [{ address }] = gateway.streams as [ScriptedStream]
+    gateway.onStart = (stream) => {
+      stream.ready()
+      stream.segment('Good', { is_final: false })
+      stream.segment('Can you tell me more?', { track: 1, stream_id: address.streamId })
+      stream.segment('Good-bye')
+    }
+    gateway.lastStream.socket.terminate()
+    await heard('Speaker 1: Good-bye')
+    expect(told.slice(3)).toEqual([
+      'reconnecting 1',
+      'Speaker 1: Good…',
+      'Speaker 2: Can you tell me more?',
+      'Speaker 1: We have twenty',
+      'Speaker 1: Good-bye'
+    ])
+  })
+
+  it('keeps that sentence also when no other stream opens, and at the end of the app', async () => {
+    await provider.startRecording(request)
+    gateway.lastStream.segment('We have twenty', { is_final: false })
+    await heard('Speaker 1: We have twenty…')
+    const admit = gateway.onSessionRequest
+    gateway.onSessionRequest = (response) => void response.writeHead(503).end()
+    gateway.lastStream.socket.terminate()
+    await heard('ended for want of a connection')
+    expect(told.slice(4)).toEqual(['Speaker 1: We have twenty', 'reconnect failed', 'ended for want of a connection'])
+
+    gateway.onSessionRequest = admit
+    await provider.startRecording(request)
+    gateway.lastStream.segment('Good', { is_final: false })
+    await heard('Speaker 1: Good…')
+    await provider.cleanup()
+    expect(told.at(-1)).toBe('Speaker 1: Good')
   })
 
   it('ends the recording after three vain attempts, such as with an expired token', async () => {

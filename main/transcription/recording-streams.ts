@@ -18,6 +18,7 @@ import { GATEWAY_STREAM_EVENTS, type GatewayStream } from './gateway-stream.ts'
 import { openGatewayStream } from './open-gateway-stream.ts'
 import type { RecordingDiagnostics } from './provider-diagnostics.ts'
 import { type RecordingCoverageSnapshot, RecordingTimeline } from './recording-timeline.ts'
+import { UnfinishedSentences } from './unfinished-sentences.ts'
 
 const log = logger.child({ service: 'GatewayProvider' })
 
@@ -40,6 +41,7 @@ export class RecordingStreams {
   readonly #recordingId = mintRecordingId()
   readonly #listeners: StreamListeners
   readonly #timeline = new RecordingTimeline()
+  readonly #unfinished = new UnfinishedSentences()
   #current: GatewayStream | undefined
   /** Of all streams that were opened, in their order. */
   readonly #currentRecordingStreamIds = new Set<string>()
@@ -62,7 +64,7 @@ export class RecordingStreams {
     return this.#current?.isReady ?? false
   }
 
-  /** Whether the current stream still has much to send. */
+  /** Whether the current stream still has audio to send. */
   get isBehind(): boolean {
     return this.#current?.isBehind ?? false
   }
@@ -87,7 +89,7 @@ export class RecordingStreams {
 
   /** Opens the first stream, or closes the current one and opens the next where it has come to. */
   async openStream(channels: ChannelCount | Promise<ChannelCount>, signal: AbortSignal): Promise<void> {
-    this.closeStream()
+    this.#closeCurrent()
     const isReplacement = this.#currentRecordingStreamIds.size > 0
     const timelineOffsetMs = isReplacement ? this.#timeline.replacementTimelineOffsetMs() : 0
     const description = { ...this.wishes, recordingId: this.#recordingId, channels, timelineOffsetMs }
@@ -117,12 +119,10 @@ export class RecordingStreams {
     await this.#current?.finalize()
   }
 
+  /** Closes the last stream. What was half said stays as far as it was understood. */
   closeStream(): void {
-    const stream = this.#current
-    if (!stream) return
-    this.#current = undefined
-    stream.removeAllListeners()
-    stream.close()
+    this.#closeCurrent()
+    this.#finishSentences()
   }
 
   coverageSnapshot(): RecordingCoverageSnapshot {
@@ -159,8 +159,23 @@ export class RecordingStreams {
     })
     stream.on(GATEWAY_STREAM_EVENTS.SEGMENT, (frame) => {
       this.#timeline.observeHandoff(stream.unacknowledgedHandoffMs)
+      // What the gateway still had of an earlier stream comes first, so there is no more of that.
+      if (frame.is_final && frame.stream_id === stream.streamId) this.#finishSentences(stream.streamId)
+      this.#unfinished.note(frame)
       this.#listeners.onSegment(frame)
     })
+  }
+
+  #finishSentences(currentStreamId?: string): void {
+    for (const frame of this.#unfinished.takeAllBut(currentStreamId)) this.#listeners.onSegment({ ...frame, is_final: true })
+  }
+
+  #closeCurrent(): void {
+    const stream = this.#current
+    if (!stream) return
+    this.#current = undefined
+    stream.removeAllListeners()
+    stream.close()
   }
 
   #adopt(stream: GatewayStream, timelineOffsetMs: number): void {

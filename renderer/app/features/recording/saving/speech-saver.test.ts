@@ -64,6 +64,20 @@ it.each([
   expect(transcriptionDiagnostics.telemetrySafeSummary()).toMatchObject({ enqueued: 2, attached: 2, backlog: 0 })
 })
 
+it('leaves it to the notice of an interrupted recording to say that the connection is down', async () => {
+  await app.openPage()
+  app.record()
+  failNext(8)
+  app.say('One')
+  const interruption = { meetingId: 'm1', waitsFor: 'connection' as const, hasBegun: true }
+  app.send('onInterruption', interruption)
+  await pass(6100)
+  expect(screen.queryByText(NOT_SAVED_YET)).toBeNull()
+  app.send('onInterruption', { ...interruption, waitsFor: null })
+  await pass(66_100)
+  expect(screen.queryByText(NOT_SAVED_YET)).not.toBeNull()
+})
+
 it('saves speech that two streams bring once, by the second when the first cannot be saved', async () => {
   await app.openPage()
   app.record()

@@ -181,9 +181,10 @@ export class SpeechSaver {
     this.#givenUp(!known.isRefused)
   }
 
-  /** What the backend refuses again and again is no news. */
+  /** What the backend refuses again and again is no news, and neither is a delay to whoever is told that the connection is down. */
   #givenUp(isNews = true): void {
-    if (isNews && !this.#hasToldOfDelay) {
+    const isExpected = useRecordingStore.getState().interruption?.waitsFor === 'connection'
+    if (isNews && !isExpected && !this.#hasToldOfDelay) {
       this.#hasToldOfDelay = true
       showUnsavedSpeech()
     }

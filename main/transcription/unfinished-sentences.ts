@@ -1,0 +1,21 @@
+import { compareWindowProgress, epochScopeKeyOf, type SegmentFrame, windowIdentityFrom } from '#packages/transcription-protocol/index.ts'
+
+/** The sentences of a recording that have been half heard, one a track as on the screen. */
+export class UnfinishedSentences {
+  /** What each track of each stream has brought last. */
+  readonly #latest = new Map<string, SegmentFrame>()
+
+  note(frame: SegmentFrame): void {
+    const window = windowIdentityFrom(frame)
+    const latest = this.#latest.get(epochScopeKeyOf(window))
+    const lead = latest ? compareWindowProgress(window, windowIdentityFrom(latest)) : 1
+    if (lead > 0 || (lead === 0 && !latest?.is_final)) this.#latest.set(epochScopeKeyOf(window), frame)
+  }
+
+  /** Hands over what all streams but this one have left. Nothing of theirs is expected any more. */
+  takeAllBut(streamId?: string): SegmentFrame[] {
+    const left = [...this.#latest].filter(([, frame]) => frame.stream_id !== streamId)
+    for (const [track] of left) this.#latest.delete(track)
+    return left.flatMap(([, frame]) => (frame.is_final ? [] : frame))
+  }
+}
