@@ -207,6 +207,26 @@ describe('what is heard ahead of a recording', () => {
     expect([provider.transcriptPositionMs(), engine.starts.length, told]).toEqual([60_500, 1, []])
   })
 
+  it('goes on with the next stream when the first jams and breaks, and a stop waits for all of it', async () => {
+    vi.mocked(delay).mockImplementation((ms) => new Promise((resolve) => setTimeout(resolve, ms! / 50)))
+    await hearAhead()
+    // More than the system takes over for a gateway that does not read.
+    for (let second = 0; second < 300; second++) engine.hear(1000)
+    gateway.onStart = (stream) => {
+      stream.ready()
+      stream.socket.pause()
+      gateway.onStart = (next) => next.ready()
+    }
+    const recording = await provider.startRecording(request)
+    expect(provider.transcriptPositionMs()).toBe(300_000)
+    gateway.lastStream.socket.terminate()
+    await vi.waitFor(() => expect(engine.starts).toHaveLength(2))
+    await provider.stopRecording(recording)
+    const goneOnAtMs = gateway.lastStream.start!.timeline_offset_ms
+    expect(goneOnAtMs).toBeLessThan(300_000)
+    expect([goneOnAtMs + bytesOf(1) / 64, told]).toEqual([300_000, ['reconnecting 1', 'ended']])
+  })
+
   it('is forgotten when no recording comes of it, and the microphone is closed', async () => {
     await hearAhead()
     engine.hear(1000)

@@ -80,7 +80,7 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   }
 
   /**
-   * Resolves when audio flows to the gateway. The signal gives the start up at once, whatever it waits for. After
+   * Resolves when the gateway takes audio. The signal gives the start up at once, whatever it waits for. After
    * any failure nothing is left running, and the microphone is closed.
    */
   async startRecording(
@@ -151,7 +151,7 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
     return this.#recording !== undefined && !this.#recording.hasEnded
   }
 
-  /** How much audio has gone to the gateway, in whole milliseconds. */
+  /** How far the recording is, in whole milliseconds. */
   transcriptPositionMs(): number {
     return this.#recording?.positionMs ?? 0
   }

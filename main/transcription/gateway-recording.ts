@@ -1,6 +1,11 @@
 import { type EventEmitter, once } from 'node:events'
 import { setTimeout as delay } from 'node:timers/promises'
-import type { ChannelCount, StreamIdentity, TranscriptPersisted } from '#packages/transcription-protocol/index.ts'
+import {
+  audioDurationMs,
+  type ChannelCount,
+  type StreamIdentity,
+  type TranscriptPersisted
+} from '#packages/transcription-protocol/index.ts'
 import type { TopologyRollover } from '#shared/recording/recording-diagnostics.ts'
 import { isHeadphonesConnected } from '../capture/audio-output.ts'
 import type { CaptureEventMap } from '../capture/capture-events.ts'
@@ -72,8 +77,10 @@ export class GatewayRecording {
   #hasCaptureFailed = false
   /** The first start of capture. */
   #hearing: Promise<ChannelCount> | undefined
-  /** What is heard before the first stream takes audio; undefined from then on. */
+  /** What is heard before a stream has taken all that was heard before it; undefined from then on. */
   #heldAudio: HeardAudio[] | undefined = []
+  /** The sending of that. */
+  #catchingUp = Promise.resolve()
   #heardSince = Date.now()
   readonly #topologyRollovers: TopologyRollover[] = []
   /** The wait for the last segments. */
@@ -98,9 +105,10 @@ export class GatewayRecording {
     return !this.hasEnded || this.#streams.isOpen
   }
 
-  /** How much audio has gone to the gateway, in whole milliseconds. */
+  /** How far the recording is, in whole milliseconds: all audio that has gone to the gateway, and what is held for it. */
   get positionMs(): number {
-    return this.#streams.positionMs
+    const heldBytes = this.#heldAudio?.reduce((bytes, { chunk }) => bytes + chunk.length, 0) ?? 0
+    return Math.floor(this.#streams.deliveredPcmMs + audioDurationMs(heldBytes, channelsForMode(this.#audioMode)))
   }
 
   /** When the first of its audio was heard, in milliseconds since the epoch. */
@@ -128,18 +136,19 @@ export class GatewayRecording {
     const hearing = this.hear(wishes)
     await Promise.all([hearing, this.#openFirstStream(hearing)])
     this.#tools.speakerNaming.noteCaptureMode(this.#audioMode)
-    await this.#sendHeldAudio()
-    this.#settleTransition()
+    this.#heardSince = this.#heldAudio?.[0]?.wallMs ?? Date.now()
+    // Nobody waits for it, since the first sentences can come before all of it is sent.
+    this.#change(() => this.#sendHeldAudio())
     const mode = this.#audioMode
     addRecordingBreadcrumb({ message: 'recording_started', data: { window_id: this.windowId, audio_mode: mode, transport: 'gateway' } })
     log.info('Recording started, windowId: %s, mode: %s, recordingId: %s', this.windowId, mode, this.#streams.recordingId)
   }
 
-  /** Sends a piece of audio, or keeps it for the first stream. What no later stream takes is lost and doesn't count. */
+  /** Sends a piece of audio, or keeps it behind what is held. What no stream takes after that is lost and doesn't count. */
   sendAudio(chunk: Buffer): void {
     const heard = { chunk, wallMs: Date.now(), speakerBacklogMs: this.#tools.engine.speakerBacklogMs() }
     const held = this.#heldAudio
-    if (!held) return this.#deliver(heard)
+    if (!held) return void this.#deliver(heard)
     held.push(heard)
     while (heard.wallMs - held[0]!.wallMs > MAX_HELD_AUDIO_MS) held.shift()
   }
@@ -241,20 +250,27 @@ export class GatewayRecording {
     setRecordingTags({ audioMode: this.#audioMode, headphonesConnected: isHeadphonesConnected() })
   }
 
-  /** Sends it as fast as the gateway takes it, with what is heard meanwhile behind it. */
-  async #sendHeldAudio(): Promise<void> {
+  #sendHeldAudio(): Promise<void> {
+    this.#catchingUp = this.#catchUp()
+    return this.#catchingUp
+  }
+
+  /** Sends it as fast as the gateway takes it, with what is heard meanwhile behind it. What a broken stream leaves is for the next. */
+  async #catchUp(): Promise<void> {
     const held = this.#heldAudio ?? []
-    this.#heardSince = held[0]?.wallMs ?? Date.now()
-    for (let heard = held.shift(); heard; heard = held.shift()) {
-      this.#deliver(heard)
-      while (this.#streams.isBehind) await delay(CATCH_UP_PAUSE_MS, undefined, { signal: this.#end.signal })
+    while (held.length > 0) {
+      if (this.#streams.failure) return
+      if (this.#streams.isBehind) await delay(CATCH_UP_PAUSE_MS)
+      else if (this.#deliver(held[0]!)) held.shift()
+      else return
     }
     this.#heldAudio = undefined
   }
 
-  #deliver({ chunk, wallMs, speakerBacklogMs }: HeardAudio): void {
-    if (!this.#streams.sendAudio(chunk)) return
+  #deliver({ chunk, wallMs, speakerBacklogMs }: HeardAudio): boolean {
+    if (!this.#streams.sendAudio(chunk)) return false
     this.#tools.speakerNaming.noteAudioDelivered({ wallMs, recordingMs: this.#streams.deliveredPcmMs, speakerBacklogMs })
+    return true
   }
 
   /** Sees to what the recording needs next. A change under way asks again when it is done. */
@@ -262,17 +278,19 @@ export class GatewayRecording {
     if (this.hasEnded || this.#transitioning) return
     const { failure } = this.#streams
     const mode = this.#pendingAudioRouteMode
-    this.#pendingAudioRouteMode = undefined
     if (failure) this.#reports.streamFailed(failure)
-    if (failure && !failure.retryable) this.#breakOff()
-    else if (mode) this.#change(() => this.#rollOverTopology(mode))
-    else if (failure) this.#change(() => this.#reopenStream())
+    if (failure && !failure.retryable) return this.#breakOff()
+    // What is held has the channels of the present mode, and goes out in it.
+    if (mode && !this.#heldAudio) {
+      this.#pendingAudioRouteMode = undefined
+      this.#change(() => this.#rollOverTopology(mode))
+    } else if (failure) this.#change(() => this.#reopenStream())
   }
 
-  #change(replaceStream: () => Promise<void>): void {
+  #change(carryOut: () => Promise<void>): void {
     this.#transitioning = true
-    const change = replaceStream().finally(() => this.#settleTransition())
-    detach(change, 'replace a transcription stream')
+    const change = carryOut().finally(() => this.#settleTransition())
+    detach(change, 'bring a transcription stream up to date')
   }
 
   #settleTransition(): void {
@@ -290,7 +308,8 @@ export class GatewayRecording {
         await this.#streams.openStream(channelsForMode(this.#audioMode), this.#end.signal)
         this.#startCapture()
         this.#reports.reconnected()
-        return log.info('Gateway stream reopened on attempt %d', attempt)
+        log.info('Gateway stream reopened on attempt %d', attempt)
+        return await this.#sendHeldAudio()
       } catch (error) {
         if (this.hasEnded) return log.info('Abandoning reopen: the recording it belonged to has ended')
         log.error('Stream reopen attempt %d/%d failed: %s', attempt, MAX_STREAM_REOPEN_ATTEMPTS, messageOf(error, String(error)))
@@ -340,6 +359,7 @@ export class GatewayRecording {
   /** Stops capture and waits for the last segments. Answers false when some of what was said may be missing. */
   async #finish(): Promise<boolean> {
     this.#stopCapture()
+    await this.#catchingUp
     const wasWhole = this.#streams.isReady && !this.#streams.failure
     const isFinalized = await this.#finalizeStream('Finalize did not complete: %s')
     this.#streams.closeStream()

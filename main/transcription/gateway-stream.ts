@@ -92,9 +92,9 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
     return this.#ready !== undefined && this.#socket?.readyState === WebSocket.OPEN
   }
 
-  /** Whether so much audio waits in the socket that no more should be added in a hurry. */
+  /** Whether audio still waits in the socket. It is lost with that, so no more should be added in a hurry. */
   get isBehind(): boolean {
-    return this.isReady && !this.#isStalled && (this.#socket?.bufferedAmount ?? 0) > this.#maxBufferedBytes / 2
+    return this.isReady && (this.#socket?.bufferedAmount ?? 0) > 0
   }
 
   /** How many tracks the gateway has agreed to. */
