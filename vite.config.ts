@@ -15,7 +15,8 @@ const developmentSettings: Plugin = {
   apply: 'serve',
   transformIndexHtml() {
     const webappUrl = process.env.KIROA_WEBAPP_URL ?? 'http://localhost:4810'
-    const settings = { appVersion: 'development', mode: 'development', webappUrl, realtimeHost: new URL(webappUrl).host }
+    const backend = { webappUrl, realtimeHost: new URL(webappUrl).host, analyticsHost: webappUrl, analyticsKey: 'development' }
+    const settings = { appVersion: 'development', mode: 'development', ...backend }
     return [{ tag: 'meta', attrs: { name: 'kiroa-settings', content: JSON.stringify(settings) } }]
   }
 }
