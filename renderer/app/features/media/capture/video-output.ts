@@ -106,7 +106,7 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
         await latest.copyTo(pixels, { format: 'RGBA' } as VideoFrameCopyToOptions)
         const { width: resizeWidth, height: resizeHeight } = PREVIEW_SIZE
         const picture = new ImageData(pixels, width, height)
-        preview.transferFromImageBitmap(await createImageBitmap(picture, { resizeWidth, resizeHeight }))
+        preview.transferFromImageBitmap(await createImageBitmap(picture, { resizeWidth, resizeHeight, resizeQuality: 'medium' }))
         return (preview.canvas as HTMLCanvasElement).toDataURL('image/jpeg', PREVIEW_QUALITY)
       } catch {
         return null
