@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { WebSocket } from 'ws'
 import { app } from '#native/shell/app.ts'
 import type { AudioCaptureDiagnostics } from '#shared/recording/recording-diagnostics.ts'
 import type { CaptureEventMap } from '../capture/capture-events.ts'
@@ -196,6 +197,8 @@ describe('what is heard ahead of a recording', () => {
 
   it('is sent first, however much it is, and counts as part of it', async () => {
     vi.mocked(delay).mockImplementation((ms) => new Promise((resolve) => setTimeout(resolve, ms)))
+    // An encrypted connection has each piece still to send when the next one comes.
+    const socket = vi.spyOn(WebSocket.prototype, 'bufferedAmount', 'get').mockReturnValue(3208)
     await hearAhead()
     for (let second = 0; second < 60; second++) engine.hear(1000)
     const before = Date.now()
@@ -205,6 +208,7 @@ describe('what is heard ahead of a recording', () => {
     await vi.waitFor(() => expect(bytesOf(0)).toBe(60_500 * 64))
     expect(heardSince).toBeLessThanOrEqual(before)
     expect([provider.transcriptPositionMs(), engine.starts.length, told]).toEqual([60_500, 1, []])
+    socket.mockRestore()
   })
 
   it('goes on with the next stream when the first jams and breaks, and a stop waits for all of it', async () => {

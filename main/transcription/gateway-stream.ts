@@ -22,6 +22,8 @@ const log = logger.child({ service: 'GatewayStream' })
 const DEFAULT_OPEN_TIMEOUT_MS = 10_000
 /** About 16 s of two-channel audio. */
 const DEFAULT_MAX_BUFFERED_BYTES = 1024 * 1024
+/** A second of it. An encrypted connection always has a little left to send. */
+const HASTY_BUFFERED_BYTES = 64_000
 const PING_INTERVAL_MS = 10_000
 /** A gateway that answers none of so many pings is gone, though its connection still stands. */
 const MAX_UNANSWERED_PINGS = 2
@@ -92,9 +94,9 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
     return this.#ready !== undefined && this.#socket?.readyState === WebSocket.OPEN
   }
 
-  /** Whether audio still waits in the socket. It is lost with that, so no more should be added in a hurry. */
+  /** Whether so much audio waits in the socket, with which it would be lost, that no more should be added in a hurry. */
   get isBehind(): boolean {
-    return this.isReady && (this.#socket?.bufferedAmount ?? 0) > 0
+    return this.isReady && (this.#socket?.bufferedAmount ?? 0) > HASTY_BUFFERED_BYTES
   }
 
   /** How many tracks the gateway has agreed to. */

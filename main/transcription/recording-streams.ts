@@ -64,7 +64,7 @@ export class RecordingStreams {
     return this.#current?.isReady ?? false
   }
 
-  /** Whether the current stream still has audio to send. */
+  /** Whether the current stream still has much to send. */
   get isBehind(): boolean {
     return this.#current?.isBehind ?? false
   }
