@@ -25,7 +25,11 @@ export function Layout({ children, onLogout }: LayoutProps) {
   useMainProcessRequests(path)
   useMeetingEscape(place.isMeeting)
   useStrayPresses()
-  useEffect(dropSelectedPage, [path])
+  useEffect(() => {
+    // To ask for the selection has the page laid out, which so is done only once.
+    const frame = requestAnimationFrame(dropSelectedPage)
+    return () => cancelAnimationFrame(frame)
+  }, [path])
   useEffect(() => {
     if (!place.isSettings) rememberNonSettingsPath(path)
   }, [path, place.isSettings])
@@ -48,7 +52,6 @@ export function Layout({ children, onLogout }: LayoutProps) {
 /** A selection that reaches around the page would hold the next one too. A field's caret looks like one without content, and stays. */
 function dropSelectedPage(): void {
   const selection = getSelection()
-  // The selection's own `isCollapsed` would have the new page laid out before it is whole.
-  const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined
-  if (range && !range.collapsed && range.commonAncestorContainer.contains(document.querySelector('main'))) selection?.removeAllRanges()
+  const page = document.querySelector('main')
+  if (selection && !selection.isCollapsed && selection.getRangeAt(0).commonAncestorContainer.contains(page)) selection.removeAllRanges()
 }
