@@ -231,6 +231,19 @@ describe('what is heard ahead of a recording', () => {
     expect([goneOnAtMs + bytesOf(1) / 64, told]).toEqual([300_000, ['reconnecting 1', 'ended']])
   })
 
+  it('holds up neither the recording nor its end for ever where the connection is no faster than speech', async () => {
+    const socket = vi.spyOn(WebSocket.prototype, 'bufferedAmount', 'get').mockReturnValue(100_000)
+    const start = performance.now()
+    let waitedMs = 0
+    const clock = vi.spyOn(performance, 'now').mockImplementation(() => start + waitedMs)
+    vi.mocked(delay).mockImplementation((ms) => new Promise((resolve) => setImmediate(resolve, (waitedMs += ms!))))
+    await hearAhead()
+    engine.hear(1000)
+    await provider.stopRecording(await provider.startRecording(request))
+    expect([bytesOf(0), told]).toEqual([64_000, ['ended']])
+    for (const mock of [socket, clock]) mock.mockRestore()
+  })
+
   it('is forgotten when no recording comes of it, and the microphone is closed', async () => {
     await hearAhead()
     engine.hear(1000)
@@ -392,6 +405,7 @@ describe('a lost stream', () => {
     await provider.startRecording(request)
     gateway.lastStream.segment('We', { is_final: false })
     gateway.lastStream.segment('We have twenty', { is_final: false })
+    gateway.lastStream.segment(' ', { is_final: false })
     gateway.lastStream.segment('Can you', { is_final: false, track: 1 })
     await heard('Speaker 2: Can you…')
     const [{ address }] = gateway.streams as [ScriptedStream]

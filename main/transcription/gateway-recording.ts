@@ -255,12 +255,16 @@ export class GatewayRecording {
     return this.#catchingUp
   }
 
-  /** Sends it as fast as the gateway takes it, with what is heard meanwhile behind it. What a broken stream leaves is for the next. */
+  /**
+   * Sends it as fast as the gateway takes it, with what is heard meanwhile behind it. What a broken stream leaves is for the next. A
+   * connection that is no faster than speech would never be done: after a while the stream gets all of it at once.
+   */
   async #catchUp(): Promise<void> {
     const held = this.#heldAudio ?? []
+    const patientUntil = performance.now() + MAX_HELD_AUDIO_MS
     while (held.length > 0) {
       if (this.#streams.failure) return
-      if (this.#streams.isBehind) await delay(CATCH_UP_PAUSE_MS)
+      if (this.#streams.isBehind && performance.now() < patientUntil) await delay(CATCH_UP_PAUSE_MS)
       else if (this.#deliver(held[0]!)) held.shift()
       else return
     }

@@ -6,6 +6,8 @@ export class UnfinishedSentences {
   readonly #latest = new Map<string, SegmentFrame>()
 
   note(frame: SegmentFrame): void {
+    // The screen, too, keeps the words when a blank partial comes after them.
+    if (!frame.is_final && !frame.text.trim()) return
     const window = windowIdentityFrom(frame)
     const latest = this.#latest.get(epochScopeKeyOf(window))
     const lead = latest ? compareWindowProgress(window, windowIdentityFrom(latest)) : 1
