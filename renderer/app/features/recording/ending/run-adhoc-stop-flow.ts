@@ -14,7 +14,8 @@ interface StopFlow {
 /** Stops the recording, saves its last words and ends its session. The meeting can be resumed. It fails only when the recording goes on. */
 export function runAdhocStopFlow({ meetingId, sessionId, onStopped, onSessionNotFound }: StopFlow): Promise<void> {
   return runAsEnding(async () => {
-    await stopNativeRecording()
+    // The meeting can be recorded again while the last words are still being saved.
+    await runAsEnding(stopNativeRecording, meetingId)
     await drainFinalPersistence(meetingId)
     if (meetingId && sessionId) liveInsightAgentCapture.pause({ meetingId, sessionId })
     try {
@@ -23,5 +24,5 @@ export function runAdhocStopFlow({ meetingId, sessionId, onStopped, onSessionNot
       if (apiErrorTypeOf(error) === 'NOT_FOUND') onSessionNotFound?.(error)
     }
     onStopped()
-  }, meetingId)
+  })
 }
