@@ -187,9 +187,9 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     if (wasLast) app.emit('window-all-closed')
   }
 
-  /** Settles when the browser has opened the window, or could not. */
+  /** Settles when the browser has opened the window, or could not; at once while nothing is loaded that would open it. */
   async whenOpen(): Promise<void> {
-    await this.#ensureOpen().catch(() => {})
+    await this.#opening?.catch(() => {})
   }
 
   #ensureOpen(): Promise<void> {
