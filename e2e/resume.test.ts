@@ -136,14 +136,14 @@ it.concurrent('goes on by itself in the same meeting, whatever passes', async (c
   cable.pullOut()
   await call.begin()
   await call.page.getByText('The recording starts as soon as it does').first().waitFor()
-  cable.plugIn()
+  await cable.plugIn()
   await call.isRecorded()
   await call.say('I will send you the contract.')
 
   cable.pullOut()
   await pause(40 * SECOND)
   await call.isInterrupted()
-  cable.plugIn()
+  await cable.plugIn()
   await call.isRecorded()
   await call.say('That is a very good question.')
 
@@ -188,7 +188,7 @@ it.concurrent('keeps notes and speech through three minutes without the network'
     await pause(MINUTE)
   }
   await call.isInterrupted()
-  call.cable.plugIn()
+  await call.cable.plugIn()
   await call.isRecorded()
   await call.say('We have twenty people.')
 
@@ -209,7 +209,7 @@ it.concurrent('goes on after two minutes of sleep, with the network ten seconds 
   wakeUp()
   await call.write(' Marcus decides.')
   await pause(10 * SECOND)
-  call.cable.plugIn()
+  await call.cable.plugIn()
   await call.isRecorded()
   await call.say('Let us meet again next week.')
 

@@ -1,13 +1,11 @@
 import { once } from 'node:events'
-import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
+import { connect, createServer, type Socket } from 'node:net'
 import type { Backend } from '../../backend/start-backend.ts'
 
-/** The one way from the app to its backend. Pulling it out breaks every connection, and each new one until it is in again. */
+/** The one way from the app to its backend. Pulling it out breaks every connection, and no new one is taken until it is in again. */
 export class NetworkCable {
   readonly #sockets = new Set<Socket>()
-  // It keeps its port while it is out. Another test's backend could get it otherwise, and would refuse this one's user.
   readonly #server = createServer((near) => {
-    if (!this.#isIn) return void near.destroy()
     const far = connect(this.#backendPort, 'localhost')
     for (const [socket, other] of [
       [near, far],
@@ -21,9 +19,10 @@ export class NetworkCable {
         other.destroy()
       })
     }
-  }).unref()
+  })
   readonly #backendPort: number
-  #isIn = true
+  /** None of those that systems give away: while the cable is out, another test's backend could get it, and would refuse this one's user. */
+  readonly #port = 20_000 + Math.floor(Math.random() * 10_000)
 
   private constructor({ origin }: Backend) {
     this.#backendPort = Number(new URL(origin).port)
@@ -31,21 +30,21 @@ export class NetworkCable {
 
   static async to(backend: Backend): Promise<NetworkCable> {
     const cable = new NetworkCable(backend)
-    await once(cable.#server.listen(0, 'localhost'), 'listening')
+    await cable.plugIn()
     return cable
   }
 
   /** The backend's address at this end. */
   get origin(): string {
-    return `http://localhost:${(this.#server.address() as AddressInfo).port}`
+    return `http://localhost:${this.#port}`
   }
 
-  plugIn(): void {
-    this.#isIn = true
+  async plugIn(): Promise<void> {
+    await once(this.#server.listen(this.#port, 'localhost'), 'listening')
   }
 
   pullOut(): void {
-    this.#isIn = false
+    this.#server.close()
     for (const socket of this.#sockets) socket.destroy()
   }
 }
