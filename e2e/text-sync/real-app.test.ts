@@ -5,7 +5,6 @@ import { addSampleMessages, HANDLES } from '#native/messages/test-support/sample
 import { rawHandle } from '#shared/texts/handles.ts'
 import { startBackend } from '../../backend/start-backend.ts'
 import { environmentOf } from '../support/environment-of.ts'
-import { runningProcesses } from '../support/processes.ts'
 import { eventually, RunningApp } from '../support/running-app.ts'
 import { signedInHome } from '../support/signed-in-home.ts'
 
@@ -16,15 +15,9 @@ it('as the built app, restarts on request in mid-import, finishes it, and tells 
   addSampleMessages(messages)
   messages.close()
   const environment = { ...environmentOf(backend), KIROA_HOST_PLATFORM: 'darwin', KIROA_MESSAGES_DB: join(home, 'chat.db') }
-  // The app that is started again is no child of the test, and is known by this argument.
-  const mark = `--started-in=${home}`
-  const app = new RunningApp({ home, environment, args: [mark] })
-  const findApp = () => runningProcesses().find(({ command }) => command.endsWith(mark))
-  const quit = async () => {
-    const running = findApp()
-    if (running) process.kill(running.pid)
-    await eventually(() => !findApp())
-  }
+  const app = new RunningApp({ home, environment })
+  // The app that is started again is no child of the test.
+  const quit = () => new RunningApp({ home, environment, args: ['--kiroa-task=quit'] }).exited
   onTestFinished(() => quit().then(() => backend.close()))
   const stored = () => backend.records.of('imessage_message').all()
 
@@ -49,6 +42,7 @@ it('as the built app, restarts on request in mid-import, finishes it, and tells 
   await eventually(() => backend.records.of('imessage_history_import').all()[0]?.status === 'completed')
   expect(stored()).toHaveLength(120)
   await quit()
+  await eventually(() => app.log.split('App shutdown cleanup complete').length === 3)
   const { events, monitoring, errorReports, logs } = backend.received
   const told = JSON.stringify([app.output, app.log, events, monitoring, errorReports, logs])
   expect(JSON.stringify(errorReports)).toContain('disable_chat (409')
