@@ -107,10 +107,11 @@ export class RunningApp {
 /** Takes the reins of a browser that was started on this profile with a port for it. */
 export async function connectToBrowser(profile: string): Promise<Browser> {
   const file = join(profile, 'DevToolsActivePort')
-  const port = await eventually(() => existsSync(file) && readFileSync(file, 'utf8').split('\n')[0])
+  // The browser of an app that has just crashed may still be ending, and takes no more connections.
+  const connect = (port: string) => chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined)
+  const browser = await eventually(() => (existsSync(file) ? connect(readFileSync(file, 'utf8').split('\n')[0]!) : undefined))
   // Otherwise the next browser on this profile would be looked for at the old port.
   rmSync(file)
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   browser.contexts()[0]?.setDefaultTimeout(PATIENCE_MS)
   // Left alone, the testing library agrees to every unload, and now and then before the shell has refused it.
   browser.contexts()[0]?.on('dialog', (dialog) => dialog.type() !== 'beforeunload' && dialog.dismiss())
