@@ -26,7 +26,9 @@ export async function loadEchoCanceller(microphone: string, output: string): Pro
     aec_method: 'webrtc',
     aec_args: `"${SETTINGS}"`
   })
-  await load('module-loopback', { source: `${output}.monitor`, sink: `${TAG}-copy`, latency_msec: '5' })
+  // When the server was held up the copy runs late, and no echo is found in it. By itself it would stay so for minutes.
+  const keepUp = { adjust_time: '1', fast_adjust_threshold_msec: '100' }
+  await load('module-loopback', { source: `${output}.monitor`, sink: `${TAG}-copy`, latency_msec: '5', ...keepUp })
   return ECHO_CANCELLED_SOURCE
 }
 

@@ -74,12 +74,14 @@ it('knows the default devices at any moment, and tells each change of them', asy
   module.removeHeadphoneChangeListener()
   onChange.mockClear()
   await sound.switchOutput('speakers')
+  await eventually(() => expect(module.getAudioOutputType()).toBe('speaker'))
   expect(onChange).not.toHaveBeenCalled()
 })
 
 it('takes the echo of the speakers out of the microphone', async () => {
-  // What the speakers play crosses the room.
-  await run('pactl', ['load-module', 'module-loopback', 'source=speakers.monitor', 'sink=room', 'latency_msec=30'])
+  // What the speakers play crosses the room, always in the same time.
+  const delay = ['latency_msec=30', 'adjust_time=1', 'fast_adjust_threshold_msec=100']
+  await run('pactl', ['load-module', 'module-loopback', 'source=speakers.monitor', 'sink=room', ...delay])
   const chunks: Buffer[] = []
   const hear = async (place: 'room' | 'speakers') => {
     chunks.length = 0
