@@ -8,7 +8,7 @@ import { installSystemPrograms } from './system-programs.mjs'
  * @type {Record<string, string>}
  */
 const checks = {
-  format: 'prettier --check --cache --log-level warn .',
+  format: 'prettier --experimental-cli --check --cache --log-level warn .',
   lint: 'oxlint',
   floors: 'node scripts/check-floors.mjs',
   types: 'tsc -b',
