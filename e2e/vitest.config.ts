@@ -4,14 +4,14 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
 import { PATIENCE_MS } from './support/patience.ts'
 
-/** It waits for minutes, in which the others can run. */
-const LONGEST = 'e2e/resume.test.ts'
+/** They wait for minutes, in which the others can run. */
+const WAITING = /e2e\/(resume|silent-backend)\.test\.ts$/
 
-class LongestFirst extends BaseSequencer {
+class WaitingFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
-    const isLongest = ({ moduleId }: TestSpecification) => moduleId.endsWith(LONGEST)
-    const others = await super.sort(files.filter((file) => !isLongest(file)))
-    return [...files.filter(isLongest), ...others]
+    const isWaiting = ({ moduleId }: TestSpecification) => WAITING.test(moduleId)
+    const others = await super.sort(files.filter((file) => !isWaiting(file)))
+    return [...files.filter(isWaiting), ...others]
   }
 }
 
@@ -20,7 +20,7 @@ export default defineConfig({
   test: {
     include: ['e2e/**/*.test.ts'],
     globalSetup: 'e2e/support/global-setup.ts',
-    sequence: { sequencer: LongestFirst },
+    sequence: { sequencer: WaitingFirst },
     setupFiles: 'e2e/support/own-display.ts',
     maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
     // What a test waits for comes in a second, or on a busy machine in many. Only where a time is what is tested does a test name one.

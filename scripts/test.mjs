@@ -1,5 +1,7 @@
 import { spawn } from 'node:child_process'
-import { delimiter, resolve } from 'node:path'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { delimiter, join, resolve } from 'node:path'
 import { installNpmPackages } from './npm-packages.mjs'
 import { installSystemPrograms } from './system-programs.mjs'
 
@@ -33,7 +35,7 @@ async function testEverything() {
   const results = await Promise.all(Object.entries(checks).map(check))
   for (const [name, command] of Object.entries(tests)) {
     console.log(`\n${name}`)
-    results.push({ name, passed: (await run(command, 'inherit')).passed })
+    results.push({ name, passed: await runTests(command) })
   }
 
   const failed = results.filter((result) => !result.passed).map((result) => result.name)
@@ -45,12 +47,14 @@ async function testEverything() {
 /** @param {string} name */
 async function testOne(name) {
   const command = checks[name] ?? tests[name]
+  const isTest = name in tests
   if (!command) {
     console.error(`There is no "${name}" here, only: ${Object.keys({ ...checks, ...tests }).join(', ')}`)
     return false
   }
-  if (!setUp({ toRunTests: name in tests })) return false
-  return (await run([command, ...moreArguments].join(' '), 'inherit')).passed
+  if (!setUp({ toRunTests: isTest })) return false
+  const wholeCommand = [command, ...moreArguments].join(' ')
+  return isTest ? await runTests(wholeCommand) : (await run(wholeCommand, 'inherit')).passed
 }
 
 /** @param {{ toRunTests: boolean }} purpose */
@@ -71,14 +75,27 @@ async function check([name, command]) {
 }
 
 /**
+ * Gives the tests a temporary folder of their own. After a failure it stays, since the logs of the tested apps lie there.
+ * @param {string} command
+ */
+async function runTests(command) {
+  const folder = mkdtempSync(join(tmpdir(), 'kiroa-'))
+  const { passed } = await run(command, 'inherit', { TMPDIR: folder })
+  if (passed) rmSync(folder, { recursive: true, force: true })
+  else console.log(`\nWhat the tests have left lies in ${folder}.`)
+  return passed
+}
+
+/**
  * Runs a command, which may be a program of an npm package.
  * @param {string} command
  * @param {'inherit' | 'pipe'} output
+ * @param {NodeJS.ProcessEnv} [environment]
  * @returns {Promise<{ passed: boolean, output: string }>}
  */
-function run(command, output) {
+function run(command, output, environment) {
   const path = resolve('node_modules/.bin') + delimiter + process.env.PATH
-  const child = spawn(command, { shell: true, stdio: ['ignore', output, output], env: { ...process.env, PATH: path } })
+  const child = spawn(command, { shell: true, stdio: ['ignore', output, output], env: { ...process.env, ...environment, PATH: path } })
   let text = ''
   for (const stream of [child.stdout, child.stderr]) stream?.on('data', (data) => (text += data))
   return new Promise((resolve) => child.once('close', (code) => resolve({ passed: code === 0, output: text })))
