@@ -112,7 +112,10 @@ async function listen(port: number): Promise<Server> {
     await once(server, 'listening')
   } catch (error) {
     const isTaken = (error as NodeJS.ErrnoException).code === 'EADDRINUSE'
-    throw isTaken ? new Error(`Port ${port} is taken, perhaps by another backend. KIROA_BACKEND_PORT chooses a different one.`) : error
+    if (!isTaken) throw error
+    // Two on the same data would spoil them.
+    const choice = 'KIROA_BACKEND_PORT and KIROA_BACKEND_DATA give this one a port and data of its own.'
+    throw new Error(`Port ${port} is taken, perhaps by another backend. End that one first, or: ${choice}`)
   }
   return server
 }
