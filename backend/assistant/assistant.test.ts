@@ -80,6 +80,7 @@ test.each([
   ["Who is the customer's contact?", null, /^Tidewell|^\[Tidewell/],
   ['What do they need?', 'Kestrel', /^\*\*Need\*\*[^]*single sign-on/],
   ['What is the risk here?', 'Tidewell', /^\*\*Objection\*\*[^]*second warehouse/],
+  ['What does the customer worry about?', 'Tidewell', /^\*\*Objection\*\*[^]*second warehouse/],
   ['Who did I talk to?', 'Tidewell', /which took 30 minutes:[^]*Dana Whitlock/],
   ['What did we agree?', 'Pellworth', /^From[^]*two-year offer/],
   ['Will the deal close this year?', 'Pellworth', /^(?![^]*Kestrel)[^]*Pellworth: night bakery/],

@@ -115,7 +115,7 @@ const RULES: Rule[] = [
     example: 'Who spoke?'
   },
   {
-    when: /\b(risk|danger|problem|stuck|block(s|ed|ing)?|worr(y|ied))\b.*\b(here|this (call|meeting))\b/i,
+    when: /\b(risk|danger|problem|stuck|block(s|ed|ing)?|worr(y|ied))\b.*\b(here|this (call|meeting))\b|\b(the customer|they|he|she)\b.*\bworr(y|ies|ied)\b/i,
     skill: tellFindings('objection')
   },
   {
