@@ -124,6 +124,15 @@ describe('recent notes', () => {
     act(() => void queryClient.invalidateQueries())
     await waitFor(() => expect(shown()).toBe(2))
   })
+
+  it('take the title that a meeting got while nobody looked, but no older one than they know', async () => {
+    const [first, second] = [{ ...recents[0]!, title: 'Untitled meeting' }, recents[1]!]
+    localStorage.setItem(RECENTS_KEY, JSON.stringify([first, second]))
+    listMeetings.mockReturnValue({ list_data: [{ data: { id: 'm0', title: 'Warehouse' } }, { data: { id: 'm1', title: 'Old' } }] })
+    await open('/events')
+    await screen.findByRole('link', { name: /^Warehouse/ })
+    expect(shown()).toBe(1)
+  })
 })
 
 it('says when signing out has failed', async () => {

@@ -5,6 +5,7 @@ import { translate } from '#packages/i18n/index.ts'
 import { cn, DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger, IconButton } from '#packages/ui/index.ts'
 import { SIDEBAR_ROW } from '../../base/navigation/sidebar-row.ts'
 import { useRecentlyViewedMeetingsStore } from '../../features/meeting-records/recently-viewed/recently-viewed-meetings-store.ts'
+import { titleOrFallback } from '../../features/meeting-records/title-or-fallback.ts'
 import { RecentMeetingRow } from './recent-meeting-row.tsx'
 import { useValidMeetingIds } from './use-valid-meeting-ids.ts'
 
@@ -16,7 +17,7 @@ export function RecentNotes({ onNavigate }: { onNavigate?: (() => void) | undefi
   const { meetings, removeMeeting, clearMeetings } = useRecentlyViewedMeetingsStore()
   const [isExpanded, setIsExpanded] = useState(false)
   const headingId = useId()
-  useForgetDeletedMeetings()
+  useFollowBackend()
 
   const hasMore = meetings.length > DEFAULT_VISIBLE_RECENT_MEETINGS
   if (isExpanded && !hasMore) setIsExpanded(false)
@@ -73,11 +74,18 @@ export function RecentNotes({ onNavigate }: { onNavigate?: (() => void) | undefi
   )
 }
 
-/** Drops meetings from the list that the backend does not know any more. */
-function useForgetDeletedMeetings(): void {
-  const { meetings, retainMeetings } = useRecentlyViewedMeetingsStore()
-  const validIds = useValidMeetingIds(meetings.map(({ id }) => id))
+/** Drops meetings from the list that the backend does not know any more, and names those that it has given a title since. */
+function useFollowBackend(): void {
+  const { meetings, addMeeting, retainMeetings } = useRecentlyViewedMeetingsStore()
+  const titles = useValidMeetingIds(meetings.map(({ id }) => id))
   useEffect(() => {
-    if (validIds) retainMeetings(validIds)
-  }, [validIds, retainMeetings])
+    if (titles) retainMeetings(titles.keys())
+  }, [titles, retainMeetings])
+  useEffect(() => {
+    const untitled = titleOrFallback(null)
+    for (const { id, title } of meetings) {
+      const given = titles?.get(id)
+      if (title === untitled && given && given !== untitled) addMeeting({ id, title: given })
+    }
+  }, [titles, meetings, addMeeting])
 }

@@ -6,15 +6,21 @@ const MAX_MEETING_LIST_PAGE_SIZE = 200
 const FRESH_MS = 5 * 60_000
 const CACHED_MS = 30 * 60_000
 
-/** Asks the backend which of these meetings still exist. There is no answer while it is on its way, or when it names no meetings at all. */
-export function useValidMeetingIds(meetingIds: readonly string[]): ReadonlySet<string> | undefined {
+/**
+ * Asks the backend which of these meetings still exist, and gives their titles by their ids. There is no answer while it is on its
+ * way, or when it names no meetings at all.
+ */
+export function useValidMeetingIds(meetingIds: readonly string[]): ReadonlyMap<string, string | null | undefined> | undefined {
   const { data } = apiClient.MeetingService.useListMeetingsV2({
     requestOptions: { body: buildValidMeetingIdsRequestBody(meetingIds) },
     queryOptions: { enabled: meetingIds.length > 0, staleTime: FRESH_MS, gcTime: CACHED_MS, refetchOnMount: true }
   })
   // A malformed answer may lack the list that its type promises. It says nothing about the meetings, so they all stay.
-  const entries: { data?: { id?: string } }[] | undefined = data?.list_data
-  return useMemo(() => entries && new Set(entries.flatMap(({ data: meeting }) => meeting?.id ?? [])), [entries])
+  const entries: { data?: { id?: string; title?: string | null } }[] | undefined = data?.list_data
+  return useMemo(
+    () => entries && new Map(entries.flatMap(({ data: meeting }) => (meeting?.id ? [[meeting.id, meeting.title]] : []))),
+    [entries]
+  )
 }
 
 export function buildValidMeetingIdsRequestBody(meetingIds: readonly string[]): ListRequest {
