@@ -38,6 +38,16 @@ describe('a note with two people in it', () => {
     expect(await note.markdown()).toBe('## Our List Price: about ten')
   })
 
+  it('leaves the other’s words whole when both stand in the same empty line', async () => {
+    const note = await open('Agenda')
+    await note.continueNote()
+    await note.type('{Enter}')
+    await note.edit((ydoc) => (ydoc.getXmlFragment(NOTE_FRAGMENT).get(1) as XmlElement).insert(0, [new XmlText('T')]))
+    await note.edit((ydoc) => ((ydoc.getXmlFragment(NOTE_FRAGMENT).get(1) as XmlElement).get(0) as XmlText).insert(1, 'raining'))
+    await note.type('Price, ')
+    expect(await note.markdown()).toBe('Agenda\n\nPrice, Training')
+  })
+
   it.each(['words', 'caret'])('keeps a move of the caret that comes in the same instant as the other’s %s', async (change) => {
     const note = await open('one\n\ntwo\n\nthree', { withBen: true })
     await note.ada.getByText('two').click()

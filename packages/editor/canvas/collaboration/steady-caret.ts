@@ -2,7 +2,7 @@ import { Plugin, TextSelection, type EditorState, type Selection } from '@tiptap
 import { CellSelection } from '@tiptap/pm/tables'
 import { relativePositionToAbsolutePosition, ySyncPluginKey } from '@tiptap/y-tiptap'
 import type { ResolvedPos } from '@tiptap/pm/model'
-import type { RelativePosition } from 'yjs'
+import { RelativePosition } from 'yjs'
 import { resolveTable } from '../../tables/grid/table-grid.ts'
 
 /**
@@ -24,7 +24,9 @@ export const steadyCaret = () =>
 
       /** Where the shared document has this end of the selection now, if that is still in its block. */
       const follow = (end: RelativePosition | null, $was: ResolvedPos) => {
-        const position = end && relativePositionToAbsolutePosition(binding.doc, binding.type, end, binding.mapping)
+        // Of an empty line the binding remembers the end, which is behind the first letter that somebody else writes there.
+        const place = end?.item === null ? new RelativePosition(end.type, end.tname, null, -1) : end
+        const position = place && relativePositionToAbsolutePosition(binding.doc, binding.type, place, binding.mapping)
         if (position === null || position > after.doc.content.size) return undefined
         const $now = after.doc.resolve(position)
         return $now.parent.isTextblock && $now.parent.attrs.id === $was.parent.attrs.id ? $now : undefined
