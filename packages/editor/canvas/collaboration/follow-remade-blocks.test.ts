@@ -165,3 +165,21 @@ describe('what Ben types while Ada changes his paragraph', () => {
     expect(meet()).toBe('one two three')
   })
 })
+
+it('keeps what both write on the same empty line in one piece each', () => {
+  const { ada, ben, meet } = twoEditors('Plan')
+  putCaretBehind(ada, 'Plan')
+  type(ada, '\n')
+  meet()
+  ben.commands.setTextSelection(ben.state.doc.content.size - 1)
+  for (const key of 'his words') {
+    type(ben, key)
+    meet()
+  }
+  type(ada, 'her words')
+  meet()
+  type(ben, '!')
+  meet()
+  type(ada, '\n')
+  expect(meet()).toBe('Plan her words his words!')
+})

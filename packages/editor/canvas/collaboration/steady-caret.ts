@@ -29,7 +29,9 @@ export const steadyCaret = () =>
         const position = place && relativePositionToAbsolutePosition(binding.doc, binding.type, place, binding.mapping)
         if (position === null || position > after.doc.content.size) return undefined
         const $now = after.doc.resolve(position)
-        return $now.parent.isTextblock && $now.parent.attrs.id === $was.parent.attrs.id ? $now : undefined
+        if (!$now.parent.isTextblock || $now.parent.attrs.id !== $was.parent.attrs.id) return undefined
+        // An empty line has no words to stay with: behind the first letter that comes it would part that from the rest.
+        return $was.parent.content.size > 0 ? $now : after.doc.resolve($now.start())
       }
       const selection = TextSelection.between(
         follow(shared.anchor, before.selection.$anchor) ?? after.selection.$anchor,
