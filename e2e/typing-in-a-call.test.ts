@@ -176,7 +176,12 @@ it('shows the line that is being written, also under the open transcript', async
       return top - y - height
     })
     .toBeGreaterThan(0)
-  // The press closes the transcript, and the page has that room again.
+  const place = await line.boundingBox()
+  await press(dockButton('Ask Kiroa'))
+  await page.locator('[data-dock-mode=chat]').waitFor()
+  await wait(500)
+  expect(await line.boundingBox()).toEqual(place)
+  // The press closes the chat, and the page has that room again.
   await press(line, '!')
   await expect.poll(written).toMatch(/Last line!$/)
   await press(dockButton('Stop'))

@@ -1,8 +1,8 @@
 /* The dock's measures, which the chat lines up with. */
 
 export const DOCK_PANEL_HEIGHT = 340
-/** For what lies around the dock and the page: lets a note be written on under the open transcript. */
-export const ROOM_FOR_TRANSCRIPT_CLASS = 'has-[[data-dock-mode=recording]]:[--covered-below:340px]'
+/** For what lies around the dock and the page: lets a note be written on under the open transcript, and stay in its place under the chat. */
+export const ROOM_FOR_PANEL_CLASS = 'has-[[data-dock-mode][data-state=expanded]]:[--covered-below:340px]'
 export const DOCK_FOOTER_GAP_PX = 12
 /** How far the panel's content slides as the panel opens. */
 export const DOCK_PANEL_COLLAPSE_Y_PX = 24

@@ -1,7 +1,7 @@
 import { useState, type CSSProperties, type ReactNode } from 'react'
 import { DESKTOP_DOCK_LAYER_CLASS, cn } from '#packages/ui/index.ts'
 import { Dock } from '../../features/dock/dock.tsx'
-import { ROOM_FOR_TRANSCRIPT_CLASS } from '../../features/dock-state/dock-layout.ts'
+import { ROOM_FOR_PANEL_CLASS } from '../../features/dock-state/dock-layout.ts'
 import { ErrorBoundary } from '../../base/error-reporting/error-boundary.tsx'
 import { PermissionsBanner } from '../../features/recording/permissions/permissions-banner.tsx'
 import { RecordingQuietBanner } from '../../features/recording/permissions/recording-quiet-banner.tsx'
@@ -21,7 +21,7 @@ export function Workspace({ path, isBesideSidebar, children }: WorkspaceProps) {
       data-fills-window={!isBesideSidebar || undefined}
       className={cn(
         'relative my-2 mr-2 min-w-0 flex-1 overflow-clip rounded-container border bg-primary shadow-xs dark:border-light transition-[margin] duration-[220ms] ease-[cubic-bezier(0.4,0,0.2,1)]',
-        ROOM_FOR_TRANSCRIPT_CLASS,
+        ROOM_FOR_PANEL_CLASS,
         !isBesideSidebar && 'ml-2'
       )}
       // Pages leave this much room at their end.
