@@ -153,6 +153,18 @@ describe('what Ben types while Ada changes his paragraph', () => {
     expect(meet()).toBe('oneself two three')
   })
 
+  it.each(['one two', '- one two'])('stays in one piece when she breaks the line before it: %s', (note) => {
+    const { ada, ben, meet } = twoEditors(note)
+    putCaretBehind(ben, 'two')
+    type(ben, ' th')
+    meet()
+    putCaretBehind(ada, 'one')
+    type(ada, '\n')
+    meet()
+    type(ben, 'ree')
+    expect(meet()).toBe('one two three')
+  })
+
   it('does not bring back what she has deleted', () => {
     const { ada, ben, meet } = twoEditors('one\n\ntwo\n\nthree')
     putCaretBehind(ben, 'two')
@@ -168,18 +180,17 @@ describe('what Ben types while Ada changes his paragraph', () => {
 
 it('keeps what both write on the same empty line in one piece each', () => {
   const { ada, ben, meet } = twoEditors('Plan')
-  putCaretBehind(ada, 'Plan')
-  type(ada, '\n')
-  meet()
-  ben.commands.setTextSelection(ben.state.doc.content.size - 1)
-  for (const key of 'his words') {
-    type(ben, key)
-    meet()
+  const write = (editor: Editor, text: string) => {
+    for (const key of text) {
+      type(editor, key)
+      meet()
+    }
   }
-  type(ada, 'her words')
-  meet()
-  type(ben, '!')
-  meet()
-  type(ada, '\n')
-  expect(meet()).toBe('Plan her words his words!')
+  putCaretBehind(ada, 'Plan')
+  write(ada, '\n')
+  ben.commands.setTextSelection(ben.state.doc.content.size - 1)
+  write(ben, 'his ')
+  write(ada, 'her words\n')
+  write(ben, 'words')
+  expect(meet()).toBe('Plan her words his words')
 })

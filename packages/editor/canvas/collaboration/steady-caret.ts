@@ -1,4 +1,4 @@
-import { Plugin, TextSelection, type EditorState, type Selection } from '@tiptap/pm/state'
+import { Plugin, Selection, TextSelection, type EditorState } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
 import { relativePositionToAbsolutePosition, ySyncPluginKey } from '@tiptap/y-tiptap'
 import type { ResolvedPos } from '@tiptap/pm/model'
@@ -31,7 +31,8 @@ export const steadyCaret = () =>
         const $now = after.doc.resolve(position)
         if (!$now.parent.isTextblock || $now.parent.attrs.id !== $was.parent.attrs.id) return undefined
         // An empty line has no words to stay with: behind the first letter that comes it would part that from the rest.
-        return $was.parent.content.size > 0 ? $now : after.doc.resolve($now.start())
+        if ($was.parent.content.size === 0) return after.doc.resolve($now.start())
+        return followBrokenLine($was, after.doc.resolve($now.end())) ?? $now
       }
       const selection = TextSelection.between(
         follow(shared.anchor, before.selection.$anchor) ?? after.selection.$anchor,
@@ -40,6 +41,13 @@ export const steadyCaret = () =>
       return select(selection)
     }
   })
+
+/** Where the caret's words are when somebody has broken the line before them. The shared document deletes them and holds a copy below. */
+function followBrokenLine($was: ResolvedPos, $break: ResolvedPos): ResolvedPos | undefined {
+  const offset = $was.parentOffset - $break.parentOffset
+  const $below = offset > 0 ? Selection.findFrom($break.doc.resolve($break.after()), 1, true)?.$head : undefined
+  return $below?.parent.content.eq($was.parent.content.cut($break.parentOffset)) ? $break.doc.resolve($below.start() + offset) : undefined
+}
 
 /** The binding turns selected cells into selected text, in the same table, at every change from afar. */
 function sameCells({ $anchorCell, $headCell }: CellSelection, after: EditorState): CellSelection | undefined {
