@@ -30,8 +30,6 @@ export const steadyCaret = () =>
         if (position === null || position > after.doc.content.size) return undefined
         const $now = after.doc.resolve(position)
         if (!$now.parent.isTextblock || $now.parent.attrs.id !== $was.parent.attrs.id) return undefined
-        // An empty line has no words to stay with: behind the first letter that comes it would part that from the rest.
-        if ($was.parent.content.size === 0) return after.doc.resolve($now.start())
         return followBrokenLine($was, after.doc.resolve($now.end())) ?? $now
       }
       const selection = TextSelection.between(
