@@ -44,10 +44,14 @@ const open = (path: string) => page.evaluate((hash) => void (location.hash = has
 
 async function sourceOfFirstReference(): Promise<string> {
   const sources = page.getByRole('region', { name: 'Citation 1 sources' })
-  // A reference has its popover once the citations are loaded.
+  // A reference has its popover once the citations are loaded. They draw it anew, maybe under the pointer that is on its way.
   await eventually(async () => {
     await page.mouse.move(0, 0)
-    await page.getByRole('main').getByText('[1]', { exact: true }).hover({ force: true })
+    await page
+      .getByRole('main')
+      .getByText('[1]', { exact: true })
+      .hover({ force: true })
+      .catch(() => {})
     return await sources.isVisible()
   })
   return await sources.innerText()

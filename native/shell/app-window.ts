@@ -147,9 +147,9 @@ export class AppWindow extends EventEmitter<WindowEvents> {
   minimize(): void {
     // From now on nobody looks at it, whatever its page believes.
     if (this.#isFocused) this.#noteSignal({ focused: false })
-    this.#arrange(async () => {
+    this.#arrange(async (frame) => {
       await this.#leaveFullScreen()
-      await this.page.setWindowBounds({ windowState: 'minimized' })
+      await frame.minimize()
     })
   }
 

@@ -4,6 +4,7 @@ import type { Size } from './geometry.ts'
 export interface WindowFrame {
   show(): Promise<void>
   hide(): Promise<void>
+  minimize(): Promise<void>
   /** Brings the window to the user, whether it was behind others or minimised. */
   activate(): Promise<void>
   /** Has the taskbar draw the user's eye to the window, until it is told to stop. */

@@ -70,7 +70,7 @@ export function standardEntries(): Record<MenuRole, StandardEntry> {
       accelerator: isMac ? 'Control+Command+F' : 'F11',
       run: (window) => toggleState(window, 'fullscreen')
     },
-    minimize: { label: 'Minimize', accelerator: `${main}+M`, run: (window) => toggleState(window, 'minimized') },
+    minimize: { label: 'Minimize', accelerator: `${main}+M`, run: (window) => window.minimize() },
     zoom: { label: 'Zoom', run: (window) => toggleState(window, 'maximized') },
     front: { label: 'Bring All to Front', run: (window) => window.focus() },
     // The app has one window to work in.
@@ -78,7 +78,7 @@ export function standardEntries(): Record<MenuRole, StandardEntry> {
   }
 }
 
-async function toggleState({ page }: AppWindow, state: 'fullscreen' | 'maximized' | 'minimized'): Promise<void> {
+async function toggleState({ page }: AppWindow, state: 'fullscreen' | 'maximized'): Promise<void> {
   const current = (await page.windowBounds())?.windowState
   // The browser leaves the full screen for the normal state only.
   if (current === state || current === 'fullscreen') await page.setWindowBounds({ windowState: 'normal' })
