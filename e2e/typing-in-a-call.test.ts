@@ -1,10 +1,11 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Locator } from 'playwright-core'
-import { expect, it, onTestFinished, vi } from 'vitest'
+import { expect, it, onTestFinished } from 'vitest'
 import { pressAndType, pressKeys } from './support/desktop.ts'
 import { useRealFocus, xdotool } from './support/floating-windows.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { openMeeting, planMeeting } from './support/planned-meeting.ts'
+import { eventually } from './support/running-app.ts'
 import { startSignedInApp } from './support/signed-in-app.ts'
 
 const FIRST = 'They plan the shifts on paper, and that takes a whole day every week. '
@@ -22,11 +23,8 @@ const written = () => page.locator('.ProseMirror:visible').innerText()
 async function press(target: Locator, text = '', clicks = 1): Promise<void> {
   await target.click({ trial: true })
   // What the backend confirms is drawn anew, and for that moment has no place.
-  const middle = await vi.waitFor(async () => {
-    const { x, y, width, height } = (await target.boundingBox())!
-    return { x: x + width / 2, y: y + height / 2 }
-  })
-  pressAndType('Kiroa Desktop', middle, text, clicks)
+  const { x, y, width, height } = await eventually(() => target.boundingBox())
+  pressAndType('Kiroa Desktop', { x: x + width / 2, y: y + height / 2 }, text, clicks)
 }
 
 it('loses no letter from the press that starts a recording, whatever opens meanwhile', async () => {
