@@ -194,6 +194,36 @@ describe('what is heard ahead of a recording', () => {
     provider.hearAhead(request)
     return vi.waitFor(() => expect(engine.isActive()).toBe(true))
   }
+  /** With five minutes of sound, more than the system takes over for a gateway that does not read. The next one reads. */
+  const startJammed = async () => {
+    await hearAhead()
+    for (let second = 0; second < 300; second++) engine.hear(1000)
+    gateway.onStart = (stream) => {
+      stream.ready()
+      stream.socket.pause()
+      gateway.onStart = (next) => next.ready()
+    }
+    return provider.startRecording(request)
+  }
+  /** It is back after one more attempt. */
+  const stopWithoutConnection = async (meanwhile = () => {}) => {
+    vi.mocked(delay).mockImplementation((ms, _, options) => {
+      const { signal } = options ?? {}
+      // The stop comes before the first attempt to replace the stream.
+      if (signal) return new Promise((_, reject) => signal.addEventListener('abort', () => reject(new Error('aborted'))))
+      return new Promise((resolve) => setTimeout(resolve, ms! / 50))
+    })
+    const recording = await startJammed()
+    const admit = gateway.onSessionRequest
+    gateway.onSessionRequest = (response) => {
+      response.writeHead(503).end()
+      meanwhile()
+      gateway.onSessionRequest = admit
+    }
+    gateway.lastStream.socket.terminate()
+    await heard('reconnecting 1')
+    await provider.stopRecording(recording)
+  }
 
   it('is sent first, however much it is, and counts as part of it', async () => {
     vi.mocked(delay).mockImplementation((ms) => new Promise((resolve) => setTimeout(resolve, ms)))
@@ -213,15 +243,7 @@ describe('what is heard ahead of a recording', () => {
 
   it('goes on with the next stream when the first jams and breaks, and a stop waits for all of it', async () => {
     vi.mocked(delay).mockImplementation((ms) => new Promise((resolve) => setTimeout(resolve, ms! / 50)))
-    await hearAhead()
-    // More than the system takes over for a gateway that does not read.
-    for (let second = 0; second < 300; second++) engine.hear(1000)
-    gateway.onStart = (stream) => {
-      stream.ready()
-      stream.socket.pause()
-      gateway.onStart = (next) => next.ready()
-    }
-    const recording = await provider.startRecording(request)
+    const recording = await startJammed()
     expect(provider.transcriptPositionMs()).toBe(300_000)
     gateway.lastStream.socket.terminate()
     await vi.waitFor(() => expect(engine.starts).toHaveLength(2))
@@ -229,6 +251,18 @@ describe('what is heard ahead of a recording', () => {
     const goneOnAtMs = gateway.lastStream.start!.timeline_offset_ms
     expect(goneOnAtMs).toBeLessThan(300_000)
     expect([goneOnAtMs + bytesOf(1) / 64, told]).toEqual([300_000, ['reconnecting 1', 'ended']])
+  })
+
+  it('still goes out after a stop while the connection is away', async () => {
+    await stopWithoutConnection()
+    expect(gateway.lastStream.start!.timeline_offset_ms + bytesOf(1) / 64).toBe(300_000)
+    expect(told).toEqual(['reconnecting 1', 'ended'])
+  })
+
+  it('does not go out in the name of who signs in meanwhile', async () => {
+    await stopWithoutConnection(() => storeSession({ token: 't2', userId: 'bob', orgId: 'acme', userEmail: 'bob@acme.test' }))
+    expect(gateway.sessionRequests).toHaveLength(2)
+    expect(told).toEqual(['reconnecting 1', 'gateway-finalize-failed', 'ended'])
   })
 
   it('holds up neither the recording nor its end for ever where the connection is no faster than speech', async () => {

@@ -15,6 +15,7 @@ import { detach } from '../core/detach.ts'
 import { addRecordingBreadcrumb, clearRecordingTags, setRecordingTags } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
 import { logger } from '../core/log/logger.ts'
+import { getSession } from '../core/session/stored-session.ts'
 import type { speakerIdentification } from '../speakers/speaker-identification.ts'
 import { GatewayFailure } from './gateway-failure.ts'
 import type { RecordingDiagnostics } from './provider-diagnostics.ts'
@@ -30,6 +31,8 @@ const MAX_STREAM_REOPEN_ATTEMPTS = 3
 const STREAM_REOPEN_BASE_DELAY_MS = 2000
 /** How much of what is heard before the first stream takes audio is kept: as long as a very slow backend may take for the start. */
 export const MAX_HELD_AUDIO_MS = 120_000
+/** For so long the end of a recording waits for a connection to send the rest of that. */
+const LAST_CONNECTION_LIMIT_MS = 15_000
 /** How long to wait before a stream is asked again whether it takes more of that. */
 const CATCH_UP_PAUSE_MS = 50
 
@@ -271,6 +274,23 @@ export class GatewayRecording {
     this.#heldAudio = undefined
   }
 
+  /** The recording has ended while its connection was broken, which may be back in a moment. It never goes out in another user's name. */
+  async #sendRestOfHeldAudio(): Promise<void> {
+    const userId = getSession()?.userId
+    const limit = new AbortController()
+    const timer = setTimeout(() => limit.abort(), LAST_CONNECTION_LIMIT_MS)
+    while (this.#heldAudio && userId && userId === getSession()?.userId && !limit.signal.aborted) {
+      try {
+        await this.#streams.openStream(channelsForMode(this.#audioMode), limit.signal)
+        await this.#sendHeldAudio()
+      } catch (error) {
+        log.warn('No stream for the last of the held audio: %s', messageOf(error, String(error)))
+      }
+      if (this.#heldAudio) await delay(STREAM_REOPEN_BASE_DELAY_MS)
+    }
+    clearTimeout(timer)
+  }
+
   #deliver({ chunk, wallMs, speakerBacklogMs }: HeardAudio): boolean {
     if (!this.#streams.sendAudio(chunk)) return false
     this.#tools.speakerNaming.noteAudioDelivered({ wallMs, recordingMs: this.#streams.deliveredPcmMs, speakerBacklogMs })
@@ -364,6 +384,7 @@ export class GatewayRecording {
   async #finish(): Promise<boolean> {
     this.#stopCapture()
     await this.#catchingUp
+    if (this.#heldAudio?.length) await this.#sendRestOfHeldAudio()
     const wasWhole = this.#streams.isReady && !this.#streams.failure
     const isFinalized = await this.#finalizeStream('Finalize did not complete: %s')
     this.#streams.closeStream()
