@@ -33,12 +33,13 @@ export class FarSideCall {
     await this.app.says('Speaker identification flags set (enabled=true')
   }
 
-  /** Answers when the far side is heard. */
+  /** Answers when the far side is heard, and looked for by name. */
   async record(): Promise<void> {
     await this.page.getByRole('button', { name: 'New note', exact: true }).click()
     await eventually(() =>
       this.page.evaluate(async () => (await window.desktopBridge.recording.getDiagnostics()).audioCapture?.systemAudio.flowing)
     )
+    await this.app.says('Speaker identification active')
   }
 
   /** Lets the far side say a sentence, and answers with the name under which the backend then holds it. */

@@ -1,4 +1,7 @@
 import { execFile } from 'node:child_process'
+import { mkdtemp, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { delimiter, join } from 'node:path'
 import { promisify } from 'node:util'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { eventually } from '../test-support/eventually.ts'
@@ -78,6 +81,32 @@ it('knows the default devices at any moment, and tells each change of them', asy
   expect(onChange).not.toHaveBeenCalled()
 })
 
+it('hears the user from the first moment on, however long the echo canceller takes to open', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'slow-server-'))
+  const isOpen = join(folder, 'open')
+  const script = `#!/bin/sh\n[ $1 = load-module ] && until [ -e ${isOpen} ]; do sleep 0.1; done\nPATH="$REST" exec pactl "$@"\n`
+  await writeFile(join(folder, 'pactl'), script, { mode: 0o755 })
+  vi.stubEnv('REST', process.env.PATH)
+  vi.stubEnv('PATH', folder + delimiter + process.env.PATH)
+  onTestFinished(() => void vi.unstubAllEnvs())
+
+  const chunks: Buffer[] = []
+  const onStarted = vi.fn()
+  const onStopped = vi.fn()
+  const capture = module.createEchoCancelledCapture()
+  const config = { excludePIDs: [], bypass: false, stockConfig: false }
+  capture.start(config, (chunk) => chunks.push(chunk), onStarted, vi.fn(), onStopped)
+  await eventually(() => expect(chunks).not.toEqual([]))
+  await sound.say('Good morning.', 'room')
+  expect(loudness(Buffer.concat(chunks), { channels: 2 })).toBeGreaterThan(SPEECH)
+  expect(onStarted).not.toHaveBeenCalled()
+
+  await writeFile(isOpen, '')
+  await eventually(() => expect(onStarted.mock.calls).toEqual([[true]]))
+  capture.stop()
+  await eventually(() => expect(onStopped).toHaveBeenCalledOnce())
+})
+
 it('takes the echo of the speakers out of the microphone', async () => {
   // What the speakers play crosses the room, always in the same time.
   const delay = ['latency_msec=30', 'adjust_time=1', 'fast_adjust_threshold_msec=100']
@@ -124,7 +153,7 @@ it('hears the user and the far side on PipeWire, too', async () => {
     await pipeWire.stop()
   })
   const chunks: Buffer[] = []
-  const capture = module.createEchoCancelledCapture()
+  const capture = new StandInAudioModule().createEchoCancelledCapture()
   const config = { excludePIDs: [], bypass: false, stockConfig: false }
   await new Promise((started) =>
     capture.start(

@@ -1,6 +1,7 @@
 import type { EchoCancelledCapture, EchoCancelledCaptureConfig } from '../audio-module.ts'
 import type { Defaults } from './default-devices.ts'
 import { loadEchoCanceller, unloadEchoCanceller } from './echo-canceller.ts'
+import { SeamlessRecorder } from './seamless-recorder.ts'
 import { recordDevice, sampleRateOf, type Recorder } from './sound-server.ts'
 import { TwoChannels } from './two-channels.ts'
 
@@ -17,7 +18,7 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
   #isStopped = false
   #isBypassed = false
   #bytes = 0
-  #record = (): void => undefined
+  #recordMicrophone = (): void => undefined
   #onStopped = (): void => undefined
 
   constructor(inputDeviceId: number, devices: Defaults) {
@@ -41,31 +42,33 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
     this.#isBypassed = bypass
     this.#onStopped = onStopped
 
-    const onFrames = (frames: Buffer): void => {
-      if (frames.length === 0) return
-      if (this.#bytes === 0) onStarted(true)
-      this.#bytes += frames.length
-      onAudio(frames)
-    }
+    let isLoaded = false
+    let isStarted = false
+    const channels = new TwoChannels()
+    const listenTo = (channel: 0 | 1) => ({
+      onAudio: (chunk: Buffer): void => {
+        const frames = channels.add(channel, chunk)
+        if (frames.length === 0) return
+        if (isLoaded && !isStarted) onStarted((isStarted = true))
+        this.#bytes += frames.length
+        onAudio(frames)
+      },
+      onEnd: () => onError('io-stalled')
+    })
+    const microphoneRecorder = new SeamlessRecorder(listenTo(0))
     let withoutEcho = microphone
-    // Both channels begin anew each time: one alone would leave the other behind.
-    this.#record = () => {
-      for (const recorder of this.#recorders) recorder.stop()
-      const channels = new TwoChannels()
-      const devices = [this.#isBypassed ? microphone : withoutEcho, `${output}.monitor`]
-      this.#recorders = devices.map((device, channel) =>
-        recordDevice(device, FORMAT, {
-          onAudio: (chunk) => onFrames(channels.add(channel === 0 ? 0 : 1, chunk)),
-          onEnd: () => onError('io-stalled')
-        })
-      )
-    }
+    this.#recordMicrophone = () => microphoneRecorder.record(this.#isBypassed ? microphone : withoutEcho)
+    // People speak before the canceller is there. Until then the microphone is heard as it is.
+    this.#recordMicrophone()
+    this.#recorders = [microphoneRecorder, recordDevice(`${output}.monitor`, FORMAT, listenTo(1))]
+
     // PipeWire's canceller can stay silent for as long as it runs. Better the echo than a user whom nobody hears.
     const loading = this.#devices.isPipeWire ? Promise.resolve(microphone) : loadEchoCanceller(microphone, output)
     this.#loading = loading.then(
       (source) => {
+        isLoaded = true
         withoutEcho = source
-        if (!this.#isStopped) this.#record()
+        if (!this.#isStopped) this.#recordMicrophone()
       },
       () => {
         if (!this.#isStopped) onStarted(false, 'processing-module-unavailable')
@@ -83,9 +86,8 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
   }
 
   setBypass(isBypassed: boolean): void {
-    if (isBypassed === this.#isBypassed) return
     this.#isBypassed = isBypassed
-    if (this.#recorders.length > 0 && !this.#isStopped) this.#record()
+    if (!this.#isStopped) this.#recordMicrophone()
   }
 
   getStats(): unknown {

@@ -2,23 +2,17 @@ const BYTES_PER_SAMPLE = 2
 /** The server delivers a few samples at a time; whoever listens gets at least 10 ms. */
 const LEAST_SAMPLES = 160
 
-/** Joins two mono streams that run by one clock. What the first of them delivers before the other begins is left out. */
+/** Joins two mono streams that run by one clock. Until the later one begins, it counts as silent. */
 export class TwoChannels {
   readonly #waiting: [Buffer, Buffer] = [Buffer.alloc(0), Buffer.alloc(0)]
   readonly #hasBegun = [false, false]
 
   /** Takes a chunk of one stream and answers with the frames that are complete now, which may be none. */
   add(channel: 0 | 1, chunk: Buffer): Buffer {
-    const isFirst = !this.#hasBegun[channel]
+    const silence = this.#hasBegun[channel] ? 0 : this.#waiting[channel === 0 ? 1 : 0].length - chunk.length
     this.#hasBegun[channel] = true
-    this.#waiting[channel] = Buffer.concat([this.#waiting[channel], chunk])
-    if (isFirst) this.#keepNewest(channel === 0 ? 1 : 0, chunk.length)
+    this.#waiting[channel] = Buffer.concat([this.#waiting[channel], Buffer.alloc(Math.max(0, silence)), chunk])
     return this.#takeFrames()
-  }
-
-  #keepNewest(channel: 0 | 1, length: number): void {
-    const waiting = this.#waiting[channel]
-    this.#waiting[channel] = waiting.subarray(Math.max(0, waiting.length - length))
   }
 
   #takeFrames(): Buffer {
