@@ -3,10 +3,13 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend } from '../backend/start-backend.ts'
+import { stableId } from '../backend/team/stable-id.ts'
+import { TestClient } from '../backend/test-client.ts'
 import { addressesOf } from './support/environment-of.ts'
 import { noteAtBackend } from './support/note-at-backend.ts'
 import { openHomePage, passVideoQuestion } from './support/open-home-page.ts'
 import { PATIENCE_MS } from './support/patience.ts'
+import { openMeeting, planMeeting } from './support/planned-meeting.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 import { reads } from './support/spoken-text.ts'
@@ -86,6 +89,30 @@ it('makes a meeting and its recording behind the typing, and ends in a summary t
 
   await button('Notes').click()
   expect(await note().innerText()).toBe(`${typed}end`)
+})
+
+it('hears in an open meeting that a colleague has recorded it', async () => {
+  const colleague = new TestClient(backend, 'tomas')
+  const meeting_id = planMeeting(backend, 'Tidewell: prices')
+  records.of('meeting').change(meeting_id, { invitee_user_id_list: [stableId('mara'), colleague.userId] })
+  await openMeeting(page, meeting_id)
+  await button('Start recording').waitFor()
+  await button('Meeting prep').waitFor()
+
+  const { body: session } = await colleague.call('LocalMeetingSessionService', 'startLocalMeetingSession', { body: { meeting_id } })
+  await button('Live insights').waitFor()
+  const live_metadata = { segment_id: 's1', speaker_role: 'seller', start_ms: 0, end_ms: 900, seq: 1 } as const
+  const sentence = {
+    reference_id: session.session_id,
+    reference_id_type: 'local',
+    text: PROMISE,
+    speaker: 'Tomás',
+    language: 'en'
+  } as const
+  await colleague.call('TranscriptService', 'attachTextToTranscript', { body: { ...sentence, live_metadata } })
+  await colleague.call('LocalMeetingSessionService', 'endLocalMeetingSession', { body: { session_id: session.session_id } })
+  await button('Generate notes').waitFor()
+  await expect.poll(() => page.getByRole('button', { name: /^(Start recording|Meeting prep)$/ }).count()).toBe(0)
 })
 
 it('carries nothing from one meeting to the next', async () => {

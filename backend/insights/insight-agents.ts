@@ -120,6 +120,9 @@ export class InsightAgents {
     if (savedSeq < (capture?.last_seq ?? 0)) analysis_state = 'running'
     if (meeting.meeting_status === 'completed') analysis_state = 'completed'
     if (is_live) analysis_state = 'running'
+    // Whoever has a planned meeting open goes on listening, and hears that somebody records it.
+    const isActive = meeting.meeting_status === 'active' && Date.now() < Date.parse(meeting.ends_at ?? '')
+    if (isActive && !meeting.is_recorded) analysis_state = 'waiting'
 
     // A meeting that a device has made for a new note is about to be recorded.
     const hasAgents = meeting.is_recorded || meeting.origin_platform !== null

@@ -7,7 +7,7 @@ export interface InsightViewRecord {
   /** Rises by one with each pass or review that changes something. */
   version: number
   is_live: boolean
-  analysis_state: 'running' | 'caught_up' | 'completed'
+  analysis_state: 'waiting' | 'running' | 'caught_up' | 'completed'
   /** Null for a meeting that is still to come, which has no agents. */
   agent_status: 'not_started' | 'active' | null
   updated_at: string

@@ -11,6 +11,8 @@ import {
   type SyncLease,
   type ViewQueryKey
 } from '#packages/live-insights/index.ts'
+import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
+import { refreshMeetingTranscripts } from '../../meeting-records/use-meeting-transcript.ts'
 import { liveInsightAgentCapture } from '../../recording/capture-reports/live-insight-agent-capture.ts'
 import { isNativeCaptureActiveFor } from '../../recording/state/native-capture.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
@@ -38,8 +40,13 @@ export function acquireLiveViewSync({ backend, account, meetingId, queryClient }
   const key = liveViewSyncKey(queryKey)
 
   function applyView(view: AgentViewEnvelope | null): void {
+    const hasEnded = latestViews.get(key)?.is_live === true && view?.is_live === false
     latestViews.set(key, view)
     queryClient.setQueryData(queryKey, view)
+    // It may have been a colleague's recording, and nothing else tells this page of its end.
+    if (!hasEnded) return
+    invalidateMeetingCaches(queryClient)
+    refreshMeetingTranscripts()
   }
 
   function create() {
