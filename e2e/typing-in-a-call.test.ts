@@ -165,20 +165,24 @@ it('shows the line that is being written, also under the open transcript', async
   await openHomePage(page)
   await press(button('New note'))
   await press(picker().getByRole('button', { name: 'Cancel' }))
-  await press(dockButton('Expand recording widget'), `${'a\n'.repeat(15)}Last line`)
+  await press(dockButton('Expand recording widget'), 'a\n'.repeat(15))
+  await page.locator('[data-dock-mode=recording]').waitFor()
+  // The page gets its room for the transcript a moment after that.
+  await page.waitForFunction(() => !document.getAnimations().some((animation) => animation instanceof CSSTransition))
+  type('Last line')
   const line = page.getByText('Last line', { exact: true })
   const dock = page.getByTestId('dock-shell')
-  await expect
-    .poll(async () => {
-      const [{ y, height }, { y: top }] = [(await line.boundingBox())!, (await dock.boundingBox())!]
-      return top - y - height
-    })
-    .toBeGreaterThan(0)
+  const roomBelow = async () => {
+    const [{ y, height }, { y: top }] = [(await line.boundingBox())!, (await dock.boundingBox())!]
+    return top - y - height
+  }
+  await expect.poll(roomBelow).toBeGreaterThan(0)
   const place = await line.boundingBox()
   await press(dockButton('Ask Kiroa'))
-  await page.locator('[data-dock-mode=chat]').waitFor()
+  await page.locator('[data-dock-mode=chat]').getByText('Untitled meeting').waitFor()
   await wait(500)
   expect(await line.boundingBox()).toEqual(place)
+  expect(await roomBelow()).toBeGreaterThan(0)
   // The press closes the chat, and the page has that room again.
   await press(line, '!')
   await expect.poll(written).toMatch(/Last line!$/)
