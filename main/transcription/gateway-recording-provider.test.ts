@@ -205,6 +205,7 @@ describe('what is heard ahead of a recording', () => {
     }
     return provider.startRecording(request)
   }
+  const signInAsBob = () => storeSession({ token: 't2', userId: 'bob', orgId: 'acme', userEmail: 'bob@acme.test' })
   /** It is back after one more attempt. */
   const stopWithoutConnection = async (meanwhile = () => {}) => {
     vi.mocked(delay).mockImplementation((ms, _, options) => {
@@ -260,9 +261,19 @@ describe('what is heard ahead of a recording', () => {
   })
 
   it('does not go out in the name of who signs in meanwhile', async () => {
-    await stopWithoutConnection(() => storeSession({ token: 't2', userId: 'bob', orgId: 'acme', userEmail: 'bob@acme.test' }))
+    await stopWithoutConnection(signInAsBob)
     expect(gateway.sessionRequests).toHaveLength(2)
     expect(told).toEqual(['reconnecting 1', 'gateway-finalize-failed', 'ended'])
+  })
+
+  it('does not go out in the name of who signs in before the connection breaks', async () => {
+    vi.mocked(delay).mockImplementation((ms) => new Promise((resolve) => setTimeout(resolve, ms! / 50)))
+    const stopped = provider.stopRecording(await startJammed())
+    signInAsBob()
+    gateway.lastStream.socket.terminate()
+    await stopped
+    expect(gateway.sessionRequests).toHaveLength(1)
+    expect(told).toEqual(['gateway-finalize-failed', 'ended'])
   })
 
   it('holds up neither the recording nor its end for ever where the connection is no faster than speech', async () => {

@@ -275,20 +275,17 @@ export class GatewayRecording {
   }
 
   /** The recording has ended while its connection was broken, which may be back in a moment. It never goes out in another user's name. */
-  async #sendRestOfHeldAudio(): Promise<void> {
-    const userId = getSession()?.userId
-    const limit = new AbortController()
-    const timer = setTimeout(() => limit.abort(), LAST_CONNECTION_LIMIT_MS)
-    while (this.#heldAudio && userId && userId === getSession()?.userId && !limit.signal.aborted) {
+  async #sendRestOfHeldAudio(userId: string): Promise<void> {
+    const limit = AbortSignal.timeout(LAST_CONNECTION_LIMIT_MS)
+    while (this.#heldAudio && userId === getSession()?.userId && !limit.aborted) {
       try {
-        await this.#streams.openStream(channelsForMode(this.#audioMode), limit.signal)
+        await this.#streams.openStream(channelsForMode(this.#audioMode), limit)
         await this.#sendHeldAudio()
       } catch (error) {
         log.warn('No stream for the last of the held audio: %s', messageOf(error, String(error)))
       }
       if (this.#heldAudio) await delay(STREAM_REOPEN_BASE_DELAY_MS)
     }
-    clearTimeout(timer)
   }
 
   #deliver({ chunk, wallMs, speakerBacklogMs }: HeardAudio): boolean {
@@ -382,9 +379,11 @@ export class GatewayRecording {
 
   /** Stops capture and waits for the last segments. Answers false when some of what was said may be missing. */
   async #finish(): Promise<boolean> {
+    // Another user may be signed in by the time at which the connection breaks.
+    const userId = getSession()?.userId
     this.#stopCapture()
     await this.#catchingUp
-    if (this.#heldAudio?.length) await this.#sendRestOfHeldAudio()
+    if (this.#heldAudio?.length && userId) await this.#sendRestOfHeldAudio(userId)
     const wasWhole = this.#streams.isReady && !this.#streams.failure
     const isFinalized = await this.#finalizeStream('Finalize did not complete: %s')
     this.#streams.closeStream()
