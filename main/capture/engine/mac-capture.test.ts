@@ -47,8 +47,9 @@ it.each([
   engine.configureEchoCancellation(method === 'native-aec', { sameDeviceBypass: false, stockConfig: false })
   engine.start('mic-and-speaker')
   await eventually(() => expect(engine.captureDiagnostics().systemAudio).toMatchObject({ method, state: 'active', flowing: true }))
-  expect(await speechFrom('room')).toEqual([0])
-  expect(await speechFrom('speakers')).toEqual([1])
+  await eventually(async () => expect(await speechFrom('room')).toEqual([0]))
+  // On a busy machine the end of what was said in the room may still be on its way.
+  await eventually(async () => expect(await speechFrom('speakers')).toEqual([1]))
 })
 
 it('asks for another mode when headphones are plugged in', async () => {

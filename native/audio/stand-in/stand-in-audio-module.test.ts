@@ -99,10 +99,9 @@ it('hears the user from the first moment on, however long the echo canceller tak
   await eventually(() => expect(chunks).not.toEqual([]))
   await sound.say('Good morning.', 'room')
   expect(loudness(Buffer.concat(chunks), { channels: 2 })).toBeGreaterThan(SPEECH)
-  expect(onStarted).not.toHaveBeenCalled()
+  expect(onStarted.mock.calls).toEqual([[true]])
 
   await writeFile(isOpen, '')
-  await eventually(() => expect(onStarted.mock.calls).toEqual([[true]]))
   capture.stop()
   await eventually(() => expect(onStopped).toHaveBeenCalledOnce())
 })

@@ -42,14 +42,12 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
     this.#isBypassed = bypass
     this.#onStopped = onStopped
 
-    let isLoaded = false
-    let isStarted = false
     const channels = new TwoChannels()
     const listenTo = (channel: 0 | 1) => ({
       onAudio: (chunk: Buffer): void => {
         const frames = channels.add(channel, chunk)
         if (frames.length === 0) return
-        if (isLoaded && !isStarted) onStarted((isStarted = true))
+        if (this.#bytes === 0) onStarted(true)
         this.#bytes += frames.length
         onAudio(frames)
       },
@@ -66,12 +64,11 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
     const loading = this.#devices.isPipeWire ? Promise.resolve(microphone) : loadEchoCanceller(microphone, output)
     this.#loading = loading.then(
       (source) => {
-        isLoaded = true
         withoutEcho = source
         if (!this.#isStopped) this.#recordMicrophone()
       },
       () => {
-        if (!this.#isStopped) onStarted(false, 'processing-module-unavailable')
+        if (!this.#isStopped) onError('processing-module-unavailable')
       }
     )
     return true
