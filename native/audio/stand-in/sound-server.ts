@@ -81,10 +81,10 @@ export async function askServer<Answer>(...question: string[]): Promise<Answer> 
 
 /** Waits for the answer in this process's one thread, as a call of a native module does. That takes some 10 ms, and more on a busy machine. */
 export function askServerAtOnce<Answer>(...question: string[]): Answer {
-  return JSON.parse(execFileSync('pactl', ['--format=json', ...question], { ...answerOptions(), stdio: 'pipe' })) as Answer
+  return JSON.parse(execFileSync('pactl', ['--format=json', ...question], { ...answerOptions(), timeout: 2000, stdio: 'pipe' })) as Answer
 }
 
 /** Other languages write numbers with a comma, which breaks the JSON. */
 function answerOptions() {
-  return { env: { ...process.env, LC_ALL: 'C' }, timeout: 2000, encoding: 'utf8' } as const
+  return { env: { ...process.env, LC_ALL: 'C' }, encoding: 'utf8' } as const
 }

@@ -18,6 +18,15 @@ provideSound((started) => (sound = started), 'pulseaudio')
 
 const module = new StandInAudioModule()
 
+/** Runs a line of shell script before each order or question to the server, until the end of the test. */
+async function holdUpServer(script: string): Promise<void> {
+  const folder = await mkdtemp(join(tmpdir(), 'slow-server-'))
+  await writeFile(join(folder, 'pactl'), `#!/bin/sh\n${script}\nPATH="$REST" exec pactl "$@"\n`, { mode: 0o755 })
+  vi.stubEnv('REST', process.env.PATH)
+  vi.stubEnv('PATH', folder + delimiter + process.env.PATH)
+  onTestFinished(() => void vi.unstubAllEnvs())
+}
+
 it('taps what the computer plays, at the rate of its output', async () => {
   const chunks: Buffer[] = []
   const rates = new Set<number>()
@@ -40,7 +49,8 @@ it('taps what the computer plays, at the rate of its output', async () => {
   expect(tap.isRunning()).toBe(false)
 })
 
-it('keeps tapping the speakers when the only microphone is unplugged and comes back', async () => {
+it('keeps tapping the speakers when the only microphone is unplugged and comes back, however late the server answers', async () => {
+  await holdUpServer('[ "$3" = source-outputs ] && sleep 2.5')
   const chunks: Buffer[] = []
   const tap = module.createAudioTap()
   onTestFinished(() => tap.stop())
@@ -82,13 +92,8 @@ it('knows the default devices at any moment, and tells each change of them', asy
 })
 
 it('hears the user from the first moment on, however long the echo canceller takes to open', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'slow-server-'))
-  const isOpen = join(folder, 'open')
-  const script = `#!/bin/sh\n[ $1 = load-module ] && until [ -e ${isOpen} ]; do sleep 0.1; done\nPATH="$REST" exec pactl "$@"\n`
-  await writeFile(join(folder, 'pactl'), script, { mode: 0o755 })
-  vi.stubEnv('REST', process.env.PATH)
-  vi.stubEnv('PATH', folder + delimiter + process.env.PATH)
-  onTestFinished(() => void vi.unstubAllEnvs())
+  const isOpen = join(await mkdtemp(join(tmpdir(), 'canceller-')), 'open')
+  await holdUpServer(`[ $1 = load-module ] && until [ -e ${isOpen} ]; do sleep 0.1; done`)
 
   const chunks: Buffer[] = []
   const onStarted = vi.fn()
