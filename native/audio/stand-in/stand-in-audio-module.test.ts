@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { mkdtemp, writeFile } from 'node:fs/promises'
+import { access, mkdtemp, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { promisify } from 'node:util'
@@ -109,6 +109,22 @@ it('hears the user from the first moment on, however long the echo canceller tak
   await writeFile(isOpen, '')
   capture.stop()
   await eventually(() => expect(onStopped).toHaveBeenCalledOnce())
+})
+
+it('goes on hearing the user where the server has no echo canceller', async () => {
+  const hasFailed = join(await mkdtemp(join(tmpdir(), 'canceller-')), 'failed')
+  await holdUpServer(`[ "$2" = module-echo-cancel ] && touch ${hasFailed} && exit 1`)
+  const chunks: Buffer[] = []
+  const onError = vi.fn()
+  const capture = module.createEchoCancelledCapture()
+  const config = { excludePIDs: [], bypass: false, stockConfig: false }
+  capture.start(config, (chunk) => chunks.push(chunk), vi.fn(), onError, vi.fn())
+  onTestFinished(() => void capture.stop())
+  await eventually(() => access(hasFailed))
+  chunks.length = 0
+  await sound.say('Good morning.', 'room')
+  expect(loudness(Buffer.concat(chunks), { channels: 2 })).toBeGreaterThan(SPEECH)
+  expect(onError).not.toHaveBeenCalled()
 })
 
 it('takes the echo of the speakers out of the microphone', async () => {

@@ -60,16 +60,14 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
     this.#recordMicrophone()
     this.#recorders = [microphoneRecorder, recordDevice(`${output}.monitor`, FORMAT, listenTo(1))]
 
-    // PipeWire's canceller can stay silent for as long as it runs. Better the echo than a user whom nobody hears.
+    // PipeWire's canceller can stay silent for as long as it runs, and a server may lack one. Better the echo than a user whom nobody hears.
     const loading = this.#devices.isPipeWire ? Promise.resolve(microphone) : loadEchoCanceller(microphone, output)
     this.#loading = loading.then(
       (source) => {
         withoutEcho = source
         if (!this.#isStopped) this.#recordMicrophone()
       },
-      () => {
-        if (!this.#isStopped) onError('processing-module-unavailable')
-      }
+      () => undefined
     )
     return true
   }
