@@ -124,12 +124,16 @@ describe('the widget', () => {
     expect([button('Resume')?.disabled, button('Stop'), button('Generate notes'), mode()]).toEqual([true, null, null, 'recording'])
   })
 
-  it('shows that Stop was taken while the last words are awaited', async () => {
+  it('shows on every page that Stop was taken while the last words are awaited', async () => {
     recorder.main.stopRecording.mockImplementation(never)
-    await open('/meetings/m1')
+    const go = await open('/meetings/m1')
     await after(() => recorder.record('Prices'))
     await press('Stop')
     await press('Stop')
+    screen.getByRole('img', { name: 'Recording paused' })
+    await go('/events')
+    expect(button('Stop recording: Prices')?.disabled).toBe(true)
+    await go('/meetings/m1')
     screen.getByRole('img', { name: 'Recording paused' })
     expect(recorder.main.stopRecording).toHaveBeenCalledOnce()
   })

@@ -34,8 +34,8 @@ interface ActiveRecordingIslandControllerProps {
 
 function ActiveRecordingIslandController({ meetingId, title, status }: ActiveRecordingIslandControllerProps) {
   const navigate = useNavigate()
-  const { stopRecording } = useAdhocRecordingState(meetingId, 'adhoc', title)
-  const [isStopping, setIsStopping] = useState(false)
+  const { stopRecording, isStopping } = useAdhocRecordingState(meetingId, 'adhoc', title)
+  const [isDismissing, setDismissing] = useState(false)
 
   function returnToRecording(): void {
     typeInto(meetingId)
@@ -46,9 +46,9 @@ function ActiveRecordingIslandController({ meetingId, title, status }: ActiveRec
     <ActiveRecordingIsland
       title={title}
       status={status}
-      isStopping={isStopping}
+      isStopping={isStopping || isDismissing}
       onOpen={returnToRecording}
-      onStop={() => detach(runIslandStopFlow({ stopRecording, setDismissing: setIsStopping }), 'stop the recording')}
+      onStop={() => detach(runIslandStopFlow({ stopRecording, setDismissing }), 'stop the recording')}
     />
   )
 }

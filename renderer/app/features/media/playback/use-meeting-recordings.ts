@@ -3,7 +3,7 @@ import type { MeetingMediaEvent } from '#shared/media/capture.ts'
 import type { RecordingIndexEntry } from '#shared/media/meeting-recording.ts'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
-import { useRecordingWorkStore } from '../../recording/state/recording-work-store.ts'
+import { useIsBeingStopped } from '../../recording/state/recording-work-store.ts'
 import { unwrapBridgeErrorMessage } from '../errors/unwrap-bridge-error-message.ts'
 import type { PlaybackApi } from './playback-api.ts'
 
@@ -55,7 +55,7 @@ export function useMeetingRecordings(api: PlaybackApi, meetingId: string) {
 
   const entries = list ?? []
   // The last words take seconds to come. The video's place is there from the press on Stop on, not when the user writes again.
-  const isBeingStopped = useRecordingWorkStore(({ endings }) => endings.some((ending) => ending.stoppedMeetingId === meetingId))
+  const isBeingStopped = useIsBeingStopped(meetingId)
   const isRecordedHere = useActiveRecordingStore((active) => active.status !== 'none' && active.meetingId === meetingId) && !isBeingStopped
   // It goes on by itself, and whoever writes meanwhile keeps the line where it is.
   const isInterrupted = useRecordingStore(({ interruption }) => interruption?.meetingId === meetingId)

@@ -13,6 +13,7 @@ import { useIsNativeCaptureActiveFor } from '../state/native-capture.ts'
 import { beginRecordingActivationAttempt } from '../state/recording-activation.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
+import { useIsBeingStopped } from '../state/recording-work-store.ts'
 import { tellFailure } from '../tell-failure.ts'
 import { startAdhocRecording } from './start-flows.ts'
 
@@ -24,7 +25,9 @@ export function useAdhocRecordingState(meetingId: string, mode: RecordingMode = 
   const { id: userId } = useCurrentUser()
   const resolveKeyterms = useResolveTranscriptionKeyterms()
   const [isStarting, runStart] = useRunning()
-  const [isStopping, runStop] = useRunning()
+  const [isStoppingHere, runStop] = useRunning()
+  // The stop may have been pressed on another page.
+  const isStopping = useIsBeingStopped(meetingId) || isStoppingHere
   const isRecording = useIsNativeCaptureActiveFor(meetingId)
   const { data: activeSession, isLoading } = apiClient.MeetingService.useGetActiveLocalMeetingSession({
     requestOptions: { path: { meeting_id: meetingId } },

@@ -21,6 +21,11 @@ interface RecordingWork {
 /** What is still to be done for recordings, also when none runs any more. */
 export const useRecordingWorkStore = create<RecordingWork>(() => ({ endings: [], unsavedFinals: new Map() }))
 
+/** Whether the user has stopped this meeting's recording, whose last words can take seconds to come. */
+export function useIsBeingStopped(meetingId: string): boolean {
+  return useRecordingWorkStore(({ endings }) => endings.some(({ stoppedMeetingId }) => stoppedMeetingId === meetingId))
+}
+
 /** Whether this page has had a final already and could not save it yet. */
 export function isUnsaved({ receipt }: SpeechOrigin): boolean {
   return useRecordingWorkStore.getState().unsavedFinals.has(windowKeyOf(receipt))

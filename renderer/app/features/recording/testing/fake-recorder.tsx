@@ -14,6 +14,7 @@ import { useRecordingIpcListeners } from '../listening/use-recording-ipc-listene
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
+import { useRecordingWorkStore } from '../state/recording-work-store.ts'
 import { useSummaryGenerationStore } from '../summaries/summary-generation-store.ts'
 
 type Reply = ApiFetchResponse | Promise<ApiFetchResponse>
@@ -93,6 +94,7 @@ export class FakeRecorder {
     for (const store of [useRecordingStore, useActiveRecordingStore]) store.getState().reset()
     useRecordingReplacementStore.getState().clear()
     useSummaryGenerationStore.setState({ requestedAtByMeetingId: {} })
+    useRecordingWorkStore.setState({ endings: [] })
     onTestFinished(async () => {
       // The page has gone by now; what it had begun runs out.
       await pass(120_000)
