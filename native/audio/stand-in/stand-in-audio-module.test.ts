@@ -111,6 +111,28 @@ it('hears the user from the first moment on, however long the echo canceller tak
   await eventually(() => expect(onStopped).toHaveBeenCalledOnce())
 })
 
+it('hears the far side in the headphones, too, when they are plugged in on the way', async () => {
+  const chunks: Buffer[] = []
+  const capture = module.createEchoCancelledCapture()
+  const config = { excludePIDs: [], bypass: false, stockConfig: false }
+  const onStopped = vi.fn()
+  capture.start(config, (chunk) => chunks.push(chunk), vi.fn(), vi.fn(), onStopped)
+  onTestFinished(async () => {
+    capture.stop()
+    await sound.switchOutput('speakers')
+    await eventually(() => expect(onStopped).toHaveBeenCalledOnce())
+  })
+  await eventually(() => expect(chunks).not.toEqual([]))
+  await sound.switchOutput('headphones')
+  await eventually(() => expect(module.getAudioOutputType()).toBe('headphones'))
+  capture.setBypass(false)
+  await eventually(async () => {
+    chunks.length = 0
+    await sound.say('The other party.', 'headphones')
+    expect(loudness(Buffer.concat(chunks), { channels: 2, channel: 1 })).toBeGreaterThan(SPEECH)
+  })
+})
+
 it('goes on hearing the user where the server has no echo canceller', async () => {
   const hasFailed = join(await mkdtemp(join(tmpdir(), 'canceller-')), 'failed')
   await holdUpServer(`[ "$2" = module-echo-cancel ] && touch ${hasFailed} && exit 1`)
@@ -118,8 +140,12 @@ it('goes on hearing the user where the server has no echo canceller', async () =
   const onError = vi.fn()
   const capture = module.createEchoCancelledCapture()
   const config = { excludePIDs: [], bypass: false, stockConfig: false }
-  capture.start(config, (chunk) => chunks.push(chunk), vi.fn(), onError, vi.fn())
-  onTestFinished(() => void capture.stop())
+  const onStopped = vi.fn()
+  capture.start(config, (chunk) => chunks.push(chunk), vi.fn(), onError, onStopped)
+  onTestFinished(async () => {
+    capture.stop()
+    await eventually(() => expect(onStopped).toHaveBeenCalledOnce())
+  })
   await eventually(() => access(hasFailed))
   chunks.length = 0
   await sound.say('Good morning.', 'room')

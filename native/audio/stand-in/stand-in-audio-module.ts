@@ -76,7 +76,7 @@ export class StandInAudioModule implements AudioModule {
   }
 
   createEchoCancelledCapture(): EchoCancelledCapture {
-    return new StandInEchoCancelledCapture(this.getDefaultInputDeviceId(), this.#devices.now)
+    return new StandInEchoCancelledCapture(this.getDefaultInputDeviceId(), this.#devices)
   }
 
   #tellChange(): void {

@@ -1,27 +1,26 @@
 import type { EchoCancelledCapture, EchoCancelledCaptureConfig } from '../audio-module.ts'
-import type { Defaults } from './default-devices.ts'
+import type { DefaultDevices } from './default-devices.ts'
 import { loadEchoCanceller, unloadEchoCanceller } from './echo-canceller.ts'
 import { SeamlessRecorder } from './seamless-recorder.ts'
-import { recordDevice, sampleRateOf, type Recorder } from './sound-server.ts'
+import { sampleRateOf } from './sound-server.ts'
 import { TwoChannels } from './two-channels.ts'
 
-const FORMAT = { sampleRate: 16_000, channels: 1 }
 /** Of 10 ms with two channels. */
 const BYTES_PER_FRAME = 640
 
 /** The microphone without its echo, and the sound of the default output. The echo canceller gives no figures of its work. */
 export class StandInEchoCancelledCapture implements EchoCancelledCapture {
   readonly #inputDeviceId: number
-  readonly #devices: Defaults
-  #recorders: Recorder[] = []
+  readonly #devices: DefaultDevices
+  #recorders: SeamlessRecorder[] = []
   #loading: Promise<void> | undefined
   #isStopped = false
   #isBypassed = false
   #bytes = 0
-  #recordMicrophone = (): void => undefined
+  #record = (): void => undefined
   #onStopped = (): void => undefined
 
-  constructor(inputDeviceId: number, devices: Defaults) {
+  constructor(inputDeviceId: number, devices: DefaultDevices) {
     this.#inputDeviceId = inputDeviceId
     this.#devices = devices
   }
@@ -33,8 +32,9 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
     onError: (failure: string) => void,
     onStopped: () => void
   ): boolean {
-    const microphone = this.#devices.microphone?.name
-    const output = this.#devices.output?.name
+    const { isPipeWire, ...devices } = this.#devices.now
+    const microphone = devices.microphone?.name
+    const output = devices.output?.name
     if (!microphone || !output) {
       onStarted(false, 'no-default-input')
       return false
@@ -54,18 +54,22 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
       onEnd: () => onError('io-stalled')
     })
     const microphoneRecorder = new SeamlessRecorder(listenTo(0))
+    const outputRecorder = new SeamlessRecorder(listenTo(1))
+    this.#recorders = [microphoneRecorder, outputRecorder]
     let withoutEcho = microphone
-    this.#recordMicrophone = () => microphoneRecorder.record(this.#isBypassed ? microphone : withoutEcho)
+    this.#record = () => {
+      microphoneRecorder.record(this.#isBypassed ? microphone : withoutEcho)
+      outputRecorder.record(`${this.#devices.now.output?.name ?? output}.monitor`)
+    }
     // People speak before the canceller is there. Until then the microphone is heard as it is.
-    this.#recordMicrophone()
-    this.#recorders = [microphoneRecorder, recordDevice(`${output}.monitor`, FORMAT, listenTo(1))]
+    this.#record()
 
     // PipeWire's canceller can stay silent for as long as it runs, and a server may lack one. Better the echo than a user whom nobody hears.
-    const loading = this.#devices.isPipeWire ? Promise.resolve(microphone) : loadEchoCanceller(microphone, output)
+    const loading = isPipeWire ? Promise.resolve(microphone) : loadEchoCanceller(microphone, output)
     this.#loading = loading.then(
       (source) => {
         withoutEcho = source
-        if (!this.#isStopped) this.#recordMicrophone()
+        if (!this.#isStopped) this.#record()
       },
       () => undefined
     )
@@ -80,17 +84,19 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
     return true
   }
 
+  /** Called after each change of the devices, too: the far side may come out of another one now. */
   setBypass(isBypassed: boolean): void {
     this.#isBypassed = isBypassed
-    if (!this.#isStopped) this.#recordMicrophone()
+    if (!this.#isStopped) this.#record()
   }
 
   getStats(): unknown {
+    const { microphone } = this.#devices.now
     return {
       framesProcessed: Math.floor(this.#bytes / BYTES_PER_FRAME),
       framesDropped: 0,
       bypass: this.#isBypassed,
-      inputSampleRate: this.#devices.microphone && sampleRateOf(this.#devices.microphone)
+      inputSampleRate: microphone && sampleRateOf(microphone)
     }
   }
 
