@@ -34,7 +34,10 @@ export async function loadEchoCanceller(microphone: string, output: string): Pro
 
 export async function unloadEchoCanceller(): Promise<void> {
   const modules = (await tellServer('list', 'short', 'modules')).split('\n').filter((module) => module.includes(TAG))
-  for (const module of modules.toReversed()) await tellServer('unload-module', module.split('\t')[0]!)
+  for (const module of modules.toReversed()) {
+    // The last recording may just have unloaded it.
+    await tellServer('unload-module', module.split('\t')[0]!).catch(() => undefined)
+  }
 }
 
 async function load(module: string, settings: Record<string, string>): Promise<void> {

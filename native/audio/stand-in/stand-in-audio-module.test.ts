@@ -153,6 +153,20 @@ it('goes on hearing the user where the server has no echo canceller', async () =
   expect(onError).not.toHaveBeenCalled()
 })
 
+it('opens its echo canceller while that of the last recording is still being closed', async () => {
+  await run('pactl', ['load-module', 'module-null-sink', 'sink_name=kiroa-echo-void'])
+  // Whoever comes second is told that there is no such module.
+  await holdUpServer('[ $1 = unload-module ] && PATH="$REST" pactl "$@" && exit 1')
+  const onStopped = vi.fn()
+  const capture = module.createEchoCancelledCapture()
+  capture.start({ excludePIDs: [], bypass: false, stockConfig: false }, vi.fn(), vi.fn(), vi.fn(), onStopped)
+  onTestFinished(async () => {
+    capture.stop()
+    await eventually(() => expect(onStopped).toHaveBeenCalledOnce())
+  })
+  await eventually(async () => expect((await run('pactl', ['list', 'short', 'sources'])).stdout).toContain('kiroa-echo-cancelled'))
+})
+
 it('takes the echo of the speakers out of the microphone', async () => {
   // What the speakers play crosses the room, always in the same time.
   const delay = ['latency_msec=30', 'adjust_time=1', 'fast_adjust_threshold_msec=100']
