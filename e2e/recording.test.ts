@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
@@ -14,12 +13,6 @@ afterAll(() => Promise.all([backend.close(), sound.stop()]))
 
 const home = signedInHome(backend)
 const environment = { ...addressesOf(backend), ...sound.environment }
-
-/** Whether any program records. The virtual microphone is listed too, under another driver. */
-function isHeard(): boolean {
-  const list = execFileSync('pactl', ['list', 'short', 'source-outputs'], { env: { ...process.env, ...environment } })
-  return list.includes('protocol-native')
-}
 
 /** What a page hears of its recordings. */
 class ListeningPage {
@@ -115,7 +108,7 @@ it('writes down what both sides say, though the connection breaks, and keeps it 
 
   await later.record('session-3')
   expect(await next.quit()).toBe(0)
-  await eventually(() => !isHeard())
+  await eventually(async () => !(await sound.isRecorded()))
 })
 
 it('lets go of the microphone when it is told to, whatever it is doing', async () => {
@@ -127,7 +120,7 @@ it('lets go of the microphone when it is told to, whatever it is doing', async (
     return await Promise.all([recording.startRecording(null, 'adhoc'), recording.stopRecording()])
   })
   expect(withdrawn).toEqual([{ success: false, error: 'The recording was stopped before it had started' }, { success: true }])
-  expect(isHeard()).toBe(false)
+  expect(await sound.isRecorded()).toBe(false)
 
   const restarted = await page.evaluate(async () => {
     const { recording } = window.desktopBridge
@@ -135,13 +128,13 @@ it('lets go of the microphone when it is told to, whatever it is doing', async (
     return await Promise.all([recording.stopRecording(), recording.startRecording('m1', 'adhoc')])
   })
   expect(restarted).toEqual([{ success: true }, { success: true }])
-  await eventually(isHeard)
+  await eventually(() => sound.isRecorded())
   await page.reload()
   const isRecording = () => page.evaluate(async () => (await window.desktopBridge.recording.getState()).isRecording)
   expect(await isRecording()).toBe(true)
 
   await page.evaluate(() => window.desktopBridge.auth.logout())
   expect(await isRecording()).toBe(false)
-  await eventually(() => !isHeard())
+  await eventually(async () => !(await sound.isRecorded()))
   expect(await app.quit()).toBe(0)
 })

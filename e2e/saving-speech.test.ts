@@ -27,8 +27,6 @@ const sessions = () => backend.records.of('local_session').all()
 const meetingId = () => sessions().at(-1)!.meeting_id
 const saved = () => transcriptOf(backend.records, meetingId())
 const unsavedSpeech = () => join(userDataIn(home), 'unsaved-speech')
-const isListening = () =>
-  execFileSync('pactl', ['list', 'source-outputs'], { env: { ...process.env, ...sound.environment } }).includes('application.name')
 
 let home: string
 let app: RunningApp
@@ -122,16 +120,16 @@ it('saves every sentence once and in order, whatever breaks meanwhile', async ()
   // The stream cannot be reopened: the recording ends, and goes on by itself in the same meeting.
   backend.gateway.misbehave({ now: { kind: 'drop' }, refuseSessions: 3 })
   await page.getByText('The recording was interrupted').waitFor({ timeout: 90_000 })
-  expect(isListening()).toBe(true)
+  expect(await sound.isRecorded()).toBe(true)
   // The sign-in expires: the microphone closes, and the sentence and the recording wait for their user.
   const signIns = backend.records.of('desktop_sign_in')
   await sayInTrouble('Let us meet again next week.', 503, async () => signIns.all().forEach(({ id }) => signIns.delete(id)))
   await page.getByText('Your recording then goes on by itself.').waitFor()
-  await eventually(() => !isListening())
+  await eventually(async () => !(await sound.isRecorded()))
   expect(saved().length).toBeLessThan(given().length)
   await signInAgain()
   await allIsSaved()
-  await eventually(isListening)
+  await eventually(() => sound.isRecorded())
 
   await openHomePage(page)
   await sayInTrouble('Thank you for your time.', 503, async () => {

@@ -54,6 +54,11 @@ export class VirtualSound {
     return file
   }
 
+  /** Whether any program records. The virtual microphone is listed too, under another driver. */
+  async isRecorded(): Promise<boolean> {
+    return (await this.#run('pactl', 'list', 'short', 'source-outputs')).stdout.includes('protocol-native')
+  }
+
   /** Makes another output the default one, as when headphones are plugged in or out. */
   async switchOutput(place: 'speakers' | 'headphones'): Promise<void> {
     await this.#run('pactl', 'set-default-sink', place)
