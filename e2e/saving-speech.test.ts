@@ -48,7 +48,11 @@ async function press(button: 'New note' | 'Resume'): Promise<void> {
   if (button === 'Resume') await page.evaluate((id) => void (location.hash = `/meetings/${id}`), meetingId())
   await page.getByRole('button', { name: button, exact: true }).click()
   await eventually(() =>
-    page.evaluate(async () => (await window.desktopBridge.recording.getDiagnostics()).audioCapture?.systemAudio.flowing)
+    page.evaluate(async () => {
+      const { recording } = window.desktopBridge
+      // It hears before it has a connection that could break.
+      return (await recording.getDiagnostics()).audioCapture?.systemAudio.flowing && (await recording.getState()).isRecording
+    })
   )
 }
 
