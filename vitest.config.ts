@@ -23,7 +23,9 @@ export default defineConfig({
           ...patience,
           name: 'page',
           environment: 'happy-dom',
-          setupFiles: ['renderer/app/base/testing/bytes-as-text.ts', 'renderer/app/base/testing/end-of-timers.ts'],
+          // Loads the simulated page once a process, not once a file, which is most of the time that these tests take.
+          pool: 'vmForks',
+          setupFiles: ['bytes-as-text', 'end-of-timers', 'streams'].map((name) => `renderer/app/base/testing/${name}.ts`),
           include: [`{renderer,extension}/**/${isTest}`, `packages/{ui,editor}/**/${isTest}`]
         }
       }

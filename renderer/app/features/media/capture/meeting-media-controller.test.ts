@@ -51,7 +51,7 @@ it('records once, stores every chunk in order with the last, and has the video e
 
 describe('a start', () => {
   it.each([
-    ['is refused the screen', () => Promise.reject(new DOMException('', 'NotAllowedError')), 'was not granted'],
+    ['is refused the screen', () => Promise.reject(Object.assign(new Error(), { name: 'NotAllowedError' })), 'was not granted'],
     ['gets no answer', never, 'is taking too long'],
     [
       'gets too large a picture',
