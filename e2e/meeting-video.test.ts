@@ -74,7 +74,7 @@ it('films a window in step with the sound, and frees the space again', async () 
   expect(existsSync(file)).toBe(false)
 })
 
-it('keeps in step through a reload, a dropped stream and a closed window, in whose place another is filmed', async () => {
+it('keeps in step through a reload, a lost connection and a closed window, in whose place another is filmed', async () => {
   const window = await openFlashingWindow()
   await meeting.record('Trouble')
   await meeting.film(FlashingWindow.TITLE)
@@ -84,7 +84,8 @@ it('keeps in step through a reload, a dropped stream and a closed window, in who
   await meeting.page.getByRole('status', { name: 'Recording window' }).waitFor()
   await flashOnFilm(window)
 
-  meeting.backend.gateway.misbehave({ now: { kind: 'drop' } })
+  meeting.backend.gateway.misbehave({ now: { kind: 'drop' }, refuseSessions: 2 })
+  await flashOnFilm(window)
   await meeting.hearsSpeakers(2)
   await flashOnFilm(window)
 
@@ -103,7 +104,7 @@ it('keeps in step through a reload, a dropped stream and a closed window, in who
   await meeting.dockButton(WINDOW_GONE).waitFor()
   await meeting.dockButton('Stop').click()
   await meeting.dockButton('Resume').waitFor()
-  expect(offsetsIn(await meeting.exported())).toEqual([IN_STEP, IN_STEP, IN_STEP, IN_STEP])
+  expect(offsetsIn(await meeting.exported())).toEqual([IN_STEP, IN_STEP, IN_STEP, IN_STEP, IN_STEP])
   expect(failedRequests).toEqual([])
 })
 

@@ -37,7 +37,7 @@ afterAll(async () => {
   await sound.stop()
 })
 
-it('writes down both sides of a call, also when the connection breaks between two sentences', async () => {
+it('writes down both sides of a call and when it was said, also when the connection breaks between two sentences', async () => {
   const provider = createRecordingProvider()
   const written = { own: [] as TranscriptSegment[], far: [] as TranscriptSegment[] }
   provider.on('provider:realtime-transcript', ({ segment, isPartial }) => {
@@ -53,19 +53,25 @@ it('writes down both sides of a call, also when the connection breaks between tw
 
   /** What was said a moment ago is still on its way through the devices. */
   const allIsSent = () => {
-    const throughMs = provider.transcriptPositionMs() + 500
-    return vi.waitFor(() => expect(provider.transcriptPositionMs()).toBeGreaterThan(throughMs), PATIENCE_MS)
+    const framesSent = () => provider.diagnosticsSnapshot().framesSent
+    const enough = framesSent() + 5
+    return vi.waitFor(() => expect(framesSent()).toBeGreaterThan(enough), PATIENCE_MS)
+  }
+  const saidAt: number[] = []
+  const sayBoth = (sentence: 0 | 1) => {
+    saidAt.push(Date.now())
+    return Promise.all([sound.say(OWN[sentence], 'room'), sound.say(FAR[sentence], 'speakers', 'kal16')])
   }
 
   const recording = await provider.startRecording(WISHES)
   await streamsHeard(1)
-  await Promise.all([sound.say(OWN[0], 'room'), sound.say(FAR[0], 'speakers', 'kal16')])
+  await sayBoth(0)
   await allIsSent()
   // What the gateway has yet to understand isn't lost with the connection.
-  backend.gateway.misbehave({ now: { kind: 'drop' } })
+  backend.gateway.misbehave({ now: { kind: 'drop' }, refuseSessions: 1 })
   await streamsHeard(2)
   await sentencesWritten(1)
-  await Promise.all([sound.say(OWN[1], 'room'), sound.say(FAR[1], 'speakers', 'kal16')])
+  await sayBoth(1)
   await allIsSent()
   await provider.stopRecording(recording)
 
@@ -75,7 +81,8 @@ it('writes down both sides of a call, also when the connection breaks between tw
     [written.far, FAR]
   ] as const) {
     for (const [index, { text }] of side.entries()) expect(text).toSatisfy((read: string) => reads(read, spoken[index]!), spoken[index])
-    expect(side[1]!.startTime).toBeGreaterThan(side[0]!.endTime)
+    const lateMs = side[1]!.startTime - side[0]!.startTime - (saidAt[1]! - saidAt[0]!)
+    expect(Math.abs(lateMs)).toBeLessThan(2000)
   }
   await provider.cleanup()
 })

@@ -122,13 +122,13 @@ export class SpeakerIdentificationService extends EventEmitter<SpeakerIdentifica
     this.#session?.captureModes.add(mode)
   }
 
-  /** Ties the recording's clock, which counts the audio that was sent, to the time of day. */
+  /** Ties the recording's clock to the time of day. */
   noteAudioDelivered({ speakerBacklogMs: backlogMs, ...anchor }: ClockAnchor & { speakerBacklogMs?: number }): void {
     this.#session?.clock.anchor(anchor)
     if (backlogMs !== undefined) this.#session?.attribution.alignmentStats().sampleBacklog({ backlogMs, nowMs: anchor.wallMs })
   }
 
-  /** The recording's clock stands still until audio flows again. */
+  /** The recording's clock has been set for another stream. */
   noteDiscontinuity(): void {
     this.#session?.clock.markDiscontinuity()
   }

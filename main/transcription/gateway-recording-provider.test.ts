@@ -53,6 +53,8 @@ let engine: FakeEngine
 let provider: GatewayRecordingProvider
 /** What the provider said, in short. */
 let told: string[]
+/** The time of day, which passes only as a test wishes. */
+let now: number
 const speakerNaming = {
   noteCaptureMode: vi.fn(),
   noteAudioDelivered: vi.fn(),
@@ -67,6 +69,8 @@ beforeEach(async () => {
   vi.clearAllMocks()
   speakerNaming.attribute.mockReset()
   vi.mocked(delay).mockResolvedValue(undefined)
+  now = 1_800_000_000_000
+  vi.spyOn(Date, 'now').mockImplementation(() => now)
   storeSession({ token: 't1', userId: 'ann', orgId: 'acme', userEmail: 'ann@acme.test' })
   gateway = await ScriptedGateway.open()
   buildSettings.webappUrl = `http://${gateway.host}`
@@ -245,9 +249,9 @@ describe('what is heard ahead of a recording', () => {
   it('goes on with the next stream when the first jams and breaks, and a stop waits for all of it', async () => {
     vi.mocked(delay).mockImplementation((ms) => new Promise((resolve) => setTimeout(resolve, ms! / 50)))
     const recording = await startJammed()
-    expect(provider.transcriptPositionMs()).toBe(300_000)
+    now += 60_000
     gateway.lastStream.socket.terminate()
-    await vi.waitFor(() => expect(engine.starts).toHaveLength(2))
+    await opened(2)
     await provider.stopRecording(recording)
     const goneOnAtMs = gateway.lastStream.start!.timeline_offset_ms
     expect(goneOnAtMs).toBeLessThan(300_000)
@@ -405,10 +409,8 @@ describe('a lost stream', () => {
     gateway.lastStream.segment('One')
     await heard('Speaker 1: One')
     gateway.lastStream.socket.close(4401)
-    await opened(2)
-    await vi.waitFor(() => expect(engine.starts).toHaveLength(2))
+    await vi.waitFor(() => expect(reconnected).toHaveBeenCalledOnce())
     expect(waits()).toEqual([2000])
-    expect(reconnected).toHaveBeenCalledOnce()
     expect(gateway.sessionRequests).toHaveLength(2)
     const [first, second] = gateway.streams
     expect(second?.start).toMatchObject({ timeline_offset_ms: 1500, recording_id: first?.start?.recording_id })
@@ -433,6 +435,51 @@ describe('a lost stream', () => {
       unhandedAudioMsTotal: 1600
     })
     expect(told).toEqual(['Speaker 1: One', 'reconnecting 1', 'reconnecting 1'])
+  })
+
+  it('is replaced as much later as it was away, while capture runs on', async () => {
+    const hear = (milliseconds: number) => {
+      now += milliseconds
+      engine.hear(milliseconds)
+    }
+    await provider.startRecording(request)
+    hear(1500)
+    const admit = gateway.onSessionRequest
+    gateway.onSessionRequest = (refused) => {
+      hear(10_000)
+      refused.writeHead(503).end()
+      gateway.onSessionRequest = (admitted) => {
+        hear(20_000)
+        admit(admitted)
+        gateway.onSessionRequest = admit
+      }
+    }
+    gateway.lastStream.socket.terminate()
+    await opened(2)
+    expect([gateway.lastStream.start?.timeline_offset_ms, provider.transcriptPositionMs()]).toEqual([31_500, 31_500])
+    await vi.waitFor(() => expect(speakerNaming.noteDiscontinuity).toHaveBeenCalled())
+    hear(500)
+    expect(speakerNaming.noteAudioDelivered).toHaveBeenLastCalledWith(expect.objectContaining({ recordingMs: 32_000 }))
+    expect(engine.starts).toEqual(['mic-and-speaker'])
+
+    gateway.lastStream.socket.terminate()
+    await opened(3)
+    expect(gateway.lastStream.start?.timeline_offset_ms).toBe(32_000)
+    // What could not be sent was not lost with a stream.
+    expect(provider.coverageSnapshot()).toMatchObject({ unhandedAudioMsTotal: 2000 })
+    expect(provider.diagnosticsSnapshot()).toMatchObject({ bytesSent: 2000 * 64, framesSent: 20 })
+  })
+
+  it('has capture started anew when that broke off meanwhile', async () => {
+    await provider.startRecording(request)
+    const admit = gateway.onSessionRequest
+    gateway.onSessionRequest = (response) => {
+      engine.emit('capture:error', new Error('unplugged'))
+      admit(response)
+    }
+    gateway.lastStream.socket.terminate()
+    await vi.waitFor(() => expect(engine.starts).toHaveLength(2))
+    expect([provider.isRecordingActive(), told]).toEqual([true, ['reconnecting 1']])
   })
 
   it('hands its last sentence to the next one, where it can come right behind ready', async () => {
@@ -595,7 +642,8 @@ describe('a change of the sound devices', () => {
     }
     engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
     await opened(3)
-    await vi.waitFor(() => expect(engine.starts).toEqual(['mic-and-speaker', 'mic-and-speaker']))
+    expect(gateway.streams.map(({ start }) => start?.audio.channels)).toEqual([2, 1, 2])
+    expect([engine.starts, engine.isActive()]).toEqual([['mic-and-speaker'], true])
     expect(told).toEqual(['reconnecting 1'])
     expect(provider.diagnosticsSnapshot().rollovers).toMatchObject([{ status: 'failed' }])
   })

@@ -1,11 +1,6 @@
 import { type EventEmitter, once } from 'node:events'
 import { setTimeout as delay } from 'node:timers/promises'
-import {
-  audioDurationMs,
-  type ChannelCount,
-  type StreamIdentity,
-  type TranscriptPersisted
-} from '#packages/transcription-protocol/index.ts'
+import { type ChannelCount, type StreamIdentity, type TranscriptPersisted } from '#packages/transcription-protocol/index.ts'
 import type { TopologyRollover } from '#shared/recording/recording-diagnostics.ts'
 import { isHeadphonesConnected } from '../capture/audio-output.ts'
 import type { CaptureEventMap } from '../capture/capture-events.ts'
@@ -94,7 +89,8 @@ export class GatewayRecording {
     this.#reports = new RecordingReports(this.windowId, tools.events, tools.speakerNaming)
     this.#streams = new RecordingStreams({
       onSegment: (frame) => this.#reports.segment(frame),
-      onFailure: () => this.#attend()
+      onFailure: () => this.#attend(),
+      nextAudioAtMs: () => (this.#heldAudio?.[0]?.wallMs ?? Date.now()) - this.#heardSince
     })
   }
 
@@ -108,10 +104,9 @@ export class GatewayRecording {
     return !this.hasEnded || this.#streams.isOpen
   }
 
-  /** How far the recording is, in whole milliseconds: all audio that has gone to the gateway, and what is held for it. */
+  /** How far the recording is, in whole milliseconds, whether or not all of it has gone to the gateway. */
   get positionMs(): number {
-    const heldBytes = this.#heldAudio?.reduce((bytes, { chunk }) => bytes + chunk.length, 0) ?? 0
-    return Math.floor(this.#streams.deliveredPcmMs + audioDurationMs(heldBytes, channelsForMode(this.#audioMode)))
+    return Math.max(Math.floor(this.#streams.positionMs), Date.now() - this.#heardSince)
   }
 
   /** When the first of its audio was heard, in milliseconds since the epoch. */
@@ -147,7 +142,7 @@ export class GatewayRecording {
     log.info('Recording started, windowId: %s, mode: %s, recordingId: %s', this.windowId, mode, this.#streams.recordingId)
   }
 
-  /** Sends a piece of audio, or keeps it behind what is held. What no stream takes after that is lost and doesn't count. */
+  /** Sends a piece of audio, or keeps it behind what is held. What no stream takes after that stays unwritten. */
   sendAudio(chunk: Buffer): void {
     const heard = { chunk, wallMs: Date.now(), speakerBacklogMs: this.#tools.engine.speakerBacklogMs() }
     const held = this.#heldAudio
@@ -205,7 +200,7 @@ export class GatewayRecording {
     return {
       ...streams,
       trackCount: streams.trackCount ?? channels,
-      timelineOffsetMs: positionMs,
+      timelineOffsetMs: Math.floor(positionMs),
       framesSent: Math.round(deliveredPcmMs / 100),
       bytesSent: Math.round(deliveredPcmMs * 32 * channels),
       channels,
@@ -290,7 +285,7 @@ export class GatewayRecording {
 
   #deliver({ chunk, wallMs, speakerBacklogMs }: HeardAudio): boolean {
     if (!this.#streams.sendAudio(chunk)) return false
-    this.#tools.speakerNaming.noteAudioDelivered({ wallMs, recordingMs: this.#streams.deliveredPcmMs, speakerBacklogMs })
+    this.#tools.speakerNaming.noteAudioDelivered({ wallMs, recordingMs: this.#streams.positionMs, speakerBacklogMs })
     return true
   }
 
@@ -325,9 +320,9 @@ export class GatewayRecording {
       try {
         this.#reports.reconnecting(attempt, MAX_STREAM_REOPEN_ATTEMPTS)
         await delay(STREAM_REOPEN_BASE_DELAY_MS * 2 ** (attempt - 1), undefined, { signal: this.#end.signal })
-        this.#pauseCapture()
-        await this.#streams.openStream(channelsForMode(this.#audioMode), this.#end.signal)
-        this.#startCapture()
+        await this.#openNextStream(this.#audioMode)
+        // It has run on, unless it broke off meanwhile.
+        if (this.#hasCaptureFailed || !this.#tools.engine.isActive()) this.#restartCapture()
         this.#reports.reconnected()
         log.info('Gateway stream reopened on attempt %d', attempt)
         return await this.#sendHeldAudio()
@@ -349,13 +344,12 @@ export class GatewayRecording {
     addRecordingBreadcrumb({ message: 'topology_rollover', data: { from: previousMode, to: mode } })
     let status: TopologyRollover['status'] = 'succeeded'
     try {
-      this.#pauseCapture()
       await this.#finalizeStream('Previous stream did not finalize before rollover: %s')
       // Whoever ended the recording meanwhile closes the stream.
       this.#assertRunning()
+      await this.#openNextStream(mode)
       this.#audioMode = mode
-      await this.#streams.openStream(channelsForMode(mode), this.#end.signal)
-      this.#startCapture()
+      this.#restartCapture()
       this.#tools.speakerNaming.noteCaptureMode(mode)
       log.info('Topology rollover complete at offset %dms', this.#streams.positionMs)
     } catch (error) {
@@ -364,9 +358,13 @@ export class GatewayRecording {
     }
     const [fromChannels, toChannels] = [channelsForMode(previousMode), channelsForMode(mode)]
     this.#topologyRollovers.push({ fromChannels, toChannels, atIso: new Date().toISOString(), status })
-    if (status !== 'failed') return
-    this.#audioMode = previousMode
-    await this.#reopenStream()
+    if (status === 'failed') await this.#reopenStream()
+  }
+
+  /** Replaces the stream. Capture runs on meanwhile, for the levels and the sound of the meeting's video. */
+  async #openNextStream(mode: CaptureMode): Promise<void> {
+    await this.#streams.openStream(channelsForMode(mode), this.#end.signal)
+    this.#tools.speakerNaming.noteDiscontinuity()
   }
 
   async #stop(): Promise<void> {
@@ -407,9 +405,9 @@ export class GatewayRecording {
     this.#reports.ended()
   }
 
-  #pauseCapture(): void {
+  #restartCapture(): void {
     this.#tools.engine.stopCapture()
-    this.#tools.speakerNaming.noteDiscontinuity()
+    this.#startCapture()
   }
 
   /** From here on the recording counts as ended. A failure must not keep the connection open, or no other recording could start. */

@@ -14,7 +14,7 @@ function openStream(options: Partial<GatewayStreamOptions> = {}) {
     streamId: 'str-1',
     recordingId: 'rec-1',
     channels: 2,
-    timelineOffsetMs: 0,
+    timelineOffsetMs: () => 0,
     vocabulary: [],
     ...options
   })
@@ -36,7 +36,7 @@ afterEach(() => {
 describe('connect', () => {
   it('introduces the stream and resolves once audio is taken', async () => {
     const { stream, failures } = openStream({
-      timelineOffsetMs: 61_250,
+      timelineOffsetMs: () => 61_250,
       providerPreference: { provider: 'deepgram', model: 'nova-3' },
       languagePreference: { mode: 'single', code: 'pt-BR' },
       vocabulary: [' Kiroa ', '  ']

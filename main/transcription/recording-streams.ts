@@ -29,9 +29,11 @@ export interface StreamWishes {
   languagePreference?: GatewayLanguagePreference
 }
 
-interface StreamListeners {
+interface StreamOwner {
   onSegment: (frame: SegmentFrame) => void
   onFailure: () => void
+  /** How long after the recording's first audio that was heard which comes next, in whole milliseconds. */
+  nextAudioAtMs: () => number
 }
 
 /** The gateway streams of one recording, one at a time, and how far they have brought it. */
@@ -39,7 +41,7 @@ export class RecordingStreams {
   /** They can be changed until the first stream is opened. */
   wishes: StreamWishes = { vocabulary: [] }
   readonly #recordingId = mintRecordingId()
-  readonly #listeners: StreamListeners
+  readonly #owner: StreamOwner
   readonly #timeline = new RecordingTimeline()
   readonly #unfinished = new UnfinishedSentences()
   #current: GatewayStream | undefined
@@ -51,8 +53,8 @@ export class RecordingStreams {
   #lastStatus: StreamStatus | null = null
   #lastLanguageProvenance: LanguageProvenance | null = null
 
-  constructor(listeners: StreamListeners) {
-    this.#listeners = listeners
+  constructor(owner: StreamOwner) {
+    this.#owner = owner
   }
 
   get recordingId(): string {
@@ -83,15 +85,17 @@ export class RecordingStreams {
     return this.#timeline.deliveredPcmMs
   }
 
+  /** Where on the recording's timeline that ends. */
   get positionMs(): number {
     return this.#timeline.positionMs
   }
 
-  /** Opens the first stream, or closes the current one and opens the next where it has come to. */
+  /** Opens the first stream, or closes the current one and opens the next where the recording has come to. */
   async openStream(channels: ChannelCount | Promise<ChannelCount>, signal: AbortSignal): Promise<void> {
     this.#closeCurrent()
     const isReplacement = this.#currentRecordingStreamIds.size > 0
-    const timelineOffsetMs = isReplacement ? this.#timeline.replacementTimelineOffsetMs() : 0
+    if (isReplacement) this.#timeline.noteReplacement(this.#owner.nextAudioAtMs())
+    const timelineOffsetMs = () => (isReplacement ? this.#timeline.moveOnTo(this.#owner.nextAudioAtMs()) : 0)
     const description = { ...this.wishes, recordingId: this.#recordingId, channels, timelineOffsetMs }
     const stream = await openGatewayStream(description, (opening) => this.#listenTo(opening), signal)
     if (signal.aborted) {
@@ -99,7 +103,7 @@ export class RecordingStreams {
       stream.close()
     }
     signal.throwIfAborted()
-    this.#adopt(stream, timelineOffsetMs)
+    this.#adopt(stream)
   }
 
   /** Sends a piece of audio; false when no stream takes it. */
@@ -162,12 +166,12 @@ export class RecordingStreams {
       // What the gateway still had of an earlier stream comes first, so there is no more of that.
       if (frame.is_final && frame.stream_id === stream.streamId) this.#finishSentences(stream.streamId)
       this.#unfinished.note(frame)
-      this.#listeners.onSegment(frame)
+      this.#owner.onSegment(frame)
     })
   }
 
   #finishSentences(currentStreamId?: string): void {
-    for (const frame of this.#unfinished.takeAllBut(currentStreamId)) this.#listeners.onSegment({ ...frame, is_final: true })
+    for (const frame of this.#unfinished.takeAllBut(currentStreamId)) this.#owner.onSegment({ ...frame, is_final: true })
   }
 
   #closeCurrent(): void {
@@ -178,11 +182,12 @@ export class RecordingStreams {
     stream.close()
   }
 
-  #adopt(stream: GatewayStream, timelineOffsetMs: number): void {
+  #adopt(stream: GatewayStream): void {
     const { streamId, channels, negotiatedTrackCount } = stream
+    const timelineOffsetMs = this.#timeline.positionMs
     this.#current = stream
     this.#timeline.coverage.beginStream({ channels, timelineOffsetMs })
-    stream.on(GATEWAY_STREAM_EVENTS.FAILURE, this.#listeners.onFailure)
+    stream.on(GATEWAY_STREAM_EVENTS.FAILURE, this.#owner.onFailure)
     const message = 'Gateway stream ready: streamId=%s channels=%d timelineOffsetMs=%d trackCount=%s'
     log.info(message, streamId, channels, timelineOffsetMs, negotiatedTrackCount)
   }

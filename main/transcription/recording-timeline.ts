@@ -13,10 +13,14 @@ export interface RecordingCoverageSnapshot extends CoverageSnapshot {
   resumeBoundUnavailableCount: number
 }
 
-/** A recording's own clock. It counts the audio that its streams have taken, so it stands still while nothing is sent. */
+/**
+ * A recording's own clock, by which the gateway says when a sentence was spoken. As long as a stream takes audio it counts that; each
+ * next stream sets it to the time that has passed.
+ */
 export class RecordingTimeline {
   readonly coverage = new RecordingCoverage()
   #deliveredPcmMs = 0
+  #positionMs = 0
   /** Up to here the gateway has handed the audio on. */
   #lastHandoffMs: number | undefined
   /** Delivered audio that the gateway still held when its stream was lost, and up to where that is counted. */
@@ -24,17 +28,20 @@ export class RecordingTimeline {
   #unhandedCountedThroughMs = 0
   #resumeBoundUnavailableCount = 0
 
-  /** Milliseconds with their fraction. */
+  /** How much audio the streams have taken, in milliseconds with their fraction. */
   get deliveredPcmMs(): number {
     return this.#deliveredPcmMs
   }
 
+  /** Where that ends, in milliseconds with their fraction. The next audio lies there. */
   get positionMs(): number {
-    return Math.floor(this.#deliveredPcmMs)
+    return this.#positionMs
   }
 
   noteDelivered(byteLength: number, channels: ChannelCount): void {
-    this.#deliveredPcmMs += audioDurationMs(byteLength, channels)
+    const durationMs = audioDurationMs(byteLength, channels)
+    this.#deliveredPcmMs += durationMs
+    this.#positionMs += durationMs
   }
 
   observeHandoff(handoffMs: number | undefined): void {
@@ -50,21 +57,31 @@ export class RecordingTimeline {
     }
   }
 
-  /** Where the next stream begins: after all audio that was sent, so that nothing is written down twice. */
-  replacementTimelineOffsetMs(): number {
-    const deliveredPcmMs = this.positionMs
+  /**
+   * Moves on to the next stream's first audio, which was heard so long after the recording's. It never goes back, so that nothing is
+   * written down twice.
+   */
+  moveOnTo(heardAtMs: number): number {
+    const offsetMs = Math.max(Math.floor(this.#positionMs), this.coverage.resumeOffsetMs, heardAtMs)
+    this.#positionMs = offsetMs
+    this.#unhandedCountedThroughMs = offsetMs
+    return offsetMs
+  }
+
+  /** A stream is to be replaced: moves on, and counts what the gateway still held. */
+  noteReplacement(heardAtMs: number): void {
+    const deliveredPcmMs = Math.floor(this.#deliveredPcmMs)
+    const unhandedMs = Math.max(0, Math.floor(this.#positionMs) - Math.max(this.#lastHandoffMs ?? 0, this.#unhandedCountedThroughMs))
     const watermarkMs = this.coverage.resumeOffsetMs
-    const offsetMs = Math.max(deliveredPcmMs, watermarkMs)
+    const offsetMs = this.moveOnTo(heardAtMs)
     const positions = { timeline_offset_ms: offsetMs, delivered_pcm_ms: deliveredPcmMs, coverage_watermark_ms: watermarkMs }
     if (this.#lastHandoffMs === undefined) {
       this.#resumeBoundUnavailableCount += 1
       log.warn('Gateway published no resume position; residual gap at this reconnect is unmeasurable')
       addRecordingBreadcrumb({ message: 'stream_resume_bound_unavailable', data: positions })
-      return offsetMs
+      return
     }
-    const unhandedMs = Math.max(0, deliveredPcmMs - Math.max(this.#lastHandoffMs, this.#unhandedCountedThroughMs))
     this.#unhandedAudioMsTotal += unhandedMs
-    this.#unhandedCountedThroughMs = deliveredPcmMs
     log.info(
       'Replacement stream offset %dms (delivered %dms, gateway handoff %dms, unhanded %dms, watermark %dms)',
       offsetMs,
@@ -82,6 +99,5 @@ export class RecordingTimeline {
         unhanded_audio_ms_total: this.#unhandedAudioMsTotal
       }
     })
-    return offsetMs
   }
 }

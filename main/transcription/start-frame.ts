@@ -14,8 +14,8 @@ export interface StreamDescription {
   streamId: string
   recordingId: string
   channels: ChannelCount
-  /** Where the stream's first audio lies on the recording's timeline, in whole milliseconds. */
-  timelineOffsetMs: number
+  /** Answers where the stream's first audio lies on the recording's timeline, in whole milliseconds. That moves on while it connects. */
+  timelineOffsetMs: () => number
   providerPreference?: ProviderPreference
   languagePreference?: GatewayLanguagePreference
   vocabulary: string[]
@@ -29,7 +29,7 @@ export function buildStartFrame(stream: StreamDescription): StartFrame {
     stream_id: stream.streamId,
     profile: 'desktop_meeting',
     audio: { encoding: AUDIO_ENCODING, sample_rate_hz: AUDIO_SAMPLE_RATE_HZ, channels: stream.channels },
-    timeline_offset_ms: stream.timelineOffsetMs,
+    timeline_offset_ms: stream.timelineOffsetMs(),
     recording_id: stream.recordingId,
     ...stream.providerPreference,
     ...(languagePreference && languagePreferenceStartFields(languagePreference)),

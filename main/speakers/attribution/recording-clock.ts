@@ -7,7 +7,7 @@ export interface ClockAnchor {
   recordingMs: number
 }
 
-/** Tells the time of day at which a moment of the recording was heard. The recording's own time stands still while no audio flows. */
+/** Tells the time of day at which a moment of the recording was heard. The recording's own time counts the audio that is sent. */
 export class RecordingClock {
   /** Within a run, which is never empty, both times advance together. */
   #runs: ClockAnchor[][] = []
