@@ -60,6 +60,7 @@ test.each([
   ["What is Pellworth's budget?", null, /^\*\*Budget:\*\* 18,000 euros/],
   ['When does Tidewell decide?', null, /the end of the month/],
   ['What did they ask?', 'Kestrel', /where the data is stored/],
+  ['What did they ask about the second warehouse?', 'Tidewell', /My concern is the second warehouse/],
   ['Is there a competitor at Oakrow?', null, /spreadsheets/],
   ['What did I promise?', null, /two-year offer/],
   ['Which deals are at risk?', null, /^(?![^]*Haldane)[^]*Kestrel[^]*single sign-on/],

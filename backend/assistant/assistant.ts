@@ -32,7 +32,7 @@ const RULES: Rule[] = [
   { when: /\bwhat can (you|ask kiroa) do\b|^\W*(help|hi|hello|hey)\W*$/i, skill: introduce },
   { when: /^\W*(many )?(thanks|thank you)( (a lot|so much|very much))?\W*$/i, skill: ({ reply }) => reply.say('You are welcome.') },
   {
-    when: /\b(say|said|mention(ed)?|anything) about\b|^\W*(find|search)\b/i,
+    when: /\b((say|said|mention(ed)?|anything) about|ask(ed)? about \w)|^\W*(find|search)\b/i,
     skill: findPassages,
     example: 'What was said about the budget?'
   },
