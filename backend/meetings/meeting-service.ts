@@ -47,6 +47,7 @@ export function meetingService(parts: BackendParts): ServiceHandlers<'MeetingSer
           starts_at: new Date().toISOString(),
           meeting_url,
           meeting_platform: provider === 'generic' ? null : label,
+          meeting_participants: [{ user_id: user.id, name: user.display_name, email: user.email, is_host: true }],
           // With a link the notetaker sets out at once. This backend has none that could get into a call, so it never records.
           ...(meeting_url !== null && bot)
         })
