@@ -66,7 +66,10 @@ export async function enumerateSources(options: EnumerationOptions): Promise<Cap
     if (asksConsent) throw listingError(PERMISSION_TIMEOUT, 'Screen recording permission timed out.')
     return [{ status: 'rejected', reason }] as const
   })
-  if (outcome.status === 'rejected') throw listingError(LISTING_FAILED, 'Could not enumerate capturable sources', outcome.reason)
+  if (outcome.status === 'rejected') {
+    log.warn('Listing windows and screens failed: %s', outcome.reason)
+    throw listingError(LISTING_FAILED, 'Could not enumerate capturable sources')
+  }
   const listed = kinds.flatMap((kind, index) => {
     const most = kind === 'window' ? MAX_WINDOW_SOURCES : MAX_SCREEN_SOURCES
     const found = outcome.value[index]!.filter(({ id }) => sourceKind(id) === kind).slice(0, limitResults ? most : Infinity)
@@ -87,6 +90,6 @@ function enumerateSourcesOfKind(kind: SourceKind, options: ListingOptions): Prom
 }
 
 /** Whoever shows these errors knows them by their names. */
-function listingError(name: string, message: string, cause?: unknown): Error {
-  return Object.assign(new Error(message, { cause }), { name })
+function listingError(name: string, message: string): Error {
+  return Object.assign(new Error(message), { name })
 }
