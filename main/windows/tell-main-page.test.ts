@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { setCurrentMainWindow } from '../core/main-window/current-main-window.ts'
+import { showMainWindow } from '../core/main-window/main-window.ts'
 import { tellMainPage } from './tell-main-page.ts'
 import { FakeWindow } from './test-support/fake-window.ts'
 
 const recordingService = vi.hoisted(() => ({ isRendererReady: false }))
 vi.mock('../recording/recording-service.ts', () => ({ recordingService }))
-vi.mock('../core/main-window/main-window.ts', () => ({ showMainWindow: async () => {} }))
+vi.mock('../core/main-window/main-window.ts', () => ({ showMainWindow: vi.fn(async () => {}) }))
 
 const CREATE_NOTE = 'recording-nub:create-note'
 let window: FakeWindow
@@ -25,6 +26,25 @@ it('waits for a page that does not listen yet, and not for one that does', async
   window.says('renderer:ready')
   await told
   await tellMainPage(CREATE_NOTE)
+  expect(window.heard(CREATE_NOTE)).toHaveLength(2)
+})
+
+it('tells a page that listens before its window is there to be typed into', async () => {
+  recordingService.isRendererReady = true
+  let toldBefore = 0
+  vi.mocked(showMainWindow).mockImplementationOnce(async () => void (toldBefore = window.heard(CREATE_NOTE).length))
+  await tellMainPage(CREATE_NOTE)
+  expect([toldBefore, window.heard(CREATE_NOTE).length]).toEqual([1, 1])
+})
+
+it('tells the page anew that takes the place of one that was told', async () => {
+  recordingService.isRendererReady = true
+  vi.mocked(showMainWindow).mockImplementationOnce(async () => void (recordingService.isRendererReady = false))
+  const told = tellMainPage(CREATE_NOTE)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(window.heard(CREATE_NOTE)).toHaveLength(1)
+  window.says('renderer:ready')
+  await told
   expect(window.heard(CREATE_NOTE)).toHaveLength(2)
 })
 

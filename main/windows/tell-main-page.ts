@@ -8,16 +8,20 @@ import { recordingService } from '../recording/recording-service.ts'
 
 const RENDERER_READY_TIMEOUT_MS = 10_000
 
-/** Brings the main window before the user and has its page do something, as soon as that listens. */
+/**
+ * Has the main window's page do something, as soon as that listens, and brings the window before the user. A page that listens already
+ * hears of it first: the user may type as soon as the window is there, into what is asked for.
+ */
 export async function tellMainPage<C extends EventChannel>(channel: C, ...payload: EventPayload<C>): Promise<void> {
-  await showListeningMainWindow()
-  sendToPage(getMainWindow(), channel, ...payload)
-}
-
-/** Settles when the main window is in front and its page listens. After a start, a reload or a crash, a page is there long before it does. */
-export async function showListeningMainWindow(): Promise<void> {
+  const tell = () => sendToPage(getMainWindow(), channel, ...payload)
+  const wasListening = recordingService.isRendererReady
+  if (wasListening) tell()
   await showMainWindow()
-  if (!recordingService.isRendererReady) await waitForRendererReady()
+  // After a start, a reload or a crash, a page is there long before it listens. It may just have taken the place of one that did.
+  const isListening = recordingService.isRendererReady
+  if (wasListening && isListening) return
+  if (!isListening) await waitForRendererReady()
+  tell()
 }
 
 function waitForRendererReady(): Promise<void> {

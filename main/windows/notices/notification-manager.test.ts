@@ -3,13 +3,13 @@ import type { AppWindow } from '#native/shell/app-window.ts'
 import { openUrl } from '#native/shell/open-url.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
-import { showListeningMainWindow } from '../tell-main-page.ts'
+import { tellMainPage } from '../tell-main-page.ts'
 import { FakeWindow } from '../test-support/fake-window.ts'
 import { NotificationManagerImpl } from './notification-manager.ts'
 
 const windows: FakeWindow[] = []
 
-vi.mock('../tell-main-page.ts', () => ({ showListeningMainWindow: vi.fn() }))
+vi.mock('../tell-main-page.ts', () => ({ tellMainPage: vi.fn() }))
 vi.mock('#native/shell/open-url.ts', () => ({ openUrl: vi.fn(async () => {}) }))
 vi.mock('#native/shell/screens.ts', () => {
   const display = { id: 'only', workArea: { x: 0, y: 0, width: 1440, height: 900 } }
@@ -28,6 +28,7 @@ let mainWindow: FakeWindow
 
 beforeEach(() => {
   vi.useFakeTimers()
+  vi.mocked(tellMainPage).mockReset().mockResolvedValue()
   windows.length = 0
   mainWindow = new FakeWindow()
   manager = new NotificationManagerImpl()
@@ -53,7 +54,7 @@ function click(from: FakeWindow, notificationId: string, actionId = 'open'): voi
   from.says(IPC_CHANNELS.NOTIFICATION_WINDOW_ACTION, { notificationId, actionId })
 }
 
-const clicksHeard = () => mainWindow.heard(IPC_CHANNELS.NOTIFICATION_CLICKED)
+const clicksTold = () => vi.mocked(tellMainPage).mock.calls.map(([, click]) => click)
 
 it('shows three at a time, and gives the place of a crashed one to the most urgent that waits', async () => {
   for (const id of ['a', 'b', 'c', 'd']) notify(id)
@@ -88,25 +89,20 @@ it('lets only the most urgent through a flood', async () => {
   expect(await shown()).toEqual(['urgent'])
 })
 
-it('hears a click only from the window of its notice, and holds it until the main page listens', async () => {
-  let listen = (): void => {}
-  vi.mocked(showListeningMainWindow).mockReturnValue(new Promise((resolve) => (listen = resolve)))
+it('hears a click only from the window of its notice', async () => {
   notify('a')
   notify('b')
   await shown()
   click(windows[1]!, 'a')
   click(mainWindow, 'a')
+  expect(clicksTold()).toEqual([])
   click(windows[0]!, 'a')
-  await shown()
-  expect(clicksHeard()).toHaveLength(0)
-  listen()
-  await shown()
-  expect(clicksHeard()).toHaveLength(1)
+  expect(clicksTold()).toHaveLength(1)
 })
 
-it('opens the link of a call at once and once, and drops a click when no main page comes to hear it', async () => {
+it('opens the link of a call at once and once, even when no main page comes to hear the click', async () => {
   vi.mocked(openUrl).mockClear()
-  vi.mocked(showListeningMainWindow).mockRejectedValueOnce(new Error('Renderer ready timeout'))
+  vi.mocked(tellMainPage).mockRejectedValueOnce(new Error('Renderer ready timeout'))
   const params = { meetingUrl: 'https://meet.google.com/abc-defg-hij' }
   notify('a', { category: 'meeting', actions: [{ id: 'join_and_record', label: '', type: 'navigate', target: '/m', params }] })
   await shown()
@@ -115,7 +111,6 @@ it('opens the link of a call at once and once, and drops a click when no main pa
   click(windows[0]!, 'a', 'transcribe_on_desktop')
   await shown()
   expect(openUrl).toHaveBeenCalledOnce()
-  expect(clicksHeard()).toEqual([])
 })
 
 it.each([
@@ -130,7 +125,7 @@ it.each([
   await shown()
   click(windows[0]!, 'reminder', 'transcribe_on_desktop')
   expect(await shown()).toEqual([])
-  expect(clicksHeard()).toMatchObject([{ action: { target: '/m', params: { meetingId: 'm', action: 'start_recording' } } }])
+  expect(clicksTold()).toMatchObject([{ action: { target: '/m', params: { meetingId: 'm', action: 'start_recording' } } }])
   expect(openUrl).toHaveBeenCalledTimes(times)
   expect(suppressNextPrompt).toHaveBeenCalledTimes(times)
 })

@@ -9,7 +9,7 @@ import { detach } from '../../core/detach.ts'
 import { logger } from '../../core/log/logger.ts'
 import { hasStoredToken } from '../../core/session/stored-session.ts'
 import { isExternalUrlAllowed } from '../../core/shell/url-allow-lists.ts'
-import { showListeningMainWindow } from '../tell-main-page.ts'
+import { tellMainPage } from '../tell-main-page.ts'
 import { NotificationGate } from './notification-gate.ts'
 import { NotificationWindowManager } from './notification-window-manager.ts'
 
@@ -148,11 +148,10 @@ export class NotificationManagerImpl {
       open(meetingUrl, 'meeting')
     }
     try {
-      await showListeningMainWindow()
+      await tellMainPage(IPC_CHANNELS.NOTIFICATION_CLICKED, click)
     } catch (error) {
-      return log.error('Renderer not ready, skipping navigation', error)
+      log.error('Renderer not ready, skipping navigation', error)
     }
-    sendToPage(this.#mainWindow, IPC_CHANNELS.NOTIFICATION_CLICKED, click)
   }
 
   #suppressNextMeetingDetectionPrompt(meetingId: string | undefined): void {
