@@ -7,7 +7,6 @@ import type { CaptureMode, CaptureTopology } from '../capture-mode.ts'
 import { logCaptureRoute } from '../capture-route-log.ts'
 import { type GetSystemAudioPermissionDetail, selectInitialAudioMode } from '../capture-selection.ts'
 import { deviceDiagnostics } from '../describe-device.ts'
-import { BYTES_PER_MS } from '../../core/sound/pcm16.ts'
 import { supportsMidRecordingModeChange } from '../../core/sound/system-audio-method.ts'
 import { AudioRoute } from './audio-route.ts'
 import { CaptureOutput } from './capture-output.ts'
@@ -20,10 +19,6 @@ import { NativeTeardowns } from './native-teardowns.ts'
 import { RouteWatch } from './route-watch.ts'
 import { SystemAudio } from './system-audio.ts'
 import { SystemAudioStatus } from './system-audio-status.ts'
-
-/** After a long pause of this process the microphone's chunks come all at once. For so long they wait for the other side's. */
-const FLOOD_PATIENCE_MS = 2000
-const FLOOD_PAUSE_MS = 5
 
 /**
  * Captures what a recording hears: the microphone and, in two-channel mode, the computer's own sound beside it. A recording can
@@ -171,23 +166,7 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
       output.emitAudio(interleaver.interleave(pcm))
       this.#systemAudio?.readOn()
     }
-    const waiting: Buffer[] = []
-    let patientUntil = 0
-    const processNext = (): void => {
-      const isOtherSideMissing = interleaver.backlogMs < waiting[0]!.length / BYTES_PER_MS
-      if (isOtherSideMissing && performance.now() < patientUntil) {
-        this.#systemAudio?.readOn()
-        return void setTimeout(processNext, FLOOD_PAUSE_MS)
-      }
-      const pcm = waiting.shift()!
-      if (waiting.length > 0) setImmediate(processNext)
-      else patientUntil = 0
-      processAndSend(pcm)
-    }
-    const microphone = this.#openMicrophone((pcm) => {
-      if (waiting.push(pcm) === 1) afterReading(processNext)
-      else patientUntil ||= performance.now() + FLOOD_PATIENCE_MS
-    })
+    const microphone = this.#openMicrophone((pcm) => afterReading(() => processAndSend(pcm)))
     this.#systemAudio = new SystemAudio({
       status: this.#status,
       route: this.#route,

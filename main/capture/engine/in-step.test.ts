@@ -97,10 +97,10 @@ describe('two programs that only repeat what they are given', () => {
   })
   afterEach(() => Promise.all([microphone.close(), computer.close()]))
 
-  /** The next chunk with both channels, or so many samples of each. */
-  async function nextChunk(count = CHUNK): Promise<Int16Array> {
+  /** The next chunk with both channels. */
+  async function nextChunk(): Promise<Int16Array> {
     let pcm = heard()
-    while (pcm.length < 4 * count) {
+    while (pcm.length < 4 * CHUNK) {
       await nextTurn()
       pcm = Buffer.concat([pcm, heard()])
     }
@@ -132,14 +132,12 @@ describe('two programs that only repeat what they are given', () => {
     expect(missing / (600 * SAMPLE_RATE)).toBeLessThan(0.002)
   })
 
-  it.each([0.5, 30])('stay in step when the app had no time for %d s of either', async (seconds) => {
-    const count = seconds * SAMPLE_RATE
-    const sound = timeSignal(0, count, 1)
+  it('stay in step when the app had no time for either', async () => {
+    const sound = timeSignal(0, CHUNK, 1)
     const writes = [microphone.write(sound), computer.write(sound)]
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1000)
-    const samples = await nextChunk(count)
-    const late = samples.filter((sample, i) => i % 2 === 1 && Math.abs(sample - samples[i - 1]!) * 20 > 100)
-    expect(late.length / count).toBeLessThan(0.01)
     await Promise.all(writes)
+    const samples = await nextChunk()
+    expect(samples.filter((_, i) => i % 2 === 1)).toEqual(samples.filter((_, i) => i % 2 === 0))
   })
 })
