@@ -115,7 +115,10 @@ export class AppWindow extends EventEmitter<WindowEvents> {
   show(): void {
     if (this.#isVisible) return
     this.#isVisible = true
-    this.#arrange((frame) => frame.show())
+    // A page that was out of sight has given the keyboard back to its window, and the user may type as soon as that is there.
+    this.#arrange(async (frame) => {
+      await Promise.all([this.page.bringToFront(), frame.show()])
+    })
     this.emit('show')
   }
 
@@ -130,7 +133,6 @@ export class AppWindow extends EventEmitter<WindowEvents> {
   focus(): void {
     this.#arrange(async (frame) => {
       await frame.activate()
-      // A page that was out of sight has given the keyboard back to its window.
       await this.page.bringToFront()
     })
   }
