@@ -250,8 +250,9 @@ describe('what is heard ahead of a recording', () => {
     vi.mocked(delay).mockImplementation((ms) => new Promise((resolve) => setTimeout(resolve, ms! / 50)))
     const recording = await startJammed()
     now += 60_000
+    const reconnected = once(provider, 'provider:reconnected')
     gateway.lastStream.socket.terminate()
-    await opened(2)
+    await reconnected
     await provider.stopRecording(recording)
     const goneOnAtMs = gateway.lastStream.start!.timeline_offset_ms
     expect(goneOnAtMs).toBeLessThan(300_000)
