@@ -635,16 +635,15 @@ describe('a change of the sound devices', () => {
     expect(gateway.streams.map(({ start }) => start?.audio.channels)).toEqual([2, 1, 2])
   })
 
-  it('falls back to the former mode when the new stream does not open', async () => {
+  it('falls back to the former mode when the new stream does not open, and records the new devices all the same', async () => {
     await provider.startRecording(request)
     gateway.onStart = ({ socket }) => {
       gateway.onStart = (stream) => stream.ready()
       socket.close(1013)
     }
     engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
-    await opened(3)
+    await vi.waitFor(() => expect(engine.starts).toEqual(['mic-and-speaker', 'mic-and-speaker']))
     expect(gateway.streams.map(({ start }) => start?.audio.channels)).toEqual([2, 1, 2])
-    expect([engine.starts, engine.isActive()]).toEqual([['mic-and-speaker'], true])
     expect(told).toEqual(['reconnecting 1'])
     expect(provider.diagnosticsSnapshot().rollovers).toMatchObject([{ status: 'failed' }])
   })

@@ -71,8 +71,8 @@ export class GatewayRecording {
   /** The start or a replacement of the stream is under way; there is never more than one of them. */
   #transitioning = true
   #pendingAudioRouteMode: CaptureMode | undefined
-  /** Capture has broken off since it was last started. */
-  #hasCaptureFailed = false
+  /** Capture has broken off since it was last started, or its devices have changed. */
+  #isCaptureOutdated = false
   /** The first start of capture. */
   #hearing: Promise<ChannelCount> | undefined
   /** What is heard before a stream has taken all that was heard before it; undefined from then on. */
@@ -169,7 +169,7 @@ export class GatewayRecording {
 
   /** Ends the recording because the microphone broke off. A change under way may start capture anew, which mends it. */
   endAfterCaptureFailure(): void {
-    this.#hasCaptureFailed = true
+    this.#isCaptureOutdated = true
     if (this.hasEnded || this.#transitioning) return
     this.#farewell = this.#finish().then(() => {
       this.#reports.reconnectFailed()
@@ -243,7 +243,7 @@ export class GatewayRecording {
 
   #startCapture(): void {
     this.#assertRunning()
-    this.#hasCaptureFailed = false
+    this.#isCaptureOutdated = false
     this.#tools.engine.start(this.#audioMode)
     setRecordingTags({ audioMode: this.#audioMode, headphonesConnected: isHeadphonesConnected() })
   }
@@ -311,7 +311,7 @@ export class GatewayRecording {
 
   #settleTransition(): void {
     this.#transitioning = false
-    if (this.#hasCaptureFailed) this.endAfterCaptureFailure()
+    if (this.#isCaptureOutdated) this.endAfterCaptureFailure()
     this.#attend()
   }
 
@@ -321,8 +321,8 @@ export class GatewayRecording {
         this.#reports.reconnecting(attempt, MAX_STREAM_REOPEN_ATTEMPTS)
         await delay(STREAM_REOPEN_BASE_DELAY_MS * 2 ** (attempt - 1), undefined, { signal: this.#end.signal })
         await this.#openNextStream(this.#audioMode)
-        // It has run on, unless it broke off meanwhile.
-        if (this.#hasCaptureFailed || !this.#tools.engine.isActive()) this.#restartCapture()
+        // Otherwise it has run on.
+        if (this.#isCaptureOutdated || !this.#tools.engine.isActive()) this.#restartCapture()
         this.#reports.reconnected()
         log.info('Gateway stream reopened on attempt %d', attempt)
         return await this.#sendHeldAudio()
@@ -358,7 +358,10 @@ export class GatewayRecording {
     }
     const [fromChannels, toChannels] = [channelsForMode(previousMode), channelsForMode(mode)]
     this.#topologyRollovers.push({ fromChannels, toChannels, atIso: new Date().toISOString(), status })
-    if (status === 'failed') await this.#reopenStream()
+    if (status !== 'failed') return
+    this.#audioMode = previousMode
+    this.#isCaptureOutdated = true
+    await this.#reopenStream()
   }
 
   /** Replaces the stream. Capture runs on meanwhile, for the levels and the sound of the meeting's video. */
