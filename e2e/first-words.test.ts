@@ -7,11 +7,14 @@ import { reads } from './support/spoken-text.ts'
 
 const { backend, sound, page } = await startSignedInApp()
 
-/** Begins a new note and speaks as soon as anybody listens, while the backend keeps the app waiting. Answers with what is saved of that. */
+/**
+ * Begins a new note and speaks as soon as anybody listens, while the backend keeps the app waiting, and once more after that. Answers
+ * with what is saved of the first words.
+ */
 async function speakIntoNewNote(text: string, slowRequest: string): Promise<string> {
   const sessions = () => backend.records.of('local_session').all()
   const earlier = sessions().length
-  const speech = await sound.speech(text)
+  const [speech, later] = await Promise.all([sound.speech(text), sound.speech('We would like to see the price for twenty people.')])
   backend.requestTrouble.misbehave({ [slowRequest]: 'silence' })
   const pressedAt = Date.now()
   await page.getByRole('button', { name: 'New note', exact: true }).click()
@@ -21,13 +24,16 @@ async function speakIntoNewNote(text: string, slowRequest: string): Promise<stri
   await pause(3000)
   await expect.poll(() => backend.requestTrouble.count).toBe(1)
   backend.requestTrouble.misbehave()
-  const [session, sentence] = await eventually(() => {
-    const session = sessions()[earlier]
-    const [sentence] = session ? transcriptOf(backend.records, session.meeting_id) : []
-    return sentence && [session!, sentence]
-  })
-  expect(Date.parse(sentence.start_timestamp) - Date.parse(session.started_at)).toBeLessThan(saidWithinMs)
-  return sentence.text
+  const { meeting_id, started_at } = await eventually(() => sessions()[earlier])
+  const saved = (index: number) => eventually(() => transcriptOf(backend.records, meeting_id)[index])
+  const first = await saved(0)
+  expect(Date.parse(first.start_timestamp) - Date.parse(started_at)).toBeLessThan(saidWithinMs)
+
+  const saidAt = Date.now()
+  await sound.play(later, 'room')
+  const lateMs = Date.parse((await saved(1)).start_timestamp) - saidAt
+  expect(Math.abs(lateMs)).toBeLessThan(2000)
+  return first.text
 }
 
 it('writes down what is said from the press on, though the backend takes three seconds to make the meeting', async () => {

@@ -67,10 +67,14 @@ class LongCall {
     await this.page.getByText('It goes on by itself when').waitFor()
   }
 
-  /** Says a sentence, and waits until the backend has everything that was said: each sentence once, and in their order. */
+  /** Says a sentence, and waits until the backend has everything that was said: each sentence once, in their order, and this at its time. */
   async say(sentence: string): Promise<void> {
+    const saidAt = Date.now()
     await this.speak(sentence)
     await eventually(() => this.saved.length === this.#said.length && this.saved.every((text, index) => reads(text, this.#said[index]!)))
+    const { start_timestamp } = transcriptOf(this.backend.records, this.#meetingId).at(-1)!
+    const lateMs = Date.parse(start_timestamp) - saidAt
+    if (Math.abs(lateMs) > 3000) throw new Error(`"${sentence}" is dated ${lateMs} ms late`)
   }
 
   async speak(sentence: string): Promise<void> {

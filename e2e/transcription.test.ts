@@ -37,7 +37,7 @@ afterAll(async () => {
   await sound.stop()
 })
 
-it('writes down both sides of a call and when it was said, also when the connection breaks between two sentences', async () => {
+it('writes down both sides of a call and when it was said, also when the connection breaks between two and the next is slow', async () => {
   const provider = createRecordingProvider()
   const written = { own: [] as TranscriptSegment[], far: [] as TranscriptSegment[] }
   provider.on('provider:realtime-transcript', ({ segment, isPartial }) => {
@@ -68,7 +68,7 @@ it('writes down both sides of a call and when it was said, also when the connect
   await sayBoth(0)
   await allIsSent()
   // What the gateway has yet to understand isn't lost with the connection.
-  backend.gateway.misbehave({ now: { kind: 'drop' }, refuseSessions: 1 })
+  backend.gateway.misbehave({ now: { kind: 'drop' }, refuseSessions: 1, next: [{ kind: 'late', ms: 4000 }] })
   await streamsHeard(2)
   await sentencesWritten(1)
   await sayBoth(1)

@@ -254,6 +254,15 @@ it('keeps apart the sessions of one recording and the next', async () => {
   expect(service.getState().sessionId).toBe('session-2')
 })
 
+it('places the video by the time of its session, which began after the first words', async () => {
+  const now = Date.now()
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(now)
+  provider.startRecording.mockResolvedValueOnce({ windowId: 'window-1', heardSince: now - 1000 })
+  await service.startMeetingRecording(call)
+  clock.mockRestore()
+  expect([service.transcriptPositionMsForMeeting('m1'), service.transcriptPositionMsForMeeting('m2')]).toEqual([200, undefined])
+})
+
 it('goes on in another session when the backend has lost the first, also after the end, and records again', async () => {
   await service.startMeetingRecording(call)
   provider.say('One')

@@ -62,13 +62,18 @@ export interface RecordingServiceParts {
   scheduledEndResolver: (meetingId: string) => Promise<number | undefined>
 }
 
+/** The page asks as soon as it has the session, but an earlier recording may still have to end. */
+interface RecordingStart extends RecordingStartRequest {
+  sessionBeganAt: number
+}
+
 /**
  * Owns the one recording that the app may run: starts and stops it, ends it when the meeting is over, and tells the main window's
  * page and the listeners in the main process what happens.
  */
 export class RecordingService extends RecordingBroadcaster {
   readonly #parts: RecordingServiceParts
-  readonly #turns = new RecordingTurns<RecordingStartRequest, ActiveRecording>({
+  readonly #turns = new RecordingTurns<RecordingStart, ActiveRecording>({
     begin: (request, signal) => this.#doStartRecording(request, signal),
     began: (recording) => this.#began(recording),
     end: (recording) => this.#end(recording),
@@ -124,7 +129,7 @@ export class RecordingService extends RecordingBroadcaster {
     // One that broke off may still be waiting for its last sentences.
     if (running) detach(this.#turns.stop(), 'end a recording that broke off')
 
-    await this.#turns.start({ ...request, sessionId: this.#sessions.takeNext(request.sessionId) })
+    await this.#turns.start({ ...request, sessionId: this.#sessions.takeNext(request.sessionId), sessionBeganAt: Date.now() })
   }
 
   /**
@@ -199,9 +204,11 @@ export class RecordingService extends RecordingBroadcaster {
     return { ...noRecording, recordingMode: speech.recordingMode, sessionId: speech.sessionId }
   }
 
-  /** How far a meeting's recording is, in whole milliseconds; undefined unless it is being recorded. */
+  /** How far a meeting's recording is, in whole milliseconds of its session, as the backend counts; undefined unless it is recorded. */
   transcriptPositionMsForMeeting(meetingId: string): number | undefined {
-    return this.#turns.recording?.details.meetingId === meetingId ? this.#parts.provider.transcriptPositionMs() : undefined
+    const { recording } = this.#turns
+    if (recording?.details.meetingId !== meetingId) return undefined
+    return Math.max(0, this.#parts.provider.transcriptPositionMs() - recording.speech.sessionBeganMs)
   }
 
   /** The backend has this sentence. */
@@ -250,7 +257,7 @@ export class RecordingService extends RecordingBroadcaster {
     log.info('Cleaned up')
   }
 
-  async #doStartRecording(request: RecordingStartRequest, signal: AbortSignal): Promise<ActiveRecording> {
+  async #doStartRecording(request: RecordingStart, signal: AbortSignal): Promise<ActiveRecording> {
     const { provider, readSpeakerNamingPreference, readEchoCancellationWishes } = this.#parts
     const { meetingId, keyterms, sessionId = null } = request
     log.info('Starting recording with %d transcription keyterms', keyterms?.length ?? 0)
@@ -275,11 +282,12 @@ export class RecordingService extends RecordingBroadcaster {
 
   #open(
     { windowId, heardSince: startedAt }: { windowId: string; heardSince: number },
-    { meetingId, mode, meetingTitle, sessionId }: RecordingStartRequest
+    { meetingId, mode, meetingTitle, sessionId, sessionBeganAt }: RecordingStart
   ): ActiveRecording {
     const { provider, detection, unsavedSpeech, readQuietWarningPreference, account } = this.#parts
     const recording = { windowId, meetingId, meetingTitle: meetingTitle ?? null, recordingMode: mode, startedAt }
-    const speech = unsavedSpeech.begin({ ...recording, account: account(), sessionId: sessionId ?? null })
+    const sessionBeganMs = Math.max(0, sessionBeganAt - startedAt)
+    const speech = unsavedSpeech.begin({ ...recording, account: account(), sessionId: sessionId ?? null, sessionBeganMs })
     return new ActiveRecording(recording, speech, {
       detection,
       readQuietWarningPreference,

@@ -14,7 +14,8 @@ const recording = {
   meetingTitle: 'Demo',
   startedAt: Date.now(),
   recordingMode: 'adhoc',
-  sessionId: 'session'
+  sessionId: 'session',
+  sessionBeganMs: 0
 } as const
 
 let folder: string

@@ -25,7 +25,7 @@ const recording = z.object({
   recordingMode: z.enum(['adhoc', 'calendar_event']),
   /** The page's local meeting session, to which the sentences are saved. */
   sessionId: z.string().nullable(),
-  /** So far into the recording that session began, if it is not the first. */
+  /** So far into the recording that session began: people speak before the backend has opened it. */
   sessionBeganMs: z.number().default(0)
 })
 const word = z.object({ text: z.string(), start_timestamp: z.number(), end_timestamp: z.number(), confidence: z.number() })
@@ -75,8 +75,8 @@ export class UnsavedSpeech {
   }
 
   /** Makes room for what a new recording will hear. */
-  begin(details: Omit<z.infer<typeof recording>, 'sessionBeganMs'>): RecordedSpeech {
-    const speech = { ...details, sessionBeganMs: 0, sentences: [], heard: { count: 0, ranges: new FinalRanges() } }
+  begin(details: z.infer<typeof recording>): RecordedSpeech {
+    const speech = { ...details, sentences: [], heard: { count: 0, ranges: new FinalRanges() } }
     this.#all.push(speech)
     return speech
   }

@@ -95,6 +95,11 @@ const opened = (count: number) => vi.waitFor(() => expect(gateway.streams.filter
 const heard = (text: string) => vi.waitFor(() => expect(told).toContain(text))
 /** How long the provider waited before each attempt. The settings store waits too, but can't be told to stop. */
 const waits = () => vi.mocked(delay).mock.calls.flatMap(([ms, , options]) => (options?.signal ? [ms] : []))
+/** Hears something while time passes. */
+const hear = (milliseconds: number) => {
+  now += milliseconds
+  engine.hear(milliseconds)
+}
 const bytesOf = (index: number) => Buffer.concat(gateway.streams[index]?.audio ?? []).length
 
 describe('a recording', () => {
@@ -439,10 +444,6 @@ describe('a lost stream', () => {
   })
 
   it('is replaced as much later as it was away, while capture runs on', async () => {
-    const hear = (milliseconds: number) => {
-      now += milliseconds
-      engine.hear(milliseconds)
-    }
     await provider.startRecording(request)
     hear(1500)
     const admit = gateway.onSessionRequest
@@ -603,6 +604,40 @@ describe('a lost stream', () => {
   })
 })
 
+describe('what is heard while the next stream gets ready', () => {
+  it.each([
+    ['lost connection', () => gateway.lastStream.socket.terminate(), 64],
+    ['change of the sound devices', () => engine.emit('capture:mode-change-requested', { mode: 'mic-only' }), 32]
+  ])('is sent to it and keeps its time, after a %s', async (_, replaceStream, bytesPerMs) => {
+    await provider.startRecording(request)
+    hear(1500)
+    gateway.onStart = (stream) => {
+      hear(5000)
+      stream.ready()
+    }
+    replaceStream()
+    await vi.waitFor(() => expect(bytesOf(1)).toBe(5000 * bytesPerMs))
+    hear(500)
+    expect(gateway.lastStream.start?.timeline_offset_ms).toBe(1500)
+    expect(speakerNaming.noteAudioDelivered).toHaveBeenLastCalledWith(expect.objectContaining({ wallMs: now, recordingMs: 7000 }))
+  })
+
+  it('still goes out when the user stops before that', async () => {
+    const recording = await provider.startRecording(request)
+    const starting = new Promise<void>((resolve) => {
+      gateway.onStart = () => {
+        gateway.onStart = (stream) => stream.ready()
+        hear(5000)
+        resolve()
+      }
+    })
+    gateway.lastStream.socket.terminate()
+    await starting
+    await provider.stopRecording(recording)
+    expect([bytesOf(2), told]).toEqual([5000 * 64, ['reconnecting 1', 'ended']])
+  })
+})
+
 describe('a change of the sound devices', () => {
   it('keeps the last segments and goes on with the other number of channels', async () => {
     await provider.startRecording(request)
@@ -642,7 +677,7 @@ describe('a change of the sound devices', () => {
       socket.close(1013)
     }
     engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
-    await vi.waitFor(() => expect(engine.starts).toEqual(['mic-and-speaker', 'mic-and-speaker']))
+    await vi.waitFor(() => expect(engine.starts).toEqual(['mic-and-speaker', 'mic-only', 'mic-and-speaker']))
     expect(gateway.streams.map(({ start }) => start?.audio.channels)).toEqual([2, 1, 2])
     expect(told).toEqual(['reconnecting 1'])
     expect(provider.diagnosticsSnapshot().rollovers).toMatchObject([{ status: 'failed' }])

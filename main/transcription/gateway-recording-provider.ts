@@ -125,7 +125,7 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   /** What a recording would lack that began now. Nothing less than an open stream proves that the gateway can be reached. */
   async findNeed(): Promise<RecordingNeed | undefined> {
     if (!(await this.hasMicrophone())) return 'microphone'
-    const trial = new RecordingStreams({ onSegment: () => {}, onFailure: () => {}, nextAudioAtMs: () => 0 })
+    const trial = new RecordingStreams({ onSegment: () => {}, onFailure: () => {}, holdAudio: () => 0 })
     try {
       await trial.openStream(1, new AbortController().signal)
       return undefined

@@ -24,7 +24,7 @@ const log = logger.child({ service: 'GatewayProvider' })
 const MAX_STREAM_REOPEN_ATTEMPTS = 3
 /** The wait before the first attempt; it doubles with each further one. */
 const STREAM_REOPEN_BASE_DELAY_MS = 2000
-/** How much of what is heard before the first stream takes audio is kept: as long as a very slow backend may take for the start. */
+/** How much of what is heard before a stream takes audio is kept: as long as a very slow backend may take for the start. */
 export const MAX_HELD_AUDIO_MS = 120_000
 /** For so long the end of a recording waits for a connection to send the rest of that. */
 const LAST_CONNECTION_LIMIT_MS = 15_000
@@ -75,7 +75,7 @@ export class GatewayRecording {
   #isCaptureOutdated = false
   /** The first start of capture. */
   #hearing: Promise<ChannelCount> | undefined
-  /** What is heard before a stream has taken all that was heard before it; undefined from then on. */
+  /** What a stream has to get before all that is heard later; undefined once it has. */
   #heldAudio: HeardAudio[] | undefined = []
   /** The sending of that. */
   #catchingUp = Promise.resolve()
@@ -90,7 +90,7 @@ export class GatewayRecording {
     this.#streams = new RecordingStreams({
       onSegment: (frame) => this.#reports.segment(frame),
       onFailure: () => this.#attend(),
-      nextAudioAtMs: () => (this.#heldAudio?.[0]?.wallMs ?? Date.now()) - this.#heardSince
+      holdAudio: () => this.#holdAudio()
     })
   }
 
@@ -248,6 +248,14 @@ export class GatewayRecording {
     setRecordingTags({ audioMode: this.#audioMode, headphonesConnected: isHeadphonesConnected() })
   }
 
+  /** Keeps what is heard from now on for the next stream, and answers how long after the first audio that begins. */
+  #holdAudio(): number {
+    // Otherwise capture has run on.
+    if (!this.hasEnded && (this.#isCaptureOutdated || !this.#tools.engine.isActive())) this.#restartCapture()
+    this.#heldAudio ??= []
+    return (this.#heldAudio[0]?.wallMs ?? Date.now()) - this.#heardSince
+  }
+
   #sendHeldAudio(): Promise<void> {
     this.#catchingUp = this.#catchUp()
     return this.#catchingUp
@@ -320,9 +328,7 @@ export class GatewayRecording {
       try {
         this.#reports.reconnecting(attempt, MAX_STREAM_REOPEN_ATTEMPTS)
         await delay(STREAM_REOPEN_BASE_DELAY_MS * 2 ** (attempt - 1), undefined, { signal: this.#end.signal })
-        await this.#openNextStream(this.#audioMode)
-        // Otherwise it has run on.
-        if (this.#isCaptureOutdated || !this.#tools.engine.isActive()) this.#restartCapture()
+        await this.#openNextStream()
         this.#reports.reconnected()
         log.info('Gateway stream reopened on attempt %d', attempt)
         return await this.#sendHeldAudio()
@@ -347,9 +353,9 @@ export class GatewayRecording {
       await this.#finalizeStream('Previous stream did not finalize before rollover: %s')
       // Whoever ended the recording meanwhile closes the stream.
       this.#assertRunning()
-      await this.#openNextStream(mode)
       this.#audioMode = mode
-      this.#restartCapture()
+      this.#isCaptureOutdated = true
+      await this.#openNextStream()
       this.#tools.speakerNaming.noteCaptureMode(mode)
       log.info('Topology rollover complete at offset %dms', this.#streams.positionMs)
     } catch (error) {
@@ -358,15 +364,18 @@ export class GatewayRecording {
     }
     const [fromChannels, toChannels] = [channelsForMode(previousMode), channelsForMode(mode)]
     this.#topologyRollovers.push({ fromChannels, toChannels, atIso: new Date().toISOString(), status })
-    if (status !== 'failed') return
+    if (status === 'succeeded') return await this.#sendHeldAudio()
+    if (status === 'aborted') return
     this.#audioMode = previousMode
     this.#isCaptureOutdated = true
+    // What is held for the new stream can have another number of channels.
+    this.#heldAudio = undefined
     await this.#reopenStream()
   }
 
   /** Replaces the stream. Capture runs on meanwhile, for the levels and the sound of the meeting's video. */
-  async #openNextStream(mode: CaptureMode): Promise<void> {
-    await this.#streams.openStream(channelsForMode(mode), this.#end.signal)
+  async #openNextStream(): Promise<void> {
+    await this.#streams.openStream(channelsForMode(this.#audioMode), this.#end.signal)
     this.#tools.speakerNaming.noteDiscontinuity()
   }
 

@@ -32,8 +32,11 @@ export interface StreamWishes {
 interface StreamOwner {
   onSegment: (frame: SegmentFrame) => void
   onFailure: () => void
-  /** How long after the recording's first audio that was heard which comes next, in whole milliseconds. */
-  nextAudioAtMs: () => number
+  /**
+   * The gateway is about to count the time of the next stream, which from now on must get all that is heard. Answers how long after
+   * the recording's first audio that begins, in whole milliseconds.
+   */
+  holdAudio: () => number
 }
 
 /** The gateway streams of one recording, one at a time, and how far they have brought it. */
@@ -94,8 +97,7 @@ export class RecordingStreams {
   async openStream(channels: ChannelCount | Promise<ChannelCount>, signal: AbortSignal): Promise<void> {
     this.#closeCurrent()
     const isReplacement = this.#currentRecordingStreamIds.size > 0
-    if (isReplacement) this.#timeline.noteReplacement(this.#owner.nextAudioAtMs())
-    const timelineOffsetMs = () => (isReplacement ? this.#timeline.moveOnTo(this.#owner.nextAudioAtMs()) : 0)
+    const timelineOffsetMs = () => (isReplacement ? this.#timeline.noteReplacement(this.#owner.holdAudio()) : 0)
     const description = { ...this.wishes, recordingId: this.#recordingId, channels, timelineOffsetMs }
     const stream = await openGatewayStream(description, (opening) => this.#listenTo(opening), signal)
     if (signal.aborted) {

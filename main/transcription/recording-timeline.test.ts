@@ -47,7 +47,7 @@ it('moves on with the time between two streams, never back, and counts once what
   timeline.observeHandoff(undefined)
   timeline.noteReplacement(20_000)
   timeline.noteReplacement(30_000)
-  expect(timeline.moveOnTo(41_000)).toBe(41_000)
+  expect(timeline.noteReplacement(41_000)).toBe(41_000)
   expect(timeline.coverageSnapshot()).toMatchObject({ lastHandoffMs: 1300, unhandedAudioMsTotal: 201, resumeBoundUnavailableCount: 1 })
   timeline.noteDelivered(3200, 1)
   timeline.noteReplacement(41_050)

@@ -58,28 +58,22 @@ export class RecordingTimeline {
   }
 
   /**
-   * Moves on to the next stream's first audio, which was heard so long after the recording's. It never goes back, so that nothing is
-   * written down twice.
+   * A stream is replaced: counts what the gateway still held, and moves on to the next one's first audio, which was heard so long after
+   * the recording's. It never goes back, so that nothing is written down twice.
    */
-  moveOnTo(heardAtMs: number): number {
-    const offsetMs = Math.max(Math.floor(this.#positionMs), this.coverage.resumeOffsetMs, heardAtMs)
-    this.#positionMs = offsetMs
-    this.#unhandedCountedThroughMs = offsetMs
-    return offsetMs
-  }
-
-  /** A stream is to be replaced: moves on, and counts what the gateway still held. */
-  noteReplacement(heardAtMs: number): void {
+  noteReplacement(heardAtMs: number): number {
     const deliveredPcmMs = Math.floor(this.#deliveredPcmMs)
     const unhandedMs = Math.max(0, Math.floor(this.#positionMs) - Math.max(this.#lastHandoffMs ?? 0, this.#unhandedCountedThroughMs))
     const watermarkMs = this.coverage.resumeOffsetMs
-    const offsetMs = this.moveOnTo(heardAtMs)
+    const offsetMs = Math.max(Math.floor(this.#positionMs), watermarkMs, heardAtMs)
+    this.#positionMs = offsetMs
+    this.#unhandedCountedThroughMs = offsetMs
     const positions = { timeline_offset_ms: offsetMs, delivered_pcm_ms: deliveredPcmMs, coverage_watermark_ms: watermarkMs }
     if (this.#lastHandoffMs === undefined) {
       this.#resumeBoundUnavailableCount += 1
       log.warn('Gateway published no resume position; residual gap at this reconnect is unmeasurable')
       addRecordingBreadcrumb({ message: 'stream_resume_bound_unavailable', data: positions })
-      return
+      return offsetMs
     }
     this.#unhandedAudioMsTotal += unhandedMs
     log.info(
@@ -99,5 +93,6 @@ export class RecordingTimeline {
         unhanded_audio_ms_total: this.#unhandedAudioMsTotal
       }
     })
+    return offsetMs
   }
 }

@@ -54,7 +54,7 @@ export interface SpeechOrigin {
   startedAt: number
   /** Null when the page never named one. */
   sessionId: string | null
-  /** So far into the recording its session began: 0, unless that took the place of one that the backend had lost. */
+  /** So far into the recording its session began, from which the backend counts the times of the sentences. */
   sessionBeganMs: number
   /** It is the so many'th sentence of its session, from 1. */
   position: number

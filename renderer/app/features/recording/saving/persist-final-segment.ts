@@ -107,8 +107,8 @@ function attachBodyOf({ final: { segment, window, origin }, sessionId }: FinalSa
   const segmentId = window ? [window.track ?? 'mono', segment.startTime, segment.endTime].join(':') : segment.id || origin.receipt.streamId
   const otherSide = window?.track === null ? 'unknown' : 'customer'
   const seq = recordingFinalSequence().seqFor({ sessionId: currentSessionId, segmentId, position })
-  // What was said before its session began stands at the beginning of that, in its order.
-  const shiftMs = beganMs > 0 ? segment.startTime - Math.max(seq, segment.startTime - beganMs) : 0
+  // What was said before its session began stands at the beginning of that: close together, but in the order in which it was said.
+  const shiftMs = Math.min(beganMs, segment.startTime * 0.999)
   return {
     reference_id: currentSessionId,
     reference_id_type: 'local',

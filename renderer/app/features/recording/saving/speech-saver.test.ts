@@ -172,13 +172,21 @@ it('goes on in a new session, with numbers and times of its own, when the backen
   app.say('Four', { sessionId: found, sessionBeganMs: 3000 })
   await pass(1)
   const times = app.attached.slice(1).map(({ live_metadata }) => [live_metadata.start_ms, live_metadata.end_ms])
-  expect(times.map(([start]) => start)).toEqual([1, 2, 1000, 2000])
+  expect(times.map(([start]) => start)).toEqual([2, 3, 1000, 2000])
   expect(times.map(([start, end]) => end! - start!)).toEqual([500, 500, 501, 501])
 
   // A flow that has read the session before ends the one that took its place.
   void runAdhocStopFlow({ meetingId: 'm1', sessionId: lost, onStopped: () => app.done.push('stopped') })
   await pass(1)
   expect(app.done).toEqual(['save Before', 'start', 'save One', 'save Two', 'save Three', 'save Four', 'end', 'stopped'])
+})
+
+it('dates sentences from the opening of their session, and keeps the order of those that were said before', async () => {
+  await app.openPage()
+  app.record()
+  for (const startTime of [9000, 4000, 31_500]) app.say(`At ${startTime}`, { startTime, sessionBeganMs: 30_000 })
+  await pass(1)
+  expect(app.attached.map(({ live_metadata }) => live_metadata.start_ms)).toEqual([9, 4, 1500])
 })
 
 it('asks once a minute for a meeting that the backend does not know, and lets its speech go when its user deletes it', async () => {
