@@ -1,11 +1,15 @@
 import type { Page } from 'playwright-core'
 import { eventually } from './running-app.ts'
 
-/** Leads a signed-in user past the first-run questions. These may still be opening, and then take the place of another page. */
+/**
+ * Leads a signed-in user past the first-run questions. These may still be opening, and then take the place of another page. The
+ * browser drops keys that are pressed before the page has drawn.
+ */
 export async function openHomePage(page: Page): Promise<void> {
   await eventually(async () => {
     await page.evaluate(() => void (location.hash = '/events'))
-    return await page.getByRole('main').isVisible()
+    const hasDrawn = await page.evaluate(() => performance.getEntriesByName('first-contentful-paint').length > 0)
+    return hasDrawn && (await page.getByRole('main').isVisible())
   })
 }
 
