@@ -169,6 +169,17 @@ describe('a recording', () => {
     expect(provider.transcriptPositionMs()).toBe(1500)
   })
 
+  it('counts from when it began to hear, also when a busy computer hands over the first sound late', async () => {
+    const begunAt = now
+    const admit = gateway.onSessionRequest
+    gateway.onSessionRequest = (response) => {
+      now += 3000
+      for (const milliseconds of [1000, 2000]) engine.hear(milliseconds)
+      admit(response)
+    }
+    expect(await provider.startRecording(request)).toMatchObject({ heardSince: begunAt })
+  })
+
   it('ends when the microphone fails before the gateway answers', async () => {
     gateway.onStart = (stream) => {
       engine.emit('capture:error', new Error('unplugged'))
@@ -622,6 +633,18 @@ describe('what is heard while the next stream gets ready', () => {
     expect(speakerNaming.noteAudioDelivered).toHaveBeenLastCalledWith(expect.objectContaining({ wallMs: now, recordingMs: 7000 }))
   })
 
+  it('is sent to it also when the stream before still has to say its last', async () => {
+    await provider.startRecording(request)
+    hear(1500)
+    gateway.onFinalize = (stream) => {
+      hear(2000)
+      stream.finalized()
+    }
+    engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
+    await vi.waitFor(() => expect(bytesOf(1)).toBe(2000 * 32))
+    expect(gateway.lastStream.start?.timeline_offset_ms).toBe(1500)
+  })
+
   it('still goes out when the user stops before that', async () => {
     const recording = await provider.startRecording(request)
     const starting = new Promise<void>((resolve) => {
@@ -670,6 +693,19 @@ describe('a change of the sound devices', () => {
     expect(gateway.streams.map(({ start }) => start?.audio.channels)).toEqual([2, 1, 2])
   })
 
+  it('mends a microphone that is pulled out again before the stream for it is ready', async () => {
+    await provider.startRecording(request)
+    gateway.onStart = (stream) => {
+      gateway.onStart = (next) => next.ready()
+      engine.emit('capture:error', new Error('unplugged'))
+      engine.emit('capture:mode-change-requested', { mode: 'mic-and-speaker' })
+      stream.ready()
+    }
+    engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
+    await vi.waitFor(() => expect(engine.starts).toEqual(['mic-and-speaker', 'mic-only', 'mic-and-speaker']))
+    expect([provider.isRecordingActive(), told]).toEqual([true, []])
+  })
+
   it('falls back to the former mode when the new stream does not open, and records the new devices all the same', async () => {
     await provider.startRecording(request)
     gateway.onStart = ({ socket }) => {
@@ -683,17 +719,19 @@ describe('a change of the sound devices', () => {
     expect(provider.diagnosticsSnapshot().rollovers).toMatchObject([{ status: 'failed' }])
   })
 
-  it('is given up when the user stops meanwhile', async () => {
+  it('is given up when the user stops meanwhile, and what was heard is sent all the same', async () => {
     const recording = await provider.startRecording(request)
     gateway.onFinalize = () => {}
     engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
     await vi.waitFor(() => expect(gateway.lastStream.isFinalizing).toBe(true))
+    hear(400)
     const stopping = provider.stopRecording(recording)
+    gateway.onFinalize = (stream) => stream.finalized()
     gateway.lastStream.segment('Good-bye')
     gateway.lastStream.finalized()
     await stopping
     expect(told).toEqual(['Speaker 1: Good-bye', 'ended'])
     await vi.waitFor(() => expect(provider.diagnosticsSnapshot().rollovers).toMatchObject([{ status: 'aborted' }]))
-    expect(gateway.streams).toHaveLength(1)
+    expect(bytesOf(1)).toBe(400 * 32)
   })
 })

@@ -1,6 +1,11 @@
 import { type EventEmitter, once } from 'node:events'
 import { setTimeout as delay } from 'node:timers/promises'
-import { type ChannelCount, type StreamIdentity, type TranscriptPersisted } from '#packages/transcription-protocol/index.ts'
+import {
+  audioDurationMs,
+  type ChannelCount,
+  type StreamIdentity,
+  type TranscriptPersisted
+} from '#packages/transcription-protocol/index.ts'
 import type { TopologyRollover } from '#shared/recording/recording-diagnostics.ts'
 import { isHeadphonesConnected } from '../capture/audio-output.ts'
 import type { CaptureEventMap } from '../capture/capture-events.ts'
@@ -77,8 +82,8 @@ export class GatewayRecording {
   #hearing: Promise<ChannelCount> | undefined
   /** What a stream has to get before all that is heard later; undefined once it has. */
   #heldAudio: HeardAudio[] | undefined = []
-  /** The sending of that. */
-  #catchingUp = Promise.resolve()
+  /** The sending of that, or the last words of the stream before. */
+  #catchingUp: Promise<unknown> = Promise.resolve()
   #heardSince = Date.now()
   readonly #topologyRollovers: TopologyRollover[] = []
   /** The wait for the last segments. */
@@ -134,7 +139,7 @@ export class GatewayRecording {
     const hearing = this.hear(wishes)
     await Promise.all([hearing, this.#openFirstStream(hearing)])
     this.#tools.speakerNaming.noteCaptureMode(this.#audioMode)
-    this.#heardSince = this.#heldAudio?.[0]?.wallMs ?? Date.now()
+    this.#heardSince = this.#heldSince()
     // Nobody waits for it, since the first sentences can come before all of it is sent.
     this.#change(() => this.#sendHeldAudio())
     const mode = this.#audioMode
@@ -253,12 +258,20 @@ export class GatewayRecording {
     // Otherwise capture has run on.
     if (!this.hasEnded && (this.#isCaptureOutdated || !this.#tools.engine.isActive())) this.#restartCapture()
     this.#heldAudio ??= []
-    return (this.#heldAudio[0]?.wallMs ?? Date.now()) - this.#heardSince
+    return this.#heldSince() - this.#heardSince
   }
 
-  #sendHeldAudio(): Promise<void> {
+  /** When the first of what is held was heard. A busy computer hands some of it over late, so the promptest piece tells. */
+  #heldSince(): number {
+    const channels = channelsForMode(this.#audioMode)
+    let lengthMs = 0
+    const beginnings = this.#heldAudio?.map(({ chunk, wallMs }) => wallMs - (lengthMs += audioDurationMs(chunk.length, channels)))
+    return Math.round(Math.min(Date.now(), ...(beginnings ?? [])))
+  }
+
+  async #sendHeldAudio(): Promise<void> {
     this.#catchingUp = this.#catchUp()
-    return this.#catchingUp
+    await this.#catchingUp
   }
 
   /**
@@ -319,8 +332,9 @@ export class GatewayRecording {
 
   #settleTransition(): void {
     this.#transitioning = false
-    if (this.#isCaptureOutdated) this.endAfterCaptureFailure()
     this.#attend()
+    // Unless the next change has started it anew.
+    if (this.#isCaptureOutdated) this.endAfterCaptureFailure()
   }
 
   async #reopenStream(): Promise<void> {
@@ -350,11 +364,13 @@ export class GatewayRecording {
     addRecordingBreadcrumb({ message: 'topology_rollover', data: { from: previousMode, to: mode } })
     let status: TopologyRollover['status'] = 'succeeded'
     try {
-      await this.#finalizeStream('Previous stream did not finalize before rollover: %s')
-      // Whoever ended the recording meanwhile closes the stream.
-      this.#assertRunning()
       this.#audioMode = mode
       this.#isCaptureOutdated = true
+      this.#holdAudio()
+      this.#catchingUp = this.#finalizeStream('Previous stream did not finalize before rollover: %s')
+      await this.#catchingUp
+      // Whoever ended the recording meanwhile closes the stream.
+      this.#assertRunning()
       await this.#openNextStream()
       this.#tools.speakerNaming.noteCaptureMode(mode)
       log.info('Topology rollover complete at offset %dms', this.#streams.positionMs)
