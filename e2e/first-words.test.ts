@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { eventually } from './support/running-app.ts'
 import { startSignedInApp } from './support/signed-in-app.ts'
-import { reads } from './support/spoken-text.ts'
+import { misdatedMs, reads } from './support/spoken-text.ts'
 
 const { backend, sound, page } = await startSignedInApp()
 
@@ -29,10 +29,11 @@ async function speakIntoNewNote(text: string, slowRequest: string): Promise<stri
   const first = await saved(0)
   expect(Date.parse(first.start_timestamp) - Date.parse(started_at)).toBeLessThan(saidWithinMs)
 
-  const saidAt = Date.now()
+  const from = Date.now()
   await sound.play(later, 'room')
-  const lateMs = Date.parse((await saved(1)).start_timestamp) - saidAt
-  expect(Math.abs(lateMs)).toBeLessThan(2000)
+  const to = Date.now()
+  const { start_timestamp, duration_ms } = await saved(1)
+  expect(misdatedMs({ from, to }, Date.parse(start_timestamp), duration_ms)).toBeLessThan(2000)
   return first.text
 }
 

@@ -10,7 +10,7 @@ import { openHomePage } from './support/open-home-page.ts'
 import { descendants } from './support/processes.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
-import { reads } from './support/spoken-text.ts'
+import { misdatedMs, reads } from './support/spoken-text.ts'
 
 const SECOND = 1000
 const MINUTE = 60 * SECOND
@@ -69,12 +69,13 @@ class LongCall {
 
   /** Says a sentence, and waits until the backend has everything that was said: each sentence once, in their order, and this at its time. */
   async say(sentence: string): Promise<void> {
-    const saidAt = Date.now()
+    const from = Date.now()
     await this.speak(sentence)
+    const to = Date.now()
     await eventually(() => this.saved.length === this.#said.length && this.saved.every((text, index) => reads(text, this.#said[index]!)))
-    const { start_timestamp } = transcriptOf(this.backend.records, this.#meetingId).at(-1)!
-    const lateMs = Date.parse(start_timestamp) - saidAt
-    if (Math.abs(lateMs) > 3000) throw new Error(`"${sentence}" is dated ${lateMs} ms late`)
+    const { start_timestamp, duration_ms } = transcriptOf(this.backend.records, this.#meetingId).at(-1)!
+    const wrongMs = misdatedMs({ from, to }, Date.parse(start_timestamp), duration_ms)
+    if (wrongMs > 3000) throw new Error(`"${sentence}" is dated wrong by ${wrongMs} ms`)
   }
 
   async speak(sentence: string): Promise<void> {

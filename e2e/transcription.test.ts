@@ -11,7 +11,7 @@ import { app } from '#native/shell/app.ts'
 import type { TranscriptSegment } from '#packages/transcription-protocol/index.ts'
 import { type Backend, startBackend } from '../backend/start-backend.ts'
 import { PATIENCE_MS } from './support/patience.ts'
-import { reads } from './support/spoken-text.ts'
+import { misdatedMs, reads } from './support/spoken-text.ts'
 
 const OWN = ['I will send you the contract on Monday morning.', 'I think that is a very good question.'] as const
 const FAR = ['We would like to see the price for twenty people.', 'Can you tell me more about the security of your product?'] as const
@@ -57,10 +57,11 @@ it('writes down both sides of a call and when it was said, also when the connect
     const enough = framesSent() + 5
     return vi.waitFor(() => expect(framesSent()).toBeGreaterThan(enough), PATIENCE_MS)
   }
-  const saidAt: number[] = []
-  const sayBoth = (sentence: 0 | 1) => {
-    saidAt.push(Date.now())
-    return Promise.all([sound.say(OWN[sentence], 'room'), sound.say(FAR[sentence], 'speakers', 'kal16')])
+  const said: { from: number; to: number }[] = []
+  const sayBoth = async (sentence: 0 | 1) => {
+    const from = Date.now()
+    await Promise.all([sound.say(OWN[sentence], 'room'), sound.say(FAR[sentence], 'speakers', 'kal16')])
+    said.push({ from, to: Date.now() })
   }
 
   const recording = await provider.startRecording(WISHES)
@@ -80,9 +81,10 @@ it('writes down both sides of a call and when it was said, also when the connect
     [written.own, OWN],
     [written.far, FAR]
   ] as const) {
-    for (const [index, { text }] of side.entries()) expect(text).toSatisfy((read: string) => reads(read, spoken[index]!), spoken[index])
-    const lateMs = side[1]!.startTime - side[0]!.startTime - (saidAt[1]! - saidAt[0]!)
-    expect(Math.abs(lateMs)).toBeLessThan(2000)
+    for (const [index, { text, startTime, endTime }] of side.entries()) {
+      expect(text).toSatisfy((read: string) => reads(read, spoken[index]!), spoken[index])
+      expect(misdatedMs(said[index]!, recording.heardSince + startTime, endTime - startTime)).toBeLessThan(2000)
+    }
   }
   await provider.cleanup()
 })
