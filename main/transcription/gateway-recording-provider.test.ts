@@ -706,11 +706,25 @@ describe('a change of the sound devices', () => {
     expect([provider.isRecordingActive(), told]).toEqual([true, []])
   })
 
-  it('falls back to the former mode when the new stream does not open, and records the new devices all the same', async () => {
+  it('hears the new devices from the change on, though the connection breaks meanwhile', async () => {
     await provider.startRecording(request)
+    hear(1500)
     gateway.onStart = ({ socket }) => {
       gateway.onStart = (stream) => stream.ready()
+      hear(2000)
       socket.close(1013)
+    }
+    engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
+    await vi.waitFor(() => expect(bytesOf(2)).toBe(2000 * 32))
+    expect(gateway.lastStream.start).toMatchObject({ timeline_offset_ms: 1500, audio: { channels: 1 } })
+    expect([engine.starts, told]).toEqual([['mic-and-speaker', 'mic-only'], ['reconnecting 1']])
+  })
+
+  it('falls back to the former mode when the gateway refuses the new one, and records the new devices all the same', async () => {
+    await provider.startRecording(request)
+    gateway.onStart = (refused) => {
+      gateway.onStart = (stream) => stream.ready()
+      refused.send({ type: 'error', code: 'provider_input_rejected', retryable: false })
     }
     engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
     await vi.waitFor(() => expect(engine.starts).toEqual(['mic-and-speaker', 'mic-only', 'mic-and-speaker']))

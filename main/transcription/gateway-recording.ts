@@ -372,27 +372,33 @@ export class GatewayRecording {
       // Whoever ended the recording meanwhile closes the stream.
       this.#assertRunning()
       await this.#openNextStream()
-      this.#tools.speakerNaming.noteCaptureMode(mode)
       log.info('Topology rollover complete at offset %dms', this.#streams.positionMs)
     } catch (error) {
       status = this.hasEnded ? 'aborted' : 'failed'
-      if (status === 'failed') this.#reports.rolloverFailed(error, previousMode, mode)
+      if (status === 'failed') {
+        this.#reports.rolloverFailed(error, previousMode, mode)
+        // A broken connection is no reason to leave the new devices unheard.
+        if (error instanceof GatewayFailure && !error.retryable) this.#returnToMode(previousMode)
+      }
     }
     const [fromChannels, toChannels] = [channelsForMode(previousMode), channelsForMode(mode)]
     this.#topologyRollovers.push({ fromChannels, toChannels, atIso: new Date().toISOString(), status })
-    if (status === 'succeeded') return await this.#sendHeldAudio()
-    if (status === 'aborted') return
-    this.#audioMode = previousMode
+    if (status === 'succeeded') await this.#sendHeldAudio()
+    if (status === 'failed') await this.#reopenStream()
+  }
+
+  /** The gateway refuses what has been heard since, which can have another number of channels. */
+  #returnToMode(mode: CaptureMode): void {
+    this.#audioMode = mode
     this.#isCaptureOutdated = true
-    // What is held for the new stream can have another number of channels.
     this.#heldAudio = undefined
-    await this.#reopenStream()
   }
 
   /** Replaces the stream. Capture runs on meanwhile, for the levels and the sound of the meeting's video. */
   async #openNextStream(): Promise<void> {
     await this.#streams.openStream(channelsForMode(this.#audioMode), this.#end.signal)
     this.#tools.speakerNaming.noteDiscontinuity()
+    this.#tools.speakerNaming.noteCaptureMode(this.#audioMode)
   }
 
   async #stop(): Promise<void> {
