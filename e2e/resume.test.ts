@@ -145,12 +145,12 @@ it.concurrent('goes on by itself in the same meeting, whatever passes', async (c
   await call.isRecorded()
   await call.say('I will send you the contract.')
 
+  // What is said meanwhile is written down when the network is back.
   cable.pullOut()
-  await pause(40 * SECOND)
-  await call.isInterrupted()
+  await call.speak('That is a very good question.')
+  await pause(20 * SECOND)
   await cable.plugIn()
-  await call.isRecorded()
-  await call.say('That is a very good question.')
+  await call.say('Let us meet again next week.')
 
   await sound.restart()
   await call.takeMicrophone()

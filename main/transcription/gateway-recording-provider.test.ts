@@ -68,7 +68,7 @@ app.setPath('userData', mkdtempSync(join(tmpdir(), 'recording-provider-')))
 beforeEach(async () => {
   vi.clearAllMocks()
   speakerNaming.attribute.mockReset()
-  vi.mocked(delay).mockResolvedValue(undefined)
+  vi.mocked(delay).mockImplementation(() => new Promise((resolve) => setImmediate(resolve)))
   now = 1_800_000_000_000
   vi.spyOn(Date, 'now').mockImplementation(() => now)
   storeSession({ token: 't1', userId: 'ann', orgId: 'acme', userEmail: 'ann@acme.test' })
@@ -454,7 +454,7 @@ describe('a lost stream', () => {
     expect(told).toEqual(['Speaker 1: One', 'reconnecting 1', 'reconnecting 1'])
   })
 
-  it('is replaced as much later as it was away, while capture runs on', async () => {
+  it('is replaced by one that gets all that was heard meanwhile', async () => {
     await provider.startRecording(request)
     hear(1500)
     const admit = gateway.onSessionRequest
@@ -468,19 +468,44 @@ describe('a lost stream', () => {
       }
     }
     gateway.lastStream.socket.terminate()
-    await opened(2)
-    expect([gateway.lastStream.start?.timeline_offset_ms, provider.transcriptPositionMs()]).toEqual([31_500, 31_500])
-    await vi.waitFor(() => expect(speakerNaming.noteDiscontinuity).toHaveBeenCalled())
+    await vi.waitFor(() => expect(bytesOf(1)).toBe(30_000 * 64))
+    expect([gateway.lastStream.start?.timeline_offset_ms, provider.transcriptPositionMs()]).toEqual([1500, 31_500])
     hear(500)
     expect(speakerNaming.noteAudioDelivered).toHaveBeenLastCalledWith(expect.objectContaining({ recordingMs: 32_000 }))
-    expect(engine.starts).toEqual(['mic-and-speaker'])
+    expect([speakerNaming.noteDiscontinuity.mock.calls.length, engine.starts]).toEqual([1, ['mic-and-speaker']])
+  })
 
+  it('loses nothing of what it had no more room for', async () => {
+    await provider.startRecording(request)
+    hear(1500)
+    const jam = vi.spyOn(WebSocket.prototype, 'bufferedAmount', 'get').mockReturnValue(70_000)
+    hear(20_000)
+    gateway.lastStream.socket.terminate()
+    await heard('reconnecting 1')
+    jam.mockRestore()
+    await vi.waitFor(() => expect(bytesOf(1)).toBe(20_000 * 64))
+    expect(gateway.lastStream.start?.timeline_offset_ms).toBe(1500)
+  })
+
+  it('is replaced as much later as it was away when that was longer than anything is kept', async () => {
+    await provider.startRecording(request)
+    hear(1500)
+    const admit = gateway.onSessionRequest
+    gateway.onSessionRequest = (response) => {
+      for (let second = 0; second < 200; second++) hear(1000)
+      admit(response)
+      gateway.onSessionRequest = admit
+    }
+    gateway.lastStream.socket.terminate()
+    await opened(2)
+    expect(gateway.lastStream.start?.timeline_offset_ms).toBe(80_500)
+    expect(provider.transcriptPositionMs()).toBe(201_500)
+    await vi.waitFor(() => expect(bytesOf(1)).toBe(121_000 * 64))
     gateway.lastStream.socket.terminate()
     await opened(3)
-    expect(gateway.lastStream.start?.timeline_offset_ms).toBe(32_000)
+    expect(gateway.lastStream.start?.timeline_offset_ms).toBe(201_500)
     // What could not be sent was not lost with a stream.
-    expect(provider.coverageSnapshot()).toMatchObject({ unhandedAudioMsTotal: 2000 })
-    expect(provider.diagnosticsSnapshot()).toMatchObject({ bytesSent: 2000 * 64, framesSent: 20 })
+    expect(provider.coverageSnapshot()).toMatchObject({ unhandedAudioMsTotal: 122_500 })
   })
 
   it('has capture started anew when that broke off meanwhile', async () => {

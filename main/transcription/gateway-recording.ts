@@ -147,13 +147,15 @@ export class GatewayRecording {
     log.info('Recording started, windowId: %s, mode: %s, recordingId: %s', this.windowId, mode, this.#streams.recordingId)
   }
 
-  /** Sends a piece of audio, or keeps it behind what is held. What no stream takes after that stays unwritten. */
+  /** Sends a piece of audio, or keeps it behind what is held already: until the connection has taken what it has, or for the next one. */
   sendAudio(chunk: Buffer): void {
     const heard = { chunk, wallMs: Date.now(), speakerBacklogMs: this.#tools.engine.speakerBacklogMs() }
-    const held = this.#heldAudio
-    if (!held) return void this.#deliver(heard)
+    const isJammed = this.#streams.isBehind
+    if (!this.#heldAudio && !isJammed && this.#deliver(heard)) return
+    const held = (this.#heldAudio ??= [])
     held.push(heard)
     while (heard.wallMs - held[0]!.wallMs > MAX_HELD_AUDIO_MS) held.shift()
+    if (isJammed && !this.#transitioning) this.#change(() => this.#sendHeldAudio())
   }
 
   /** Goes on in another mode, after the change under way if there is one; then the last wish counts. */
@@ -390,8 +392,8 @@ export class GatewayRecording {
   /** The gateway refuses what has been heard since, which can have another number of channels. */
   #returnToMode(mode: CaptureMode): void {
     this.#audioMode = mode
-    this.#isCaptureOutdated = true
     this.#heldAudio = undefined
+    this.#restartCapture()
   }
 
   /** Replaces the stream. Capture runs on meanwhile, for the levels and the sound of the meeting's video. */

@@ -205,20 +205,23 @@ describe('an open stream', () => {
     const { stream, failures } = openStream()
     await stream.connect()
     const { socket } = gateway.lastStream
-    for (let count = 0; count < 5; count++) {
+    for (let count = 0; count < 12; count++) {
       const ping = once(socket, 'ping')
-      vi.advanceTimersByTime(10_000)
+      vi.advanceTimersByTime(2000)
       await ping
       // Another round trip, so that the pong is here.
       gateway.lastStream.segment(`${count}`)
       await once(stream, 'gateway:segment')
     }
-    expect(failures).not.toHaveBeenCalled()
+    expect([failures.mock.calls, stream.isBehind]).toEqual([[], false])
 
+    // It is given no more to lose long before that.
     socket.pause()
-    vi.advanceTimersByTime(29_000)
+    vi.advanceTimersByTime(4000)
+    expect(stream.isBehind).toBe(true)
+    vi.advanceTimersByTime(16_000)
     expect(failures).not.toHaveBeenCalled()
-    vi.advanceTimersByTime(1000)
+    vi.advanceTimersByTime(2000)
     expect(failures).toHaveBeenCalledExactlyOnceWith({ code: 'socket_closed', retryable: true, message: 'Gateway answers no ping' })
   })
 })

@@ -24,9 +24,9 @@ const DEFAULT_OPEN_TIMEOUT_MS = 10_000
 const DEFAULT_MAX_BUFFERED_BYTES = 1024 * 1024
 /** A second of it. An encrypted connection always has a little left to send. */
 const HASTY_BUFFERED_BYTES = 64_000
-const PING_INTERVAL_MS = 10_000
+const PING_INTERVAL_MS = 2000
 /** A gateway that answers none of so many pings is gone, though its connection still stands. */
-const MAX_UNANSWERED_PINGS = 2
+const MAX_UNANSWERED_PINGS = 10
 
 export interface GatewayStreamOptions extends StreamDescription {
   gatewayUrl: string
@@ -75,6 +75,7 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
   #failure: GatewayFailure | undefined
   #lastHandoffMs: number | undefined
   #pings: NodeJS.Timeout | undefined
+  #unansweredPings = 0
 
   constructor(options: GatewayStreamOptions) {
     super()
@@ -94,9 +95,9 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
     return this.#ready !== undefined && this.#socket?.readyState === WebSocket.OPEN
   }
 
-  /** Whether so much audio waits in the socket, with which it would be lost, that no more should be added in a hurry. */
+  /** Whether so much audio seems to wait in the socket, with which it would be lost, that no more should be added. */
   get isBehind(): boolean {
-    return this.isReady && (this.#socket?.bufferedAmount ?? 0) > HASTY_BUFFERED_BYTES
+    return this.isReady && (this.#unansweredPings > 1 || (this.#socket?.bufferedAmount ?? 0) > HASTY_BUFFERED_BYTES)
   }
 
   /** How many tracks the gateway has agreed to. */
@@ -212,11 +213,10 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
 
   /** Pings are counted, not timed: a computer that wakes from sleep has not been waiting for its gateway. */
   #watchForPongs(socket: WebSocket): void {
-    let unanswered = 0
-    socket.on('pong', () => (unanswered = 0))
+    socket.on('pong', () => (this.#unansweredPings = 0))
     this.#pings = setInterval(() => {
-      if (unanswered < MAX_UNANSWERED_PINGS) {
-        unanswered++
+      if (this.#unansweredPings < MAX_UNANSWERED_PINGS) {
+        this.#unansweredPings++
         return socket.ping()
       }
       clearInterval(this.#pings)

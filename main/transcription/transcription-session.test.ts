@@ -1,3 +1,6 @@
+import { once } from 'node:events'
+import { createServer, type RequestListener } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ScriptedGateway } from './test-support/scripted-gateway.ts'
 import { bootstrapTranscriptionSession } from './transcription-session.ts'
@@ -31,6 +34,19 @@ it.each([
 ])('reads the answer %d %s', async (status, body, reply) => {
   gateway.onSessionRequest = (response) => void response.writeHead(status).end(body)
   expect(await ask()).toEqual(reply)
+})
+
+it('waits for a network that is away', async () => {
+  const answer: RequestListener = (_request, response) => void response.end('{"success":true,"session":"s","expiresAt":1}')
+  const server = createServer(answer).listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  server.close()
+  const reply = bootstrapTranscriptionSession({ baseUrl: `http://127.0.0.1:${port}`, auth, signal: new AbortController().signal })
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  server.listen(port, '127.0.0.1')
+  expect(await reply).toMatchObject({ success: true })
+  server.close()
 })
 
 it('gives up after 15 seconds, and at once when it is told to', async () => {

@@ -1,9 +1,12 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import * as z from 'zod'
 import type { AuthSession } from '#shared/session/auth-session.ts'
-import { instrumentedFetch } from '../core/errors/instrumented-fetch.ts'
+import { isUnsent } from '../core/errors/classify-network-error.ts'
+import { instrumentedFetch, type InstrumentedRequest } from '../core/errors/instrumented-fetch.ts'
 
 const TRANSCRIPTION_SESSION_PATH = '/api/desktop-bff/transcription-session'
 const SESSION_BOOTSTRAP_TIMEOUT_MS = 15_000
+const PAUSE_WITHOUT_NETWORK_MS = 1000
 
 const replySchema = z.discriminatedUnion('success', [
   /** `session` is sealed: an opaque text that admits one stream to the gateway. */
@@ -13,7 +16,10 @@ const replySchema = z.discriminatedUnion('success', [
 
 export type TranscriptionSessionReply = z.infer<typeof replySchema>
 
-/** Asks the backend to admit one stream to the transcription gateway. It never throws: whatever goes wrong is a reply too. */
+/**
+ * Asks the backend to admit one stream to the transcription gateway. Where there is no network, it waits for it as long as for an
+ * answer. It never throws: whatever goes wrong is a reply too.
+ */
 export async function bootstrapTranscriptionSession(request: {
   baseUrl: string
   auth: AuthSession
@@ -24,7 +30,7 @@ export async function bootstrapTranscriptionSession(request: {
   const limit = new AbortController()
   const timer = setTimeout(() => limit.abort(new DOMException('No session in time', 'TimeoutError')), SESSION_BOOTSTRAP_TIMEOUT_MS)
   try {
-    const reply = await instrumentedFetch(`${baseUrl.replace(/\/+$/, '')}${TRANSCRIPTION_SESSION_PATH}`, {
+    const reply = await fetchOnceReached(`${baseUrl.replace(/\/+$/, '')}${TRANSCRIPTION_SESSION_PATH}`, {
       category: 'transcription',
       method: 'POST',
       headers: buildSessionRequestHeaders(auth),
@@ -37,6 +43,17 @@ export async function bootstrapTranscriptionSession(request: {
     return { success: false, code: 'session_unavailable', message: 'Session issuance is temporarily unavailable.' }
   } finally {
     clearTimeout(timer)
+  }
+}
+
+async function fetchOnceReached(url: string, request: InstrumentedRequest & { signal: AbortSignal }): Promise<Response> {
+  for (;;) {
+    try {
+      return await instrumentedFetch(url, request)
+    } catch (error) {
+      if (request.signal.aborted || !isUnsent(error)) throw error
+      await delay(PAUSE_WITHOUT_NETWORK_MS, undefined, { signal: request.signal })
+    }
   }
 }
 

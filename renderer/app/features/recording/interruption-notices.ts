@@ -24,10 +24,15 @@ export function showSlowStart(giveUp: () => void): void {
 export function showTranscriptGap(): void {
   show({
     title: translate('desktop:recording.gap.title', 'Transcription lost its connection'),
-    description: translate(
-      'desktop:recording.gap.description',
-      'It reconnects by itself. What is said in between is missing from the transcript.'
-    )
+    description: translate('desktop:recording.gap.description', 'It reconnects by itself. What is said is kept until it does.')
+  })
+}
+
+/** What had been sent, but was not written down yet, is gone with the connection. */
+export function showReconnected(): void {
+  show({
+    title: translate('desktop:recording.reconnected.title', 'Transcription is connected again'),
+    description: translate('desktop:recording.reconnected.description', 'A few words from when it broke off may be missing.')
   })
 }
 
@@ -57,7 +62,7 @@ export function showRecordingInterrupted(
 }
 
 /** It records again, or at last. */
-export function showRecordingGoesOn(hasBegun = true): void {
+export function showRecordingGoesOn(hasBegun: boolean): void {
   show({
     title: hasBegun
       ? translate('desktop:recording.goesOn.title', 'The recording was interrupted')

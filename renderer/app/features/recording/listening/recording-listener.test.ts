@@ -72,7 +72,7 @@ it('tells of a gap in the transcript and of an end that nobody asked for, and le
   expect(screen.queryByText('Transcription lost its connection')).not.toBeNull()
   app.send('onRecordingReconnected', {})
   await pass(1000)
-  expect(notices()).toEqual(['The recording was interrupted'])
+  expect(notices()).toEqual(['Transcription is connected again'])
   app.send('onRecordingReconnecting', { attempt: 1, maxAttempts: 3 })
   app.end('onRecordingEnded')
   app.send('onInterruption', { meetingId: 'm1', waitsFor: null, hasBegun: true })

@@ -27,6 +27,7 @@ import { appendEntry, clearPendingEntries } from '../live-entries/live-entry-cac
 import {
   dismissInterruption,
   dismissTranscriptGap,
+  showReconnected,
   showRecordingGoesOn,
   showRecordingInterrupted,
   showTranscriptGap
@@ -131,7 +132,7 @@ export class RecordingListener {
       recording.onRecordingReconnecting(onRecordingReconnecting),
       recording.onRecordingReconnected(() => {
         store().setReconnecting(false)
-        showRecordingGoesOn()
+        showReconnected()
       }),
       recording.onAutoStopped((event) => {
         dismissTranscriptGap()
