@@ -520,6 +520,25 @@ describe('a lost stream', () => {
     expect([provider.isRecordingActive(), told]).toEqual([true, ['reconnecting 1']])
   })
 
+  it('has what is heard after capture broke off with it at its time, behind what was heard before', async () => {
+    await provider.startRecording(request)
+    hear(1500)
+    provider.once('provider:reconnecting', () => {
+      hear(5000)
+      engine.emit('capture:error', new Error('unplugged'))
+      now += 20_000
+    })
+    const admit = gateway.onSessionRequest
+    gateway.onSessionRequest = (response) => {
+      // It is heard again long before the connection is back.
+      if (engine.starts.length === 2) hear(3000)
+      admit(response)
+    }
+    gateway.lastStream.socket.terminate()
+    await vi.waitFor(() => expect(bytesOf(1)).toBe(28_000 * 64))
+    expect([gateway.lastStream.start?.timeline_offset_ms, provider.transcriptPositionMs()]).toEqual([1500, 29_500])
+  })
+
   it('hands its last sentence to the next one, where it can come right behind ready', async () => {
     await provider.startRecording(request)
     gateway.onStart = (stream) => {

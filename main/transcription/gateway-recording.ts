@@ -35,6 +35,8 @@ export const MAX_HELD_AUDIO_MS = 120_000
 const LAST_CONNECTION_LIMIT_MS = 15_000
 /** How long to wait before a stream is asked again whether it takes more of that. */
 const CATCH_UP_PAUSE_MS = 50
+/** The length of a piece of silence, which is about that of a piece of sound. */
+const SILENCE_MS = 100
 
 /** The capture engine, or one that plays it in a test. */
 export type CaptureEngine = EventEmitter<CaptureEventMap> & Omit<AudioCaptureEngine, keyof EventEmitter>
@@ -258,9 +260,21 @@ export class GatewayRecording {
   /** Keeps what is heard from now on for the next stream, and answers how long after the first audio that begins. */
   #holdAudio(): number {
     // Otherwise capture has run on.
-    if (!this.hasEnded && (this.#isCaptureOutdated || !this.#tools.engine.isActive())) this.#restartCapture()
+    if (!this.hasEnded && (this.#isCaptureOutdated || !this.#tools.engine.isActive())) {
+      this.#holdSilence()
+      this.#restartCapture()
+    }
     this.#heldAudio ??= []
     return this.#heldSince() - this.#heardSince
+  }
+
+  /** Stands in for what was not heard since capture broke off, or all that follows would be dated too early. */
+  #holdSilence(): void {
+    const held = this.#heldAudio ?? []
+    const silence = Buffer.alloc(SILENCE_MS * 32 * channelsForMode(this.#audioMode))
+    const now = Date.now()
+    for (let wallMs = (held.at(-1)?.wallMs ?? now) + SILENCE_MS; wallMs <= now; wallMs += SILENCE_MS)
+      held.push({ chunk: silence, wallMs, speakerBacklogMs: 0 })
   }
 
   /** When the first of what is held was heard. A busy computer hands some of it over late, so the promptest piece tells. */
@@ -344,6 +358,8 @@ export class GatewayRecording {
       try {
         this.#reports.reconnecting(attempt, MAX_STREAM_REOPEN_ATTEMPTS)
         await delay(STREAM_REOPEN_BASE_DELAY_MS * 2 ** (attempt - 1), undefined, { signal: this.#end.signal })
+        // A microphone that broke off with the connection may be back long before that.
+        this.#holdAudio()
         await this.#openNextStream()
         this.#reports.reconnected()
         log.info('Gateway stream reopened on attempt %d', attempt)
