@@ -273,7 +273,8 @@ export class GatewayRecording {
     const held = this.#heldAudio ?? []
     const silence = Buffer.alloc(SILENCE_MS * 32 * channelsForMode(this.#audioMode))
     const now = Date.now()
-    for (let wallMs = (held.at(-1)?.wallMs ?? now) + SILENCE_MS; wallMs <= now; wallMs += SILENCE_MS)
+    const heardUntil = Math.max(held.at(-1)?.wallMs ?? now, now - MAX_HELD_AUDIO_MS)
+    for (let wallMs = heardUntil + SILENCE_MS; wallMs <= now; wallMs += SILENCE_MS)
       held.push({ chunk: silence, wallMs, speakerBacklogMs: 0 })
   }
 
