@@ -158,6 +158,9 @@ it('keeps the page of a closed window alive, with its timers on time, and draws 
 })
 
 it('brings a window to the user from another workspace', async () => {
+  // Changes come one after the other: with this one, no earlier call for focus is left that would bring it along.
+  window.setBounds({ width: 700 })
+  await soon(async () => expect(await window.getBounds()).toMatchObject({ width: 700 }))
   execFileSync('wmctrl', ['-s', '1'])
   await soon(() => expect(window.isFocused).toBe(false))
   window.focus()
