@@ -85,6 +85,8 @@ it('leads from the checklist to imported messages, and sends only what the page 
   await page.getByRole('alertdialog').getByRole('button', { name: 'Import 2 conversations' }).click()
   await page.getByText('Importing… · conversation 1 of 2').waitFor()
   await eventually(() => sentOf(HANDLES.dana) > 0)
+  // The question has a button of that name, too, until it has faded away.
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' })
   await button(page, 'Cancel').click()
   await rowOf(page, 'Dana Whitlock').getByText('Import canceled').waitFor()
   release()
