@@ -278,13 +278,21 @@ describe('what is heard ahead of a recording', () => {
   it('still goes out after a stop while the connection is away', async () => {
     await stopWithoutConnection()
     expect(gateway.lastStream.start!.timeline_offset_ms + bytesOf(1) / 64).toBe(300_000)
-    expect(told).toEqual(['reconnecting 1', 'ended'])
+    expect(told).toEqual(['reconnecting 1', 'reconnecting 1', 'ended'])
   })
 
   it('does not go out in the name of who signs in meanwhile', async () => {
     await stopWithoutConnection(signInAsBob)
     expect(gateway.sessionRequests).toHaveLength(2)
-    expect(told).toEqual(['reconnecting 1', 'gateway-finalize-failed', 'ended'])
+    expect(told).toEqual(['reconnecting 1', 'reconnecting 1', 'gateway-finalize-failed', 'ended'])
+  })
+
+  it('is told to be missing when a stop has waited in vain for the connection', async () => {
+    const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(AbortSignal.abort())
+    const failure = once(provider, 'provider:error')
+    await stopWithoutConnection()
+    limit.mockRestore()
+    expect(await failure).toMatchObject([{ message: expect.stringContaining('What was said since it broke off is missing.') }])
   })
 
   it('does not go out in the name of who signs in before the connection breaks', async () => {

@@ -32,7 +32,7 @@ const STREAM_REOPEN_BASE_DELAY_MS = 2000
 /** How much of what is heard before a stream takes audio is kept: as long as a very slow backend may take for the start. */
 export const MAX_HELD_AUDIO_MS = 120_000
 /** For so long the end of a recording waits for a connection to send the rest of that. */
-const LAST_CONNECTION_LIMIT_MS = 15_000
+const LAST_CONNECTION_LIMIT_MS = 60_000
 /** How long to wait before a stream is asked again whether it takes more of that. */
 const CATCH_UP_PAUSE_MS = 50
 /** The length of a piece of silence, which is about that of a piece of sound. */
@@ -311,6 +311,8 @@ export class GatewayRecording {
   async #sendRestOfHeldAudio(userId: string): Promise<void> {
     const limit = AbortSignal.timeout(LAST_CONNECTION_LIMIT_MS)
     while (this.#heldAudio && userId === getSession()?.userId && !limit.aborted) {
+      // The user wonders why it takes so long.
+      if (this.#streams.failure) this.#reports.reconnecting(1, 1)
       try {
         await this.#streams.openStream(channelsForMode(this.#audioMode), limit)
         await this.#sendHeldAudio()
@@ -422,7 +424,7 @@ export class GatewayRecording {
 
   async #stop(): Promise<void> {
     const isComplete = await this.#finish()
-    if (!isComplete) this.#reports.finalizeFailed()
+    if (!isComplete) this.#reports.finalizeFailed({ isSoundUnsent: Boolean(this.#heldAudio?.length) })
     addRecordingBreadcrumb({ message: 'recording_stopped', data: { window_id: this.windowId } })
     log.info('Recording stopped for window: %s', this.windowId)
     this.#reports.ended()

@@ -217,6 +217,20 @@ describe('a start while another meeting is being recorded', () => {
     expect(button(/Return to recording/)).toBeNull()
   })
 
+  it('says what it waits for when that takes long', async () => {
+    const { stopRecording } = recorder.main
+    const stop = stopRecording.getMockImplementation()!
+    stopRecording.mockImplementation(() => new Promise((resolve) => setTimeout(() => resolve(stop()), 5000)))
+    await startDemo()
+    const notice = () => screen.queryByText('The last recording is still finishing')
+    expect(notice()).toBeNull()
+    await pass(2000)
+    expect(notice()).not.toBeNull()
+    await pass(4000)
+    await settle()
+    expect([notice(), recorder.state.currentMeetingId]).toEqual([null, 'm2'])
+  })
+
   it('is dropped when that one does not stop, and can be asked for again', async () => {
     recorder.main.stopRecording.mockResolvedValueOnce({ success: false, error: 'The device is busy' })
     await startDemo()

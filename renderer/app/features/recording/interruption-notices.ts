@@ -24,7 +24,18 @@ export function showSlowStart(giveUp: () => void): void {
 export function showTranscriptGap(): void {
   show({
     title: translate('desktop:recording.gap.title', 'Transcription lost its connection'),
-    description: translate('desktop:recording.gap.description', 'It reconnects by itself. What is said is kept until it does.')
+    description: translate('desktop:recording.gap.description', 'It reconnects by itself, and then writes down what was said meanwhile.')
+  })
+}
+
+/** The recording before can take a while to end when it has no connection. */
+export function showWaitingStart(): void {
+  show({
+    title: translate('desktop:recording.waitingStart.title', 'The last recording is still finishing'),
+    description: translate(
+      'desktop:recording.waitingStart.description',
+      'The next one follows right after it. What is said is kept for it.'
+    )
   })
 }
 
@@ -36,7 +47,7 @@ export function showReconnected(): void {
   })
 }
 
-/** What the two others say is true only while it records. */
+/** What the others say is true only while it records, or still ends. */
 export function dismissTranscriptGap(): void {
   if (!shown?.tellsOfEnd) dismissInterruption()
 }

@@ -2,9 +2,13 @@ import { useEffect } from 'react'
 import { toast } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { runAdhocStopFlow } from '../../recording/ending/run-adhoc-stop-flow.ts'
+import { dismissTranscriptGap, showWaitingStart } from '../../recording/interruption-notices.ts'
 import { useRecordingReplacementStore, type PendingReplacement } from '../../recording/state/recording-replacement-store.ts'
 import { hearAhead } from '../../recording/starting/hear-ahead.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
+
+/** By then a button that seems to do nothing is pressed again. */
+const PATIENCE_MS = 2000
 
 /** The frame may be mounted anew while a request is being carried out. */
 let inFlight: PendingReplacement | null = null
@@ -21,7 +25,11 @@ export function RecordingReplacementDialog() {
 async function replaceRecording(request: PendingReplacement): Promise<void> {
   inFlight = request
   const { meetingId, sessionId, activationSequence, setRecordingEnded } = useRecordingStore.getState()
-  const stopping = runAdhocStopFlow({ meetingId, sessionId, onStopped: () => setRecordingEnded(activationSequence) })
+  const patience = setTimeout(showWaitingStart, PATIENCE_MS)
+  const stopping = runAdhocStopFlow({ meetingId, sessionId, onStopped: () => setRecordingEnded(activationSequence) }).finally(() => {
+    clearTimeout(patience)
+    dismissTranscriptGap()
+  })
   // The microphone is free as soon as the main process has read the request to stop.
   const stopHearing = hearAhead()
   try {
