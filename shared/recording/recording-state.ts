@@ -5,6 +5,9 @@ export type RecordingAutoStopReason = 'max_duration' | 'silence' | 'calendar_end
 /** How a start fails that the user has withdrawn. */
 export const START_WITHDRAWN_MESSAGE = 'The recording was stopped before it had started'
 
+/** So long a sign-out waits for a recording: a minute for a lost connection, 15 seconds for its last words, and the rest to save them. */
+export const RECORDING_END_LIMIT_MS = 80_000
+
 export interface RecordingStartRequest {
   /** Null while the backend does not know the meeting yet. */
   meetingId: string | null

@@ -33,7 +33,7 @@ beforeEach(() => {
   steps.length = 0
   endRecording = async () => {
     note('stop')
-    await new Promise((resolve) => setTimeout(resolve, 15_000))
+    await new Promise((resolve) => setTimeout(resolve, 75_000))
     note('saved')
   }
   storeSession(session)
@@ -42,7 +42,7 @@ afterEach(() => void vi.useRealTimers())
 
 it('ends what is running, then forgets the session, then tells the listeners, whatever fails on the way', async () => {
   const done = Promise.all([logout(), logout()])
-  await vi.advanceTimersByTimeAsync(15_000)
+  await vi.advanceTimersByTimeAsync(75_000)
   await done
   expect(steps).toEqual(['stop ann', 'saved ann', 'logout nobody'])
 
@@ -53,7 +53,7 @@ it('ends what is running, then forgets the session, then tells the listeners, wh
 it('does not wait for ever', async () => {
   endRecording = () => new Promise(() => undefined)
   const done = logout()
-  await vi.advanceTimersByTimeAsync(20_000)
+  await vi.advanceTimersByTimeAsync(80_000)
   await done
   expect(steps).toEqual(['logout nobody'])
 })
@@ -64,7 +64,7 @@ it('expires at once, while the recording still ends', async () => {
   expect(vi.mocked(sendToPage).mock.calls).toEqual([
     [undefined, 'auth:session-expired', { message: 'Your session has expired. Please log in again.' }]
   ])
-  await vi.advanceTimersByTimeAsync(15_000)
+  await vi.advanceTimersByTimeAsync(75_000)
   expect(steps.at(-1)).toBe('saved nobody')
 })
 

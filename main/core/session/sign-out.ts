@@ -1,4 +1,5 @@
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
+import { RECORDING_END_LIMIT_MS } from '#shared/recording/recording-state.ts'
 import { sendToPage } from '../channels/send-to-page.ts'
 import { detach } from '../detach.ts'
 import { addAuthBreadcrumb, clearErrorReportUser } from '../errors/error-reporting.ts'
@@ -8,9 +9,6 @@ import { AUTH_EVENTS, authEmitter } from './auth-events.ts'
 import { log } from './auth-log.ts'
 import { isSessionRefused } from './fetch-desktop-api.ts'
 import { clearStoredSession, getSession, getToken, hasStoredToken } from './stored-session.ts'
-
-/** A recording may take 15 seconds to end, and its last words have to be saved after that. */
-const ENDING_LIMIT_MS = 20_000
 
 interface Activity {
   /** Completes "Failed to …" in the log. */
@@ -96,7 +94,7 @@ async function endActivities(hasExpired: boolean): Promise<void> {
 
 async function endActivity({ label, end }: Activity, hasExpired: boolean): Promise<void> {
   try {
-    await withinLimit(ENDING_LIMIT_MS, end(hasExpired))
+    await withinLimit(RECORDING_END_LIMIT_MS, end(hasExpired))
   } catch (error) {
     log.error('Failed to %s before signing out:', label, error)
   }

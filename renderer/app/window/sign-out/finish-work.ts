@@ -1,11 +1,10 @@
+import { RECORDING_END_LIMIT_MS } from '#shared/recording/recording-state.ts'
 import { finishVideoCapture } from '../../features/media/capture/capture-owners.ts'
 import { handOverUnsentEdits } from '../../features/notes/room/open-connections.ts'
 import { flushAllLocalNoteDraftSaves } from '../../features/notes/drafts/draft-registry.ts'
 import { finishRecording } from '../../features/recording/ending/finish-recording.ts'
 import { withTimeout } from '../../base/time/with-timeout.ts'
 
-/** A recording may take 15 seconds to end, and its last words have to be saved after that. */
-const RECORDING_LIMIT_MS = 20_000
 const NOTES_LIMIT_MS = 5000
 
 /**
@@ -14,8 +13,8 @@ const NOTES_LIMIT_MS = 5000
  */
 export async function finishWork(): Promise<boolean> {
   await Promise.all([
-    attempt('end the video', finishVideoCapture(), RECORDING_LIMIT_MS),
-    attempt('end the recording', finishRecording(), RECORDING_LIMIT_MS)
+    attempt('end the video', finishVideoCapture(), RECORDING_END_LIMIT_MS),
+    attempt('end the recording', finishRecording(), RECORDING_END_LIMIT_MS)
   ])
   const [areDraftsSaved, areEditsSaved] = await Promise.all([
     attempt('save the note drafts', flushAllLocalNoteDraftSaves(), NOTES_LIMIT_MS),

@@ -83,7 +83,7 @@ it('ends what is under way before it signs out, and forgets the user whatever fa
   localStorage.setItem('kiroa-desktop.onboarding-completed', 'true')
   const order: string[] = []
   vi.mocked(finishRecording).mockImplementation(async () => {
-    await new Promise((resolve) => setTimeout(resolve, 10_000))
+    await new Promise((resolve) => setTimeout(resolve, 75_000))
     order.push('recording')
   })
   vi.mocked(flushAllLocalNoteDraftSaves).mockImplementation(async () => order.push('drafts') > 0)
@@ -91,7 +91,7 @@ it('ends what is under way before it signs out, and forgets the user whatever fa
   main.auth.logout.mockImplementation(async () => void order.push('session'))
 
   void result.current.logout()
-  await pass(9999)
+  await pass(74_999)
   expect([order, result.current.isAuthenticated]).toEqual([[], true])
   await pass(1)
   expect(order).toEqual(['recording', 'drafts', 'notes', 'session'])
@@ -105,7 +105,7 @@ it('waits for nothing longer than a while', async () => {
   vi.mocked(finishRecording).mockImplementation(never)
   vi.mocked(flushAllLocalNoteDraftSaves).mockImplementation(never)
   void result.current.logout()
-  await pass(25_000)
+  await pass(85_000)
   expect(result.current.isAuthenticated).toBe(false)
 })
 
@@ -147,7 +147,7 @@ it('forgets the user at once when the session has expired', async () => {
   expect(result.current).toMatchObject({ isAuthenticated: false, session: null })
   expect(events).toEqual([['session_reset_completed', 'session_expired']])
   // What the user began before that is over, too.
-  await pass(25_000)
+  await pass(85_000)
   expect(main.auth.logout).not.toHaveBeenCalled()
 
   await act(() => result.current.logout({ atOnce: true }))
