@@ -56,6 +56,7 @@ export default function createDesktopBridge({ hostPlatform, invoke, send, on }: 
       onPermissionsGranted: (callback) => on(IPC_CHANNELS.RECORDING_PERMISSIONS_GRANTED, () => callback()),
       onPermissionsMissing: (callback) => on(IPC_CHANNELS.RECORDING_PERMISSIONS_MISSING, () => callback()),
       onRecordingStarted: (callback) => on(IPC_CHANNELS.RECORDING_STARTED, callback),
+      onRecordingEnding: (callback) => on(IPC_CHANNELS.RECORDING_ENDING, callback),
       onRecordingEnded: (callback) => on(IPC_CHANNELS.RECORDING_ENDED, callback),
       onInterruption: (callback) => on(IPC_CHANNELS.RECORDING_INTERRUPTION, callback),
       onResume: (callback) => on(IPC_CHANNELS.RECORDING_RESUME, callback),

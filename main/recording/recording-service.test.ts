@@ -141,7 +141,7 @@ it('records one meeting at a time, and tells the page', async () => {
   await expect(service.startMeetingRecording({ ...adhoc, sessionId: 'session-2' })).rejects.toThrow('bound to a different session')
   provider.say('Hello')
   await Promise.all([service.stopRecording(), service.stopRecording(), service.handleAutoStop('silence')])
-  expect(window.got).toEqual(['started session-1', 'realtime-transcript Hello', 'ended window-1'])
+  expect(window.got).toEqual(['started session-1', 'realtime-transcript Hello', 'ending window-1', 'ended window-1'])
   expect(service.getState().isRecording).toBe(false)
   expect(detection.stop).toHaveBeenCalledTimes(detection.start.mock.calls.length)
 })
@@ -176,7 +176,7 @@ it('really records when it is asked to while it stops, in the session of the new
   service.noteLocalSessionId('session-2')
   expect(provider.active).toBe('window-2')
   expect(service.getState()).toMatchObject({ isRecording: true, sessionId: 'session-2' })
-  expect(window.got).toEqual(['started session-1', 'ended window-1', 'started session-2'])
+  expect(window.got).toEqual(['started session-1', 'ending window-1', 'ended window-1', 'started session-2'])
 })
 
 it('names the reason when it stops by itself, also to whoever stops it meanwhile', async () => {
@@ -184,7 +184,7 @@ it('names the reason when it stops by itself, also to whoever stops it meanwhile
   expect(await service.stopExpiredSession('session-0')).toBe(false)
   const stops = [service.stopExpiredSession('session-1'), service.stopRecording(), service.handleAutoStop('silence')]
   expect(await Promise.all(stops)).toEqual([true, undefined, undefined])
-  expect(window.got.slice(1)).toEqual(['auto-stopped session_expired'])
+  expect(window.got.slice(1)).toEqual(['ending window-1', 'auto-stopped session_expired'])
 })
 
 it('takes a call for ended when its app lets go of the microphone, but not while there is none', async () => {
@@ -220,7 +220,14 @@ it('leaves nothing on after a failure, and can record again', async () => {
   await service.stopRecording()
   provider.active = undefined
   await service.startMeetingRecording(call)
-  expect(window.got).toEqual(['ended window-1', 'error No detection', 'started session-1', 'error No answer', 'started session-1'])
+  expect(window.got).toEqual([
+    'ended window-1',
+    'error No detection',
+    'started session-1',
+    'ending window-2',
+    'error No answer',
+    'started session-1'
+  ])
 })
 
 it('waits for the last sentences of a recording that broke off before it records again', async () => {
@@ -229,7 +236,13 @@ it('waits for the last sentences of a recording that broke off before it records
   const start = service.startMeetingRecording({ ...call, sessionId: 'session-2' })
   provider.say('The last words')
   await start
-  expect(window.got).toEqual(['started session-1', 'realtime-transcript The last words', 'ended window-1', 'started session-2'])
+  expect(window.got).toEqual([
+    'started session-1',
+    'ending window-1',
+    'realtime-transcript The last words',
+    'ended window-1',
+    'started session-2'
+  ])
 
   provider.emit('provider:recording-ended', { windowId: 'window-2' })
   expect(service.getState().isRecording).toBe(false)

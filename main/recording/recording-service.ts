@@ -314,6 +314,7 @@ export class RecordingService extends RecordingBroadcaster {
   async #end(recording: ActiveRecording): Promise<void> {
     recording.close()
     this.#sessions.retire(recording)
+    this.broadcast('recording:ending', { windowId: recording.details.windowId })
     try {
       await this.#parts.provider.stopRecording(recording.details)
     } catch (error) {

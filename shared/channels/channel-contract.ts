@@ -251,6 +251,8 @@ export interface EventChannels {
   'recording:permissions-granted': (event: Record<string, never>) => void
   'recording:permissions-missing': (event: Record<string, never>) => void
   'recording:started': (event: RecordingStartedEvent) => void
+  /** Nothing more is heard, but the last words may take a while to come. */
+  'recording:ending': (event: { windowId: string }) => void
   /** The window is null when nothing was being recorded. */
   'recording:ended': (event: { windowId: string | null }) => void
   /** Null when an interrupted recording is not waited for any more. */

@@ -76,6 +76,7 @@ export interface DesktopBridge {
     onPermissionsGranted: SubscribeToSignal
     onPermissionsMissing: SubscribeToSignal
     onRecordingStarted: Subscribe<'recording:started'>
+    onRecordingEnding: Subscribe<'recording:ending'>
     onRecordingEnded: Subscribe<'recording:ended'>
     onInterruption: Subscribe<'recording:interruption'>
     onResume: Subscribe<'recording:resume'>

@@ -40,6 +40,7 @@ export const IPC_CHANNELS = {
   RECORDING_PERMISSIONS_GRANTED: 'recording:permissions-granted',
   RECORDING_PERMISSIONS_MISSING: 'recording:permissions-missing',
   RECORDING_STARTED: 'recording:started',
+  RECORDING_ENDING: 'recording:ending',
   RECORDING_ENDED: 'recording:ended',
   RECORDING_INTERRUPTION: 'recording:interruption',
   RECORDING_RESUME: 'recording:resume',

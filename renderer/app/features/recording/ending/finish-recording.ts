@@ -1,10 +1,10 @@
-import type { StoreApi } from 'zustand'
 import { stopNativeRecording } from '../native-recording.ts'
 import { drainFinalPersistence } from '../saving/unsaved-speech.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { useRecordingWorkStore } from '../state/recording-work-store.ts'
+import { until } from '../state/until.ts'
 import { endLiveState } from './end-live-state.ts'
 import { runAdhocStopFlow } from './run-adhoc-stop-flow.ts'
 
@@ -20,15 +20,4 @@ export async function finishRecording(): Promise<void> {
   if (currentWindowId === null) await drainFinalPersistence()
   else await runAdhocStopFlow({ meetingId, sessionId, onStopped: () => endLiveState(activationSequence) })
   await until(useRecordingWorkStore, ({ endings }) => endings.length === 0)
-}
-
-function until<State>(store: StoreApi<State>, holds: (state: State) => boolean): Promise<void> {
-  return new Promise((resolve) => {
-    if (holds(store.getState())) return resolve()
-    const unsubscribe = store.subscribe((state) => {
-      if (!holds(state)) return
-      unsubscribe()
-      resolve()
-    })
-  })
 }

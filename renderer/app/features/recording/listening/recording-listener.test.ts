@@ -3,6 +3,7 @@ import { beforeEach, expect, it } from 'vitest'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { runFinalizationFlow } from '../ending/run-finalization-flow.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
+import { useIsBeingStopped } from '../state/recording-work-store.ts'
 import { FakeRecorder, pass } from '../testing/fake-recorder.tsx'
 
 let app: FakeRecorder
@@ -82,6 +83,21 @@ it('tells of a gap in the transcript and of an end that nobody asked for, and le
   fireEvent.click(screen.getByRole('button', { name: 'View meeting' }))
   await pass(1)
   expect(router.state.location.pathname).toBe('/meetings/m1')
+})
+
+it('shows no recording that was stopped elsewhere, while its last words are still awaited', async () => {
+  const { hook } = await app.openPage(() => useIsBeingStopped('m1'))
+  app.record()
+  app.send('onRecordingEnding', { windowId: 'earlier' })
+  await pass(1)
+  expect(hook.current).toBe(false)
+  app.send('onRecordingEnding', { windowId: app.state.currentWindowId })
+  app.send('onRecordingReconnecting', { attempt: 1, maxAttempts: 1 })
+  await pass(60_000)
+  expect(hook.current).toBe(true)
+  app.end('onRecordingEnded')
+  await pass(1)
+  expect(hook.current).toBe(false)
 })
 
 it('ends the session of an interrupted recording that its user stops, as soon as the backend can be reached, also after a reload', async () => {

@@ -36,8 +36,10 @@ import { findOwnLocalSession } from '../local-sessions.ts'
 import { SpeechSaver } from '../saving/speech-saver.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isDelayedFinal } from '../state/live-transcript.ts'
+import { isNativeCaptureActive } from '../state/native-capture.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
-import { isUnsaved } from '../state/recording-work-store.ts'
+import { isUnsaved, runAsEnding } from '../state/recording-work-store.ts'
+import { until } from '../state/until.ts'
 import {
   applyRecordingDiagnosticsSnapshot,
   nextDiagnosticsApplyGeneration,
@@ -110,6 +112,7 @@ export class RecordingListener {
         trackRecordingPermissionsMissingSurfaced()
       }),
       recording.onRecordingStarted((event) => this.#onRecordingStarted(event)),
+      recording.onRecordingEnding(({ windowId }) => detach(showEnding(windowId), 'show that a recording ends')),
       recording.onRecordingEnded(() => this.#onRecordingEnded()),
       recording.onInterruption((interruption) => this.#onInterruption(interruption)),
       recording.onResume((resumption) =>
@@ -280,6 +283,12 @@ function dropPendingLinesAtEnd(): () => void {
     const goesOn = isRecordingLive(now) && now.meetingId === before.meetingId
     if (before.meetingId && !goesOn) clearPendingEntries(before.meetingId)
   })
+}
+
+/** It was stopped elsewhere, such as on the nub or by the meeting's end: until its last words are here, no page may say that it records. */
+function showEnding(windowId: string): Promise<void> {
+  const hasEnded = () => store().currentWindowId !== windowId || !isNativeCaptureActive(store())
+  return runAsEnding(() => until(useRecordingStore, hasEnded), store().meetingId)
 }
 
 function onRecordingReconnecting({ attempt, maxAttempts }: { attempt: number; maxAttempts: number }): void {
