@@ -6,6 +6,8 @@ import { instrumentedFetch, type InstrumentedRequest } from '../core/errors/inst
 
 const TRANSCRIPTION_SESSION_PATH = '/api/desktop-bff/transcription-session'
 const SESSION_BOOTSTRAP_TIMEOUT_MS = 15_000
+/** A recording looks for its connection three times, and is to lose nothing in a minute without one. */
+const NETWORK_PATIENCE_MS = 25_000
 const PAUSE_WITHOUT_NETWORK_MS = 1000
 
 const replySchema = z.discriminatedUnion('success', [
@@ -17,8 +19,8 @@ const replySchema = z.discriminatedUnion('success', [
 export type TranscriptionSessionReply = z.infer<typeof replySchema>
 
 /**
- * Asks the backend to admit one stream to the transcription gateway. Where there is no network, it waits for it as long as for an
- * answer. It never throws: whatever goes wrong is a reply too.
+ * Asks the backend to admit one stream to the transcription gateway. Where there is no network, it waits for that first. It
+ * never throws: whatever goes wrong is a reply too.
  */
 export async function bootstrapTranscriptionSession(request: {
   baseUrl: string
@@ -30,7 +32,7 @@ export async function bootstrapTranscriptionSession(request: {
   const limit = new AbortController()
   const timer = setTimeout(() => limit.abort(new DOMException('No session in time', 'TimeoutError')), SESSION_BOOTSTRAP_TIMEOUT_MS)
   try {
-    const reply = await fetchOnceReached(`${baseUrl.replace(/\/+$/, '')}${TRANSCRIPTION_SESSION_PATH}`, {
+    const reply = await fetchOnceReached(timer, `${baseUrl.replace(/\/+$/, '')}${TRANSCRIPTION_SESSION_PATH}`, {
       category: 'transcription',
       method: 'POST',
       headers: buildSessionRequestHeaders(auth),
@@ -46,13 +48,20 @@ export async function bootstrapTranscriptionSession(request: {
   }
 }
 
-async function fetchOnceReached(url: string, request: InstrumentedRequest & { signal: AbortSignal }): Promise<Response> {
+/** The limit is that of an answer, so it begins anew with each attempt. */
+async function fetchOnceReached(
+  limit: NodeJS.Timeout,
+  url: string,
+  request: InstrumentedRequest & { signal: AbortSignal }
+): Promise<Response> {
+  const patientUntil = performance.now() + NETWORK_PATIENCE_MS
   for (;;) {
     try {
       return await instrumentedFetch(url, request)
     } catch (error) {
-      if (request.signal.aborted || !isUnsent(error)) throw error
+      if (request.signal.aborted || !isUnsent(error) || performance.now() > patientUntil) throw error
       await delay(PAUSE_WITHOUT_NETWORK_MS, undefined, { signal: request.signal })
+      limit.refresh()
     }
   }
 }
