@@ -61,6 +61,8 @@ export async function registerRecordingHandlers(): Promise<void> {
     }))
   )
   answerMainWindow(IPC_CHANNELS.RECORDING_STOP, async () => {
+    // Not so the nub's stop: it means the recording that it shows, whose end the next one may be waiting for.
+    recordingService.hearAhead(false)
     await recordingService.stopRecording()
     return { success: true }
   })

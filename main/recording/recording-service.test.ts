@@ -157,13 +157,15 @@ it('never opens the microphone after a stop, and says nothing of a failure', asy
   expect(window.got).toEqual(['ended'])
 })
 
-it('forgets what it heard ahead of a recording when the user stops, or the page that wanted it is gone', async () => {
-  for (const giveUp of [() => service.stopRecording(), () => window.page.emit('did-start-document')]) {
-    service.hearAhead(true)
-    provider.forgetAhead.mockClear()
-    await giveUp()
-    expect(provider.forgetAhead).toHaveBeenCalledOnce()
-  }
+it('keeps what it hears ahead of a recording while the one before is stopped once more, until the page that wanted it is gone', async () => {
+  await service.startMeetingRecording(call)
+  const stop = service.stopRecording()
+  service.hearAhead(true)
+  provider.forgetAhead.mockClear()
+  await Promise.all([stop, service.stopRecording()])
+  expect(provider.forgetAhead).not.toHaveBeenCalled()
+  window.page.emit('did-start-document')
+  expect(provider.forgetAhead).toHaveBeenCalledOnce()
 })
 
 it('really records when it is asked to while it stops, in the session of the new request', async () => {

@@ -154,7 +154,6 @@ export class RecordingService extends RecordingBroadcaster {
   /** Ends what runs or starts. It never fails: what goes wrong comes as an event. */
   async stopRecording(): Promise<void> {
     this.#interrupted.forget()
-    this.hearAhead(false)
     const { recording } = this.#turns
     // An expired sign-in may be ending it already, after which it would go on by itself.
     if (recording) recording.lacked = undefined
