@@ -1,7 +1,10 @@
 import { execFile, spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
+import { existsSync, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { promisify } from 'node:util'
-import { describe, expect, it, onTestFinished } from 'vitest'
+import { beforeEach, describe, expect, it, onTestFinished } from 'vitest'
 import { getAudioHelperPath } from './audio-helper.ts'
 import { eventually } from './test-support/eventually.ts'
 import { loudness } from './test-support/loudness.ts'
@@ -117,6 +120,97 @@ describe.each(['pulseaudio', 'pipewire'] as const)('on %s', (server) => {
     it.each(['--query-capture', '--query-output'])('fails without a sound server: %s', async (question) => {
       const env = { ...process.env, PULSE_SERVER: 'unix:/nowhere' }
       await expect(run(getAudioHelperPath(), [question], { env })).rejects.toThrow('Connection refused')
+    })
+  })
+
+  describe('whatever strangers call their sounds', () => {
+    const follow = ['--follow-process', 'zoom.exe']
+    const captureApps = async () => ((await ask('--query-capture')) as { captureApps: string[] }).captureApps.toSorted()
+
+    /** Waits until the programs of the test before are gone. */
+    async function untilCalm(): Promise<void> {
+      const calm = [[], { outputType: 'speaker' }]
+      await eventually(async () => expect([await captureApps(), await ask('--query-output', ...follow)]).toEqual(calm))
+    }
+    beforeEach(untilCalm)
+
+    async function list(kind: 'sinks' | 'sources' | 'sink-inputs' | 'source-outputs'): Promise<string> {
+      return (await run('pactl', ['list', 'short', kind])).stdout
+    }
+
+    async function runApp(...app: Parameters<VirtualSound['runApp']>): Promise<void> {
+      const streams = app[1] === 'plays' ? 'sink-inputs' : 'source-outputs'
+      const newest = async () => Math.max(-1, ...((await list(streams)).match(/^\d+/gm) ?? []).map(Number))
+      const before = await newest()
+      onTestFinished(await sound.runApp(...app))
+      await eventually(async () => expect(await newest()).toBeGreaterThan(before))
+    }
+
+    /** Answers with its name, in which PulseAudio replaces most signs. */
+    async function addOutput(name: string): Promise<string> {
+      const settings = [`sink_name=${name}`, `sink_properties=device.description='${name}'`, 'norewinds=1']
+      const { stdout } = await run('pactl', ['load-module', 'module-null-sink', ...settings])
+      onTestFinished(async () => {
+        await sound.switchOutput('speakers')
+        await run('pactl', ['unload-module', stdout.trim()])
+      })
+      return server === 'pipewire'
+        ? name
+        : Buffer.from(name)
+            .toString('latin1')
+            .replaceAll(/[^\w.-]/g, '_')
+    }
+
+    it('runs no command in the name of a sound, a program or an output', async () => {
+      const trace = join(mkdtempSync(join(tmpdir(), 'trace-')), 'trace')
+      const command = (device: string) => `x\n\t${device}: 0/x/;eid>${trace};#\n\tx`
+      await runApp('recorder', 'records', 'microphone', { 'media.name': command('Source') })
+      await runApp('other', 'records', 'microphone', { 'application.process.binary': command('Source') })
+      await runApp('zoom', 'plays', 'headphones', { 'media.name': command('Sink') })
+      await run('pactl', ['set-default-sink', await addOutput(`x/p;eid>${trace};#`)])
+      const answers = [await captureApps(), await ask('--query-output', ...follow), await ask('--query-output')]
+      await capture()
+      expect(existsSync(trace)).toBe(false)
+      const apps = ['recorder.exe', `${command('Source')}.exe`]
+      expect(answers).toEqual([apps, { outputType: 'headphones' }, { outputType: 'speaker' }])
+    })
+
+    it('takes no title for a program that plays or records', async () => {
+      const title = (stream: string, device: string, number: string) => {
+        const zoom = ['application.process.id = 1', 'application.process.binary = zoom']
+        return ['x', `${stream} #98`, `${device}: ${number}`, ...zoom, `${stream} #99`].join('\n')
+      }
+      const [headphones] = /^\d+(?=\theadphones\t)/m.exec(await list('sinks'))!
+      const [microphone] = /^\d+(?=\tmicrophone\t)/m.exec(await list('sources'))!
+      await runApp('music', 'plays', 'speakers', { 'media.name': title('Sink Input', 'Sink', headphones) })
+      await runApp('screen-recorder', 'records', 'speakers.monitor', { 'media.name': title('Source Output', 'Source', microphone) })
+      await runApp('zoom', 'plays', 'speakers')
+      expect([await ask('--query-output', ...follow), await captureApps()]).toEqual([{ outputType: 'speaker' }, []])
+    })
+
+    it('notices a call beside a program of any name', async () => {
+      for (const name of ['say\t"hi"\\', 'Gespräch', 'zoom']) await runApp(name, 'records', 'microphone')
+      // The server's JSON keeps other letters than those of ASCII to itself.
+      expect(await captureApps()).toEqual(['(null).exe', 'say\t"hi"\\.exe', 'zoom.exe'])
+    })
+
+    it('listens to an output of any name, which is no microphone', async () => {
+      const [kitchen, hall] = [await addOutput('Küche'), await addOutput('Gästezimmer')]
+      const speech = await sound.speech('In the kitchen.')
+      const expectToHear = async (heard: () => Buffer, output: string) =>
+        eventually(async () => {
+          heard()
+          await run('paplay', [`--device=${output}`, speech])
+          expect(loudness(heard())).toBeGreaterThan(SPEECH)
+        })
+      const { heard } = await capture(...follow)
+      await run('pactl', ['set-default-sink', kitchen])
+      await expectToHear(heard, kitchen)
+      expect(await ask('--query-output')).toEqual({ outputType: 'speaker' })
+      await runApp('zoom', 'plays', hall)
+      await expectToHear(heard, hall)
+      await runApp('screen-recorder', 'records', `${hall}.monitor`)
+      expect(await captureApps()).toEqual([])
     })
   })
 })

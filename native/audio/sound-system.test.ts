@@ -20,6 +20,10 @@ it.each(['pulseaudio', 'pipewire'] as const)('knows a microphone from what stand
   // The sound of the speakers may go on standing in.
   await sound.switchOutput('headphones')
   await expectMicrophone(false)
+  // On PipeWire a name can have any letters.
+  execFileSync('pactl', ['load-module', 'module-null-sink', 'sink_name=Küche'])
+  execFileSync('pactl', ['set-default-sink', server === 'pipewire' ? 'Küche' : 'K__che'])
+  await expectMicrophone(false)
   await plugIn()
   await expectMicrophone(true)
 
@@ -37,9 +41,10 @@ it('takes no late answer about the microphone for the newest', async () => {
 cd ${folder}
 until_there() { while [ ! -e $1 ]; do sleep 0.02; done; }
 news() { echo "Event 'change' on server #0"; }
+if [ $1 = get-default-sink ]; then echo speakers; exit; fi
 if [ $1 = subscribe ]; then until_there asked; news; until_there answered; news; exec sleep 60; fi
-if mkdir asked; then until_there overtaken; echo '{"default_source_name": "speakers.monitor"}'; touch answered
-else echo '{"default_source_name": "microphone"}'; fi`
+if mkdir asked; then until_there overtaken; echo speakers.monitor; touch answered
+else echo microphone; fi`
   writeFileSync(join(folder, 'pactl'), pactl, { mode: 0o755 })
   vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
   const told: boolean[] = []

@@ -13,9 +13,7 @@ export interface SoundSystem {
 /** Asks the sound server of Linux what there is now. Without its answer nothing is known. */
 export async function readSoundSystem(): Promise<SoundSystem | undefined> {
   try {
-    // In some languages the server writes numbers that are no JSON.
-    const { stdout } = await run('pactl', ['--format=json', 'info'], { env: { ...process.env, LC_ALL: 'C' }, timeout: 3000 })
-    const { default_sink_name: output, default_source_name: source } = JSON.parse(stdout) as Record<string, string | null>
+    const [output, source] = await Promise.all([askServer('get-default-sink'), askServer('get-default-source')])
     // Without a microphone, the server offers the sound of some output as the source.
     return { hasOutput: isDevice(output), hasMicrophone: isDevice(source) && !source.endsWith('.monitor') }
   } catch {
@@ -38,7 +36,11 @@ export function watchMicrophone(onChange: (isThere: boolean) => void): () => voi
   return hearSoundEvents(['server'], () => void look())
 }
 
-/** The server names a device that is missing with nothing or with a placeholder such as "@DEFAULT_SOURCE@". */
-function isDevice(name: string | null | undefined): name is string {
-  return Boolean(name) && !name?.startsWith('@')
+/** A device that is missing is named with nothing, "(null)" or a placeholder such as "@DEFAULT_SOURCE@". */
+function isDevice(name: string): boolean {
+  return name !== '' && name !== '(null)' && !name.startsWith('@')
+}
+
+async function askServer(question: 'get-default-sink' | 'get-default-source'): Promise<string> {
+  return (await run('pactl', [question], { timeout: 3000 })).stdout.trim()
 }

@@ -75,13 +75,15 @@ export class VirtualSound {
 
   /**
    * Runs a program of this name, such as "zoom", that holds a device until the answered function is called. What it plays is
-   * silence. It is no child of the test, so that the tested app doesn't take it for its own.
+   * silence, and `properties` is what it tells the server of itself. It is no child of the test, so that the tested app doesn't take
+   * it for its own.
    */
-  async runApp(name: string, use: 'records' | 'plays', device: 'microphone' | 'speakers.monitor' | SoundPlace): Promise<() => void> {
+  async runApp(name: string, use: 'records' | 'plays', device: string, properties: Record<string, string> = {}): Promise<() => void> {
     // A program that still runs could not be written again.
     const program = join(await mkdtemp(join(this.#folder, 'app-')), name)
     await copyFile('/usr/bin/pacat', program)
-    const options = use === 'records' ? ['--record'] : ['--playback', '/dev/zero']
+    const options = Object.entries(properties).map(([key, value]) => `--property=${key}=${value}`)
+    options.push(...(use === 'records' ? ['--record'] : ['--playback', '/dev/zero']))
     const start = '"$0" "$@" >/dev/null 2>&1 & echo $!'
     const { stdout } = await this.#run('sh', '-c', start, program, '--raw', `--device=${device}`, ...options)
     return () => process.kill(Number(stdout))
