@@ -7,6 +7,8 @@ import { eventually, newHome, RunningApp } from './support/running-app.ts'
 
 const backend = await startBackend()
 afterAll(() => backend.close())
+// No header takes this address, so that each request has to do without it.
+backend.records.of('user').change(backend.records.of('user').all()[1]!.id, { email: 'łukasz@fernhollow.example' })
 
 it('signs in through the default browser, stays signed in over a restart, and signs out', async () => {
   const home = newHome()

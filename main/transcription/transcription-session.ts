@@ -3,6 +3,7 @@ import * as z from 'zod'
 import type { AuthSession } from '#shared/session/auth-session.ts'
 import { isUnsent } from '../core/errors/classify-network-error.ts'
 import { instrumentedFetch, type InstrumentedRequest } from '../core/errors/instrumented-fetch.ts'
+import { identityHeaders } from '../core/session/identity-headers.ts'
 
 const TRANSCRIPTION_SESSION_PATH = '/api/desktop-bff/transcription-session'
 const SESSION_BOOTSTRAP_TIMEOUT_MS = 15_000
@@ -35,7 +36,7 @@ export async function bootstrapTranscriptionSession(request: {
     const reply = await fetchOnceReached(timer, `${baseUrl.replace(/\/+$/, '')}${TRANSCRIPTION_SESSION_PATH}`, {
       category: 'transcription',
       method: 'POST',
-      headers: buildSessionRequestHeaders(auth),
+      headers: { 'Content-Type': 'application/json', ...identityHeaders(auth) },
       body: JSON.stringify({ profile: 'desktop_meeting' }),
       signal: AbortSignal.any([signal, limit.signal])
     })
@@ -63,15 +64,5 @@ async function fetchOnceReached(
       await delay(PAUSE_WITHOUT_NETWORK_MS, undefined, { signal: request.signal })
       limit.refresh()
     }
-  }
-}
-
-function buildSessionRequestHeaders(auth: AuthSession): Record<string, string> {
-  return {
-    authorization: `Bearer ${auth.token}`,
-    'x-kiroa-user-id': auth.userId,
-    'x-kiroa-org-id': auth.orgId,
-    'content-type': 'application/json',
-    ...(auth.userEmail && { 'x-kiroa-user-email': auth.userEmail })
   }
 }

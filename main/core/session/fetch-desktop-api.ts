@@ -1,12 +1,10 @@
 import type { AuthSession } from '#shared/session/auth-session.ts'
 import { buildSettings } from '../build-settings.ts'
 import { instrumentedFetch } from '../errors/instrumented-fetch.ts'
+import { identityHeaders } from './identity-headers.ts'
 import { getSession } from './stored-session.ts'
 
 const TIMEOUT_MS = 15_000
-
-/** What of a session the backend needs to know. */
-export type ApiSession = Pick<AuthSession, 'token' | 'userId' | 'orgId'>
 
 export interface DesktopApiRequest {
   /** The area of the app that asks, for error reports. */
@@ -15,13 +13,13 @@ export interface DesktopApiRequest {
   /** Sent as JSON. */
   body?: object
   /** For a caller that has made sure whose session it is. */
-  session?: ApiSession
+  session?: AuthSession
   timeoutMs?: number
 }
 
 /** Asks the backend once more whether it still knows the user. Only a plain refusal counts, no failure. */
-export async function isSessionRefused(session: ApiSession): Promise<boolean> {
-  const request = { category: 'auth', headers: authHeaders(session), signal: AbortSignal.timeout(TIMEOUT_MS) }
+export async function isSessionRefused(session: AuthSession): Promise<boolean> {
+  const request = { category: 'auth', headers: headersFor(session), signal: AbortSignal.timeout(TIMEOUT_MS) }
   const reply = await instrumentedFetch(`${buildSettings.webappUrl}/api/desktop-bff/session`, request).catch(() => undefined)
   return reply?.status === 401
 }
@@ -33,18 +31,14 @@ export async function fetchDesktopApi(path: string, request: DesktopApiRequest):
   return await instrumentedFetch(`${buildSettings.webappUrl}/api/desktop-bff/api/v1/${path}`, {
     category,
     method,
-    headers: authHeaders(session),
+    headers: headersFor(session),
     body: body && JSON.stringify(body),
     signal: AbortSignal.timeout(timeoutMs)
   })
 }
 
-function authHeaders({ token, userId, orgId }: ApiSession): Record<string, string> {
-  return {
-    'Content-Type': 'application/json',
-    Authorization: `Bearer ${token}`,
-    'x-client-type': 'desktop',
-    'x-kiroa-user-id': userId,
-    'x-kiroa-org-id': orgId
-  }
-}
+const headersFor = (session: AuthSession) => ({
+  'Content-Type': 'application/json',
+  'x-client-type': 'desktop',
+  ...identityHeaders(session)
+})

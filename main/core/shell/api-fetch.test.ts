@@ -69,17 +69,20 @@ it('sends a request in the user’s name and gives back the whole reply', async 
   ])
 })
 
-it('leaves out an empty address, and a body where none can be', async () => {
-  storeSession({ ...session, userEmail: '' })
-  expect(await apiFetch({ url: `${origin}/403`, method: 'GET', headers: {}, body: 'x' })).toMatchObject({ ok: false, status: 403 })
-  await apiFetch({ url: `${origin}/200`, method: 'POST', headers: {}, body: '' })
-  expect(received.map(({ method, body }) => [method, body])).toEqual([
-    ['GET', ''],
-    ['POST', '']
-  ])
-  expect(received[0]!.headers).not.toHaveProperty('x-kiroa-user-email')
-  expect(getSession()).toBeDefined()
-})
+it.each(['', 'łukasz@acme.test', 'müller@acme.test', 'ann@acme.test\n'])(
+  'leaves out the address %j, and a body where none can be',
+  async (userEmail) => {
+    storeSession({ ...session, userEmail })
+    expect(await apiFetch({ url: `${origin}/403`, method: 'GET', headers: {}, body: 'x' })).toMatchObject({ ok: false, status: 403 })
+    await apiFetch({ url: `${origin}/200`, method: 'POST', headers: {}, body: '' })
+    expect(received.map(({ method, body }) => [method, body])).toEqual([
+      ['GET', ''],
+      ['POST', '']
+    ])
+    expect(received[0]!.headers).not.toHaveProperty('x-kiroa-user-email')
+    expect(getSession()).toBeDefined()
+  }
+)
 
 it.each([
   ['/api/v1/meetings', 400, 'Bad Request', 'invalid_url'],

@@ -5,6 +5,7 @@ import { isNetworkError, isUnsent } from '../errors/classify-network-error.ts'
 import { instrumentedFetch } from '../errors/instrumented-fetch.ts'
 import { messageOf } from '../errors/message-of.ts'
 import { logger } from '../log/logger.ts'
+import { identityHeaders } from '../session/identity-headers.ts'
 import { expireSession } from '../session/sign-out.ts'
 import { getSession } from '../session/stored-session.ts'
 import { hasCredentials, isOnWebApp, ALLOWED_API_HOST } from './url-allow-lists.ts'
@@ -49,7 +50,7 @@ async function send(request: ApiFetchRequest, session: AuthSession): Promise<Api
   const reply = await instrumentedFetch(url, {
     category: 'api',
     method,
-    headers: withIdentity(headers, session),
+    headers: inNameOf(session, headers),
     signal: AbortSignal.timeout(timeoutMs),
     ...(hasBody && { body })
   })
@@ -70,13 +71,11 @@ async function readUpTo({ body }: Response, maxBytes: number): Promise<string | 
   return new TextDecoder().decode(Buffer.concat(chunks))
 }
 
-function withIdentity(pageHeaders: Record<string, string>, { token, userId, orgId, userEmail }: AuthSession): Headers {
+/** The page's own headers, in which a name can be written in any case, give way. */
+function inNameOf(session: AuthSession, pageHeaders: Record<string, string>): Headers {
   const headers = new Headers(pageHeaders)
-  headers.set('Authorization', `Bearer ${token}`)
-  headers.set('x-client-type', 'desktop')
-  headers.set('x-kiroa-user-id', userId)
-  headers.set('x-kiroa-org-id', orgId)
-  if (userEmail) headers.set('x-kiroa-user-email', userEmail)
+  const own = { 'x-client-type': 'desktop', ...identityHeaders(session) }
+  for (const [name, value] of Object.entries(own)) headers.set(name, value)
   return headers
 }
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { completeRecording, getRecording, isRecordingUploadEnabled } from './meeting-recordings-api.ts'
 
-const session = { token: 't1', userId: 'ann', orgId: 'acme' }
+const session = { token: 't1', userId: 'ann', orgId: 'acme', userEmail: '' }
 const answer = (status: number, body = '{}') => vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(body, { status }))
 afterEach(() => vi.restoreAllMocks())
 

@@ -2,7 +2,6 @@ import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { answerMainWindow } from '../../core/channels/page-calls.ts'
 import { sendToPage } from '../../core/channels/send-to-page.ts'
 import { getMainWindow } from '../../core/main-window/current-main-window.ts'
-import type { ApiSession } from '../../core/session/fetch-desktop-api.ts'
 import { getSession } from '../../core/session/stored-session.ts'
 import { getUploadableMeetingMediaRecording, setMeetingMediaUploadCheck } from '../recordings/recording-use.ts'
 import { fileSystem } from './file-system.ts'
@@ -25,7 +24,7 @@ export function registerMeetingVideoUploadHandlers(): void {
   const uploader = new MeetingVideoUploader({
     api: { createRecording, getRecording, createPartUploadUrl, completeRecording },
     fileSystem,
-    getSession: currentSession,
+    getSession,
     putPart,
     emit: (sessionId, state) => sendToPage(getMainWindow(), IPC_CHANNELS.MEETING_VIDEO_UPLOAD_EVENT, { sessionId, state }),
     onFailure: (error) => log.warn('Meeting video upload failed', describeFailure(error))
@@ -33,7 +32,7 @@ export function registerMeetingVideoUploadHandlers(): void {
   setMeetingMediaUploadCheck((sessionId) => uploader.isUploading(sessionId))
 
   answerMainWindow(IPC_CHANNELS.MEETING_VIDEO_UPLOAD_IS_AVAILABLE, async () => {
-    const session = currentSession()
+    const session = getSession()
     return session !== undefined && (await isRecordingUploadEnabled(session))
   })
   answerMainWindow(IPC_CHANNELS.MEETING_VIDEO_UPLOAD_GET_STATE, async (sessionId) => {
@@ -46,11 +45,6 @@ export function registerMeetingVideoUploadHandlers(): void {
     return uploader.start(recording)
   })
   answerMainWindow(IPC_CHANNELS.MEETING_VIDEO_UPLOAD_PAUSE, (sessionId) => uploader.pause(checked(sessionId)))
-}
-
-function currentSession(): ApiSession | undefined {
-  const session = getSession()
-  return session && { token: session.token, userId: session.userId, orgId: session.orgId }
 }
 
 function checked(sessionId: unknown): string {
