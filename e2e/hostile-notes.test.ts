@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { encodeStateAsUpdate } from 'yjs'
 import type { NoteContent } from '#packages/editor/schema/index.ts'
 import type { EditorPage } from './support/editor-page.ts'
 import { setUpEditorTests } from './support/editor-tests.ts'
@@ -57,6 +58,20 @@ it('cuts off a formula that reaches out of the note', async () => {
     return [8, 20].map((above) => editor.contains(document.elementFromPoint(left + 100, top - above)))
   })
   expect(isCovered).toEqual([true, false])
+})
+
+it.each<[string, Strange]>([
+  ['a column without end', ['table', {}, ['tableRow', {}, cellOf({ colwidth: [-1] })]]],
+  ['a source that is no number', ['paragraph', {}, 'Words', ['citationRef', { citationNumber: { toString: 1 } }]]]
+])('takes no words from either of two people: %s', async (_, block) => {
+  const note = await open('Plan', { withBen: true })
+  await note.edit((ydoc) => writeStrangeNote(ydoc, [block]))
+  const stored = encodeStateAsUpdate(await note.stored())
+  for (const editor of [note.ada, note.ben]) {
+    await editor.getByText('Words').click()
+    await note.type('x{Backspace}{Backspace}')
+  }
+  expect(encodeStateAsUpdate(await note.stored())).toEqual(stored)
 })
 
 describe('a note that would hold the window up', () => {

@@ -1,5 +1,5 @@
 import type { JSONContent } from '@tiptap/core'
-import type { NodeType, Schema } from '@tiptap/pm/model'
+import type { MarkType, NodeType, Schema } from '@tiptap/pm/model'
 import { XmlElement, XmlText, type XmlFragment } from 'yjs'
 
 /** A mark that may overlap itself is stored under its name and a hash. */
@@ -15,43 +15,63 @@ function canHold(parent: NodeType, child: NodeType): boolean {
   return false
 }
 
+/** What can be drawn as text, on its own or in a list. Others may store whole objects, on which a browser fails. */
+const isPlain = (value: unknown) => [value].flat().every((one) => one == null || ['string', 'number', 'boolean'].includes(typeof one))
+
+/** Whether such a node or mark can be built from these attributes, and shown. */
+function takes(type: NodeType | MarkType, attributes: object): boolean {
+  try {
+    return Object.values(type.create(attributes).attrs).every(isPlain)
+  } catch {
+    return false
+  }
+}
+
 /**
- * Whether a shared note holds a node or a mark that the schema lacks, or never allows where it stands. An editor bound to it would
- * delete these for everybody, with the block around them. Children that are only missing or out of order do not count: two people
- * who edit at once can leave those.
+ * Whether a shared note holds a node or a mark that the schema lacks, cannot build, or never allows where it stands. An editor bound
+ * to it would delete these for everybody, with the block around them. Children that are only missing or out of order do not count:
+ * two people who edit at once can leave those.
  */
 export function hasForeignContent(parent: XmlFragment, schema: Schema, parentType = schema.topNodeType): boolean {
-  const isForeignMark = (name: string) => {
+  const isForeignMark = ([name, attributes]: [string, object]) => {
     const type = schema.marks[markNameOf(name)]
-    return !type || !parentType.allowsMarkType(type)
+    return !type || !parentType.allowsMarkType(type) || !takes(type, attributes)
   }
 
   return parent.toArray().some((child) => {
     if (child instanceof XmlElement) {
       const type = schema.nodes[child.nodeName]
-      return !type || !canHold(parentType, type) || hasForeignContent(child, schema, type)
+      return !type || !canHold(parentType, type) || !takes(type, child.getAttributes()) || hasForeignContent(child, schema, type)
     }
     if (!(child instanceof XmlText)) return true
     const runs: { insert: unknown; attributes?: object }[] = child.toDelta()
     return runs.some(
       ({ insert, attributes = {} }) =>
-        typeof insert !== 'string' || !parentType.inlineContent || Object.keys(attributes).some(isForeignMark)
+        typeof insert !== 'string' || !parentType.inlineContent || Object.entries(attributes).some(isForeignMark)
     )
   })
 }
 
-/** A note that the schema can show: foreign marks are dropped, and foreign nodes give way to what they hold. */
+/** The same node or mark, without the attributes that its type does not take. */
+function withKnownAttributes<Part extends { attrs?: Record<string, unknown> }>(part: Part, type: NodeType | MarkType): Part {
+  const known = Object.entries(part.attrs ?? {}).filter(([name, value]) => takes(type, { [name]: value }))
+  return { ...part, attrs: Object.fromEntries(known) }
+}
+
+/** A note that the schema can show: foreign marks and attributes are dropped, and foreign nodes give way to what they hold. */
 export function keepKnownContent(note: JSONContent, schema: Schema): JSONContent {
   const isInline = (node: JSONContent) => schema.nodes[node.type ?? '']?.isInline
 
   function keep(node: JSONContent, standsInText: boolean): JSONContent[] {
-    const type = schema.nodes[node.type ?? '']
+    const type = node.type === 'text' && typeof node.text !== 'string' ? undefined : schema.nodes[node.type ?? '']
     const content = node.content?.flatMap((child) => keep(child, type?.inlineContent ?? standsInText))
     if (!type) return !standsInText && content?.some(isInline) ? [{ type: 'paragraph', content }] : (content ?? [])
-    if (type.isText && typeof node.text !== 'string') return []
 
-    const marks = node.marks?.filter((mark) => mark.type in schema.marks)
-    return [{ ...node, ...(content && { content }), ...(marks && { marks }) }]
+    const marks = node.marks?.flatMap((mark) => {
+      const markType = schema.marks[mark.type]
+      return markType ? [withKnownAttributes(mark, markType)] : []
+    })
+    return [{ ...withKnownAttributes(node, type), ...(content && { content }), ...(marks && { marks }) }]
   }
 
   return { type: 'doc', content: note.content?.flatMap((block) => keep(block, false)) ?? [] }

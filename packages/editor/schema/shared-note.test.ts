@@ -1,6 +1,8 @@
 // @vitest-environment node
+import { getSchema } from '@tiptap/core'
 import { describe, expect, it } from 'vitest'
 import * as Y from 'yjs'
+import { hasForeignContent } from './foreign-content.ts'
 import {
   NOTE_FRAGMENT,
   noteContentFromMarkdown,
@@ -9,6 +11,7 @@ import {
   readNoteContent,
   writeNoteContent
 } from './index.ts'
+import { noteSchemaExtensions } from './note-schema.ts'
 
 const summary = `## Next steps
 
@@ -43,6 +46,28 @@ describe('a shared note, without a page', () => {
     expect(() => writeNoteContent(ydoc, { type: 'doc', content: [{ type: 'callout' }] })).toThrow('callout')
     expect(() => writeNoteContent(ydoc, { type: 'doc', content: [{ type: 'text', text: 'loose' }] })).toThrow('Invalid content')
     expect(noteContentToText(readNoteContent(ydoc))).toBe('')
+  })
+
+  it.each<[string, string, unknown]>([
+    ['tableCell', 'colwidth', ['x']],
+    ['tableHeader', 'colwidth', [-1]],
+    ['heading', 'textAlign', { toString: 1 }],
+    ['paragraph', 'id', ['x', { toString: 1 }]],
+    ['link', 'href', { toString: 1 }]
+  ])('is foreign with a %s whose %s is %j, and keeps its words', (name, attribute, value) => {
+    const ydoc = new Y.Doc()
+    writeNoteContent(ydoc, noteContentFromMarkdown('# Budget\n\n| approved |\n| - |\n| today |'))
+    const note = ydoc.getXmlFragment(NOTE_FRAGMENT)
+    const isForeign = () => hasForeignContent(note, getSchema(noteSchemaExtensions))
+    expect(isForeign()).toBe(false)
+
+    const parts = Array.from(note.createTreeWalker(() => true) as Iterable<Y.XmlElement | Y.XmlText>)
+    for (const part of parts) {
+      if (part instanceof Y.XmlElement && part.nodeName === name) part.setAttribute(attribute, value as string)
+      if (part instanceof Y.XmlText && name === 'link') part.format(0, 3, { link: { [attribute]: value } })
+    }
+    expect(isForeign()).toBe(true)
+    expect(noteContentToText(readNoteContent(ydoc))).toBe('Budget\napproved\ntoday')
   })
 
   it('reads the text of another schema and changes nothing', () => {
