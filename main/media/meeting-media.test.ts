@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events'
-import { cpSync, existsSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
@@ -354,6 +354,22 @@ it('stops on a full disk and on one that fails, and keeps what it has', async ()
     expect(await call('get-latest-recording', meetingId)).toMatchObject({ partial: true, videoBytes: video.length })
     expect(existsSync((await call<MeetingMediaPlayback>('export-playback', sessionId)).path)).toBe(true)
   }
+})
+
+it('takes no folder in which others may write: not at the choice, for a new video or for an export', async () => {
+  const folder = join(userData, 'chosen')
+  mkdirSync(folder, { recursive: true })
+  chmodSync(userData, 0o755)
+  const refused = /Other users of this computer can write in .*chosen.* Let only yourself write there/
+  const refusesWhileOpen = async (attempt: () => Promise<unknown>) => {
+    chmodSync(folder, 0o777)
+    await expect(attempt()).rejects.toThrow(refused)
+    chmodSync(folder, 0o700)
+    return await attempt()
+  }
+  expect(await refusesWhileOpen(() => call('choose-output-directory'))).toBe(folder)
+  const { sessionId } = (await refusesWhileOpen(record)) as CaptureStartResult
+  await refusesWhileOpen(() => call('export-playback', sessionId))
 })
 
 it('has room for the sound of four hours, with a line in the journal for every 20 ms', async () => {

@@ -1,5 +1,8 @@
 export type RecordingFormat = 'webm' | 'mp4'
 
+/** In every text that refuses a folder for not being the user's alone. Pages show such a text as it is. */
+export const OTHERS_COULD_CHANGE_VIDEO = 'could take or replace the video'
+
 /** A video recording of a meeting on this computer. */
 export interface RecordingIndexEntry {
   root: string

@@ -7,7 +7,9 @@ import { accountRecordings, ensureRecordingIndexLoaded } from '../recordings/acc
 import { recordingDirectory } from '../recordings/recording-folders.ts'
 import { createMeetingAudioStore } from '../session/audio-store.ts'
 import { createCaptureStore, MEETING_DESKTOP_MAX_BYTES } from '../session/capture-store.ts'
+import { makeFolder } from '../session/disk.ts'
 import { monotonicNs } from '../session/monotonic-clock.ts'
+import { requirePrivateFolder } from '../session/private-folder.ts'
 import {
   assertScreenPermissionNotDenied,
   enumerateSources,
@@ -35,11 +37,12 @@ export function startCapture(owner: AppWindow, options: CaptureStartOptions): Pr
     const kind = sourceKind(sourceId)!
     const reusedSourceList = sourceIsMonitored(sourceId) && sourcesAreFresh(kind)
     await (reusedSourceList ? assertScreenPermissionNotDenied() : enumerateSources({ kinds: [kind] }))
+    const directory = await prepareFolder(meetingId)
     requireIdle()
     requireAllowedSource(sourceId)
 
     const startedAt = performance.now()
-    const capture = (captureState.capture = createCapture(owner, options))
+    const capture = (captureState.capture = createCapture(owner, options, directory))
     grantDisplay(capture)
     try {
       await setUp(capture, includeAudio)
@@ -66,24 +69,33 @@ function requireIdle(): void {
   if (unfinishedCapture()) throw new Error('capture already active')
 }
 
-function createCapture(owner: AppWindow, { sourceId, meetingId, format = 'webm' }: CaptureStartOptions): ActiveCapture {
-  const [recordingId, createdAt] = [randomUUID(), new Date().toISOString()]
-  const sessionId = `${createdAt.replace(/[:.]/g, '-')}_${recordingId}`
+/** Only what exists already can be judged: another user could make the folder in between. */
+async function prepareFolder(meetingId: string | undefined): Promise<string> {
+  let directory
   try {
-    const store = createCaptureStore({ directory: recordingDirectory(meetingId), sessionId, format, maxBytes: MEETING_DESKTOP_MAX_BYTES })
-    const identity = { root: store.root, sessionId, recordingId, createdAt, format, meetingId }
-    return {
-      identity,
-      identityEpoch: mediaState.identityEpoch,
-      account: accountRecordings(),
-      sourceId,
-      owner,
-      store,
-      cleanups: [],
-      suspended: false
-    }
+    directory = recordingDirectory(meetingId)
+    await makeFolder(directory)
   } catch (cause) {
     throw new Error('Could not create capture output', { cause })
+  }
+  await requirePrivateFolder(directory)
+  return directory
+}
+
+function createCapture(owner: AppWindow, { sourceId, meetingId, format = 'webm' }: CaptureStartOptions, directory: string): ActiveCapture {
+  const [recordingId, createdAt] = [randomUUID(), new Date().toISOString()]
+  const sessionId = `${createdAt.replace(/[:.]/g, '-')}_${recordingId}`
+  const store = createCaptureStore({ directory, sessionId, format, maxBytes: MEETING_DESKTOP_MAX_BYTES })
+  const identity = { root: store.root, sessionId, recordingId, createdAt, format, meetingId }
+  return {
+    identity,
+    identityEpoch: mediaState.identityEpoch,
+    account: accountRecordings(),
+    sourceId,
+    owner,
+    store,
+    cleanups: [],
+    suspended: false
   }
 }
 

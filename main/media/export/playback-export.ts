@@ -1,6 +1,7 @@
 import { isAbsolute } from 'node:path'
 import { errorCode } from '../session/disk.ts'
 import { shareWork } from '../share-work.ts'
+import { requirePrivateFolder } from '../session/private-folder.ts'
 import { readSession } from '../session/session-folder.ts'
 import { exportError, FOLDER_UNUSABLE, NO_ROOM } from './export-error.ts'
 import { ExportRun, type ExportResult, type ExportSettings } from './export-run.ts'
@@ -41,6 +42,7 @@ export async function abandonExports(): Promise<void> {
 async function exportSession(root: string, settings: ExportSettings): Promise<ExportResult> {
   const manifest = await readSession(root)
   if (!manifest) throw exportError('session.json is missing or invalid')
+  await requirePrivateFolder(root)
   if (!manifest.rawPruned) return await new ExportRun(root, await validateCapture(root, manifest), settings).run()
 
   const [path] = (await completedPlaybackFiles(root, manifest)) ?? []

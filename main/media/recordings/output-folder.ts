@@ -3,6 +3,7 @@ import { showFolderDialog } from '#native/shell/folder-dialog.ts'
 import { openUrl } from '#native/shell/open-url.ts'
 import { mediaState } from '../media-state.ts'
 import { makeFolder } from '../session/disk.ts'
+import { requirePrivateFolder } from '../session/private-folder.ts'
 import { ensureRecordingIndexLoaded } from './account-recordings.ts'
 import { recordingDirectory } from './recording-folders.ts'
 
@@ -13,8 +14,11 @@ export async function chooseOutputDirectory(): Promise<string | null> {
       throw new Error('Could not choose an output directory', { cause })
     }
   )
-  if (chosen) mediaState.outputDirectory = chosen
-  return chosen ?? null
+  if (!chosen) return null
+  await makeFolder(chosen)
+  await requirePrivateFolder(chosen)
+  mediaState.outputDirectory = chosen
+  return chosen
 }
 
 /** Opens a recording's folder in the file manager, or the one for all of them. */

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { OTHERS_COULD_CHANGE_VIDEO } from '#shared/media/meeting-recording.ts'
 import { presentMeetingMediaError } from './present-meeting-media-error.ts'
 import { isMeetingMediaPlaybackUnrecoverable, presentMeetingMediaPlaybackError } from './present-meeting-media-playback-error.ts'
 import { unwrapBridgeErrorMessage } from './unwrap-bridge-error-message.ts'
@@ -18,6 +19,7 @@ it.each([
   [new Error('The selected WEBM recording format is not supported.'), 'The selected WEBM', false],
   ['The selected WEBM recording format is not supported.', 'could not start', false],
   [fromMain('Could not initialize capture output'), 'cannot be saved', false],
+  [fromMain(`Others ${OTHERS_COULD_CHANGE_VIDEO}. Choose another folder.`), 'Others could take', false],
   [undefined, 'could not start', false]
 ])('presents the capture failure %s', (failure, text, canRequestScreenPermission) => {
   vi.stubGlobal('desktopBridge', { platform: 'darwin' })
@@ -30,6 +32,7 @@ it.each([
   ['Playback processing component is unavailable; reinstall Kiroa Desktop and try again', 'Restart Kiroa Desktop', false],
   ["Cannot export playback: the recording's folder could not be used (EIO)", 'connect that disk', false],
   ['FFmpeg playback export failed: Error writing trailer: No space left on device', 'not enough free space', false],
+  [`Others ${OTHERS_COULD_CHANGE_VIDEO}. Choose another folder.`, 'Others could take', false],
   ['Cannot export playback: no audio frames', 'has no audio track', false],
   ['Invalid data found when processing input', 'could not be read', false],
   ['Playback belongs to a different meeting.', 'Playback could not be prepared.', false]

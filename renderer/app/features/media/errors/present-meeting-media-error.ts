@@ -1,5 +1,6 @@
 import { translate } from '#packages/i18n/index.ts'
 import { LISTING_FAILED, PERMISSION_TIMEOUT } from '#shared/media/capture-source.ts'
+import { OTHERS_COULD_CHANGE_VIDEO } from '#shared/media/meeting-recording.ts'
 import { unwrapBridgeErrorMessage } from './unwrap-bridge-error-message.ts'
 
 interface CaptureErrorPresentation {
@@ -50,7 +51,9 @@ function otherMessageFor(name: string, failure: unknown): string {
   if (name === 'AbortError')
     return translate('desktop:windowCapture.cancelled', 'Screen recording was cancelled. Choose a source to try again.')
   if (failure instanceof Error && /usable video dimensions|recording format is not supported/i.test(failure.message)) return failure.message
-  if (/Could not (create|initialize) capture output/.test(unwrapBridgeErrorMessage(failure)))
+  const said = unwrapBridgeErrorMessage(failure)
+  if (said.includes(OTHERS_COULD_CHANGE_VIDEO)) return said
+  if (/Could not (create|initialize) capture output/.test(said))
     return translate(
       'desktop:windowCapture.cannotWrite',
       'The video cannot be saved. Check that the disk is connected and has more than 1 GB free.'

@@ -1,9 +1,12 @@
 import { translate } from '#packages/i18n/index.ts'
+import { OTHERS_COULD_CHANGE_VIDEO } from '#shared/media/meeting-recording.ts'
 import { unwrapBridgeErrorMessage } from './unwrap-bridge-error-message.ts'
 
 /** What the user reads of a recording that could not be made playable. */
 export function presentMeetingMediaPlaybackError(failure: unknown): string {
-  const text = unwrapBridgeErrorMessage(failure).toLowerCase()
+  const said = unwrapBridgeErrorMessage(failure)
+  if (said.includes(OTHERS_COULD_CHANGE_VIDEO)) return said
+  const text = said.toLowerCase()
   if (text.includes('nothing was captured'))
     return translate(
       'desktop:meetingMediaPreview.nothingCaptured',
