@@ -20,7 +20,8 @@ export async function openUrl(address: string): Promise<void> {
   opened.catch((error: unknown) => app.emit('problem', 'An address could not be opened', error))
 }
 
-async function open({ href, protocol }: URL): Promise<void> {
+async function open(url: URL): Promise<void> {
+  const { href, protocol } = url.protocol === 'mailto:' ? withoutAttachments(url) : url
   try {
     await start(...systemOpener(href))
   } catch (error) {
@@ -36,6 +37,15 @@ async function start(program: string, args: string[]): Promise<void> {
   child.unref()
   const failure = await Promise.race([ended, delay(STARTED_AFTER_MS, undefined, { ref: false })])
   if (failure) throw new Error(`${program} could not open the address (${failure})`)
+}
+
+/** A mail program may attach any file that a link names, and take the fields apart at signs that belong to their text. */
+function withoutAttachments(mailLink: URL): URL {
+  const fields = (mailLink.search + mailLink.hash).slice(1).split('&')
+  const harmless = fields.filter((field) => /^(to|cc|bcc|subject|body)=/i.test(field))
+  mailLink.hash = ''
+  mailLink.search = harmless.join('&').replaceAll('?', '%3F')
+  return mailLink
 }
 
 function systemOpener(url: string): [program: string, args: string[]] {

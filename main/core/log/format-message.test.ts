@@ -26,5 +26,8 @@ it('writes one redacted line, whatever the message holds', () => {
   expect(line({ service: 'Auth', tries: 2, who: 'ann@acme.com' })).toBe(
     '2026-03-01T09:30:00.005Z INFO  [Auth] ready {"tries":2,"who":"[email]"}\n'
   )
+  expect(line({ reason: '\x9b2J' }, 'closed: \x1b]0;title\x07\r\tgone')).toBe(
+    '2026-03-01T09:30:00.005Z INFO  closed: \\x1b]0;title\\x07\\x0d\tgone {"reason":"\\x9b2J"}\n'
+  )
   expect(line({ service: 'Auth', cycle }, 'a\r\nb\n+49 170 1234567')).toBe('2026-03-01T09:30:00.005Z INFO  [Auth] a\\nb\\n[phone]\n')
 })

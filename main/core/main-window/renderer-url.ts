@@ -1,4 +1,4 @@
-const LOOPBACK_HOSTNAMES = ['localhost', '127.0.0.1', '[::1]', '::1']
+import { isThisComputer } from '../shell/url-allow-lists.ts'
 
 /** Decides whether a page may come from a development server instead of from the app's own files. */
 export function resolveRendererUrlOverride(candidate: string | undefined, isPackaged: boolean): { url?: string; warning?: string } {
@@ -8,6 +8,6 @@ export function resolveRendererUrlOverride(candidate: string | undefined, isPack
   if (!URL.canParse(candidate)) return refuse('invalid renderer URL override')
   const { protocol, hostname } = new URL(candidate)
   if (protocol !== 'http:') return refuse('non-http renderer URL override')
-  if (!LOOPBACK_HOSTNAMES.includes(hostname.toLowerCase())) return refuse('non-loopback renderer URL override')
+  if (!isThisComputer(hostname)) return refuse('non-loopback renderer URL override')
   return { url: candidate }
 }

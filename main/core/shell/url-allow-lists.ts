@@ -51,6 +51,11 @@ export function isExternalUrlAllowed(address: string): boolean {
   return ALLOWED_EXTERNAL_DOMAINS.some((domain) => url.hostname === domain || url.hostname.endsWith(`.${domain}`))
 }
 
+/** Whether a URL's host is this computer, so that what is sent to it unencrypted passes no network. */
+export function isThisComputer(hostname: string): boolean {
+  return ['localhost', '127.0.0.1', '[::1]'].includes(hostname)
+}
+
 /** Whether this is a plain web address, which the user's browser may open. */
 export function isBrowserUrlAllowed(address: string): boolean {
   return URL.canParse(address) && ['http:', 'https:'].includes(new URL(address).protocol) && !hasCredentials(address)

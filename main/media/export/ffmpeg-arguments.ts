@@ -62,7 +62,8 @@ export function playbackArguments({ format, segments, audio, stitch, keepsAllSou
   const audioCodec = format === 'mp4' ? ['-c:a', 'aac', '-b:a', String(PLAYBACK_MIX_AAC_BITRATE)] : ['-c:a', 'libopus']
   return [
     ...HEAD,
-    ...inputs([...videos.map(({ path }) => path), ...(audio?.paths ?? [])]),
+    ...videos.flatMap(({ path }) => input(format, path)),
+    ...(audio?.paths ?? []).flatMap((path) => input('wav', path)),
     ...graphs.flatMap((graph) => ['-filter_complex', graph]),
     ...(hasVideo ? ['-map', stitch ? '[video]' : '0:v:0'] : []),
     ...(audioMap ? ['-map', audioMap] : []),
@@ -78,9 +79,10 @@ export function playbackArguments({ format, segments, audio, stitch, keepsAllSou
 export function sourceTrackArguments(audio: AudioInputs, outputs: readonly string[]): string[] {
   const encoding = ['-c:a', 'aac', '-b:a', String(PLAYBACK_SOURCE_TRACK_BITRATE), '-ac', '1', ...FAST_START, '-f', 'mp4']
   const tracks = SOURCE_TRACK_ROLES.flatMap(({ name }, index) => ['-map', `[${name}]`, ...encoding, '-y', outputs[index]!])
-  return [...HEAD, ...inputs(audio.paths), '-filter_complex', sourceTrackGraph(audio), ...tracks]
+  return [...HEAD, ...audio.paths.flatMap((path) => input('wav', path)), '-filter_complex', sourceTrackGraph(audio), ...tracks]
 }
 
-function inputs(paths: readonly string[]): string[] {
-  return paths.flatMap((path) => ['-i', path])
+/** Left to guess the format, FFmpeg would take a file for a list, and put what that names into the video. */
+function input(format: RecordingFormat | 'wav', path: string): string[] {
+  return ['-f', format, '-i', path]
 }

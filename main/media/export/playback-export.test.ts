@@ -109,7 +109,7 @@ it.each<[string, Played, { picture: number; flashAt: number }, string?]>([
 
 it('keeps all the sound and all raw files where a stitch fails and only the first segment is played', async () => {
   const root = await record(RELOADED)
-  const { path } = await exportMeetingPlayback(root, ffmpegThat('*libx264*', 'echo "no $7" >&2; exit 1'))
+  const { path } = await exportMeetingPlayback(root, ffmpegThat('*libx264*', 'echo "no $9" >&2; exit 1'))
   expect(await watch(path)).toMatchObject({ sound: about(5), toneAt: about(4) })
   expect((await readSession(root))!.playbackExport!.video).toEqual({
     mode: 'copy',
@@ -118,6 +118,13 @@ it('keeps all the sound and all raw files where a stitch fails and only the firs
     fallbackReason: 'FFmpeg playback export failed: no <recording>/raw/capture.mp4'
   })
   expect(await pruneRawCapture(root)).toEqual({ pruned: false, reason: 'segments-left-out' })
+})
+
+it('never takes a file for a list of others', async () => {
+  const root = await record({ sound: [] })
+  writeFileSync(join(root, 'raw/private.mp4'), readFileSync(join(root, 'raw/capture.mp4')))
+  writeFileSync(join(root, 'raw/capture.mp4'), 'ffconcat version 1.0\nfile private.mp4\n')
+  await expect(exportMeetingPlayback(root)).rejects.toThrow('Invalid data')
 })
 
 it.each<[string, string, Played]>([

@@ -21,6 +21,15 @@ it('sends the body with the given headers and none of its own, and follows no re
   expect(await status).toBe(307)
 })
 
+it('sends nothing unencrypted over a network', async () => {
+  const elsewhere = url.replace('127.0.0.1', '127.0.0.2')
+  const request = vi.fn()
+  server.once('request', request)
+  await expect(putPart(elsewhere, {}, Buffer.from('bytes'), new AbortController().signal)).rejects.toThrow('Protocol "http:" not supported')
+  server.off('request', request)
+  expect(request).not.toHaveBeenCalled()
+})
+
 it.each(['a pause', 'five minutes'])('gives a stalled transfer up after %s', async (cause) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const cancellation = new AbortController()

@@ -1,0 +1,22 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, it, vi } from 'vitest'
+import { openUrl } from './open-url.ts'
+
+/** In place of the program that opens links, one that notes them. */
+const folder = mkdtempSync(join(tmpdir(), 'open-url-'))
+writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\nprintf %s "$1" > ${folder}/opened\n`, { mode: 0o755 })
+vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
+afterAll(() => rmSync(folder, { recursive: true }))
+
+it.each([
+  ['mailto:ann@acme.test?subject=Price%20%26%20terms&body=Hello+you%3F&cc=ben@acme.test'],
+  ['mailto:ann@acme.test?attach=/etc/passwd&subject=Hi&%61ttach=/etc/passwd&attachment=x', 'mailto:ann@acme.test?subject=Hi'],
+  ['mailto:ann@acme.test?body=x&amp;attach=/etc/passwd?attach=/etc/passwd', 'mailto:ann@acme.test?body=x'],
+  ['mailto:ann@acme.test?subject=No?attach=#5&attach=/etc/passwd', 'mailto:ann@acme.test?subject=No%3Fattach=%235'],
+  ['https://acme.test/?attach=1&b=?']
+])('opens %s', async (address, opened = address) => {
+  await openUrl(address)
+  expect(readFileSync(join(folder, 'opened'), 'utf8')).toBe(opened)
+})
