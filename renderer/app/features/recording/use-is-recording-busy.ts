@@ -14,7 +14,7 @@ export function useIsRecordingBusy(): boolean {
   const isRunning = useRecordingStore(isNativeCaptureActive)
   const isFinishing = useRecordingWorkStore(
     ({ endings, unsavedFinals }) =>
-      endings.length > 0 || [...unsavedFinals.values()].some(({ final, isRefused }) => !isRefused || !final.origin.isOnDisk)
+      endings.length > 0 || [...unsavedFinals.values()].some(({ final, failure }) => failure !== 'refused' || !final.origin.isOnDisk)
   )
   return isWaiting || isStarting || isRunning || isFinishing
 }

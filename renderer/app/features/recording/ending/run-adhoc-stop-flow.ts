@@ -2,6 +2,7 @@ import { liveInsightAgentCapture } from '../capture-reports/live-insight-agent-c
 import { apiErrorTypeOf, endLocalSession } from '../local-sessions.ts'
 import { stopNativeRecording } from '../native-recording.ts'
 import { drainFinalPersistence } from '../saving/unsaved-speech.ts'
+import { useRecordingStore } from '../state/recording-store.ts'
 import { runAsEnding } from '../state/recording-work-store.ts'
 
 interface StopFlow {
@@ -14,9 +15,11 @@ interface StopFlow {
 /** Stops the recording, saves its last words and ends its session. The meeting can be resumed. It fails only when the recording goes on. */
 export function runAdhocStopFlow({ meetingId, sessionId, onStopped, onSessionNotFound }: StopFlow): Promise<void> {
   return runAsEnding(async () => {
+    // What earlier recordings of the meeting have left keeps nobody waiting.
+    const { currentWindowId } = useRecordingStore.getState()
     // The meeting can be recorded again while the last words are still being saved.
     await runAsEnding(stopNativeRecording, meetingId)
-    await drainFinalPersistence(meetingId)
+    await drainFinalPersistence(meetingId, currentWindowId)
     if (meetingId && sessionId) liveInsightAgentCapture.pause({ meetingId, sessionId })
     try {
       if (sessionId) await endLocalSession(sessionId)

@@ -5,7 +5,7 @@ import { wait } from '../../../base/time/wait.ts'
 import { withTimeout } from '../../../base/time/with-timeout.ts'
 import { recordingFinalSequence } from '../capture-reports/final-sequence.ts'
 import { successorOf } from '../local-sessions.ts'
-import type { RecordedFinal } from '../state/recording-work-store.ts'
+import { hasFailedBefore, type RecordedFinal, type SaveFailure } from '../state/recording-work-store.ts'
 import { finalPersistenceDrain } from './final-persistence-drain.ts'
 import type { FinalPersistenceGate } from './final-persistence-gate.ts'
 import type { SerialAttachQueue } from './serial-attach-queue.ts'
@@ -18,7 +18,7 @@ const ATTACH_LIMIT_MS = 10_000
 const PASSING_REFUSALS = [401, 408, 425, 429]
 
 /** After "refused" and "dropped" the main process still has the final. After the others it has been told to let go of it. */
-export type SaveOutcome = 'attached' | 'duplicate' | 'refused' | 'dropped'
+export type SaveOutcome = 'attached' | 'duplicate' | SaveFailure
 
 interface FinalSave {
   final: RecordedFinal
@@ -46,6 +46,7 @@ export function persistFinalSegment(save: FinalSave): void {
   }
   if (claim !== 'claimed') return
   finalPersistenceDrain.track(
+    final.origin,
     queue.runExclusively(async () => {
       const outcome = save.isHopeless() ? 'refused' : await attachWithRetries(save)
       if (outcome === 'attached') acknowledge(final)
@@ -61,7 +62,9 @@ function rangeIn({ segment, window, origin }: RecordedFinal): FinalRange {
   return window ? rangeOf(window, segment) : { ...origin.receipt, startMs: 0, endMs: 0 }
 }
 
-async function attachWithRetries(save: FinalSave): Promise<Exclude<SaveOutcome, 'duplicate'>> {
+async function attachWithRetries(save: FinalSave): Promise<'attached' | SaveFailure> {
+  // What was given up is asked for every minute, and what is being said must not wait for it each time.
+  const maxRetries = hasFailedBefore(save.final.origin) ? 0 : MAX_ATTACH_RETRIES
   let retries = 0
   let isReplaced = false
   try {
@@ -76,7 +79,7 @@ async function attachWithRetries(save: FinalSave): Promise<Exclude<SaveOutcome, 
         console.warn('[persistFinalSegment] The backend refused a final:', error)
         return 'refused'
       }
-      if (retries === MAX_ATTACH_RETRIES) {
+      if (retries === maxRetries) {
         console.warn('[persistFinalSegment] Dropping adhoc transcript after retries:', error)
         break
       }

@@ -64,6 +64,32 @@ it.each([
   expect(transcriptionDiagnostics.telemetrySafeSummary()).toMatchObject({ enqueued: 2, attached: 2, backlog: 0 })
 })
 
+it('has neither live sentences nor a stop wait for those that the backend never takes', async () => {
+  await app.openPage()
+  const attach = app.backend.attach.getMockImplementation()!
+  app.backend.attach.mockImplementation((body) => (body.text.startsWith('Bad') ? answer(500, {}) : attach(body)))
+  const left = { windowId: 'earlier', meetingId: 'm1', sessionId: 'crashed', isAbandoned: true }
+  for (let count = 0; count < 15; count++) app.say(`Bad ${count}`, left)
+  const sessionId = app.record()
+  app.say('One')
+  await pass(100)
+  expect(saved()).toEqual(['1 One'])
+
+  // In its own recording such a sentence holds up the next ones only while it is new.
+  app.say('Bad, too')
+  await pass(6100)
+  for (let minute = 0; minute < 3; minute++) {
+    app.say('More')
+    await pass(100)
+    expect(saved()).toHaveLength(minute + 2)
+    await pass(59_900)
+  }
+  void runAdhocStopFlow({ meetingId: 'm1', sessionId, onStopped: () => app.done.push('stopped') })
+  await pass(100)
+  expect(app.done.slice(-2)).toEqual(['end', 'stopped'])
+  expect(app.outbox).toHaveLength(16)
+})
+
 it('leaves it to the notice of an interrupted recording to say that the connection is down', async () => {
   await app.openPage()
   app.record()

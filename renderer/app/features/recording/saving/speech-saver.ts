@@ -5,14 +5,20 @@ import { refreshMeetingTranscripts } from '../../meeting-records/use-meeting-tra
 import { currentSessionOf, findOwnLocalSession, replaceLostSession, startLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
-import { changeUnsavedFinals, runAsEnding, useRecordingWorkStore, type RecordedFinal } from '../state/recording-work-store.ts'
+import {
+  changeUnsavedFinals,
+  runAsEnding,
+  useRecordingWorkStore,
+  type RecordedFinal,
+  type SaveFailure
+} from '../state/recording-work-store.ts'
 import { transcriptionDiagnostics } from '../telemetry/transcription-diagnostics.ts'
 import { finalPersistenceDrain } from './final-persistence-drain.ts'
 import { createFinalPersistenceGate, type FinalPersistenceGate } from './final-persistence-gate.ts'
 import { persistFinalSegment, type SaveOutcome } from './persist-final-segment.ts'
 import { askForUnsavedSpeech } from './unsaved-speech.ts'
 import { showUnsavedSpeech } from './unsaved-speech-notice.tsx'
-import { createSerialAttachQueue } from './serial-attach-queue.ts'
+import { createSerialAttachQueue, type SerialAttachQueue } from './serial-attach-queue.ts'
 
 const ASK_AGAIN_MS = 60_000
 /** When the backend knows neither a recording's session nor its meeting, one question does for all its sentences of a round. */
@@ -21,6 +27,9 @@ const HOPELESS_MS = 5000
 /** How far the saving of one recording has come. */
 interface RecordingSaves {
   gate: FinalPersistenceGate
+  /** Its own, so that its sentences wait for no other recording's. */
+  queue: SerialAttachQueue
+  isRetrying: boolean
   /** The search for a session, when the recording had none. */
   foundSession?: Promise<string>
   /** By the clock that nobody sets. */
@@ -33,14 +42,12 @@ interface RecordingSaves {
  */
 export class SpeechSaver {
   readonly #userId: string
-  readonly #queue = createSerialAttachQueue()
   readonly #leaving = new AbortController()
   readonly #stopWatching: () => void
   /** By window id. */
   readonly #recordings = new Map<string, RecordingSaves>()
   /** By window key: a final that comes again is still one. */
   #counted = { enqueued: new Set<string>(), attached: new Set<string>() }
-  #isRetrying = false
   #hasToldOfDelay = false
   #askTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -50,7 +57,7 @@ export class SpeechSaver {
     // Once sentences are saved or given up, and the others are known to be refused, the next delay is news.
     this.#stopWatching = useRecordingWorkStore.subscribe(({ unsavedFinals }, before) => {
       const hasFewer = unsavedFinals.size < before.unsavedFinals.size
-      if (hasFewer && [...unsavedFinals.values()].every(({ isRefused }) => isRefused)) this.#hasToldOfDelay = false
+      if (hasFewer && [...unsavedFinals.values()].every(({ failure }) => failure === 'refused')) this.#hasToldOfDelay = false
     })
   }
 
@@ -58,16 +65,16 @@ export class SpeechSaver {
     const { windowId, meetingId, sessionId } = final.origin
     // Without either there is no place for it.
     if (sessionId === null && meetingId === null) return
-    const recording = this.#recordings.get(windowId) ?? { gate: createFinalPersistenceGate(), hopelessUntil: 0 }
+    const recording = this.#recordings.get(windowId) ?? newSaves()
     this.#recordings.set(windowId, recording)
     const key = windowKeyOf(final.origin.receipt)
-    changeUnsavedFinals((unsaved) => unsaved.set(key, { final, isRefused: unsaved.get(key)?.isRefused ?? false }))
+    changeUnsavedFinals((unsaved) => unsaved.set(key, { ...unsaved.get(key), final }))
 
     const live = useRecordingStore.getState()
     const isLive = live.currentWindowId === windowId
     const knownSession = sessionId ?? (isLive ? live.sessionId : null)
     if (knownSession) this.#persist(final, recording, knownSession)
-    else if (meetingId && !isLive) finalPersistenceDrain.track(this.#persistWithoutSession(final, recording, meetingId))
+    else if (meetingId && !isLive) finalPersistenceDrain.track(final.origin, this.#persistWithoutSession(final, recording, meetingId))
     else this.#askLater()
   }
 
@@ -88,7 +95,9 @@ export class SpeechSaver {
   publishAttachAndPersistence(): void {
     const [enqueued, attached] = [this.#counted.enqueued.size, this.#counted.attached.size]
     transcriptionDiagnostics.observePersistence({ enqueued, attached, backlog: Math.max(0, enqueued - attached) })
-    transcriptionDiagnostics.observeAttachQueue({ depth: this.#queue.depth(), retrying: this.#isRetrying })
+    const recordings = [...this.#recordings.values()]
+    const depth = recordings.reduce((sum, { queue }) => sum + queue.depth(), 0)
+    transcriptionDiagnostics.observeAttachQueue({ depth, retrying: recordings.some(({ isRetrying }) => isRetrying) })
   }
 
   /** The user has left. What is unsaved comes again when they are back. */
@@ -106,12 +115,12 @@ export class SpeechSaver {
       final,
       sessionId,
       gate: recording.gate,
-      queue: this.#queue,
+      queue: recording.queue,
       signal,
       isHopeless: () => performance.now() < recording.hopelessUntil,
       replaceSession: () => this.#replaceSession(final, recording, currentSessionOf(sessionId)),
       onRetryLadder: (isRetrying) => {
-        this.#isRetrying = isRetrying
+        recording.isRetrying = isRetrying
         this.publishAttachAndPersistence()
       },
       onSettled: (outcome) => {
@@ -150,7 +159,7 @@ export class SpeechSaver {
 
   #settled({ origin }: RecordedFinal, recording: RecordingSaves, sessionId: string, outcome: SaveOutcome): void {
     const key = windowKeyOf(origin.receipt)
-    if (outcome === 'refused' || outcome === 'dropped') return this.#notSaved(key, outcome === 'refused')
+    if (outcome === 'refused' || outcome === 'dropped') return this.#notSaved(key, outcome)
     if (this.#counted.enqueued.has(key)) this.#counted.attached.add(key)
     this.publishAttachAndPersistence()
 
@@ -173,12 +182,12 @@ export class SpeechSaver {
     changeUnsavedFinals((unsaved) => unsaved.delete(key))
   }
 
-  #notSaved(key: string, isRefused: boolean): void {
+  #notSaved(key: string, failure: SaveFailure): void {
     const known = useRecordingWorkStore.getState().unsavedFinals.get(key)
     // Its user has given it up meanwhile.
     if (!known) return
-    changeUnsavedFinals((unsaved) => unsaved.set(key, { ...known, isRefused }))
-    this.#givenUp(!known.isRefused)
+    changeUnsavedFinals((unsaved) => unsaved.set(key, { ...known, failure }))
+    this.#givenUp(known.failure !== 'refused')
   }
 
   /** What the backend refuses again and again is no news, and neither is a delay to whoever is told that the connection is down. */
@@ -194,6 +203,10 @@ export class SpeechSaver {
   #askLater(): void {
     this.#askTimer ??= setTimeout(() => this.askAgain(), ASK_AGAIN_MS)
   }
+}
+
+function newSaves(): RecordingSaves {
+  return { gate: createFinalPersistenceGate(), queue: createSerialAttachQueue(), isRetrying: false, hopelessUntil: 0 }
 }
 
 function unsavedKeysOf(windowId: string): string[] {

@@ -62,8 +62,8 @@ function WaitingSentences({ meetingId, sentences }: { meetingId: string | null; 
   )
 }
 
-function isRefusedForLong({ final, isRefused }: UnsavedFinal): boolean {
-  return isRefused && Date.now() - final.origin.startedAt > LONG_MS
+function isRefusedForLong({ final, failure }: UnsavedFinal): boolean {
+  return failure === 'refused' && Date.now() - final.origin.startedAt > LONG_MS
 }
 
 /** What becomes of them. It promises no more than holds. */
@@ -73,7 +73,7 @@ function prospectOf(unsaved: readonly UnsavedFinal[]): string {
       'desktop:recording.notSavedYet.inMemory',
       'This computer could not store all of it, perhaps because its disk is full. Keep Kiroa open until it is saved.'
     )
-  if (unsaved.some(({ isRefused }) => isRefused))
+  if (unsaved.some(({ failure }) => failure === 'refused'))
     return translate(
       'desktop:recording.notSavedYet.refused',
       'The server does not accept it at the moment. It is safe on this computer, and Kiroa keeps trying.'

@@ -1,3 +1,4 @@
+import type { SpeechOrigin } from '#shared/recording/recording-events.ts'
 import { withTimeout } from '../../../base/time/with-timeout.ts'
 import { changeUnsavedFinals, useRecordingWorkStore } from '../state/recording-work-store.ts'
 import { DEFAULT_DRAIN_STALL_MS, finalPersistenceDrain, type DrainOutcome } from './final-persistence-drain.ts'
@@ -12,26 +13,26 @@ export async function askForUnsavedSpeech(): Promise<void> {
 }
 
 /**
- * Saves what has been said in a meeting, or in all of them, and tries once more what was given up: to be awaited before a
- * session is ended. It waits for as long as the backend takes sentences. What is left after that stays in the main process; it
- * answers "refused" when the backend has said no to all of that.
+ * Saves what has been said in a meeting, in one recording of it, or at all, and tries once more what was given up: to be awaited
+ * before a session is ended. It waits for as long as the backend takes sentences. What is left after that stays in the main
+ * process; it answers "refused" when the backend has said no to all of that.
  */
-export async function drainFinalPersistence(meetingId?: string | null): Promise<DrainOutcome | 'refused'> {
-  const unsaved = () => useRecordingWorkStore.getState().unsavedFinals
-  const unsavedHere = () => [...unsaved().values()].filter(({ final }) => !meetingId || final.origin.meetingId === meetingId)
-  const isSaved = () => unsavedHere().length === 0
-  if (isSaved()) return 'drained'
+export async function drainFinalPersistence(meetingId?: string | null, windowId?: string | null): Promise<DrainOutcome | 'refused'> {
+  const isAwaited = (origin: SpeechOrigin) => (!meetingId || origin.meetingId === meetingId) && (!windowId || origin.windowId === windowId)
+  const unsaved = () => [...useRecordingWorkStore.getState().unsavedFinals].filter(([, { final }]) => isAwaited(final.origin))
+  if (unsaved().length === 0) return 'drained'
 
   let isOver = false
   const attempts = askForUnsavedSpeech()
-    .then(() => finalPersistenceDrain.whenDrained())
+    .then(() => finalPersistenceDrain.whenDrained(isAwaited))
     .catch((error: unknown) => console.warn('[Recording] Failed to ask for unsaved speech:', error))
     .finally(() => (isOver = true))
-  for (let before = [...unsaved().keys()]; ; before = [...unsaved().keys()]) {
+  for (let before = unsaved(); ; before = unsaved()) {
     await withTimeout(attempts, DEFAULT_DRAIN_STALL_MS).catch(() => undefined)
-    if (isSaved()) return 'drained'
-    if (isOver || before.every((key) => unsaved().has(key)))
-      return unsavedHere().every(({ isRefused }) => isRefused) ? 'refused' : 'timed_out'
+    const left = new Map(unsaved())
+    if (left.size === 0) return 'drained'
+    if (isOver || before.every(([key]) => left.has(key)))
+      return [...left.values()].every(({ failure }) => failure === 'refused') ? 'refused' : 'timed_out'
   }
 }
 

@@ -5,10 +5,13 @@ import type { RecordingTranscriptEvent, SpeechOrigin } from '#shared/recording/r
 /** A finished sentence that knows its recording. */
 export type RecordedFinal = RecordingTranscriptEvent & { origin: SpeechOrigin }
 
+/** Why a final was given up for now: the backend has said no to it, and may do so for ever, or has not taken it in time. */
+export type SaveFailure = 'refused' | 'dropped'
+
 export interface UnsavedFinal {
   final: RecordedFinal
-  /** The backend has said no to it, and may do so for ever. */
-  isRefused: boolean
+  /** Of the last try to save it. */
+  failure?: SaveFailure
 }
 
 interface RecordingWork {
@@ -29,6 +32,11 @@ export function useIsBeingStopped(meetingId: string): boolean {
 /** Whether this page has had a final already and could not save it yet. */
 export function isUnsaved({ receipt }: SpeechOrigin): boolean {
   return useRecordingWorkStore.getState().unsavedFinals.has(windowKeyOf(receipt))
+}
+
+/** Whether this page has tried to save a final and given it up. */
+export function hasFailedBefore({ receipt }: SpeechOrigin): boolean {
+  return useRecordingWorkStore.getState().unsavedFinals.get(windowKeyOf(receipt))?.failure !== undefined
 }
 
 export function changeUnsavedFinals(change: (unsaved: Map<string, UnsavedFinal>) => void): void {
