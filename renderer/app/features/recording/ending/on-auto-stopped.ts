@@ -45,7 +45,7 @@ export async function onAutoStopped({ reason, meetingId, meetingTitle, windowId 
   trackRecordingAutoStopped({ reason, mode, meeting_id: meetingId, duration_sec, transcript_segments: recording.transcriptSegments.length })
   console.log('[AutoStop] Received auto-stop event:', { reason, meetingId, meetingTitle, sessionId, mode })
 
-  // Before the live state ends, or the summary that is there would be marked as stale.
+  // Before the live state ends, or the page would offer to write the summary anew.
   const requestedAt = meetingId && !isEndedByBackend ? useSummaryGenerationStore.getState().markRequested(meetingId) : undefined
   if (isShown) endLiveState()
   if (!meetingId) return recording.clearPausedMeeting()

@@ -11,11 +11,14 @@ import { SessionProvider } from '../../../base/session/session-provider.tsx'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
 import { useRecordingIpcListeners } from '../listening/use-recording-ipc-listeners.ts'
+import { DEFAULT_SUMMARY_TEMPLATE_ID } from '../../meeting-records/summary-view.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { useRecordingWorkStore } from '../state/recording-work-store.ts'
 import { useSummaryGenerationStore } from '../summaries/summary-generation-store.ts'
+
+const NOTE = { dca__note__to__meeting: [{ data: { id: 'n1' } }] }
 
 type Reply = ApiFetchResponse | Promise<ApiFetchResponse>
 
@@ -38,6 +41,8 @@ export class FakeRecorder {
   readonly attached: AttachTextBody[] = []
   /** The open session, on whichever meeting. */
   openSession: { session_id: string; user_id: string } | null = null
+  /** When the summary of "m1" was written. */
+  summarizedAt: string | null = null
   readonly #listeners = new Map<string, (event: object) => void>()
   #mirroredSession: string | null = null
   #count = 0
@@ -115,7 +120,9 @@ export class FakeRecorder {
         _process_meeting_completion: complete,
         'meeting-quick-intel': quickIntel,
         '/meetings/m1': rename,
-        '/meetings/_list': () => answer(200, { list_data: [{ data: { id: 'm1', title: 'Demo' } }] }),
+        '/meetings/_list': () => answer(200, { list_data: [{ data: { id: 'm1', title: 'Demo' }, related_records: NOTE }] }),
+        '/views/_list': () =>
+          answer(200, [{ template_id: DEFAULT_SUMMARY_TEMPLATE_ID, content: this.summarizedAt, content_updated_at: this.summarizedAt }]),
         active_local_session: () => answer(200, this.openSession),
         '/transcripts': () => answer(200, { transcript_sentences: this.attached })
       },
