@@ -13,3 +13,8 @@ export interface SessionUser {
   avatar_url?: string | null
   user_organization?: { roles?: string[] | null } | null
 }
+
+/** The user's name; empty when only an e-mail address is known. */
+export function displayNameOf({ display_name, first_name, last_name }: SessionUser): string {
+  return display_name?.trim() || `${first_name ?? ''} ${last_name ?? ''}`.trim()
+}

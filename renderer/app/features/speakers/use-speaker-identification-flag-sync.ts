@@ -3,7 +3,7 @@ import type { SpeakerIdentificationConfig } from '#shared/speakers/speaker-ident
 import { FeatureFlag } from '../../base/feature-flags/feature-flag.ts'
 import { useFeatureFlag, useFeatureFlagPayload } from '../../base/feature-flags/use-feature-flag.ts'
 import { usePushToMain } from '../../base/preferences/use-push-to-main.ts'
-import type { SessionUser } from '../../base/session/desktop-session.ts'
+import { displayNameOf } from '../../base/session/desktop-session.ts'
 import { useCurrentUser } from '../../base/session/session-provider.tsx'
 import { isRecord, parseJson } from '../../base/storage/json.ts'
 
@@ -13,7 +13,7 @@ export function useSpeakerIdentificationFlagSync(): void {
   const readsMeetWindow = useFeatureFlag(FeatureFlag.SPEAKER_IDENTIFICATION_MEET_AX_V_OCT2026) ?? false
   // As a text, so that a payload that comes again unchanged is no change.
   const meetAxJson = payloadObjectJson(useFeatureFlagPayload(FeatureFlag.SPEAKER_IDENTIFICATION_MEET_AX_V_OCT2026))
-  const selfDisplayName = ownNameOf(useCurrentUser())
+  const selfDisplayName = displayNameOf(useCurrentUser()) || undefined
 
   const config = useMemo((): SpeakerIdentificationConfig | undefined => {
     if (enabled === undefined) return undefined
@@ -31,8 +31,4 @@ export function useSpeakerIdentificationFlagSync(): void {
 function payloadObjectJson(payload: unknown): string | undefined {
   const value = typeof payload === 'string' ? parseJson(payload) : payload
   return isRecord(value) ? JSON.stringify(value) : undefined
-}
-
-function ownNameOf({ display_name, first_name, last_name }: SessionUser): string | undefined {
-  return display_name?.trim() || `${first_name ?? ''} ${last_name ?? ''}`.trim() || undefined
 }

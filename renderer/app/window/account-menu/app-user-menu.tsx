@@ -13,7 +13,8 @@ import {
   Spinner
 } from '#packages/ui/index.ts'
 import { detach } from '../../base/error-reporting/detach.ts'
-import { useCurrentUser, type CurrentUser } from '../../base/session/session-provider.tsx'
+import { displayNameOf } from '../../base/session/desktop-session.ts'
+import { useCurrentUser } from '../../base/session/session-provider.tsx'
 import { tellFailedSignOut } from '../../base/session/tell-failed-sign-out.ts'
 import type { SignOut } from '../../base/session/use-auth.ts'
 
@@ -60,11 +61,6 @@ export function AppUserMenu({ onLogout }: { onLogout: SignOut }) {
       </DropdownMenuContent>
     </DropdownMenu>
   )
-}
-
-/** The name to greet the user with; empty when only an e-mail address is known. */
-function displayNameOf({ display_name, first_name, last_name }: CurrentUser): string {
-  return display_name || `${first_name ?? ''} ${last_name ?? ''}`.trim()
 }
 
 function useOrganizationName(organization_id: string): string {

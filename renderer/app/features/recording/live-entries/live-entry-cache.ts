@@ -3,28 +3,17 @@ import type { LiveTranscriptEntry } from '#shared/windows/live-transcript.ts'
 import { LiveEntryList } from './live-entry-list.ts'
 
 const MAX_MEETINGS = 20
-const MICROPHONE_TRACK = 0
 const NO_ENTRIES: readonly LiveTranscriptEntry[] = []
 
-interface LiveMeeting {
-  lines: LiveEntryList
-  /** The name that the user's own voice goes by. */
-  selfSpeaker: string | null
-}
-
 /** What was heard live outlasts the views that show it. The meeting that was spoken in last stands last. */
-const entryCache = new Map<string, LiveMeeting>()
+const entryCache = new Map<string, LiveEntryList>()
 const listeners = new Map<string, Set<() => void>>()
 
 export function getLiveEntries(meetingId: string | null | undefined): readonly LiveTranscriptEntry[] {
-  return entryCache.get(meetingId ?? '')?.lines.entries ?? NO_ENTRIES
+  return entryCache.get(meetingId ?? '')?.entries ?? NO_ENTRIES
 }
 
-export function getSelfSpeaker(meetingId: string | null | undefined): string | null {
-  return entryCache.get(meetingId ?? '')?.selfSpeaker ?? null
-}
-
-/** Hears when a meeting's lines or the user's name in it change. */
+/** Hears when a meeting's lines change. */
 export function subscribeToLiveEntries(meetingId: string, listener: () => void): () => void {
   const ofMeeting = listeners.get(meetingId) ?? new Set()
   listeners.set(meetingId, ofMeeting.add(listener))
@@ -34,14 +23,12 @@ export function subscribeToLiveEntries(meetingId: string, listener: () => void):
 }
 
 export function appendEntry(meetingId: string, speech: RealtimeTranscriptEvent): void {
-  const meeting = keepAsLatest(meetingId)
-  const isRenamed = rememberSelfSpeaker(meeting, speech)
-  if (meeting.lines.add(speech) || isRenamed) notify(meetingId)
+  if (keepAsLatest(meetingId).add(speech)) notify(meetingId)
 }
 
 /** Drops the lines that no final will follow any more. */
 export function clearPendingEntries(meetingId: string): void {
-  if (entryCache.get(meetingId)?.lines.dropPending()) notify(meetingId)
+  if (entryCache.get(meetingId)?.dropPending()) notify(meetingId)
 }
 
 /** Forgets every meeting, for the next user. */
@@ -49,24 +36,13 @@ export function clearLiveEntries(): void {
   for (const meetingId of entryCache.keys()) forget(meetingId)
 }
 
-function keepAsLatest(meetingId: string): LiveMeeting {
-  const meeting = entryCache.get(meetingId) ?? { lines: new LiveEntryList(), selfSpeaker: null }
+function keepAsLatest(meetingId: string): LiveEntryList {
+  const lines = entryCache.get(meetingId) ?? new LiveEntryList()
   entryCache.delete(meetingId)
-  entryCache.set(meetingId, meeting)
+  entryCache.set(meetingId, lines)
   const [oldest] = entryCache.keys()
   if (entryCache.size > MAX_MEETINGS) forget(oldest!)
-  return meeting
-}
-
-function rememberSelfSpeaker(meeting: LiveMeeting, speech: RealtimeTranscriptEvent): boolean {
-  const speaker = selfSpeakerOf(speech)
-  if (!speaker || speaker === meeting.selfSpeaker) return false
-  meeting.selfSpeaker = speaker
-  return true
-}
-
-function selfSpeakerOf({ segment, window }: RealtimeTranscriptEvent): string | undefined {
-  return window?.track === MICROPHONE_TRACK ? segment.speaker : undefined
+  return lines
 }
 
 function forget(meetingId: string): void {

@@ -3,19 +3,19 @@ import { afterEach, expect, it, vi } from 'vitest'
 import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
 import { FakeRecorder } from '../testing/fake-recorder.tsx'
 import { appendEntry, clearLiveEntries, getLiveEntries } from './live-entry-cache.ts'
-import { useLiveTranscriptEntries, useSelfSpeaker } from './use-live-transcript-entries.ts'
+import { useLiveTranscriptEntries } from './use-live-transcript-entries.ts'
 
 /** A text that ends in "…" is a partial. */
-function speech(text: string, second: number, { track = 1, streamId = 's', speaker = 'Bob' } = {}): RealtimeTranscriptEvent {
+function speech(text: string, second: number, { track = 1, streamId = 's' } = {}): RealtimeTranscriptEvent {
   return {
-    segment: { id: text, speaker, text, startTime: second * 1000, endTime: second * 1000 + 900, isHost: false, words: [] },
+    segment: { id: text, speaker: 'Bob', text, startTime: second * 1000, endTime: second * 1000 + 900, isHost: false, words: [] },
     isPartial: text.endsWith('…'),
     window: { streamId, providerEpoch: 0, track: track ? 1 : 0, windowSequence: second }
   }
 }
 
 function watch(meetingId: string) {
-  return renderHook(() => ({ lines: useLiveTranscriptEntries(meetingId).entries.map(({ text }) => text), self: useSelfSpeaker(meetingId) }))
+  return renderHook(() => useLiveTranscriptEntries(meetingId).entries.map(({ text }) => text))
 }
 
 async function record() {
@@ -33,17 +33,17 @@ it('shows what the recording store took, in the recorded meeting alone, and keep
   await say('Hello…', 1)
   await say('Hello.', 1)
   await say('Hello again.', 1, { streamId: 'reopened' })
-  await say('Hi…', 2, { track: 0, speaker: 'Ann' })
-  expect(view.result.current).toEqual({ lines: ['Hello.', 'Hi…'], self: 'Ann' })
-  expect(other.result.current).toEqual({ lines: [], self: null })
+  await say('Hi…', 2, { track: 0 })
+  expect(view.result.current).toEqual(['Hello.', 'Hi…'])
+  expect(other.result.current).toEqual([])
 
   act(() => app.end('onRecordingEnded'))
-  expect(view.result.current.lines).toEqual(['Hello.'])
+  expect(view.result.current).toEqual(['Hello.'])
   view.unmount()
   const later = watch('m')
-  expect(later.result.current).toEqual({ lines: ['Hello.'], self: 'Ann' })
+  expect(later.result.current).toEqual(['Hello.'])
   act(clearLiveEntries)
-  expect(later.result.current).toEqual({ lines: [], self: null })
+  expect(later.result.current).toEqual([])
 })
 
 it('follows what is said while no view is open', async () => {
@@ -53,7 +53,7 @@ it('follows what is said while no view is open', async () => {
   view.unmount()
   await say('We would like that.', 1)
   await say('Good.', 2, { track: 0 })
-  expect(watch('m').result.current.lines).toEqual(['We would like that.', 'Good.'])
+  expect(watch('m').result.current).toEqual(['We would like that.', 'Good.'])
 })
 
 it('draws nothing in a hidden window, and catches up when it is shown', async () => {
@@ -61,10 +61,10 @@ it('draws nothing in a hidden window, and catches up when it is shown', async ()
   const view = watch('m')
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
   await say('Hello.', 1)
-  expect(view.result.current.lines).toEqual([])
+  expect(view.result.current).toEqual([])
   hidden.mockRestore()
   act(() => void document.dispatchEvent(new Event('visibilitychange')))
-  expect(view.result.current.lines).toEqual(['Hello.'])
+  expect(view.result.current).toEqual(['Hello.'])
 })
 
 it('keeps the twenty meetings that were spoken in last', () => {

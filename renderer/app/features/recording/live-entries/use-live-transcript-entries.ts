@@ -1,20 +1,11 @@
 import { useCallback, useSyncExternalStore } from 'react'
 import type { LiveTranscriptEntry } from '#shared/windows/live-transcript.ts'
-import { getLiveEntries, getSelfSpeaker, subscribeToLiveEntries } from './live-entry-cache.ts'
+import { getLiveEntries, subscribeToLiveEntries } from './live-entry-cache.ts'
 
 /** The lines that were heard live in a meeting. A line that stays as it was stays the same object. */
 export function useLiveTranscriptEntries(meetingId: string | null | undefined): { entries: readonly LiveTranscriptEntry[] } {
-  return { entries: useOfMeeting(meetingId, getLiveEntries) }
-}
-
-/** The name that the user's own voice goes by in a meeting, once they have spoken. */
-export function useSelfSpeaker(meetingId: string | null | undefined): string | null {
-  return useOfMeeting(meetingId, getSelfSpeaker)
-}
-
-function useOfMeeting<Value>(meetingId: string | null | undefined, read: (meetingId: string | null | undefined) => Value): Value {
   const subscribe = useCallback((listener: () => void) => (meetingId ? subscribeWhileSeen(meetingId, listener) : () => {}), [meetingId])
-  return useSyncExternalStore(subscribe, () => read(meetingId))
+  return { entries: useSyncExternalStore(subscribe, () => getLiveEntries(meetingId)) }
 }
 
 /** Nothing is drawn for a window that nobody sees. It catches up when it is shown again. */

@@ -2,6 +2,7 @@ import { windowKeyOf } from '#packages/transcription-protocol/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import { refreshMeetingTranscripts } from '../../meeting-records/use-meeting-transcript.ts'
+import { useSelfSpeakerStore } from '../live-entries/self-speaker-store.ts'
 import { currentSessionOf, findOwnLocalSession, replaceLostSession, startLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
@@ -65,6 +66,8 @@ export class SpeechSaver {
     const { windowId, meetingId, sessionId } = final.origin
     // Without either there is no place for it.
     if (sessionId === null && meetingId === null) return
+    const { isHost, speaker } = final.segment
+    if (meetingId && isHost) useSelfSpeakerStore.getState().remember(this.#userId, meetingId, speaker)
     const recording = this.#recordings.get(windowId) ?? newSaves()
     this.#recordings.set(windowId, recording)
     const key = windowKeyOf(final.origin.receipt)
