@@ -199,6 +199,33 @@ it('saves what the backend has refused, and what it has lost the session of', as
   expect(await app.quit()).toBe(0)
 })
 
+it('knows after a quit in mid-call whose words are whose, and that the summary lacks the last ones', async () => {
+  onTestFailed(() => app.crash())
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  await startApp()
+  await press('New note')
+  await sound.say('I will send you the contract.', 'room')
+  await eventually(() => given().length >= 1)
+  await button('Stop').click()
+  await button('Create and copy public meeting link').waitFor()
+  await button('Generate notes').click()
+  await page.locator('.ProseMirror:visible').getByRole('heading').first().waitFor()
+
+  await press('Resume')
+  await sound.say('Can you tell me more?', 'room')
+  await eventually(() => given().length >= 2)
+  expect(await app.quit()).toBe(0)
+
+  await startApp()
+  await page.evaluate((id) => void (location.hash = `/meetings/${id}`), meetingId())
+  await page.getByText('New transcript since your notes').waitFor()
+  await button('Open transcripts').click()
+  await page.getByText(given()[1]!, { exact: true }).waitFor()
+  expect(await page.getByText('Speaker 1').count()).toBe(0)
+  await page.getByText('You', { exact: true }).waitFor({ state: 'attached' })
+  expect(await app.quit()).toBe(0)
+})
+
 // Only root can have a disk that is small enough to fill.
 it.runIf(process.getuid?.() === 0)('keeps what a full disk and the backend both refuse', async () => {
   onTestFailed(() => app.crash())

@@ -13,7 +13,10 @@ interface SelfSpeakers {
   remember(userId: string, meetingId: string, speaker: string): void
 }
 
-/** Whose voice the microphone's was in the meetings that were recorded on this computer: of a saved sentence the backend tells no more than a name. */
+/**
+ * Who spoke into the microphone in the meetings that were recorded on this computer. The backend tells no more of a saved sentence
+ * than a name, which is "Speaker 1" for everybody's own voice.
+ */
 export const useSelfSpeakerStore = create<SelfSpeakers>((set, get) => ({
   speakerByRecorded: readSelfSpeakers(),
   remember(userId, meetingId, speaker) {

@@ -20,10 +20,9 @@ import { useMeetingSummary, useSummaryRequest } from '../../summary/use-meeting-
 import { MeetingContentSwitcher } from '../../tabs/meeting-content-switcher.tsx'
 import { getActiveAnalysisStage } from '../../tabs/meeting-stage.ts'
 import { MeetingTabContent } from '../../tabs/meeting-tab-content.tsx'
-import { GroupedPrivacyToggle } from '../grouped-privacy-toggle.tsx'
+import { GroupedMeetingControls } from '../grouped-meeting-controls.tsx'
 import { MEETING_TITLE_CLASS_NAME, MeetingDetailShell } from '../meeting-detail-shell.tsx'
 import { RestoreFailedNotice } from '../page-notice.tsx'
-import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useFollowedMeeting } from '../use-followed-meeting.ts'
 import { useRememberViewedMeeting } from '../use-remember-viewed-meeting.ts'
 import { NotRecordingNotice } from './not-recording-notice.tsx'
@@ -66,7 +65,6 @@ export function LocalFirstMeetingPage({ draft }: { draft: LocalNoteDraft }) {
   const [summaryCopySource, setSummaryCopySource] = useState<SummaryCopySource | null>(null)
   const tab = useDraftTabs(draft, snapshot, summary)
   const showsLiveInsights = tab.value === 'live-insights'
-  const { isRecording } = useCaptureState(meetingId)
 
   return (
     <MeetingDetailShell
@@ -85,9 +83,7 @@ export function LocalFirstMeetingPage({ draft }: { draft: LocalNoteDraft }) {
           />
         )
       }
-      groupedControls={
-        record && !isRecording && <GroupedPrivacyToggle record={record} onUpdate={() => detach(refetch(), 'load the meeting')} />
-      }
+      groupedControls={record && <GroupedMeetingControls record={record} onUpdate={() => detach(refetch(), 'load the meeting')} />}
       title={
         isEditable ? (
           <EditableInlineText

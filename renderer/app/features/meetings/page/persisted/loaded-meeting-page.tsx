@@ -17,18 +17,16 @@ import { EditableInlineText } from '../../header/editable-inline-text.tsx'
 import { SpeakerNamesExtensionBanner } from '../../header/speaker-names-extension-banner.tsx'
 import type { MeetingTab } from '../../meeting-search.ts'
 import { TabMeetingPrep } from '../../prep/tab-meeting-prep.tsx'
-import { QuickShareLinkButton } from '../../sharing/quick-share-link-button.tsx'
 import type { SummaryCopySource } from '../../summary/summary-copy-source.ts'
 import { TabSummary } from '../../summary/tab-summary.tsx'
 import { MeetingContentSwitcher } from '../../tabs/meeting-content-switcher.tsx'
 import { getActiveAnalysisStage } from '../../tabs/meeting-stage.ts'
 import { MeetingTabContent } from '../../tabs/meeting-tab-content.tsx'
 import { TabNotes } from '../../tabs/tab-notes.tsx'
-import { GroupedPrivacyToggle } from '../grouped-privacy-toggle.tsx'
+import { GroupedMeetingControls } from '../grouped-meeting-controls.tsx'
 import { HeaderControlsSkeleton } from '../meeting-detail-loading-state.tsx'
 import { MEETING_TITLE_CLASS_NAME, MeetingDetailShell } from '../meeting-detail-shell.tsx'
 import { renameMeeting, tellUnsavedTitle } from '../rename-meeting.ts'
-import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useRememberViewedMeeting } from '../use-remember-viewed-meeting.ts'
 import { useMeetingContent } from './use-meeting-content.ts'
 import { useTabChoice } from './use-tab-choice.ts'
@@ -55,7 +53,6 @@ export function LoadedMeetingPage({ record, relatedRecords, areRelationshipsLoad
   const tab = useTabChoice(meeting.id, content, initialTab)
   const showsLiveInsights = tab.value === 'live-insights'
   const [summaryCopySource, setSummaryCopySource] = useState<SummaryCopySource | null>(null)
-  const { isRecording } = useCaptureState(meeting.id)
 
   const calendarEvent = useCalendarEventByGroupKey(calendarGroupKeyOf(meeting), { refetchOnMount: false })
   const areControlsRevealed = useReveal(!content.isPending && !calendarEvent.isLoading && !areRelationshipsLoading)
@@ -119,14 +116,7 @@ export function LoadedMeetingPage({ record, relatedRecords, areRelationshipsLoad
           onSummaryGenerating={() => tab.choose('summary')}
         />
       }
-      groupedControls={
-        (!isRecording || meeting.is_recorded) && (
-          <>
-            {!isRecording && <GroupedPrivacyToggle record={record} onUpdate={refetch} />}
-            {meeting.is_recorded && <QuickShareLinkButton meeting={meeting} isMeetingRecorded grouped />}
-          </>
-        )
-      }
+      groupedControls={<GroupedMeetingControls record={record} onUpdate={refetch} />}
       title={
         meeting.origin_platform ? (
           <EditableInlineText
