@@ -22,6 +22,8 @@ export interface NotificationRecord {
   groupId?: string
   /** Confirms something that the user did, so no window shows it. */
   userInitiated?: boolean
+  /** The main window says it too, so a window of its own is only for whoever looks elsewhere. */
+  isOnPage?: boolean
   displayOverride?: NotificationDisplay[]
   silent?: boolean
   autoDismissMs?: number

@@ -89,6 +89,19 @@ it('lets only the most urgent through a flood', async () => {
   expect(await shown()).toEqual(['urgent'])
 })
 
+it('shows what the main window says itself only to whoever looks elsewhere', async () => {
+  mainWindow.isFocused = true
+  notify('seen', { isOnPage: true })
+  notify('news')
+  expect(await shown()).toEqual(['news'])
+  mainWindow.isFocused = false
+  notify('unseen', { isOnPage: true })
+  expect(await shown()).toEqual(['news', 'unseen'])
+  mainWindow.emit('focus')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await shown()).toEqual(['news'])
+})
+
 it('hears a click only from the window of its notice', async () => {
   notify('a')
   notify('b')

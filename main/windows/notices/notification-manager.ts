@@ -48,7 +48,10 @@ export class NotificationManagerImpl {
     this.#mainWindow = window
     if (!window) return
     this.#windows ??= new NotificationWindowManager(this.#executeAction, () => this.#isRecording())
-    window.on('focus', () => this.#clearBadge())
+    window.on('focus', () => {
+      this.#clearBadge()
+      this.#windows?.dismiss(({ isOnPage }) => isOnPage === true)
+    })
   }
 
   setRecordingStateGetter(isRecording: () => boolean): void {
@@ -110,6 +113,7 @@ export class NotificationManagerImpl {
   }
 
   #dispatchNotification(record: NotificationRecord): void {
+    if (record.isOnPage && this.#mainWindow?.isFocused) return sendToPage(this.#mainWindow, IPC_CHANNELS.NOTIFICATION_RECEIVED, record)
     const methods = record.displayOverride ?? PRIORITY_DISPLAY[record.priority]
     log.info('Dispatching notification %s with methods: %s', record.id, methods.join(', '))
     if (methods.includes('custom')) {

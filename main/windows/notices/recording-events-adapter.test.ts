@@ -34,7 +34,7 @@ it('tells of the limit and of interruptions, and no kind hides another', () => {
     { analyticsKind: 'max_limit_warning', actions: [] },
     { analyticsKind: 'recording_interrupted', actions: [{ target: '/meetings/m1', params: { meetingId: 'm1', meetingTitle: 'Demo' } }] },
     { analyticsKind: 'max_limit', actions: [{ id: 'view_meeting' }] },
-    { analyticsKind: 'recording_interrupted' }
+    { analyticsKind: 'recording_interrupted', isOnPage: true }
   ])
   expect(new Set(notices.map(({ dedupKey }) => dedupKey)).size).toBe(4)
 })
@@ -50,6 +50,7 @@ it('takes the warning of silence back once somebody speaks', () => {
   recording.emit('recording:quiet-changed', { windowId: 'w1', isQuiet: false })
   recording.emit('recording:quiet-changed', { windowId: 'w1', isQuiet: true })
   recording.emit('recording:quiet-warning', call)
+  expect(notify.mock.lastCall![0]).toMatchObject({ isOnPage: true })
   expect(dismissById).not.toHaveBeenCalled()
   recording.emit('recording:quiet-changed', { windowId: 'w1', isQuiet: false })
   recording.emit('recording:quiet-changed', { windowId: 'w1', isQuiet: false })

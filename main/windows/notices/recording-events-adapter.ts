@@ -83,6 +83,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
       title: 'Recording interrupted',
       body: 'Looks like your recording got interrupted',
       analyticsKind: 'recording_interrupted',
+      isOnPage: true,
       actions: viewActions(recording)
     })
   }
@@ -101,6 +102,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
         title: 'No speech detected for 60 seconds',
         body: 'If people have joined and are talking, check your mic and system audio.',
         analyticsKind: 'recording_quiet',
+        isOnPage: true,
         actions: []
       },
       windowId
@@ -122,7 +124,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   #notify(
     kind: string,
     { meetingId }: RecordingReference,
-    notice: Pick<NotificationRecord, 'title' | 'body' | 'analyticsKind' | 'actions'>,
+    notice: Pick<NotificationRecord, 'title' | 'body' | 'analyticsKind' | 'isOnPage' | 'actions'>,
     subject = meetingId ?? 'unknown'
   ): string {
     const createdAt = Date.now()
