@@ -16,6 +16,7 @@ const FLASHES = 3
 const IN_STEP = expect.toSatisfy((offsetMs: number) => offsetMs <= 200)
 
 const WINDOW_GONE = 'The recorded window was closed. Choose another to go on with the video.'
+const ONLY_SOUND = 'Only sound is being recorded'
 
 const meeting = await FilmedMeeting.prepare()
 beforeAll(() => meeting.startApp())
@@ -92,11 +93,21 @@ it('keeps in step through a reload, a lost connection and a closed window, in wh
   const failedRequests: string[] = []
   meeting.page.on('console', (message) => message.text().startsWith('Failed to load') && failedRequests.push(message.location().url))
   await window.close()
-  await meeting.page.getByText('Video paused').waitFor()
-  const next = await openFlashingWindow()
+  await meeting.page.getByText(ONLY_SOUND).waitFor()
+  // The next choice comes to nothing, which leaves the video as it is.
+  const closed = await openFlashingWindow()
   await meeting.dockButton(WINDOW_GONE).click()
   const picker = await meeting.select(FlashingWindow.TITLE)
+  await closed.close()
   await picker.getByRole('button', { name: 'Start recording' }).click()
+  await picker.waitFor({ state: 'detached' })
+  await meeting.page.getByText(ONLY_SOUND).waitFor()
+  const next = await openFlashingWindow()
+  await meeting.page
+    .getByTestId('dock-shell')
+    .getByRole('button', { name: /Choose/ })
+    .click()
+  await (await meeting.select(FlashingWindow.TITLE)).getByRole('button', { name: 'Start recording' }).click()
   await meeting.page.getByRole('status', { name: 'Recording window' }).waitFor()
   await flashOnFilm(next)
 

@@ -88,10 +88,14 @@ export class ActiveCapture {
     return this.#chunks.hasFailed || this.cleanupTimedOut
   }
 
+  get hasFilmed(): boolean {
+    return this.#videoBytes > 0
+  }
+
   /** The resolution to try next, where the encoder refused this one before a byte was made. */
   get retryResolution() {
     const { format, resolution } = this.encoding
-    const isWorthIt = format === 'mp4' && this.#retryAfterInitializationError && this.#videoBytes === 0 && !this.hasLostChunks
+    const isWorthIt = format === 'mp4' && this.#retryAfterInitializationError && !this.hasFilmed && !this.hasLostChunks
     return isWorthIt ? nextResolutionFor(resolution) : undefined
   }
 

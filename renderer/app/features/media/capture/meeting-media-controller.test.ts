@@ -20,6 +20,15 @@ async function record(): Promise<void> {
   await pass()
 }
 
+const nextPicture = (stream: Promise<MediaStream>) => fake.browser.getDisplayMedia.mockReturnValueOnce(stream)
+
+async function streamThatEnds(): Promise<MediaStream> {
+  const track = new FakeTrack()
+  // Before the start has got as far as to say that it films.
+  fake.api.markVideoStarted.mockImplementationOnce(async () => void track.dispatchEvent(new Event('ended')))
+  return streamOf(track)
+}
+
 beforeEach(async () => {
   vi.useFakeTimers()
   localStorage.clear()
@@ -65,6 +74,12 @@ describe('a start', () => {
     await pass(10_000)
     expect(state()).toMatchObject({ status: 'error', error: expect.stringContaining(text) })
     expect([fake.stopReasons(), activeRealCaptureOwners.size]).toEqual([['start-error'], 0])
+    expect(toast.getToasts()).toMatchObject([{ description: state().error }])
+    toast('Another matter', { id: 'other' })
+    await controller.stop('meeting-ended')
+    await controller.stop('user')
+    expect(toast.getToasts()).toMatchObject([{ id: 'other' }])
+    toast.dismiss('other')
   })
 
   it('opens no session for a format that cannot be encoded', async () => {
@@ -216,6 +231,7 @@ describe('a window that is closed while it is filmed', () => {
     expect(toast.getToasts()).toHaveLength(1)
     fake.api.resumeCapture.mockRejectedValueOnce(new Error('select an allowed window or screen source'))
     await record()
+    await controller.refreshWindows()
     await record()
     expect([state().status, fake.isScreenCaptured(), fake.api.start.mock.calls.length]).toEqual(['recording', true, 1])
     expect(fake.api.resumeCapture).toHaveBeenLastCalledWith('s1', SOURCE.id)
@@ -223,6 +239,37 @@ describe('a window that is closed while it is filmed', () => {
     void controller.stop()
     await pass()
     expect([state().processing, fake.file, fake.stopReasons()]).toEqual(['ready', ['last', 'last'], ['user']])
+  })
+
+  it.each<[string, string, () => void]>([
+    ['gives no picture', 'No display or window', () => nextPicture(Promise.reject(Object.assign(new Error(), { name: 'NotFoundError' })))],
+    ['closes at once', 'window was closed', () => nextPicture(streamThatEnds())],
+    ['is more than the recorder takes', 'could not start', () => setTimeout(() => fake.recorders[1]!.fail(new Error('no more')), 5)]
+  ])('leaves its session open when the next one %s', async (_what, text, prepare) => {
+    prepare()
+    await record()
+    expect(state()).toMatchObject({ status: 'error', error: expect.stringContaining(text) })
+    expect([fake.stopReasons(), fake.isScreenCaptured()]).toEqual([[], false])
+    expect(toast.getToasts()).toMatchObject([{ description: state().error }])
+    await controller.refreshWindows()
+    expect([state().error, toast.getToasts()]).toEqual([expect.stringContaining(text), []])
+    await record()
+    expect([state().status, fake.api.start.mock.calls.length, toast.getToasts()]).toEqual(['recording', 1, []])
+    void controller.stop()
+    await pass()
+    expect([state().status, fake.file[0], fake.stopReasons()]).toEqual(['stopped', 'last', ['user']])
+  })
+
+  it('keeps its session also when the next one has to be filmed smaller', async () => {
+    fake.browser.createRecorder.mockImplementationOnce(() => {
+      throw ENCODER_REFUSAL
+    })
+    await record()
+    expect([state().status, fake.stopReasons(), fake.api.start.mock.calls.length]).toEqual(['recording', [], 1])
+    expect(fake.api.resumeCapture.mock.calls).toEqual([
+      ['s1', SOURCE.id],
+      ['s1', SOURCE.id]
+    ])
   })
 
   it('is still told of after a look at what else there is', async () => {

@@ -19,8 +19,8 @@ import { activeRealCaptureOwners } from './capture-owners.ts'
 import { isCaptureBusy, NO_CAPTURE, type FinishedCapture, type MeetingMediaCaptureState } from './capture-state.ts'
 import { CaptureStore } from './capture-store.ts'
 import { cancelActiveWarmup, runEncoderWarmup } from './encoder-warmup.ts'
+import { sourceGoneText, tellNoVideo, withdrawNoVideo } from './tell-no-video.ts'
 import { tellResolutionFallback, type ResolutionFallback } from './tell-resolution-fallback.ts'
-import { sourceGoneText, tellSourceGone, withdrawSourceGone } from './tell-source-gone.ts'
 
 const RELIST_DELAY_MS = 1000
 const SOURCE_IS_GONE: MeetingMediaStopReason[] = ['source-ended', 'source-closed']
@@ -186,14 +186,17 @@ export class MeetingMediaController {
   }
 
   async #listSources(): Promise<MeetingMediaSource[]> {
+    // Whoever chooses anew has read it, or does so beside the list.
+    withdrawNoVideo()
+    // A session that waits for another source goes on saying why.
+    const show = (windows: MeetingMediaSource[], error: string | null) =>
+      this.#store.patch(this.#session ? { windows } : { windows, error })
     try {
       const windows = await withRejectingTimeout(this.#api.listWindows(), 'Source enumeration timed out.', LISTING_FAILED)
-      const { status, sourceKind } = this.getState()
-      const needsSource = this.#session !== undefined && status === 'error'
-      this.#store.patch({ windows, error: needsSource ? sourceGoneText(sourceKind) : null })
+      show(windows, null)
       return windows
     } catch (failure) {
-      this.#store.patch({ windows: [], error: messageFor(failure) })
+      show([], messageFor(failure))
       throw failure
     }
   }
@@ -211,7 +214,6 @@ export class MeetingMediaController {
     this.#unsubscribeEvents ??= this.#api.onEvent((event) => this.#hear(event))
     this.#startCancellation = new AbortController()
     this.#ending = undefined
-    withdrawSourceGone()
     this.#store.turnTo({ meetingId: plan.meetingId, sessionId: plan.resumedSessionId })
     const task = (this.#startTask = this.#runStart(plan, this.#startCancellation.signal).finally(() => {
       this.#startTask = undefined
@@ -231,17 +233,16 @@ export class MeetingMediaController {
   async #runStart(plan: CapturePlan, cancelled: AbortSignal): Promise<void> {
     try {
       await cancelActiveWarmup()
-      let next = plan
       for (const resolution of resolutionLadderFor(plan.resolution)) {
         const encoding = this.#encodingFor(plan, resolution)
         if (!encoding) continue
         cancelled.throwIfAborted()
-        if ((await this.#attempt(await this.#openSession(next, encoding), cancelled)) === 'settled') return
-        next = { ...plan, resumedSessionId: undefined }
+        if ((await this.#attempt(await this.#openSession(plan, encoding), plan, cancelled)) === 'settled') return
       }
       throw new Error(`The selected ${plan.format.toUpperCase()} recording format is not supported.`)
     } catch (failure) {
-      this.#store.patch(cancelled.aborted ? { status: 'stopped', error: null } : { status: 'error', error: messageFor(failure) })
+      if (cancelled.aborted) this.#store.patch({ status: 'stopped', error: null })
+      else this.#lackVideo(messageFor(failure))
     }
   }
 
@@ -269,8 +270,11 @@ export class MeetingMediaController {
     return session
   }
 
-  /** Fails with what kept the session from recording, unless a lower resolution may help or a stop has taken the session over. */
-  async #attempt(session: ActiveCapture, cancelled: AbortSignal): Promise<'settled' | 'lower'> {
+  /**
+   * Fails with what kept the session from recording, unless a lower resolution may help or a stop has taken the session over.
+   * One that has filmed something else before stays open for the next choice.
+   */
+  async #attempt(session: ActiveCapture, { resumedSessionId }: CapturePlan, cancelled: AbortSignal): Promise<'settled' | 'lower'> {
     const stopRequested = () => this.#ending?.session === session
     try {
       cancelled.throwIfAborted()
@@ -282,6 +286,10 @@ export class MeetingMediaController {
     } catch (failure) {
       await session.cleanupBrowser()
       if (stopRequested()) return 'settled'
+      if (resumedSessionId && !cancelled.aborted) {
+        if (session.retryResolution) return 'lower'
+        throw failure
+      }
       this.#session = undefined
       const finalized = session.finalize(cancelled.aborted ? this.#terminalReason : 'start-error')
       if (cancelled.aborted || !session.retryResolution) {
@@ -297,7 +305,11 @@ export class MeetingMediaController {
   /** The capture cannot go on. Where only its encoder refused the size, it starts again smaller. */
   async #requestStop(session: ActiveCapture, plan: CapturePlan, reason: MeetingMediaStopReason): Promise<void> {
     if (session !== this.#session) return
-    if (SOURCE_IS_GONE.includes(reason) && this.getState().status === 'recording') return await this.#awaitOtherSource(session)
+    const { status, sourceKind } = this.getState()
+    const isSourceGone = SOURCE_IS_GONE.includes(reason)
+    const isVainChoice = plan.resumedSessionId !== undefined && !session.hasFilmed
+    if ((isSourceGone && status === 'recording') || isVainChoice)
+      return await this.#awaitOtherSource(session, isSourceGone ? sourceGoneText(sourceKind) : messageFor(reason))
     this.#terminalReason = reason
     // The state tells of a stop that fails.
     await this.stop(reason).catch(() => {})
@@ -308,15 +320,18 @@ export class MeetingMediaController {
   }
 
   /** The sound goes on, and so does the video as soon as the user has chosen something else to film. */
-  async #awaitOtherSource(session: ActiveCapture): Promise<void> {
+  async #awaitOtherSource(session: ActiveCapture, error: string): Promise<void> {
     await session.cleanupBrowser()
+    // A start that this has cut short may go on with a lower resolution.
+    await this.#startTask
     if (session !== this.#session || this.#ending?.session === session) return
     if (session.hasLostChunks) await this.stop('write-error').catch(() => {})
-    else {
-      const { sourceKind } = this.getState()
-      tellSourceGone(sourceKind)
-      this.#store.patch({ status: 'error', error: sourceGoneText(sourceKind), previewDataUrl: null })
-    }
+    else this.#lackVideo(error)
+  }
+
+  #lackVideo(error: string): void {
+    tellNoVideo(error)
+    this.#store.patch({ status: 'error', error, previewDataUrl: null })
   }
 
   #trackStop(task: Promise<FinishedCapture | null>): Promise<FinishedCapture | null> {
@@ -329,6 +344,7 @@ export class MeetingMediaController {
   }
 
   #afterStop(reason: MeetingMediaStopReason): FinishedCapture | null {
+    withdrawNoVideo()
     if (reason === 'page-left') this.#store.patch(NO_CAPTURE)
     return this.getState().result
   }
@@ -336,7 +352,7 @@ export class MeetingMediaController {
   async #end(ending: Ending): Promise<FinishedCapture | null> {
     const { session } = ending
     this.#ending = ending
-    withdrawSourceGone()
+    withdrawNoVideo()
     const reported = new Promise<void>((resolve) => (ending.onReport = resolve))
     try {
       const cleanup = session.cleanupBrowser()

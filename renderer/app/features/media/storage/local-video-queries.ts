@@ -20,14 +20,13 @@ export const meetingsWithLocalVideoQuery = queryOptions({
   staleTime: STALE_AFTER_MS
 })
 
-/** Asks about the videos on this device while video is available, and again whenever one was made or exported. */
+/** Asks about the videos on this device while video is available, and again whenever one has ended or was exported. */
 export function useLocalVideoQuery<Data, Key extends QueryKey>(options: UseQueryOptions<Data, Error, Data, Key>) {
   const available = useMeetingMediaPocAvailability()
   const queryClient = useQueryClient()
   const query = useQuery({ ...options, enabled: available })
   useMeetingMediaEvents(available, ({ type }) => {
-    if (type === 'stopped' || type === 'playback-ready')
-      detach(queryClient.invalidateQueries({ queryKey: options.queryKey }), 'look at the local videos again')
+    if (type !== 'stopping') detach(queryClient.invalidateQueries({ queryKey: options.queryKey }), 'look at the local videos again')
   })
   return { available, query }
 }
