@@ -7,6 +7,7 @@ import { setFeatureFlagValues } from '../../../base/feature-flags/feature-flag-v
 import { signal } from '../../../base/testing/fake-desktop-bridge.ts'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
+import { activeRealCaptureOwners } from '../capture/capture-owners.ts'
 import { setMeetingMediaCaptureEnabled } from '../preference/meeting-media-capture-enabled.ts'
 import { fakeCapture, SOURCE } from '../testing/fake-capture.ts'
 import type { WidgetState } from './use-bound-recording.ts'
@@ -94,11 +95,20 @@ it('asks once in each recording, as soon as the system allows it', async () => {
   expect(isAsking()).toBe(true)
 })
 
-it('asks nothing when an interrupted recording goes on, and says that its video has ended', async () => {
+it.each([
+  { video: 'ran to the interruption', isCut: true, before: () => {} },
+  { video: 'had been stopped', isCut: false, before: () => setMeetingMediaCaptureEnabled(false) }
+])('asks nothing when an interrupted recording goes on whose video $video, and says only what is true', async ({ isCut, before }) => {
   const { result, isAsking, askAgain, rerender } = bind()
   await nubShows({ awaitingSource: true })
   act(result.current.clearWindowPickerRequest)
+  await act(() => result.current.controller.refreshWindows())
+  await act(() => result.current.controller.start(SOURCE.id, 'm1'))
+  await nubShows({ status: 'recording' })
   fake.api.listMeetingIdsWithVideo.mockResolvedValue(['m1'])
+  act(before)
+  await waitFor(() => expect(fake.isScreenCaptured()).toBe(isCut))
+  await waitFor(() => expect(activeRealCaptureOwners.size).toBe(isCut ? 1 : 0))
   rerender({ kind: 'suspended' })
   act(endRecording)
   act(() => useRecordingStore.getState().setInterruption({ meetingId: 'm1', waitsFor: 'connection', hasBegun: true }))
@@ -108,7 +118,8 @@ it('asks nothing when an interrupted recording goes on, and says that its video 
   rerender(LIVE)
   await askAgain()
   expect(isAsking()).toBe(false)
-  await screen.findByText('Only sound is being recorded')
+  await nubShows({ status: isCut ? 'recorded' : 'off' })
+  expect(screen.queryAllByText('Only sound is being recorded')).toHaveLength(isCut ? 1 : 0)
 })
 
 it('asks in a recording that an outage has only put off', async () => {

@@ -51,7 +51,7 @@ export function useMeetingMediaCaptureController(widget: WidgetState): VideoCapt
     if (!isEnabled) controller.stop('user').catch(ignore)
   }, [controller, isEnabled, isBusy])
 
-  useVideoEndNotice(recording, hasVideo)
+  useVideoEndNotice(controller, recording, hasVideo)
   const { sourcePromptPending, ...prompt } = useSourcePrompt({ controller, recording, isAvailable, isEnabled, isBusy, hasVideo })
   const onAutoStopped = useEffectEvent((event: { meetingId?: string | null }) => {
     if (!meetingId || event.meetingId !== meetingId) return

@@ -1,25 +1,32 @@
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
-import { dismissToast, toast } from '#packages/ui/index.ts'
+import { activeRealCaptureOwners } from '../capture/capture-owners.ts'
+import type { MeetingMediaController } from '../capture/meeting-media-controller.ts'
+import { tellNoVideo, withdrawNoVideo } from '../capture/tell-no-video.ts'
 import type { BoundRecording } from './use-bound-recording.ts'
 
-const VIDEO_ENDED = 'video-ended-with-interruption'
-
 /** A meeting has one video, which ends when its recording breaks off. Whoever is in the call learns it when the sound goes on. */
-export function useVideoEndNotice({ goesOn, isUnderWay }: BoundRecording, hasVideo: boolean | undefined): void {
-  const isDue = goesOn && isUnderWay && hasVideo === true
+export function useVideoEndNotice(
+  controller: MeetingMediaController,
+  { meetingId, goesOn, isUnderWay }: BoundRecording,
+  hasVideo: boolean | undefined
+): void {
+  // One that the user has switched off, or for which there was no room, had ended before.
+  const [meetingWithCutVideo, setMeetingWithCutVideo] = useState<string | null>(null)
+  useEffect(
+    () => (meetingId ? () => setMeetingWithCutVideo(activeRealCaptureOwners.has(controller) ? meetingId : null) : undefined),
+    [controller, meetingId]
+  )
+
+  const isDue = goesOn && isUnderWay && hasVideo === true && meetingWithCutVideo === meetingId
   useEffect(() => {
     if (!isDue) return
-    toast({
-      id: VIDEO_ENDED,
-      variant: 'warning',
-      duration: Infinity,
-      title: translate('desktop:windowCapture.endedByInterruption', 'Only sound is being recorded'),
-      description: translate(
+    tellNoVideo(
+      translate(
         'desktop:windowCapture.endedByInterruptionDetail',
         'The meeting’s video ended with the interruption, and there is one for each meeting.'
       )
-    })
-    return () => dismissToast(VIDEO_ENDED)
+    )
+    return withdrawNoVideo
   }, [isDue])
 }
