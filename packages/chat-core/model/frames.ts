@@ -95,7 +95,7 @@ export interface UserMessageFrame {
 
 export interface StopFrame {
   type: 'stop'
-  /** Empty before the reply's first frame; absent to cancel work that goes on while no reply streams. */
+  /** The stream to be ended. Without it, whatever the chat is doing ends, also while no reply streams. */
   stream_id?: string
 }
 

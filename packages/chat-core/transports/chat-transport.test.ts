@@ -253,7 +253,8 @@ describe('a stop', () => {
     await pass(10_000)
     // The room sends the old run from its start.
     await room.stream(id, 0, ...opening('Half'), 'done')
-    expect(room.heard.map(({ type }) => type).filter((type) => type !== 'ping')).toEqual(['stop', 'user_message'])
+    expect(room.heard.map(({ type }) => type).filter((type) => type !== 'ping')).toEqual(['stop', 'user_message', 'stop'])
+    expect(new Set(stopsIn(room).map(({ stream_id }) => stream_id))).toEqual(new Set([id]))
     expect([room.texts, onStopUnconfirmed.mock.calls]).toEqual([
       ['Q', 'Half', 'Q2'],
       [[true], [false]]
@@ -269,23 +270,57 @@ describe('a stop', () => {
     expect([room.texts, chat.status]).toEqual([['Q', 'Half'], 'ready'])
   })
 
-  test('before the run has begun is one for all of the chat, and one by name when the run begins late', async () => {
+  test('reaches a question that the room begins only later, also when the turn has ended by then', async () => {
     const { room, chat, stop } = open()
     room.answersPings = true
     room.isStreaming = false
-    await room.ask('Q')
+    const id = await room.ask('Q')
     await stop()
-    await pass(15_000)
-    expect([stopsIn(room).slice(0, 2), chat.status]).toEqual([[{ type: 'stop', stream_id: '' }, { type: 'stop' }], 'ready'])
-
-    const id = await room.ask('Q2')
-    await stop()
-    await pass(9000)
-    expect(chat.status).toBe('submitted')
+    await pass(5000)
+    expect([stopsIn(room).length, chat.status]).toEqual([1, 'ready'])
+    await room.ask('Q2')
     await room.stream(id, 0, ...opening('Late'))
-    expect(stopsIn(room).at(-1)).toEqual({ type: 'stop', stream_id: id })
-    await room.stream(id, 3, 'done')
+    expect(stopsIn(room)).toEqual([1, 2].map(() => ({ type: 'stop', stream_id: id })))
+  })
+
+  test('from before an outage leaves the next question alone', async () => {
+    const { room, chat, stop } = open()
+    room.answersPings = true
+    const stopped = await room.ask('Q')
+    room.isReachable = false
+    await room.hangUp()
+    await stop()
+    await pass(20_000)
     expect(chat.status).toBe('ready')
+
+    room.isReachable = true
+    await room.ask('Q2')
+    await pass(10_000)
+    const next = room.heard.findLast(({ payload }) => payload)!.payload!.message_request_id
+    await room.hangUp()
+    await pass(10_000)
+    await room.stream(next, 0, ...opening('A'), 'done')
+    expect(new Set(stopsIn(room).map(({ stream_id }) => stream_id))).toEqual(new Set([stopped]))
+    expect([room.texts.slice(-2), chat.status]).toEqual([['Q2', 'A'], 'ready'])
+  })
+
+  test('of a reply without a name goes out before the next question only', async () => {
+    const { room, transport, stop } = await answering()
+    room.answersPings = true
+    await room.stream(room.heard.at(-1)!.payload!.message_request_id, 3, 'done')
+    await room.resume()
+    room.isReachable = false
+    await room.hangUp()
+    await stop()
+    await pass(20_000)
+    room.isReachable = true
+    room.heard.length = 0
+    await room.ask('Q2')
+    await pass(10_000)
+    await room.hangUp()
+    await pass(10_000)
+    const heard = room.heard.map(({ type }) => type).filter((type) => type !== 'ping')
+    expect([heard, transport.isConnected()]).toEqual([['stop', 'user_message', 'user_message'], true])
   })
 
   test('names its stream, also when a resync has cleared the cursor', async () => {

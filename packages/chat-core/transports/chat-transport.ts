@@ -101,6 +101,8 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
       const turnSocketPreOpened = !knownId && this.connection.hasSocketFor(chatId)
       await this.connection.connectWebSocket(chatId)
       if (isOver()) return
+      // A stop without a name has gone out before the question, and must not go out again after it.
+      this.#settleStop(requestId)
       if (!this.connection.send(frame)) throw createChatConnectionError('WebSocket not connected')
       this.#owed.oweUserMessage(frame)
       turn.enter('waiting')
@@ -164,7 +166,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
       this.options.onStopUnconfirmed?.(true)
     }, USER_STOP_CONFIRM_TIMEOUT_MS)
     turn.atEnd(() => clearTimeout(userStopTimer))
-    this.#stop.send({ type: WSMessageType.STOP, stream_id: turn.given?.streamId ?? '' })
+    this.#stop.send(turn.given?.streamId ?? turn.expectedStreamRequestId)
     return false
   }
 
@@ -173,7 +175,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     if (this.turn) return void this.requestUserStop()
     if (!this.options.getChatId()) return
     this.log.info('Background work cancel requested', this.describe())
-    this.#stop.send({ type: WSMessageType.STOP })
+    this.#stop.send(undefined)
   }
 
   /** Names background calls of the history, whose late outputs are to be kept from the engine too. */
@@ -257,6 +259,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     if (frame.type === WSMessageType.START) return this.#noteStart(frame.message_request_id)
     if (frame.type === WSMessageType.ERROR && extractErrorCode(frame.data) === AUTH_TOKEN_EXPIRED) return this.#recoverFromAuthExpiry()
     if (frame.type === WSMessageType.ASSISTANT_DONE) this.#settleStop(frame.stream_id)
+    else if (frame.seq === 0) this.#stop.noteBeginning(frame.stream_id)
     if (this.#isOfStaleStream(frame)) return
     if (frame.type === WSMessageType.ASSISTANT_DELTA && frame.seq === 0 && frame.stream_id)
       this.#maybeAdoptUnclaimedStream(frame.stream_id, frame.data)
@@ -268,9 +271,8 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     if (this.turn) {
       this.#owed.confirmRequests()
       this.#session.confirm()
-      if (this.turn.stage === 'stopping') this.#stop.noteRun(frame.stream_id)
       // The room answers one request after the other, so the run before this one is over.
-      else if (this.turn.expectedStreamRequestId) this.#settleStop()
+      if (this.turn.expectedStreamRequestId && this.turn.stage !== 'stopping') this.#settleStop()
     }
     if (!this.#backgroundCalls.takeOutput(frame.data)) return super.applyFrame(frame)
     this.turn?.admit(frame)
