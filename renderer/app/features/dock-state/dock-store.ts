@@ -12,7 +12,7 @@ interface DockState {
   modeByScope: Readonly<Record<string, DockMode>>
   /** That of the page that is open. */
   activeScope: DockScope
-  /** The chat was opened to write in, and its composer still has to get the keyboard. */
+  /** Somebody is about to write in the chat, and its composer still has to get the keyboard. */
   isComposerWanted: boolean
   setMode(scope: DockScope, mode: DockMode): void
   /** Opens or closes a meeting's recording widget. */

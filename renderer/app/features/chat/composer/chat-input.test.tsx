@@ -38,3 +38,9 @@ it('keeps what is typed during an answer or a failure, for its own chat, while t
   enter()
   expect(onSend.mock.calls).toEqual([['And then?']])
 })
+
+it('has the keyboard after a press on the shortcut beside it', () => {
+  renderSignedIn(<ChatInput onSend={onSend} shortcut={{ label: 'Prepare', icon: () => null, onClick: () => onSend('Prepare me') }} />)
+  fireEvent.click(screen.getByText('Prepare'))
+  expect([onSend.mock.calls, document.activeElement]).toEqual([[['Prepare me']], field()])
+})

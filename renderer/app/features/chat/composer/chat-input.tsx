@@ -67,9 +67,9 @@ export const ChatInput = memo(function ChatInput({
     onSend(text.trim())
     setText('')
   }
-  const press = () => {
-    if (showsStop) onStop()
-    else send()
+  /** The button may go with its press, and whoever has pressed it writes on. */
+  const pressed = (act: () => void) => () => {
+    act()
     field.current?.focus()
   }
   const sendOnEnter = (event: KeyboardEvent) => {
@@ -107,7 +107,7 @@ export const ChatInput = memo(function ChatInput({
       />
       <div className="col-start-2 flex">
         {shortcut && isEmpty && !isStreaming ? (
-          <Button variant="outline" size="sm" onClick={shortcut.onClick} className="rounded-full">
+          <Button variant="outline" size="sm" onClick={pressed(shortcut.onClick)} className="rounded-full">
             <shortcut.icon aria-hidden />
             {shortcut.label}
           </Button>
@@ -116,7 +116,7 @@ export const ChatInput = memo(function ChatInput({
             size="icon"
             aria-label={showsStop ? 'Stop generating' : 'Send message'}
             disabled={!showsStop && !canSend}
-            onClick={press}
+            onClick={pressed(showsStop ? onStop : send)}
             className="size-7 rounded-full transition active:scale-95 disabled:opacity-30"
           >
             {showsStop ? (

@@ -1,6 +1,7 @@
 import { Calendar, CircleHelp, ListChecks, Mail, MessageSquareText, Users, type LucideIcon } from 'lucide-react'
 import { Button, cn } from '#packages/ui/index.ts'
 import { DOCK_MAX_WIDTH_CLASS } from '../../dock-state/dock-layout.ts'
+import { useDockStore } from '../../dock-state/dock-store.ts'
 
 interface Suggestion {
   icon: LucideIcon
@@ -31,6 +32,11 @@ interface ChatEmptyStateProps {
 
 /** A chat without messages: some questions to begin with, just above the composer. */
 export function ChatEmptyState({ onSuggestionClick, hasMeetingContext = false, showSuggestions = true }: ChatEmptyStateProps) {
+  const ask = (prompt: string) => {
+    onSuggestionClick?.(prompt)
+    // The button that was pressed goes, and whoever asks on does so in the composer.
+    useDockStore.setState({ isComposerWanted: true })
+  }
   return (
     <div className="flex size-full min-h-0 flex-1 flex-col overflow-y-auto">
       {showSuggestions && onSuggestionClick && (
@@ -40,7 +46,7 @@ export function ChatEmptyState({ onSuggestionClick, hasMeetingContext = false, s
               key={prompt}
               variant="ghost"
               size="lg"
-              onClick={() => onSuggestionClick(prompt)}
+              onClick={() => ask(prompt)}
               className="justify-start gap-2.5 rounded-container px-3 text-small font-normal"
             >
               <Icon aria-hidden className="text-secondary" />
