@@ -111,6 +111,30 @@ it('shows an answer whole and once when its chat is opened again in the middle o
   await page.keyboard.press('Escape')
 })
 
+it('has a page of its own, where one types on after a suggestion, and which ends with the answer', async () => {
+  backend.chatRooms.assistant = function* () {
+    yield { type: 'text-start', id: 'brief' }
+    yield { type: 'text-delta', id: 'brief', delta: 'In short, yes.' }
+    yield { type: 'text-end', id: 'brief' }
+  }
+  await page.evaluate(() => void (location.hash = '/conversations'))
+  await page.getByRole('button', { name: 'New chat', exact: true }).click()
+  await button('What can Ask Kiroa do?').click()
+  await page.keyboard.type('And on Monday?')
+  await isAnswered('In short, yes.')
+  const list = page.getByTestId('chat-messages')
+  const roomToScroll = () => list.evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)
+  expect(await roomToScroll()).toBe(0)
+
+  await page.keyboard.press('Enter')
+  const question = page.locator('[data-role=user]').getByText('And on Monday?')
+  await question.waitFor()
+  await expect.poll(() => answers().count()).toBe(2)
+  await isAnswered('In short, yes.')
+  await list.evaluate((element) => element.scrollTo({ top: element.scrollHeight, behavior: 'instant' }))
+  expect((await question.boundingBox())!.y).toBeGreaterThan((await list.boundingBox())!.y)
+})
+
 it('answers quick questions from what was just said, and hands them on to a full chat', async () => {
   const meetingId = planMeeting(backend, 'Kestrel: prices')
   await openMeeting(page, meetingId)

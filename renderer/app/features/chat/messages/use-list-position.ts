@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { UIMessage } from '#packages/chat-core/model/index.ts'
 
 const SCROLL_OFFSET_PX = 8
@@ -6,41 +6,27 @@ const READER_EVENTS = ['wheel', 'pointerdown', 'keydown', 'touchstart']
 
 /**
  * Places the list twice only: at its end when it opens on a history, and with each new question at its top. Answers with the reference
- * for the scrolling element, whose first child holds the messages.
+ * for the scrolling element, whose first child holds the messages, and whether its last question has been asked since it opened.
  */
 export function useListPosition(messages: UIMessage[], scrollToLatestOnMount: boolean) {
   const container = useRef<HTMLDivElement>(null)
-  const seenQuestionId = useRef<string>(undefined)
-  const leaveEnd = useRef<() => void>(undefined)
-  const opensAtEnd = scrollToLatestOnMount && messages.length > 0
   const questionId = messages.findLast(({ role }) => role === 'user')?.id
-  const isOpening = useRef(true)
+  const [openedOn] = useState(scrollToLatestOnMount ? questionId : undefined)
+  const hasAsked = questionId !== openedOn
 
   useEffect(() => {
-    if (!opensAtEnd) return undefined
-    leaveEnd.current = keepEndInView(container.current!)
-    return leaveEnd.current
-  }, [opensAtEnd])
-
-  useEffect(() => {
-    const isHistory = opensAtEnd && isOpening.current
-    if (opensAtEnd) isOpening.current = false
-    if (isHistory) seenQuestionId.current = questionId
-    if (questionId === seenQuestionId.current) return undefined
-    leaveEnd.current?.()
-    const frame = requestAnimationFrame(() => {
-      seenQuestionId.current = questionId
-      scrollToLastQuestion(container.current!)
-    })
+    const list = container.current!
+    if (!hasAsked) return keepEndInView(list)
+    const frame = requestAnimationFrame(() => scrollToLastQuestion(list))
     return () => cancelAnimationFrame(frame)
-  }, [questionId, opensAtEnd])
+  }, [questionId, hasAsked])
 
-  return container
+  return { container, hasAsked }
 }
 
 /** The dock grows, or is shown at all, only after the list has come; so the end is held through every resize until the reader moves. */
 function keepEndInView(list: HTMLElement): () => void {
-  const sizes = new ResizeObserver(() => list.scrollTo({ top: list.firstElementChild!.clientHeight - list.clientHeight }))
+  const sizes = new ResizeObserver(() => list.scrollTo({ top: list.scrollHeight }))
   const ending = new AbortController()
   const stop = () => {
     sizes.disconnect()
