@@ -1,7 +1,7 @@
-import { useRef, useState, type ReactNode } from 'react'
+import { useLayoutEffect, useRef, useState, type ReactNode } from 'react'
 import { useConversationListSchema } from '../../filters/meeting-fields/use-conversation-list-schema.ts'
 import type { RegularFilterValue } from '../../filters/model/regular-filter.ts'
-import { RegularFilterProvider } from '../../filters/regular/regular-filter-provider.tsx'
+import { RegularFilterProvider, useRegularFilter } from '../../filters/regular/regular-filter-provider.tsx'
 import { ListViewToolbar } from '../../filters/toolbar/list-view-toolbar.tsx'
 
 const TIME_ZONE = Intl.DateTimeFormat().resolvedOptions().timeZone
@@ -17,19 +17,9 @@ interface PastMeetingsToolbarProps {
 export function PastMeetingsToolbar({ heading, scopeControl, filter, onFilterChange }: PastMeetingsToolbarProps) {
   const { filterFields, isLoading, isUnavailable } = useConversationListSchema()
   const [isPickerOpen, setIsPickerOpen] = useState(true)
-  const toolbar = useRef<HTMLDivElement>(null)
-  // Low on the page, the new badge would lie under the chat's bar, with no room for its panel or for what it finds.
-  const makeRoom = () => requestAnimationFrame(() => toolbar.current?.scrollIntoView({ block: 'nearest' }))
   return (
-    <RegularFilterProvider
-      fields={filterFields}
-      value={filter}
-      onChange={onFilterChange}
-      onFieldAdded={makeRoom}
-      readOnly={isUnavailable}
-      timezone={TIME_ZONE}
-    >
-      <div ref={toolbar} className="scroll-mt-2 scroll-mb-80">
+    <RegularFilterProvider fields={filterFields} value={filter} onChange={onFilterChange} readOnly={isUnavailable} timezone={TIME_ZONE}>
+      <RoomForFilters>
         <ListViewToolbar
           variant="iconOnly"
           isLoading={isLoading}
@@ -38,7 +28,31 @@ export function PastMeetingsToolbar({ heading, scopeControl, filter, onFilterCha
           filterProps={{ popoverAlign: 'end', open: isPickerOpen, onOpenChange: setIsPickerOpen }}
           afterControls={scopeControl}
         />
-      </div>
+      </RoomForFilters>
     </RegularFilterProvider>
+  )
+}
+
+/**
+ * Low on the page, a new badge would lie under the chat's bar, with no room for its panel or for what it finds. So the page moves up, and
+ * back once there are no filters.
+ */
+function RoomForFilters({ children }: { children: ReactNode }) {
+  const toolbar = useRef<HTMLDivElement>(null)
+  const count = useRegularFilter('RoomForFilters').filter.elements.length
+  const hasFilters = count > 0
+  useLayoutEffect(() => {
+    const page = toolbar.current!.closest('[data-scroll-restoration-id]')
+    if (!hasFilters || !page) return
+    const before = page.scrollTop
+    return () => void (page.scrollTop = Math.min(page.scrollTop, before))
+  }, [hasFilters])
+  useLayoutEffect(() => {
+    if (count > 0) toolbar.current!.scrollIntoView({ block: 'nearest' })
+  }, [count])
+  return (
+    <div ref={toolbar} className="scroll-mt-2 scroll-mb-64">
+      {children}
+    </div>
   )
 }
