@@ -13,3 +13,14 @@ it('leaves its keys to a text, but not to a field that nobody sees', () => {
   title.remove()
   ahead.remove()
 })
+
+it('lays no search over a question', () => {
+  const toggle = vi.fn()
+  renderHook(() => useSearchShortcut(toggle))
+  document.body.innerHTML = '<div role="alertdialog" data-state="open"></div>'
+  fireEvent.keyDown(document.body, { key: 'k', ctrlKey: true })
+  expect(toggle).not.toHaveBeenCalled()
+  document.body.innerHTML = ''
+  fireEvent.keyDown(document.body, { key: 'k', ctrlKey: true })
+  expect(toggle).toHaveBeenCalledOnce()
+})
