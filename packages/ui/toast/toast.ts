@@ -16,7 +16,7 @@ export interface ToastOptions {
   /** A quieter button before it, which closes the toast. */
   cancel?: { label: string; onClick: () => void }
   closeButton?: boolean
-  /** Told `false` when the toast goes, after whichever of the next two fits. */
+  /** Told `false` when the toast goes by itself or its user closes it, after whichever of the next two fits. */
   onOpenChange?: (open: false) => void
   onDismiss?: () => void
   onAutoClose?: () => void
@@ -27,6 +27,12 @@ export interface ToastOptions {
 const DEFAULT_DURATION_MS = 4_000
 /** Whoever looked away for a moment should still learn what failed. */
 const DESTRUCTIVE_DURATION_MS = 10_000
+
+/**
+ * How the presenter knows the toast of an id. It takes a moment to remove one, and what came meanwhile under the same name would go with
+ * it. So the next gets a name of its own.
+ */
+const shown = new Map<string, string>()
 
 /** Shows a toast and returns the id by which the presenter knows it. */
 export function createToast({
@@ -41,20 +47,23 @@ export function createToast({
   onAutoClose,
   ...options
 }: ToastOptions): string | number {
+  const key = id || crypto.randomUUID()
+  const name = shown.get(key) ?? crypto.randomUUID()
+  shown.set(key, name)
+  const leave = (tell?: () => void) => () => {
+    if (shown.get(key) !== name) return
+    shown.delete(key)
+    tell?.()
+    onOpenChange?.(false)
+  }
   const toastOptions: ExternalToast = {
     ...options,
+    id: name,
     duration,
     closeButton,
-    onDismiss: () => {
-      onDismiss?.()
-      onOpenChange?.(false)
-    },
-    onAutoClose: () => {
-      onAutoClose?.()
-      onOpenChange?.(false)
-    }
+    onDismiss: leave(onDismiss),
+    onAutoClose: leave(onAutoClose)
   }
-  if (id) toastOptions.id = id
   if (action) {
     toastOptions.action = {
       label: action.label,
@@ -81,9 +90,12 @@ export function toast(options: ToastOptions): void {
   createToast(options)
 }
 
-/** Removes a toast, if it is still there. */
+/** Removes a toast, if it is still there. Its callbacks hear nothing of that. */
 export function dismissToast(id: string): void {
-  presenter.dismiss(id)
+  const name = shown.get(id)
+  if (name === undefined) return
+  shown.delete(id)
+  presenter.dismiss(name)
 }
 
 /** The id for the one toast that a thing may have, such as a meeting. */

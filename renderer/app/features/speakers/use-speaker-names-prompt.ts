@@ -17,11 +17,7 @@ const TITLES: Record<MeetingApp, string> = {
 export function useSpeakerNamesPrompt(): void {
   useEffect(() => {
     const { settings } = window.desktopBridge
-    // A toast that the app takes away is "dismissed" too, and that is no answer of the user's.
-    let isToastOpen = false
-
     const show = ({ app }: { app: MeetingApp }) => {
-      isToastOpen = true
       useSpeakerNamesPromptStore.getState().setVisible(true)
       toast({
         id: PROMPT_TOAST_ID,
@@ -29,18 +25,11 @@ export function useSpeakerNamesPrompt(): void {
         description: translate('desktop:speakerNamesPrompt.description', 'Allow Accessibility access to see who’s speaking.'),
         duration: PROMPT_DURATION_MS,
         action: { label: translate('desktop:speakerNamesPrompt.allow', 'Allow access'), onClick: allowSpeakerNamesAccess },
-        onDismiss() {
-          if (!isToastOpen) return
-          isToastOpen = false
-          dismissSpeakerNamesPrompt()
-        },
-        onAutoClose: () => (isToastOpen = false)
+        onDismiss: dismissSpeakerNamesPrompt
       })
     }
     const hide = () => {
       useSpeakerNamesPromptStore.getState().setVisible(false)
-      if (!isToastOpen) return
-      isToastOpen = false
       dismissToast(PROMPT_TOAST_ID)
     }
 

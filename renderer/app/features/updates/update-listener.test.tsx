@@ -44,6 +44,21 @@ it('offers each version once, and never during a recording', async () => {
   await waitFor(() => expect(isShown()).toBe(false))
 })
 
+it('comes back after a recording that could not start', async () => {
+  await start()
+  act(() => main.update.downloaded.send({ version: '1.2.0' }))
+  await waitFor(() => expect(isShown()).toBe(true))
+  for (const pauseMs of [0, 60, 150]) {
+    act(() => useRecordingStore.setState({ status: 'recording' }))
+    await act(() => new Promise((resolve) => setTimeout(resolve, pauseMs)))
+    act(() => useRecordingStore.setState({ status: 'idle' }))
+    await act(() => new Promise((resolve) => setTimeout(resolve, 500)))
+    expect(isShown()).toBe(true)
+  }
+  act(() => useRecordingStore.setState({ status: 'recording' }))
+  await waitFor(() => expect(isShown()).toBe(false))
+})
+
 it('waits for the channel, and knows after a restart what it has shown', async () => {
   let name = (_channel: 'latest') => {}
   main.update.bridge.getChannel.mockReturnValue(new Promise((resolve) => (name = resolve)))

@@ -13,23 +13,14 @@ const UPDATE_READY_TOAST_ID = 'kiroa-desktop-update-ready'
 export function UpdateListener() {
   const { status, availableVersion, channel, installUpdate } = useAppUpdate()
   const isRecordingBusy = useIsRecordingBusy()
-  const onScreen = useRef<string>(undefined)
-  const heldBack = useRef<string>(undefined)
+  /** The version that is on offer, until its user closes the notice. */
+  const offered = useRef<string>(undefined)
 
   useEffect(() => {
-    const isNew = shouldShowUpdateToast({ channel, status, availableVersion, shownVersion: readShownUpdateVersion(localStorage) })
-    if (isRecordingBusy) {
-      if (isNew) heldBack.current = availableVersion
-      if (onScreen.current) {
-        heldBack.current = onScreen.current
-        onScreen.current = undefined
-        dismissToast(UPDATE_READY_TOAST_ID)
-      }
-      return
-    }
-    if (!availableVersion || !(isNew || heldBack.current === availableVersion)) return
-    heldBack.current = undefined
-    onScreen.current = availableVersion
+    if (shouldShowUpdateToast({ channel, status, availableVersion, shownVersion: readShownUpdateVersion(localStorage) }))
+      offered.current = availableVersion
+    if (isRecordingBusy) return dismissToast(UPDATE_READY_TOAST_ID)
+    if (!availableVersion || offered.current !== availableVersion) return
     rememberShownUpdateVersion(localStorage, availableVersion)
     createToast({
       id: UPDATE_READY_TOAST_ID,
@@ -40,9 +31,7 @@ export function UpdateListener() {
         label: translate('desktop:update.restart', 'Restart'),
         onClick: () => detach(installUpdate(), 'install the update')
       },
-      onDismiss: () => {
-        if (onScreen.current === availableVersion) onScreen.current = undefined
-      }
+      onDismiss: () => (offered.current = undefined)
     })
   }, [status, availableVersion, channel, isRecordingBusy, installUpdate])
 

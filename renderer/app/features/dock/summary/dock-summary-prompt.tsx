@@ -20,20 +20,15 @@ export function DockSummaryPrompt(meeting: PromptedMeeting) {
   useEffect(() => {
     if (kind !== 'regenerate') return undefined
     const id = generateToastId('meeting-summary-regenerate', meetingId)
-    let isOffered = true
     toast({
       id,
       title: 'New transcript since your notes',
       description: 'Regenerate them to cover what you just recorded.',
       duration: Infinity,
       action: { label: 'Regenerate', onClick: () => regenerate() },
-      // The toast also closes when it is taken back below, and that is no answer of the user's.
-      onOpenChange: () => isOffered && decline()
+      onOpenChange: () => decline()
     })
-    return () => {
-      isOffered = false
-      dismissToast(id)
-    }
+    return () => dismissToast(id)
   }, [kind, meetingId])
 
   function generateInSight(): void {

@@ -161,7 +161,7 @@ it('keeps on the device what was typed offline, until a later visit has sent it'
 it('opens a note whose unsent edits are damaged, says so, leaves them alone, and knows that new ones are only in memory', async () => {
   world.store.load.mockRejectedValue(new Error('Stored local note draft is corrupted'))
   const { session, doc } = await open()
-  expect(toast.getHistory().map(({ id }) => id)).toEqual(['damaged-draft-unsent-edits-v'])
+  expect(toast.getHistory()).toMatchObject([{ title: 'Your latest edits to this note are not saved' }])
   room.turn('unreachable')
   type(doc, 'Offline')
   await pass(200)
