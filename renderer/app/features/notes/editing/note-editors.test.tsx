@@ -66,7 +66,22 @@ it('finds the cookie and the view that were missing at first', async () => {
   expect([alertText(), editor() !== null]).toEqual([undefined, true])
 })
 
-it('asks less and less often for a view that is missing, and not for ever for a note that is refused', async () => {
+it.each([
+  ['by itself', () => pass(15 * 60_000)],
+  ['at a press on "Retry"', async () => screen.getByText('Retry').click()],
+  ['as the connection returns', async () => ['offline', 'online'].forEach((change) => dispatchEvent(new Event(change)))]
+])('opens %s once its cookie is not refused any more', async (_how, act) => {
+  world.isCookieRefused = true
+  await show(<CollaborativeNoteEditor noteId="note" />)
+  await pass(5 * 60_000)
+  expect(alertText()).toContain('Session cookie error')
+  world.isCookieRefused = false
+  await act()
+  await pass(500)
+  expect([alertText(), editor() !== null]).toEqual([undefined, true])
+})
+
+it('asks less and less often for a view that is missing, and ever more rarely for a note that is refused', async () => {
   const requests = () => vi.mocked(window.desktopBridge.apiFetch).mock.calls.filter(([{ url }]) => url.endsWith('/views/_list')).length
   Object.assign(world, { views: [] })
   await show(<CollaborativeNoteEditor noteId="note" />)
@@ -76,7 +91,7 @@ it('asks less and less often for a view that is missing, and not for ever for a 
   await pass(2 * 60_000)
   const before = requests()
   await pass(60 * 60_000)
-  expect(requests()).toBe(before)
+  expect(requests() - before).toBeLessThan(6)
   Object.assign(world, { views: [{ id: 'view' }] })
   screen.getByText('Retry').click()
   await pass(500)

@@ -14,6 +14,7 @@ export function setUpNotesWorld() {
   const world = {} as {
     store: ReturnType<typeof fakeDraftStore>
     isBackendDown: boolean
+    isCookieRefused: boolean
     views: { id: string; is_default?: boolean }[] | 403
   }
   beforeEach(() => {
@@ -24,10 +25,16 @@ export function setUpNotesWorld() {
     let cookies = 0
     fakeDesktopBridge().apiFetch.mockImplementation(async (...[request]: { url: string }[]) => {
       if (world.isBackendDown) return answer(0, { error: 'network_error' }, true)
+      if (request!.url.endsWith('/realtime-session') && world.isCookieRefused) return answer(403, { error: 'No access' })
       if (request!.url.endsWith('/realtime-session')) return answer(200, { success: true, realtimeSessionCookie: `c${++cookies}` })
       return typeof world.views === 'number' ? answer(world.views, { detail: 'No access' }) : answer(200, world.views)
     })
-    Object.assign(world, { store: fakeDraftStore(), isBackendDown: false, views: [{ id: 'view', is_default: true }] })
+    Object.assign(world, {
+      store: fakeDraftStore(),
+      isBackendDown: false,
+      isCookieRefused: false,
+      views: [{ id: 'view', is_default: true }]
+    })
   })
   afterEach(async () => {
     cleanup()
