@@ -38,7 +38,7 @@ export default function createDesktopBridge({ hostPlatform, invoke, send, on }: 
     recording: {
       startRecording: (meetingId, mode, keyterms, meetingTitle, sessionId) =>
         invoke(IPC_CHANNELS.RECORDING_START, { meetingId, mode, keyterms, meetingTitle, sessionId }),
-      hearAhead: (isWanted) => invoke(IPC_CHANNELS.RECORDING_HEAR_AHEAD, isWanted),
+      hearAhead: (meetingId) => invoke(IPC_CHANNELS.RECORDING_HEAR_AHEAD, meetingId),
       startLater: (start) => invoke(IPC_CHANNELS.RECORDING_START_LATER, start),
       stopRecording: () => invoke(IPC_CHANNELS.RECORDING_STOP),
       getState: () => invoke(IPC_CHANNELS.RECORDING_GET_STATE),

@@ -3,7 +3,6 @@ import { expect, it, vi, type TestContext } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend, type Backend } from '../backend/start-backend.ts'
-import { addressesOf } from './support/environment-of.ts'
 import { NetworkCable } from './support/network-cable.ts'
 import { noteAtBackend } from './support/note-at-backend.ts'
 import { openHomePage } from './support/open-home-page.ts'
@@ -22,25 +21,29 @@ class LongCall {
   readonly backend: Backend
   readonly sound: VirtualSound
   readonly cable: NetworkCable
+  /** The way to the transcription gateway, which has its own host. */
+  readonly gatewayCable: NetworkCable
   readonly app: RunningApp
   readonly page: Page
   #notes = ''
-  readonly #said: string[] = []
+  readonly #said: { sentence: string; from: number; to: number }[] = []
 
-  private constructor(parts: Pick<LongCall, 'backend' | 'sound' | 'cable' | 'app' | 'page'>) {
-    ;({ backend: this.backend, sound: this.sound, cable: this.cable, app: this.app, page: this.page } = parts)
+  private constructor(parts: Pick<LongCall, 'backend' | 'sound' | 'cable' | 'gatewayCable' | 'app' | 'page'>) {
+    ;({ backend: this.backend, sound: this.sound, cable: this.cable, gatewayCable: this.gatewayCable } = parts)
+    ;({ app: this.app, page: this.page } = parts)
   }
 
   static async join({ onTestFinished }: TestContext): Promise<LongCall> {
     const [backend, sound] = await Promise.all([startBackend(), VirtualSound.start()])
-    const cable = await NetworkCable.to(backend)
-    const app = new RunningApp({ home: signedInHome(backend), environment: { ...addressesOf(cable), ...sound.environment } })
+    const [cable, gatewayCable] = await Promise.all([NetworkCable.to(backend), NetworkCable.to(backend)])
+    const addresses = { KIROA_WEBAPP_URL: cable.origin, KIROA_REALTIME_HOST: new URL(gatewayCable.origin).host }
+    const app = new RunningApp({ home: signedInHome(backend), environment: { ...addresses, ...sound.environment } })
     onTestFinished(async () => {
       await app.crash()
-      cable.pullOut()
+      for (const each of [cable, gatewayCable]) each.pullOut()
       await Promise.all([backend.close(), sound.stop()])
     })
-    const call = new LongCall({ backend, sound, cable, app, page: await app.mainPage() })
+    const call = new LongCall({ backend, sound, cable, gatewayCable, app, page: await app.mainPage() })
     await call.takeMicrophone()
     await openHomePage(call.page)
     return call
@@ -67,20 +70,32 @@ class LongCall {
     await this.page.getByText('It goes on by itself when').waitFor()
   }
 
-  /** Says a sentence, and waits until the backend has everything that was said: each sentence once, in their order, and this at its time. */
+  /** Says a sentence, and waits until the backend has everything that was said: each sentence once, in their order, and at its time. */
   async say(sentence: string): Promise<void> {
-    const from = Date.now()
     await this.speak(sentence)
-    const to = Date.now()
-    await eventually(() => this.saved.length === this.#said.length && this.saved.every((text, index) => reads(text, this.#said[index]!)))
-    const { start_timestamp, duration_ms } = transcriptOf(this.backend.records, this.#meetingId).at(-1)!
-    const wrongMs = misdatedMs({ from, to }, Date.parse(start_timestamp), duration_ms)
-    if (wrongMs > 3000) throw new Error(`"${sentence}" is dated wrong by ${wrongMs} ms`)
+    await eventually(
+      () => this.saved.length === this.#said.length && this.saved.every((text, index) => reads(text, this.#said[index]!.sentence))
+    )
+    for (const [index, { start_timestamp, duration_ms }] of transcriptOf(this.backend.records, this.#meetingId).entries()) {
+      const said = this.#said[index]!
+      const wrongMs = misdatedMs(said, Date.parse(start_timestamp), duration_ms)
+      if (wrongMs > 3000) throw new Error(`"${said.sentence}" is dated wrong by ${wrongMs} ms`)
+    }
   }
 
   async speak(sentence: string): Promise<void> {
-    this.#said.push(sentence)
+    const said = { sentence, from: Date.now(), to: Infinity }
+    this.#said.push(said)
     await this.sound.say(sentence, 'room')
+    said.to = Date.now()
+  }
+
+  pullOutCables(): void {
+    for (const cable of [this.cable, this.gatewayCable]) cable.pullOut()
+  }
+
+  async plugInCables(): Promise<void> {
+    for (const cable of [this.cable, this.gatewayCable]) await cable.plugIn()
   }
 
   async write(text: string): Promise<void> {
@@ -138,18 +153,18 @@ function fallAsleep({ pid: app }: RunningApp): () => void {
 it.concurrent('goes on by itself in the same meeting, whatever passes', async (context) => {
   const call = await LongCall.join(context)
   const { cable, sound } = call
-  cable.pullOut()
+  call.pullOutCables()
   await call.begin()
-  await call.page.getByText('The recording starts as soon as it does').first().waitFor()
-  await cable.plugIn()
+  await call.page.getByText('What is said is kept until it does').first().waitFor()
+  await call.plugInCables()
   await call.isRecorded()
   await call.say('I will send you the contract.')
 
   // What is said meanwhile is written down when the network is back.
-  cable.pullOut()
+  call.pullOutCables()
   await call.speak('That is a very good question.')
   await pause(20 * SECOND)
-  await cable.plugIn()
+  await call.plugInCables()
   await call.say('Let us meet again next week.')
 
   await sound.restart()
@@ -175,7 +190,7 @@ it.concurrent('goes on by itself in the same meeting, whatever passes', async (c
   expect(await call.app.quit()).toBe(0)
 })
 
-it.concurrent('keeps notes and speech through three minutes without the network', async (context) => {
+it.concurrent('loses no word and no note in four minutes without the network', async (context) => {
   const call = await LongCall.join(context)
   await call.begin()
   await call.isRecorded()
@@ -186,38 +201,52 @@ it.concurrent('keeps notes and speech through three minutes without the network'
   await call.speak('That is a very good question.')
   await eventually(() => call.backend.requestTrouble.count > 0)
 
-  call.cable.pullOut()
+  call.pullOutCables()
   call.backend.requestTrouble.misbehave()
-  for (const text of [' It takes a day.', ' Every week.', ' Marcus decides.']) {
+  for (const [text, sentence] of [
+    [' It takes a day.', 'Can you tell me more?'],
+    [' Every week.', 'Let us meet again next week.'],
+    [' Marcus decides.', 'Please call me on Monday.'],
+    [' In May.', 'We would like to see the price.']
+  ] as const) {
     await call.write(text)
+    await call.speak(sentence)
     await pause(MINUTE)
   }
-  await call.isInterrupted()
-  await call.cable.plugIn()
-  await call.isRecorded()
+  await call.plugInCables()
   await call.say('We have twenty people.')
 
   await call.isWhole()
   expect(await call.app.quit()).toBe(0)
 })
 
-it.concurrent('goes on after two minutes of sleep, with the network ten seconds late', async (context) => {
-  const call = await LongCall.join(context)
-  await call.begin()
-  await call.isRecorded()
-  await call.write('They plan on paper.')
-  await call.say('I will send you the contract.')
+it.concurrent(
+  'loses no word while the gateway is away, nor after two minutes of sleep with the network ten seconds late',
+  async (context) => {
+    const call = await LongCall.join(context)
+    await call.begin()
+    await call.isRecorded()
+    await call.write('They plan on paper.')
+    await call.say('I will send you the contract.')
 
-  const wakeUp = fallAsleep(call.app)
-  await pause(2 * MINUTE)
-  call.cable.pullOut()
-  wakeUp()
-  await call.write(' Marcus decides.')
-  await pause(10 * SECOND)
-  await call.cable.plugIn()
-  await call.isRecorded()
-  await call.say('Let us meet again next week.')
+    call.gatewayCable.pullOut()
+    await call.speak('That is a very good question.')
+    await pause(40 * SECOND)
+    await call.speak('Can you tell me more?')
+    await pause(40 * SECOND)
+    await call.gatewayCable.plugIn()
+    await call.say('We have twenty people.')
 
-  await call.isWhole()
-  expect(await call.app.quit()).toBe(0)
-})
+    const wakeUp = fallAsleep(call.app)
+    await pause(2 * MINUTE)
+    call.pullOutCables()
+    wakeUp()
+    await call.write(' Marcus decides.')
+    await pause(10 * SECOND)
+    await call.plugInCables()
+    await call.say('Let us meet again next week.')
+
+    await call.isWhole()
+    expect(await call.app.quit()).toBe(0)
+  }
+)

@@ -86,8 +86,8 @@ export class ActiveRecording {
     if (!this.#isClosed) this.#watch.noteTranscript(event)
   }
 
-  noteReconnect(): void {
-    if (!this.#isClosed) this.#watch.noteReconnect()
+  noteConnection(isThere: boolean): void {
+    if (!this.#isClosed) this.#watch.noteConnection(isThere)
   }
 
   noteAudioLevel(level: number): void {

@@ -1,5 +1,5 @@
 import { logger } from '../core/log/logger.ts'
-import type { EchoCancellationWishes } from '../transcription/gateway-recording.ts'
+import type { EchoCancellationWishes } from '../transcription/hearing.ts'
 
 const log = logger.child({ service: 'Recording' })
 

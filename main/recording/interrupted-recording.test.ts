@@ -38,7 +38,8 @@ beforeEach(() => {
     page: { sendToRenderer: tell, sendIfReady: tell },
     account: () => account,
     hasMicrophone: async () => need !== 'microphone',
-    findNeed: async () => need
+    findNeed: async () => need,
+    onChange: () => {}
   })
 })
 afterEach(() => {

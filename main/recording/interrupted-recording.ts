@@ -21,6 +21,8 @@ export interface InterruptedRecordingParts {
   hasMicrophone: () => Promise<boolean>
   /** What a recording would lack that began now. */
   findNeed: () => Promise<RecordingNeed | undefined>
+  /** It waits for something else now, or no longer. */
+  onChange: () => void
 }
 
 /** What runs for as long as a recording is waited for. */
@@ -52,6 +54,11 @@ export class InterruptedRecording {
 
   get isWaiting(): boolean {
     return this.#wait !== undefined
+  }
+
+  /** What is said meanwhile is kept where only the connection is missing. */
+  get wantsToHear(): boolean {
+    return this.#wait?.waitsFor === 'connection' && this.#wait.account === this.#parts.account()
   }
 
   get meetingId(): string | undefined {
@@ -87,6 +94,7 @@ export class InterruptedRecording {
     if (!this.#wait) return
     this.#stop()
     this.#parts.page.sendToRenderer('recording:interruption', null)
+    this.#parts.onChange()
   }
 
   /** Another user must not hear of it. The same one may be back. */
@@ -106,8 +114,8 @@ export class InterruptedRecording {
     what: Pick<Wait, 'resumption' | 'account' | 'waitsFor'>,
     { muteUntil = 0, scheduledEndAt }: { muteUntil?: number; scheduledEndAt?: number | undefined } = {}
   ): void {
-    this.#tell(what.resumption, what.waitsFor)
     this.#wait = { ...what, muteUntil, watch: this.#watchMeeting(what.resumption, scheduledEndAt), nextLook: this.#lookAfter(0) }
+    this.#tell(what.resumption, what.waitsFor)
   }
 
   async #look(wait: Wait): Promise<void> {
@@ -118,8 +126,9 @@ export class InterruptedRecording {
     // Also when it can go on, since the page may fail to resume it.
     wait.nextLook = this.#lookAfter(need ? INTERVALS_MS[need] : LOOK_INTERVAL_MS)
     if (!need) return void this.#parts.page.sendIfReady('recording:resume', wait.resumption)
-    if (need !== wait.waitsFor) this.#tell(wait.resumption, need)
+    if (need === wait.waitsFor) return
     wait.waitsFor = need
+    this.#tell(wait.resumption, need)
   }
 
   async #findNeed(wait: Wait): Promise<RecordingNeed | undefined> {
@@ -172,5 +181,6 @@ export class InterruptedRecording {
 
   #tell({ meetingId, hasBegun }: Pick<RecordingInterruption, 'meetingId' | 'hasBegun'>, waitsFor: RecordingNeed | null): void {
     this.#parts.page.sendToRenderer('recording:interruption', { meetingId, waitsFor, hasBegun })
+    this.#parts.onChange()
   }
 }

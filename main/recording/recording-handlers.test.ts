@@ -77,7 +77,7 @@ it('takes what is well-formed', async () => {
   expect(await call('stop-expired-session', { sessionId: 's' })).toEqual({ success: true, stopped: false })
   const hearAhead = vi.spyOn(recordingService, 'hearAhead')
   expect(await call('stop')).toEqual({ success: true })
-  expect(hearAhead).toHaveBeenCalledWith(false)
+  expect(hearAhead).toHaveBeenCalledWith(null)
 })
 
 it('answers with the state and the diagnostics themselves, also without a microphone, and hears that the page listens', async () => {

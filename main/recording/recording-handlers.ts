@@ -8,7 +8,7 @@ import { messageOf } from '../core/errors/message-of.ts'
 import { logger } from '../core/log/logger.ts'
 import { getMainWindow } from '../core/main-window/current-main-window.ts'
 import { handleSetSpeakerIdentificationConfig } from '../speakers/speaker-config.ts'
-import type { EchoCancellationWishes } from '../transcription/gateway-recording.ts'
+import type { EchoCancellationWishes } from '../transcription/hearing.ts'
 import { setEchoCancellationWish } from './echo-cancellation-wishes.ts'
 import { recordingService } from './recording-service.ts'
 import { answerWithFlags } from './remembered-flags.ts'
@@ -50,8 +50,8 @@ export async function registerRecordingHandlers(): Promise<void> {
       }
     })
   )
-  answerMainWindow(IPC_CHANNELS.RECORDING_HEAR_AHEAD, (isWanted: unknown) => {
-    recordingService.hearAhead(isWanted === true)
+  answerMainWindow(IPC_CHANNELS.RECORDING_HEAR_AHEAD, (meetingId: unknown) => {
+    recordingService.hearAhead(typeof meetingId === 'string' ? meetingId : null)
     return { success: true }
   })
   answerMainWindow(IPC_CHANNELS.RECORDING_START_LATER, (payload) =>
@@ -62,7 +62,7 @@ export async function registerRecordingHandlers(): Promise<void> {
   )
   answerMainWindow(IPC_CHANNELS.RECORDING_STOP, async () => {
     // Not so the nub's stop: it means the recording that it shows, whose end the next one may be waiting for.
-    recordingService.hearAhead(false)
+    recordingService.hearAhead(null)
     await recordingService.stopRecording()
     return { success: true }
   })

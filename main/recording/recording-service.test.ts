@@ -33,19 +33,28 @@ class ScriptedProvider extends EventEmitter<ProviderEvents> implements Recording
   findNeed = vi.fn(async (): Promise<RecordingNeed | undefined> => undefined)
   hasMicrophone = vi.fn(async () => true)
 
-  hearAhead = vi.fn()
-  forgetAhead = vi.fn()
+  isHearing = false
+  /** How often the microphone was opened. */
+  openings = 0
+  hear = () => {
+    if (!this.isHearing) this.openings++
+    this.isHearing = true
+    return undefined as never
+  }
+  stopHearing = () => void (this.isHearing = false)
 
   startRecording = vi.fn(async (_request: object, signal?: AbortSignal) => {
     await this.hurdle
     signal?.throwIfAborted()
     if (this.active) throw new Error('Already recording')
+    this.hear()
     this.active = `window-${++this.#count}`
     return { windowId: this.active, heardSince: Date.now() }
   })
 
   stopRecording = vi.fn(async ({ windowId }: { windowId: string }) => {
     this.active = undefined
+    this.stopHearing()
     await this.hurdle
     this.emit('provider:recording-ended', { windowId })
   })
@@ -153,19 +162,36 @@ it('never opens the microphone after a stop, and says nothing of a failure', asy
   const stop = service.stopRecording()
   goOn()
   await Promise.all([expect(start).rejects.toThrow('The recording was stopped before it had started'), stop])
-  expect(provider.active).toBeUndefined()
+  expect([provider.active, provider.isHearing]).toEqual([undefined, false])
   expect(window.got).toEqual(['ended'])
 })
 
 it('keeps what it hears ahead of a recording while the one before is stopped once more, until the page that wanted it is gone', async () => {
   await service.startMeetingRecording(call)
   const stop = service.stopRecording()
-  service.hearAhead(true)
-  provider.forgetAhead.mockClear()
+  expect(provider.isHearing).toBe(false)
+  service.hearAhead('m2')
   await Promise.all([stop, service.stopRecording()])
-  expect(provider.forgetAhead).not.toHaveBeenCalled()
+  expect([provider.isHearing, provider.openings]).toEqual([true, 2])
   window.page.emit('did-start-document')
-  expect(provider.forgetAhead).toHaveBeenCalledOnce()
+  expect(provider.isHearing).toBe(false)
+})
+
+it('keeps what is said for a start that waits for its connection, and for no other meeting, until the user gives it up', async () => {
+  const start = { meetingId: 'm1', meetingTitle: null, mode: 'adhoc' as const, lacked: 'connection' as const }
+  service.hearAhead('m1')
+  await service.startLater(start)
+  service.hearAhead(null)
+  // The page tries again.
+  service.hearAhead('m1')
+  service.hearAhead(null)
+  expect([provider.isHearing, provider.openings]).toEqual([true, 1])
+  service.hearAhead('m2')
+  service.hearAhead('m2')
+  expect([provider.isHearing, provider.openings]).toEqual([true, 2])
+  service.hearAhead(null)
+  await service.stopRecording()
+  expect(provider.isHearing).toBe(false)
 })
 
 it('really records when it is asked to while it stops, in the session of the new request', async () => {

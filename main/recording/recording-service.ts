@@ -28,8 +28,8 @@ import { resolveScheduledMeetingEnd } from '../meetings/calendar/find-calendar-e
 import { meetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import { speakerIdentification } from '../speakers/speaker-identification.ts'
 import { createRecordingProvider } from '../transcription/create-recording-provider.ts'
-import type { EchoCancellationWishes } from '../transcription/gateway-recording.ts'
 import type { GatewayRecordingProvider } from '../transcription/gateway-recording-provider.ts'
+import type { EchoCancellationWishes } from '../transcription/hearing.ts'
 import { PROVIDER_EVENTS, type ProviderEvents } from '../transcription/provider-events.ts'
 import { ActiveRecording } from './active-recording.ts'
 import { getEchoCancellationWishes } from './echo-cancellation-wishes.ts'
@@ -81,6 +81,8 @@ export class RecordingService extends RecordingBroadcaster {
   })
   readonly #sessions: SessionIdentity
   readonly #interrupted: InterruptedRecording
+  /** The page prepares a recording. */
+  #isStartAnnounced = false
 
   constructor(parts: RecordingServiceParts) {
     super()
@@ -97,7 +99,8 @@ export class RecordingService extends RecordingBroadcaster {
       account,
       page: this.delivery,
       hasMicrophone: () => provider.hasMicrophone(),
-      findNeed: () => provider.findNeed()
+      findNeed: () => provider.findNeed(),
+      onChange: () => this.#openOrCloseMicrophone()
     })
     this.#setupProviderListeners()
   }
@@ -129,17 +132,18 @@ export class RecordingService extends RecordingBroadcaster {
     // One that broke off may still be waiting for its last sentences.
     if (running) detach(this.#turns.stop(), 'end a recording that broke off')
 
-    await this.#turns.start({ ...request, sessionId: this.#sessions.takeNext(request.sessionId), sessionBeganAt: Date.now() })
+    const start = this.#turns.start({ ...request, sessionId: this.#sessions.takeNext(request.sessionId), sessionBeganAt: Date.now() })
+    this.#openOrCloseMicrophone()
+    await start.finally(() => this.#openOrCloseMicrophone())
   }
 
-  /**
-   * The user wants to record, and the page still has to get a meeting for that: what is said meanwhile is kept for the recording. Once
-   * it is not wanted any more it is forgotten, unless the recording has begun.
-   */
-  hearAhead(isWanted: boolean): void {
-    const { provider, readEchoCancellationWishes } = this.#parts
-    if (isWanted) provider.hearAhead(readEchoCancellationWishes())
-    else provider.forgetAhead()
+  /** The user wants to record this meeting, and the page still has to prepare that. With null no recording comes of it. */
+  hearAhead(meetingId: string | null): void {
+    const { wantsToHear, meetingId: heardFor } = this.#interrupted
+    // What was said for the meeting that waits does not belong to another.
+    if (meetingId !== null && !this.#isStartAnnounced && wantsToHear && meetingId !== heardFor) this.#parts.provider.stopHearing()
+    this.#isStartAnnounced = meetingId !== null
+    this.#openOrCloseMicrophone()
   }
 
   /** Has a start that failed tried again by itself when what it lacked is back. Answers false when it lacked nothing of the kind. */
@@ -256,6 +260,17 @@ export class RecordingService extends RecordingBroadcaster {
     log.info('Cleaned up')
   }
 
+  /**
+   * The one rule for the microphone: it is open as long as a start, a recording or an interruption wants it. A recording closes it by
+   * itself when it ends.
+   */
+  #openOrCloseMicrophone(): void {
+    const { provider, readEchoCancellationWishes } = this.#parts
+    const { pendingStart, running } = this.#turns
+    if (this.#isStartAnnounced || pendingStart || this.#interrupted.wantsToHear) provider.hear(readEchoCancellationWishes())
+    else if (!running) provider.stopHearing()
+  }
+
   async #doStartRecording(request: RecordingStart, signal: AbortSignal): Promise<ActiveRecording> {
     const { provider, readSpeakerNamingPreference, readEchoCancellationWishes } = this.#parts
     const { meetingId, keyterms, sessionId = null } = request
@@ -333,12 +348,13 @@ export class RecordingService extends RecordingBroadcaster {
     else if (stopFailure) this.broadcast('recording:error', { type: 'recording-stop-failed', message: stopFailure, windowId })
     else this.broadcast('recording:ended', { windowId })
     if (lacked !== undefined) this.#interrupted.begin(recording, lacked)
+    this.#openOrCloseMicrophone()
   }
 
   /** The last sentences are saved while their user is still signed in. */
   async #stopBeforeSignOut(hasExpired: boolean): Promise<void> {
     const { recording, running } = this.#turns
-    this.hearAhead(false)
+    this.hearAhead(null)
     if (!hasExpired) this.#interrupted.forget()
     else if (running) running.lacked = 'sign-in'
     await this.#turns.stop()
@@ -355,13 +371,14 @@ export class RecordingService extends RecordingBroadcaster {
   #accountChanged(): void {
     this.delivery.forgetUser()
     this.#interrupted.accountChanged()
+    this.#openOrCloseMicrophone()
     this.#sessions.findUnsaved()
   }
 
   /** The next page sets its own wishes, and learns of an earlier recording that has still to be saved. */
   protected override pageGone(): void {
     const { provider } = this.#parts
-    provider.forgetAhead()
+    this.hearAhead(null)
     provider.setTranscriptionPath(null)
     provider.setGatewayLanguagePreference(null)
     // What is held belongs to the recording that has ended last.
@@ -394,17 +411,17 @@ export class RecordingService extends RecordingBroadcaster {
       const { attempt, maxAttempts } = event
       log.info('Provider reconnecting: attempt %d/%d', attempt, maxAttempts)
       addRecordingBreadcrumb({ message: 'reconnect_attempt', level: 'warning', data: { attempt, max_attempts: maxAttempts } })
-      this.#turns.running?.noteReconnect()
+      this.#turns.running?.noteConnection(false)
       this.broadcast('recording:reconnecting', event)
     })
     provider.on(PROVIDER_EVENTS.RECONNECTED, () => {
-      this.#turns.running?.noteReconnect()
+      this.#turns.running?.noteConnection(true)
       this.broadcast('recording:reconnected', {})
     })
-    provider.on(PROVIDER_EVENTS.RECONNECT_FAILED, ({ windowId }) => {
+    provider.on(PROVIDER_EVENTS.RECONNECT_FAILED, ({ windowId, lacked }) => {
       const { meetingId = null, meetingTitle = null } = this.#turns.recording?.details ?? {}
       log.warn('Provider reconnect failed for window: %s (meetingId=%s)', windowId, meetingId)
-      this.broadcast('recording:reconnect-failed', { windowId, meetingId, meetingTitle })
+      this.broadcast('recording:reconnect-failed', { windowId, meetingId, meetingTitle, lacked })
     })
   }
 

@@ -25,7 +25,7 @@ export class RecordingTimerManager {
   readonly #startedAt = Date.now()
   readonly #checkTimer = setInterval(() => this.#check(), CHECK_INTERVAL_MS)
   /** Started anew with every sentence. */
-  readonly #quietTimer = setTimeout(() => this.#noteQuiet(), QUIET_PERIOD_MS)
+  #quietTimer = setTimeout(() => this.#noteQuiet(), QUIET_PERIOD_MS)
   #quietSince = Date.now()
   /** The silence was told, and is not told again before somebody speaks. */
   #isQuiet = false
@@ -49,14 +49,16 @@ export class RecordingTimerManager {
     this.#callbacks.onQuietStateChanged(false)
   }
 
-  /** Nobody could be heard until now. */
-  noteReconnect(): void {
-    if (!this.#isQuiet) this.#waitForQuiet()
+  /** Without a connection no sentence can come, whoever speaks. */
+  noteConnection(isThere: boolean): void {
+    if (!isThere) clearTimeout(this.#quietTimer)
+    else if (!this.#isQuiet) this.#waitForQuiet()
   }
 
   #waitForQuiet(): void {
     this.#quietSince = Date.now()
-    this.#quietTimer.refresh()
+    clearTimeout(this.#quietTimer)
+    this.#quietTimer = setTimeout(() => this.#noteQuiet(), QUIET_PERIOD_MS)
   }
 
   #noteQuiet(): void {

@@ -93,13 +93,15 @@ describe('without any app at the microphone', () => {
 
   it('takes no lost connection for silence', () => {
     vi.advanceTimersByTime(50 * SECOND)
-    watch.noteReconnect()
+    watch.noteConnection(false)
+    vi.advanceTimersByTime(10 * MINUTE)
+    watch.noteConnection(true)
     vi.advanceTimersByTime(50 * SECOND)
     expect(told).toEqual([])
     vi.advanceTimersByTime(10 * SECOND)
-    const warning = ['quiet 110', 'quiet warning 110']
+    const warning = ['quiet 710', 'quiet warning 710']
     expect(told).toEqual(warning)
-    watch.noteReconnect()
+    for (const isThere of [false, true]) watch.noteConnection(isThere)
     vi.advanceTimersByTime(2 * MINUTE)
     expect(told).toEqual(warning)
   })

@@ -50,8 +50,8 @@ export class RecordingWatch {
   }
 
   /** The transcription is away, or back: what it heard of nobody is no silence. */
-  noteReconnect(): void {
-    this.#timerManager.noteReconnect()
+  noteConnection(isThere: boolean): void {
+    this.#timerManager.noteConnection(isThere)
   }
 
   noteAudioLevel(level: number): void {

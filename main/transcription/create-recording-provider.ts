@@ -8,7 +8,7 @@ import { AudioCaptureEngine } from '../capture/engine/audio-capture-engine.ts'
 import { detach } from '../core/detach.ts'
 import { permissions } from '../core/permissions/permissions.ts'
 import { speakerIdentification } from '../speakers/speaker-identification.ts'
-import type { EchoCancellationWishes } from './gateway-recording.ts'
+import type { EchoCancellationWishes } from './hearing.ts'
 import { GatewayRecordingProvider } from './gateway-recording-provider.ts'
 
 /** Makes the provider that records with the computer's own sound devices. */

@@ -12,8 +12,9 @@ import type { CaptureMode } from '../capture/capture-mode.ts'
 import { buildSettings } from '../core/build-settings.ts'
 import { permissions } from '../core/permissions/permissions.ts'
 import { clearStoredSession, storeSession } from '../core/session/stored-session.ts'
-import type { CaptureEngine } from './gateway-recording.ts'
+
 import { GatewayRecordingProvider } from './gateway-recording-provider.ts'
+import type { CaptureEngine } from './hearing.ts'
 import { ScriptedGateway, type ScriptedStream } from './test-support/scripted-gateway.ts'
 
 // The waits between two attempts are noted instead of kept.
@@ -95,11 +96,6 @@ const opened = (count: number) => vi.waitFor(() => expect(gateway.streams.filter
 const heard = (text: string) => vi.waitFor(() => expect(told).toContain(text))
 /** How long the provider waited before each attempt. The settings store waits too, but can't be told to stop. */
 const waits = () => vi.mocked(delay).mock.calls.flatMap(([ms, , options]) => (options?.signal ? [ms] : []))
-/** Hears something while time passes. */
-const hear = (milliseconds: number) => {
-  now += milliseconds
-  engine.hear(milliseconds)
-}
 const bytesOf = (index: number) => Buffer.concat(gateway.streams[index]?.audio ?? []).length
 
 describe('a recording', () => {
@@ -121,7 +117,7 @@ describe('a recording', () => {
     expect(gateway.lastStream.start).toMatchObject({ provider: 'deepgram', language_mode: 'multilingual', vocabulary: ['Kiroa'] })
 
     engine.hear(1000)
-    expect(provider.transcriptPositionMs()).toBe(1000)
+    await vi.waitFor(() => expect(provider.transcriptPositionMs()).toBe(1000))
     expect(speakerNaming.noteAudioDelivered).toHaveBeenLastCalledWith(expect.objectContaining({ recordingMs: 1000, speakerBacklogMs: 7 }))
     gateway.lastStream.send({
       type: 'status',
@@ -211,41 +207,9 @@ describe('a recording', () => {
 
 describe('what is heard ahead of a recording', () => {
   const hearAhead = () => {
-    provider.hearAhead(request)
+    provider.hear(request)
     return vi.waitFor(() => expect(engine.isActive()).toBe(true))
   }
-  /** With five minutes of sound, more than the system takes over for a gateway that does not read. The next one reads. */
-  const startJammed = async () => {
-    await hearAhead()
-    for (let second = 0; second < 300; second++) engine.hear(1000)
-    gateway.onStart = (stream) => {
-      stream.ready()
-      stream.socket.pause()
-      gateway.onStart = (next) => next.ready()
-    }
-    return provider.startRecording(request)
-  }
-  const signInAsBob = () => storeSession({ token: 't2', userId: 'bob', orgId: 'acme', userEmail: 'bob@acme.test' })
-  /** It is back after one more attempt. */
-  const stopWithoutConnection = async (meanwhile = () => {}) => {
-    vi.mocked(delay).mockImplementation((ms, _, options) => {
-      const { signal } = options ?? {}
-      // The stop comes before the first attempt to replace the stream.
-      if (signal) return new Promise((_, reject) => signal.addEventListener('abort', () => reject(new Error('aborted'))))
-      return new Promise((resolve) => setTimeout(resolve, ms! / 50))
-    })
-    const recording = await startJammed()
-    const admit = gateway.onSessionRequest
-    gateway.onSessionRequest = (response) => {
-      response.writeHead(503).end()
-      meanwhile()
-      gateway.onSessionRequest = admit
-    }
-    gateway.lastStream.socket.terminate()
-    await heard('reconnecting 1')
-    await provider.stopRecording(recording)
-  }
-
   it('is sent first, however much it is, and counts as part of it', async () => {
     vi.mocked(delay).mockImplementation((ms) => new Promise((resolve) => setTimeout(resolve, ms)))
     // An encrypted connection has each piece still to send when the next one comes.
@@ -262,79 +226,14 @@ describe('what is heard ahead of a recording', () => {
     socket.mockRestore()
   })
 
-  it('goes on with the next stream when the first jams and breaks, and a stop waits for all of it', async () => {
-    vi.mocked(delay).mockImplementation((ms) => new Promise((resolve) => setTimeout(resolve, ms! / 50)))
-    const recording = await startJammed()
-    now += 60_000
-    const reconnected = once(provider, 'provider:reconnected')
-    gateway.lastStream.socket.terminate()
-    await reconnected
-    await provider.stopRecording(recording)
-    const goneOnAtMs = gateway.lastStream.start!.timeline_offset_ms
-    expect(goneOnAtMs).toBeLessThan(300_000)
-    expect([goneOnAtMs + bytesOf(1) / 64, told]).toEqual([300_000, ['reconnecting 1', 'ended']])
-  })
-
-  it('still goes out after a stop while the connection is away', async () => {
-    await stopWithoutConnection()
-    expect(gateway.lastStream.start!.timeline_offset_ms + bytesOf(1) / 64).toBe(300_000)
-    expect(told).toEqual(['reconnecting 1', 'reconnecting 1', 'ended'])
-  })
-
-  it('does not go out in the name of who signs in meanwhile', async () => {
-    await stopWithoutConnection(signInAsBob)
-    expect(gateway.sessionRequests).toHaveLength(2)
-    expect(told).toEqual(['reconnecting 1', 'reconnecting 1', 'gateway-finalize-failed', 'ended'])
-  })
-
-  it('is told to be missing when a stop has waited in vain for the connection', async () => {
-    const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(AbortSignal.abort())
-    const failure = once(provider, 'provider:error')
-    await stopWithoutConnection()
-    limit.mockRestore()
-    expect(await failure).toMatchObject([{ message: expect.stringContaining('What was said since it broke off is missing.') }])
-  })
-
-  it('does not go out in the name of who signs in before the connection breaks', async () => {
-    vi.mocked(delay).mockImplementation((ms) => new Promise((resolve) => setTimeout(resolve, ms! / 50)))
-    const stopped = provider.stopRecording(await startJammed())
-    signInAsBob()
-    gateway.lastStream.socket.terminate()
-    await stopped
-    expect(gateway.sessionRequests).toHaveLength(1)
-    expect(told).toEqual(['gateway-finalize-failed', 'ended'])
-  })
-
-  it('holds up neither the recording nor its end for ever where the connection is no faster than speech', async () => {
-    const socket = vi.spyOn(WebSocket.prototype, 'bufferedAmount', 'get').mockReturnValue(100_000)
-    const start = performance.now()
-    let waitedMs = 0
-    const clock = vi.spyOn(performance, 'now').mockImplementation(() => start + waitedMs)
-    vi.mocked(delay).mockImplementation((ms) => new Promise((resolve) => setImmediate(resolve, (waitedMs += ms!))))
-    await hearAhead()
-    engine.hear(1000)
-    await provider.stopRecording(await provider.startRecording(request))
-    expect([bytesOf(0), told]).toEqual([64_000, ['ended']])
-    for (const mock of [socket, clock]) mock.mockRestore()
-  })
-
   it('is forgotten when no recording comes of it, and the microphone is closed', async () => {
     await hearAhead()
     engine.hear(1000)
-    provider.forgetAhead()
+    provider.stopHearing()
     expect(engine.isActive()).toBe(false)
     await provider.startRecording(request)
-    provider.forgetAhead()
     engine.hear(500)
     await vi.waitFor(() => expect(bytesOf(0)).toBe(32_000))
-  })
-
-  it('does not keep the microphone open for ever', async () => {
-    vi.useFakeTimers({ toFake: ['setTimeout'] })
-    await hearAhead()
-    vi.advanceTimersByTime(120_000)
-    vi.useRealTimers()
-    expect(engine.isActive()).toBe(false)
   })
 
   it('belongs to the next recording while the last one still gets its last segments', async () => {
@@ -361,12 +260,18 @@ describe('a start', () => {
     ['half a session', () => refuseSession('{"success":true,"session":"s"}')],
     ['a refusal', () => refuseSession('{"success":false,"code":"invalid_authentication","message":"No"}', 401)],
     ['a closed gateway', () => void (gateway.onStart = ({ socket }) => socket.close(1013))]
-  ])('fails on %s and leaves nothing behind', async (_, prepare) => {
+  ])('fails on %s, and keeps what was heard for another start', async (_, prepare) => {
+    const { onSessionRequest, onStart } = gateway
     prepare()
+    provider.hear(request)
+    await vi.waitFor(() => expect(engine.isActive()).toBe(true))
+    engine.hear(1000)
     await expect(provider.startRecording(request)).rejects.toThrow(NETWORK_TROUBLE)
-    expect(engine.isActive()).toBe(false)
-    expect(told).toEqual([])
-    expect(provider.isRecordingActive()).toBe(false)
+    expect([told, provider.isRecordingActive()]).toEqual([[], false])
+
+    Object.assign(gateway, { onSessionRequest, onStart })
+    await provider.startRecording(request)
+    await vi.waitFor(() => expect(gateway.lastStream.audio.map(({ length }) => length)).toEqual([64_000]))
   })
 
   it('asks for its session while it chooses what to hear', async () => {
@@ -383,14 +288,14 @@ describe('a start', () => {
     await expect(provider.startRecording(request)).rejects.toThrow('No auth session — user must be logged in to start recording')
   })
 
-  it('closes the microphone when the gateway’s refusal comes in one piece with ready', async () => {
+  it('fails when the gateway’s refusal comes in one piece with ready', async () => {
     gateway.onStart = (stream) =>
       stream.send(
         { type: 'ready', protocol_version: 1, provider_epoch: 0, track_count: 2 },
         { type: 'error', code: 'provider_quota_exhausted', retryable: false }
       )
     await expect(provider.startRecording(request)).rejects.toThrow(NETWORK_TROUBLE)
-    expect(engine.isActive()).toBe(false)
+    expect(provider.isRecordingActive()).toBe(false)
     expect(told).toEqual(['gateway-stream-failed', 'ended'])
   })
 
@@ -414,6 +319,7 @@ describe('a start', () => {
     await vi.waitFor(() => expect(isWaiting()).toBe(1))
     cancel.abort()
     await expect(starting).rejects.toThrow('The recording was stopped before it had started')
+    provider.stopHearing()
     expect(engine.isActive()).toBe(false)
     expect(told).toEqual([])
 
@@ -448,6 +354,7 @@ describe('a lost stream', () => {
         endMs: 1800
       })
     engine.hear(100)
+    await vi.waitFor(() => expect(provider.diagnosticsSnapshot().timelineOffsetMs).toBe(1600))
     second?.socket.terminate()
     await opened(3)
     expect(gateway.lastStream.start?.timeline_offset_ms).toBe(1800)
@@ -460,91 +367,6 @@ describe('a lost stream', () => {
       unhandedAudioMsTotal: 1600
     })
     expect(told).toEqual(['Speaker 1: One', 'reconnecting 1', 'reconnecting 1'])
-  })
-
-  it('is replaced by one that gets all that was heard meanwhile', async () => {
-    await provider.startRecording(request)
-    hear(1500)
-    const admit = gateway.onSessionRequest
-    gateway.onSessionRequest = (refused) => {
-      hear(10_000)
-      refused.writeHead(503).end()
-      gateway.onSessionRequest = (admitted) => {
-        hear(20_000)
-        admit(admitted)
-        gateway.onSessionRequest = admit
-      }
-    }
-    gateway.lastStream.socket.terminate()
-    await vi.waitFor(() => expect(bytesOf(1)).toBe(30_000 * 64))
-    expect([gateway.lastStream.start?.timeline_offset_ms, provider.transcriptPositionMs()]).toEqual([1500, 31_500])
-    hear(500)
-    expect(speakerNaming.noteAudioDelivered).toHaveBeenLastCalledWith(expect.objectContaining({ recordingMs: 32_000 }))
-    expect([speakerNaming.noteDiscontinuity.mock.calls.length, engine.starts]).toEqual([1, ['mic-and-speaker']])
-  })
-
-  it('loses nothing of what it had no more room for', async () => {
-    await provider.startRecording(request)
-    hear(1500)
-    const jam = vi.spyOn(WebSocket.prototype, 'bufferedAmount', 'get').mockReturnValue(70_000)
-    hear(20_000)
-    gateway.lastStream.socket.terminate()
-    await heard('reconnecting 1')
-    jam.mockRestore()
-    await vi.waitFor(() => expect(bytesOf(1)).toBe(20_000 * 64))
-    expect(gateway.lastStream.start?.timeline_offset_ms).toBe(1500)
-  })
-
-  it('is replaced as much later as it was away when that was longer than anything is kept', async () => {
-    await provider.startRecording(request)
-    hear(1500)
-    const admit = gateway.onSessionRequest
-    gateway.onSessionRequest = (response) => {
-      for (let second = 0; second < 200; second++) hear(1000)
-      admit(response)
-      gateway.onSessionRequest = admit
-    }
-    gateway.lastStream.socket.terminate()
-    await opened(2)
-    expect(gateway.lastStream.start?.timeline_offset_ms).toBe(80_500)
-    expect(provider.transcriptPositionMs()).toBe(201_500)
-    await vi.waitFor(() => expect(bytesOf(1)).toBe(121_000 * 64))
-    gateway.lastStream.socket.terminate()
-    await opened(3)
-    expect(gateway.lastStream.start?.timeline_offset_ms).toBe(201_500)
-    // What could not be sent was not lost with a stream.
-    expect(provider.coverageSnapshot()).toMatchObject({ unhandedAudioMsTotal: 122_500 })
-  })
-
-  it('has capture started anew when that broke off meanwhile', async () => {
-    await provider.startRecording(request)
-    const admit = gateway.onSessionRequest
-    gateway.onSessionRequest = (response) => {
-      engine.emit('capture:error', new Error('unplugged'))
-      admit(response)
-    }
-    gateway.lastStream.socket.terminate()
-    await vi.waitFor(() => expect(engine.starts).toHaveLength(2))
-    expect([provider.isRecordingActive(), told]).toEqual([true, ['reconnecting 1']])
-  })
-
-  it('has what is heard after capture broke off with it at its time, behind what was heard before', async () => {
-    await provider.startRecording(request)
-    hear(1500)
-    provider.once('provider:reconnecting', () => {
-      hear(5000)
-      engine.emit('capture:error', new Error('unplugged'))
-      now += 20_000
-    })
-    const admit = gateway.onSessionRequest
-    gateway.onSessionRequest = (response) => {
-      // It is heard again long before the connection is back.
-      if (engine.starts.length === 2) hear(3000)
-      admit(response)
-    }
-    gateway.lastStream.socket.terminate()
-    await vi.waitFor(() => expect(bytesOf(1)).toBe(28_000 * 64))
-    expect([gateway.lastStream.start?.timeline_offset_ms, provider.transcriptPositionMs()]).toEqual([1500, 29_500])
   })
 
   it('hands its last sentence to the next one, where it can come right behind ready', async () => {
@@ -583,33 +405,12 @@ describe('a lost stream', () => {
     ])
   })
 
-  it('keeps that sentence also when no other stream opens, and at the end of the app', async () => {
+  it('keeps that sentence also at the end of the app', async () => {
     await provider.startRecording(request)
     gateway.lastStream.segment('We have twenty', { is_final: false })
     await heard('Speaker 1: We have twenty…')
-    const admit = gateway.onSessionRequest
-    gateway.onSessionRequest = (response) => void response.writeHead(503).end()
-    gateway.lastStream.socket.terminate()
-    await heard('ended for want of a connection')
-    expect(told.slice(4)).toEqual(['Speaker 1: We have twenty', 'reconnect failed', 'ended for want of a connection'])
-
-    gateway.onSessionRequest = admit
-    await provider.startRecording(request)
-    gateway.lastStream.segment('Good', { is_final: false })
-    await heard('Speaker 1: Good…')
     await provider.cleanup()
-    expect(told.at(-1)).toBe('Speaker 1: Good')
-  })
-
-  it('ends the recording after three vain attempts, such as with an expired token', async () => {
-    await provider.startRecording(request)
-    gateway.onSessionRequest = (response) => void response.writeHead(401).end('{"success":false,"code":"expired_session"}')
-    gateway.lastStream.socket.close(4401)
-    await heard('ended for want of a connection')
-    expect(told).toEqual(['reconnecting 1', 'reconnecting 2', 'reconnecting 3', 'reconnect failed', 'ended for want of a connection'])
-    expect(waits()).toEqual([2000, 4000, 8000])
-    expect(engine.isActive()).toBe(false)
-    await expect(provider.startRecording(request)).rejects.toThrow(NETWORK_TROUBLE)
+    expect(told.at(-1)).toBe('Speaker 1: We have twenty')
   })
 
   it('tells what a recording would lack, and leaves no stream open', async () => {
@@ -624,92 +425,6 @@ describe('a lost stream', () => {
     expect(engine.starts).toEqual([])
     gateway.onSessionRequest = (response) => void response.writeHead(401).end()
     expect(await provider.findNeed()).toBe('sign-in')
-  })
-
-  it('ends the recording at once when no other stream would do better', async () => {
-    await provider.startRecording(request)
-    gateway.lastStream.send({ type: 'error', code: 'provider_auth_failed', retryable: false })
-    await heard('ended')
-    expect(told).toEqual(['gateway-stream-failed', 'ended'])
-    expect(provider.diagnosticsSnapshot().lastError).toEqual({ code: 'provider_auth_failed', retryable: false })
-  })
-
-  it('is not replaced after a stop, which tells that speech may be missing', async () => {
-    vi.mocked(delay).mockImplementation(
-      (_ms, _value, options) => new Promise((_, reject) => options?.signal?.addEventListener('abort', () => reject(new Error('aborted'))))
-    )
-    const recording = await provider.startRecording(request)
-    gateway.lastStream.socket.terminate()
-    await heard('reconnecting 1')
-    await provider.stopRecording(recording)
-    expect(told).toEqual(['reconnecting 1', 'gateway-finalize-failed', 'ended'])
-    expect(gateway.streams).toHaveLength(1)
-  })
-
-  it('leaves the next recording alone when its replacement comes late', async () => {
-    const first = await provider.startRecording(request)
-    const held: (() => void)[] = []
-    const answer = gateway.onSessionRequest
-    gateway.onSessionRequest = (response) => void held.push(() => answer(response))
-    gateway.lastStream.socket.terminate()
-    await vi.waitFor(() => expect(held).toHaveLength(1))
-    await provider.stopRecording(first)
-    gateway.onSessionRequest = answer
-    await provider.startRecording(request)
-    held[0]?.()
-
-    engine.hear(100)
-    await vi.waitFor(() => expect(bytesOf(1)).toBe(6400))
-    gateway.lastStream.socket.terminate()
-    await opened(3)
-    expect(gateway.lastStream.start?.timeline_offset_ms).toBe(100)
-    expect(provider.isRecordingActive()).toBe(true)
-  })
-})
-
-describe('what is heard while the next stream gets ready', () => {
-  it.each([
-    ['lost connection', () => gateway.lastStream.socket.terminate(), 64],
-    ['change of the sound devices', () => engine.emit('capture:mode-change-requested', { mode: 'mic-only' }), 32]
-  ])('is sent to it and keeps its time, after a %s', async (_, replaceStream, bytesPerMs) => {
-    await provider.startRecording(request)
-    hear(1500)
-    gateway.onStart = (stream) => {
-      hear(5000)
-      stream.ready()
-    }
-    replaceStream()
-    await vi.waitFor(() => expect(bytesOf(1)).toBe(5000 * bytesPerMs))
-    hear(500)
-    expect(gateway.lastStream.start?.timeline_offset_ms).toBe(1500)
-    expect(speakerNaming.noteAudioDelivered).toHaveBeenLastCalledWith(expect.objectContaining({ wallMs: now, recordingMs: 7000 }))
-  })
-
-  it('is sent to it also when the stream before still has to say its last', async () => {
-    await provider.startRecording(request)
-    hear(1500)
-    gateway.onFinalize = (stream) => {
-      hear(2000)
-      stream.finalized()
-    }
-    engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
-    await vi.waitFor(() => expect(bytesOf(1)).toBe(2000 * 32))
-    expect(gateway.lastStream.start?.timeline_offset_ms).toBe(1500)
-  })
-
-  it('still goes out when the user stops before that', async () => {
-    const recording = await provider.startRecording(request)
-    const starting = new Promise<void>((resolve) => {
-      gateway.onStart = () => {
-        gateway.onStart = (stream) => stream.ready()
-        hear(5000)
-        resolve()
-      }
-    })
-    gateway.lastStream.socket.terminate()
-    await starting
-    await provider.stopRecording(recording)
-    expect([bytesOf(2), told]).toEqual([5000 * 64, ['reconnecting 1', 'ended']])
   })
 })
 
@@ -730,74 +445,5 @@ describe('a change of the sound devices', () => {
       audioMode: 'mic-only',
       rollovers: [{ fromChannels: 2, toChannels: 1, status: 'succeeded' }]
     })
-  })
-
-  it('waits for the change under way, and then only the last one counts', async () => {
-    await provider.startRecording(request)
-    gateway.onFinalize = () => {}
-    engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
-    await vi.waitFor(() => expect(gateway.lastStream.isFinalizing).toBe(true))
-    engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
-    engine.emit('capture:mode-change-requested', { mode: 'mic-and-speaker' })
-    gateway.onFinalize = (stream) => stream.finalized()
-    gateway.lastStream.finalized()
-    await opened(3)
-    expect(gateway.streams.map(({ start }) => start?.audio.channels)).toEqual([2, 1, 2])
-  })
-
-  it('mends a microphone that is pulled out again before the stream for it is ready', async () => {
-    await provider.startRecording(request)
-    gateway.onStart = (stream) => {
-      gateway.onStart = (next) => next.ready()
-      engine.emit('capture:error', new Error('unplugged'))
-      engine.emit('capture:mode-change-requested', { mode: 'mic-and-speaker' })
-      stream.ready()
-    }
-    engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
-    await vi.waitFor(() => expect(engine.starts).toEqual(['mic-and-speaker', 'mic-only', 'mic-and-speaker']))
-    expect([provider.isRecordingActive(), told]).toEqual([true, []])
-  })
-
-  it('hears the new devices from the change on, though the connection breaks meanwhile', async () => {
-    await provider.startRecording(request)
-    hear(1500)
-    gateway.onStart = ({ socket }) => {
-      gateway.onStart = (stream) => stream.ready()
-      hear(2000)
-      socket.close(1013)
-    }
-    engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
-    await vi.waitFor(() => expect(bytesOf(2)).toBe(2000 * 32))
-    expect(gateway.lastStream.start).toMatchObject({ timeline_offset_ms: 1500, audio: { channels: 1 } })
-    expect([engine.starts, told]).toEqual([['mic-and-speaker', 'mic-only'], ['reconnecting 1']])
-  })
-
-  it('falls back to the former mode when the gateway refuses the new one, and records the new devices all the same', async () => {
-    await provider.startRecording(request)
-    gateway.onStart = (refused) => {
-      gateway.onStart = (stream) => stream.ready()
-      refused.send({ type: 'error', code: 'provider_input_rejected', retryable: false })
-    }
-    engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
-    await vi.waitFor(() => expect(engine.starts).toEqual(['mic-and-speaker', 'mic-only', 'mic-and-speaker']))
-    expect(gateway.streams.map(({ start }) => start?.audio.channels)).toEqual([2, 1, 2])
-    expect(told).toEqual(['reconnecting 1'])
-    expect(provider.diagnosticsSnapshot().rollovers).toMatchObject([{ status: 'failed' }])
-  })
-
-  it('is given up when the user stops meanwhile, and what was heard is sent all the same', async () => {
-    const recording = await provider.startRecording(request)
-    gateway.onFinalize = () => {}
-    engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
-    await vi.waitFor(() => expect(gateway.lastStream.isFinalizing).toBe(true))
-    hear(400)
-    const stopping = provider.stopRecording(recording)
-    gateway.onFinalize = (stream) => stream.finalized()
-    gateway.lastStream.segment('Good-bye')
-    gateway.lastStream.finalized()
-    await stopping
-    expect(told).toEqual(['Speaker 1: Good-bye', 'ended'])
-    await vi.waitFor(() => expect(provider.diagnosticsSnapshot().rollovers).toMatchObject([{ status: 'aborted' }]))
-    expect(bytesOf(1)).toBe(400 * 32)
   })
 })

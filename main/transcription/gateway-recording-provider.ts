@@ -16,7 +16,8 @@ import { checkSession } from '../core/session/sign-out.ts'
 import { getSession } from '../core/session/stored-session.ts'
 import { logAudioDeviceStatus } from '../core/sound/system-audio-method.ts'
 import { isGatewayConfigured, resolveGatewayUrl } from './gateway-address.ts'
-import { type EchoCancellationWishes, GatewayRecording, MAX_HELD_AUDIO_MS, type RecordingTools } from './gateway-recording.ts'
+import { GatewayRecording, type RecordingTools } from './gateway-recording.ts'
+import { type EchoCancellationWishes, Hearing, type HearingTools } from './hearing.ts'
 import { NO_RECORDING, type ProviderDiagnostics } from './provider-diagnostics.ts'
 import { PROVIDER_EVENTS, type ProviderEvents } from './provider-events.ts'
 import { RecordingStreams } from './recording-streams.ts'
@@ -38,16 +39,16 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
     requiresPermissions: true,
     requiredPermissions: ['microphone' as const]
   }
-  readonly #tools: RecordingTools
+  readonly #tools: RecordingTools & HearingTools
   /** The recording under way, or the last one. */
   #recording: GatewayRecording | undefined
-  /** Hears already, though nobody has said yet what it is to record. The last recording may still be waiting for its last segments. */
-  #ahead: GatewayRecording | undefined
+  /** The microphone, and what it has heard for the recording under way or the next one. */
+  #hearing: Hearing | undefined
   #transcriptionPathOverride: TranscriptionPath | null = null
   #activeTransportReason: string | null = null
   #configuredLanguagePreference: GatewayLanguagePreference | null = null
 
-  constructor(tools: Omit<RecordingTools, 'events'>) {
+  constructor(tools: Omit<RecordingTools, 'events'> & HearingTools) {
     super()
     this.#tools = { ...tools, events: this }
     this.#listenToCapture()
@@ -60,34 +61,31 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
     log.info('Initialized (gateway configured: %s)', isGatewayConfigured())
   }
 
-  /** Hears from now on what the next recording begins with. It is forgotten when no recording begins. */
-  hearAhead(wishes: EchoCancellationWishes): void {
-    if (this.#ahead || this.#tools.engine.isActive()) return
-    const ahead = new GatewayRecording(this.#tools)
-    const forget = () => this.#ahead === ahead && this.forgetAhead()
-    this.#ahead = ahead
-    setTimeout(forget, MAX_HELD_AUDIO_MS).unref()
-    ahead.hear(wishes).catch((error: unknown) => {
-      log.warn('Nothing is heard ahead of the recording: %s', messageOf(error, String(error)))
-      forget()
+  /** Opens the microphone, unless it is. What it hears is kept for the recording that begins next. */
+  hear(wishes: EchoCancellationWishes): Hearing {
+    if (this.#hearing?.isOpen) return this.#hearing
+    const hearing = (this.#hearing = new Hearing(this.#tools, wishes))
+    hearing.opened.catch((error: unknown) => {
+      log.warn('The microphone does not open: %s', messageOf(error, String(error)))
+      hearing.close()
     })
+    return hearing
   }
 
-  /** Closes the microphone unless a recording has begun. */
-  forgetAhead(): void {
-    this.#ahead?.abandon()
-    this.#ahead = undefined
+  /** Closes the microphone. What it has heard for no recording is forgotten. */
+  stopHearing(): void {
+    this.#hearing?.close()
   }
 
   /**
-   * Resolves when the gateway takes audio. The signal gives the start up at once, whatever it waits for. After
-   * any failure nothing is left running, and the microphone is closed.
+   * Resolves when the gateway takes audio. The signal gives the start up at once, whatever it waits for. After any failure only the
+   * microphone is left open, for another start.
    */
   async startRecording(
     { keyterms = [], ...wishes }: RecordingProviderRequest,
     signal?: AbortSignal
   ): Promise<{ windowId: string; heardSince: number }> {
-    if ((!this.#ahead && this.#tools.engine.isActive()) || this.#recording?.isBusy) throw new Error('Already recording')
+    if (this.#recording?.isBusy) throw new Error('Already recording')
     const path = this.#transcriptionPathOverride
     this.#activeTransportReason = path ? `developer_${path}` : 'gateway_default'
     const streams = {
@@ -95,14 +93,12 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
       ...(path && { providerPreference: transcriptionPathSelection(path) }),
       ...(this.#configuredLanguagePreference && { languagePreference: this.#configuredLanguagePreference })
     }
-    const recording = this.#ahead ?? new GatewayRecording(this.#tools)
-    this.#ahead = undefined
-    this.#recording = recording
+    const recording = (this.#recording = new GatewayRecording(this.hear(wishes), this.#tools))
     const giveUp = () => recording.abandon()
     signal?.addEventListener('abort', giveUp)
     try {
       if (signal?.aborted) giveUp()
-      await recording.start({ ...wishes, streams })
+      await recording.start(streams)
     } catch (error) {
       recording.abandon()
       throw error
@@ -125,9 +121,9 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   /** What a recording would lack that began now. Nothing less than an open stream proves that the gateway can be reached. */
   async findNeed(): Promise<RecordingNeed | undefined> {
     if (!(await this.hasMicrophone())) return 'microphone'
-    const trial = new RecordingStreams({ onSegment: () => {}, onFailure: () => {}, holdAudio: () => 0 })
+    const trial = new RecordingStreams({ onSegment: () => {}, onAudioTaken: () => {}, onFailure: () => {} })
     try {
-      await trial.openStream(1, new AbortController().signal)
+      await trial.openStream(1, () => 0, new AbortController().signal)
       return undefined
     } catch (error) {
       log.info('No stream could be opened: %s', messageOf(error, String(error)))
@@ -141,7 +137,7 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
 
   /** Ends everything at once, for the end of the app. */
   async cleanup(): Promise<void> {
-    this.forgetAhead()
+    this.stopHearing()
     this.#recording?.abandon()
     this.removeAllListeners()
     log.info('Cleaned up')
@@ -195,13 +191,9 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
 
   #listenToCapture(): void {
     const { engine } = this.#tools
-    const capturing = () => this.#ahead ?? this.#recording
-    engine.on(CAPTURE_EVENTS.AUDIO, (chunk) => capturing()?.sendAudio(chunk))
     engine.on(CAPTURE_EVENTS.AUDIO_LEVEL, (levels) => {
       if (this.isRecordingActive()) this.emit(PROVIDER_EVENTS.AUDIO_LEVEL, levels)
     })
-    engine.on(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, ({ mode }) => capturing()?.changeMode(mode))
-    engine.on(CAPTURE_EVENTS.ERROR, () => capturing()?.endAfterCaptureFailure())
     engine.on(CAPTURE_EVENTS.SPEAKER_UNAVAILABLE, ({ method, message }) => {
       log.warn('Speaker capture unavailable (%s): %s', method, message)
       this.emit(PROVIDER_EVENTS.SPEAKER_UNAVAILABLE, { message, windowId: this.#activeWindowId() })

@@ -1,109 +1,77 @@
 import { type EventEmitter, once } from 'node:events'
 import { setTimeout as delay } from 'node:timers/promises'
-import {
-  audioDurationMs,
-  type ChannelCount,
-  type StreamIdentity,
-  type TranscriptPersisted
-} from '#packages/transcription-protocol/index.ts'
+import type { StreamIdentity, TranscriptPersisted } from '#packages/transcription-protocol/index.ts'
 import type { TopologyRollover } from '#shared/recording/recording-diagnostics.ts'
-import { isHeadphonesConnected } from '../capture/audio-output.ts'
-import type { CaptureEventMap } from '../capture/capture-events.ts'
-import { type CaptureMode, type CaptureSelection, channelsForMode } from '../capture/capture-mode.ts'
-import type { AudioCaptureEngine } from '../capture/engine/audio-capture-engine.ts'
+import type { RecordingNeed } from '#shared/recording/recording-events.ts'
+import { type CaptureMode, channelsForMode } from '../capture/capture-mode.ts'
 import { detach } from '../core/detach.ts'
-import { addRecordingBreadcrumb, clearRecordingTags, setRecordingTags } from '../core/errors/error-reporting.ts'
+import { addRecordingBreadcrumb } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
 import { logger } from '../core/log/logger.ts'
+import { checkSession } from '../core/session/sign-out.ts'
 import { getSession } from '../core/session/stored-session.ts'
 import type { speakerIdentification } from '../speakers/speaker-identification.ts'
 import { GatewayFailure } from './gateway-failure.ts'
+import type { Hearing } from './hearing.ts'
 import type { RecordingDiagnostics } from './provider-diagnostics.ts'
 import type { ProviderEvents } from './provider-events.ts'
 import { RecordingReports } from './recording-reports.ts'
 import { RecordingStreams, type StreamWishes } from './recording-streams.ts'
 import type { RecordingCoverageSnapshot } from './recording-timeline.ts'
+import type { Take } from './sound-log.ts'
 
 const log = logger.child({ service: 'GatewayProvider' })
 
+/** So many attempts to replace a stream are told. Those that follow are as far apart as the last. */
 const MAX_STREAM_REOPEN_ATTEMPTS = 3
 /** The wait before the first attempt; it doubles with each further one. */
 const STREAM_REOPEN_BASE_DELAY_MS = 2000
-/** How much of what is heard before a stream takes audio is kept: as long as a very slow backend may take for the start. */
-export const MAX_HELD_AUDIO_MS = 120_000
-/** For so long the end of a recording waits for a connection to send the rest of that. */
+/** For so long the end of a recording waits for a connection to send the rest. */
 const LAST_CONNECTION_LIMIT_MS = 60_000
-/** How long to wait before a stream is asked again whether it takes more of that. */
-const CATCH_UP_PAUSE_MS = 50
-/** The length of a piece of silence, which is about that of a piece of sound. */
-const SILENCE_MS = 100
-
-/** The capture engine, or one that plays it in a test. */
-export type CaptureEngine = EventEmitter<CaptureEventMap> & Omit<AudioCaptureEngine, keyof EventEmitter>
-
-export interface EchoCancellationWishes {
-  echoCancellation: boolean
-  /** Let the sound through as it is while one device, such as a headset, is microphone and output. */
-  echoCancellationSameDeviceBypass: boolean
-  /** Run the echo canceller with its maker's settings. */
-  echoCancellationStockConfig: boolean
-}
-
-/** A piece of audio, and how far the other side lagged behind the microphone when it was heard. */
-interface HeardAudio {
-  chunk: Buffer
-  wallMs: number
-  speakerBacklogMs: number
-}
+/** No more than this is on its way at a time: a gateway that gets many minutes at once reads them at its own pace. */
+const MAX_SENT_MS = 2000
 
 /** What a recording works with. */
 export interface RecordingTools {
-  engine: CaptureEngine
-  selectCapture: (wishes: EchoCancellationWishes) => Promise<CaptureSelection>
   speakerNaming: Pick<typeof speakerIdentification, 'noteCaptureMode' | 'noteAudioDelivered' | 'noteDiscontinuity' | 'attribute'>
   events: EventEmitter<ProviderEvents>
 }
 
 /**
- * One recording on its way to text. It sends what capture hears through a gateway stream, and replaces the stream when it fails or
- * the sound devices change. Everything that it waits for ends with it, so nothing that comes late can touch the next recording.
+ * One recording on its way to text. A single loop sends what its hearing has logged through one gateway stream after the other: each
+ * take has its own, and one that fails is replaced. What waits for a connection waits in the log.
  */
 export class GatewayRecording {
   readonly windowId = `gateway-adhoc-${Date.now()}`
-  readonly #tools: RecordingTools
+  readonly #hearing: Hearing
+  readonly #speakerNaming: RecordingTools['speakerNaming']
   readonly #reports: RecordingReports
   readonly #streams: RecordingStreams
-  readonly #end = new AbortController()
-  #audioMode: CaptureMode = 'mic-only'
-  /** The start or a replacement of the stream is under way; there is never more than one of them. */
-  #transitioning = true
-  #pendingAudioRouteMode: CaptureMode | undefined
-  /** Capture has broken off since it was last started, or its devices have changed. */
-  #isCaptureOutdated = false
-  /** The first start of capture. */
-  #hearing: Promise<ChannelCount> | undefined
-  /** What a stream has to get before all that is heard later; undefined once it has. */
-  #heldAudio: HeardAudio[] | undefined = []
-  /** The sending of that, or the last words of the stream before. */
-  #catchingUp: Promise<unknown> = Promise.resolve()
+  /** What the current stream gets. */
+  #take: Take | undefined
   #heardSince = Date.now()
   readonly #topologyRollovers: TopologyRollover[] = []
-  /** The wait for the last segments. */
-  #farewell = Promise.resolve()
+  /** Ends every wait for a connection. A stop begins it anew, with a limit. */
+  #patience = new AbortController()
+  #lastConnectionLimit: NodeJS.Timeout | undefined
+  #wakeUp = () => {}
+  /** Resolves when the last segments are here, or will not come. */
+  #isOver = Promise.resolve()
 
-  constructor(tools: RecordingTools) {
-    this.#tools = tools
-    this.#reports = new RecordingReports(this.windowId, tools.events, tools.speakerNaming)
+  constructor(hearing: Hearing, { speakerNaming, events }: RecordingTools) {
+    this.#hearing = hearing
+    this.#speakerNaming = speakerNaming
+    this.#reports = new RecordingReports(this.windowId, events, speakerNaming)
     this.#streams = new RecordingStreams({
       onSegment: (frame) => this.#reports.segment(frame),
-      onFailure: () => this.#attend(),
-      holdAudio: () => this.#holdAudio()
+      onAudioTaken: (count) => this.#noteTaken(count),
+      onFailure: () => this.#wakeUp()
     })
   }
 
   /** Nothing more is captured, though the last segments may still be on their way. */
   get hasEnded(): boolean {
-    return this.#end.signal.aborted
+    return !this.#hearing.isOpen || this.#patience.signal.aborted
   }
 
   /** Whether another recording has to wait. */
@@ -121,76 +89,44 @@ export class GatewayRecording {
     return this.#heardSince
   }
 
-  /** Begins to hear, and keeps that for the start. Answers with the number of channels, once and for all. */
-  hear(wishes: EchoCancellationWishes): Promise<ChannelCount> {
-    this.#hearing ??= this.#prepareCapture(wishes).then((channels) => {
-      this.#startCapture()
-      this.#tools.engine.watchForModeChanges(() => !this.hasEnded)
-      return channels
-    })
-    return this.#hearing
-  }
-
   /**
-   * Resolves when what capture hears flows to the gateway. It fails as soon as the recording is given up. Capture doesn't wait for
+   * Resolves when what is heard flows to the gateway. It fails as soon as the recording is given up. The microphone doesn't wait for
    * the gateway, since people speak from the first second.
    */
-  async start({ streams, ...wishes }: EchoCancellationWishes & { streams: StreamWishes }): Promise<void> {
-    this.#assertRunning()
-    this.#streams.wishes = streams
-    const hearing = this.hear(wishes)
-    await Promise.all([hearing, this.#openFirstStream(hearing)])
-    this.#tools.speakerNaming.noteCaptureMode(this.#audioMode)
-    this.#heardSince = this.#heldSince()
-    // Nobody waits for it, since the first sentences can come before all of it is sent.
-    this.#change(() => this.#sendHeldAudio())
-    const mode = this.#audioMode
-    addRecordingBreadcrumb({ message: 'recording_started', data: { window_id: this.windowId, audio_mode: mode, transport: 'gateway' } })
-    log.info('Recording started, windowId: %s, mode: %s, recordingId: %s', this.windowId, mode, this.#streams.recordingId)
-  }
-
-  /** Sends a piece of audio, or keeps it behind what is held already: until the connection has taken what it has, or for the next one. */
-  sendAudio(chunk: Buffer): void {
-    const heard = { chunk, wallMs: Date.now(), speakerBacklogMs: this.#tools.engine.speakerBacklogMs() }
-    const isJammed = this.#streams.isBehind
-    if (!this.#heldAudio && !isJammed && this.#deliver(heard)) return
-    const held = (this.#heldAudio ??= [])
-    held.push(heard)
-    while (heard.wallMs - held[0]!.wallMs > MAX_HELD_AUDIO_MS) held.shift()
-    if (isJammed && !this.#transitioning) this.#change(() => this.#sendHeldAudio())
-  }
-
-  /** Goes on in another mode, after the change under way if there is one; then the last wish counts. */
-  changeMode(mode: CaptureMode): void {
-    this.#pendingAudioRouteMode = mode
-    this.#attend()
+  async start(wishes: StreamWishes): Promise<void> {
+    this.#streams.wishes = wishes
+    const opened = this.#unlessEnded(this.#hearing.opened)
+    await Promise.all([opened, this.#openFirstStream(opened)])
+    this.#heardSince = this.#hearing.log.nextHeardAt
+    this.#hearing.onNews = () => this.#wakeUp()
+    this.#isOver = this.#record()
+    detach(this.#isOver, 'record')
+    const data = { window_id: this.windowId, audio_mode: this.#hearing.mode, transport: 'gateway' }
+    addRecordingBreadcrumb({ message: 'recording_started', data })
+    log.info('Recording started, windowId: %s, mode: %s, recordingId: %s', this.windowId, data.audio_mode, this.#streams.recordingId)
   }
 
   notePersistedFinal(persisted: TranscriptPersisted): void {
     this.#streams.notePersistedFinal(persisted)
   }
 
-  /** Ends the recording as the user wishes: the last segments still come. */
+  /** Ends the recording as the user wishes: what was heard still goes out, and the last segments come. */
   stop(): Promise<void> {
-    if (!this.hasEnded) this.#farewell = this.#stop()
-    return this.#farewell
+    if (!this.hasEnded) {
+      this.#hearing.close()
+      // An attempt that hangs would use up the time of the next.
+      this.#patience.abort()
+      const patience = (this.#patience = new AbortController())
+      this.#lastConnectionLimit = setTimeout(() => patience.abort(), LAST_CONNECTION_LIMIT_MS)
+    }
+    return this.#isOver
   }
 
-  /** Ends the recording because the microphone broke off. A change under way may start capture anew, which mends it. */
-  endAfterCaptureFailure(): void {
-    this.#isCaptureOutdated = true
-    if (this.hasEnded || this.#transitioning) return
-    this.#farewell = this.#finish().then(() => {
-      this.#reports.reconnectFailed()
-      this.#reports.ended('microphone')
-    })
-    detach(this.#farewell, 'end a recording whose microphone failed')
-  }
-
-  /** Ends the recording at once, without its last segments and without a word. */
+  /** Ends the recording at once, without its last segments and without a word. What was heard stays where it is. */
   abandon(): void {
-    this.#stopCapture()
+    this.#patience.abort()
     this.#streams.closeStream()
+    this.#wakeUp()
   }
 
   coverageSnapshot(): RecordingCoverageSnapshot {
@@ -202,7 +138,8 @@ export class GatewayRecording {
   }
 
   captureDiagnosticsSnapshot(): RecordingDiagnostics {
-    const channels = channelsForMode(this.#audioMode)
+    const { mode } = this.#hearing
+    const channels = channelsForMode(mode)
     const { deliveredPcmMs, positionMs } = this.#streams
     const streams = this.#streams.diagnostics()
     const { lastFailure, droppedEmptySegments } = this.#reports
@@ -213,7 +150,7 @@ export class GatewayRecording {
       framesSent: Math.round(deliveredPcmMs / 100),
       bytesSent: Math.round(deliveredPcmMs * 32 * channels),
       channels,
-      audioMode: this.#audioMode,
+      audioMode: mode,
       rollovers: [...this.#topologyRollovers],
       lastError: lastFailure ? { code: lastFailure.code, retryable: lastFailure.retryable } : null,
       droppedEmptySegments,
@@ -222,20 +159,9 @@ export class GatewayRecording {
     }
   }
 
-  /** Chooses what is heard, and answers with the number of its channels. */
-  async #prepareCapture(wishes: EchoCancellationWishes): Promise<ChannelCount> {
-    const { engine, selectCapture } = this.#tools
-    const { mode, topology } = await this.#unlessEnded(selectCapture(wishes))
-    this.#audioMode = mode
-    const { echoCancellationSameDeviceBypass: sameDeviceBypass, echoCancellationStockConfig: stockConfig } = wishes
-    engine.configureEchoCancellation(topology === 'native-aec', { sameDeviceBypass, stockConfig })
-    log.info('Audio mode: %s, topology: %s (headphones: %s)', mode, topology, isHeadphonesConnected() ? 'connected' : 'disconnected')
-    return channelsForMode(mode)
-  }
-
-  async #openFirstStream(channels: Promise<ChannelCount>): Promise<void> {
+  async #openFirstStream(opened: Promise<void>): Promise<void> {
     try {
-      await this.#streams.openStream(channels, this.#end.signal)
+      await this.#openStream(opened)
     } catch (error) {
       this.#assertRunning()
       if (error instanceof GatewayFailure) this.#failToStart(error)
@@ -246,200 +172,135 @@ export class GatewayRecording {
 
   #failToStart(failure: GatewayFailure): void {
     this.#reports.streamFailed(failure)
-    if (failure.retryable) log.warn('Stream failed during startup (%s); leaving it to the start path', failure.code)
-    else this.#breakOff()
+    if (failure.retryable) return log.warn('Stream failed during startup (%s); leaving it to the start path', failure.code)
+    this.#reports.brokenOff()
+    this.#reports.ended()
   }
 
-  #startCapture(): void {
-    this.#assertRunning()
-    this.#isCaptureOutdated = false
-    this.#tools.engine.start(this.#audioMode)
-    setRecordingTags({ audioMode: this.#audioMode, headphonesConnected: isHeadphonesConnected() })
-  }
-
-  /** Keeps what is heard from now on for the next stream, and answers how long after the first audio that begins. */
-  #holdAudio(): number {
-    // Otherwise capture has run on.
-    if (!this.hasEnded && (this.#isCaptureOutdated || !this.#tools.engine.isActive())) {
-      this.#holdSilence()
-      this.#restartCapture()
-    }
-    this.#heldAudio ??= []
-    return this.#heldSince() - this.#heardSince
-  }
-
-  /** Stands in for what was not heard since capture broke off, or all that follows would be dated too early. */
-  #holdSilence(): void {
-    const held = this.#heldAudio ?? []
-    const silence = Buffer.alloc(SILENCE_MS * 32 * channelsForMode(this.#audioMode))
-    const now = Date.now()
-    const heardUntil = Math.max(held.at(-1)?.wallMs ?? now, now - MAX_HELD_AUDIO_MS)
-    for (let wallMs = heardUntil + SILENCE_MS; wallMs <= now; wallMs += SILENCE_MS)
-      held.push({ chunk: silence, wallMs, speakerBacklogMs: 0 })
-  }
-
-  /** When the first of what is held was heard. A busy computer hands some of it over late, so the promptest piece tells. */
-  #heldSince(): number {
-    const channels = channelsForMode(this.#audioMode)
-    let lengthMs = 0
-    const beginnings = this.#heldAudio?.map(({ chunk, wallMs }) => wallMs - (lengthMs += audioDurationMs(chunk.length, channels)))
-    return Math.round(Math.min(Date.now(), ...(beginnings ?? [])))
-  }
-
-  async #sendHeldAudio(): Promise<void> {
-    this.#catchingUp = this.#catchUp()
-    await this.#catchingUp
-  }
-
-  /**
-   * Sends it as fast as the gateway takes it, with what is heard meanwhile behind it. What a broken stream leaves is for the next. A
-   * connection that is no faster than speech would never be done: after a while the stream gets all of it at once.
-   */
-  async #catchUp(): Promise<void> {
-    const held = this.#heldAudio ?? []
-    const patientUntil = performance.now() + MAX_HELD_AUDIO_MS
-    while (held.length > 0) {
-      if (this.#streams.failure) return
-      if (this.#streams.isBehind && performance.now() < patientUntil) await delay(CATCH_UP_PAUSE_MS)
-      else if (this.#deliver(held[0]!)) held.shift()
-      else return
-    }
-    this.#heldAudio = undefined
-  }
-
-  /** The recording has ended while its connection was broken, which may be back in a moment. It never goes out in another user's name. */
-  async #sendRestOfHeldAudio(userId: string): Promise<void> {
-    const limit = AbortSignal.timeout(LAST_CONNECTION_LIMIT_MS)
-    while (this.#heldAudio && userId === getSession()?.userId && !limit.aborted) {
-      // The user wonders why it takes so long.
-      if (this.#streams.failure) this.#reports.reconnecting(1, 1)
-      try {
-        await this.#streams.openStream(channelsForMode(this.#audioMode), limit)
-        await this.#sendHeldAudio()
-      } catch (error) {
-        log.warn('No stream for the last of the held audio: %s', messageOf(error, String(error)))
-      }
-      if (this.#heldAudio) await delay(STREAM_REOPEN_BASE_DELAY_MS)
+  async #record(): Promise<void> {
+    try {
+      const lacked = await this.#sendSound()
+      const wasStopped = !this.#hearing.isOpen
+      this.#hearing.close()
+      const isComplete = await this.#awaitLastSegments()
+      if (wasStopped || !lacked) return this.#tellOfStop({ isComplete, isSoundUnsent: lacked !== undefined })
+      this.#reports.reconnectFailed(lacked)
+      this.#reports.ended(lacked)
+    } catch (error) {
+      log.error('No other stream would do better: %s', messageOf(error, String(error)))
+      this.#hearing.close()
+      this.#streams.closeStream()
+      this.#reports.brokenOff()
+      this.#reports.ended()
     }
   }
 
-  #deliver({ chunk, wallMs, speakerBacklogMs }: HeardAudio): boolean {
-    if (!this.#streams.sendAudio(chunk)) return false
-    this.#tools.speakerNaming.noteAudioDelivered({ wallMs, recordingMs: this.#streams.positionMs, speakerBacklogMs })
-    return true
+  /** Sends what is heard until there is no more of it. Answers what it lacked for that, and fails when nothing would help. */
+  async #sendSound(): Promise<RecordingNeed | undefined> {
+    const hearing = this.#hearing
+    for (;;) {
+      const { isEmpty, next, take, sentMs } = hearing.log
+      if (isEmpty && !hearing.isOpen) return undefined
+      if (this.#streams.isLost) {
+        const lacked = await this.#reconnect()
+        if (lacked) return lacked
+      } else if (isEmpty && !hearing.isListening) return 'microphone'
+      else if (take !== this.#take && sentMs === 0) await this.#changeTake(take.mode)
+      else if (next && take === this.#take && sentMs < MAX_SENT_MS && this.#streams.sendAudio(next.chunk)) hearing.log.noteSent()
+      else if (!this.#streams.isLost) await new Promise<void>((resolve) => (this.#wakeUp = resolve))
+    }
   }
 
-  /** Sees to what the recording needs next. A change under way asks again when it is done. */
-  #attend(): void {
-    if (this.hasEnded || this.#transitioning) return
+  #noteTaken(count: number): void {
+    for (let index = 0; index < count; index++) {
+      const { chunk, wallMs, speakerBacklogMs } = this.#hearing.log.takeSent()
+      this.#streams.noteTaken(chunk)
+      this.#speakerNaming.noteAudioDelivered({ wallMs, recordingMs: this.#streams.positionMs, speakerBacklogMs })
+    }
+    this.#wakeUp()
+  }
+
+  /** Tries until there is a connection again, or the recording must not wait for it any longer. */
+  async #reconnect(): Promise<RecordingNeed | undefined> {
     const { failure } = this.#streams
-    const mode = this.#pendingAudioRouteMode
     if (failure) this.#reports.streamFailed(failure)
-    if (failure && !failure.retryable) return this.#breakOff()
-    // What is held has the channels of the present mode, and goes out in it.
-    if (mode && !this.#heldAudio) {
-      this.#pendingAudioRouteMode = undefined
-      this.#change(() => this.#rollOverTopology(mode))
-    } else if (failure) this.#change(() => this.#reopenStream())
-  }
-
-  #change(carryOut: () => Promise<void>): void {
-    this.#transitioning = true
-    const change = carryOut().finally(() => this.#settleTransition())
-    detach(change, 'bring a transcription stream up to date')
-  }
-
-  #settleTransition(): void {
-    this.#transitioning = false
-    this.#attend()
-    // Unless the next change has started it anew.
-    if (this.#isCaptureOutdated) this.endAfterCaptureFailure()
-  }
-
-  async #reopenStream(): Promise<void> {
-    for (let attempt = 1; attempt <= MAX_STREAM_REOPEN_ATTEMPTS; attempt++) {
+    if (isFinal(failure)) throw failure
+    for (let attempt = 1; ; attempt++) {
+      const { signal } = this.#patience
+      if (signal.aborted) return 'connection'
+      const isTold = attempt <= MAX_STREAM_REOPEN_ATTEMPTS
+      if (isTold) this.#reports.reconnecting(attempt, MAX_STREAM_REOPEN_ATTEMPTS)
       try {
-        this.#reports.reconnecting(attempt, MAX_STREAM_REOPEN_ATTEMPTS)
-        await delay(STREAM_REOPEN_BASE_DELAY_MS * 2 ** (attempt - 1), undefined, { signal: this.#end.signal })
-        // A microphone that broke off with the connection may be back long before that.
-        this.#holdAudio()
-        await this.#openNextStream()
+        await delay(STREAM_REOPEN_BASE_DELAY_MS * 2 ** (Math.min(attempt, MAX_STREAM_REOPEN_ATTEMPTS) - 1), undefined, { signal })
+        // What was heard never goes out in another user's name.
+        if (getSession()?.userId !== this.#hearing.userId) return 'sign-in'
+        await this.#openStream()
         this.#reports.reconnected()
         log.info('Gateway stream reopened on attempt %d', attempt)
-        return await this.#sendHeldAudio()
+        return undefined
       } catch (error) {
-        if (this.hasEnded) return log.info('Abandoning reopen: the recording it belonged to has ended')
-        log.error('Stream reopen attempt %d/%d failed: %s', attempt, MAX_STREAM_REOPEN_ATTEMPTS, messageOf(error, String(error)))
+        // The user has pressed Stop, and waits from now on.
+        if (signal.aborted) attempt = 0
+        else if (isFinal(error)) throw error
+        else log.error('Stream reopen attempt %d failed: %s', attempt, messageOf(error, String(error)))
       }
+      if (attempt < MAX_STREAM_REOPEN_ATTEMPTS || !this.#hearing.isOpen) continue
+      if (isTold) {
+        this.#reports.reopenExhausted(attempt)
+        this.#reports.reconnectFailed('connection')
+      }
+      // No page may be asking the backend for anything, and then nobody else notices that the sign-in has expired.
+      detach(checkSession(), 'check the session')
     }
-    this.#reports.reopenExhausted(MAX_STREAM_REOPEN_ATTEMPTS)
-    this.abandon()
-    this.#reports.reconnectFailed()
-    this.#reports.ended('connection')
   }
 
-  /** Changes the mode: the old stream says its last, and one with the new number of channels goes on from there. */
-  async #rollOverTopology(mode: CaptureMode): Promise<void> {
-    const previousMode = this.#audioMode
+  /** The devices have changed, or there was a gap: the old stream says its last, and one for the new take goes on from there. */
+  async #changeTake(mode: CaptureMode): Promise<void> {
+    const previousMode = this.#take!.mode
     log.info('Topology rollover: %s -> %s', previousMode, mode)
     addRecordingBreadcrumb({ message: 'topology_rollover', data: { from: previousMode, to: mode } })
     let status: TopologyRollover['status'] = 'succeeded'
     try {
-      this.#audioMode = mode
-      this.#isCaptureOutdated = true
-      this.#holdAudio()
-      this.#catchingUp = this.#finalizeStream('Previous stream did not finalize before rollover: %s')
-      await this.#catchingUp
-      // Whoever ended the recording meanwhile closes the stream.
-      this.#assertRunning()
-      await this.#openNextStream()
+      await this.#finalizeStream('Previous stream did not finalize before rollover: %s')
+      await this.#openStream()
       log.info('Topology rollover complete at offset %dms', this.#streams.positionMs)
     } catch (error) {
       status = this.hasEnded ? 'aborted' : 'failed'
       if (status === 'failed') {
         this.#reports.rolloverFailed(error, previousMode, mode)
-        // A broken connection is no reason to leave the new devices unheard.
-        if (error instanceof GatewayFailure && !error.retryable) this.#returnToMode(previousMode)
+        if (isFinal(error)) this.#returnToMode(previousMode)
       }
     }
     const [fromChannels, toChannels] = [channelsForMode(previousMode), channelsForMode(mode)]
     this.#topologyRollovers.push({ fromChannels, toChannels, atIso: new Date().toISOString(), status })
-    if (status === 'succeeded') await this.#sendHeldAudio()
-    if (status === 'failed') await this.#reopenStream()
   }
 
   /** The gateway refuses what has been heard since, which can have another number of channels. */
   #returnToMode(mode: CaptureMode): void {
-    this.#audioMode = mode
-    this.#heldAudio = undefined
-    this.#restartCapture()
+    this.#hearing.log.dropTake()
+    this.#hearing.changeMode(mode)
   }
 
-  /** Replaces the stream. Capture runs on meanwhile, for the levels and the sound of the meeting's video. */
-  async #openNextStream(): Promise<void> {
-    await this.#streams.openStream(channelsForMode(this.#audioMode), this.#end.signal)
-    this.#tools.speakerNaming.noteDiscontinuity()
-    this.#tools.speakerNaming.noteCaptureMode(this.#audioMode)
+  /** Opens a stream for what comes next, in place of the current one. */
+  async #openStream(opened = Promise.resolve()): Promise<void> {
+    const { log: sound } = this.#hearing
+    const take = opened.then(() => sound.take)
+    const channels = take.then(({ mode }) => channelsForMode(mode))
+    const isOpen = this.#streams.openStream(channels, () => sound.nextHeardAt - this.#heardSince, this.#patience.signal)
+    // The current one is closed now, and with it goes what was on its way.
+    sound.sendAgain()
+    await isOpen
+    this.#take = await take
+    this.#speakerNaming.noteDiscontinuity()
+    this.#speakerNaming.noteCaptureMode(this.#take.mode)
   }
 
-  async #stop(): Promise<void> {
-    const isComplete = await this.#finish()
-    if (!isComplete) this.#reports.finalizeFailed({ isSoundUnsent: Boolean(this.#heldAudio?.length) })
-    addRecordingBreadcrumb({ message: 'recording_stopped', data: { window_id: this.windowId } })
-    log.info('Recording stopped for window: %s', this.windowId)
-    this.#reports.ended()
-  }
-
-  /** Stops capture and waits for the last segments. Answers false when some of what was said may be missing. */
-  async #finish(): Promise<boolean> {
-    // Another user may be signed in by the time at which the connection breaks.
-    const userId = getSession()?.userId
-    this.#stopCapture()
-    await this.#catchingUp
-    if (this.#heldAudio?.length && userId) await this.#sendRestOfHeldAudio(userId)
-    const wasWhole = this.#streams.isReady && !this.#streams.failure
+  /** Answers false when some of what was said may be missing. */
+  async #awaitLastSegments(): Promise<boolean> {
+    const wasWhole = !this.#streams.isLost
     const isFinalized = await this.#finalizeStream('Finalize did not complete: %s')
     this.#streams.closeStream()
+    clearTimeout(this.#lastConnectionLimit)
     return wasWhole && isFinalized
   }
 
@@ -453,28 +314,11 @@ export class GatewayRecording {
     }
   }
 
-  /** Ends the recording after a failure that no other stream would mend. */
-  #breakOff(): void {
-    this.abandon()
-    this.#reports.brokenOff()
+  #tellOfStop({ isComplete, isSoundUnsent }: { isComplete: boolean; isSoundUnsent: boolean }): void {
+    if (!isComplete) this.#reports.finalizeFailed({ isSoundUnsent })
+    addRecordingBreadcrumb({ message: 'recording_stopped', data: { window_id: this.windowId } })
+    log.info('Recording stopped for window: %s', this.windowId)
     this.#reports.ended()
-  }
-
-  #restartCapture(): void {
-    this.#tools.engine.stopCapture()
-    this.#startCapture()
-  }
-
-  /** From here on the recording counts as ended. A failure must not keep the connection open, or no other recording could start. */
-  #stopCapture(): void {
-    if (this.hasEnded) return
-    this.#end.abort()
-    try {
-      this.#tools.engine.stop()
-    } catch (error) {
-      log.error('Failed to stop capture:', error)
-    }
-    clearRecordingTags()
   }
 
   #assertRunning(): void {
@@ -483,10 +327,15 @@ export class GatewayRecording {
 
   /** Waits for what cannot be cancelled, but no longer than the recording lasts. */
   async #unlessEnded<T>(promise: Promise<T>): Promise<T> {
-    await Promise.race([promise, once(this.#end.signal, 'abort')])
+    await Promise.race([promise, once(this.#patience.signal, 'abort')])
     this.#assertRunning()
     return promise
   }
+}
+
+/** Whether no other stream would do better. */
+function isFinal(error: unknown): error is GatewayFailure {
+  return error instanceof GatewayFailure && !error.retryable
 }
 
 /** Only a missing sign-in is something that the user can mend; all else reads as trouble with the network. */

@@ -172,6 +172,23 @@ describe('an open stream', () => {
     expect(stream.unacknowledgedHandoffMs).toBe(500)
   })
 
+  it('tells which audio the gateway has read, and not what only waits at its door', async () => {
+    const { stream } = openStream()
+    let taken = 0
+    stream.on('gateway:audio-taken', (count) => (taken += count))
+    await stream.connect()
+    const send = (count: number) => Array.from({ length: count }, () => stream.sendAudio(Buffer.alloc(6400)))
+    send(3)
+    await vi.waitFor(() => expect(taken).toBe(3))
+    gateway.lastStream.socket.pause()
+    send(5)
+    gateway.lastStream.segment('Hello')
+    await once(stream, 'gateway:segment')
+    expect(taken).toBe(3)
+    gateway.lastStream.socket.resume()
+    await vi.waitFor(() => expect(taken).toBe(8))
+  })
+
   it('reports its first failure only, and stays open after an undecodable frame', async () => {
     const { stream, failures } = openStream()
     const closed = once(stream, 'gateway:closed')
@@ -213,13 +230,9 @@ describe('an open stream', () => {
       gateway.lastStream.segment(`${count}`)
       await once(stream, 'gateway:segment')
     }
-    expect([failures.mock.calls, stream.isBehind]).toEqual([[], false])
-
-    // It is given no more to lose long before that.
+    expect(failures).not.toHaveBeenCalled()
     socket.pause()
-    vi.advanceTimersByTime(4000)
-    expect(stream.isBehind).toBe(true)
-    vi.advanceTimersByTime(16_000)
+    vi.advanceTimersByTime(20_000)
     expect(failures).not.toHaveBeenCalled()
     vi.advanceTimersByTime(2000)
     expect(failures).toHaveBeenCalledExactlyOnceWith({ code: 'socket_closed', retryable: true, message: 'Gateway answers no ping' })
@@ -241,6 +254,17 @@ describe('finalize', () => {
     expect(stream.sendAudio(Buffer.alloc(64))).toBe(false)
     await Promise.all(both)
     expect(segments).toHaveBeenCalledExactlyOnceWith('Good-bye')
+  })
+
+  it('waits on as long as sentences still come', async () => {
+    gateway.onFinalize = (stream) => {
+      for (let count = 1; count <= 6; count++) setTimeout(() => stream.segment(`${count}`), count * 50)
+      setTimeout(() => stream.finalized(), 350)
+    }
+    const { stream, failures } = openStream({ finalizeTimeoutMs: 200 })
+    await stream.connect()
+    await stream.finalize()
+    expect(failures).not.toHaveBeenCalled()
   })
 
   it('sends nothing on a stream that was never ready', async () => {

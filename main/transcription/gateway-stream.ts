@@ -22,8 +22,6 @@ const log = logger.child({ service: 'GatewayStream' })
 const DEFAULT_OPEN_TIMEOUT_MS = 10_000
 /** About 16 s of two-channel audio. */
 const DEFAULT_MAX_BUFFERED_BYTES = 1024 * 1024
-/** A second of it. An encrypted connection always has a little left to send. */
-const HASTY_BUFFERED_BYTES = 64_000
 const PING_INTERVAL_MS = 2000
 /** A gateway that answers none of so many pings is gone, though its connection still stands. */
 const MAX_UNANSWERED_PINGS = 10
@@ -42,6 +40,7 @@ export const GATEWAY_STREAM_EVENTS = {
   READY: 'gateway:ready',
   SEGMENT: 'gateway:segment',
   STATUS: 'gateway:status',
+  AUDIO_TAKEN: 'gateway:audio-taken',
   FAILURE: 'gateway:failure',
   FINALIZED: 'gateway:finalized',
   CLOSED: 'gateway:closed'
@@ -51,6 +50,8 @@ export interface GatewayStreamEvents {
   [GATEWAY_STREAM_EVENTS.READY]: [frame: ReadyFrame]
   [GATEWAY_STREAM_EVENTS.SEGMENT]: [frame: SegmentFrame]
   [GATEWAY_STREAM_EVENTS.STATUS]: [frame: StatusFrame]
+  /** So many more pieces of audio have been read. */
+  [GATEWAY_STREAM_EVENTS.AUDIO_TAKEN]: [count: number]
   /** The first failure of the stream; what follows from it is not told again. */
   [GATEWAY_STREAM_EVENTS.FAILURE]: [failure: GatewayFailure]
   [GATEWAY_STREAM_EVENTS.FINALIZED]: [frame: FinalizedFrame]
@@ -68,7 +69,7 @@ type Milestone = 'open' | 'ready' | 'finalized'
 export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
   readonly #options: GatewayStreamOptions
   #socket: WebSocket | undefined
-  #awaited: { milestone: Milestone; settle: (failure?: GatewayFailure) => void } | undefined
+  #awaited: { milestone: Milestone; timer: NodeJS.Timeout; settle: (failure?: GatewayFailure) => void } | undefined
   #ready: ReadyFrame | undefined
   #isStalled = false
   #finalized: Promise<void> | undefined
@@ -76,6 +77,9 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
   #lastHandoffMs: number | undefined
   #pings: NodeJS.Timeout | undefined
   #unansweredPings = 0
+  /** How many pieces of audio were sent, and how many of them the gateway has read. */
+  #sentCount = 0
+  #takenCount = 0
 
   constructor(options: GatewayStreamOptions) {
     super()
@@ -93,11 +97,6 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
   /** Whether audio is taken. */
   get isReady(): boolean {
     return this.#ready !== undefined && this.#socket?.readyState === WebSocket.OPEN
-  }
-
-  /** Whether so much audio seems to wait in the socket, with which it would be lost, that no more should be added. */
-  get isBehind(): boolean {
-    return this.isReady && (this.#unansweredPings > 1 || (this.#socket?.bufferedAmount ?? 0) > HASTY_BUFFERED_BYTES)
   }
 
   /** How many tracks the gateway has agreed to. */
@@ -144,6 +143,8 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
       return false
     }
     socket.send(chunk)
+    this.#sentCount++
+    this.#ping(socket)
     return true
   }
 
@@ -213,15 +214,26 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
 
   /** Pings are counted, not timed: a computer that wakes from sleep has not been waiting for its gateway. */
   #watchForPongs(socket: WebSocket): void {
-    socket.on('pong', () => (this.#unansweredPings = 0))
+    socket.on('pong', (data) => {
+      this.#unansweredPings = 0
+      const takenCount = Number(data.toString())
+      const more = takenCount - this.#takenCount
+      this.#takenCount = takenCount
+      if (more > 0) this.emit(GATEWAY_STREAM_EVENTS.AUDIO_TAKEN, more)
+    })
     this.#pings = setInterval(() => {
       if (this.#unansweredPings < MAX_UNANSWERED_PINGS) {
         this.#unansweredPings++
-        return socket.ping()
+        return this.#ping(socket)
       }
       clearInterval(this.#pings)
       this.#reportFailure(failureFor('socket_closed', 'Gateway answers no ping'))
     }, PING_INTERVAL_MS)
+  }
+
+  /** What comes before a ping is read before that is answered. A socket that is closing takes none. */
+  #ping(socket: WebSocket): void {
+    if (socket.readyState === WebSocket.OPEN) socket.ping(String(this.#sentCount))
   }
 
   #handleText(text: string): void {
@@ -240,6 +252,8 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
         return this.#settle('ready')
       case 'segment':
         this.#observeHandoff(frame)
+        // After an outage the gateway may have many minutes to catch up on. As long as sentences come, more may follow.
+        if (this.#awaited?.milestone === 'finalized') this.#awaited.timer.refresh()
         return void this.emit(GATEWAY_STREAM_EVENTS.SEGMENT, frame)
       case 'status':
         this.#observeHandoff(frame)
@@ -275,7 +289,7 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
         if (failure) reject(failure)
         else resolve()
       }
-      this.#awaited = { milestone, settle }
+      this.#awaited = { milestone, timer, settle }
     })
   }
 

@@ -31,5 +31,6 @@ export interface ProviderEvents {
   [PROVIDER_EVENTS.SPEAKER_RECOVERED]: [WindowReference]
   [PROVIDER_EVENTS.RECONNECTING]: [{ attempt: number; maxAttempts: number }]
   [PROVIDER_EVENTS.RECONNECTED]: []
-  [PROVIDER_EVENTS.RECONNECT_FAILED]: [WindowReference]
+  /** Without a connection the recording goes on listening; without anything else it ends. */
+  [PROVIDER_EVENTS.RECONNECT_FAILED]: [WindowReference & { lacked: RecordingNeed }]
 }

@@ -57,8 +57,9 @@ export class RecordingReports {
     this.#events.emit(PROVIDER_EVENTS.RECONNECTED)
   }
 
-  reconnectFailed(): void {
-    this.#events.emit(PROVIDER_EVENTS.RECONNECT_FAILED, { windowId: this.#windowId })
+  /** The recording lacks this: without a connection it goes on listening, without anything else it ends. */
+  reconnectFailed(lacked: RecordingNeed): void {
+    this.#events.emit(PROVIDER_EVENTS.RECONNECT_FAILED, { windowId: this.#windowId, lacked })
   }
 
   /** The last segments did not come, or not all of them. */
@@ -91,10 +92,8 @@ export class RecordingReports {
   }
 
   reopenExhausted(attempts: number): void {
-    log.error('All %d stream reopen attempts failed — ending recording', attempts)
-    captureException(new Error('Gateway stream reopen exhausted — recording ended'), {
-      tags: { recording_phase: 'gateway_reopen_exhausted' }
-    })
+    log.error('All %d stream reopen attempts failed — listening on until there is a connection', attempts)
+    captureException(new Error('Gateway stream reopen exhausted'), { tags: { recording_phase: 'gateway_reopen_exhausted' } })
   }
 
   rolloverFailed(error: unknown, from: CaptureMode, to: CaptureMode): void {

@@ -31,12 +31,9 @@ export interface StreamWishes {
 
 interface StreamOwner {
   onSegment: (frame: SegmentFrame) => void
+  /** The gateway has read so many more pieces of audio. */
+  onAudioTaken: (count: number) => void
   onFailure: () => void
-  /**
-   * The gateway is about to count the time of the next stream, which from now on must get all that is heard. Answers how long after
-   * the recording's first audio that begins, in whole milliseconds.
-   */
-  holdAudio: () => number
 }
 
 /** The gateway streams of one recording, one at a time, and how far they have brought it. */
@@ -64,14 +61,9 @@ export class RecordingStreams {
     return this.#recordingId
   }
 
-  /** Whether the gateway takes audio at this moment. */
-  get isReady(): boolean {
-    return this.#current?.isReady ?? false
-  }
-
-  /** Whether the current stream still has much to send. */
-  get isBehind(): boolean {
-    return this.#current?.isBehind ?? false
+  /** Whether no stream takes audio, and none will before the next is opened. */
+  get isLost(): boolean {
+    return !this.#current || this.#current.failure !== undefined
   }
 
   get isOpen(): boolean {
@@ -93,11 +85,14 @@ export class RecordingStreams {
     return this.#timeline.positionMs
   }
 
-  /** Opens the first stream, or closes the current one and opens the next where the recording has come to. */
-  async openStream(channels: ChannelCount | Promise<ChannelCount>, signal: AbortSignal): Promise<void> {
+  /**
+   * Opens the first stream, or closes the current one and opens the next. That asks, when its gateway begins to count, how long after
+   * the recording's first audio the next was heard, in whole milliseconds.
+   */
+  async openStream(channels: ChannelCount | Promise<ChannelCount>, heardAtMs: () => number, signal: AbortSignal): Promise<void> {
     this.#closeCurrent()
     const isReplacement = this.#currentRecordingStreamIds.size > 0
-    const timelineOffsetMs = () => (isReplacement ? this.#timeline.noteReplacement(this.#owner.holdAudio()) : 0)
+    const timelineOffsetMs = () => (isReplacement ? this.#timeline.noteReplacement(heardAtMs()) : 0)
     const description = { ...this.wishes, recordingId: this.#recordingId, channels, timelineOffsetMs }
     const stream = await openGatewayStream(description, (opening) => this.#listenTo(opening), signal)
     if (signal.aborted) {
@@ -110,9 +105,12 @@ export class RecordingStreams {
 
   /** Sends a piece of audio; false when no stream takes it. */
   sendAudio(chunk: Buffer): boolean {
-    if (!this.#current?.sendAudio(chunk)) return false
-    this.#timeline.noteDelivered(chunk.length, this.#current.channels)
-    return true
+    return this.#current?.sendAudio(chunk) ?? false
+  }
+
+  /** This piece has arrived. */
+  noteTaken(chunk: Buffer): void {
+    if (this.#current) this.#timeline.noteDelivered(chunk.length, this.#current.channels)
   }
 
   notePersistedFinal({ window, endMs }: TranscriptPersisted): void {
@@ -189,6 +187,7 @@ export class RecordingStreams {
     const timelineOffsetMs = this.#timeline.positionMs
     this.#current = stream
     this.#timeline.coverage.beginStream({ channels, timelineOffsetMs })
+    stream.on(GATEWAY_STREAM_EVENTS.AUDIO_TAKEN, this.#owner.onAudioTaken)
     stream.on(GATEWAY_STREAM_EVENTS.FAILURE, this.#owner.onFailure)
     const message = 'Gateway stream ready: streamId=%s channels=%d timelineOffsetMs=%d trackCount=%s'
     log.info(message, streamId, channels, timelineOffsetMs, negotiatedTrackCount)

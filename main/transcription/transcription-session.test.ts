@@ -1,15 +1,9 @@
-import { once } from 'node:events'
-import { createServer, type RequestListener } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { setTimeout as delay } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ScriptedGateway } from './test-support/scripted-gateway.ts'
 import { bootstrapTranscriptionSession } from './transcription-session.ts'
 
 const auth = { token: 't1', userId: 'ann', orgId: 'acme', userEmail: '' }
 const unavailable = { success: false, code: 'session_unavailable', message: 'Session issuance is temporarily unavailable.' }
-
-vi.mock('node:timers/promises', { spy: true })
 
 let gateway: ScriptedGateway
 const ask = (signal = new AbortController().signal) => bootstrapTranscriptionSession({ baseUrl: `http://${gateway.host}//`, auth, signal })
@@ -37,22 +31,6 @@ it.each([
 ])('reads the answer %d %s', async (status, body, reply) => {
   gateway.onSessionRequest = (response) => void response.writeHead(status).end(body)
   expect(await ask()).toEqual(reply)
-})
-
-it('waits for a network that is away, longer than for an answer', async () => {
-  const answer: RequestListener = (_request, response) => void response.end('{"success":true,"session":"s","expiresAt":1}')
-  const server = createServer(answer).listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address() as AddressInfo
-  server.close()
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
-  vi.mocked(delay).mockImplementation(async (ms) => {
-    await vi.advanceTimersByTimeAsync(ms!)
-    if (performance.now() > 20_000 && !server.listening) await once(server.listen(port, '127.0.0.1'), 'listening')
-  })
-  const reply = bootstrapTranscriptionSession({ baseUrl: `http://127.0.0.1:${port}`, auth, signal: new AbortController().signal })
-  expect(await reply).toMatchObject({ success: true })
-  server.close()
 })
 
 it('gives up after 15 seconds, and at once when it is told to', async () => {

@@ -1,15 +1,10 @@
-import { setTimeout as delay } from 'node:timers/promises'
 import * as z from 'zod'
 import type { AuthSession } from '#shared/session/auth-session.ts'
-import { isUnsent } from '../core/errors/classify-network-error.ts'
-import { instrumentedFetch, type InstrumentedRequest } from '../core/errors/instrumented-fetch.ts'
+import { instrumentedFetch } from '../core/errors/instrumented-fetch.ts'
 import { identityHeaders } from '../core/session/identity-headers.ts'
 
 const TRANSCRIPTION_SESSION_PATH = '/api/desktop-bff/transcription-session'
 const SESSION_BOOTSTRAP_TIMEOUT_MS = 15_000
-/** A recording looks for its connection three times, and is to lose nothing in a minute without one. */
-const NETWORK_PATIENCE_MS = 25_000
-const PAUSE_WITHOUT_NETWORK_MS = 1000
 
 const replySchema = z.discriminatedUnion('success', [
   /** `session` is sealed: an opaque text that admits one stream to the gateway. */
@@ -20,8 +15,7 @@ const replySchema = z.discriminatedUnion('success', [
 export type TranscriptionSessionReply = z.infer<typeof replySchema>
 
 /**
- * Asks the backend to admit one stream to the transcription gateway. Where there is no network, it waits for that first. It
- * never throws: whatever goes wrong is a reply too.
+ * Asks the backend to admit one stream to the transcription gateway. It never throws: whatever goes wrong is a reply too.
  */
 export async function bootstrapTranscriptionSession(request: {
   baseUrl: string
@@ -33,7 +27,7 @@ export async function bootstrapTranscriptionSession(request: {
   const limit = new AbortController()
   const timer = setTimeout(() => limit.abort(new DOMException('No session in time', 'TimeoutError')), SESSION_BOOTSTRAP_TIMEOUT_MS)
   try {
-    const reply = await fetchOnceReached(timer, `${baseUrl.replace(/\/+$/, '')}${TRANSCRIPTION_SESSION_PATH}`, {
+    const reply = await instrumentedFetch(`${baseUrl.replace(/\/+$/, '')}${TRANSCRIPTION_SESSION_PATH}`, {
       category: 'transcription',
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...identityHeaders(auth) },
@@ -46,23 +40,5 @@ export async function bootstrapTranscriptionSession(request: {
     return { success: false, code: 'session_unavailable', message: 'Session issuance is temporarily unavailable.' }
   } finally {
     clearTimeout(timer)
-  }
-}
-
-/** The limit is that of an answer, so it begins anew with each attempt. */
-async function fetchOnceReached(
-  limit: NodeJS.Timeout,
-  url: string,
-  request: InstrumentedRequest & { signal: AbortSignal }
-): Promise<Response> {
-  const patientUntil = performance.now() + NETWORK_PATIENCE_MS
-  for (;;) {
-    try {
-      return await instrumentedFetch(url, request)
-    } catch (error) {
-      if (request.signal.aborted || !isUnsent(error) || performance.now() > patientUntil) throw error
-      await delay(PAUSE_WITHOUT_NETWORK_MS, undefined, { signal: request.signal })
-      limit.refresh()
-    }
   }
 }

@@ -24,6 +24,7 @@ import type {
   RecordingAutoStoppedEvent,
   RecordingErrorEvent,
   RecordingInterruption,
+  RecordingNeed,
   RecordingReference,
   RecordingResumption,
   RecordingStartedEvent,
@@ -82,8 +83,8 @@ export interface InvokeChannels {
   'note-draft:delete': (key: LocalNoteDraftKey) => void
 
   'recording:start': (request: RecordingStartRequest) => IpcResult
-  /** Whether what is said is to be kept for a recording that the page still gets a meeting for. */
-  'recording:hear-ahead': (isWanted: boolean) => IpcResult
+  /** What is said is to be kept for the recording of this meeting, or of a note that still gets one; null when none comes of it. */
+  'recording:hear-ahead': (meetingId: string | null) => IpcResult
   /** Answers whether the main process has the start tried again, which it does when it lacked something that can come back. */
   'recording:start-later': (start: FailedRecordingStart) => IpcResult<{ isWaiting: boolean }>
   'recording:stop': () => IpcResult
@@ -270,7 +271,7 @@ export interface EventChannels {
   'recording:quiet-changed': (event: { windowId: string; isQuiet: boolean }) => void
   'recording:reconnecting': (event: { attempt: number; maxAttempts: number }) => void
   'recording:reconnected': (event: Record<string, never>) => void
-  'recording:reconnect-failed': (recording: RecordingReference) => void
+  'recording:reconnect-failed': (recording: RecordingReference & { lacked: RecordingNeed }) => void
 
   'speaker-identification:accessibility-prompt': (event: { app: MeetingApp }) => void
   'speaker-identification:accessibility-prompt-hide': () => void

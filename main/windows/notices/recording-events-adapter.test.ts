@@ -4,6 +4,7 @@ import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { RecordingEventsAdapter, type RecordingEventsAdapterParts } from './recording-events-adapter.ts'
 
 const call = { windowId: 'w1', meetingId: 'm1', meetingTitle: 'Demo' }
+const unplugged = { ...call, lacked: 'microphone' }
 const recording = new EventEmitter()
 const notify = vi.fn<(notice: NotificationRecord) => void>()
 const dismissById = vi.fn()
@@ -22,12 +23,12 @@ beforeEach(() => {
 it('tells of the limit and of interruptions, and no kind hides another', () => {
   vi.useFakeTimers()
   recording.emit('recording:max-duration-warning', call)
-  recording.emit('recording:reconnect-failed', call)
+  recording.emit('recording:reconnect-failed', unplugged)
   recording.emit('recording:auto-stopped', { ...call, reason: 'silence' })
   recording.emit('recording:auto-stopped', { ...call, reason: 'max_duration' })
   // The user has taken the meeting up again, and it breaks off once more.
   vi.advanceTimersByTime(60_000)
-  recording.emit('recording:reconnect-failed', call)
+  recording.emit('recording:reconnect-failed', unplugged)
   vi.useRealTimers()
   const notices = notify.mock.calls.map(([notice]) => notice)
   expect(notices).toMatchObject([
@@ -58,11 +59,19 @@ it('takes the warning of silence back once somebody speaks', () => {
 })
 
 it('takes the word of an interruption back when the user has stopped what was to go on', () => {
-  recording.emit('recording:reconnect-failed', call)
+  recording.emit('recording:reconnect-failed', unplugged)
   recording.emit('recording:ended', { windowId: 'w1' })
   expect(dismissById).not.toHaveBeenCalled()
   recording.emit('recording:ended', { windowId: null })
   expect(dismissById.mock.calls).toEqual([[notify.mock.lastCall![0].id]])
+})
+
+it.each(['reconnected', 'ended', 'auto-stopped'])('says that a recording has no connection until it has %s', (event) => {
+  recording.emit('recording:reconnect-failed', { ...call, lacked: 'connection' })
+  const [notice] = notify.mock.lastCall!
+  expect(notice.title).toBe('No connection, but still recording')
+  recording.emit(`recording:${event}`, { ...call, reason: 'silence' })
+  expect(dismissById.mock.calls).toEqual([[notice.id]])
 })
 
 it('hears nothing once it is stopped', () => {

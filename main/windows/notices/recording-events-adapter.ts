@@ -1,4 +1,4 @@
-import type { RecordingAutoStoppedEvent, RecordingReference } from '#shared/recording/recording-events.ts'
+import type { RecordingAutoStoppedEvent, RecordingNeed, RecordingReference } from '#shared/recording/recording-events.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { logger } from '../../core/log/logger.ts'
 import type { RecordingService } from '../../recording/recording-service.ts'
@@ -20,8 +20,8 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   #isRunning = false
   /** The last warning of silence for each recording. */
   readonly #quietWarnings = new Map<string, string>()
-  /** The notice that the last recording broke off. */
-  #interruption: string | undefined
+  /** The notice that the last recording broke off, or has no connection and goes on without. */
+  #interruption: { noticeId: string; goesOn: boolean } | undefined
 
   constructor(parts: RecordingEventsAdapterParts) {
     this.#parts = parts
@@ -34,6 +34,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
       .on('recording:auto-stopped', this.#noteAutoStop)
       .on('recording:max-duration-warning', this.#noteLimitAhead)
       .on('recording:reconnect-failed', this.#noteInterruption)
+      .on('recording:reconnected', this.#noteConnection)
       .on('recording:ended', this.#noteEnd)
       .on('recording:quiet-warning', this.#noteQuiet)
       .on('recording:quiet-changed', this.#noteQuietChange)
@@ -47,6 +48,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
       .off('recording:auto-stopped', this.#noteAutoStop)
       .off('recording:max-duration-warning', this.#noteLimitAhead)
       .off('recording:reconnect-failed', this.#noteInterruption)
+      .off('recording:reconnected', this.#noteConnection)
       .off('recording:ended', this.#noteEnd)
       .off('recording:quiet-warning', this.#noteQuiet)
       .off('recording:quiet-changed', this.#noteQuietChange)
@@ -60,6 +62,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
 
   /** For the other reasons the page asks for a notice, once it is sure that the meeting is not taken up again. */
   readonly #noteAutoStop = ({ reason, ...recording }: RecordingAutoStoppedEvent): void => {
+    this.#noteEnd(recording)
     if (reason !== 'max_duration') return
     this.#notify('recording-auto-stopped', recording, {
       title: 'Recording interrupted',
@@ -78,19 +81,26 @@ export class RecordingEventsAdapter implements NotificationAdapter {
     })
   }
 
-  readonly #noteInterruption = (recording: RecordingReference): void => {
-    this.#interruption = this.#notify('recording-reconnect-failed', recording, {
-      title: 'Recording interrupted',
-      body: 'Looks like your recording got interrupted',
+  readonly #noteInterruption = ({ lacked, ...recording }: RecordingReference & { lacked: RecordingNeed }): void => {
+    const goesOn = lacked === 'connection'
+    const noticeId = this.#notify('recording-reconnect-failed', recording, {
+      title: goesOn ? 'No connection, but still recording' : 'Recording interrupted',
+      body: goesOn ? 'What is said is written down once the connection is back.' : 'Looks like your recording got interrupted',
       analyticsKind: 'recording_interrupted',
       isOnPage: true,
       actions: viewActions(recording)
     })
+    this.#interruption = { noticeId, goesOn }
+  }
+
+  readonly #noteConnection = (): void => {
+    if (this.#interruption) this.#parts.dismissById(this.#interruption.noticeId)
+    this.#interruption = undefined
   }
 
   /** Without a recording to end, the user has stopped the one that was to go on. */
   readonly #noteEnd = ({ windowId }: { windowId: string | null }): void => {
-    if (windowId === null && this.#interruption) this.#parts.dismissById(this.#interruption)
+    if (windowId === null || this.#interruption?.goesOn) this.#noteConnection()
   }
 
   readonly #noteQuiet = (recording: RecordingReference): void => {

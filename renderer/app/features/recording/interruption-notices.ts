@@ -11,7 +11,7 @@ interface Shown {
 /** There is one at a time. */
 let shown: Shown | undefined
 
-/** What is said while a start still waits for its first answers is kept for the recording. */
+/** What is said while a start still waits for the backend is kept for the recording. */
 export const SLOW_START = {
   title: translate('desktop:recording.slowStart.title', 'The recording has no connection yet'),
   description: translate('desktop:recording.slowStart.description', 'Kiroa is not answering. What is said is kept until it does.')
@@ -62,9 +62,7 @@ export function showRecordingInterrupted(
     openMeeting?.()
   }
   const notice = {
-    title: hasBegun
-      ? translate('desktop:recording.interrupted.title', 'Recording interrupted')
-      : translate('desktop:meeting.noMeeting', 'Nothing is being recorded'),
+    title: hasBegun ? translate('desktop:recording.interrupted.title', 'Recording interrupted') : startTitle(waitsFor),
     description: hasBegun ? explain(waitsFor) : explainStart(waitsFor),
     cancel: waitsFor ? { label: translate('desktop:recording.interrupted.stop', 'Stop'), onClick: giveUp } : undefined,
     action: openMeeting && { label: translate('desktop:recording.interrupted.view', 'View meeting'), onClick }
@@ -72,7 +70,7 @@ export function showRecordingInterrupted(
   show(notice, true)
 }
 
-/** It records again, or at last. */
+/** It records again, or at last, and lacks what was said meanwhile. */
 export function showRecordingGoesOn(hasBegun: boolean): void {
   show({
     title: hasBegun
@@ -110,10 +108,14 @@ function explain(waitsFor: RecordingNeed | null): string {
   }
 }
 
+function startTitle(waitsFor: RecordingNeed | null): string {
+  return waitsFor === 'connection' ? SLOW_START.title : translate('desktop:meeting.noMeeting', 'Nothing is being recorded')
+}
+
 function explainStart(waitsFor: RecordingNeed | null): string {
   switch (waitsFor) {
     case 'connection':
-      return translate('desktop:meeting.waitingForBackend', 'Kiroa is not answering. The recording starts as soon as it does.')
+      return SLOW_START.description
     case 'microphone':
       return translate('desktop:recording.start.microphone', 'The recording starts by itself when there is a microphone.')
     case 'sign-in':

@@ -31,7 +31,7 @@ async function replaceRecording(request: PendingReplacement): Promise<void> {
     dismissTranscriptGap()
   })
   // The microphone is free as soon as the main process has read the request to stop.
-  const stopHearing = hearAhead()
+  const stopHearing = hearAhead(request.targetMeetingId ?? '')
   try {
     await stopping
     // A sign-out takes the request back.

@@ -181,7 +181,7 @@ it('leaves it to the page of a new note to say that it is not recorded, while th
   expect([store().interruption, notices()]).toEqual([note, []])
   await router.navigate({ to: '/' })
   await pass(1000)
-  expect(notices()).toEqual(['Nothing is being recorded'])
+  expect(notices()).toEqual(['The recording has no connection yet'])
 })
 
 it('keeps a paused meeting for its user’s return, and shows the next user nothing of it', async () => {

@@ -3,6 +3,7 @@ import { laneKeyOf } from '#packages/transcription-protocol/index.ts'
 import type {
   RecordingErrorEvent,
   RecordingInterruption,
+  RecordingResumption,
   RecordingStartedEvent,
   RecordingTranscriptEvent
 } from '#shared/recording/recording-events.ts'
@@ -115,14 +116,7 @@ export class RecordingListener {
       recording.onRecordingEnding(({ windowId }) => detach(showEnding(windowId), 'show that a recording ends')),
       recording.onRecordingEnded(() => this.#onRecordingEnded()),
       recording.onInterruption((interruption) => this.#onInterruption(interruption)),
-      recording.onResume((resumption) =>
-        resumeByItself({
-          ...resumption,
-          ...this.#parts,
-          onResumed: () => showRecordingGoesOn(resumption.hasBegun),
-          onGivenUp: () => this.#onInterruption({ ...resumption, waitsFor: null })
-        })
-      ),
+      recording.onResume((resumption) => this.#resume(resumption)),
       recording.onRecordingQuietChanged(({ windowId, isQuiet }) => store().setTranscriptQuiet(windowId, isQuiet)),
       recording.onAudioLevel((levels) => store().setAudioLevelReadings(levels)),
       recording.onRealtimeTranscript((event) => this.#onRealtimeTranscript(event)),
@@ -206,6 +200,18 @@ export class RecordingListener {
     const { meetingId, waitsFor } = interruption
     if (meetingId === before?.meetingId && waitsFor === before.waitsFor) return
     this.#tellOfInterruption(interruption)
+  }
+
+  #resume(resumption: RecordingResumption): void {
+    const { hasBegun } = resumption
+    // What was said before a start that lacked only the connection is kept.
+    const isWhole = !hasBegun && store().interruption?.waitsFor === 'connection'
+    resumeByItself({
+      ...resumption,
+      ...this.#parts,
+      onResumed: () => !isWhole && showRecordingGoesOn(hasBegun),
+      onGivenUp: () => this.#onInterruption({ ...resumption, waitsFor: null })
+    })
   }
 
   #tellOfInterruption(interruption: RecordingInterruption): void {

@@ -68,7 +68,7 @@ it.each(['start', 'resume'] as const)('a refused %s leaves no session and nothin
   expect(app.done).toEqual(['start', 'end'])
   expect(store()).toMatchObject({ status: 'idle', pausedMeetingId: null })
   expect(useActiveRecordingStore.getState().status).toBe('none')
-  expect(app.main.hearAhead.mock.calls).toEqual([[true], [false]])
+  expect(app.main.hearAhead.mock.calls).toEqual([['m1'], [null]])
   expect(notices()).toEqual(['Failed to start recordingNo microphone'])
 })
 

@@ -72,7 +72,7 @@ async function whileStarting(
   const active = useActiveRecordingStore.getState()
   // A second start would take the session of the first for a stale one.
   if (active.status === 'starting' && active.meetingId === meetingId) return false
-  const stopHearing = hearAhead()
+  const stopHearing = hearAhead(meetingId)
   active.setStarting({ meetingId, title, startedAt: Date.now(), action })
   const stopTelling = tellOfDelay()
   const isStarted = await flow(nextStopSignal())

@@ -32,14 +32,14 @@ export function useCreateAdhocMeeting() {
   const openNewNote = useCallback(
     async (draftId: string) => {
       openingDraftId = draftId
-      const stopHearing = hearAhead()
+      const meetingId = meetingRouteIdForLocalDraft(draftId)
+      const stopHearing = hearAhead(meetingId)
       try {
         const { createLocalNoteDraft } = await import('../../notes/drafts/open-draft.ts')
         removeStoredText(localStorage, awaitedNoteKey(userId))
         const draft = createLocalNoteDraft(orgId, userId, draftId)
         const { provisioningBlocked, provisioningError } = draft.getSnapshot()
         if (provisioningBlocked) throw new Error(provisioningError ?? '')
-        const meetingId = meetingRouteIdForLocalDraft(draftId)
         await router.navigate({ to: '/meetings/$meetingId', params: { meetingId }, search: { tab: 'notes' } })
         // The user may have turned to another page meanwhile. The note's own goes on with the start.
         if (parseMeetingIdFromPathname(router.state.location.pathname) !== meetingId) stopHearing()

@@ -5,24 +5,15 @@ import type { Provisioning } from './use-provisioning.ts'
 
 /** Says why a new note is not being recorded, for as long as that is so. */
 export function NotRecordingNotice({ isWaitingForBackend, stopWaiting, hasFailed, retry }: Provisioning) {
-  const title = translate('desktop:meeting.noMeeting', 'Nothing is being recorded')
-  if (isWaitingForBackend && !stopWaiting) return <NoteAlert variant="warning" {...SLOW_START} />
   if (isWaitingForBackend) {
-    return (
-      <NoteAlert
-        variant="warning"
-        title={title}
-        description={translate('desktop:meeting.waitingForBackend', 'Kiroa is not answering. The recording starts as soon as it does.')}
-        actionLabel={translate('desktop:recording.interrupted.stop', 'Stop')}
-        onAction={stopWaiting}
-      />
-    )
+    const stop = stopWaiting && { actionLabel: translate('desktop:recording.interrupted.stop', 'Stop'), onAction: stopWaiting }
+    return <NoteAlert variant="warning" {...SLOW_START} {...stop} />
   }
   if (!hasFailed) return null
   return (
     <NoteAlert
       variant="warning"
-      title={title}
+      title={translate('desktop:meeting.noMeeting', 'Nothing is being recorded')}
       description={translate('desktop:meeting.noMeetingDetail', 'This note has no meeting yet, and is only on this device.')}
       actionLabel={translate('desktop:meeting.startFromNote', 'Start meeting')}
       onAction={retry}

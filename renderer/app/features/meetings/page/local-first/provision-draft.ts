@@ -18,7 +18,8 @@ import { pushTitleQuietly } from './use-draft-title.ts'
  * only the connection is lacking, it is done as soon as that is back.
  */
 export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
-  const stopHearing = isToBeRecorded(draft) ? hearAhead() : undefined
+  const routeId = meetingRouteIdForLocalDraft(draft.draftId)
+  const stopHearing = isToBeRecorded(draft) ? hearAhead(draft.getSnapshot().meetingId ?? routeId) : undefined
   try {
     await provision(draft)
   } catch (error) {

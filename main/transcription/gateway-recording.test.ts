@@ -1,0 +1,341 @@
+import { EventEmitter } from 'node:events'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { ChannelCount } from '#packages/transcription-protocol/index.ts'
+import type { AudioCaptureDiagnostics } from '#shared/recording/recording-diagnostics.ts'
+import type { CaptureEventMap } from '../capture/capture-events.ts'
+import type { CaptureMode } from '../capture/capture-mode.ts'
+import { checkSession } from '../core/session/sign-out.ts'
+import { failureFor, GatewayFailure } from './gateway-failure.ts'
+import { GatewayRecording } from './gateway-recording.ts'
+import { type CaptureEngine, Hearing } from './hearing.ts'
+import type { openGatewayStream } from './open-gateway-stream.ts'
+import type { ProviderEvents } from './provider-events.ts'
+
+const SECOND = 1000
+const MINUTE = 60 * SECOND
+const BEGINNING = 1_800_000_000_000
+
+const outside = vi.hoisted(() => ({
+  user: 'ann',
+  connect: (() => Promise.reject(new Error('Not in this test'))) as unknown as typeof openGatewayStream
+}))
+vi.mock('./open-gateway-stream.ts', () => ({
+  openGatewayStream: (...call: Parameters<typeof openGatewayStream>) => outside.connect(...call)
+}))
+vi.mock('../core/session/stored-session.ts', () => ({ getSession: () => outside.user && { userId: outside.user } }))
+vi.mock('../core/session/sign-out.ts', () => ({ checkSession: vi.fn(async () => undefined) }))
+vi.mock('node:timers/promises', () => ({
+  setTimeout: (ms: number, _value: unknown, { signal }: { signal: AbortSignal }) => untilAborted(signal, pause(ms))
+}))
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+async function untilAborted(signal: AbortSignal, work: Promise<unknown> | undefined): Promise<void> {
+  signal.throwIfAborted()
+  const over = new AbortController()
+  const aborted = new Promise((_, reject) => signal.addEventListener('abort', () => reject(new Error('aborted')), { signal: over.signal }))
+  await Promise.race([work, aborted]).finally(() => over.abort())
+}
+
+/** Hears a piece of sound every second, which says what time it was, for as long as there is a microphone. */
+class FakeEngine extends EventEmitter<CaptureEventMap> implements CaptureEngine {
+  hasMicrophone = true
+  /** While the computer sleeps nothing is heard, and nothing breaks. */
+  isAsleep = false
+  mode: CaptureMode | undefined
+  #clock: NodeJS.Timeout | undefined
+
+  isActive = () => this.mode !== undefined
+  configureEchoCancellation = () => {}
+  watchForModeChanges = () => {}
+  speakerBacklogMs = () => 0
+  captureDiagnostics = () => ({}) as AudioCaptureDiagnostics
+  start(mode: CaptureMode): void {
+    this.mode = mode
+    this.#clock = setInterval(() => this.#hear(mode), SECOND)
+  }
+  stopCapture(): void {
+    this.mode = undefined
+    clearInterval(this.#clock)
+  }
+  stop(): void {
+    this.stopCapture()
+  }
+
+  #hear(mode: CaptureMode): void {
+    if (!this.hasMicrophone) {
+      clearInterval(this.#clock)
+      this.emit('capture:error', new Error('unplugged'))
+    } else if (!this.isAsleep) {
+      const second = Buffer.alloc(mode === 'mic-and-speaker' ? 64_000 : 32_000)
+      second.writeUInt32LE((Date.now() - BEGINNING) / SECOND)
+      this.emit('capture:audio', second)
+    }
+  }
+}
+
+/** A stream at the gateway's end. */
+class FakeStream extends EventEmitter {
+  readonly streamId = crypto.randomUUID()
+  readonly channels: ChannelCount
+  readonly negotiatedTrackCount = 2
+  unacknowledgedHandoffMs = 0
+  isReady = true
+  failure: GatewayFailure | undefined
+  /** Since the network is gone nothing arrives, though no end notices. */
+  isDeaf = false
+  #positionMs: number
+
+  constructor(channels: ChannelCount, offsetMs: number) {
+    super()
+    this.channels = channels
+    this.#positionMs = offsetMs
+  }
+
+  sendAudio(chunk: Buffer): boolean {
+    if (!this.isReady) return false
+    setTimeout(() => {
+      if (this.isDeaf || !this.isReady) return
+      if (chunk.length !== 32_000 * this.channels) throw new Error('Sound with another number of channels came')
+      this.#positionMs += SECOND
+      written.push([chunk.readUInt32LE(), Math.round(this.#positionMs / SECOND)])
+      this.emit('gateway:audio-taken', 1)
+    }, 10)
+    return true
+  }
+
+  fail(failure = failureFor('socket_closed', 'gone')): void {
+    if (this.failure) return
+    this.failure = failure
+    this.emit('gateway:failure', failure)
+  }
+
+  async finalize(): Promise<void> {
+    if (this.failure) throw this.failure
+    await pause(300)
+  }
+
+  close(): void {
+    this.isReady = false
+  }
+}
+
+let engine: FakeEngine
+let hearing: Hearing
+let recording: GatewayRecording
+let streams: FakeStream[]
+/** What keeps a connection from coming about. */
+let obstacle: (() => Promise<unknown>) | undefined
+/** Each second that the gateway has written down: when it was heard, and when the gateway takes it for heard. */
+let written: [heardAt: number, datedAt: number][]
+let told: string[]
+
+const refuse = () => Promise.reject(new Error('ECONNREFUSED'))
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+const passed = () => (Date.now() - BEGINNING) / SECOND
+const seconds = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index)
+
+function pullOutCable(): void {
+  obstacle = refuse
+  streams.at(-1)!.fail()
+}
+
+async function loseNetwork(ms: number): Promise<void> {
+  pullOutCable()
+  await pass(ms)
+  obstacle = undefined
+}
+
+async function stop(): Promise<void> {
+  const stopped = recording.stop()
+  await pass(5 * SECOND)
+  await stopped
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: BEGINNING })
+  vi.clearAllMocks()
+  ;[outside.user, obstacle, streams, written, told] = ['ann', undefined, [], [], []]
+  outside.connect = async ({ channels, timelineOffsetMs }, listenTo, signal) => {
+    await untilAborted(signal, obstacle?.())
+    const stream = new FakeStream(await channels, timelineOffsetMs())
+    listenTo(stream as never)
+    streams.push(stream)
+    return stream as never
+  }
+  engine = new FakeEngine()
+  const selectCapture = () => Promise.resolve({ mode: 'mic-and-speaker' as const, topology: 'standard' as const })
+  const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
+  hearing = new Hearing({ engine, selectCapture }, wishes)
+  const events = new EventEmitter<ProviderEvents>()
+  events.on('provider:error', ({ type }) => told.push(type))
+  events.on('provider:reconnecting', ({ attempt }) => told.push(`reconnecting ${attempt} at ${passed()}`))
+  events.on('provider:reconnected', () => told.push('reconnected'))
+  events.on('provider:reconnect-failed', ({ lacked }) => told.push(`no ${lacked}`))
+  events.on('provider:recording-ended', ({ lacked }) => told.push(lacked ? `ended for want of a ${lacked}` : 'ended'))
+  const speakerNaming = { noteCaptureMode: vi.fn(), noteAudioDelivered: vi.fn(), noteDiscontinuity: vi.fn(), attribute: () => undefined }
+  recording = new GatewayRecording(hearing, { events, speakerNaming })
+  await recording.start({ vocabulary: [] })
+  await pass(10 * SECOND)
+})
+afterEach(() => {
+  hearing.close()
+  recording.abandon()
+  vi.useRealTimers()
+})
+
+it.each<[string, () => Promise<unknown>]>([
+  ['a moment without the gateway', () => loseNetwork(SECOND)],
+  ['four minutes without a network', () => loseNetwork(4 * MINUTE)],
+  ['an error that the gateway tells while it leaves the socket open', async () => streams[0]!.fail(failureFor('internal_error', 'told'))],
+  [
+    'a network that is gone without a word',
+    async () => {
+      streams[0]!.isDeaf = true
+      await pass(20 * SECOND)
+      streams[0]!.fail()
+    }
+  ],
+  [
+    'an outage in which the devices change twice',
+    async () => {
+      pullOutCable()
+      for (const mode of ['mic-only', 'mic-and-speaker'] as const) {
+        await pass(20 * SECOND)
+        engine.emit('capture:mode-change-requested', { mode })
+      }
+      obstacle = undefined
+    }
+  ],
+  [
+    'a connection that breaks again while it catches up',
+    async () => {
+      await loseNetwork(MINUTE)
+      await pass(8 * SECOND + 100)
+      await loseNetwork(MINUTE)
+    }
+  ]
+])('writes down every second once and at its time, after %s', async (_, happen) => {
+  await happen()
+  await pass(30 * SECOND)
+  await stop()
+  const heard = seconds(1, passed() - 5)
+  expect(written).toEqual(heard.map((second) => [second, second]))
+  expect(told.at(-1)).toBe('ended')
+  expect(told).not.toContain('gateway-finalize-failed')
+})
+
+it('tells of three attempts, then that there is no connection, and goes on trying', async () => {
+  await loseNetwork(45 * SECOND)
+  expect(recording.hasEnded).toBe(false)
+  expect(checkSession).toHaveBeenCalledTimes(4)
+  await pass(10 * SECOND)
+  expect(told).toEqual(['reconnecting 1 at 10', 'reconnecting 2 at 12', 'reconnecting 3 at 16', 'no connection', 'reconnected'])
+})
+
+it('keeps the last quarter of an hour of a longer outage, at its time', async () => {
+  await loseNetwork(30 * MINUTE)
+  await pass(MINUTE)
+  await stop()
+  const missing = written.findIndex(([heardAt], index) => heardAt !== index + 1)
+  expect(missing).toBe(10)
+  const rest = written.slice(missing)
+  expect(rest.length).toBeGreaterThan(14 * 60)
+  expect(rest).toEqual(seconds(rest[0]![0], rest.at(-1)![0]).map((second) => [second, second]))
+})
+
+it.each([
+  ['with a connection', () => {}],
+  ['without one', pullOutCable]
+])('dates what is said after a sleep right, %s', async (_, begin) => {
+  begin()
+  await pass(10 * SECOND)
+  engine.isAsleep = true
+  await pass(10 * MINUTE)
+  engine.isAsleep = false
+  await pass(10 * SECOND)
+  obstacle = undefined
+  await pass(MINUTE)
+  await stop()
+  const heard = [...seconds(1, 20), ...seconds(621, passed() - 5)]
+  expect(written).toEqual(heard.map((second) => [second, second]))
+})
+
+it('hears a microphone that is back before the connection is', async () => {
+  pullOutCable()
+  await pass(10 * SECOND)
+  engine.hasMicrophone = false
+  await pass(20 * SECOND)
+  engine.hasMicrophone = true
+  await pass(MINUTE)
+  obstacle = undefined
+  await pass(MINUTE)
+  await stop()
+  expect(written.every(([heardAt, datedAt]) => heardAt === datedAt)).toBe(true)
+  const missing = seconds(1, passed() - 5).filter((second) => !written.some(([heardAt]) => heardAt === second))
+  expect([missing[0], missing.length, told.at(-1)]).toEqual([21, missing.at(-1)! - 20, 'ended'])
+  expect(missing.length).toBeLessThan(25)
+})
+
+it('ends when its microphone is gone, after what was heard', async () => {
+  engine.hasMicrophone = false
+  await pass(2 * SECOND)
+  expect([written.length, told, hearing.isOpen]).toEqual([10, ['no microphone', 'ended for want of a microphone'], false])
+})
+
+it('ends at once when no other stream would do better, also while it looks for a connection', async () => {
+  const refusal = new GatewayFailure('provider_auth_failed', 'No', false)
+  obstacle = () => Promise.reject(refusal)
+  streams[0]!.fail()
+  await pass(3 * SECOND)
+  expect([told.slice(1), hearing.isOpen]).toEqual([['gateway-stream-failed', 'ended'], false])
+})
+
+it('goes back to the former mode when the gateway refuses that of the new devices, and hears them all the same', async () => {
+  obstacle = () => {
+    obstacle = undefined
+    return Promise.reject(new GatewayFailure('provider_input_rejected', 'No', false))
+  }
+  engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
+  await pass(10 * SECOND)
+  expect([engine.mode, streams.map(({ channels }) => channels)]).toEqual(['mic-and-speaker', [2, 2]])
+  expect(recording.captureDiagnosticsSnapshot().rollovers).toMatchObject([{ fromChannels: 2, toChannels: 1, status: 'failed' }])
+})
+
+it.each([
+  ['fails', refuse],
+  ['hangs', () => new Promise(() => {})]
+])('still brings what was heard when it is stopped while an attempt to connect %s', async (_, attempt) => {
+  obstacle = attempt
+  streams[0]!.fail()
+  await pass(20 * SECOND)
+  const stopped = recording.stop()
+  expect(engine.isActive()).toBe(false)
+  obstacle = undefined
+  await pass(5 * SECOND)
+  await stopped
+  expect([written.length, told.at(-1)]).toEqual([30, 'ended'])
+  expect(told).not.toContain('gateway-finalize-failed')
+})
+
+it('gives up a minute after the stop, and says what is missing', async () => {
+  obstacle = () => new Promise(() => {})
+  streams[0]!.fail()
+  await pass(5 * SECOND)
+  const stopped = recording.stop()
+  await pass(59 * SECOND)
+  expect(told.at(-1)).not.toBe('ended')
+  await pass(SECOND)
+  await stopped
+  expect(told.slice(-2)).toEqual(['gateway-finalize-failed', 'ended'])
+})
+
+it('never sends in the name of another user', async () => {
+  pullOutCable()
+  await pass(5 * SECOND)
+  const stopped = recording.stop()
+  ;[outside.user, obstacle] = ['ben', undefined]
+  await pass(5 * SECOND)
+  await stopped
+  expect([streams.length, told.slice(-2)]).toEqual([1, ['gateway-finalize-failed', 'ended']])
+})

@@ -1,0 +1,136 @@
+import type { EventEmitter } from 'node:events'
+import { isHeadphonesConnected } from '../capture/audio-output.ts'
+import { CAPTURE_EVENTS, type CaptureEventMap } from '../capture/capture-events.ts'
+import type { CaptureMode, CaptureSelection } from '../capture/capture-mode.ts'
+import type { AudioCaptureEngine } from '../capture/engine/audio-capture-engine.ts'
+import { clearRecordingTags, setRecordingTags } from '../core/errors/error-reporting.ts'
+import { messageOf } from '../core/errors/message-of.ts'
+import { logger } from '../core/log/logger.ts'
+import { getSession } from '../core/session/stored-session.ts'
+import { SoundLog } from './sound-log.ts'
+
+const log = logger.child({ service: 'GatewayProvider' })
+
+/** A microphone comes back without a word, and looking for it costs little. */
+const LISTEN_AGAIN_MS = 2000
+
+/** The capture engine, or one that plays it in a test. */
+export type CaptureEngine = EventEmitter<CaptureEventMap> & Omit<AudioCaptureEngine, keyof EventEmitter>
+
+export interface EchoCancellationWishes {
+  echoCancellation: boolean
+  /** Let the sound through as it is while one device, such as a headset, is microphone and output. */
+  echoCancellationSameDeviceBypass: boolean
+  /** Run the echo canceller with its maker's settings. */
+  echoCancellationStockConfig: boolean
+}
+
+export interface HearingTools {
+  engine: CaptureEngine
+  selectCapture: (wishes: EchoCancellationWishes) => Promise<CaptureSelection>
+}
+
+/** The open microphone and what it has heard, from the press on the button to the stop. A recording takes its sound from here. */
+export class Hearing {
+  readonly log = new SoundLog()
+  /** Whose words they are. */
+  readonly userId = getSession()?.userId
+  /** Resolves when the microphone is open, and fails with its error. */
+  readonly opened: Promise<void>
+  /** Called when there is something new in the log, or nothing more to expect. */
+  onNews = () => {}
+  readonly #tools: HearingTools
+  #mode: CaptureMode = 'mic-only'
+  #isOpen = true
+  /** Runs while the microphone is broken off. */
+  #nextTry: NodeJS.Timeout | undefined
+
+  constructor(tools: HearingTools, wishes: EchoCancellationWishes) {
+    this.#tools = tools
+    tools.engine
+      .on(CAPTURE_EVENTS.AUDIO, this.#hear)
+      .on(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, this.#followDevices)
+      .on(CAPTURE_EVENTS.ERROR, this.#breakOff)
+    this.opened = this.#open(wishes)
+  }
+
+  /** Nobody has closed it yet, though its microphone may have broken off. */
+  get isOpen(): boolean {
+    return this.#isOpen
+  }
+
+  /** Whether more is to be expected. */
+  get isListening(): boolean {
+    return this.#isOpen && !this.#nextTry
+  }
+
+  get mode(): CaptureMode {
+    return this.#mode
+  }
+
+  /** Listens anew in this mode. When that fails it tries again, for as long as it is open. */
+  changeMode(mode: CaptureMode): void {
+    this.#tools.engine.stopCapture()
+    try {
+      this.#listen(mode)
+    } catch (error) {
+      log.error('Failed to start capture: %s', messageOf(error, String(error)))
+      this.#breakOff()
+    }
+  }
+
+  /** Closes the microphone. What was heard stays in the log. */
+  close(): void {
+    if (!this.#isOpen) return
+    this.#isOpen = false
+    clearTimeout(this.#nextTry)
+    const { engine } = this.#tools
+    engine
+      .off(CAPTURE_EVENTS.AUDIO, this.#hear)
+      .off(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, this.#followDevices)
+      .off(CAPTURE_EVENTS.ERROR, this.#breakOff)
+    try {
+      engine.stop()
+    } catch (error) {
+      log.error('Failed to stop capture:', error)
+    }
+    clearRecordingTags()
+    this.onNews()
+  }
+
+  async #open(wishes: EchoCancellationWishes): Promise<void> {
+    const { engine, selectCapture } = this.#tools
+    const { mode, topology } = await selectCapture(wishes)
+    if (!this.#isOpen) throw new Error('The microphone is not wanted any more')
+    const { echoCancellationSameDeviceBypass: sameDeviceBypass, echoCancellationStockConfig: stockConfig } = wishes
+    engine.configureEchoCancellation(topology === 'native-aec', { sameDeviceBypass, stockConfig })
+    log.info('Audio mode: %s, topology: %s (headphones: %s)', mode, topology, isHeadphonesConnected() ? 'connected' : 'disconnected')
+    this.#listen(mode)
+    engine.watchForModeChanges(() => this.#isOpen)
+  }
+
+  /** Begins another take. */
+  #listen(mode: CaptureMode): void {
+    clearTimeout(this.#nextTry)
+    this.#nextTry = undefined
+    this.#mode = mode
+    this.log.beginTake(mode)
+    this.#tools.engine.start(mode)
+    setRecordingTags({ audioMode: mode, headphonesConnected: isHeadphonesConnected() })
+    this.onNews()
+  }
+
+  readonly #hear = (chunk: Buffer): void => {
+    this.log.add({ chunk, wallMs: Date.now(), speakerBacklogMs: this.#tools.engine.speakerBacklogMs() })
+    this.onNews()
+  }
+
+  readonly #followDevices = ({ mode }: { mode: CaptureMode }): void => this.changeMode(mode)
+
+  /** It may be back in a moment. Until then the recording decides whether it waits for that. */
+  readonly #breakOff = (): void => {
+    clearTimeout(this.#nextTry)
+    this.#nextTry = setTimeout(() => this.changeMode(this.#mode), LISTEN_AGAIN_MS)
+    this.onNews()
+  }
+}

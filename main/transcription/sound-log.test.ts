@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { SoundLog } from './sound-log.ts'
+
+const SECOND = 1000
+const MINUTE = 60 * SECOND
+
+let log: SoundLog
+let beginning: number
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  beginning = Date.now()
+  log = new SoundLog()
+  log.beginTake('mic-and-speaker')
+})
+afterEach(() => void vi.useRealTimers())
+
+/** Hands over a piece of sound that lasts so long. */
+const add = (ms: number) => log.add({ chunk: Buffer.alloc(ms * 64), wallMs: Date.now(), speakerBacklogMs: 0 })
+/** Hears for so long. */
+function hear(ms: number): void {
+  for (let heardMs = 0; heardMs < ms; heardMs += SECOND) {
+    vi.advanceTimersByTime(SECOND)
+    add(SECOND)
+  }
+}
+function send(count: number): void {
+  for (let index = 0; index < count; index++) log.noteSent()
+}
+const nextAt = () => log.nextHeardAt - beginning
+
+it('keeps what was sent until it has arrived, and sends it again when the connection is lost', () => {
+  hear(5 * SECOND)
+  send(5)
+  expect([log.next, log.sentMs, nextAt()]).toEqual([undefined, 5 * SECOND, 5 * SECOND])
+  log.takeSent()
+  log.takeSent()
+  log.sendAgain()
+  expect([log.sentMs, nextAt(), log.isEmpty]).toEqual([0, 2 * SECOND, false])
+})
+
+it('knows when sound was heard that a busy computer hands over late', () => {
+  hear(SECOND)
+  const { take } = log
+  vi.advanceTimersByTime(3 * SECOND)
+  for (let piece = 0; piece < 3; piece++) add(SECOND)
+  hear(SECOND)
+  send(4)
+  expect([log.take === take, nextAt()]).toEqual([true, 4 * SECOND])
+})
+
+it('begins another take after a gap, at its own time', () => {
+  hear(2 * SECOND)
+  const { take } = log
+  vi.advanceTimersByTime(10 * MINUTE)
+  hear(2 * SECOND)
+  send(2)
+  expect([log.take === take, log.take.mode, nextAt()]).toEqual([false, 'mic-and-speaker', 10 * MINUTE + 2 * SECOND])
+})
+
+it('loses its oldest minute when it is full, but nothing that is on its way, and goes on behind the gap with another take', () => {
+  hear(15 * MINUTE)
+  const { take } = log
+  send(2)
+  hear(SECOND)
+  expect([log.take === take, nextAt(), log.sentMs]).toEqual([false, MINUTE + 2 * SECOND, 2 * SECOND])
+  const { take: rest } = log
+  hear(SECOND)
+  send(14 * 60)
+  expect(log.take).toBe(rest)
+  log.sendAgain()
+  expect([log.take, nextAt()]).toEqual([take, 0])
+})

@@ -1,0 +1,119 @@
+import { audioDurationMs, sourceAudioBytesPerMs } from '#packages/transcription-protocol/index.ts'
+import { type CaptureMode, channelsForMode } from '../capture/capture-mode.ts'
+
+const MINUTE_MS = 60_000
+/** A quarter of an hour of two channels. Its size counts, not its age: what was heard before a sleep is as good as ever. */
+const MAX_BYTES = 15 * MINUTE_MS * sourceAudioBytesPerMs(2)
+/** Sound that comes so much too late follows a gap, such as a sleep of the computer. */
+const GAP_MS = 5000
+
+/** Sound from the same devices without a gap. */
+export interface Take {
+  readonly mode: CaptureMode
+  /** When its first piece was heard, in milliseconds since the epoch. A busy computer hands some over late, so the promptest tells. */
+  beganAt: number
+  /** How long it is by now. */
+  lengthMs: number
+}
+
+export interface HeardSound {
+  chunk: Buffer
+  /** When it was handed over, and how far the other side lagged behind the microphone then. */
+  wallMs: number
+  speakerBacklogMs: number
+}
+
+interface LoggedSound extends HeardSound {
+  take: Take
+  /** Where in its take it lies, and how long it is. */
+  offsetMs: number
+  durationMs: number
+}
+
+/** What was heard and is not known to have arrived, piece by piece, in its order. A full log loses its oldest minute. */
+export class SoundLog {
+  readonly #sound: LoggedSound[] = []
+  /** So many pieces at the beginning are on their way. */
+  #sentCount = 0
+  #byteLength = 0
+  /** The one that is being heard. */
+  #lastTake: Take = { mode: 'mic-only', beganAt: Infinity, lengthMs: 0 }
+
+  get isEmpty(): boolean {
+    return this.#sound.length === 0
+  }
+
+  /** The next piece to send. */
+  get next(): HeardSound | undefined {
+    return this.#sound[this.#sentCount]
+  }
+
+  /** The take to which that belongs, or will belong. */
+  get take(): Take {
+    return this.#sound[this.#sentCount]?.take ?? this.#lastTake
+  }
+
+  /** When that was heard, or will be, in milliseconds since the epoch. */
+  get nextHeardAt(): number {
+    const { take, offsetMs } = this.#sound[this.#sentCount] ?? { take: this.#lastTake, offsetMs: this.#lastTake.lengthMs }
+    return Math.round(Math.min(Date.now(), take.beganAt + offsetMs))
+  }
+
+  /** How much is on its way. */
+  get sentMs(): number {
+    return this.#sound.slice(0, this.#sentCount).reduce((sum, { durationMs }) => sum + durationMs, 0)
+  }
+
+  /** What is added from now on comes from other devices, or after a gap. */
+  beginTake(mode: CaptureMode): void {
+    this.#lastTake = { mode, beganAt: Infinity, lengthMs: 0 }
+  }
+
+  add(sound: HeardSound): void {
+    const { mode, beganAt, lengthMs } = this.#lastTake
+    const durationMs = audioDurationMs(sound.chunk.length, channelsForMode(mode))
+    if (sound.wallMs - durationMs - (beganAt + lengthMs) > GAP_MS) this.beginTake(mode)
+    const take = this.#lastTake
+    this.#sound.push({ ...sound, take, offsetMs: take.lengthMs, durationMs })
+    take.lengthMs += durationMs
+    take.beganAt = Math.min(take.beganAt, sound.wallMs - take.lengthMs)
+    this.#byteLength += sound.chunk.length
+    if (this.#byteLength > MAX_BYTES) this.#dropOldestMinute()
+  }
+
+  noteSent(): void {
+    this.#sentCount++
+  }
+
+  /** The first piece that was sent has arrived, and leaves the log. */
+  takeSent(): HeardSound {
+    this.#sentCount--
+    return this.#remove(0)
+  }
+
+  /** What was on its way is lost, and has to be sent again. */
+  sendAgain(): void {
+    this.#sentCount = 0
+  }
+
+  /** Nobody wants the next take. */
+  dropTake(): void {
+    const { take } = this
+    while (this.next && this.take === take) this.#remove(this.#sentCount)
+  }
+
+  /** Behind the gap that this leaves begins another take. */
+  #dropOldestMinute(): void {
+    for (let droppedMs = 0; droppedMs < MINUTE_MS && this.next;) droppedMs += this.#remove(this.#sentCount).durationMs
+    const { take } = this
+    const rest = { ...take }
+    for (const sound of this.#sound.slice(this.#sentCount)) if (sound.take === take) sound.take = rest
+    if (this.#lastTake === take) this.#lastTake = rest
+  }
+
+  #remove(index: number): LoggedSound {
+    const [sound] = this.#sound.splice(index, 1) as [LoggedSound]
+    this.#byteLength -= sound.chunk.length
+    return sound
+  }
+}
