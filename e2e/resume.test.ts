@@ -84,10 +84,14 @@ class LongCall {
   }
 
   async speak(sentence: string): Promise<void> {
-    const said = { sentence, from: Date.now(), to: Infinity }
-    this.#said.push(said)
+    await this.speakAhead(sentence)
+    this.#said.at(-1)!.to = Date.now()
+  }
+
+  /** What is said before the recording could begin is dated to its beginning. */
+  async speakAhead(sentence: string): Promise<void> {
+    this.#said.push({ sentence, from: Date.now(), to: Infinity })
     await this.sound.say(sentence, 'room')
-    said.to = Date.now()
   }
 
   pullOutCables(): void {
@@ -156,6 +160,7 @@ it.concurrent('goes on by itself in the same meeting, whatever passes', async (c
   call.pullOutCables()
   await call.begin()
   await call.page.getByText('What is said is kept until it does').first().waitFor()
+  await call.speakAhead('We would like to see the price.')
   await call.plugInCables()
   await call.isRecorded()
   await call.say('I will send you the contract.')

@@ -89,16 +89,18 @@ it('writes down both sides of a call and when it was said, also when the connect
   await provider.cleanup()
 })
 
-it('keeps what was shown of a sentence in whose midst the connection breaks for good', async () => {
+it('writes down a sentence in whose midst the connection breaks, though nobody remembers its beginning when it is back', async () => {
   const provider = createRecordingProvider()
   const [shown, written]: [string[], string[]] = [[], []]
   provider.on('provider:realtime-transcript', ({ segment, isPartial }) => (isPartial ? shown : written).push(segment.text))
-  const ended = once(provider, 'provider:recording-ended')
-  await provider.startRecording(WISHES)
-  const speaking = sound.say(`${FAR[0]} ${OWN[0]}`.replace('.', ' and'), 'room')
+  const reconnected = once(provider, 'provider:reconnected')
+  const recording = await provider.startRecording(WISHES)
+  const sentence = `${FAR[0]} ${OWN[0]}`.replace('.', ' and')
+  const speaking = sound.say(sentence, 'room')
   await vi.waitFor(() => expect(shown.at(-1)?.split(' ').length).toBeGreaterThan(5), PATIENCE_MS)
   backend.gateway.misbehave({ now: { kind: 'drop' }, refuseSessions: 3 })
-  await Promise.all([speaking, ended])
-  expect(written).toEqual([shown.at(-1)])
+  await Promise.all([speaking, reconnected])
+  await provider.stopRecording(recording)
+  expect(written.join(' ')).toSatisfy((read: string) => reads(read, sentence))
   await provider.cleanup()
 })

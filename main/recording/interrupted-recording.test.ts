@@ -144,6 +144,15 @@ it.each<[string, number, () => void]>([
   expect(told).toEqual(['connection 0', `the user ${minutes * 60}`])
 })
 
+it('waits on while somebody speaks', async () => {
+  breakOff('connection')
+  for (let minute = 0; minute < 30; minute++) {
+    await pass(MINUTE)
+    interrupted.noteAudioLevel(0.5)
+  }
+  expect(told).toEqual(['connection 0'])
+})
+
 it('takes no call for ended because its microphone was pulled out, and lets its app take the microphone again', async () => {
   const poll = async (isInCall: boolean) => {
     const processes = isInCall ? [meet] : []

@@ -97,6 +97,11 @@ export class InterruptedRecording {
     this.#parts.onChange()
   }
 
+  /** Somebody may be speaking while it waits. */
+  noteAudioLevel(level: number): void {
+    this.#wait?.watch.noteAudioLevel(level)
+  }
+
   /** Another user must not hear of it. The same one may be back. */
   accountChanged(): void {
     const account = this.#parts.account()
@@ -167,9 +172,9 @@ export class InterruptedRecording {
     return watch
   }
 
-  /** Nobody listens, so silence proves nothing while a meeting app or a browser holds the microphone. */
+  /** Without a microphone nobody listens, so silence proves nothing while a meeting app or a browser holds one. */
   readonly #noteUpdate = ({ processes }: DetectionUpdate): void => {
-    if (processes.length > 0) this.#wait?.watch.noteAudioLevel(1)
+    if (processes.length > 0) this.noteAudioLevel(1)
   }
 
   #stop(): void {

@@ -399,6 +399,7 @@ export class RecordingService extends RecordingBroadcaster {
     provider.on(PROVIDER_EVENTS.REALTIME_TRANSCRIPT, (event) => this.#noteTranscript(event))
     let isSilenceTold = false
     provider.on(PROVIDER_EVENTS.AUDIO_LEVEL, (levels) => {
+      if (this.#interrupted.isWaiting) return this.#interrupted.noteAudioLevel(levels.level)
       this.#turns.running?.noteAudioLevel(levels.level)
       // Silence is told until the page has heard it once. The user listens for most of a call, and each reading would wake the page.
       const isSilent = levels.level < AUDIO_ACTIVITY_LEVEL

@@ -75,6 +75,7 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   /** Closes the microphone. What it has heard for no recording is forgotten. */
   stopHearing(): void {
     this.#hearing?.close()
+    this.#hearing = undefined
   }
 
   /**
@@ -192,7 +193,7 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   #listenToCapture(): void {
     const { engine } = this.#tools
     engine.on(CAPTURE_EVENTS.AUDIO_LEVEL, (levels) => {
-      if (this.isRecordingActive()) this.emit(PROVIDER_EVENTS.AUDIO_LEVEL, levels)
+      if (this.#hearing?.isOpen) this.emit(PROVIDER_EVENTS.AUDIO_LEVEL, levels)
     })
     engine.on(CAPTURE_EVENTS.SPEAKER_UNAVAILABLE, ({ method, message }) => {
       log.warn('Speaker capture unavailable (%s): %s', method, message)

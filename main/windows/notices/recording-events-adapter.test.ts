@@ -69,7 +69,7 @@ it('takes the word of an interruption back when the user has stopped what was to
 it.each(['reconnected', 'ended', 'auto-stopped'])('says that a recording has no connection until it has %s', (event) => {
   recording.emit('recording:reconnect-failed', { ...call, lacked: 'connection' })
   const [notice] = notify.mock.lastCall!
-  expect(notice.title).toBe('No connection, but still recording')
+  expect(notice.title).toBe('Recording offline')
   recording.emit(`recording:${event}`, { ...call, reason: 'silence' })
   expect(dismissById.mock.calls).toEqual([[notice.id]])
 })

@@ -84,7 +84,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   readonly #noteInterruption = ({ lacked, ...recording }: RecordingReference & { lacked: RecordingNeed }): void => {
     const goesOn = lacked === 'connection'
     const noticeId = this.#notify('recording-reconnect-failed', recording, {
-      title: goesOn ? 'No connection, but still recording' : 'Recording interrupted',
+      title: goesOn ? 'Recording offline' : 'Recording interrupted',
       body: goesOn ? 'What is said is written down once the connection is back.' : 'Looks like your recording got interrupted',
       analyticsKind: 'recording_interrupted',
       isOnPage: true,

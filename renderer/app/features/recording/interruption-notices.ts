@@ -43,7 +43,10 @@ export function showWaitingStart(): void {
 export function showReconnected(): void {
   show({
     title: translate('desktop:recording.reconnected.title', 'Transcription is connected again'),
-    description: translate('desktop:recording.reconnected.description', 'A few words from when it broke off may be missing.')
+    description: translate(
+      'desktop:recording.reconnected.description',
+      'What was said meanwhile is written down now. A few words from when it broke off may be missing.'
+    )
   })
 }
 

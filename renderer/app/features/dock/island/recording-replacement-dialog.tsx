@@ -35,14 +35,14 @@ async function replaceRecording(request: PendingReplacement): Promise<void> {
   try {
     await stopping
     // A sign-out takes the request back.
-    if (useRecordingReplacementStore.getState().pending !== request) return stopHearing()
+    if (useRecordingReplacementStore.getState().pending !== request) return
     // A start tells the user of its own failure.
     await request.start().catch(() => undefined)
   } catch (error) {
-    stopHearing()
     const description = error instanceof Error ? error.message : 'The active recording could not be switched.'
     toast({ variant: 'destructive', title: 'Could not switch notes', description })
   } finally {
+    stopHearing()
     inFlight = null
     useRecordingReplacementStore.getState().clear()
   }

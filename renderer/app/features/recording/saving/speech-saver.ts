@@ -195,7 +195,8 @@ export class SpeechSaver {
 
   /** What the backend refuses again and again is no news, and neither is a delay to whoever is told that the connection is down. */
   #givenUp(isNews = true): void {
-    const isExpected = useRecordingStore.getState().interruption?.waitsFor === 'connection'
+    const { interruption, isReconnecting } = useRecordingStore.getState()
+    const isExpected = isReconnecting || interruption?.waitsFor === 'connection'
     if (isNews && !isExpected && !this.#hasToldOfDelay) {
       this.#hasToldOfDelay = true
       showUnsavedSpeech()
