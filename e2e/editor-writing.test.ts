@@ -88,6 +88,18 @@ describe('writing a note', () => {
     expect(undone).toEqual(states)
   })
 
+  it.each([
+    ['{End}{Enter}', 'Three four!'],
+    ['{End}{ArrowLeft}{Enter}', 'Three fou!r'],
+    ['{End}{Control+Shift+8}', 'Three four!'],
+    ['{Home}1. ', '1. !Three four']
+  ])('goes on after an undo where the caret was: %s', async (keys, result) => {
+    const note = await open('One two\n\nThree four\n\nFive six')
+    await note.ada.getByText('Three').click()
+    await note.type(`${keys}{Control+z}!`)
+    expect(await note.markdown()).toBe(`One two\n\n${result}\n\nFive six`)
+  })
+
   it('follows a link to a place in the note, and no link out of it', async () => {
     const note = await open(`[Prices](#part-2-prices) and [nothing](#gone%)\n\n${'Line\n\n'.repeat(60)}## Part 2: Prices`)
     const target = note.ada.getByRole('heading')
