@@ -37,23 +37,26 @@ it('loses no letter from the press that starts a recording, whatever opens meanw
     type(NEXT)
     await expect.poll(written).toBe(FIRST + NEXT)
   }
-  // Escape is for the note's menu first.
+  // Both keys are for the text, however long the typing has rested.
   type('/')
   await page.getByRole('listbox').waitFor()
   pressKeys('Escape')
   await page.getByRole('listbox').waitFor({ state: 'detached' })
   pressKeys('BackSpace')
-
-  // Once the typing has rested for a second, Tab leads to the dialog.
+  type('\n- Prices\n')
   await wait(1500)
   pressKeys('Tab')
-  await picker().locator(':focus').waitFor()
-  await press(picker().getByRole('button', { name: 'Cancel' }), 'Bye.')
-  await expect.poll(written).toBe(`${FIRST}${NEXT}Bye.`)
+  type('Per seat')
+  await page.locator('.ProseMirror li li').getByText('Per seat').waitFor()
+
+  await press(picker().getByRole('button', { name: 'Cancel' }), ', monthly')
+  await page.getByText('Per seat, monthly', { exact: true }).waitFor()
+  type('\n\n\nBye.')
+  await expect.poll(written).toMatch(/\nBye\.\s*$/)
 
   await press(dockButton('Stop'), ' They pay.')
   await press(dockButton('Resume'), ' Hello again.')
-  await expect.poll(written).toBe(`${FIRST}${NEXT}Bye. They pay. Hello again.`)
+  await expect.poll(written).toMatch(/\nBye\. They pay\. Hello again\.\s*$/)
   await press(dockButton('Stop'))
   await dockButton('Resume').waitFor()
 })
@@ -159,6 +162,34 @@ it('goes on with the note after a look at the transcript, the live insights and 
     await press(dockButton('Stop'))
     await dockButton('Resume').waitFor()
   }
+})
+
+it('asks what to film beside the notes and the insights, and in a small window in one line above them', async () => {
+  const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  const resizeTo = async (...size: [number, number]) => {
+    xdotool('search', '--name', '^Kiroa Desktop$', 'windowsize', ...size)
+    await page.waitForFunction((wanted) => innerWidth === wanted, size[0])
+  }
+  onTestFinished(() => resizeTo(width, height))
+  await openHomePage(page)
+  await press(button('New note'), 'a')
+  await picker().waitFor()
+  const room = page.getByRole('main')
+  const isBeside = async () => (await picker().boundingBox())!.x >= (await room.boundingBox().then((box) => box!.x + box!.width))
+  await expect.poll(isBeside).toBe(true)
+  await resizeTo(820, 520)
+  const line = button('Choose what to record')
+  await line.waitFor()
+  expect(await picker().isVisible()).toBe(false)
+  const [above, below] = [(await line.boundingBox())!, (await room.boundingBox())!]
+  expect(above.y + above.height).toBeLessThanOrEqual(below.y)
+  type('b')
+  await press(line)
+  await press(picker().getByRole('button', { name: 'Cancel' }), 'c')
+  await expect.poll(written).toBe('abc')
+  expect(await line.isVisible()).toBe(false)
+  await press(dockButton('Stop'))
+  await dockButton('Resume').waitFor()
 })
 
 it('shows the line that is being written, also under the open transcript', async () => {

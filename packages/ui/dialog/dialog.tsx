@@ -104,8 +104,10 @@ export function DialogFooter({ className, ...props }: ComponentProps<'div'>) {
   return <div className={cn('flex flex-wrap justify-end gap-2', className)} {...props} />
 }
 
+export const DIALOG_TITLE_CLASS = 'text-x-large leading-none font-medium tracking-tight'
+
 export function DialogTitle({ className, ...props }: ComponentProps<typeof DialogPrimitive.Title>) {
-  return <DialogPrimitive.Title className={cn('text-x-large leading-none font-medium tracking-tight', className)} {...props} />
+  return <DialogPrimitive.Title className={cn(DIALOG_TITLE_CLASS, className)} {...props} />
 }
 
 export function DialogDescription({ className, ...props }: ComponentProps<typeof DialogPrimitive.Description>) {

@@ -3,7 +3,7 @@ import { useMeetingMediaCaptureEnabled } from '../../media/preference/meeting-me
 import { useMeetingHasLocalVideo } from '../../media/storage/use-meeting-has-local-video.ts'
 import type { VideoCaptureBinding } from '../../media/binding/use-meeting-media-capture-controller.ts'
 import { useMeetingMediaPocAvailability } from '../../media/use-meeting-media-poc-availability.ts'
-import { WindowCapturePickerDialog } from '../../media/picker/window-capture-picker-dialog.tsx'
+import { SourceQuestion } from './source-question.tsx'
 import { useSourcePicker } from './use-source-picker.ts'
 import { resolveVideoAction } from './video-action.tsx'
 
@@ -19,7 +19,7 @@ export function useVideoControl(meetingId: string, video: VideoCaptureBinding) {
   return {
     action: resolveVideoAction({ capture, hasLocalVideo, isEnabled, openPicker: () => onOpenChange(true) }),
     picker: (
-      <WindowCapturePickerDialog
+      <SourceQuestion
         meetingId={meetingId}
         controller={controller}
         open={isOpen}

@@ -6,10 +6,7 @@ import {
   AlertDescription,
   AsideDialog,
   Button,
-  DialogDescription,
   DialogFooter,
-  DialogHeader,
-  DialogTitle,
   IconButton,
   isTextField,
   SegmentedControl,
@@ -36,8 +33,8 @@ const SCOPE_NOTES = {
   screen: translate('desktop:windowCapture.screenScopeNote', 'Everything on this display is recorded, including notifications.')
 }
 
-const TITLE = translate('desktop:windowCapture.pickerTitleV2', 'Choose what to record')
-const SOUND_NOTE = translate('desktop:windowCapture.soundNote', 'Sound is being recorded already. Cancel skips only the video.')
+export const PICKER_TITLE = translate('desktop:windowCapture.pickerTitleV2', 'Choose what to record')
+export const SOUND_NOTE = translate('desktop:windowCapture.soundNote', 'Sound is being recorded already. Cancel skips only the video.')
 
 interface WindowCapturePickerDialogProps {
   meetingId: string
@@ -86,22 +83,20 @@ export function WindowCapturePickerDialog({
     <AsideDialog
       open={open}
       takesKeyboard={takesKeyboard}
-      onOpenChange={onOpenChange}
-      announcement={`${TITLE}. ${SOUND_NOTE}`}
+      onClose={() => onOpenChange(false)}
+      title={PICKER_TITLE}
       onFocusLost={() => returnToNote(meetingId)}
-      className="h-110"
     >
-      <DialogHeader>
-        <DialogTitle>{TITLE}</DialogTitle>
+      <div className="flex flex-col gap-1.5">
         <p className="flex items-center gap-1.5 text-x-small font-medium">
           <AudioLines aria-hidden className="size-4 shrink-0 text-(--badge-green-dot)" />
           {SOUND_NOTE}
         </p>
-        <DialogDescription className="flex items-center gap-1.5 text-x-small">
+        <p className="flex gap-1.5 text-x-small text-secondary">
           <Laptop aria-hidden className="size-4 shrink-0" />
           {translate('desktop:windowCapture.pickerDescriptionV3', 'Saved on this device first. You choose whether to upload it to Kiroa.')}
-        </DialogDescription>
-      </DialogHeader>
+        </p>
+      </div>
       <div className="flex items-center justify-between">
         <SegmentedControl
           // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- the control draws its own element
