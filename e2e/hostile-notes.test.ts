@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { encodeStateAsUpdate } from 'yjs'
-import type { NoteContent } from '#packages/editor/schema/index.ts'
+import { readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
 import type { EditorPage } from './support/editor-page.ts'
 import { setUpEditorTests } from './support/editor-tests.ts'
 import { strangeNote, times, within, writeStrangeNote, type Strange } from './support/strange-notes.ts'
@@ -132,12 +132,47 @@ describe('a note that would hold the window up', () => {
     expect(await note.ada.locator('table').count()).toBe(0)
   })
 
-  it('pastes a text without end as several blocks, so that the note can still be written in', async () => {
-    const note = await open('Plan')
-    await note.continueNote()
-    await note.paste(`<p>${'word '.repeat(60_000)}</p><p>End</p>`)
-    await note.ada.getByText('End', { exact: true }).waitFor()
-    expect([await note.ada.getAttribute('contenteditable'), await note.ada.locator('p').count()]).toEqual(['true', 4])
+  it.each([
+    ['one line', 'Plan', 'word '.repeat(30_000)],
+    ['a log', '```\nPlan\n```', '09:14 The recorder has stopped\n'.repeat(4000)]
+  ])('can still be written in by everybody after a paste of %s without end', async (_, plan, text) => {
+    const note = await open(plan, { withBen: true })
+    await note.ada.getByText('Plan').click()
+    await note.type('{End}')
+    // Two pieces of a bearable length make one that is not.
+    for (const part of [text.slice(0, text.length / 2), text.slice(text.length / 2)]) {
+      await note.page.evaluate((part) => navigator.clipboard.writeText(part), part)
+      await note.type('{Control+v}')
+    }
+    await note.ben.focus()
+    await note.type('{Control+Home}Our ')
+    expect((await note.ada.innerText()).slice(0, 4)).toBe('Our ')
+    await note.change({ note: 'other' })
+    await note.change({ note: 'test' })
+    await note.ada.focus()
+    await note.type('{Control+End}End')
+    const blocks = readNoteContent(await note.stored()).content!.map(({ content = [] }) => content.map(({ text }) => text).join(''))
+    expect(blocks.join('') === `Our Plan${text}End`).toBe(true)
+  })
+
+  it('is cut into blocks at a press where only a text is too long, and all else stays as it is', async () => {
+    const text = 'word '.repeat(50_000)
+    const note = await open('', { readOnly: true })
+    await note.edit((ydoc) =>
+      writeStrangeNote(ydoc, [
+        ['heading', { level: 2 }, 'Plan'],
+        ['paragraph', {}, text]
+      ])
+    )
+    const cut = note.page.getByRole('button', { name: 'Split the text' })
+    await note.page.getByRole('alert').waitFor()
+    expect(await cut.isVisible()).toBe(false)
+    await note.change({ readOnly: false })
+    await cut.click()
+    await note.ada.getByRole('heading').click()
+    await note.type('{End}s')
+    const [heading, ...pieces] = readNoteContent(await note.stored()).content!.map(({ content }) => content![0]!.text)
+    expect([heading, pieces.length, pieces.join('') === text]).toEqual(['Plans', 5, true])
   })
 
   it.runIf(STRANGE_NOTES > 0)('is none of those that a program makes up', async () => {

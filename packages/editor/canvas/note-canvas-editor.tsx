@@ -1,10 +1,10 @@
-import type { Extensions } from '@tiptap/core'
+import type { Editor, Extensions } from '@tiptap/core'
 import { EditorContext } from '@tiptap/react'
 import { LockIcon } from 'lucide-react'
-import { useEffectEvent, useLayoutEffect, useMemo, useState, type PointerEvent, type ReactNode } from 'react'
+import { useEffectEvent, useLayoutEffect, useMemo, useState, useSyncExternalStore, type PointerEvent, type ReactNode } from 'react'
 import type { Doc } from 'yjs'
 import { translate } from '#packages/i18n/index.ts'
-import { Alert, AlertDescription } from '#packages/ui/index.ts'
+import { Alert, AlertDescription, Button } from '#packages/ui/index.ts'
 import '../styles/editor.css'
 import { joinClassNames } from '../ui/join-class-names.ts'
 import { NO_COLLAB_USER, useCollabUser, type CollabUser } from './collaboration/collab-user.tsx'
@@ -78,6 +78,7 @@ function anonymousUser(): CollabUser {
 function NoteCanvas({
   editor,
   isForeign,
+  cutLongText,
   provider,
   headerContent,
   contentAside,
@@ -102,7 +103,7 @@ function NoteCanvas({
     <div className={joinClassNames('note-canvas-editor-wrapper', props.className)} onPointerDown={continueNote}>
       <EditorContext value={context}>
         {headerContent != null && <div data-note-canvas-header="">{headerContent}</div>}
-        {isForeign && <ForeignNoteNotice />}
+        {isForeign && (cutLongText ? <LongTextNotice editor={editor} onCut={cutLongText} /> : <ForeignNoteNotice />)}
         {/* Always there, so that an aside that comes or goes does not take the document out of the page. */}
         <div className={contentAside ? 'note-canvas-editor-columns' : undefined}>
           <NoteCanvasContent key={editor.instanceId} hideDragHandle={props.hideDragHandle} />
@@ -116,14 +117,40 @@ function NoteCanvas({
 
 function ForeignNoteNotice() {
   return (
+    <ReadOnlyNotice>
+      {translate(
+        'pkg-editor:noteCanvasEditor.foreignContent',
+        'This note has content that this version of the app can’t show. It is read-only here, so that nothing gets lost.'
+      )}
+    </ReadOnlyNotice>
+  )
+}
+
+function LongTextNotice({ editor, onCut }: { editor: Editor; onCut: () => void }) {
+  // The page sets it without a word, as it draws what stands below the note.
+  const mayWrite = useSyncExternalStore(neverTells, () => editor.options.editable)
+  return (
+    <ReadOnlyNotice>
+      {translate(
+        'pkg-editor:noteCanvasEditor.longText',
+        'A text in this note is too long to be edited in one piece. In several, it can be shortened.'
+      )}
+      {mayWrite && (
+        <Button variant="outline" size="sm" onClick={onCut} className="mt-1">
+          {translate('pkg-editor:noteCanvasEditor.cutLongText', 'Split the text')}
+        </Button>
+      )}
+    </ReadOnlyNotice>
+  )
+}
+
+const neverTells = () => () => {}
+
+function ReadOnlyNotice({ children }: { children: ReactNode }) {
+  return (
     <Alert className="mb-4 bg-secondary text-secondary">
       <LockIcon />
-      <AlertDescription>
-        {translate(
-          'pkg-editor:noteCanvasEditor.foreignContent',
-          'This note has content that this version of the app can’t show. It is read-only here, so that nothing gets lost.'
-        )}
-      </AlertDescription>
+      <AlertDescription>{children}</AlertDescription>
     </Alert>
   )
 }

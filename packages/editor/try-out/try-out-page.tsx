@@ -1,5 +1,5 @@
 import { useCurrentEditor } from '@tiptap/react'
-import { useEffect } from 'react'
+import { useLayoutEffect } from 'react'
 import { useStore } from 'zustand'
 import { applyThemePreference, Button, Label, Switch } from '#packages/ui/index.ts'
 import { CitationsProvider, CollabUserProvider, NoteCanvasEditor, type CitationPopoverProps } from '../index.ts'
@@ -78,7 +78,7 @@ function Screen({ user, ydoc, provider }: Collaborator) {
 
 function EditableControl({ isEditable }: { isEditable: boolean }) {
   const { editor } = useCurrentEditor()
-  useEffect(() => editor?.setEditable(isEditable), [editor, isEditable])
+  useLayoutEffect(() => editor?.setEditable(isEditable), [editor, isEditable])
   return null
 }
 

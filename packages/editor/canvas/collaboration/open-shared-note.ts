@@ -1,17 +1,21 @@
 import { Extension, getSchema, type Extensions } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import { Editor } from '@tiptap/react'
-import { ySyncPluginKey } from '@tiptap/y-tiptap'
+import { Transform } from '@tiptap/pm/transform'
+import { initProseMirrorDoc, updateYFragment, ySyncPluginKey } from '@tiptap/y-tiptap'
 import type { Doc, Transaction } from 'yjs'
 import { hasForeignContent } from '../../schema/foreign-content.ts'
 import { isBeyondBounds } from '../../schema/note-bounds.ts'
 import { NOTE_FRAGMENT, readNoteContent } from '../../schema/shared-note.ts'
+import { cutLongText } from '../cut-long-text.ts'
 import { FLOATING_TOOLBAR_MIN_WIDTH } from '../selection-toolbar.tsx'
 
 export interface OpenNote {
   editor: Editor
   /** The note holds content that no editor here could show, so this one has only a copy that cannot be edited. */
   isForeign: boolean
+  /** Makes the note one that can be edited, where only the length of a text is in the way: of that, it makes several blocks. */
+  cutLongText?: () => void
 }
 
 /** How much of the page's lower part is covered by what was opened there. The page says it; only a note with the keyboard is scrolled. */
@@ -63,7 +67,8 @@ const BINDING_EXTENSIONS = ['collaboration', 'collaborationCaret']
 export function openSharedNote(ydoc: Doc, extensions: Extensions, onOpen: (note: OpenNote) => void): () => void {
   const schema = getSchema(extensions)
   const note = ydoc.getXmlFragment(NOTE_FRAGMENT)
-  const isForeign = () => isBeyondBounds(note) || hasForeignContent(note, schema)
+  const isForeign = (longestText?: number) => isBeyondBounds(note, longestText) || hasForeignContent(note, schema)
+  const isOnlyTooLong = () => !isForeign(Infinity)
   let editor: Editor
 
   function bind() {
@@ -83,7 +88,13 @@ export function openSharedNote(ydoc: Doc, extensions: Extensions, onOpen: (note:
     const unbound = extensions.filter(({ name }) => !BINDING_EXTENSIONS.includes(name))
     editor = new Editor({ extensions: [...unbound, neverEditable], editorProps, content: readNoteContent(ydoc, schema) })
     ydoc.on('update', refreshCopy)
-    onOpen({ editor, isForeign: true })
+    onOpen({ editor, isForeign: true, cutLongText: isOnlyTooLong() ? cutText : undefined })
+  }
+
+  function cutText() {
+    if (!isOnlyTooLong()) return
+    const { doc, meta } = initProseMirrorDoc(note, schema)
+    ydoc.transact(() => updateYFragment(ydoc, note, cutLongText(new Transform(doc)).doc, meta))
   }
 
   function refreshCopy() {
