@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { XmlElement } from 'yjs'
 import { NOTE_FRAGMENT, readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
+import type { EditorPage } from './support/editor-page.ts'
 import { setUpEditorTests } from './support/editor-tests.ts'
 
 const open = setUpEditorTests()
@@ -226,6 +227,37 @@ describe('pasting', () => {
     )
     expect(await note.markdown()).toMatch(/^## Plan\n\n1\. \*\*One\*\*\s+\|.*\| A +\|\s+Go$/s)
     expect(await note.ada.locator('td').evaluate((cell) => cell.style.backgroundColor)).toBe('red')
+  })
+})
+
+describe('a picture from elsewhere', () => {
+  const told = ({ page }: EditorPage) => page.getByText('Pictures cannot be kept here')
+
+  it('becomes its link or its description, and the user is told', async () => {
+    const note = await open()
+    await note.continueNote()
+    await note.paste('<img src="https://example.com/plan.png" alt="The plan">')
+    await told(note).waitFor()
+    await note.type('{Enter}')
+    await note.paste(
+      `Look <a href="https://example.com/"><img src="https://example.com/b.png" alt="here"></a> <img src="${PIXEL}" alt="at it">`
+    )
+    expect(await note.markdown()).toBe('[The plan](https://example.com/plan.png)\n\nLook [here](https://example.com/) at it')
+  })
+
+  it('is told of when it has neither, but not for an emoji', async () => {
+    const note = await open()
+    await note.continueNote()
+    await note.paste('Done <img src="https://example.com/1f389.png" alt="🎉">')
+    expect([await note.markdown(), await told(note).count()]).toEqual(['Done 🎉', 0])
+    await note.page.evaluate(async () => {
+      const canvas = new OffscreenCanvas(9, 9)
+      canvas.getContext('2d')
+      await navigator.clipboard.write([new ClipboardItem({ 'image/png': await canvas.convertToBlob() })])
+    })
+    await note.type('{Control+v}')
+    await told(note).waitFor()
+    expect(await note.markdown()).toBe('Done 🎉')
   })
 })
 

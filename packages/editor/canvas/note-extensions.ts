@@ -19,6 +19,7 @@ import { emojiWithView } from './nodes/emoji-view.ts'
 import type { PictureRules } from './nodes/image-source.ts'
 import { blockMathWithView, inlineMathWithView } from './nodes/math-view.ts'
 import { imageWithView } from './nodes/resizable-image-view.tsx'
+import { pastedPictures } from './pasted-pictures.ts'
 import { stayInBounds } from './stay-in-bounds.ts'
 import { uiState } from './ui-state.ts'
 
@@ -64,6 +65,7 @@ export function noteExtensions({
     linksToPlaces,
     uiState,
     stayInBounds,
+    pastedPictures,
     disableRtlShortcut
   ]
 }

@@ -6,5 +6,5 @@ import { defineConfig } from 'vite'
 export default defineConfig({
   base: './',
   plugins: [react(), tailwindcss()],
-  build: { outDir: '../../../dist/editor-try-out', emptyOutDir: true, target: 'es2024', chunkSizeWarningLimit: 1500 }
+  build: { outDir: '../../../dist/editor-try-out', emptyOutDir: true, target: 'es2024', chunkSizeWarningLimit: 1600 }
 })

@@ -28,9 +28,15 @@ export function fateOfPicture(src: unknown, { webAppUrl, asksFirst }: PictureRul
   return asksFirst ? 'asked' : 'shown'
 }
 
+/** Marks a note's own pictures in what is copied. */
+export const OWN_PICTURE = 'data-note-picture'
+
 /** In HTML, a source that may not load by itself goes where no browser loads it, and still survives a cut and a paste. */
 export const guardedSourceAttribute = (rules: PictureRules): Attribute => ({
   default: null,
   parseHTML: (element) => element.getAttribute('data-withheld-src') ?? element.getAttribute('src'),
-  renderHTML: ({ src }) => (fateOfPicture(src, rules) === 'shown' ? { src } : { src: '', 'data-withheld-src': src })
+  renderHTML: ({ src }) => ({
+    [OWN_PICTURE]: '',
+    ...(fateOfPicture(src, rules) === 'shown' ? { src } : { src: '', 'data-withheld-src': src })
+  })
 })
