@@ -2,10 +2,10 @@ import { findChildren } from '@tiptap/core'
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import { Transform } from '@tiptap/pm/transform'
-import { updateYFragment, ySyncPluginKey, yUndoPluginKey, type ProsemirrorBinding } from '@tiptap/y-tiptap'
+import { ySyncPluginKey, type ProsemirrorBinding } from '@tiptap/y-tiptap'
 import { XmlElement, XmlFragment } from 'yjs'
 import type { NodeTarget } from '../schema/selected-nodes.ts'
-import { derivedId, noteCopies } from './copied-blocks.ts'
+import { derivedId } from './copied-blocks.ts'
 
 export const bindingOf = (state: EditorState): ProsemirrorBinding | undefined => ySyncPluginKey.getState(state)?.binding
 
@@ -34,17 +34,9 @@ export function withNamedBlocks(state: EditorState, before: NodeTarget, moved: N
 }
 
 /**
- * Writes a transaction's steps to the shared document one by one, as one change, which an undo takes back alone.
- * Call it just before the dispatch.
+ * Marks a change to be written to the shared document step by step.
  * From the result alone the binding has to guess, and may take a move for a swap of texts: what a colleague types then lands next door.
  */
-export function shareStepByStep(state: EditorState, tr: Transaction): void {
-  const binding = bindingOf(state)
-  yUndoPluginKey.getState(state)?.undoManager.stopCapturing()
-  binding?.mux(() =>
-    binding.doc.transact(() => {
-      for (const doc of [...tr.docs.slice(1), tr.doc]) updateYFragment(binding.doc, binding.type, doc, binding)
-      noteCopies(binding, state.doc)
-    }, ySyncPluginKey)
-  )
-}
+export const shareStepByStep = (tr: Transaction): Transaction => tr.setMeta(STEP_BY_STEP, true)
+export const isSharedStepByStep = (tr: Transaction): boolean => tr.getMeta(STEP_BY_STEP) === true
+const STEP_BY_STEP = 'sharesStepByStep'

@@ -53,8 +53,7 @@ export const moveNodeAction = (direction: Direction): ActionDefinition => ({
     const { node, pos, target } = planMove(editor, direction)!
     const { state } = editor
     const tr = state.tr.delete(pos, pos + node.nodeSize).insert(target, withNamedBlocks(state, { node, pos }, node))
-    shareStepByStep(state, tr)
-    editor.view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(target))).scrollIntoView())
+    editor.view.dispatch(shareStepByStep(tr.setSelection(Selection.near(tr.doc.resolve(target))).scrollIntoView()))
     return editor.commands.focus()
   }
 })

@@ -109,6 +109,17 @@ describe('what Ben types while Ada changes the table', () => {
     expect(meet()).toBe('A,B a since,b c,d')
   })
 
+  it('finds her back in her cell after that undo', () => {
+    const { ada, meet } = twoEditors(TABLE)
+    putCaretBehind(ada, 'End')
+    type(ada, '.')
+    putCaretBehind(ada, 'd')
+    edit(ada, move('row', 2, 1))
+    ada.commands.undo()
+    type(ada, '!')
+    expect(meet()).toBe('A,B a,b c,d!')
+  })
+
   it('joins what she has written there since', () => {
     const { ada, ben, meet } = twoEditors(TABLE.replace('|a|', '|long text|'))
     putCaretBehind(ben, 'text')

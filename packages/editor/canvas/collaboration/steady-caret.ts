@@ -2,16 +2,30 @@ import { Plugin, Selection, TextSelection, type EditorState } from '@tiptap/pm/s
 import { CellSelection } from '@tiptap/pm/tables'
 import { relativePositionToAbsolutePosition, ySyncPluginKey } from '@tiptap/y-tiptap'
 import type { ResolvedPos } from '@tiptap/pm/model'
-import { RelativePosition } from 'yjs'
+import type { EditorView } from '@tiptap/pm/view'
+import { RelativePosition, type Doc, type Transaction as SharedChange } from 'yjs'
 import { resolveTable } from '../../tables/grid/table-grid.ts'
+
+/**
+ * The browser tells of a moved caret only a moment later. A colleague's words or caret that are drawn in between would put it back,
+ * and the next words would land in the old place. So the editor is made to look first.
+ */
+export function readCaret(view: EditorView): void {
+  if (view.hasFocus()) view.dom.ownerDocument.dispatchEvent(new Event('selectionchange'))
+}
 
 /**
  * Keeps the selection with its words while somebody else writes in the same block.
  * The binding takes any change of that block's text for a move of the block, and puts the caret back at its old offset. What is typed
  * next would land in the middle of a word.
  */
-export const steadyCaret = () =>
+export const steadyCaret = (ydoc: Doc) =>
   new Plugin({
+    view(view) {
+      const beforeChange = ({ local }: SharedChange) => !local && readCaret(view)
+      ydoc.on('beforeTransaction', beforeChange)
+      return { destroy: () => ydoc.off('beforeTransaction', beforeChange) }
+    },
     appendTransaction(transactions, before, after) {
       const change = transactions.map((transaction) => transaction.getMeta(ySyncPluginKey)).find((meta) => meta?.isChangeOrigin)
       const binding = ySyncPluginKey.getState(after)?.binding

@@ -1,8 +1,8 @@
 import { findChildren } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { Plugin } from '@tiptap/pm/state'
-import { ProsemirrorBinding, updateYFragment } from '@tiptap/y-tiptap'
-import { UndoManager, XmlElement, type Transaction, type XmlFragment } from 'yjs'
+import { Plugin, type Transaction } from '@tiptap/pm/state'
+import { ProsemirrorBinding, updateYFragment, ySyncPluginKey } from '@tiptap/y-tiptap'
+import { UndoManager, XmlElement, type Transaction as SharedChange, type XmlFragment } from 'yjs'
 import { derivedId, noteCopies, noteUndo } from '../../document/copied-blocks.ts'
 import { bindingOf } from '../../document/shared-blocks.ts'
 
@@ -42,8 +42,18 @@ export const writeCopies = () =>
         for (const element of reusedElements(binding, doc)) replaceElement(binding, element)
         noteCopies(binding, before)
       }
-      const noteIfUndo = ({ origin }: Transaction) => origin instanceof UndoManager && noteUndo(binding.doc)
+      const noteIfUndo = ({ origin }: SharedChange) => origin instanceof UndoManager && noteUndo(binding.doc)
       binding.doc.on('beforeTransaction', noteIfUndo)
       return { update: (view) => void (before = view.state.doc), destroy: () => binding.doc.off('beforeTransaction', noteIfUndo) }
     }
   })
+
+/** Writes a change that is to be shared step by step. For all others it is one. */
+export function writeStepByStep(binding: ProsemirrorBinding, change: Transaction): void {
+  binding.mux(() =>
+    binding.doc.transact(() => {
+      for (const doc of [...change.docs.slice(1), change.doc]) updateYFragment(binding.doc, binding.type, doc, binding)
+      noteCopies(binding, change.before)
+    }, ySyncPluginKey)
+  )
+}

@@ -25,8 +25,7 @@ export function changeTable(
   if (select) tr.setSelection(lineSelection(tr.doc, changed, select))
   else if (state.selection.from > grid.pos && state.selection.to < end)
     tr.setSelection(followCells(state.selection, layout, changed, tr.doc))
-  shareStepByStep(state, tr)
-  view.dispatch(tr)
+  view.dispatch(shareStepByStep(tr))
   return true
 }
 
