@@ -23,6 +23,17 @@ describe('a note with two people in it', () => {
     expect(await note.markdown()).toBe('Agenda\n\nActions by Ben')
   })
 
+  it('goes on after an undo where the caret was, also when the other has written above it', async () => {
+    const note = await open('One\n\nTwo\n\nThree', { withBen: true })
+    await note.ada.getByText('Two').click()
+    await note.type('{End}{Enter}')
+    await note.ben.getByText('One').click()
+    await note.type('{End} by Ben{Enter}Half')
+    await note.ada.focus()
+    await note.type('{Control+z}!')
+    expect(await note.markdown()).toBe('One by Ben\n\nHalf\n\nTwo!\n\nThree')
+  })
+
   it('keeps the caret, and the menu at it, with its words while the other writes earlier in the same line', async () => {
     const note = await open('Price:')
     const writeAtStart = (text: string) => note.edit((ydoc) => firstText(ydoc).insert(0, text))

@@ -155,9 +155,9 @@ describe('a note that would hold the window up', () => {
     expect(blocks.join('') === `Our Plan${text}End`).toBe(true)
   })
 
-  it('is cut into blocks at a press where only a text is too long, and all else stays as it is', async () => {
+  it('is cut into blocks at a press where only a text is too long, and all can write in it again', async () => {
     const text = 'word '.repeat(50_000)
-    const note = await open('', { readOnly: true })
+    const note = await open('', { readOnly: true, withBen: true })
     await note.edit((ydoc) =>
       writeStrangeNote(ydoc, [
         ['heading', { level: 2 }, 'Plan'],
@@ -165,14 +165,16 @@ describe('a note that would hold the window up', () => {
       ])
     )
     const cut = note.page.getByRole('button', { name: 'Split the text' })
-    await note.page.getByRole('alert').waitFor()
-    expect(await cut.isVisible()).toBe(false)
+    await note.page.getByRole('alert').last().waitFor()
+    expect(await cut.count()).toBe(0)
     await note.change({ readOnly: false })
-    await cut.click()
+    await cut.first().click()
     await note.ada.getByRole('heading').click()
     await note.type('{End}s')
+    await note.ben.getByRole('heading').click()
+    await note.type('{End}!')
     const [heading, ...pieces] = readNoteContent(await note.stored()).content!.map(({ content }) => content![0]!.text)
-    expect([heading, pieces.length, pieces.join('') === text]).toEqual(['Plans', 5, true])
+    expect([heading, pieces.length, pieces.join('') === text]).toEqual(['Plans!', 5, true])
   })
 
   it.runIf(STRANGE_NOTES > 0)('is none of those that a program makes up', async () => {

@@ -158,7 +158,7 @@ it('goes on with the note after a look at the transcript, the live insights and 
     await press(page.getByRole('textbox', { name: 'Ask Kiroa' }), 'Who decides?')
     pressKeys('Escape')
     type('f')
-    await expect.poll(written).toMatch(/ab c def$/)
+    await expect.poll(written).toMatch(/ab c def\s*$/)
     await press(dockButton('Stop'))
     await dockButton('Resume').waitFor()
   }

@@ -31,17 +31,19 @@ export const useHasRoomAside = () => !useIsNarrowViewport(MIN_WIDTH_FOR_BOTH_PX)
  * Whoever types there goes on typing, and no key of theirs leads here. Tab comes by after the page.
  */
 export function AsideDialog({ open, onFocusLost, ...panel }: AsideDialogProps) {
+  const hasRoom = useHasRoomAside()
   const wasOpen = useRef(false)
   const tellFocusLost = useEffectEvent(onFocusLost)
   useLayoutEffect(() => {
     if (wasOpen.current && !open && document.activeElement === document.body) tellFocusLost()
     wasOpen.current = open
   }, [open])
-  return open && createPortal(<Panel {...panel} />, document.body)
+  return open && createPortal(<Panel {...panel} hasRoom={hasRoom} />, document.body)
 }
 
-function Panel({ takesKeyboard = false, onClose, title, children }: Omit<AsideDialogProps, 'open' | 'onFocusLost'>) {
-  const hasRoom = useHasRoomAside()
+type PanelProps = Omit<AsideDialogProps, 'open' | 'onFocusLost'> & { hasRoom: boolean }
+
+function Panel({ takesKeyboard = false, onClose, title, children, hasRoom }: PanelProps) {
   const panel = useRef<HTMLDivElement>(null)
   const titleId = useId()
   useEffect(() => {
