@@ -86,6 +86,16 @@ it('checks conversations a hundred at a time, and says which it could not', asyn
   expect(await reasons([helen])).toEqual(['excluded_list_unavailable'])
 })
 
+it('judges conversations though chats are turned on under the check', async () => {
+  const mac = await PlayedMac.syncing()
+  const release = mac.backend.texts.hold(firstOnly(/_evaluate/))
+  const check = mac.call('imessage:evaluate-eligibility', { conversations: [dana, kofi].map(conversation) })
+  await mac.asked(/_evaluate/)
+  await mac.turnOn(kofi)
+  release()
+  expect((await check).map(({ reason }) => reason)).toEqual(['not_synced', 'eligible'])
+})
+
 it('remembers how each chat was turned on until it is turned off, whatever an older answer says', async () => {
   const mac = await PlayedMac.syncing()
   const release = mac.backend.texts.hold(firstOnly(/sync_policy$/), { afterWork: true })

@@ -7,7 +7,7 @@ import { errorName } from '../../core/errors/error-name.ts'
 import { getMainWindow } from '../../core/main-window/current-main-window.ts'
 import type { Lease } from '../connection/connection-state.ts'
 import { getNewOnlyCutoff } from '../policy/new-only-chats.ts'
-import { evaluateHandleEligibility, getOwnerSyncPolicy } from '../policy/sync-policy-api.ts'
+import { evaluateHandleEligibility, getOwnerSyncPolicy, revisionsOf } from '../policy/sync-policy-api.ts'
 import { listPendingPrompts, recordPendingPrompt } from '../prompts/pending-prompts.ts'
 import { isContactSnoozed } from '../prompts/prompt-snoozes.ts'
 import { isDefinitiveRefusal, isRefusedWith } from '../requests/api-errors.ts'
@@ -46,7 +46,7 @@ async function attemptUpload(
   const { connectionId } = tick.lease
   const policy = await getOwnerSyncPolicy(connectionId).catch(warn('Live-ingest policy read failed: %s'))
   if (!policy || tick.isStopped()) return 'retry'
-  const eligibility = await evaluateHandleEligibility(connectionId, [rawHandle(handle)], policy).catch(
+  const eligibility = await evaluateHandleEligibility(connectionId, [rawHandle(handle)], revisionsOf(policy)).catch(
     warn('Live-ingest eligibility check failed: %s')
   )
   const result = eligibility?.results[0]

@@ -1,12 +1,12 @@
-import type { ConversationEligibility, ConversationToEvaluate, EligibilityReason } from '#shared/texts/conversations.ts'
+import type { ImessageEligibilityAnswer } from '#packages/openapi-client/operations/index.ts'
+import type { ConversationEligibility, ConversationToEvaluate, EligibilityReason, ImessageHandle } from '#shared/texts/conversations.ts'
 import { rawHandle } from '#shared/texts/handles.ts'
-import type { OwnerSyncPolicy } from '#shared/texts/sync-policy.ts'
 import { errorName } from '../../core/errors/error-name.ts'
 import { logger } from '../../core/log/logger.ts'
 import { currentAccount } from '../account.ts'
 import { getConnectionSnapshot } from '../connection/connection-state.ts'
 import { isContactSnoozed } from '../prompts/prompt-snoozes.ts'
-import { evaluateHandleEligibility, getOwnerSyncPolicy } from './sync-policy-api.ts'
+import { evaluateHandleEligibility, getOwnerSyncPolicy, revisionsOf, type PolicyRevisions } from './sync-policy-api.ts'
 
 const MAX_HANDLES_PER_EVALUATION = 100
 
@@ -26,18 +26,18 @@ export async function evaluateConversationEligibility(conversations: Conversatio
   if (withHandle.length === 0) return results
 
   const account = currentAccount()
-  const policy = await getOwnerSyncPolicy(connectionId).catch(logFailure)
+  const known = await getOwnerSyncPolicy(connectionId).then(revisionsOf).catch(logFailure)
   for (let start = 0; start < withHandle.length; start += MAX_HANDLES_PER_EVALUATION) {
     const chunk = withHandle.slice(start, start + MAX_HANDLES_PER_EVALUATION)
-    const evaluated = policy && currentAccount() === account && (await evaluateChunk(connectionId, chunk, policy).catch(logFailure))
+    const evaluated = known && currentAccount() === account && (await evaluateChunk(connectionId, chunk, known).catch(logFailure))
     results.push(...(evaluated || chunk.map(checkFailed)))
   }
   return results
 }
 
-async function evaluateChunk(connectionId: string, chunk: WithHandle[], policy: OwnerSyncPolicy): Promise<ConversationEligibility[]> {
+async function evaluateChunk(connectionId: string, chunk: WithHandle[], known: PolicyRevisions): Promise<ConversationEligibility[]> {
   const handles = chunk.map(({ participantHandle }) => rawHandle(participantHandle))
-  const { results, capabilities } = await evaluateHandleEligibility(connectionId, handles, policy)
+  const { results, capabilities } = await evaluateByPresentPolicies(connectionId, handles, known)
   return chunk.map((conversation, index) => {
     const result = results[index]
     if (!result) return checkFailed(conversation)
@@ -51,6 +51,17 @@ async function evaluateChunk(connectionId: string, chunk: WithHandle[], policy: 
       isSnoozed: Boolean(result.contact_id) && isContactSnoozed(result.contact_id!)
     }
   })
+}
+
+/** An import turns chats on one after another. A check that one of them has overtaken is made again, by the revisions of its answer. */
+async function evaluateByPresentPolicies(
+  connectionId: string,
+  handles: ImessageHandle[],
+  known: PolicyRevisions
+): Promise<ImessageEligibilityAnswer> {
+  const answer = await evaluateHandleEligibility(connectionId, handles, known)
+  const isOvertaken = answer.owner_policy_revision > known.owner_policy_revision
+  return isOvertaken ? await evaluateByPresentPolicies(connectionId, handles, answer) : answer
 }
 
 function hasHandle(conversation: ConversationToEvaluate): conversation is WithHandle {

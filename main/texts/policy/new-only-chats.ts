@@ -37,7 +37,9 @@ export async function enableChatWithHistoryMode(choice: {
 /** Forgets the chats that are no longer on. Only the observer of policies calls this: it never sees an overtaken one. */
 export function pruneNewOnlyChats({ synced_chats: syncedChats }: OwnerSyncPolicy): void {
   const entries = Object.entries(newOnlyChats.read())
-  const kept = entries.filter(([handle]) => syncedChats.some((chat) => isSameHandle(chat.handle, handle)))
+  // Nearly all are spelled alike; comparing each with each takes long among hundreds.
+  const synced = new Set(syncedChats.map((chat) => normalizeImportHandle(chat.handle)))
+  const kept = entries.filter(([handle]) => synced.has(handle) || syncedChats.some((chat) => isSameHandle(chat.handle, handle)))
   if (kept.length !== entries.length) newOnlyChats.write(Object.fromEntries(kept))
 }
 

@@ -12,6 +12,8 @@ const SYNC_POLICY: RequestArea = {
   timeoutMs: 15_000
 }
 
+export type PolicyRevisions = Pick<ImessageEligibilityAnswer, 'owner_policy_revision' | 'organization_policy_revision'>
+
 const highestRevisionByConnection = new Map<string, number>()
 let observer: ((policy: OwnerSyncPolicy) => void) | undefined
 
@@ -41,22 +43,26 @@ export const removeContactExclusion = mutateExclusion('remove', 'contact')
 export const addListExclusion = mutateExclusion('add', 'contact_list')
 export const removeListExclusion = mutateExclusion('remove', 'contact_list')
 
-/** One result a handle, in their order, judged by the policy that the caller knows. */
+/** One result a handle, in their order, judged by the policies that the caller knows. The answer names the present ones. */
 export function evaluateHandleEligibility(
   connectionId: string,
   handles: ImessageHandle[],
-  known: OwnerSyncPolicy
+  known: PolicyRevisions
 ): Promise<ImessageEligibilityAnswer> {
   return requestJson(SYNC_POLICY, {
     operation: 'evaluate_handle_eligibility',
     path: connectionPath(connectionId, '_evaluate_handle_eligibility'),
     body: {
       handles,
-      known_owner_policy_revision: known.owner_policy.revision,
+      known_owner_policy_revision: known.owner_policy_revision,
       known_organization_policy_revision: known.organization_policy_revision
     },
     retries: 1
   })
+}
+
+export function revisionsOf({ owner_policy, organization_policy_revision }: OwnerSyncPolicy): PolicyRevisions {
+  return { owner_policy_revision: owner_policy.revision, organization_policy_revision }
 }
 
 function mutateChat(action: 'enable' | 'disable') {

@@ -3,7 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { expect, it, vi } from 'vitest'
 import { renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
 import { fakeTextSync } from '../../texts/testing/fake-text-sync.ts'
-import { chat, importRun, NOON } from '../../texts/testing/text-records.ts'
+import { chat, importRun, NOON, pastImport } from '../../texts/testing/text-records.ts'
 import { HistoryImportRow } from './history-import-row.tsx'
 
 vi.mock('@tanstack/react-router', async (original) => ({ ...(await original()), Link: 'a' }))
@@ -57,6 +57,16 @@ it('shows imports that go on from before it was opened, and cancels them', async
   await screen.findByText('Starting import… · conversation 5 of 6')
   await press('Cancel')
   expect(mac.imessage.cancelHistoryImport).toHaveBeenCalledOnce()
+})
+
+it('checks nobody again because another conversation was imported and moves down the list', async () => {
+  const mac = fakeTextSync()
+  await showList()
+  mac.imports = [pastImport('ann@acme.test')]
+  mac.tell({ status: 'starting' }, { isActive: true, waiting: ['bob@acme.test'] })
+  await screen.findByText(/^Imported ·/)
+  expect(screen.getAllByRole('checkbox').map((box) => box.getAttribute('aria-label'))).toEqual(['bob', 'cem', 'ann'])
+  expect(mac.imessage.evaluateEligibility).toHaveBeenCalledOnce()
 })
 
 it('tells why an import was refused', async () => {

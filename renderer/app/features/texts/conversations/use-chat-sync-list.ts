@@ -24,9 +24,11 @@ export function useChatSyncList({ enabled, extraContactIds = [] }: { enabled: bo
   const importStatusByHandle = buildImportStatusByHandle(useHistoryImports({ enabled }).data ?? [])
   // What an earlier visit has left in the cache is not checked again before somebody asks for the list.
   const listResult = enabled ? listing.firstPage : undefined
-  const conversations = listResult ? sortNotYetImportedFirst(listing.conversations, importStatusByHandle) : []
+  const listedRows = listResult ? listing.conversations : []
+  const conversations = sortNotYetImportedFirst(listedRows, importStatusByHandle)
 
-  const listed = useConversationEligibility(conversations)
+  // In the order of Messages: each import changes that on the screen, which would have all of them checked again.
+  const listed = useConversationEligibility(listedRows)
   const listedByChatId = byChatId(listed.data)
   const listedHandles = new Set(conversations.flatMap((row) => rowSyncHandle(row, listedByChatId.get(row.chatId)) ?? []))
   const syncedOnly = listResult ? syncedOnlyRows({ syncedHandles: chatSync.syncedHandles, listedHandles }) : []
