@@ -138,26 +138,45 @@ it.each([
   await until(() => expect(mac.imports()).toEqual([`${rob} manual completed`]))
 })
 
-it('gives all imports their turns, whoever asked for them and whatever comes between', async () => {
+it('gives all imports their turns, whoever asked for them, and answers each when it is over', async () => {
   const mac = await PlayedMac.syncing()
   await mac.turnOn(dana, 'new_only')
   const release = mac.backend.texts.hold(firstOnly(/batches/))
-  for (const handle of [dana, kofi, rob, helen]) start(mac, handle).catch(() => {})
+  const answered: string[] = []
+  const running = [dana, kofi, rob, helen].map((handle) => start(mac, handle).then(() => answered.push(handle)))
   await mac.asked(/batches/)
   await mac.turnOn(ines, 'include_earlier')
   await queue(mac, ines)
   expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: true, ended: 0, waiting: [dana, kofi, rob, helen, ines] })
   // Decided otherwise, before the import would have turned her on.
   await mac.call('imessage:disable-chat', mac.connectionId, await mac.revision(), rawHandle(helen))
-  await mac.quit()
   release()
 
-  await mac.restart()
+  await Promise.all(running)
+  expect(answered).toEqual([helen, dana, kofi, rob])
   const done = [dana, kofi, rob, ines].map((handle) => `${handle} manual completed`)
   await until(() => expect(mac.imports()).toEqual(done))
   const { synced_chats: chats } = await mac.call('imessage:get-sync-policy', mac.connectionId)
   expect(chats.map(({ handle }) => handle)).toEqual([dana, ines, kofi, rob])
   await until(() => expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, ended: 4, waiting: [], conversations: 4 }))
+})
+
+it.each([
+  ['a disconnect', (mac: PlayedMac) => mac.call('imessage:disconnect').then(() => mac.call('imessage:connect'))],
+  ['a restart', (mac: PlayedMac) => mac.restart()]
+])('uploads nothing after %s that was chosen before it, and turns none of it on', async (_, interrupt) => {
+  const mac = await PlayedMac.syncing()
+  await mac.turnOn(ines, 'include_earlier')
+  const release = mac.backend.texts.hold(firstOnly(/batches/))
+  for (const handle of [dana, kofi, rob]) start(mac, handle).catch(() => {})
+  await mac.asked(/batches/)
+  await queue(mac, ines)
+  await interrupt(mac)
+  release()
+  await until(() => expect(mac.imports()).toEqual([`${dana} manual active`, `${ines} manual completed`]))
+  await until(() => expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, waiting: [] }))
+  const { synced_chats: chats } = await mac.call('imessage:get-sync-policy', mac.connectionId)
+  expect([chats.map(({ handle }) => handle), mac.imports().length]).toEqual([[ines, dana], 2])
 })
 
 it('takes back with a cancel what still waits, and turns on none of it', async () => {
@@ -175,10 +194,11 @@ it('takes back with a cancel what still waits, and turns on none of it', async (
 it('cancels an import that waits for another attempt, at the backend too', async () => {
   const mac = await PlayedMac.syncing()
   mac.backend.texts.misbehave({ only: /batches$/ })
-  await start(mac, rob)
-  expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, waiting: [rob] })
+  const running = start(mac, rob)
+  await until(() => expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, waiting: [rob] }))
   mac.backend.texts.misbehave()
   await mac.call('imessage:cancel-history-import')
+  await running
   expect(mac.imports()).toEqual([`${rob} manual cancelled`])
   expect(progress(mac).at(-1)).toMatchObject({ status: 'cancelled', run: { waiting: [], canceled: true, error: null } })
 })

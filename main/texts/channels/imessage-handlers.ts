@@ -102,8 +102,8 @@ function answerPolicyCalls(): void {
     assertPolicyChange(connectionId, revision)
     assert(typeof autoSyncEnabled === 'boolean', 'autoSyncEnabled must be a boolean')
     const policy = await setAutoSync(connectionId, revision, autoSyncEnabled)
-    const isTurnedOff = (handle: string) => !policy.synced_chats.some((chat) => isSameHandle(chat.handle, handle))
-    if (!autoSyncEnabled) withdrawHistoryImports(isTurnedOff)
+    const isTurnedOn = (handle: string) => policy.synced_chats.some((chat) => isSameHandle(chat.handle, handle))
+    if (!autoSyncEnabled) withdrawHistoryImports(({ syncHandle }) => !isTurnedOn(syncHandle))
     return policy
   })
   answerMainWindow(IPC_CHANNELS.IMESSAGE_ENABLE_CHAT, (connectionId, revision, handle, mode) => {
@@ -116,7 +116,7 @@ function answerPolicyCalls(): void {
     assertPolicyChange(connectionId, revision)
     assertHandle(handle)
     const policy = await disableChat(connectionId, revision, handle)
-    withdrawHistoryImports((one) => isSameHandle(one, handle.value))
+    withdrawHistoryImports(({ syncHandle }) => isSameHandle(syncHandle, handle.value))
     return policy
   })
   answerMainWindow(IPC_CHANNELS.IMESSAGE_DISMISS_CHAT, (connectionId, handle) => {

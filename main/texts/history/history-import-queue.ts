@@ -13,7 +13,7 @@ import { getHistoryImportCapability, getHistoryImportLease } from './history-imp
 import { cancelHistoryImportSession, getHistoryImportSessionState, runHistoryImportSession } from './history-import-session.ts'
 import { addEnd } from './import-totals.ts'
 import { prepareImport } from './prepare-import.ts'
-import { queuedImports, removeImport, removeImports, storeImport, type QueuedImport } from './queued-imports.ts'
+import { addImport, queuedImports, removeImports, type QueuedImport } from './queued-imports.ts'
 
 const DRAIN_RETRY_DELAYS_MS = [5000, 15_000, 60_000]
 
@@ -34,18 +34,18 @@ let retryTimer: NodeJS.Timeout | undefined
 let retryAttempt = 0
 /** What the imports have come to since the queue was last empty. */
 let totals = NOTHING_IMPORTED
-const waitingForNews: (() => void)[] = []
 
-/** Has a conversation's history imported when its turn comes, also after a restart. It is stored before this returns. */
+/** Has a conversation's history imported when its turn comes. Unless the user chose it, it is stored before this returns. */
 export function enqueueHistoryImport(entry: QueuedImport): void {
-  if (!currentAccount()) return
+  const account = currentAccount()
+  if (!account) return
   if (queuedImports().length === 0) totals = NOTHING_IMPORTED
-  storeImport(entry)
+  addImport(entry, account)
   if (isDraining) tellProgress()
   else drainHistoryImportQueue()
 }
 
-/** Imports a conversation that the user chose. Settles when its turn is over or has to wait for the connection. */
+/** Imports a conversation that the user chose. Settles when its import has ended or was taken back. */
 export async function importChosenConversation(request: HistoryImportStartRequest): Promise<void> {
   const { counterpartyHandle: handle, chatId, rangeStart } = request
   const { available, reason = 'unknown' } = getHistoryImportCapability()
@@ -54,10 +54,7 @@ export async function importChosenConversation(request: HistoryImportStartReques
     throw new Error('History import is not available (no active connection, lease, or session)')
   }
   const syncHandle = normalizeImportHandle(handle.value)
-  enqueueHistoryImport({ handle, syncHandle, chatId, rangeStart, isChosen: true })
-  while (isDraining && queuedImports().some((entry) => entry.syncHandle === syncHandle)) {
-    await new Promise<void>((resolve) => waitingForNews.push(resolve))
-  }
+  await new Promise<void>((onOver) => enqueueHistoryImport({ handle, syncHandle, chatId, choice: { rangeStart, onOver } }))
 }
 
 /** Ends the import that is on, and takes back those that wait. */
@@ -71,12 +68,9 @@ export async function cancelHistoryImports(): Promise<void> {
   if (!hasTurn) tellProgress()
 }
 
-/** Takes back what waits for chats that were turned off: a chosen import would turn them on again. */
-export function withdrawHistoryImports(isTurnedOff: (handle: string) => boolean): void {
-  const isMeant = ({ syncHandle }: QueuedImport) => isTurnedOff(syncHandle)
-  if (!queuedImports().some(isMeant)) return
-  removeImports(isMeant)
-  tellProgress()
+/** Takes back the imports that the user no longer wants. One whose turn it is ends by itself. */
+export function withdrawHistoryImports(isMeant: (entry: QueuedImport) => boolean): void {
+  if (removeImports(isMeant)) tellProgress()
 }
 
 /** Null while there was nothing to import. */
@@ -119,16 +113,18 @@ function nextTurn(): Turn | undefined {
 
 /** Fails when the entry has to have another turn later. */
 async function take({ account, entry, lease: { connectionId } }: Turn): Promise<void> {
+  const isOfSameChat = ({ syncHandle }: QueuedImport) => sameHandle(syncHandle, entry.syncHandle)
   // A cancel, a lost lease or a change of account may come at any time.
   const leaseOfSameTurn = () => {
     const turn = nextTurn()
-    return turn?.account === account && sameHandle(turn.entry.syncHandle, entry.syncHandle) ? turn.lease : undefined
+    const isSame = turn?.account === account && isOfSameChat(turn.entry) && turn.entry.choice === entry.choice
+    return isSame ? turn.lease : undefined
   }
   tellProgress()
   const prepared = await prepareImport(entry, connectionId, () => leaseOfSameTurn() !== undefined)
   const lease = leaseOfSameTurn()
   if (!lease) return
-  if (!prepared) return removeImport(entry, account)
+  if (!prepared) return void removeImports(isOfSameChat, account)
 
   const { chatId, createArgs } = prepared
   const end = await runHistoryImportSession({ createArgs: { ...createArgs, ...lease }, chatId, onProgress: tellProgress })
@@ -136,7 +132,7 @@ async function take({ account, entry, lease: { connectionId } }: Turn): Promise<
   if (!end) return
   const mayTryAgain = !totals.canceled && retryAttempt < DRAIN_RETRY_DELAYS_MS.length
   if (end.status === 'failed' && end.isCutOff && mayTryAgain) throw new ImportCutOffError()
-  removeImport(entry, account)
+  removeImports(isOfSameChat, account)
   totals = addEnd(totals, chatId, end)
   retryAttempt = 0
 }
@@ -152,11 +148,11 @@ function scheduleRetry(): void {
 }
 
 function describeProgress(): HistoryImportProgress {
-  const waiting = queuedImports().map(({ handle }) => handle.value)
+  // One that was chosen may wait as a chat that was turned on, too.
+  const waiting = [...new Set(queuedImports().map(({ handle }) => handle.value))]
   return { ...(getHistoryImportSessionState() ?? { status: 'idle' }), run: { ...totals, isActive: isDraining, waiting } }
 }
 
 function tellProgress(): void {
   sendToPage(getMainWindow(), IPC_CHANNELS.IMESSAGE_HISTORY_IMPORT_PROGRESS, describeProgress())
-  for (const resolve of waitingForNews.splice(0)) resolve()
 }

@@ -21,13 +21,13 @@ export async function prepareImport(
   connectionId: string,
   isStillItsTurn: () => boolean
 ): Promise<PreparedImport | undefined> {
-  const { handle, triggerImessageMessageId = null, rangeStart = null } = entry
+  const { handle, triggerImessageMessageId = null, choice } = entry
   const chat = entry.chatId ? { chatId: entry.chatId, handle: handle.value } : await findLocalChatForHandle(handle.value)
   if (!chat) return undefined
   let policy = await getOwnerSyncPolicy(connectionId)
   // Under automatic sync it comes as it is, and ends with that like any other chat.
   const isSynced = policy.owner_policy.auto_sync_enabled || isTurnedOn(entry, policy)
-  if (entry.isChosen && !isSynced && isStillItsTurn()) policy = await turnOn(entry, policy, connectionId)
+  if (choice && !isSynced && isStillItsTurn()) policy = await turnOn(entry, policy, connectionId)
   if (!(await isHistoryWanted(entry, policy, connectionId))) return undefined
   return {
     chatId: chat.chatId,
@@ -35,7 +35,7 @@ export async function prepareImport(
       counterpartyHandle: rawHandle(chat.handle),
       trigger: triggerImessageMessageId ? 'automatic' : 'manual',
       triggerImessageMessageId,
-      rangeStart,
+      rangeStart: choice?.rangeStart ?? null,
       knownOwnerPolicyRevision: policy.owner_policy.revision,
       knownOrganizationPolicyRevision: policy.organization_policy_revision
     }
@@ -55,7 +55,7 @@ async function turnOn({ handle }: QueuedImport, policy: OwnerSyncPolicy, connect
 
 /** The owner may have changed their mind while the import waited. */
 async function isHistoryWanted(entry: QueuedImport, policy: OwnerSyncPolicy, connectionId: string): Promise<boolean> {
-  if (entry.isChosen) return true
+  if (entry.choice) return true
   const isAutomatic = policy.owner_policy.auto_sync_enabled
   if (isNewOnlyChat(entry.syncHandle, policy.synced_chats)) return false
   if (!entry.triggerImessageMessageId) return isAutomatic || isTurnedOn(entry, policy)

@@ -4,34 +4,47 @@ import { accountList, currentAccount } from '../account.ts'
 
 /** An import that waits for its turn; if nothing more is said, that of a chat which was turned on with its earlier messages. */
 export interface QueuedImport extends HistoryImportQueueRequest {
-  /** The user chose this very conversation. A chat that is off is turned on when its turn comes. */
-  isChosen?: boolean
-  /** An ISO 8601 time; all messages unless given. */
-  rangeStart?: string | null
   /** The new message that, under automatic sync, brings the earlier ones after it. */
   triggerImessageMessageId?: string
+  /** The user chose this very conversation. A chat that is off is turned on when its turn comes. */
+  choice?: {
+    /** An ISO 8601 time; null for all messages. */
+    rangeStart: string | null
+    /** Called once it waits no more. */
+    onOver: () => void
+  }
 }
 
 /** An entry stays until its import has ended, so one that a quit cut short is at the head again. */
 const stored = accountList<QueuedImport>('imessage.history_import_queue')
+/** Each account's choices. They end with the app: who comes back days later may no longer want them. */
+const chosen = new Map<string, QueuedImport[]>()
+const chosenBy = (account: string): QueuedImport[] => chosen.get(account) ?? []
 
+/** What the user has chosen comes first. */
 export function queuedImports(account = currentAccount()): QueuedImport[] {
-  return stored.read(account)
+  return account ? [...chosenBy(account), ...stored.read(account)] : []
 }
 
-/** A conversation waits once. What the user asks for takes the place of what was asked for before. */
-export function storeImport(entry: QueuedImport): void {
-  const entries = stored.read()
-  const isSame = ({ syncHandle }: QueuedImport) => sameHandle(syncHandle, entry.syncHandle)
-  if (!entries.some(isSame)) stored.write([...entries, entry])
-  else if (!entry.triggerImessageMessageId) stored.write(entries.map((one) => (isSame(one) ? entry : one)))
+export function addImport(entry: QueuedImport, account: string): void {
+  if (entry.choice) chosen.set(account, [...chosenBy(account), entry])
+  else storeImport(entry, account)
 }
 
-export function removeImport({ syncHandle }: QueuedImport, account: string): void {
-  removeImports((entry) => sameHandle(entry.syncHandle, syncHandle), account)
+/** Takes these out of the queue, and answers whether there were any. */
+export function removeImports(isMeant: (entry: QueuedImport) => boolean, account = currentAccount()): boolean {
+  const isLeft = (entry: QueuedImport) => !isMeant(entry)
+  const removed = queuedImports(account).filter(isMeant)
+  if (!account || removed.length === 0) return false
+  chosen.set(account, chosenBy(account).filter(isLeft))
+  if (removed.some(({ choice }) => !choice)) stored.write(stored.read(account).filter(isLeft), account)
+  for (const { choice } of removed) choice?.onOver()
+  return true
 }
 
-export function removeImports(isMeant: (entry: QueuedImport) => boolean, account = currentAccount()): void {
-  const rest = stored.read(account).filter((entry) => !isMeant(entry))
-  stored.write(rest, account)
+/** A conversation is stored once. What the user has asked for takes the place of what came by itself. */
+function storeImport(entry: QueuedImport, account: string): void {
+  const entries = stored.read(account)
+  const others = entries.filter(({ syncHandle }) => !sameHandle(syncHandle, entry.syncHandle))
+  if (others.length === entries.length || !entry.triggerImessageMessageId) stored.write([...others, entry], account)
 }

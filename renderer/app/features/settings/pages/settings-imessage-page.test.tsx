@@ -43,6 +43,15 @@ it('keeps its controls through an outage, and stays disconnected even if the set
   screen.getByText('Any texts you chose to sync before start syncing again once this Mac connects.')
 })
 
+it('says before a disconnect that it ends the import', async () => {
+  const mac = fakeTextSync()
+  renderSignedIn(<SettingsImessagePage />)
+  await screen.findByText('Connected on this Mac')
+  mac.tell({ status: 'starting' }, { isActive: true, waiting: ['ann@acme.test'] })
+  await press('Disconnect')
+  expect((await screen.findByRole('alertdialog')).textContent).toContain('The import that’s under way ends.')
+})
+
 it('does not call a change failed of which only the answer was lost', async () => {
   const { imessage } = fakeTextSync()
   const apply = imessage.setAutoSync.getMockImplementation()!

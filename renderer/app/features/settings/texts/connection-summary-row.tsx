@@ -12,14 +12,14 @@ import { SettingsRow } from '../settings-layout.tsx'
 import { PreviewTitle } from './preview-title.tsx'
 
 /** How this Mac's connection stands, and the way to end it. */
-export function ConnectionSummaryRow({ state }: { state: ImessageSetupState }) {
+export function ConnectionSummaryRow({ state, isImporting }: { state: ImessageSetupState; isImporting: boolean }) {
   const title = state.kind === 'connected' ? 'Connected on this Mac' : state.kind === 'connecting' ? 'Connecting…' : 'Not connected'
   return (
     <SettingsRow
       title={<PreviewTitle>{title}</PreviewTitle>}
       description={<ConnectionSummaryDescription state={state} />}
       leading={<RowIcon icon={MessageCircle} />}
-      action={<DisconnectImessageButton />}
+      action={<DisconnectImessageButton isImporting={isImporting} />}
     />
   )
 }
@@ -46,7 +46,7 @@ function ConnectionSummaryDescription({ state }: { state: ImessageSetupState }) 
   }
 }
 
-function DisconnectImessageButton() {
+function DisconnectImessageButton({ isImporting }: { isImporting: boolean }) {
   const { isBusy, disconnect } = useImessageConnectionActions()
   const [isConfirming, setIsConfirming] = useState(false)
   const confirm = () =>
@@ -62,7 +62,7 @@ function DisconnectImessageButton() {
       <ConfirmationDialog
         open={isConfirming}
         title="Disconnect iMessage?"
-        description="New texts from this Mac stop syncing to Kiroa until you connect again. Messages already imported stay in Kiroa."
+        description={`New texts from this Mac stop syncing to Kiroa until you connect again. Messages already imported stay in Kiroa.${isImporting ? ' The import that’s under way ends.' : ''}`}
         cancelLabel="Cancel"
         confirmLabel="Disconnect"
         variant="destructive"

@@ -34,7 +34,7 @@ export function ImportButton({ history: { model, selection, run, canImportSelect
       <ConfirmationDialog
         open={isConfirming}
         title="Import and keep syncing?"
-        description="Importing earlier messages also turns on syncing: from now on, new messages with these people come to Kiroa too, until you turn them off."
+        description="Importing earlier messages also turns on syncing: from now on, new messages with these people come to Kiroa too, until you turn them off. The import ends if you quit Kiroa or disconnect iMessage."
         cancelLabel="Cancel"
         confirmLabel={label}
         onConfirm={confirm}
