@@ -1,11 +1,11 @@
 import { once } from 'node:events'
-import { appendFileSync, mkdtempSync } from 'node:fs'
+import { appendFileSync, mkdtempSync, readFileSync } from 'node:fs'
 import { get, type IncomingMessage } from 'node:http'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { startBackend, type Backend, type BackendOptions } from './start-backend.ts'
 
 const running: Backend[] = []
@@ -93,6 +93,17 @@ it('keeps its data over a restart and forgets them when it is told to', async ()
   const anew = await start({ dataFolder, reset: true })
   expect(anew.records.of('desktop_preferences').all()).toEqual([])
   expect(anew.records.of('user').all()).toEqual(first.records.of('user').all())
+})
+
+it('leaves data alone on which another program’s backend runs, whatever its port', async () => {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'kiroa-backend-'))
+  const { records } = await start({ dataFolder })
+  records.of('tracker').put({ id: 'kept', name: 'Kept', phrases: [] })
+  await records.saved()
+  vi.resetModules()
+  const another = await import('./start-backend.ts')
+  await expect(another.startBackend({ dataFolder, reset: true })).rejects.toThrow('End it first')
+  expect(readFileSync(join(dataFolder, 'records.jsonl'), 'utf8')).toContain('Kept')
 })
 
 it('hears what the app reports, in each form that its clients send', async () => {

@@ -21,6 +21,7 @@ import { SignIns } from './sign-in/sign-ins.ts'
 import { FeatureFlags } from './sinks/feature-flags.ts'
 import { Received } from './sinks/received.ts'
 import { Records } from './storage/records.ts'
+import { claimFolder } from './storage/sole-use.ts'
 import { seedTeam } from './team/seed-team.ts'
 import { TextsControls } from './texts/texts-controls.ts'
 
@@ -45,7 +46,7 @@ export interface Backend extends BackendParts {
 
 /** Starts the development backend, for this machine only. */
 export async function startBackend({ port = 0, ...options }: BackendOptions = {}): Promise<Backend> {
-  // The port comes first: whoever doesn't get it must not touch the data of whoever has it.
+  if (options.dataFolder) await claimFolder(options.dataFolder)
   const server = await listen(port)
   try {
     const origin = `http://localhost:${(server.address() as AddressInfo).port}`
@@ -113,9 +114,7 @@ async function listen(port: number): Promise<Server> {
   } catch (error) {
     const isTaken = (error as NodeJS.ErrnoException).code === 'EADDRINUSE'
     if (!isTaken) throw error
-    // Two on the same data would spoil them.
-    const choice = 'KIROA_BACKEND_PORT and KIROA_BACKEND_DATA give this one a port and data of its own.'
-    throw new Error(`Port ${port} is taken, perhaps by another backend. End that one first, or: ${choice}`)
+    throw new Error(`Port ${port} is taken. KIROA_BACKEND_PORT gives this backend another.`)
   }
   return server
 }
