@@ -11,7 +11,7 @@ import { RequestTrouble } from './http/request-trouble.ts'
 import { InsightAgents } from './insights/insight-agents.ts'
 import { InsightRooms } from './insights/insight-rooms.ts'
 import { MeetingAnalysis } from './meetings/meeting-analysis.ts'
-import { nameByNotes } from './meetings/name-by-notes.ts'
+import { nameMeeting } from './meetings/name-meeting.ts'
 import { NoteRooms } from './notes/note-rooms.ts'
 import { renderAllViews } from './notes/view-content.ts'
 import { answerUpgrades } from './realtime/answer-upgrades.ts'
@@ -90,7 +90,7 @@ async function openParts(origin: string, { dataFolder, reset = false, analysisSt
     gateway: new TranscriptionGateway(transcriptionSessions),
     realtimeSessions,
     noteRooms: new NoteRooms(records, realtimeSessions, (noteId) => {
-      for (const id of records.of('note').get(noteId)?.meeting_ids ?? []) nameByNotes(records, id)
+      for (const id of records.of('note').get(noteId)?.meeting_ids ?? []) nameMeeting(records, id)
     }),
     chatRooms: new ChatRooms({ records, recordings }, realtimeSessions),
     insightRooms,

@@ -3,16 +3,8 @@ import { listMeetings, prepareForMeetings } from './calendar-answers.ts'
 import { listCustomers, tellCustomer } from './customer-answers.ts'
 import { chartDeals, exportDeals, listDeals } from './deal-answers.ts'
 import { CHANGE_TOOL, dealNamesOf, proposeDealChange, settleDealChanges, wishIn } from './deal-changes.ts'
-import {
-  catchUp,
-  draftFollowUp,
-  listActionItems,
-  summariseMeetings,
-  tellCustomerConcerns,
-  tellNews,
-  tellWhoSpoke
-} from './meeting-answers.ts'
-import { listOwnPromises, listRisks, tellCompetitors, tellFindings } from './finding-answers.ts'
+import { draftFollowUp } from './follow-up.ts'
+import { catchUp, summariseMeetings, tellWhoSpoke } from './meeting-answers.ts'
 import { findPassages } from './passages.ts'
 import type { Chunks } from './reply.ts'
 import { Request, type Skill } from './request.ts'
@@ -51,61 +43,15 @@ const RULES: Rule[] = [
   { when: /\b(chart|graph|plot)\b/i, skill: chartDeals, example: 'Draw a chart of the deals.', inQuickChat: 'refuse' },
   { when: /\b(export|csv|(in|into|to|as) a file)\b/i, skill: exportDeals, example: 'Export the deals to a file.', inQuickChat: 'refuse' },
   { when: /\b(research|look into|deep dive)\b/i, skill: researchCustomer, example: 'Research Tidewell.', inQuickChat: 'refuse' },
-  {
-    when: /\bwho\b.*\b(decid|signs?\b|approv|responsible|involved|(makes?|has) the (decision|final|last))|\bdecision.?makers?\b/i,
-    skill: tellFindings('decision'),
-    example: 'Who decides?'
-  },
-  {
-    when: /\bbudget\b|\bhow much (can|could|do|will|would) (they|he|she|the customer)\b|\bafford\b|\b(like|want|willing|able) to (pay|spend)\b/i,
-    skill: tellFindings('budget'),
-    example: 'What is their budget?'
-  },
-  {
-    when: /^(?!.*\b(meeting|call)\b).*\bwhen\b.*\b(start|begin|go live|decide|launch|ready)\b|\b(timeline|deadline|timing)\b/i,
-    skill: tellFindings('timing'),
-    example: 'When do they want to start?'
-  },
-  {
-    when: /\bcompetit|\b(who|what) else\b.*\b(look|talk|consider|compar)|\balternatives?\b/i,
-    skill: tellCompetitors,
-    example: 'Is there a competitor?'
-  },
-  {
-    when: /\b(which|what|any|open|their) (open )?questions?\b|\bdid (the )?\w+ ask\b/i,
-    skill: tellFindings('question'),
-    example: 'What did they ask?'
-  },
-  {
-    when: /\bwhat do(es)? (?!i\b|we\b)(\S+ )+(need|want)\b|\b(the|their) problems?\b/i,
-    skill: tellFindings('need'),
-    example: 'What do they need?'
-  },
-  {
-    when: /\b(i|we) promised?\b|\b(do i (still )?(have|need) to|should i) (do|call|write|contact)\b|\bdid (i|we) forget\b|\bmy (open )?(action items|tasks|to-?dos|promises|next steps)\b/i,
-    skill: listOwnPromises,
-    example: 'What did I promise?'
-  },
   { when: /\b(prepare|prep|brief me)\b/i, skill: prepareForMeetings, example: 'Help me prepare.' },
   {
-    when: /\b(summar|recap)|\bhow did .*\bgo\b|\bwhat (happened|did (we|they|you) (talk|discuss|speak))\b|\bwhat did (?!.*\bjust\b).* say( (the )?last time| in (the|our) last (call|meeting))?\W*$/i,
+    when: /\b(summar|recap|action items?|decisions\b|next steps?|(we|they) agreed?\b)|\bwhat('s| is) new\b|\bany news\b|\bhow did .*\bgo\b|\bwhat (happened|did (we|they|you) (talk|discuss|speak))\b|\bwhat did (?!.*\bjust\b).* say( (the )?last time| in (the|our) last (call|meeting))?\W*$/i,
     skill: summariseMeetings,
     example: 'Summarize the meeting.'
   },
   {
-    when: /\bwhat('s| is| has)? (new|changed)\b|\bany news\b/i,
-    skill: tellNews,
-    example: 'What is new?',
-    inQuickChat: 'search'
-  },
-  {
-    when: /\b(action items?|decisions?|(we|they) agreed?|next steps?|to-?dos?)\b/i,
-    skill: listActionItems,
-    example: 'What are the action items?'
-  },
-  {
-    when: /\b(cares?d? (most )?about|concerns?|objections?|pain points?|hesitat\w+|(un)?happy|angry|upset|annoyed|complain\w*)\b/i,
-    skill: tellCustomerConcerns,
+    when: /\b(cares?d?|concerns?|worr(y|ies|ied)|doubts?|risk|stuck)\b/i,
+    skill: findPassages,
     example: 'What did the customer care about most?'
   },
   { when: /\b(did i miss|catch me up|just (say|said)|so far)\b/i, skill: catchUp, example: 'What did I miss?' },
@@ -113,16 +59,6 @@ const RULES: Rule[] = [
     when: /\bwho (spoke|talked|attended|joined|took part|has spoken|is (here|talking|speaking)|did (i|we) (talk|speak))\b|\bhow long (was|did)\b/i,
     skill: tellWhoSpoke,
     example: 'Who spoke?'
-  },
-  {
-    when: /\b(risk|danger|problem|stuck|block(s|ed|ing)?|worr(y|ied))\b.*\b(here|this (call|meeting))\b|\b(the customer|they|he|she)\b.*\bworr(y|ies|ied)\b/i,
-    skill: tellFindings('objection')
-  },
-  {
-    when: /\b(risk|danger|stuck|block(s|ed|ing)?|worr(y|ied))\b|\bdeals?\b.*\b(late|overdue)\b/i,
-    skill: listRisks,
-    example: 'Which deals are at risk?',
-    inQuickChat: 'refuse'
   },
   { when: /\b(deals?|opportunit(y|ies)|pipeline|forecast)\b/i, skill: listDeals, example: 'Which deals close this month?' },
   {
@@ -144,7 +80,7 @@ const RULES: Rule[] = [
     inQuickChat: 'search'
   },
   {
-    when: /\b(who|contacts?|status|where (do|are) we|tell me about|what do (we|you) know|to know about|how (big|large)|how many employees|how is)\b/i,
+    when: /\b(who (is|are|works)|contacts?|status|where (do|are) we|tell me about|what do (we|you) know|to know about|how (big|large)|how many employees|how is)\b/i,
     skill: tellCustomer,
     example: "Who is the customer's contact?"
   }

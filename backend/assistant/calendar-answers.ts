@@ -1,9 +1,9 @@
 import type { MeetingParticipant } from '#packages/openapi-client/operations/index.ts'
 import { joinNames } from '../language/sentences.ts'
 import { plain } from '../meetings/cited-view.ts'
-import { summaryOf } from '../meetings/summary-of.ts'
 import { spokenIn } from '../meetings/transcript.ts'
 import type { CalendarEventRecord } from '../storage/object-records.ts'
+import { summarise } from '../summary/summarise.ts'
 import { dealLine } from './deal-answers.ts'
 import { isWithin, periodIn, type Period } from './period.ts'
 import { headed, quote, type Chunks, type Line } from './reply.ts'
@@ -81,8 +81,10 @@ function briefing(request: Request, participants: MeetingParticipant[], knownAcc
   const last = request.heldWith(accountIds).find(({ id }) => id !== openMeeting?.id)
   if (last) {
     const transcript = spokenIn(records, last)
-    const { gist, nextSteps } = summaryOf(records, last, transcript)
-    lines.push(`- Last time, in ${datedMeetingLink(last)}: ${plain(gist)}`, ...nextSteps.map((said) => quote(said, last, transcript)))
+    lines.push(
+      `- Last time, in ${datedMeetingLink(last)}:`,
+      ...summarise(transcript).nextSteps.map((said) => quote(said, last, transcript))
+    )
   }
   return lines.length > 0 ? lines : ['- No customer is invited, so I have nothing to look up.']
 }

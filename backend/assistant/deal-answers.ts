@@ -2,6 +2,7 @@ import type { ChatChunk } from '#packages/chat-core/model/index.ts'
 import { plain } from '../meetings/cited-view.ts'
 import type { PipelineRecord } from '../storage/object-records.ts'
 import { stages } from '../team/customers.ts'
+import { dateText } from '../team/days.ts'
 import { chartPage } from './chart-page.ts'
 import type { Chunks } from './reply.ts'
 import { isWithin, periodIn } from './period.ts'
@@ -64,9 +65,11 @@ function* searchDeals(request: Request): Generator<ChatChunk, PipelineRecord[]> 
   const period = periodIn(text)
   const isOpenMeant = period !== undefined || /\b(open|pipeline)\b/i.test(text)
   const outcome = /\b(won|win)\b/i.test(text) ? 'Closed won' : /\b(lost|lose)\b/i.test(text) ? 'Closed lost' : undefined
+  const isLateMeant = /\b(late|overdue)\b/i.test(text)
   const isSmallestMeant = /\bsmallest\b/i.test(text)
   const candidates = (isOfMeeting ? request.dealsOf(openMeeting?.account_id_list ?? []) : named)
     .filter((deal) => !stage || deal.stage_id === stage.id)
+    .filter((deal) => !isLateMeant || (isOpen(deal) && deal.expected_close_date < dateText(new Date())))
     .filter((deal) => !owner || deal.owner_user_id === owner.id)
     .filter((deal) => (outcome ? stageOf(deal) === outcome : !isOpenMeant || isOpen(deal)))
     .sort((one, other) => (isSmallestMeant ? one.amount - other.amount : other.amount - one.amount))

@@ -1,3 +1,6 @@
+import { fitOf } from '../language/nearness.ts'
+import { readText } from '../language/read-text.ts'
+import { sentencesIn, type Sentence } from '../language/sentences.ts'
 import { plain } from '../meetings/cited-view.ts'
 import { noteOfMeeting } from '../meetings/new-meeting.ts'
 import { spokenIn } from '../meetings/transcript.ts'
@@ -5,101 +8,85 @@ import { SUMMARY_TEMPLATE_ID } from '../meetings/write-summary.ts'
 import { readViewLines } from '../notes/view-lines.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
-import { contentWords, stem } from '../language/topics.ts'
 import { quote, type Chunks, type Line } from './reply.ts'
 import type { Request } from './request.ts'
-import { datedMeetingLink } from './wording.ts'
+import { datedMeetingLink, meetingLink } from './wording.ts'
 
 const MAX_PASSAGES = 6
 /** They belong to the asking, not to what is asked about. */
-const ASKING_WORDS = new Set([
-  'find',
-  'search',
-  'mention',
-  'mentioned',
-  'discuss',
-  'discussed',
-  'anyone',
-  'anybody',
-  'note',
-  'transcript',
-  'passage',
-  'customer',
-  'meeting',
-  'call'
-])
+const ASKING_WORD =
+  /^(find|search|mention|discuss|talk|speak|hear|anyone|anybody|anything|note|transcript|passage|customer|buyer|client|meeting|call|deal|last|happen)$/
 
 interface Passage {
   meeting: MeetingRecord
-  line: Line
-  text: string
-  speaker: string
-  isBuyer: boolean
+  said?: Sentence
+  fit: number
+  line: () => Line
 }
 
-/** For what no other skill takes: quotes what was said or noted about its words, or admits that there is nothing. */
+/** For what no other skill takes: quotes what was said or noted that fits the question best. */
 export function* findPassages(request: Request): Chunks {
-  const { reply, records, isQuick, namedAccounts, openMeeting } = request
-  const customerWords = stemsOf(namedAccounts.map(({ display_name }) => display_name).join(' '))
-  const asked = stemsOf(request.text).filter((word) => !ASKING_WORDS.has(word))
-  const words = asked.length > customerWords.length ? asked.filter((word) => !customerWords.includes(word)) : asked
-  const ofCustomers = request.meetings.filter(({ account_id_list }) => namedAccounts.some(({ id }) => account_id_list.includes(id)))
-  const isCustomerMeant = /\b(customers?|clients?|buyers?|they) (say|said|mention)/i.test(request.text)
-  // The nearest place first: the customer who is named, the open meeting, then everything.
-  const places = [ofCustomers, openMeeting ? [openMeeting] : [], request.meetings]
-  const found =
-    places
-      .map((meetings) =>
-        bestOf(
-          meetings.flatMap((meeting) => passagesOf(records, meeting)).filter(({ isBuyer }) => isBuyer || !isCustomerMeant),
-          words
-        )
-      )
-      .find((best) => best.length > 0) ?? []
+  const { reply, isQuick, meeting, openMeeting, meetings, namedAccounts } = request
+  const names = readText(namedAccounts.map(({ display_name }) => display_name).join(' ')).flatMap((name) => name.words)
+  // "When do they want to start?" asks for the start.
+  const asked = readText(request.text.replaceAll(/\b(want|like|need|have) to\b/gi, '')).flatMap((one) =>
+    one.words.map((word) => word.replace(/'s$/, ''))
+  )
+  const subjects = asked.filter((word) => !ASKING_WORD.test(word) && !names.includes(word))
+  const words = subjects.length > 0 ? subjects : asked
+  // The nearest place first: the meeting that is meant, then all with the customers who are named, then everything.
+  const places = [meeting ? [meeting] : [], namedAccounts.length > 0 ? request.heldMeetings : [], meetings]
+  const found = places.map((place) => bestOf(place.flatMap((one) => passagesOf(request, one, words)))).find((best) => best.length > 0) ?? []
 
   if (!isQuick && words.length > 0) yield* reply.step('meeting_semantic_search', { query: words.join(' ') }, { passages: found.length })
   if (found.length === 0) {
     const where = isQuick ? 'this meeting' : 'your transcripts and notes'
-    if (isCustomerMeant) return yield* reply.say(`I found nothing that a customer said about it in ${where}.`)
-    const admission = `I did not understand that, and found nothing about it in ${where}.`
-    return yield* reply.say(`${admission} I work by plain rules, without a language model. Ask "What can you do?" to see them.`)
+    return yield* reply.say(`I heard nothing about that in ${where}. Ask "What can you do?" to see what else I know.`)
   }
-  const meetings = [...new Set(found.map(({ meeting }) => meeting))]
-  const linesOf = (meeting: MeetingRecord) => found.filter((passage) => passage.meeting === meeting).map(({ line }) => line)
-  yield* reply.say(...meetings.flatMap((meeting) => [`In ${isQuick ? 'this meeting' : datedMeetingLink(meeting)}:`, linesOf(meeting)]))
+  const lines = [...new Set(found.map((passage) => passage.meeting))].flatMap((one) => [
+    `From ${isQuick ? 'this meeting' : datedMeetingLink(one)}:`,
+    found.filter((passage) => passage.meeting === one).map(({ line }) => line())
+  ])
+  const isElsewhere = openMeeting && openMeeting === meeting && !found.some((passage) => passage.meeting === openMeeting)
+  yield* reply.say(
+    isElsewhere
+      ? `I heard nothing about that in ${meetingLink(openMeeting)}. I can only quote what comes closest elsewhere:`
+      : 'I can only quote. This comes closest:',
+    ...lines
+  )
 }
 
-/** Those with the most of the words, which must be more than a third of them. Naming a speaker helps, but is not enough. */
-function bestOf(passages: Passage[], words: string[]): Passage[] {
-  const scores = passages.map(({ text, speaker }) => {
-    const [said, name] = [stemsOf(text), stemsOf(speaker)]
-    const hits = words.filter((word) => said.includes(word) || name.includes(word))
-    const isAboutSpeakerOnly = words.every((word) => name.includes(word))
-    return isAboutSpeakerOnly || hits.some((word) => said.includes(word)) ? hits.length : 0
-  })
-  const best = scores.reduce((most, score) => Math.max(most, score), 0)
-  return best > words.length / 3 ? passages.filter((_, place) => scores[place] === best).slice(0, MAX_PASSAGES) : []
+/** In the order in which they were said. A question is quoted with its reply. */
+function bestOf(passages: Passage[]): Passage[] {
+  const ranked = passages.toSorted((one, other) => other.fit - one.fit)
+  const best = ranked.filter(({ fit }) => fit > ranked[0]!.fit / 2).slice(0, MAX_PASSAGES)
+  return passages.filter((passage) => best.includes(passage) && !best.some(({ said }) => said && said === passage.said?.asked))
 }
 
-function passagesOf(records: Records, meeting: MeetingRecord): Passage[] {
+function passagesOf({ records, text, turn }: Request, meeting: MeetingRecord, words: string[]): Passage[] {
   const transcript = spokenIn(records, meeting)
-  const spoken = transcript.map((said) => ({
+  const sentences = sentencesIn(transcript)
+  // "What did I promise?", "What did Rob say?" and "What do they need?" ask for the words of certain people.
+  const [, subject = ''] = /\b(?:do|does|did|should|has|have) (\w+)/i.exec(text.toLowerCase()) ?? []
+  const name = subject === 'i' ? turn.user.display_name : subject
+  const isNamed = ({ speaker }: Sentence) => !!speaker && [speaker, ...speaker.toLowerCase().split(' ')].includes(name)
+  const isTheirs = ({ isBuyer }: Sentence) => isBuyer && /\b(customers?|clients?|buyers?|they)\b/i.test(text)
+  const isMeant = subject === 'i' ? isNamed : [isNamed, isTheirs].find((rule) => sentences.some(rule))
+  const about = words.filter((word) => word !== name)
+  const spoken = sentences
+    .filter((said) => !isMeant || isMeant(said))
+    .map((said) => ({
+      meeting,
+      said,
+      fit: about.length > 0 ? fitOf(said, about) : said.words.length,
+      line: () => quote(said, meeting, transcript)
+    }))
+  const typed = (isMeant ? [] : notedIn(records, meeting)).map((line) => ({
     meeting,
-    text: said.text,
-    speaker: said.speaker ?? '',
-    isBuyer: said.isBuyer,
-    get line() {
-      return quote(said, meeting, transcript)
-    }
+    fit: readText(line).reduce((best, reading) => Math.max(best, fitOf(reading, words)), 0),
+    line: () => `- From the notes: ${plain(line)}`
   }))
-  const noted = notedIn(records, meeting).map((text) => ({
-    meeting,
-    text,
-    speaker: '',
-    isBuyer: false,
-    line: `- From the notes: ${plain(text)}`
-  }))
-  return [...spoken, ...noted]
+  return [...spoken, ...typed].filter(({ fit }) => fit > words.length)
 }
 
 /** The lines of a meeting's notes and preparation. The summary only repeats the transcript. */
@@ -109,15 +96,4 @@ function notedIn(records: Records, meeting: MeetingRecord): string[] {
   return views.flatMap(({ id, note_id, template_id }) =>
     note_id === note?.id && template_id !== SUMMARY_TEMPLATE_ID ? readViewLines(records, id) : []
   )
-}
-
-function stemsOf(text: string): string[] {
-  // "pricing" is to find "price".
-  return [
-    ...new Set(
-      contentWords(text)
-        .map((word) => stem(word.replace(/'s$/, '')))
-        .map((word) => (ASKING_WORDS.has(word) ? word : word.replace(/(?<=\w{4})(ing|ed|e)$/, '')))
-    )
-  ]
 }

@@ -1,8 +1,7 @@
 import { CITATION_TYPE, type ChatChunk, type TranscriptCitation } from '#packages/chat-core/model/index.ts'
 import { placeOf, point } from '../meetings/cited-view.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
-import type { Said } from '../language/sentences.ts'
-import type { KeyPoint } from '../summary/key-points.ts'
+import type { Said, Sentence } from '../language/sentences.ts'
 
 export type Chunks = Generator<ChatChunk, void>
 
@@ -47,7 +46,7 @@ export class Reply {
 }
 
 /** Something that was said, as an item of a list that cites it. */
-export function quote(said: KeyPoint, meeting: MeetingRecord, transcript: Said[]): Line {
+export function quote(said: Sentence, meeting: MeetingRecord, transcript: Said[]): Line {
   // Without the turn that led to it: a citation is named after its first speaker.
   const source_text = placeOf(said, transcript)
     .slice(-1)

@@ -1,6 +1,6 @@
 import { plain } from '../meetings/cited-view.ts'
-import { summaryOf } from '../meetings/summary-of.ts'
 import { spokenIn } from '../meetings/transcript.ts'
+import { summarise } from '../summary/summarise.ts'
 import { dealLine } from './deal-answers.ts'
 import { headed, quote, Reply, type Chunks } from './reply.ts'
 import type { Request } from './request.ts'
@@ -18,7 +18,7 @@ export function* researchCustomer(request: Request): Chunks {
     const transcript = spokenIn(records, meeting)
     return headed(
       datedMeetingLink(meeting),
-      summaryOf(records, meeting, transcript).keyPoints.map((said) => quote(said, meeting, transcript))
+      summarise(transcript).keyPoints.map((said) => quote(said, meeting, transcript))
     )
   })
 

@@ -1,12 +1,13 @@
 import { ACTION_TARGET, type ItemAction, type ItemActionResult } from '#packages/live-insights/index.ts'
 import { notFound } from '../http/problem.ts'
-import { transcriptOf } from '../meetings/transcript.ts'
+import { sentencesIn } from '../language/sentences.ts'
+import { spokenIn, transcriptOf } from '../meetings/transcript.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 import { stableId } from '../team/stable-id.ts'
 import type { Finding, InsightItemRecord, InsightViewRecord } from './insight-records.ts'
-import { actionsOn, presentItem, SLOT_RULES } from './present-view.ts'
-import { statementsOf } from './statements.ts'
+import { SLOT_RULES } from './playbooks.ts'
+import { actionsOn, presentItem } from './present-view.ts'
 
 /** Sentences that are saved in a burst share one pass. */
 const PASS_DELAY_MS = 200
@@ -38,13 +39,13 @@ export class InsightAgents {
   /** Goes through all that was said. Whatever that changes is one step of the view's version. */
   pass(meeting: MeetingRecord): InsightViewRecord {
     const items = this.#records.of('insight_item')
-    const statements = statementsOf(this.#records, meeting)
+    const sentences = sentencesIn(spokenIn(this.#records, meeting))
     const former = new Map(this.itemsOf(meeting.id).map((item) => [item.id, item]))
     const found = new Set<string>()
     let isChanged = false
     for (const slot of SLOT_RULES) {
       let entries = Math.max(0, ...[...former.values()].filter(({ slot_key }) => slot_key === slot.key).map(({ entry }) => entry))
-      for (const [name, finding] of slot.find(statements)) {
+      for (const [name, finding] of slot.find(sentences)) {
         const id = stableId(`${meeting.id} ${slot.key} ${name}`)
         const item = former.get(id)
         found.add(id)

@@ -1,10 +1,7 @@
 import type { AgentItem, AgentViewEnvelope, ItemAction, ReviewStatus } from '#packages/live-insights/index.ts'
-import { discoveryChecklist } from './discovery-checklist.ts'
-import { followUpFeed } from './follow-up-feed.ts'
+import { capitalised } from '../language/sentences.ts'
 import type { InsightItemRecord, InsightViewRecord } from './insight-records.ts'
-
-const PLAYBOOKS = [discoveryChecklist, followUpFeed]
-export const SLOT_RULES = PLAYBOOKS.flatMap(({ slots }) => slots)
+import { PLAYBOOKS, SLOT_RULES } from './playbooks.ts'
 
 const ACTIONS: Record<ReviewStatus, ItemAction[]> = { open: ['resolve', 'dismiss'], resolved: ['reopen'], dismissed: ['restore'] }
 
@@ -48,8 +45,8 @@ export function presentItem(item: InsightItemRecord, canEdit: boolean): AgentIte
     state: finding.state === 'inferred' && review_status === 'resolved' ? 'confirmed' : finding.state,
     summary: finding.summary,
     fields: fields.map((field) => ({ ...field, value: finding.values[field.key] ?? null })).filter(({ value }) => value !== null),
-    // A card of the feed has the buyer's own words for a summary, and shows them once.
-    evidence: finding.state === null ? [] : finding.evidence,
+    // What stands on the card itself is shown once.
+    evidence: finding.evidence.filter(({ quote }) => capitalised(quote ?? '') !== finding.summary),
     review_status,
     actions: canEdit ? actionsOn(item) : [],
     version,

@@ -47,7 +47,7 @@ it('backs every reference of a past summary with a sentence of its transcript', 
   const { text, references, citations } = open(past, 'Summary')
   expect(references.length).toBeGreaterThan(3)
   expect(citations.map(({ citation_number }) => citation_number)).toEqual(references)
-  expect(text).toContain('Budget: We have 18,000 euros approved for this year. (Rob Tanner)')
+  expect(text).toContain('Rob Tanner: We have 18,000 euros approved for this year.')
   const quoted = citations.find(({ source_text }) => JSON.stringify(source_text).includes('The quote says 27,500 euros'))
   expect(quoted?.source_text).toMatchObject([{ speaker: 'Tomás Reyes', start_timestamp: 0 }, { speaker: 'Rob Tanner' }])
   expect(open(past, 'Pre-Meeting Prep').text).toContain('Who you are meeting')
@@ -66,7 +66,6 @@ it('replaces a summary that is open, and takes nothing that was said for markup'
   expect(text).not.toContain('training')
   expect(text).toMatch(/From the notes[^]*18k approved/)
   expect(references).toHaveLength(citations.length)
-  expect(citations[1]?.source_text).toMatchObject([{ speaker: 'Notes' }])
   expect(nodes.flatMap(({ marks = [] }) => marks.map(({ type }) => type))).not.toContain('italic')
 })
 

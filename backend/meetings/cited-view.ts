@@ -2,8 +2,7 @@ import type { QuotedSentence } from '#packages/openapi-client/operations/index.t
 import { writeViewContent } from '../notes/view-content.ts'
 import type { CitationRecord, NoteViewRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
-import { capitalised, type Said } from '../language/sentences.ts'
-import type { KeyPoint } from '../summary/key-points.ts'
+import { capitalised, contextOf, type Said, type Sentence } from '../language/sentences.ts'
 import { addNoteView } from './new-meeting.ts'
 
 /** What stands behind a reference. Its number is its place in the list, from 1. */
@@ -31,16 +30,18 @@ export function section(heading: string, items: string[]): string[] {
   return items.length > 0 ? [`## ${heading}`, items.map((item) => `- ${item}`).join('\n')] : []
 }
 
-/** Something that was said, as an item of a list. */
-export function point({ speaker, about, ...said }: Pick<KeyPoint, 'speaker' | 'text' | 'about'>): string {
-  const text = capitalised(said.text)
-  if (about) return `**${about}:** ${plain(speaker ? `${text} (${speaker})` : text)}`
-  return speaker ? `**${plain(speaker)}:** ${plain(text)}` : plain(text)
+/** A sentence as an item of a list, with the question before it when it says little alone, and with the reply when it asks. */
+export function point(said: Sentence): string {
+  return [contextOf(said), said, said.reply].flatMap((one) => (one ? spokenLine(one) : [])).join(' – ')
+}
+
+function spokenLine({ speaker, text }: Pick<Said, 'speaker' | 'text'>): string {
+  return `**${plain(speaker ?? 'The other side')}:** ${plain(capitalised(text))}`
 }
 
 /** The place in a transcript where something was said: that turn in full, after the one that led to it. */
 export function placeOf(said: Said, transcript: Said[]): (QuotedSentence & { line: number })[] {
-  const place = transcript.findIndex(({ startMs, text }) => startMs === said.startMs && text.includes(said.text))
+  const place = transcript.findIndex(({ id }) => said.id === id || said.id.startsWith(`${id}/`))
   const first = Math.max(0, place - 1)
   return transcript
     .slice(first, place + 1)

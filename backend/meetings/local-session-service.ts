@@ -3,7 +3,7 @@ import type { BackendParts } from '../backend-parts.ts'
 import { conflict, notFound } from '../http/problem.ts'
 import type { ServiceHandlers } from '../operations/handlers.ts'
 import { findEditableMeeting } from './find-meeting.ts'
-import { nameByNotes } from './name-by-notes.ts'
+import { nameMeeting } from './name-meeting.ts'
 
 /** Recordings on people's devices. */
 export function localMeetingSessionService(parts: BackendParts): ServiceHandlers<'LocalMeetingSessionService'> {
@@ -46,7 +46,7 @@ export function localMeetingSessionService(parts: BackendParts): ServiceHandlers
         const now = new Date().toISOString()
         sessions.change(session_id, { status: 'COMPLETED', ended_at: now })
         leaveMeeting(parts, session.meeting_id, now)
-        nameByNotes(records, session.meeting_id)
+        nameMeeting(records, session.meeting_id)
         insightAgents.follow(session.meeting_id)
         return { session_id, session_status: 'COMPLETED' }
       }

@@ -1,5 +1,5 @@
 import type { Records } from '../storage/records.ts'
-import { nameByNotes } from './name-by-notes.ts'
+import { nameMeeting } from './name-meeting.ts'
 import { transcriptOf } from './transcript.ts'
 import { writeSummary } from './write-summary.ts'
 
@@ -18,13 +18,13 @@ export class MeetingAnalysis {
     // The end of the program may have interrupted some, and closed the notes of others.
     for (const { id, meeting_status } of records.of('meeting').all()) {
       if (meeting_status === 'analyzing') this.#enter(id, 0)
-      else nameByNotes(records, id)
+      else nameMeeting(records, id)
     }
   }
 
   /** Of a meeting in which nothing was said there are only the notes. */
   begin(meetingId: string): void {
-    if (transcriptOf(this.#records, meetingId).length === 0) nameByNotes(this.#records, meetingId)
+    if (transcriptOf(this.#records, meetingId).length === 0) nameMeeting(this.#records, meetingId)
     else if (!this.#timers.has(meetingId)) this.#enter(meetingId, 0)
   }
 

@@ -10,10 +10,10 @@ import type { MeetingRecord } from '../storage/object-records.ts'
 import { deleteMeeting } from './delete-meeting.ts'
 import { findEditableMeeting, findMeeting } from './find-meeting.ts'
 import { hintWordsFor } from './hint-words.ts'
+import { UNTITLED } from './name-meeting.ts'
 import { addMeeting } from './new-meeting.ts'
 import { prepare } from './prepare-meeting.ts'
 import { transcriptOf } from './transcript.ts'
-import { UNTITLED } from './write-summary.ts'
 
 const PatchBody = z.strictObject({
   title: z.string().trim().min(1).optional(),

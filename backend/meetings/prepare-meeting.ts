@@ -1,9 +1,9 @@
+import type { Sentence } from '../language/sentences.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
-import type { KeyPoint } from '../summary/key-points.ts'
+import { summarise } from '../summary/summarise.ts'
 import { placeOf, plain, point, section, writeCitedView, type Source } from './cited-view.ts'
 import { noteOfMeeting } from './new-meeting.ts'
-import { summaryOf } from './summary-of.ts'
 import { spokenIn } from './transcript.ts'
 
 /** The app finds the preparation among the documents of a note by this name. */
@@ -56,13 +56,12 @@ function lastTimeOf(records: Records, meeting: MeetingRecord): { sections: strin
   if (!last) return { sections: [], sources: [] }
 
   const transcript = spokenIn(records, last)
-  const { gist, keyPoints, nextSteps } = summaryOf(records, last, transcript)
+  const { keyPoints, nextSteps } = summarise(transcript)
   const cited = [...keyPoints, ...nextSteps]
-  const points = (said: KeyPoint[]) => said.map((one) => `${point(one)} [${cited.indexOf(one) + 1}]`)
+  const points = (said: Sentence[]) => said.map((one) => `${point(one)} [${cited.indexOf(one) + 1}]`)
   return {
     sections: [
       `## Last time: ${plain(last.title)}`,
-      plain(gist),
       ...section('What was said', points(keyPoints)),
       ...section('To follow up', points(nextSteps))
     ],

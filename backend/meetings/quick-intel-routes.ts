@@ -3,24 +3,21 @@ import * as z from 'zod'
 import type { BackendParts } from '../backend-parts.ts'
 import { readBody } from '../http/read-body.ts'
 import type { SignedInEnvironment } from '../sign-in/signed-in-environment.ts'
+import { summarise } from '../summary/summarise.ts'
 import { findMeeting } from './find-meeting.ts'
-import { summaryOf } from './summary-of.ts'
-import { transcriptOf, voiceOf } from './transcript.ts'
+import { titleFor, UNTITLED } from './name-meeting.ts'
+import { spokenIn } from './transcript.ts'
 
-/** Gives a title and a sentence or two at once, from a transcript of lines such as "Mara: Hello". */
+/** Gives a title and two quotes at once. The transcript that comes with the request is the one that is stored here. */
 export function quickIntelRoutes(parts: BackendParts): Hono<SignedInEnvironment> {
   return new Hono<SignedInEnvironment>().post('/meeting-quick-intel', async (context) => {
-    const { transcript, meetingId } = await readBody(context, z.strictObject({ transcript: z.string().min(1), meetingId: z.string() }))
+    const { meetingId } = await readBody(context, z.strictObject({ transcript: z.string().min(1), meetingId: z.string() }))
     const meeting = findMeeting(parts, context.get('user'), meetingId)
-    const sentences = transcriptOf(parts.records, meetingId)
-    const lines = transcript.split('\n').filter((line) => line.trim() && line !== '[...]')
-    const said = lines.map((line, index) => {
-      const [, label, text = line] = /^(?:Unknown|([^:]{1,80})): (.*)$/.exec(line) ?? []
-      const sentence = sentences.find(({ speaker }) => speaker === label)
-      const voice = sentence ? voiceOf(parts.records, meeting, sentence) : { speaker: label ?? null, isBuyer: true }
-      return { ...voice, text, startMs: index }
-    })
-    const { title, quickTake } = summaryOf(parts.records, meeting, said)
-    return context.json({ title, summary: quickTake })
+    const { keyPoints, questions, nextSteps, others } = summarise(spokenIn(parts.records, meeting))
+    const quotes = [[...keyPoints, ...questions, ...others][0], nextSteps[0]].flatMap((said) =>
+      said ? `${said.speaker ?? 'The other side'}: “${said.text}”` : []
+    )
+    const title = meeting.title === UNTITLED ? titleFor(parts.records, meeting) : meeting.title
+    return context.json({ title: title ?? null, summary: quotes.join(' ') || null })
   })
 }

@@ -10,28 +10,33 @@ export function transcriptOf(records: Records, meetingId: string): TranscriptSen
     .sort((one, other) => one.start_timestamp.localeCompare(other.start_timestamp))
 }
 
-/** The same with times that count from the first sentence, and with the names of those who spoke. */
+/** The same with times that count from the beginning of the meeting, and with the names of those who spoke. */
 export function spokenIn(records: Records, meeting: MeetingRecord): Said[] {
   const sentences = transcriptOf(records, meeting.id)
-  const beginning = Date.parse(sentences[0]?.start_timestamp ?? '')
+  const beginning = Date.parse(meeting.started_at ?? sentences[0]?.start_timestamp ?? '')
   return sentences.map((sentence) => {
-    const startMs = Date.parse(sentence.start_timestamp) - beginning
-    return { ...voiceOf(records, meeting, sentence), text: sentence.text, startMs }
+    const startMs = Math.max(0, Date.parse(sentence.start_timestamp) - beginning)
+    const speaker = speakerOf(records, meeting, sentence)
+    return { id: sentence.id, speaker, isBuyer: !isColleague(records, meeting, sentence, speaker), text: sentence.text, startMs }
   })
 }
 
-/** Who said a sentence, and for which side. A colleague can be on the other end of a call too. */
-export function voiceOf(records: Records, meeting: MeetingRecord, sentence: TranscriptSentenceRecord): Pick<Said, 'speaker' | 'isBuyer'> {
-  const speaker = speakerOf(records, meeting, sentence)
-  const isColleague = sentence.speaker_user_id !== null || !!records.of('user').find(({ display_name }) => display_name === speaker)
-  return { speaker, isBuyer: !isColleague }
+/** A colleague can be on the other end of a call too, and in a meeting of the team everybody is one. */
+function isColleague(
+  records: Records,
+  { meeting_participants }: MeetingRecord,
+  { speaker_user_id }: TranscriptSentenceRecord,
+  speaker: string | null
+): boolean {
+  if (speaker_user_id !== null || records.of('user').find(({ display_name }) => display_name === speaker)) return true
+  return speaker === null && meeting_participants.length > 1 && meeting_participants.every(({ user_id }) => user_id)
 }
 
 /**
  * Who said a sentence. The app numbers speakers whose names it did not learn, but the one who recorded is known all the same,
  * and so is the other one of two.
  */
-export function speakerOf(
+function speakerOf(
   records: Records,
   { meeting_participants, attendee_user_id_list }: MeetingRecord,
   { speaker, speaker_user_id }: TranscriptSentenceRecord

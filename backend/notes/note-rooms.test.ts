@@ -8,7 +8,7 @@ import YPartyKitProvider from 'y-partykit/provider'
 import * as Y from 'yjs'
 import { noteContentFromMarkdown, noteContentToText, readNoteContent, writeNoteContent } from '#packages/editor/schema/index.ts'
 import { deleteMeeting } from '../meetings/delete-meeting.ts'
-import { nameByNotes } from '../meetings/name-by-notes.ts'
+import { nameMeeting } from '../meetings/name-meeting.ts'
 import { addMeeting, noteOfMeeting } from '../meetings/new-meeting.ts'
 import { startBackend, type Backend } from '../start-backend.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
@@ -70,7 +70,7 @@ it('names an untitled meeting by its notes once it is neither recorded nor writt
 
   const session = { id: 'one', meeting_id: meeting.id, user_id: stableId('mara'), started_at: '', ended_at: null }
   backend.records.of('local_session').put({ ...session, status: 'RECORDING' })
-  nameByNotes(backend.records, meeting.id)
+  nameMeeting(backend.records, meeting.id)
   backend.records.of('local_session').put({ ...session, status: 'COMPLETED' })
   expect(title()).toBe('Untitled meeting')
   mara.provider.destroy()

@@ -155,7 +155,7 @@ describe('a recorded meeting', () => {
 
     expect((await mara.call('MeetingService', 'processMeetingCompletion', { body: { meeting_id } })).body).toEqual({ success: true })
     await expect.poll(async () => (await readMeeting(meeting_id))?.data.meeting_status).toBe('completed')
-    expect((await readMeeting(meeting_id))?.data.title).toBe('Price list')
+    expect((await readMeeting(meeting_id))?.data.title).toMatch(/^Call on /)
     const views = await mara.call('NoteService', 'listNoteViews', { path: { note_id: note }, body: { render_content: true } })
     expect(views.body).toHaveLength(2)
     const summary = views.body.find(({ template_id }) => template_id === 'aaaaaaaa-aaaa-aaaa-aaaa-aaaaaaaaaaaa')
@@ -199,13 +199,16 @@ describe('a recorded meeting', () => {
     expect((await readMeeting(meeting_id))?.data).toMatchObject({ is_recorded: false, started_at: null, ended_at: null })
   })
 
-  it('gives a quick title and summary from lines of text', async () => {
+  it('gives a quick title and summary of what was said', async () => {
     const meetingId = await createMeeting()
-    const transcript =
-      'Mara Lindqvist: The safety audit begins soon.\nUnknown: The safety audit has questions.\n[...]\nUnknown: Please call me.'
-    const { body } = await mara.send<{ title: string; summary: string }>('POST', '/meeting-quick-intel', { transcript, meetingId })
-    expect(body.title).toBe('Safety audit')
-    expect(body.summary).toContain('Please call me.')
+    const { session_id } = (await mara.call('LocalMeetingSessionService', 'startLocalMeetingSession', { body: { meeting_id: meetingId } }))
+      .body
+    await say(session_id, 'hello', 'Hello Ruth, what can you spend?', 0)
+    await say(session_id, 'limit', 'Our limit is nine thousand euros.', 2000, false)
+    await say(session_id, 'promise', "I'll send you an offer today.", 4000)
+    const { body } = await mara.send<object>('POST', '/meeting-quick-intel', { transcript: 'Unknown: Our limit', meetingId })
+    const summary = "The other side: “Our limit is nine thousand euros.” Mara Lindqvist: “I'll send you an offer today.”"
+    expect(body).toEqual({ title: 'Call with Ruth', summary })
   })
 })
 

@@ -1,108 +1,65 @@
-import { valueOf } from '../insights/playbook.ts'
-import { statementsIn, type Statement } from '../insights/statements.ts'
-import { AMOUNT } from '../language/quantities.ts'
-import { capitalised, isNextStep, isSmallTalk, joinNames, type Said } from '../language/sentences.ts'
-import { leadingTopic, stem, topicsOf } from '../language/topics.ts'
-import { findingsIn, keyPointsOf, tellingNotes, type KeyPoint } from './key-points.ts'
+import { contextOf, sentencesIn, type Said, type Sentence } from '../language/sentences.ts'
 
-/** What is known of a meeting beside its transcript. */
-export interface Background {
-  /** The lines that were typed. */
-  notes: string[]
-  /** The customers that it is linked to, or that were named in it. */
-  accounts: string[]
-}
-
+/** What was said in a meeting, in its own words and in the order of the call. Each sentence stands in one place at most. */
 export interface Summary {
-  title: string
-  /** Who talked about what, and what is known of the deal now. */
-  gist: string
-  /** The same with the first next step. */
-  quickTake: string
-  speakers: string[]
-  keyPoints: KeyPoint[]
-  /** The typed lines that belong to the key points. */
-  noted: string[]
-  /** What somebody promised or asked for. */
-  nextSteps: Said[]
+  /** What the other side named in figures, wished or refused. */
+  keyPoints: Sentence[]
+  /** What the other side asked, or asked for. */
+  questions: Sentence[]
+  /** What either side promised. */
+  nextSteps: Sentence[]
+  /** Whatever else has something in it. */
+  others: Sentence[]
 }
 
-const MAX_NEXT_STEPS = 6
-const MIN_TITLE_WORDS = 4
-const MAX_TITLE_LENGTH = 60
-const MAX_SUBJECTS = 3
-const ANNOUNCEMENT =
-  /\b(?:let's|let us|want(?:ed)? to|like to|here to) (?:talk|speak|go|look)(?: \w+)? (?:about|through|over|at) (?:(?:the|our|your|an?) )?(.+)/i
-/** So many sums of money are no accident. */
-const MIN_SUMS = 3
-/** How many sentences can lie between a request and the promise that meets it. */
-const REPLY_REACH = 2
+/** Of a long call, those that tell most. A promise is never left out. */
+const MAX_QUOTES = 10
+/** So many telling words have something in them without a figure, a wish or a refusal. */
+const MIN_WORDS = 3
+const SMALL_TALK = /\b(how are you|how (was|were) your|(hear|see) (me|it)|(my|your) screen|only \w+ minutes|no problem)\b/i
+const MAX_SMALL_TALK_WORDS = 4
 
-/** Tells what a meeting was about from its own words: who spoke, the sentences that matter, the next steps named in them. */
-export function summarise(transcript: Said[], { notes, accounts }: Background = { notes: [], accounts: [] }): Summary {
-  const statements = statementsIn(transcript)
-  const speakers = [...new Set(statements.flatMap(({ speaker }) => speaker ?? []))]
-  const topics = subjectsOf(statements, notes, [...speakers, ...accounts])
-  const findings = findingsIn(statements)
-  const nextSteps = statements.filter(isOpenStep).slice(0, MAX_NEXT_STEPS)
-  const keyPoints = keyPointsOf(statements, findings, nextSteps, [...notes, ...topics])
-
-  const people = statements.some(({ speaker }) => speaker === null) && speakers.length > 0 ? [...speakers, 'the other side'] : speakers
-  const did = topics.length > 0 ? `talked about ${joinNames(topics)}` : keyPoints.length > 0 ? 'spoke' : 'spoke briefly'
-  const facts = findings.filter(({ kind, finding }) => kind === 'single' && finding.state === 'confirmed')
-  const gist = [
-    `${joinNames(people) || 'The participants'} ${did}.`,
-    ...facts.map(({ name, finding }) => `${name}: ${valueOf(finding)}.`)
-  ].join(' ')
-  const [nextStep] = nextSteps
+/** In a meeting of the team alone, everybody's words count like those of the other side. */
+export function summarise(transcript: Said[]): Summary {
+  const isInternal = !transcript.some(({ isBuyer }) => isBuyer)
+  const placeOf = (sentence: Sentence): keyof Summary | undefined => {
+    const { words, people, asked, isBuyer, isPromise, isQuestion, hasFigure, amount, isWish, isRefusal } = sentence
+    const isTheirs = isBuyer || isInternal
+    if (isSmallTalk(sentence)) return undefined
+    if (isPromise || isGranted(sentence)) return 'nextSteps'
+    if (words.length === 0) return undefined
+    if (isQuestion) return isTheirs ? 'questions' : undefined
+    // A question is quoted with its reply.
+    if (asked && (asked.isBuyer || isInternal)) return undefined
+    if (isTheirs && (hasFigure || amount || isWish || isRefusal)) return 'keyPoints'
+    if (asked && isSmallTalk(asked)) return undefined
+    if (isTheirs && asked && people.length > 0) return 'keyPoints'
+    return words.length + (asked?.words.length ?? 0) >= MIN_WORDS ? 'others' : undefined
+  }
+  const placed = sentencesIn(transcript).map((sentence) => ({ sentence, place: placeOf(sentence) }))
+  const within = (wanted: keyof Summary) => placed.flatMap(({ sentence, place }) => (place === wanted ? sentence : []))
+  const nextSteps = within('nextSteps')
+  const quotedThere = nextSteps.map(contextOf)
   return {
-    title: titleOf({ notes, accounts }, topics, keyPoints[0] ?? statements.find(isTitle)),
-    gist,
-    quickTake: nextStep ? `${gist} Next step${nextStep.speaker ? `, from ${nextStep.speaker}` : ''}: ${capitalised(nextStep.text)}` : gist,
-    speakers,
-    keyPoints,
-    noted: tellingNotes(notes),
-    nextSteps
+    keyPoints: fullest(within('keyPoints')),
+    questions: fullest(within('questions').filter((question) => !quotedThere.includes(question))),
+    nextSteps,
+    others: fullest(within('others'))
   }
 }
 
-/** What somebody announced as the subject, then what the conversation came back to. One with several sums of money is about the price. */
-function subjectsOf(statements: Statement[], notes: string[], names: string[]): string[] {
-  const texts = statements.flatMap(({ text }) => (isSmallTalk(text) ? [] : text))
-  const announced = texts.map((text) => leadingTopic(ANNOUNCEMENT.exec(text)?.[1] ?? '')).find(Boolean)
-  const isAboutPrice = texts.filter((text) => AMOUNT.test(text)).length >= MIN_SUMS
-  const subjects = [...(announced ? [announced] : []), ...(isAboutPrice ? ['price'] : []), ...topicsOf([...texts, ...notes], names)]
-  const isNew = (subject: string, index: number) => !subjects.slice(0, index).some((one) => shareWord(one, subject))
-  return subjects.filter(isNew).slice(0, MAX_SUBJECTS)
+/** "Will do" promises what was asked for. */
+function isGranted({ text, words, asked }: Sentence): boolean {
+  const isRequest = asked !== undefined && /\b(can|could|would|will) you\b|\bplease\b/i.test(asked.text)
+  return isRequest && words.length === 0 && /^(yes|yeah|sure|of course|okay|will do|gladly|absolutely|i will)\b/i.test(text)
 }
 
-function shareWord(one: string, other: string): boolean {
-  const stems = one.split(' ').map(stem)
-  return other.split(' ').some((word) => stems.includes(stem(word)))
+function isSmallTalk({ text, words }: Sentence): boolean {
+  return SMALL_TALK.test(text) && words.length <= MAX_SMALL_TALK_WORDS
 }
 
-/** A request that is met with a promise is part of that promise. */
-function isOpenStep({ text, isQuestion, speaker }: Statement, index: number, statements: Statement[]): boolean {
-  const replies = statements.slice(index + 1, index + 1 + REPLY_REACH)
-  const isMet = isQuestion && replies.some((reply) => reply.speaker !== speaker && !reply.isQuestion && isNextStep(reply.text))
-  return isNextStep(text) && !isMet
-}
-
-function isTitle({ text, isQuestion }: Statement): boolean {
-  return !isQuestion && !isSmallTalk(text) && text.split(/\s+/).length >= MIN_TITLE_WORDS
-}
-
-/** What its writer calls it goes first, then the customer. */
-export function titleOf({ notes: [note], accounts }: Background, topics: string[] = [], telling?: Said): string {
-  if (note) return capitalised(shortened(note))
-  if (accounts.length > 1) return shortened(joinNames(accounts))
-  if (accounts[0]) return [accounts[0], ...topics.slice(0, 1)].join(': ')
-  return capitalised(joinNames(topics.slice(0, 2)) || (telling ? shortened(telling.text) : 'Short call'))
-}
-
-function shortened(text: string): string {
-  // Notes have an emoji as its name, ":tada:".
-  const words = text.replace(/\s*(?<!\w):[\w+-]+:/g, '').trim() || text
-  const title = words.replace(/[\s:.,;]+$/, '')
-  return title.length <= MAX_TITLE_LENGTH ? title : `${title.slice(0, MAX_TITLE_LENGTH).replace(/\s+\S*$/, '')} …`
+function fullest(sentences: Sentence[]): Sentence[] {
+  const weightOf = ({ words, hasFigure }: Sentence) => words.length + (hasFigure ? MIN_WORDS : 0)
+  const best = sentences.toSorted((one, other) => weightOf(other) - weightOf(one)).slice(0, MAX_QUOTES)
+  return sentences.filter((one) => best.includes(one))
 }

@@ -2,7 +2,7 @@ import { html } from 'hono/html'
 import { webPage, type Html } from '../http/web-page.ts'
 import { noteOfMeeting } from '../meetings/new-meeting.ts'
 import { spokenIn } from '../meetings/transcript.ts'
-import { SUMMARY_TEMPLATE_ID } from '../meetings/write-summary.ts'
+import { SUMMARY_TEMPLATE_ID, withoutNotes } from '../meetings/write-summary.ts'
 import { readViewContent } from '../notes/view-content.ts'
 import type { MeetingRecord, NoteViewRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
@@ -15,7 +15,7 @@ export function meetingPage(records: Records, meeting: MeetingRecord, videoAddre
   return webPage(
     meeting.title,
     html`${factsOf(meeting)} ${videoAddress && html`<video controls src="${videoAddress}" style="width: 100%"></video>`}
-    ${summaryOf(records, meeting)}
+    ${documentSection('Summary', summaryOf(records, meeting))}
     ${documentSection(
       'Notes',
       contentOf(records, meeting, ({ is_default }) => is_default === true)
@@ -29,7 +29,8 @@ export function meetingPage(records: Records, meeting: MeetingRecord, videoAddre
 
 /** A meeting as anybody with its link sees it: what was said, without the team's own notes and records. */
 export function sharedMeetingPage(records: Records, meeting: MeetingRecord, { withSummary }: { withSummary: boolean }): Html {
-  const content = html`${factsOf(meeting)} ${withSummary ? summaryOf(records, meeting) : ''} ${transcriptSection(records, meeting)}`
+  const summary = withSummary ? documentSection('Summary', withoutNotes(summaryOf(records, meeting) ?? '')) : ''
+  const content = html`${factsOf(meeting)} ${summary} ${transcriptSection(records, meeting)}`
   return webPage(meeting.title, content, { isRecord: true })
 }
 
@@ -41,11 +42,8 @@ function factsOf(meeting: MeetingRecord): Html {
   return facts(startOf(meeting), meeting.meeting_participants.flatMap(({ name }) => name ?? []).join(', '))
 }
 
-function summaryOf(records: Records, meeting: MeetingRecord): Html | string {
-  return documentSection(
-    'Summary',
-    contentOf(records, meeting, ({ template_id }) => template_id === SUMMARY_TEMPLATE_ID)
-  )
+function summaryOf(records: Records, meeting: MeetingRecord): string | undefined {
+  return contentOf(records, meeting, ({ template_id }) => template_id === SUMMARY_TEMPLATE_ID)
 }
 
 function contentOf(records: Records, meeting: MeetingRecord, isMeant: (view: NoteViewRecord) => boolean): string | undefined {

@@ -1,0 +1,147 @@
+import nlp from 'compromise/two'
+
+/** What one sentence tells by its words alone. */
+export interface Reading {
+  text: string
+  /** Its telling words in their basic form: "price" for "prices" and "pricing". */
+  words: string[]
+  people: string[]
+  /** A sum of money. */
+  amount: string | undefined
+  /** A time to come. */
+  date: string | undefined
+  hasFigure: boolean
+  isQuestion: boolean
+  /** Says what somebody will do after the call. */
+  isPromise: boolean
+  isWish: boolean
+  isRefusal: boolean
+}
+
+interface Term {
+  normal: string
+  /** What a contraction leaves out: "will" in "I'll". */
+  implicit?: string
+  post: string
+  root?: string
+  tags: string[]
+}
+
+nlp.plugin({
+  tags: { Feast: { isA: 'Date' } },
+  words: Object.fromEntries(['christmas', 'easter', 'spring', 'summer', 'autumn', 'winter'].map((word) => [word, 'Feast']))
+})
+
+const TERMS = { terms: { implicit: true, root: true, tags: true } }
+const AMOUNT = '(#Money|#Value|#Currency|thousand|million|grand)+'
+const OF_MONEY = '(#Money|#Currency|thousand|million|grand|/^[0-9.,]+k$/)'
+const DATES = [
+  '(before|after) the? (#Feast|#Month)',
+  '(in|within) (a|#Value) #Duration',
+  '(the|this|next)? week after next',
+  '(the|this|next)? (end|middle|beginning) of (the|this|next)? #Date+',
+  '(next|this) (#Date|morning|afternoon|evening)+',
+  '#Ordinal+ of #Month',
+  '#Month #Value?',
+  '(#WeekDay|#Feast|today|tomorrow|tonight)'
+]
+
+const TELLING_TAG = /^(Noun|Verb|Adjective|Value)$/
+const EMPTY_TAG = /^(Pronoun|Possessive|Copula|Modal|Auxiliary|QuestionWord|Expression)$/
+const EMPTY_WORD =
+  /^(be|is|do|have|get|go|come|make|take|give|let|see|say|tell|know|think|mean|understand|thing|way|lot|one|ahead|good|sure|right|fine|great|nice|perfect|okay|happy|glad|thanks?|welcome|sorry|morning|afternoon|evening|bye|goodbye)$/
+
+/** What people say before they come to the point. */
+const LEAD_IN =
+  '(?:(?:and|so|but|okay|ok|well|then|yes|no|sure|right|great|good|perfect|hello|hi|sorry|exactly|understood|i see|i understand|thanks|thank you)\\b[ ,.!]*)*'
+const LEADING = new RegExp(`^${LEAD_IN}`, 'i')
+const ASKING = '(?:what|which|why|how|when|where)'
+const AUXILIARY = '(?:is|are|do|does|did|can|could|will|would|shall|should|have|has)'
+const SUBJECT = '(?:you|we|they|he|she|it|there|that|this|the|your|our|somebody|anybody)'
+/** A recogniser hears no question mark, and joins a question to what went before it. */
+const QUESTION = new RegExp(
+  [
+    `^${LEAD_IN}(?:(?:who|${ASKING}(?! (?:i|an?|my|${SUBJECT})\\b))\\b|${AUXILIARY} (?:i|any|${SUBJECT})\\b|tell (?:me|us)\\b)`,
+    `\\b${ASKING} (?:(?!(?:i|an?|${SUBJECT})\\b)\\w+ ){0,2}${AUXILIARY} (?:i|${SUBJECT})\\b`,
+    `(?<!\\b(?:as|so|than|i|we|you|they|it|that|who|to|not|all) )\\b(?:do|does|did|can|could|would|are|have|should|shall) (?:you|we|they)\\b`,
+    '\\b(?:and|but|so) who (?:else )?\\w+s\\b',
+    '\\bdoes (?:it|that|this)\\b',
+    '\\bquestion is\\b',
+    // What somebody asks for is a question too.
+    '\\bplease (?!(?:do|ask|go)\\b)\\w+|(?:^|\\b(?:and|then|just) )(?:send|give|call|show|email) (?:me|us)\\b|^(?:send|give|show) (?:it|them)\\b'
+  ].join('|')
+)
+
+const PROMISE =
+  /(?<!\b(?:if|when|once|until|unless)\b.*)\b(?:i|we) (?:(?:will|shall) (?:(?:also|then|just|\w+ly) )?|(?:am|are) going to )(.+)/
+const NO_DEED = /^(be|have|need|want|see|think|know|like|love|hope|miss|hear|lose|never|not|probably|still|all)\b/
+/** What is done at once, unless a day is named. */
+const AT_ONCE = /^(start|begin|say|go|keep|stop|wait)\b|^(tell|show|explain|ask|share|walk) (you|my|it|this)\b/
+/** Words that promise something when they name a day. */
+const ASSURANCE =
+  /\blet us (meet|talk|speak|call|book|schedule|review)\b|\byou will (get|have|receive|hear)\b|\bi can (tell|send|give|let)\b|\b(works?|suits?|is (fine|good|perfect))( for (me|us))?$/
+
+/** What is wanted, and what troubles somebody today. */
+const WISH =
+  /\b(would (\w+ly )?(like|love|want|prefer)|need|want|wish|prefer|matter|nobody|require|must|important|look for|have to|headache|struggle|trouble|problem|hard|difficult|lose|miss|fail|by hand)\b/
+const REFUSAL =
+  /\b((can|could|will|would|do|does|did|should) not (?!know|mind)\w+|(i|we) never|too \w+|concern\w*|worr\w+|risk|cancel|complain|doubt|hate|expensive|cheap|competitor|unhappy|refund)\b/
+
+const known = new Map<string, Reading[]>()
+
+/** Reads a text sentence by sentence. What it has read it remembers, as live insights go through a call with each new sentence. */
+export function readText(text: string): Reading[] {
+  let readings = known.get(text)
+  if (!readings) known.set(text, (readings = read(text)))
+  return readings
+}
+
+function read(text: string): Reading[] {
+  const readings: Reading[] = []
+  nlp(text)
+    .compute('root')
+    .forEach((sentence) => {
+      const [{ terms }] = sentence.json(TERMS) as [{ terms: Term[] }]
+      const spoken = terms.map(({ normal, implicit }) => implicit || normal).join(' ')
+      const meant = terms.map(({ normal, implicit, root }) => implicit || root || normal).join(' ')
+      const date = DATES.map((match) => bare(sentence.match(match).eq(0).text())).find(Boolean)
+      const [, deed] = PROMISE.exec(spoken) ?? []
+      const isDeed = deed !== undefined && !NO_DEED.test(deed) && !AT_ONCE.test(deed)
+      readings.push({
+        text: sentence.text().trim(),
+        words: wordsOf(terms),
+        people: (sentence.match('(#Person|#ProperNoun)+').not('(#Place|#Organization|#Date|#Pronoun)').out('array') as string[]).map(bare),
+        amount: bare(sentence.match(AMOUNT).if(OF_MONEY).eq(0).text()) || undefined,
+        date,
+        hasFigure: sentence.match('(#Value|#Percent)').not('(one|first|second)').found,
+        isQuestion: /\?\W*$/.test(sentence.text()) || QUESTION.test(spoken),
+        isPromise: isDeed || (!!date && ((deed !== undefined && !NO_DEED.test(deed)) || ASSURANCE.test(spoken))),
+        isWish: WISH.test(meant),
+        isRefusal: REFUSAL.test(meant)
+      })
+    })
+  return readings
+}
+
+/** What is left when somebody comes to the point. */
+export function withoutLeadIn(text: string): string {
+  return text.replace(LEADING, '')
+}
+
+function wordsOf(terms: Term[]): string[] {
+  const words: string[] = []
+  let isJoined = false
+  for (const { normal, root, tags, post } of terms) {
+    const isTelling = tags.some((tag) => TELLING_TAG.test(tag)) && !tags.some((tag) => EMPTY_TAG.test(tag))
+    const word = root || normal
+    // "Single sign-on" has nothing to do with signing.
+    if (isJoined) words.push(`${words.pop() ?? ''}-${word}`)
+    else if (isTelling && !EMPTY_WORD.test(word)) words.push(word)
+    isJoined = post === '-'
+  }
+  return words
+}
+
+function bare(text: string): string {
+  return text.replace(/[\s.,;:!?]+$/, '')
+}
