@@ -41,8 +41,25 @@ export function webPage(title: string, content: Html, { isRecord = false } = {})
             max-width: 42rem;
             margin-block: 3rem;
           }
-          li > p {
+          li > p,
+          td > p,
+          th > p {
             margin: 0.25rem 0;
+          }
+          .task {
+            list-style: none;
+          }
+          .task > p {
+            display: inline;
+          }
+          table {
+            border-collapse: collapse;
+          }
+          td,
+          th {
+            padding: 0 0.6rem;
+            border: 1px solid #8884;
+            text-align: start;
           }
           main:not(.record) a {
             padding: 0.7rem;

@@ -20,7 +20,7 @@ export function link(path: string, text: string): Html {
   return html`<a href="${path}">${text}</a>`
 }
 
-/** A document of a note under its heading, with its paragraphs, lists and bold words. */
+/** A document of a note under its heading, with its paragraphs, lists, tables and bold words. */
 export function documentSection(heading: string, markdown: string | undefined): Html | string {
   return markdown?.trim()
     ? html`<h2>${heading}</h2>
@@ -28,16 +28,46 @@ export function documentSection(heading: string, markdown: string | undefined): 
     : ''
 }
 
-function draw({ type, text = '', marks = [], content = [] }: NoteContent): Html {
+function draw({ type, text = '', marks = [], attrs = {}, content = [] }: NoteContent): Html {
   const inner = content.map(draw)
   const lines = text.split('\n').map((line, index) => (index > 0 ? html`<br />${line}` : line))
-  if (type === 'text') return marks.some((mark) => mark.type === 'bold') ? html`<strong>${lines}</strong>` : html`${lines}`
-  if (type === 'hardBreak') return html`<br />`
-  if (type === 'heading') return html`<h3>${inner}</h3>`
-  if (type === 'paragraph' || type === 'codeBlock') return html`<p>${inner}</p>`
-  if (type?.endsWith('List'))
-    return html`<ul>
-      ${inner}
-    </ul>`
-  return type?.endsWith('Item') ? html`<li>${inner}</li>` : html`${inner}`
+  switch (type) {
+    case 'text':
+      return marks.some((mark) => mark.type === 'bold') ? html`<strong>${lines}</strong>` : html`${lines}`
+    case 'hardBreak':
+      return html`<br />`
+    case 'heading':
+      return html`<h3>${inner}</h3>`
+    case 'paragraph':
+    case 'codeBlock':
+      return html`<p>${inner}</p>`
+    case 'bulletList':
+    case 'taskList':
+      return html`<ul>
+        ${inner}
+      </ul>`
+    case 'orderedList':
+      return html`<ol start="${Number(attrs.start ?? 1)}">
+        ${inner}
+      </ol>`
+    case 'listItem':
+      return html`<li>${inner}</li>`
+    case 'taskItem':
+      return html`<li class="task"><input type="checkbox" disabled ${attrs.checked ? 'checked' : ''} aria-label="Done" /> ${inner}</li>`
+    case 'table':
+      return html`<table>
+        ${inner}
+      </table>`
+    case 'tableRow':
+      return html`<tr>
+        ${inner}
+      </tr>`
+    case 'tableHeader':
+      return html`<th>${inner}</th>`
+    case 'tableCell':
+      return html`<td>${inner}</td>`
+    case undefined:
+    default:
+      return html`${inner}`
+  }
 }

@@ -1,5 +1,8 @@
 import { afterAll, expect, it } from 'vitest'
 import type { CreateMeetingShareBody } from '#packages/openapi-client/operations/index.ts'
+import { addMeeting } from '../meetings/new-meeting.ts'
+import { typedViewOf } from '../meetings/typed-notes.ts'
+import { writeViewContent } from '../notes/view-content.ts'
 import { startBackend } from '../start-backend.ts'
 import { stableId } from '../team/stable-id.ts'
 import { TestClient } from '../test-client.ts'
@@ -33,10 +36,21 @@ it('shares what was said, without the team’s notes, and only as far as the sha
   const { text } = await open(await share(past.id))
   expect(text).toContain('<h2>Summary</h2>')
   expect(text).toContain('<h2>Transcript</h2>')
-  expect(text).not.toMatch(/<h2>Notes|<a /)
+  expect(text).not.toMatch(/<h2>Notes|<a |From the notes|Marcus \(procurement\)/)
+  expect(text).toContain('<h3>Also said</h3>')
   expect((await open(await share(past.id, { include_ai_content: false }))).text).not.toContain('<h2>Summary</h2>')
   for (const limits of [{ expires_at: '2020-01-01T00:00:00Z' }, { authorized_emails: ['dana@tidewell.example'] }])
     expect((await open(await share(past.id, limits))).text).not.toContain(past.title)
+})
+
+it('shows a note’s tables, numbered lists and ticked items', async () => {
+  const { id } = addMeeting(backend.records, mara.userId, { title: 'Sites' })
+  const notes = '| Site | People |\n| --- | --- |\n| Leeds | 40 |\n\n3. Visit\n4. Offer\n\n- [x] Book'
+  writeViewContent(backend.records, typedViewOf(backend.records, id)!.id, notes)
+  const text = (await open(`/meetings/${id}`)).text.replaceAll(/>\s+</g, '><')
+  expect(text).toContain('<tr><th><p>Site</p></th><th><p>People</p></th></tr><tr><td><p>Leeds</p></td><td><p>40</p></td></tr>')
+  expect(text).toContain('<ol start="3"><li><p>Visit</p></li><li><p>Offer</p></li></ol>')
+  expect(text).toMatch(/<input type="checkbox" disabled checked/)
 })
 
 it('names a private meeting to its participants only, and a deleted one to nobody', async () => {
