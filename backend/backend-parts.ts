@@ -4,6 +4,7 @@ import type { RequestTrouble } from './http/request-trouble.ts'
 import type { InsightAgents } from './insights/insight-agents.ts'
 import type { InsightRooms } from './insights/insight-rooms.ts'
 import type { MeetingAnalysis } from './meetings/meeting-analysis.ts'
+import type { MissingBots } from './meetings/missing-bots.ts'
 import type { NoteRooms } from './notes/note-rooms.ts'
 import type { Recordings } from './recordings/recordings.ts'
 import type { FeatureFlags } from './sinks/feature-flags.ts'
@@ -27,6 +28,7 @@ export interface BackendParts {
   insightRooms: InsightRooms
   insightAgents: InsightAgents
   analysis: MeetingAnalysis
+  missingBots: MissingBots
   texts: TextsControls
   recordings: Recordings
   featureFlags: FeatureFlags

@@ -11,6 +11,7 @@ import { RequestTrouble } from './http/request-trouble.ts'
 import { InsightAgents } from './insights/insight-agents.ts'
 import { InsightRooms } from './insights/insight-rooms.ts'
 import { MeetingAnalysis } from './meetings/meeting-analysis.ts'
+import { MissingBots } from './meetings/missing-bots.ts'
 import { nameMeeting } from './meetings/name-meeting.ts'
 import { NoteRooms } from './notes/note-rooms.ts'
 import { renderAllViews } from './notes/view-content.ts'
@@ -58,6 +59,7 @@ export async function startBackend({ port = 0, ...options }: BackendOptions = {}
     const closeRooms = answerUpgrades(server, parts)
     const close = async () => {
       parts.analysis.stop()
+      parts.missingBots.stop()
       parts.insightAgents.stop()
       parts.chatRooms.stopAll()
       closeRooms()
@@ -96,6 +98,7 @@ async function openParts(origin: string, { dataFolder, reset = false, analysisSt
     insightRooms,
     insightAgents: new InsightAgents(records, (view) => insightRooms.announce(view)),
     analysis: new MeetingAnalysis(records, analysisStageMs),
+    missingBots: new MissingBots(records),
     texts: new TextsControls(records),
     recordings,
     featureFlags: new FeatureFlags(records),

@@ -10,10 +10,10 @@ import type { MeetingRecord } from '../storage/object-records.ts'
 import { deleteMeeting } from './delete-meeting.ts'
 import { findEditableMeeting, findMeeting } from './find-meeting.ts'
 import { hintWordsFor } from './hint-words.ts'
-import { UNTITLED } from './name-meeting.ts'
 import { addMeeting } from './new-meeting.ts'
 import { prepare } from './prepare-meeting.ts'
 import { transcriptOf } from './transcript.ts'
+import { UNTITLED } from './name-meeting.ts'
 
 const PatchBody = z.strictObject({
   title: z.string().trim().min(1).optional(),
@@ -22,7 +22,7 @@ const PatchBody = z.strictObject({
 })
 
 export function meetingService(parts: BackendParts): ServiceHandlers<'MeetingService'> {
-  const { records, analysis } = parts
+  const { records, analysis, missingBots } = parts
   const meetings = records.of('meeting')
   const change = (id: string, fields: Partial<MeetingRecord>) => meetings.change(id, { ...fields, updated_at: new Date().toISOString() })
 
@@ -48,9 +48,10 @@ export function meetingService(parts: BackendParts): ServiceHandlers<'MeetingSer
           meeting_url,
           meeting_platform: provider === 'generic' ? null : label,
           meeting_participants: [{ user_id: user.id, name: user.display_name, email: user.email, is_host: true }],
-          // With a link the notetaker sets out at once. This backend has none that could get into a call, so it never records.
+          // With a link the notetaker sets out at once.
           ...(meeting_url !== null && bot)
         })
+        if (meeting_url !== null) missingBots.expect(meeting)
         return { meeting_id: meeting.id }
       }
     },
@@ -114,7 +115,7 @@ export function meetingService(parts: BackendParts): ServiceHandlers<'MeetingSer
       answer: ({ user, body: { meeting_id } }) => {
         const { meeting_url } = findEditableMeeting(parts, user, meeting_id)
         if (meeting_url === null) throw new Problem(400, 'A notetaker needs a meeting link to join')
-        change(meeting_id, { is_bot_enabled: true, has_active_bot: true })
+        missingBots.expect(change(meeting_id, { is_bot_enabled: true, has_active_bot: true }))
       }
     },
 

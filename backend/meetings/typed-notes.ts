@@ -3,6 +3,10 @@ import type { NoteViewRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 import { noteOfMeeting } from './new-meeting.ts'
 
+/** What this backend itself writes into a meeting's notes. */
+export const BOT_NOTICE =
+  'The notetaker did not get into this call, and records nothing. Press Start recording to record it on this device.'
+
 /** The document in which people write during a meeting. */
 export function typedViewOf(records: Records, meetingId: string): NoteViewRecord | undefined {
   const note = noteOfMeeting(records, meetingId)
@@ -12,5 +16,5 @@ export function typedViewOf(records: Records, meetingId: string): NoteViewRecord
 /** Its lines. */
 export function typedIn(records: Records, meetingId: string): string[] {
   const view = typedViewOf(records, meetingId)
-  return view ? readViewLines(records, view.id) : []
+  return view ? readViewLines(records, view.id).filter((line) => line !== BOT_NOTICE) : []
 }

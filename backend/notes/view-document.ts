@@ -1,5 +1,11 @@
 import * as Y from 'yjs'
-import { noteContentFromMarkdown, noteContentToMarkdown, readNoteContent, writeNoteContent } from '#packages/editor/schema/index.ts'
+import {
+  NOTE_FRAGMENT,
+  noteContentFromMarkdown,
+  noteContentToMarkdown,
+  readNoteContent,
+  writeNoteContent
+} from '#packages/editor/schema/index.ts'
 import type { Records } from '../storage/records.ts'
 
 /** Rendering takes the whole document, so a burst of typing shares one. */
@@ -37,6 +43,14 @@ export class ViewDocument {
   write(markdown: string): void {
     writeNoteContent(this.doc, noteContentFromMarkdown(markdown))
     this.#rendered = this.#toMarkdown()
+  }
+
+  /** Adds a text at the end. What people write meanwhile stays as it is. */
+  append(markdown: string): void {
+    const added = new Y.Doc()
+    writeNoteContent(added, noteContentFromMarkdown(markdown))
+    const blocks = added.getXmlFragment(NOTE_FRAGMENT).toArray() as Y.XmlElement[]
+    this.doc.getXmlFragment(NOTE_FRAGMENT).push(blocks.map((block) => block.clone()))
   }
 
   /** Brings the view's `content` up to date. A change that leaves the text as it was makes no new revision. */

@@ -1,0 +1,41 @@
+import { openViewDocument } from '../notes/view-content.ts'
+import type { MeetingRecord } from '../storage/object-records.ts'
+import type { Records } from '../storage/records.ts'
+import { BOT_NOTICE, typedViewOf } from './typed-notes.ts'
+
+const PATIENCE_MS = 2 * 60_000
+
+/** Tells of notetakers that were asked for and never came. This backend has none that could get into a call. */
+export class MissingBots {
+  readonly #records: Records
+  readonly #timers = new Map<string, NodeJS.Timeout>()
+
+  constructor(records: Records) {
+    this.#records = records
+    for (const meeting of records.of('meeting').all()) if (meeting.has_active_bot) this.expect(meeting)
+  }
+
+  /** A notetaker is due now, or when its meeting begins. */
+  expect({ id, starts_at }: MeetingRecord): void {
+    clearTimeout(this.#timers.get(id))
+    const untilStartMs = Math.max(0, Date.parse(starts_at ?? '') - Date.now() || 0)
+    this.#timers.set(
+      id,
+      setTimeout(() => this.#giveUp(id), untilStartMs + PATIENCE_MS)
+    )
+  }
+
+  stop(): void {
+    for (const timer of this.#timers.values()) clearTimeout(timer)
+    this.#timers.clear()
+  }
+
+  #giveUp(id: string): void {
+    this.#timers.delete(id)
+    const meeting = this.#records.of('meeting').get(id)
+    if (!meeting) return
+    this.#records.of('meeting').change(id, { is_bot_enabled: false, has_active_bot: false, meeting_bot_status: null })
+    const view = typedViewOf(this.#records, id)
+    if (view && !meeting.is_recorded) openViewDocument(this.#records, view.id).append(BOT_NOTICE)
+  }
+}
