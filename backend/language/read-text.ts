@@ -53,7 +53,7 @@ const EMPTY_WORD =
 
 /** What people say before they come to the point. */
 const LEAD_IN =
-  '(?:(?:and|so|but|okay|ok|well|then|yes|no|sure|right|great|good|perfect|hello|hi|sorry|exactly|understood|i see|i understand|thanks|thank you)\\b[ ,.!]*)*'
+  '(?:(?:and|so|but|okay|ok|alright|well|then|yes|no|sure|right|great|good|perfect|hello|hi|sorry|exactly|understood|i see|i understand|thanks|thank you)\\b[ ,.!]*)*'
 const LEADING = new RegExp(`^${LEAD_IN}`, 'i')
 const ASKING = '(?:what|which|why|how|when|where)'
 const AUXILIARY = '(?:is|are|do|does|did|can|could|will|would|shall|should|have|has)'
@@ -64,16 +64,16 @@ const QUESTION = new RegExp(
     `^${LEAD_IN}(?:(?:who|${ASKING}(?! (?:i|an?|my|${SUBJECT})\\b))\\b|${AUXILIARY} (?:i|any|${SUBJECT})\\b|tell (?:me|us)\\b)`,
     `\\b${ASKING} (?:(?!(?:i|an?|${SUBJECT})\\b)\\w+ ){0,2}${AUXILIARY} (?:i|${SUBJECT})\\b`,
     `(?<!\\b(?:as|so|than|i|we|you|they|it|that|who|to|not|all) )\\b(?:do|does|did|can|could|would|are|have|should|shall) (?:you|we|they)\\b`,
-    '\\b(?:and|but|so) who (?:else )?\\w+s\\b',
+    `\\b(?:and|but|so) (?:who (?:else )?\\w+s|(?:what|how|why)(?! (?:i|an?|my|${SUBJECT})\\b))\\b`,
     '\\bdoes (?:it|that|this)\\b',
     '\\bquestion is\\b',
     // What somebody asks for is a question too.
-    '\\bplease (?!(?:do|ask|go)\\b)\\w+|(?:^|\\b(?:and|then|just) )(?:send|give|call|show|email) (?:me|us)\\b|^(?:send|give|show) (?:it|them)\\b'
+    '\\bplease (?!(?:do|ask|go)\\b)\\w+|\\w+ \\w+ please$|(?:^|\\b(?:and|then|just) )(?:send|give|call|show|email) (?:me|us)\\b|^(?:send|give|show) (?:it|them)\\b'
   ].join('|')
 )
 
 const PROMISE =
-  /(?<!\b(?:if|when|once|until|unless)\b.*)\b(?:i|we) (?:(?:will|shall) (?:(?:also|then|just|\w+ly) )?|(?:am|are) going to )(.+)/
+  /(?<!\b(?:if|when|once|until|unless)\b.*)\b(?:i|we) (?:(?:will|shall) (?:(?:also|then|just|\w+ly) )?|(?:am|are) going to )(.+)|\blet me ((?:check|ask|find|talk)\b.+)/
 const NO_DEED = /^(be|have|need|want|see|think|know|like|love|hope|miss|hear|lose|never|not|probably|still|all)\b/
 /** What is done at once, unless a day is named. */
 const AT_ONCE = /^(start|begin|say|go|keep|stop|wait)\b|^(tell|show|explain|ask|share|walk) (you|my|it|this)\b/
@@ -105,7 +105,7 @@ function read(text: string): Reading[] {
       const spoken = terms.map(({ normal, implicit }) => implicit || normal).join(' ')
       const meant = terms.map(({ normal, implicit, root }) => implicit || root || normal).join(' ')
       const date = DATES.map((match) => bare(sentence.match(match).eq(0).text())).find(Boolean)
-      const [, deed] = PROMISE.exec(spoken) ?? []
+      const [, ours, deed = ours] = PROMISE.exec(spoken) ?? []
       const isDeed = deed !== undefined && !NO_DEED.test(deed) && !AT_ONCE.test(deed)
       readings.push({
         text: sentence.text().trim(),
