@@ -121,9 +121,11 @@ it('saves every sentence once and in order, whatever breaks meanwhile', async ()
 
   await press('Resume')
   await openHomePage(page)
-  // The stream cannot be reopened: the recording ends, and goes on by itself in the same meeting.
-  backend.gateway.misbehave({ now: { kind: 'drop' }, refuseSessions: 3 })
-  await page.getByText('The recording was interrupted').waitFor({ timeout: 90_000 })
+  // Without a microphone the recording ends, and goes on by itself in the same meeting.
+  const plugIn = await sound.unplugMicrophone()
+  await page.getByText('It goes on by itself when a microphone is back.').waitFor()
+  await plugIn()
+  await page.getByText('The recording was interrupted').waitFor()
   expect(await sound.isRecorded()).toBe(true)
   // The sign-in expires: the microphone closes, and the sentence and the recording wait for their user.
   const signIns = backend.records.of('desktop_sign_in')

@@ -330,12 +330,14 @@ it('gives up a minute after the stop, and says what is missing', async () => {
   expect(told.slice(-2)).toEqual(['gateway-finalize-failed', 'ended'])
 })
 
-it('never sends in the name of another user', async () => {
-  pullOutCable()
-  await pass(5 * SECOND)
-  const stopped = recording.stop()
+it.each<[string, () => unknown]>([
+  ['when the connection is back', pullOutCable],
+  ['when it is back after a stop', () => (pullOutCable(), recording.stop())],
+  ['for the sound of other devices', () => engine.emit('capture:mode-change-requested', { mode: 'mic-only' })]
+])('never sends in the name of another user, %s', async (_, begin) => {
+  await pass(500)
+  begin()
   ;[outside.user, obstacle] = ['ben', undefined]
   await pass(5 * SECOND)
-  await stopped
-  expect([streams.length, told.slice(-2)]).toEqual([1, ['gateway-finalize-failed', 'ended']])
+  expect([streams.length, told.at(-1)]).toEqual([1, expect.stringContaining('ended')])
 })

@@ -54,6 +54,7 @@ export class GatewayRecording {
   /** Ends every wait for a connection. A stop begins it anew, with a limit. */
   #patience = new AbortController()
   #lastConnectionLimit: NodeJS.Timeout | undefined
+  /** There is news: sound, room for more of it, or a failure. */
   #wakeUp = () => {}
   /** Resolves when the last segments are here, or will not come. */
   #isOver = Promise.resolve()
@@ -200,13 +201,13 @@ export class GatewayRecording {
     const hearing = this.#hearing
     for (;;) {
       const { isEmpty, next, take, sentMs } = hearing.log
+      const { isLost } = this.#streams
       if (isEmpty && !hearing.isOpen) return undefined
-      if (this.#streams.isLost) {
-        const lacked = await this.#reconnect()
+      if (isEmpty && !hearing.isListening && !isLost) return 'microphone'
+      if (isLost || (take !== this.#take && sentMs === 0)) {
+        const lacked = isLost ? await this.#reconnect() : await this.#changeTake(take.mode)
         if (lacked) return lacked
-      } else if (isEmpty && !hearing.isListening) return 'microphone'
-      else if (take !== this.#take && sentMs === 0) await this.#changeTake(take.mode)
-      else if (next && take === this.#take && sentMs < MAX_SENT_MS && this.#streams.sendAudio(next.chunk)) hearing.log.noteSent()
+      } else if (next && take === this.#take && sentMs < MAX_SENT_MS && this.#streams.sendAudio(next.chunk)) hearing.log.noteSent()
       else if (!this.#streams.isLost) await new Promise<void>((resolve) => (this.#wakeUp = resolve))
     }
   }
@@ -232,8 +233,7 @@ export class GatewayRecording {
       if (isTold) this.#reports.reconnecting(attempt, MAX_STREAM_REOPEN_ATTEMPTS)
       try {
         await delay(STREAM_REOPEN_BASE_DELAY_MS * 2 ** (Math.min(attempt, MAX_STREAM_REOPEN_ATTEMPTS) - 1), undefined, { signal })
-        // What was heard never goes out in another user's name.
-        if (getSession()?.userId !== this.#hearing.userId) return 'sign-in'
+        if (!this.#isOfSameUser) return 'sign-in'
         await this.#openStream()
         this.#reports.reconnected()
         log.info('Gateway stream reopened on attempt %d', attempt)
@@ -255,13 +255,14 @@ export class GatewayRecording {
   }
 
   /** The devices have changed, or there was a gap: the old stream says its last, and one for the new take goes on from there. */
-  async #changeTake(mode: CaptureMode): Promise<void> {
+  async #changeTake(mode: CaptureMode): Promise<RecordingNeed | undefined> {
     const previousMode = this.#take!.mode
     log.info('Topology rollover: %s -> %s', previousMode, mode)
     addRecordingBreadcrumb({ message: 'topology_rollover', data: { from: previousMode, to: mode } })
     let status: TopologyRollover['status'] = 'succeeded'
     try {
       await this.#finalizeStream('Previous stream did not finalize before rollover: %s')
+      if (!this.#isOfSameUser) return 'sign-in'
       await this.#openStream()
       log.info('Topology rollover complete at offset %dms', this.#streams.positionMs)
     } catch (error) {
@@ -273,6 +274,7 @@ export class GatewayRecording {
     }
     const [fromChannels, toChannels] = [channelsForMode(previousMode), channelsForMode(mode)]
     this.#topologyRollovers.push({ fromChannels, toChannels, atIso: new Date().toISOString(), status })
+    return undefined
   }
 
   /** The gateway refuses what has been heard since, which can have another number of channels. */
@@ -319,6 +321,11 @@ export class GatewayRecording {
     addRecordingBreadcrumb({ message: 'recording_stopped', data: { window_id: this.windowId } })
     log.info('Recording stopped for window: %s', this.windowId)
     this.#reports.ended()
+  }
+
+  /** What was heard never goes out in another user's name. */
+  get #isOfSameUser(): boolean {
+    return getSession()?.userId === this.#hearing.userId
   }
 
   #assertRunning(): void {

@@ -66,11 +66,11 @@ it('takes the word of an interruption back when the user has stopped what was to
   expect(dismissById.mock.calls).toEqual([[notify.mock.lastCall![0].id]])
 })
 
-it.each(['reconnected', 'ended', 'auto-stopped'])('says that a recording has no connection until it has %s', (event) => {
+it.each(['reconnected', 'ending', 'ended'])('says that a recording has no connection until %s', (event) => {
   recording.emit('recording:reconnect-failed', { ...call, lacked: 'connection' })
   const [notice] = notify.mock.lastCall!
   expect(notice.title).toBe('Recording offline')
-  recording.emit(`recording:${event}`, { ...call, reason: 'silence' })
+  recording.emit(`recording:${event}`, call)
   expect(dismissById.mock.calls).toEqual([[notice.id]])
 })
 

@@ -35,6 +35,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
       .on('recording:max-duration-warning', this.#noteLimitAhead)
       .on('recording:reconnect-failed', this.#noteInterruption)
       .on('recording:reconnected', this.#noteConnection)
+      .on('recording:ending', this.#noteEnd)
       .on('recording:ended', this.#noteEnd)
       .on('recording:quiet-warning', this.#noteQuiet)
       .on('recording:quiet-changed', this.#noteQuietChange)
@@ -49,6 +50,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
       .off('recording:max-duration-warning', this.#noteLimitAhead)
       .off('recording:reconnect-failed', this.#noteInterruption)
       .off('recording:reconnected', this.#noteConnection)
+      .off('recording:ending', this.#noteEnd)
       .off('recording:ended', this.#noteEnd)
       .off('recording:quiet-warning', this.#noteQuiet)
       .off('recording:quiet-changed', this.#noteQuietChange)
@@ -62,7 +64,6 @@ export class RecordingEventsAdapter implements NotificationAdapter {
 
   /** For the other reasons the page asks for a notice, once it is sure that the meeting is not taken up again. */
   readonly #noteAutoStop = ({ reason, ...recording }: RecordingAutoStoppedEvent): void => {
-    this.#noteEnd(recording)
     if (reason !== 'max_duration') return
     this.#notify('recording-auto-stopped', recording, {
       title: 'Recording interrupted',
