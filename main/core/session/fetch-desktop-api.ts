@@ -1,7 +1,6 @@
-import type { AuthSession } from '#shared/session/auth-session.ts'
 import { buildSettings } from '../build-settings.ts'
 import { instrumentedFetch } from '../errors/instrumented-fetch.ts'
-import { identityHeaders } from './identity-headers.ts'
+import { accountHeaders, type ApiSession } from './identity-headers.ts'
 import { getSession } from './stored-session.ts'
 
 const TIMEOUT_MS = 15_000
@@ -13,12 +12,12 @@ export interface DesktopApiRequest {
   /** Sent as JSON. */
   body?: object
   /** For a caller that has made sure whose session it is. */
-  session?: AuthSession
+  session?: ApiSession
   timeoutMs?: number
 }
 
 /** Asks the backend once more whether it still knows the user. Only a plain refusal counts, no failure. */
-export async function isSessionRefused(session: AuthSession): Promise<boolean> {
+export async function isSessionRefused(session: ApiSession): Promise<boolean> {
   const request = { category: 'auth', headers: headersFor(session), signal: AbortSignal.timeout(TIMEOUT_MS) }
   const reply = await instrumentedFetch(`${buildSettings.webappUrl}/api/desktop-bff/session`, request).catch(() => undefined)
   return reply?.status === 401
@@ -37,8 +36,8 @@ export async function fetchDesktopApi(path: string, request: DesktopApiRequest):
   })
 }
 
-const headersFor = (session: AuthSession) => ({
+const headersFor = (session: ApiSession) => ({
   'Content-Type': 'application/json',
   'x-client-type': 'desktop',
-  ...identityHeaders(session)
+  ...accountHeaders(session)
 })

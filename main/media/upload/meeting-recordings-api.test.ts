@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { completeRecording, getRecording, isRecordingUploadEnabled } from './meeting-recordings-api.ts'
 
-const session = { token: 't1', userId: 'ann', orgId: 'acme', userEmail: '' }
+const session = { token: 't1', userId: 'ann', orgId: 'acme', userEmail: 'ann@acme.test' }
 const answer = (status: number, body = '{}') => vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(body, { status }))
 afterEach(() => vi.restoreAllMocks())
 
@@ -10,8 +10,14 @@ it('asks in the name of the session that it is given', async () => {
   expect(await completeRecording(session, 'a/b c')).toEqual({ id: 'a/b c' })
   const [url, request] = fetch.mock.calls[0]!
   expect(url).toMatch(/\/api\/desktop-bff\/api\/v1\/meeting_recordings\/a%2Fb%20c\/_complete$/)
-  const headers = { 'Content-Type': 'application/json', Authorization: 'Bearer t1', 'x-kiroa-user-id': 'ann', 'x-kiroa-org-id': 'acme' }
-  expect(request).toMatchObject({ method: 'POST', body: undefined, headers })
+  expect(request).toMatchObject({ method: 'POST', body: undefined })
+  expect(request?.headers).toEqual({
+    'Content-Type': 'application/json',
+    Authorization: 'Bearer t1',
+    'x-client-type': 'desktop',
+    'x-kiroa-user-id': 'ann',
+    'x-kiroa-org-id': 'acme'
+  })
 })
 
 it.each([

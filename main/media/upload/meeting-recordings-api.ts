@@ -5,8 +5,8 @@ import type {
   PartDeclaration,
   PartUploadTarget
 } from '#packages/openapi-client/operations/index.ts'
-import type { AuthSession } from '#shared/session/auth-session.ts'
 import { fetchDesktopApi } from '../../core/session/fetch-desktop-api.ts'
+import type { ApiSession } from '../../core/session/identity-headers.ts'
 
 const TIMEOUT_MS = 30_000
 
@@ -32,16 +32,16 @@ export function isRefusal(error: unknown, status: number): error is MeetingRecor
   return error instanceof MeetingRecordingApiError && error.status === status
 }
 
-export async function createRecording(session: AuthSession, request: MeetingRecordingCreateRequest): Promise<MeetingRecording> {
+export async function createRecording(session: ApiSession, request: MeetingRecordingCreateRequest): Promise<MeetingRecording> {
   return (await call<RecordingAnswer>(session, 'create', '', request)).recording
 }
 
-export async function getRecording(session: AuthSession, recordingId: string): Promise<MeetingRecording> {
+export async function getRecording(session: ApiSession, recordingId: string): Promise<MeetingRecording> {
   return (await call<RecordingAnswer>(session, 'read', pathOf(recordingId))).recording
 }
 
 export function createPartUploadUrl(
-  session: AuthSession,
+  session: ApiSession,
   recordingId: string,
   partNumber: number,
   part: PartDeclaration
@@ -49,12 +49,12 @@ export function createPartUploadUrl(
   return call(session, 'presign', `${pathOf(recordingId)}/parts/${partNumber}/_presign`, part)
 }
 
-export async function completeRecording(session: AuthSession, recordingId: string): Promise<MeetingRecording> {
+export async function completeRecording(session: ApiSession, recordingId: string): Promise<MeetingRecording> {
   return (await call<RecordingAnswer>(session, 'complete', `${pathOf(recordingId)}/_complete`)).recording
 }
 
 /** Asks for a recording that does not exist: an account that may not upload is not even told so. */
-export async function isRecordingUploadEnabled(session: AuthSession): Promise<boolean> {
+export async function isRecordingUploadEnabled(session: ApiSession): Promise<boolean> {
   try {
     await getRecording(session, randomUUID())
     return true
@@ -69,7 +69,7 @@ function pathOf(recordingId: string): string {
   return `/${encodeURIComponent(recordingId)}`
 }
 
-async function call<Answer>(session: AuthSession, operation: Operation, path: string, body?: object): Promise<Answer> {
+async function call<Answer>(session: ApiSession, operation: Operation, path: string, body?: object): Promise<Answer> {
   const method = operation === 'read' ? 'GET' : 'POST'
   const reply = await fetchDesktopApi(`meeting_recordings${path}`, { category: 'api', method, body, session, timeoutMs: TIMEOUT_MS })
   if (!reply.ok) throw new MeetingRecordingApiError(operation, reply.status, await errorCodeOf(reply))

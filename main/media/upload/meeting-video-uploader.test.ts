@@ -59,7 +59,7 @@ function setUp({ bytes = 450, stored }: { bytes?: number; stored?: object } = {}
   const dependencies = {
     api,
     fileSystem: { ...fileSystem },
-    getSession: vi.fn<UploaderDependencies['getSession']>(() => ({ token: 't', userId: 'ann', orgId: 'acme', userEmail: '' })),
+    getSession: vi.fn<UploaderDependencies['getSession']>(() => ({ token: 't', userId: 'ann', orgId: 'acme' })),
     putPart: vi.fn(takePart),
     emit: (_: string, state: MeetingVideoUploadState) => void states.push(state),
     onFailure: vi.fn(),
@@ -248,7 +248,7 @@ it('uploads nothing without the account that began it', async () => {
   getSession.mockReturnValueOnce(undefined)
   expect([uploader.start(recording), upload.states]).toEqual([PAUSED, []])
   api.createRecording.mockImplementation(
-    async () => (getSession.mockReturnValue({ token: 'u', userId: 'bob', orgId: 'acme', userEmail: '' }), upload.remote())
+    async () => (getSession.mockReturnValue({ token: 'u', userId: 'bob', orgId: 'acme' }), upload.remote())
   )
   expect(await upload.upload()).toEqual(PAUSED)
   expect(api.createPartUploadUrl).not.toHaveBeenCalled()

@@ -1,6 +1,6 @@
 import { setTimeout as sleepUnlessCancelled } from 'node:timers/promises'
 import type { MeetingVideoUploadState } from '#shared/media/meeting-video-upload.ts'
-import type { AuthSession } from '#shared/session/auth-session.ts'
+import type { ApiSession } from '../../core/session/identity-headers.ts'
 import type { Identity } from '../../core/session/stored-session.ts'
 import type { UploadFileSystem } from './file-system.ts'
 import type * as api from './meeting-recordings-api.ts'
@@ -10,7 +10,7 @@ import { UploadStopped } from './upload-failures.ts'
 export interface UploaderDependencies {
   api: Pick<typeof api, 'createRecording' | 'getRecording' | 'createPartUploadUrl' | 'completeRecording'>
   fileSystem: UploadFileSystem
-  getSession: () => AuthSession | undefined
+  getSession: () => ApiSession | undefined
   putPart: typeof putPart
   emit: (sessionId: string, state: MeetingVideoUploadState) => void
   /** Told of every error that ends a run, but of no stop. */
@@ -53,7 +53,7 @@ export class UploadRun {
   }
 
   /** The session for the next call to the backend. Nothing is ever uploaded under another account. */
-  session(): AuthSession {
+  session(): ApiSession {
     this.signal.throwIfAborted()
     const session = this.dependencies.getSession()
     if (session?.userId !== this.#account.userId || session.orgId !== this.#account.orgId) throw new UploadStopped({ status: 'paused' })
