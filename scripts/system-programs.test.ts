@@ -6,16 +6,7 @@ const packagesMissing = (purposes: Parameters<typeof missingPrograms>[0], instal
 
 describe('the system programs', () => {
   it('are asked for only where they are needed, and any browser will do', () => {
-    const forTheApp = [
-      'google-chrome',
-      'ffmpeg',
-      'parec',
-      'jq',
-      'ps',
-      'zenity',
-      'pocketsphinx_batch',
-      '/usr/share/pocketsphinx/model/en-us'
-    ]
+    const forTheApp = ['google-chrome', 'ffmpeg', 'parec', 'zenity', 'pocketsphinx_batch', '/usr/share/pocketsphinx/model/en-us']
     expect(packagesMissing(['app'], forTheApp)).toEqual(['xdg-utils'])
     expect(packagesMissing(['app', 'virtual display'], [...forTheApp, 'xdg-open'])).toEqual([
       'xvfb',

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { provideSound } from '#native/audio/test-support/provide-sound.ts'
 import type { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { replaceHelper } from '../core/sound/test-support/replace-helper.ts'
@@ -20,7 +20,9 @@ it.each([
   ['an answer that is no type', `echo '{"outputType":"hdmi"}'`, 'unknown'],
   ['an answer that is no JSON', 'echo speaker', 'unknown'],
   ['a failure', `echo '{"outputType":"speaker"}'; exit 1`, 'unknown']
-])('reads the output from %s', async (_, script, type) => {
+])('reads the output on Windows from %s', async (_, script, type) => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+  onTestFinished(() => void vi.restoreAllMocks())
   replaceHelper(script)
   expect(await refreshOutputType()).toBe(type)
 })

@@ -1,12 +1,19 @@
+import { spawn, type ChildProcessByStdio } from 'node:child_process'
 import { join } from 'node:path'
+import type { Readable } from 'node:stream'
 import { bundledProgramsFolder } from './bundled-programs.ts'
+import { followSound } from './linux-sound.ts'
 
-/**
- * The program that writes the computer's own sound to its standard output and, except on macOS, answers questions about the
- * sound system.
- */
+/** The program that writes the computer's own sound to its standard output and, on Windows, answers questions about the sound system. */
 export function getAudioHelperPath(): string {
   return join(bundledProgramsFolder(), helperFor(process.platform))
+}
+
+/** Starts that program. `follow` is `--follow-process` with the program to whose output it is to listen, such as "zoom.exe", or nothing. */
+export function startAudioHelper(format: string[], follow: string[]): ChildProcessByStdio<null, Readable, Readable> {
+  const helper = spawn(getAudioHelperPath(), [...format, ...follow], { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true })
+  if (process.platform === 'linux') followSound(helper, follow[1])
+  return helper
 }
 
 function helperFor(system: NodeJS.Platform): string {

@@ -1,8 +1,11 @@
 import { spawn } from 'node:child_process'
 import { createInterface } from 'node:readline'
 
-/** "server" is about the default devices, "sink" and "source" about outputs and inputs, "source-output" about what programs record. */
-type SoundEventSubject = 'server' | 'sink' | 'source' | 'source-output'
+/**
+ * "server" is about the default devices, "sink" and "source" about outputs and inputs, "sink-input" and "source-output" about what
+ * programs play and record.
+ */
+export type SoundEventSubject = 'server' | 'sink' | 'source' | 'sink-input' | 'source-output'
 
 /**
  * Calls back each time that the sound server of Linux has news of one of the subjects, until the answered function is called. The
@@ -25,4 +28,21 @@ export function hearSoundEvents(subjects: SoundEventSubject[], onEvent: () => vo
   events.on('error', () => undefined)
   events.on('close', () => onEnd?.())
   return () => void events.kill()
+}
+
+/** Makes a task of news that come in bursts: what comes while it runs, it does once more for all of that. It has to catch its errors. */
+export function oneAtATime(task: () => Promise<void>): () => void {
+  let [isRunning, isDue] = [false, false]
+  const run = async (): Promise<void> => {
+    isRunning = true
+    while (isDue) {
+      isDue = false
+      await task()
+    }
+    isRunning = false
+  }
+  return () => {
+    isDue = true
+    if (!isRunning) void run()
+  }
 }

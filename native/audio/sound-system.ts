@@ -1,8 +1,5 @@
-import { execFile } from 'node:child_process'
-import { promisify } from 'node:util'
 import { hearSoundEvents } from './sound-events.ts'
-
-const run = promisify(execFile)
+import { defaultDevice } from './sound-server.ts'
 
 export interface SoundSystem {
   hasMicrophone: boolean
@@ -13,7 +10,7 @@ export interface SoundSystem {
 /** Asks the sound server of Linux what there is now. Without its answer nothing is known. */
 export async function readSoundSystem(): Promise<SoundSystem | undefined> {
   try {
-    const [output, source] = await Promise.all([askServer('get-default-sink'), askServer('get-default-source')])
+    const [output, source] = await Promise.all([defaultDevice('sink'), defaultDevice('source')])
     // Without a microphone, the server offers the sound of some output as the source.
     return { hasOutput: isDevice(output), hasMicrophone: isDevice(source) && !source.endsWith('.monitor') }
   } catch {
@@ -39,8 +36,4 @@ export function watchMicrophone(onChange: (isThere: boolean) => void): () => voi
 /** A device that is missing is named with nothing, "(null)" or a placeholder such as "@DEFAULT_SOURCE@". */
 function isDevice(name: string): boolean {
   return name !== '' && name !== '(null)' && !name.startsWith('@')
-}
-
-async function askServer(question: 'get-default-sink' | 'get-default-source'): Promise<string> {
-  return (await run('pactl', [question], { timeout: 3000 })).stdout.trim()
 }

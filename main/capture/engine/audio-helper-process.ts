@@ -1,5 +1,5 @@
-import { type ChildProcess, spawn } from 'node:child_process'
-import { getAudioHelperPath } from '#native/audio/audio-helper.ts'
+import type { ChildProcess } from 'node:child_process'
+import { startAudioHelper } from '#native/audio/audio-helper.ts'
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
 import { captureMessage } from '../../core/errors/error-reporting.ts'
 import { CAPTURE_ARGUMENTS } from '../../core/sound/audio-helper.ts'
@@ -68,10 +68,7 @@ export class AudioHelperProcess {
 
   #spawnSystemAudioHelper(permission: SystemAudioPermissionDetail): void {
     const logLabel = this.#logLabel
-    const program = spawn(getAudioHelperPath(), [...CAPTURE_ARGUMENTS, ...this.#extraArgs], {
-      stdio: ['ignore', 'pipe', 'pipe'],
-      windowsHide: true
-    })
+    const program = startAudioHelper(CAPTURE_ARGUMENTS, this.#extraArgs)
     this.#systemAudioProcess = program
     const samples = new WholeSamples()
     program.stdout.on('data', (chunk: Buffer) => {

@@ -2,6 +2,7 @@ import { execFile, spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { promisify } from 'node:util'
 import { getAudioHelperPath } from '#native/audio/audio-helper.ts'
+import { captureApps, outputTypeFor } from '#native/audio/linux-sound.ts'
 import { hostPlatform } from '#native/host/host-platform.ts'
 import { logger } from '../log/logger.ts'
 import { SAMPLE_RATE } from './pcm16.ts'
@@ -21,8 +22,11 @@ export function isAudioHelperInstalled(): boolean {
   return existsSync(getAudioHelperPath())
 }
 
-/** Asks the helper program of the Windows edition a question. It answers in JSON. */
+/** Asks the helper program of the Windows edition a question. It answers in JSON. On Linux the app knows the answers itself. */
 export async function queryAudioHelper(question: '--query-output' | '--query-capture', ...details: string[]): Promise<unknown> {
+  if (process.platform === 'linux') {
+    return question === '--query-capture' ? { captureApps: await captureApps() } : { outputType: await outputTypeFor(details[1]) }
+  }
   const { stdout } = await run(getAudioHelperPath(), [question, ...details], { timeout: QUERY_LIMIT_MS, windowsHide: true })
   return JSON.parse(stdout)
 }

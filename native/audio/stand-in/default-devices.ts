@@ -1,6 +1,5 @@
-import type { AudioOutputType } from '../audio-module.ts'
-import { hearSoundEvents } from '../sound-events.ts'
-import { askServer, askServerAtOnce, type SoundDevice } from './sound-server.ts'
+import { hearSoundEvents, oneAtATime } from '../sound-events.ts'
+import { askServer, askServerAtOnce, type SoundDevice } from '../sound-server.ts'
 
 export interface Defaults {
   microphone?: SoundDevice
@@ -19,8 +18,6 @@ export class DefaultDevices {
   readonly #onNews: () => void
   #known: Defaults | undefined
   #isListening = false
-  #hasNews = false
-  #isAsking = false
 
   /** `onNews` is called after each look at the devices that follows news of them. */
   constructor(onNews: () => void) {
@@ -43,30 +40,18 @@ export class DefaultDevices {
       this.#isListening = false
       this.#known = undefined
     }
-    hearSoundEvents(['server', 'source', 'sink'], () => void this.#askAgain(), onEnd)
+    hearSoundEvents(
+      ['server', 'source', 'sink'],
+      oneAtATime(() => this.#askAgain()),
+      onEnd
+    )
   }
 
   async #askAgain(): Promise<void> {
-    this.#hasNews = true
-    if (this.#isAsking) return
-    this.#isAsking = true
-    // News come in bursts.
-    while (this.#hasNews) {
-      this.#hasNews = false
-      const answers = await Promise.all(QUESTIONS.map((question) => askServer(...question))).catch(() => undefined)
-      if (answers) this.#known = toDefaults(answers)
-    }
-    this.#isAsking = false
+    const answers = await Promise.all(QUESTIONS.map((question) => askServer(...question))).catch(() => undefined)
+    if (answers) this.#known = toDefaults(answers)
     if (this.#isListening) this.#onNews()
   }
-}
-
-/** What the sound comes out of, by the signs that `audio-capture-linux` goes by, too. */
-export function outputTypeOf(output: SoundDevice | undefined): AudioOutputType {
-  if (!output) return 'unknown'
-  const { 'device.bus': bus, 'device.api': api, 'device.form_factor': form } = output.properties
-  if (bus === 'bluetooth' || api?.startsWith('bluez')) return 'bluetooth'
-  return form?.startsWith('head') || output.active_port?.includes('head') ? 'headphones' : 'speaker'
 }
 
 function toDefaults([info, sources, sinks]: unknown[]): Defaults {

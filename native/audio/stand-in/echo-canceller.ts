@@ -1,4 +1,4 @@
-import { tellServer } from './sound-server.ts'
+import { tellServer } from '../sound-server.ts'
 
 /** By this part of their names, the server's modules are found again. */
 const TAG = 'kiroa-echo'

@@ -1,4 +1,4 @@
-import { recordDevice, type Recorder } from './sound-server.ts'
+import { recordDevice, type Recorder } from '../sound-server.ts'
 
 const FORMAT = { sampleRate: 16_000, channels: 1 }
 const BYTES_PER_MS = 32

@@ -1,6 +1,6 @@
 import type { AudioDevice, AudioModule, AudioOutputType, AudioRouteSnapshot, AudioTap, EchoCancelledCapture } from '../audio-module.ts'
-import { DefaultDevices, outputTypeOf } from './default-devices.ts'
-import { sampleRateOf, type SoundDevice } from './sound-server.ts'
+import { DefaultDevices } from './default-devices.ts'
+import { outputTypeOf, sampleRateOf, type SoundDevice } from '../sound-server.ts'
 import { StandInAudioTap } from './stand-in-audio-tap.ts'
 import { StandInEchoCancelledCapture } from './stand-in-echo-cancelled-capture.ts'
 

@@ -1,6 +1,6 @@
 import type { AudioTap, AudioTapConfig, AudioTapStartError } from '../audio-module.ts'
 import type { DefaultDevices } from './default-devices.ts'
-import { recordDevice, sampleRateOf, type Recorder } from './sound-server.ts'
+import { recordDevice, sampleRateOf, type Recorder } from '../sound-server.ts'
 
 /** Hears everything that comes out of the default output, at that device's own rate. */
 export class StandInAudioTap implements AudioTap {

@@ -2,7 +2,7 @@ import type { EchoCancelledCapture, EchoCancelledCaptureConfig } from '../audio-
 import type { DefaultDevices } from './default-devices.ts'
 import { loadEchoCanceller, unloadEchoCanceller } from './echo-canceller.ts'
 import { SeamlessRecorder } from './seamless-recorder.ts'
-import { sampleRateOf } from './sound-server.ts'
+import { sampleRateOf } from '../sound-server.ts'
 import { TwoChannels } from './two-channels.ts'
 
 /** Of 10 ms with two channels. */

@@ -1,5 +1,5 @@
 import type { MicrophoneMonitor, MicrophoneProcess } from '../microphone-monitor.ts'
-import { askServerAtOnce, type RecordingStream, type SoundDevice } from './sound-server.ts'
+import { askServerAtOnce, type RecordingStream, type SoundDevice } from '../sound-server.ts'
 
 /** What the programs of Linux would be on macOS; others go by their own names. */
 const bundleIds: Record<string, string> = {
@@ -25,7 +25,7 @@ export class StandInMicrophoneMonitor implements MicrophoneMonitor {
     return streams.flatMap(({ source, properties }) => {
       const device = sources.get(source)
       // Who records what the computer plays holds no microphone.
-      if (!device || device.name.endsWith('.monitor')) return []
+      if (!device || device.monitor_source) return []
       const program = properties['application.process.binary'] ?? ''
       return {
         bundleId: bundleIds[program] ?? program,

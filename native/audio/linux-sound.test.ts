@@ -4,8 +4,9 @@ import { existsSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
-import { beforeEach, describe, expect, it, onTestFinished } from 'vitest'
-import { getAudioHelperPath } from './audio-helper.ts'
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { startAudioHelper } from './audio-helper.ts'
+import { captureApps, outputTypeFor } from './linux-sound.ts'
 import { eventually } from './test-support/eventually.ts'
 import { loudness } from './test-support/loudness.ts'
 import { provideSound } from './test-support/provide-sound.ts'
@@ -17,9 +18,8 @@ const SPEECH = -30
 let sound: VirtualSound
 
 /** Starts the helper program. `heard` gives the sound that has come since it was last called. */
-async function capture(...options: string[]): Promise<{ helper: ChildProcess; heard: () => Buffer }> {
-  const format = ['--sample-rate', '16000', '--channels', '1']
-  const helper = spawn(getAudioHelperPath(), [...format, ...options], { stdio: ['ignore', 'pipe', 'inherit'] })
+async function capture(...follow: string[]): Promise<{ helper: ChildProcess; heard: () => Buffer }> {
+  const helper = startAudioHelper(['--sample-rate', '16000', '--channels', '1'], follow)
   const chunks: Buffer[] = []
   helper.stdout.on('data', (chunk: Buffer) => chunks.push(chunk))
   onTestFinished(() => void helper.kill())
@@ -27,8 +27,8 @@ async function capture(...options: string[]): Promise<{ helper: ChildProcess; he
   return { helper, heard: () => Buffer.concat(chunks.splice(0)) }
 }
 
-async function ask(...question: string[]): Promise<unknown> {
-  return JSON.parse((await run(getAudioHelperPath(), question)).stdout)
+async function appsAtMicrophone(): Promise<string[]> {
+  return (await captureApps()).toSorted()
 }
 
 describe.each(['pulseaudio', 'pipewire'] as const)('on %s', (server) => {
@@ -66,13 +66,12 @@ describe.each(['pulseaudio', 'pipewire'] as const)('on %s', (server) => {
     })
 
     it('listens to the output on which the followed app plays, and to the default one before that', async () => {
-      const follow = ['--follow-process', 'zoom.exe']
-      const { heard } = await capture(...follow)
+      const { heard } = await capture('--follow-process', 'zoom.exe')
       await sound.say('Before the call.', 'speakers')
       expect(loudness(heard())).toBeGreaterThan(SPEECH)
 
       const leaveCall = await sound.runApp('zoom', 'plays', 'headphones')
-      await eventually(async () => expect(await ask('--query-output', ...follow)).toEqual({ outputType: 'headphones' }))
+      await eventually(async () => expect(await outputTypeFor('zoom.exe')).toBe('headphones'))
       await eventually(async () => {
         heard()
         await sound.say('Another app plays there too.', 'headphones')
@@ -80,7 +79,7 @@ describe.each(['pulseaudio', 'pipewire'] as const)('on %s', (server) => {
       })
 
       leaveCall()
-      await eventually(async () => expect(await ask('--query-output', ...follow)).toEqual({ outputType: 'speaker' }))
+      await eventually(async () => expect(await outputTypeFor('zoom.exe')).toBe('speaker'))
     })
 
     it('ends when it is told to, and leaves nothing running', async () => {
@@ -97,8 +96,7 @@ describe.each(['pulseaudio', 'pipewire'] as const)('on %s', (server) => {
 
   describe('questions', () => {
     it('names the apps that hold a microphone as Windows does, without those of the asking app', async () => {
-      const captureApps = async () => ((await ask('--query-capture')) as { captureApps: string[] }).captureApps.toSorted()
-      expect(await captureApps()).toEqual([])
+      expect(await appsAtMicrophone()).toEqual([])
       const own = spawn('parec', ['--device=microphone'], { stdio: 'ignore' })
       onTestFinished(() => void own.kill())
       const endings = [
@@ -106,31 +104,29 @@ describe.each(['pulseaudio', 'pipewire'] as const)('on %s', (server) => {
         await sound.runApp('zoom', 'records', 'microphone'),
         await sound.runApp('firefox-esr', 'records', 'microphone')
       ]
-      await eventually(async () => expect(await captureApps()).toEqual(['firefox.exe', 'zoom.exe']))
+      await eventually(async () => expect(await appsAtMicrophone()).toEqual(['firefox.exe', 'zoom.exe']))
       for (const end of endings) end()
-      await eventually(async () => expect(await captureApps()).toEqual([]))
+      await eventually(async () => expect(await appsAtMicrophone()).toEqual([]))
     })
 
     it('names a program that the asking app has only opened, as it does a browser', async () => {
       const opened = spawn('sh', ['-c', 'parec --device=microphone; :'], { stdio: 'ignore', detached: true })
       onTestFinished(() => void process.kill(-opened.pid!))
-      await eventually(async () => expect(await ask('--query-capture')).toEqual({ captureApps: ['pacat.exe'] }))
+      await eventually(async () => expect(await captureApps()).toEqual(['pacat.exe']))
     })
 
-    it.each(['--query-capture', '--query-output'])('fails without a sound server: %s', async (question) => {
-      const env = { ...process.env, PULSE_SERVER: 'unix:/nowhere' }
-      await expect(run(getAudioHelperPath(), [question], { env })).rejects.toThrow('Connection refused')
+    it('have no answer without a sound server', async () => {
+      vi.stubEnv('PULSE_SERVER', 'unix:/nowhere')
+      onTestFinished(() => void vi.unstubAllEnvs())
+      await expect(captureApps()).rejects.toThrow('Connection refused')
+      await expect(outputTypeFor(undefined)).rejects.toThrow('Connection refused')
     })
   })
 
   describe('whatever strangers call their sounds', () => {
-    const follow = ['--follow-process', 'zoom.exe']
-    const captureApps = async () => ((await ask('--query-capture')) as { captureApps: string[] }).captureApps.toSorted()
-
     /** Waits until the programs of the test before are gone. */
     async function untilCalm(): Promise<void> {
-      const calm = [[], { outputType: 'speaker' }]
-      await eventually(async () => expect([await captureApps(), await ask('--query-output', ...follow)]).toEqual(calm))
+      await eventually(async () => expect([await captureApps(), await outputTypeFor('zoom.exe')]).toEqual([[], 'speaker']))
     }
     beforeEach(untilCalm)
 
@@ -147,8 +143,8 @@ describe.each(['pulseaudio', 'pipewire'] as const)('on %s', (server) => {
     }
 
     /** Answers with its name, in which PulseAudio replaces most signs. */
-    async function addOutput(name: string): Promise<string> {
-      const settings = [`sink_name=${name}`, `sink_properties=device.description='${name}'`, 'norewinds=1']
+    async function addOutput(name: string, properties = `device.description='${name}'`): Promise<string> {
+      const settings = [`sink_name=${name}`, `sink_properties=${properties}`, 'norewinds=1']
       const { stdout } = await run('pactl', ['load-module', 'module-null-sink', ...settings])
       onTestFinished(async () => {
         await sound.switchOutput('speakers')
@@ -168,11 +164,11 @@ describe.each(['pulseaudio', 'pipewire'] as const)('on %s', (server) => {
       await runApp('other', 'records', 'microphone', { 'application.process.binary': command('Source') })
       await runApp('zoom', 'plays', 'headphones', { 'media.name': command('Sink') })
       await run('pactl', ['set-default-sink', await addOutput(`x/p;eid>${trace};#`)])
-      const answers = [await captureApps(), await ask('--query-output', ...follow), await ask('--query-output')]
+      const answers = [await appsAtMicrophone(), await outputTypeFor('zoom.exe'), await outputTypeFor(undefined)]
       await capture()
       expect(existsSync(trace)).toBe(false)
       const apps = ['recorder.exe', `${command('Source')}.exe`]
-      expect(answers).toEqual([apps, { outputType: 'headphones' }, { outputType: 'speaker' }])
+      expect(answers).toEqual([apps, 'headphones', 'speaker'])
     })
 
     it('takes no title for a program that plays or records', async () => {
@@ -185,13 +181,13 @@ describe.each(['pulseaudio', 'pipewire'] as const)('on %s', (server) => {
       await runApp('music', 'plays', 'speakers', { 'media.name': title('Sink Input', 'Sink', headphones) })
       await runApp('screen-recorder', 'records', 'speakers.monitor', { 'media.name': title('Source Output', 'Source', microphone) })
       await runApp('zoom', 'plays', 'speakers')
-      expect([await ask('--query-output', ...follow), await captureApps()]).toEqual([{ outputType: 'speaker' }, []])
+      expect([await outputTypeFor('zoom.exe'), await appsAtMicrophone()]).toEqual(['speaker', []])
     })
 
     it('notices a call beside a program of any name', async () => {
       for (const name of ['say\t"hi"\\', 'Gespräch', 'zoom']) await runApp(name, 'records', 'microphone')
       // The server's JSON keeps other letters than those of ASCII to itself.
-      expect(await captureApps()).toEqual(['(null).exe', 'say\t"hi"\\.exe', 'zoom.exe'])
+      expect(await appsAtMicrophone()).toEqual(['(null).exe', 'say\t"hi"\\.exe', 'zoom.exe'])
     })
 
     it('listens to an output of any name, which is no microphone', async () => {
@@ -203,14 +199,17 @@ describe.each(['pulseaudio', 'pipewire'] as const)('on %s', (server) => {
           await run('paplay', [`--device=${output}`, speech])
           expect(loudness(heard())).toBeGreaterThan(SPEECH)
         })
-      const { heard } = await capture(...follow)
+      const { heard } = await capture('--follow-process', 'zoom.exe')
       await run('pactl', ['set-default-sink', kitchen])
       await expectToHear(heard, kitchen)
-      expect(await ask('--query-output')).toEqual({ outputType: 'speaker' })
+      expect(await outputTypeFor(undefined)).toBe('speaker')
+      await addOutput('耳机', 'device.form_factor=headphone')
+      // PipeWire does not tell which of these names is whose.
+      expect(await outputTypeFor(undefined)).toBe(server === 'pipewire' ? 'unknown' : 'speaker')
       await runApp('zoom', 'plays', hall)
       await expectToHear(heard, hall)
       await runApp('screen-recorder', 'records', `${hall}.monitor`)
-      expect(await captureApps()).toEqual([])
+      expect(await appsAtMicrophone()).toEqual([])
     })
   })
 })

@@ -1,0 +1,127 @@
+import { execFile, execFileSync, spawn, type ChildProcess } from 'node:child_process'
+import { promisify } from 'node:util'
+import type { AudioOutputType } from './audio-module.ts'
+import { hearSoundEvents, oneAtATime, type SoundEventSubject } from './sound-events.ts'
+
+/** What the server's JSON has in place of a text that is not ASCII. Only PipeWire has such names of devices. */
+export const UNTOLD = '(null)'
+
+/** What the sound server tells of an output ("sink") or an input ("source"), as far as it is used here. */
+export interface SoundDevice {
+  index: number
+  name: string
+  description: string
+  state: string
+  /** Such as "s16le 2ch 48000Hz". */
+  sample_specification: string
+  /** Such as "analog-output-headphones". */
+  active_port?: string | null
+  /** Of an output, the input that records it. Of such an input, the output; of a microphone, nothing. */
+  monitor_source: string
+  properties: Record<string, string>
+}
+
+/** What a program plays or records. */
+export interface SoundStream {
+  index: number
+  /** Whether it stands still. */
+  corked: boolean
+  properties: Record<string, string>
+}
+
+export interface RecordingStream extends SoundStream {
+  /** The index of the input. */
+  source: number
+}
+
+export interface PlayingStream extends SoundStream {
+  /** The index of the output. */
+  sink: number
+}
+
+const run = promisify(execFile)
+/** A server that hangs must not leave a waiting process behind at each question. */
+const ANSWER_LIMIT_MS = 3000
+
+export function sampleRateOf(device: SoundDevice): number {
+  return Number(/(\d+)Hz/.exec(device.sample_specification)?.[1])
+}
+
+/** What the sound comes out of. */
+export function outputTypeOf(output: SoundDevice | undefined): AudioOutputType {
+  if (!output) return 'unknown'
+  const { 'device.bus': bus, 'device.api': api, 'device.form_factor': form } = output.properties
+  if (bus === 'bluetooth' || api?.startsWith('bluez')) return 'bluetooth'
+  return form?.startsWith('head') || output.active_port?.includes('head') ? 'headphones' : 'speaker'
+}
+
+/** The name of the default device, of any letters. */
+export async function defaultDevice(kind: 'sink' | 'source'): Promise<string> {
+  return (await run('pactl', [`get-default-${kind}`], { timeout: ANSWER_LIMIT_MS })).stdout.trim()
+}
+
+/** Gives the server an order, such as to load a module, and waits until it is carried out. */
+export async function tellServer(...order: string[]): Promise<string> {
+  return (await run('pactl', order)).stdout
+}
+
+export interface Recorder {
+  stop: () => void
+}
+
+/** Records a device as signed 16-bit samples until it is stopped. `onEnd` tells of an end that nobody asked for. */
+export function recordDevice(
+  device: string,
+  { sampleRate, channels }: { sampleRate: number; channels: number },
+  { onAudio, onEnd }: { onAudio: (chunk: Buffer) => void; onEnd: () => void }
+): Recorder {
+  const format = ['--raw', '--format=s16le', `--rate=${sampleRate}`, `--channels=${channels}`, '--latency-msec=20']
+  const recorder = spawn('parec', [...format, `--device=${device}`], { stdio: ['ignore', 'pipe', 'ignore'] })
+  let isStopped = false
+  if (device.endsWith('.monitor')) keepRecorder(recorder, ['source-output'], () => device)
+  recorder.on('error', () => undefined)
+  recorder.on('close', () => !isStopped && onEnd())
+  recorder.stdout.on('data', (chunk: Buffer) => !isStopped && onAudio(chunk))
+  return {
+    stop: () => {
+      isStopped = true
+      recorder.kill()
+    }
+  }
+}
+
+/**
+ * Takes a recorder to the device that `choose` names, at once and at all news of the subjects. That also brings it back: while the last
+ * microphone is unplugged an output stands in for it, and the server moves its listeners to the next microphone.
+ */
+export function keepRecorder(recorder: ChildProcess, subjects: SoundEventSubject[], choose: () => string | Promise<string>): void {
+  const move = oneAtATime(async () => {
+    try {
+      const [device, streams] = await Promise.all([choose(), askServer<RecordingStream[]>('list', 'source-outputs')])
+      // Another program could give itself out for the recorder, so all are moved. Where one is already, that is no news to the server.
+      for (const { index, properties } of streams) {
+        if (properties['application.process.id'] !== String(recorder.pid)) continue
+        await tellServer('--', 'move-source-output', String(index), device)
+      }
+    } catch {
+      // Without a server the recorder ends too.
+    }
+  })
+  const letGo = hearSoundEvents(subjects, move)
+  recorder.stdout?.once('data', move)
+  recorder.on('close', letGo)
+}
+
+export async function askServer<Answer>(...question: string[]): Promise<Answer> {
+  return JSON.parse((await run('pactl', ['--format=json', ...question], answerOptions())).stdout) as Answer
+}
+
+/** Waits for the answer in this process's one thread, as a call of a native module does. That takes some 10 ms, and more on a busy machine. */
+export function askServerAtOnce<Answer>(...question: string[]): Answer {
+  return JSON.parse(execFileSync('pactl', ['--format=json', ...question], { ...answerOptions(), stdio: 'pipe' })) as Answer
+}
+
+/** Other languages write numbers with a comma, which breaks the JSON. */
+function answerOptions() {
+  return { env: { ...process.env, LC_ALL: 'C' }, encoding: 'utf8', timeout: ANSWER_LIMIT_MS, maxBuffer: Infinity } as const
+}
