@@ -1,6 +1,6 @@
 import { chmodSync, chownSync, mkdirSync, symlinkSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { temporaryFolder } from '../test-support/temporary-folder.ts'
 import { requirePrivateFolder } from './private-folder.ts'
@@ -66,4 +66,27 @@ it('refuses a folder of another user, also behind a link', async () => {
   else vi.spyOn(process, 'getuid').mockReturnValue(user + 1)
   onTestFinished(() => void vi.restoreAllMocks())
   for (const path of [folder, link]) await expect(requirePrivateFolder(path)).rejects.toThrow('belongs to another user')
+})
+
+it('judges the way to each link, wherever the last one leads', async () => {
+  const [target, between] = [folderWith(0o700, 0o700), folderWith(0o755)]
+  symlinkSync(dirname(target), join(between, 'second'))
+  const first = join(openFolder(), 'first')
+  symlinkSync(relative(dirname(first), join(between, 'second')), first)
+  const path = join(first, 'folder')
+  await requirePrivateFolder(path)
+  chmodSync(between, 0o777)
+  await expect(requirePrivateFolder(path)).rejects.toThrow(between)
+})
+
+it('asks for no owner where nobody else can come, nor above the home', async () => {
+  const disk = folderWith(0o700, 0o755)
+  if (user === 0) chownSync(disk, 1234, 0)
+  await requirePrivateFolder(disk)
+
+  const home = folderWith(0o777, 0o755)
+  await expect(requirePrivateFolder(home)).rejects.toThrow(OPEN)
+  vi.stubEnv('HOME', home)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  await requirePrivateFolder(home)
 })
