@@ -13,6 +13,13 @@ afterAll(() => rmSync(folder, { recursive: true }))
 it.each([
   ['mailto:ann@acme.test?subject=Price%20%26%20terms&body=Hello+you%3F&cc=ben@acme.test'],
   ['mailto:ann@acme.test?attach=/etc/passwd&subject=Hi&%61ttach=/etc/passwd&attachment=x', 'mailto:ann@acme.test?subject=Hi'],
+  ['mailto:ann@acme.test&attach=/etc/passwd', 'mailto:ann@acme.test'],
+  ['mailto:ann@acme.test&attach=/etc/passwd?subject=Hi', 'mailto:ann@acme.test?subject=Hi'],
+  ['mailto:ann%27,attachment%3D%27/etc/passwd?cc=ben\\nattach\\075/etc/passwd&to=o%27hara@acme.test', 'mailto:?to=o%27hara@acme.test'],
+  [
+    'mailto:ann@acme.test?subject=Hi,attachment=/etc/passwd\\nattach=x',
+    'mailto:ann@acme.test?subject=Hi%2Cattachment=/etc/passwd%5Cnattach=x'
+  ],
   ['mailto:ann@acme.test?body=x&amp;attach=/etc/passwd?attach=/etc/passwd', 'mailto:ann@acme.test?body=x'],
   ['mailto:ann@acme.test?subject=No?attach=#5&attach=/etc/passwd', 'mailto:ann@acme.test?subject=No%3Fattach=%235'],
   ['https://acme.test/?attach=1&b=?']

@@ -39,12 +39,19 @@ async function start(program: string, args: string[]): Promise<void> {
   if (failure) throw new Error(`${program} could not open the address (${failure})`)
 }
 
-/** A mail program may attach any file that a link names, and take the fields apart at signs that belong to their text. */
-function withoutAttachments(mailLink: URL): URL {
-  const fields = (mailLink.search + mailLink.hash).slice(1).split('&')
-  const harmless = fields.filter((field) => /^(to|cc|bcc|subject|body)=/i.test(field))
-  mailLink.hash = ''
-  mailLink.search = harmless.join('&').replaceAll('?', '%3F')
+/**
+ * A mail program may attach any file that a link names. Some are started by a script that takes the fields apart at signs that belong to
+ * their text, and writes those of the recipients out first.
+ */
+function withoutAttachments({ pathname, search, hash }: URL): URL {
+  const isHarmless = (field: string) => /^(subject|body)=|^(to|cc|bcc)=(?!.*([=\\]|%3d|%5c))/i.test(field)
+  const recipient = pathname.split('&')[0]!
+  const mailLink = new URL(`mailto:${isHarmless(`to=${recipient}`) ? recipient : ''}`)
+  const fields = (search + hash).slice(1).split('&')
+  mailLink.search = fields
+    .filter(isHarmless)
+    .join('&')
+    .replaceAll(/[?,\\]/g, encodeURIComponent)
   return mailLink
 }
 
