@@ -3,7 +3,7 @@ import { Plugin } from '@tiptap/pm/state'
 import { Editor } from '@tiptap/react'
 import { Transform } from '@tiptap/pm/transform'
 import { initProseMirrorDoc, updateYFragment, ySyncPluginKey } from '@tiptap/y-tiptap'
-import type { Doc, Transaction } from 'yjs'
+import { XmlElement, XmlText, type Doc, type Transaction, type XmlFragment } from 'yjs'
 import { hasForeignContent } from '../../schema/foreign-content.ts'
 import { isBeyondBounds } from '../../schema/note-bounds.ts'
 import { NOTE_FRAGMENT, readNoteContent } from '../../schema/shared-note.ts'
@@ -57,6 +57,12 @@ const neverEditable = Extension.create({
   addProseMirrorPlugins: () => [new Plugin({ props: { editable: () => false } })]
 })
 
+/** The block that a change was in, if it was one of words only. That is most of them, and the rest of a long note needs no new look. */
+function changedPart(changed: Transaction['changed']): XmlElement | undefined {
+  const [text] = changed.keys()
+  return changed.size === 1 && text instanceof XmlText && text.parent instanceof XmlElement ? text.parent : undefined
+}
+
 const BINDING_EXTENSIONS = ['collaboration', 'collaborationCaret']
 
 /**
@@ -67,8 +73,10 @@ const BINDING_EXTENSIONS = ['collaboration', 'collaborationCaret']
 export function openSharedNote(ydoc: Doc, extensions: Extensions, onOpen: (note: OpenNote) => void): () => void {
   const schema = getSchema(extensions)
   const note = ydoc.getXmlFragment(NOTE_FRAGMENT)
-  const isForeign = (longestText?: number) => isBeyondBounds(note, longestText) || hasForeignContent(note, schema)
-  const isOnlyTooLong = () => !isForeign(Infinity)
+  const hasForeign = (part: XmlFragment = note) =>
+    hasForeignContent(part, schema, part instanceof XmlElement ? schema.nodes[part.nodeName] : undefined)
+  const isForeign = (part?: XmlFragment) => isBeyondBounds(note) || hasForeign(part)
+  const isOnlyTooLong = () => !isBeyondBounds(note, Infinity) && !hasForeign()
   let editor: Editor
 
   function bind() {
@@ -79,7 +87,7 @@ export function openSharedNote(ydoc: Doc, extensions: Extensions, onOpen: (note:
   }
 
   function inspectChange({ origin, changed }: Transaction) {
-    if (origin === ySyncPluginKey || changed.size === 0 || !isForeign()) return
+    if (origin === ySyncPluginKey || changed.size === 0 || !isForeign(changedPart(changed))) return
     close()
     showCopy()
   }
