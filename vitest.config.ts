@@ -5,7 +5,7 @@ const isTest = '*.test.{ts,tsx}'
 /** Many tests start programs or draw whole pages, and a busy machine takes its time. */
 const patience = { testTimeout: 60_000, hookTimeout: 60_000 }
 
-/** The unit tests of every room, each beside the code it tests. The tests of the whole app have their own settings in `e2e/`. */
+/** The unit tests of every room, each beside the code it tests. The tests of the whole app have their own settings in `e2e/`; `page-and-recorder` there runs without windows, and so here. */
 export default defineConfig({
   test: {
     projects: [
@@ -26,7 +26,7 @@ export default defineConfig({
           // Loads the simulated page once a process, not once a file, which is most of the time that these tests take.
           pool: 'vmForks',
           setupFiles: ['bytes-as-text', 'end-of-timers', 'streams'].map((name) => `renderer/app/base/testing/${name}.ts`),
-          include: [`{renderer,extension}/**/${isTest}`, `packages/{ui,editor}/**/${isTest}`]
+          include: [`{renderer,extension,e2e/page-and-recorder}/**/${isTest}`, `packages/{ui,editor}/**/${isTest}`]
         }
       }
     ]

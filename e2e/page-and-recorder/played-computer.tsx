@@ -1,0 +1,266 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { act } from '@testing-library/react'
+import { onTestFinished, vi } from 'vitest'
+import { setCurrentMainWindow } from '#main/core/main-window/current-main-window.ts'
+import { settings } from '#main/core/storage.ts'
+import { meetingDetectionService } from '#main/meetings/detection/meeting-detection-service.ts'
+import { registerRecordingHandlers } from '#main/recording/recording-handlers.ts'
+import { recordingService } from '#main/recording/recording-service.ts'
+import type { AppWindow } from '#native/shell/app-window.ts'
+import { app } from '#native/shell/app.ts'
+import { pageChannels } from '#native/shell/page-channels.ts'
+import type { BridgeShell } from '#shared/channels/bridge-shell.ts'
+import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
+import type { ApiFetchRequest, ApiFetchResponse } from '#shared/session/api-fetch.ts'
+import createDesktopBridge from '../../bridges/main-window.ts'
+import { answer } from '../../renderer/app/base/testing/fake-desktop-bridge.ts'
+import { renderSignedIn } from '../../renderer/app/base/testing/signed-in-page.tsx'
+import { RecordingReplacementDialog } from '../../renderer/app/features/dock/island/recording-replacement-dialog.tsx'
+import { useRecordingStoreAdapter } from '../../renderer/app/features/dock/widget/use-recording-store-adapter.ts'
+import { useCurrentRouteMeetingId } from '../../renderer/app/features/meeting-records/meeting-route-id.ts'
+import { useHandOver } from '../../renderer/app/features/meetings/page/local-first/use-hand-over.ts'
+import { useProvisioning } from '../../renderer/app/features/meetings/page/local-first/use-provisioning.ts'
+import { evictAllLocalNoteDrafts } from '../../renderer/app/features/notes/drafts/draft-registry.ts'
+import type { LocalNoteDraft } from '../../renderer/app/features/notes/drafts/local-note-draft.ts'
+import { useDraftFacts } from '../../renderer/app/features/notes/drafts/use-draft-facts.ts'
+import { useMeetingRouteDraft } from '../../renderer/app/features/notes/drafts/use-meeting-route-draft.ts'
+import { useRecordingIpcListeners } from '../../renderer/app/features/recording/listening/use-recording-ipc-listeners.ts'
+import { useAdhocRecordingState } from '../../renderer/app/features/recording/starting/use-adhoc-recording-state.ts'
+import { useCreateAdhocMeeting } from '../../renderer/app/features/recording/starting/use-create-adhoc-meeting.ts'
+import { useStartCalendarEventRecording } from '../../renderer/app/features/recording/starting/use-start-calendar-event-recording.ts'
+import { useActiveRecordingStore } from '../../renderer/app/features/recording/state/active-recording-store.ts'
+import { useRecordingReplacementStore } from '../../renderer/app/features/recording/state/recording-replacement-store.ts'
+import { useRecordingStore } from '../../renderer/app/features/recording/state/recording-store.ts'
+import type { ScriptedMicrophone } from './scripted-microphone.ts'
+
+const ZOOM = { bundleId: 'us.zoom.xos', pid: process.pid, deviceUID: '', deviceName: '' }
+
+app.setPath('userData', mkdtempSync(join(tmpdir(), 'played-computer-')))
+await registerRecordingHandlers()
+
+/** Lets so much time pass. */
+export const pass = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms))
+
+/**
+ * The page's own code and the real recording service, joined by the real bridge and its channels, with a scripted microphone and a
+ * small backend. The clock is the test's, so that hours pass at once.
+ */
+export class PlayedComputer {
+  readonly microphone: ScriptedMicrophone
+  /** Does the page reach the backend? "silence" takes 30 s to fail, as the main process's requests do. */
+  backend: 'answers' | 'silence' | 'unreachable' = 'answers'
+  /** What the backend refuses, by the end of its address, with the status that it answers. */
+  readonly refusals = new Map<string, [status: number, type: string]>()
+  /** What the backend has of each meeting. */
+  readonly transcripts: Record<string, string[]> = {}
+  readonly requests: string[] = []
+  controls!: ReturnType<typeof useControls>
+  readonly #sessions = new Map<string, { meetingId: string; isOpen: boolean }>()
+  readonly #listeners = new Map<string, Set<(...values: never[]) => void>>()
+  #isInCall = false
+  #router: ReturnType<typeof createPageRouter> | undefined
+
+  private constructor(microphone: ScriptedMicrophone) {
+    this.microphone = microphone
+  }
+
+  /** Signed in, on the home page. */
+  static async start(microphone: ScriptedMicrophone): Promise<PlayedComputer> {
+    vi.useFakeTimers()
+    for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+    vi.spyOn(meetingDetectionService, 'start').mockImplementation(() => {})
+    vi.spyOn(meetingDetectionService, 'stop').mockImplementation(() => {})
+    settings().set('auth.userId', 'ann')
+    settings().set('auth.orgId', 'acme')
+    for (const store of [useRecordingStore, useActiveRecordingStore]) store.getState().reset()
+    useRecordingReplacementStore.getState().clear()
+    const computer = new PlayedComputer(microphone)
+    const polls = setInterval(() => computer.#poll(), 1000)
+    onTestFinished(async () => {
+      computer.backend = 'answers'
+      await Promise.all([recordingService.stopRecording(), pass(120_000)])
+      clearInterval(polls)
+      evictAllLocalNoteDrafts()
+      vi.restoreAllMocks()
+      vi.useRealTimers()
+    })
+    await computer.#openPage()
+    return computer
+  }
+
+  /** The address of the open page. */
+  get path(): string {
+    return this.#router!.state.location.pathname
+  }
+
+  /** The words on the page's notices. */
+  get notices(): string[] {
+    return [...document.querySelectorAll('[data-sonner-toast]:not([data-removed="true"])')].map(({ textContent }) => textContent)
+  }
+
+  async open(path: string): Promise<void> {
+    await act(() => this.#router!.navigate({ to: path }))
+    await pass(10)
+  }
+
+  /** "New note", wherever it is pressed. */
+  async pressNewNote(): Promise<void> {
+    void this.controls.createAndNavigate()
+    await pass(100)
+  }
+
+  /** "Take notes" on a meeting of the calendar, or on the notice of its call. */
+  async pressTakeNotes(meetingId: string): Promise<void> {
+    void this.controls.startRecordingAndNavigate(meetingId, meetingId, 'dock')
+    await pass(100)
+  }
+
+  /** The dock's button on the open meeting's page. */
+  async press(button: 'start' | 'stop'): Promise<void> {
+    void (button === 'start' ? this.controls.startRecording() : this.controls.stopRecording())
+    await pass(100)
+  }
+
+  /** The network goes, or comes back. */
+  setOnline(isOnline: boolean): void {
+    this.backend = isOnline ? 'answers' : 'unreachable'
+    this.microphone.isGatewayThere = isOnline
+    if (isOnline) dispatchEvent(new Event('online'))
+  }
+
+  /** A meeting app takes the microphone, or lets go of it. */
+  async setInCall(isInCall: boolean): Promise<void> {
+    this.#isInCall = isInCall
+    await pass(2000)
+  }
+
+  /** The lid is closed for so long: no timer runs, and the clock has moved on afterwards. */
+  sleep(ms: number): void {
+    vi.setSystemTime(Date.now() + ms)
+  }
+
+  async #openPage(): Promise<void> {
+    const page = { on: () => page, send: (channel: string, ...values: unknown[]) => this.#send(channel, values) }
+    const window = { page, isDestroyed: false, isOutOfSight: false } as unknown as AppWindow
+    setCurrentMainWindow(window)
+    recordingService.setMainWindow(window)
+    const invoke = async (channel: string, ...values: unknown[]) => {
+      const reply = await this.#answer(window, channel, values)
+      // Each message between the processes is a task of its own.
+      return await new Promise((resolve) => setTimeout(resolve, 0, structuredClone(reply)))
+    }
+    const shell = {
+      hostPlatform: 'win32',
+      invoke,
+      send: (channel: string, ...values: unknown[]) => pageChannels.post(window, channel, values),
+      on: (channel: string, listener: (...values: never[]) => void) => this.#listen(channel, listener)
+    }
+    vi.stubGlobal('desktopBridge', createDesktopBridge(shell as unknown as BridgeShell))
+    this.#router = createPageRouter((controls) => void (this.controls = controls))
+    renderSignedIn(<RouterProvider router={this.#router} />)
+    await pass(100)
+  }
+
+  #answer(window: AppWindow, channel: string, values: unknown[]): unknown {
+    if (channel === IPC_CHANNELS.API_FETCH) return this.#fetch(values[0] as ApiFetchRequest)
+    if (channel.startsWith('recording:')) return pageChannels.invoke(window, channel, values)
+    if (channel === IPC_CHANNELS.NOTE_DRAFT_LOAD) return null
+    return channel === IPC_CHANNELS.NOTE_DRAFT_LIST_UNSENT ? [] : { success: true }
+  }
+
+  async #fetch({ url, body }: ApiFetchRequest): Promise<ApiFetchResponse> {
+    const path = url.split('?')[0]!
+    this.requests.push(path.split('/').at(-1)!)
+    if (this.backend === 'unreachable') return { ...answer(0, {}, true), isUnsent: true }
+    for (const end = Date.now() + 30_000; this.backend === 'silence'; await new Promise((resolve) => setTimeout(resolve, 100)))
+      if (Date.now() >= end) return answer(0, {}, true)
+    const refusal = [...this.refusals].find(([ending]) => path.endsWith(ending))?.[1]
+    if (refusal) return answer(refusal[0], { body: { error_response_type: refusal[1] } })
+    return this.#reply(path, JSON.parse(body ?? '{}') as Record<string, string>)
+  }
+
+  #reply(path: string, body: Record<string, string>): ApiFetchResponse {
+    const sessions = [...this.#sessions]
+    if (path.endsWith('/_create_adhoc'))
+      return answer(200, { meeting_id: `note-${this.requests.filter((name) => name === '_create_adhoc').length}` })
+    if (path.endsWith('/start')) {
+      const session_id = `session-${sessions.length + 1}`
+      this.#sessions.set(session_id, { meetingId: body.meeting_id!, isOpen: true })
+      return answer(200, { session_id, user_id: 'ann', status: 'RECORDING' })
+    }
+    if (path.endsWith('/end')) {
+      const session = this.#sessions.get(body.session_id!)
+      if (session) session.isOpen = false
+      return answer(200, { session_status: 'COMPLETED' })
+    }
+    if (path.endsWith('/active_local_session')) {
+      const meetingId = path.split('/').at(-2)
+      const open = sessions.find(([, session]) => session.isOpen && session.meetingId === meetingId)
+      return answer(200, open ? { session_id: open[0], user_id: 'ann' } : null)
+    }
+    if (path.endsWith('/_attach_text')) {
+      const { meetingId } = this.#sessions.get(body.reference_id!)!
+      ;(this.transcripts[meetingId] ??= []).push(body.text!)
+      return answer(200, {})
+    }
+    return path.endsWith('_list') ? answer(200, { list_data: [] }) : answer(404, {})
+  }
+
+  #send(channel: string, values: unknown[]): void {
+    const copies = structuredClone(values) as never[]
+    setTimeout(() => act(() => this.#listeners.get(channel)?.forEach((listener) => listener(...copies))))
+  }
+
+  #listen(channel: string, listener: (...values: never[]) => void): () => void {
+    const listeners = this.#listeners.get(channel) ?? new Set()
+    this.#listeners.set(channel, listeners.add(listener))
+    return () => void listeners.delete(listener)
+  }
+
+  #poll(): void {
+    const processes = this.#isInCall && this.microphone.isPluggedIn ? [ZOOM] : []
+    meetingDetectionService.emit('update', { pollAt: Date.now(), processes, activeInputCount: 1, isApiSupported: true })
+  }
+}
+
+/** What stands in the frame, the dock and the home page. */
+function useControls() {
+  const openMeetingId = useCurrentRouteMeetingId()
+  return { ...useCreateAdhocMeeting(), ...useStartCalendarEventRecording(), ...useAdhocRecordingState(openMeetingId ?? '') }
+}
+
+function createPageRouter(onControls: (controls: ReturnType<typeof useControls>) => void) {
+  const root = createRootRoute({
+    component: function Frame() {
+      useRecordingIpcListeners()
+      useRecordingStoreAdapter()
+      onControls(useControls())
+      const meetingId = useCurrentRouteMeetingId()
+      return (
+        <>
+          <RecordingReplacementDialog />
+          {meetingId && <MeetingPage key={meetingId} meetingId={meetingId} />}
+        </>
+      )
+    },
+    notFoundComponent: () => null
+  })
+  const meeting = createRoute({ getParentRoute: () => root, path: '/meetings/$meetingId' })
+  return createRouter({ routeTree: root.addChildren([meeting]), history: createMemoryHistory() })
+}
+
+function MeetingPage({ meetingId }: { meetingId: string }) {
+  const local = useMeetingRouteDraft(meetingId, undefined)
+  return local.state === 'found' ? <NewNote draft={local.draft} /> : null
+}
+
+/** All of a new note's page that has to do with its recording. */
+function NewNote({ draft }: { draft: LocalNoteDraft }) {
+  const facts = useDraftFacts(draft)
+  const { isWaitingForBackend } = useProvisioning(draft, facts)
+  useHandOver(draft, facts.meetingId)
+  return isWaitingForBackend && <p>The note waits for the backend</p>
+}
