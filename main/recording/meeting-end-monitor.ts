@@ -41,9 +41,9 @@ export class MeetingEndMonitor {
 
   #check(): void {
     const now = Date.now()
-    // While the computer sleeps nothing is heard, which is no silence.
+    // While the computer sleeps nothing is heard, which is no silence, unless nobody has come back for long.
     const sleptFor = Math.max(0, now - this.#lastCheckAt - CHECK_INTERVAL_MS)
-    this.#lastActivityAt = Math.min(now, this.#lastActivityAt + sleptFor)
+    if (sleptFor < SILENCE_TIMEOUT_MS) this.#lastActivityAt = Math.min(now, this.#lastActivityAt + sleptFor)
     this.#lastCheckAt = now
     if (this.#callbacks.isCallLive()) return
     const quietFor = now - this.#lastActivityAt

@@ -78,17 +78,17 @@ describe('without any app at the microphone', () => {
     expect(told.slice(2)).toEqual(['silence 900'])
   })
 
-  it('takes no sleep of the computer for silence', () => {
+  it('takes no sleep of the computer for silence, unless that was a long one', () => {
     vi.advanceTimersByTime(30 * SECOND)
     vi.setSystemTime(Date.now() + 2 * MINUTE)
     vi.advanceTimersByTime(MINUTE)
     expect(told).toEqual([])
     vi.advanceTimersByTime(3.5 * MINUTE)
-    vi.setSystemTime(Date.now() + 60 * MINUTE)
+    vi.setSystemTime(Date.now() + 12 * MINUTE)
     vi.advanceTimersByTime(9 * MINUTE)
     expect(told.slice(2)).toEqual([])
     vi.advanceTimersByTime(MINUTE)
-    expect(told.slice(2)).toEqual([`silence ${77 * 60}`])
+    expect(told.slice(2)).toEqual([`silence ${29 * 60}`])
   })
 
   it('takes no lost connection for silence', () => {
