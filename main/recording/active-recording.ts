@@ -63,6 +63,11 @@ export class ActiveRecording {
     return { windowId, meetingId, meetingTitle }
   }
 
+  /** Whether a meeting app or a browser was at the microphone. */
+  get wasInCall(): boolean {
+    return this.#watch.isInCall !== undefined
+  }
+
   get state(): RecordingState {
     const { windowId, startedAt, meetingId, recordingMode } = this.details
     return {

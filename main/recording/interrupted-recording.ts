@@ -7,7 +7,12 @@ import { type MeetingDetection, RecordingWatch } from './recording-watch.ts'
 
 const LOOK_INTERVAL_MS = 15_000
 /** What is said until the next look is lost. A microphone comes back without a word, and looking for it costs little. */
-const INTERVALS_MS: Record<RecordingNeed, number> = { microphone: 2000, connection: 5000, 'sign-in': LOOK_INTERVAL_MS }
+const INTERVALS_MS: Record<RecordingNeed, number> = {
+  microphone: 2000,
+  connection: 5000,
+  call: LOOK_INTERVAL_MS,
+  'sign-in': LOOK_INTERVAL_MS
+}
 /** A microphone can be there and deliver nothing. After a recording that was shorter than this, it is given ever more time. */
 const STEADY_RECORDING_MS = 60_000
 /** But no more than this: somebody mends it in mid-call, and looks at the call. */
@@ -47,6 +52,8 @@ export class InterruptedRecording {
   #wait: Wait | undefined
   /** Recordings in a row that had a microphone for moments only. */
   #vainStarts = 0
+  /** What is said outside the call of such a recording is none of the meeting's business. */
+  #wasInCall = false
 
   constructor(parts: InterruptedRecordingParts) {
     this.#parts = parts
@@ -70,7 +77,9 @@ export class InterruptedRecording {
     const { details, speech, scheduledEndAt } = recording
     const { meetingId, meetingTitle, recordingMode: mode, startedAt } = details
     if (!lacked || !meetingId) return this.#tell({ meetingId, hasBegun: true }, null)
-    this.#vainStarts = lacked === 'microphone' && Date.now() - startedAt < STEADY_RECORDING_MS ? this.#vainStarts + 1 : 0
+    const isSteady = Date.now() - startedAt >= STEADY_RECORDING_MS
+    this.#vainStarts = lacked === 'microphone' && !isSteady ? this.#vainStarts + 1 : 0
+    this.#wasInCall = recording.wasInCall || (this.#wasInCall && !isSteady)
     const muteUntil = this.#vainStarts && Date.now() + Math.min(LOOK_INTERVAL_MS * 2 ** (this.#vainStarts - 1), LONGEST_MUTE_MS)
     const resumption = { meetingId, meetingTitle, mode, hasBegun: true }
     this.#waitFor({ resumption, account: speech.account, waitsFor: lacked }, { muteUntil, scheduledEndAt })
@@ -78,6 +87,8 @@ export class InterruptedRecording {
 
   /** A recording could not start for want of something that can come back. It takes the place of another that was waited for. */
   beginStart({ meetingId, meetingTitle, mode }: FailedRecordingStart, lacked: RecordingNeed): void {
+    // Whoever asks for it wants it with or without a call.
+    this.#wasInCall = false
     if (meetingId === this.meetingId) return
     this.#stop()
     const resumption = { meetingId, meetingTitle, mode, hasBegun: false }
@@ -145,7 +156,11 @@ export class InterruptedRecording {
       this.#vainStarts = 0
       wait.muteUntil = 0
     }
-    return await findNeed()
+    const need = await findNeed()
+    const { isInCall } = wait.watch
+    if (need || !this.#wasInCall || isInCall) return need
+    // An app that has just let go may take it again in a moment, and else its call counts as over.
+    return isInCall === undefined ? 'call' : wait.waitsFor
   }
 
   #lookAfter(delayMs: number): NodeJS.Timeout {
@@ -174,7 +189,9 @@ export class InterruptedRecording {
 
   /** Without a microphone nobody listens, so silence proves nothing while a meeting app or a browser holds one. */
   readonly #noteUpdate = ({ processes }: DetectionUpdate): void => {
-    if (processes.length > 0) this.noteAudioLevel(1)
+    if (processes.length === 0) return
+    this.noteAudioLevel(1)
+    if (this.#wait?.waitsFor === 'call') this.look()
   }
 
   #stop(): void {

@@ -24,6 +24,8 @@ export class RecordingWatch {
   readonly #timerManager: RecordingTimerManager
   readonly #meetingEndMonitor: MeetingEndMonitor
   readonly #callWatch = new CallWatch(() => detach(this.#endWithCall(), 'see whether the call has ended'))
+  /** Whether a meeting app or a browser holds the microphone; undefined as long as none has. */
+  isInCall: boolean | undefined
   #isMicrophoneMissing = false
   #hasStopped = false
 
@@ -81,7 +83,12 @@ export class RecordingWatch {
     this.#detection.stop()
   }
 
-  readonly #noteUpdate = (update: DetectionUpdate): void => this.#callWatch.noteUpdate(update)
+  readonly #noteUpdate = (update: DetectionUpdate): void => {
+    this.#callWatch.noteUpdate(update)
+    if (!update.isApiSupported) return
+    if (update.processes.length > 0) this.isInCall = true
+    else if (this.isInCall) this.isInCall = false
+  }
 }
 
 function hasCompletedSentence({ segment, isPartial }: RealtimeTranscriptEvent): boolean {
