@@ -31,7 +31,7 @@ import { useRecordingIpcListeners } from '../../renderer/app/features/recording/
 import { useAdhocRecordingState } from '../../renderer/app/features/recording/starting/use-adhoc-recording-state.ts'
 import { useCreateAdhocMeeting } from '../../renderer/app/features/recording/starting/use-create-adhoc-meeting.ts'
 import { useStartCalendarEventRecording } from '../../renderer/app/features/recording/starting/use-start-calendar-event-recording.ts'
-import { useActiveRecordingStore } from '../../renderer/app/features/recording/state/active-recording-store.ts'
+import { type ActiveRecording, useActiveRecordingStore } from '../../renderer/app/features/recording/state/active-recording-store.ts'
 import { useRecordingReplacementStore } from '../../renderer/app/features/recording/state/recording-replacement-store.ts'
 import { useRecordingStore } from '../../renderer/app/features/recording/state/recording-store.ts'
 import type { ScriptedMicrophone } from './scripted-microphone.ts'
@@ -57,10 +57,12 @@ export class PlayedComputer {
   /** What the backend has of each meeting. */
   readonly transcripts: Record<string, string[]> = {}
   readonly requests: string[] = []
-  controls!: ReturnType<typeof useControls>
+  #controls!: Controls
+  #dock!: DockControls
   readonly #sessions = new Map<string, { meetingId: string; isOpen: boolean }>()
   readonly #listeners = new Map<string, Set<(...values: never[]) => void>>()
   #isInCall = false
+  #noteCount = 0
   #router: ReturnType<typeof createPageRouter> | undefined
 
   private constructor(microphone: ScriptedMicrophone) {
@@ -96,6 +98,11 @@ export class PlayedComputer {
     return this.#router!.state.location.pathname
   }
 
+  /** What the top bar shows on the other pages. */
+  get recordedMeeting(): ActiveRecording {
+    return useActiveRecordingStore.getState()
+  }
+
   /** The words on the page's notices. */
   get notices(): string[] {
     return [...document.querySelectorAll('[data-sonner-toast]:not([data-removed="true"])')].map(({ textContent }) => textContent)
@@ -108,19 +115,19 @@ export class PlayedComputer {
 
   /** "New note", wherever it is pressed. */
   async pressNewNote(): Promise<void> {
-    void this.controls.createAndNavigate()
+    void this.#controls.createAndNavigate()
     await pass(100)
   }
 
   /** "Take notes" on a meeting of the calendar, or on the notice of its call. */
   async pressTakeNotes(meetingId: string): Promise<void> {
-    void this.controls.startRecordingAndNavigate(meetingId, meetingId, 'dock')
+    void this.#controls.startRecordingAndNavigate(meetingId, meetingId, 'dock')
     await pass(100)
   }
 
   /** The dock's button on the open meeting's page. */
   async press(button: 'start' | 'stop'): Promise<void> {
-    void (button === 'start' ? this.controls.startRecording() : this.controls.stopRecording())
+    void (button === 'start' ? this.#dock.startRecording() : this.#dock.stopRecording())
     await pass(100)
   }
 
@@ -159,7 +166,10 @@ export class PlayedComputer {
       on: (channel: string, listener: (...values: never[]) => void) => this.#listen(channel, listener)
     }
     vi.stubGlobal('desktopBridge', createDesktopBridge(shell as unknown as BridgeShell))
-    this.#router = createPageRouter((controls) => void (this.controls = controls))
+    this.#router = createPageRouter(
+      (controls) => void (this.#controls = controls),
+      (dock) => void (this.#dock = dock)
+    )
     renderSignedIn(<RouterProvider router={this.#router} />)
     await pass(100)
   }
@@ -171,11 +181,11 @@ export class PlayedComputer {
     return channel === IPC_CHANNELS.NOTE_DRAFT_LIST_UNSENT ? [] : { success: true }
   }
 
-  async #fetch({ url, body }: ApiFetchRequest): Promise<ApiFetchResponse> {
+  async #fetch({ url, body, timeoutMs = 30_000 }: ApiFetchRequest): Promise<ApiFetchResponse> {
     const path = url.split('?')[0]!
     this.requests.push(path.split('/').at(-1)!)
     if (this.backend === 'unreachable') return { ...answer(0, {}, true), isUnsent: true }
-    for (const end = Date.now() + 30_000; this.backend === 'silence'; await new Promise((resolve) => setTimeout(resolve, 100)))
+    for (const end = Date.now() + timeoutMs; this.backend === 'silence'; await new Promise((resolve) => setTimeout(resolve, 100)))
       if (Date.now() >= end) return answer(0, {}, true)
     const refusal = [...this.refusals].find(([ending]) => path.endsWith(ending))?.[1]
     if (refusal) return answer(refusal[0], { body: { error_response_type: refusal[1] } })
@@ -184,10 +194,9 @@ export class PlayedComputer {
 
   #reply(path: string, body: Record<string, string>): ApiFetchResponse {
     const sessions = [...this.#sessions]
-    if (path.endsWith('/_create_adhoc'))
-      return answer(200, { meeting_id: `note-${this.requests.filter((name) => name === '_create_adhoc').length}` })
+    if (path.endsWith('/_create_adhoc')) return answer(200, { meeting_id: `note-${++this.#noteCount}` })
     if (path.endsWith('/start')) {
-      const session_id = `session-${sessions.length + 1}`
+      const session_id = crypto.randomUUID()
       this.#sessions.set(session_id, { meetingId: body.meeting_id!, isOpen: true })
       return answer(200, { session_id, user_id: 'ann', status: 'RECORDING' })
     }
@@ -226,13 +235,15 @@ export class PlayedComputer {
   }
 }
 
-/** What stands in the frame, the dock and the home page. */
+/** What stands on every page. */
 function useControls() {
-  const openMeetingId = useCurrentRouteMeetingId()
-  return { ...useCreateAdhocMeeting(), ...useStartCalendarEventRecording(), ...useAdhocRecordingState(openMeetingId ?? '') }
+  return { ...useCreateAdhocMeeting(), ...useStartCalendarEventRecording() }
 }
 
-function createPageRouter(onControls: (controls: ReturnType<typeof useControls>) => void) {
+type Controls = ReturnType<typeof useControls>
+type DockControls = ReturnType<typeof useAdhocRecordingState>
+
+function createPageRouter(onControls: (controls: Controls) => void, onDock: (dock: DockControls) => void) {
   const root = createRootRoute({
     component: function Frame() {
       useRecordingIpcListeners()
@@ -243,6 +254,7 @@ function createPageRouter(onControls: (controls: ReturnType<typeof useControls>)
         <>
           <RecordingReplacementDialog />
           {meetingId && <MeetingPage key={meetingId} meetingId={meetingId} />}
+          {meetingId && <Dock key={`dock ${meetingId}`} meetingId={meetingId} onDock={onDock} />}
         </>
       )
     },
@@ -250,6 +262,11 @@ function createPageRouter(onControls: (controls: ReturnType<typeof useControls>)
   })
   const meeting = createRoute({ getParentRoute: () => root, path: '/meetings/$meetingId' })
   return createRouter({ routeTree: root.addChildren([meeting]), history: createMemoryHistory() })
+}
+
+function Dock({ meetingId, onDock }: { meetingId: string; onDock: (dock: DockControls) => void }) {
+  onDock(useAdhocRecordingState(meetingId))
+  return null
 }
 
 function MeetingPage({ meetingId }: { meetingId: string }) {

@@ -1,12 +1,15 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { pass, PlayedComputer } from './played-computer.tsx'
-import { ScriptedMicrophone } from './scripted-microphone.ts'
+import type { ScriptedMicrophone } from './scripted-microphone.ts'
 
 const { microphone } = vi.hoisted(() => ({ microphone: {} as { current: ScriptedMicrophone } }))
 vi.mock('#main/transcription/create-recording-provider.ts', async () => {
   const { ScriptedMicrophone } = await import('./scripted-microphone.ts')
   return { createRecordingProvider: () => (microphone.current = new ScriptedMicrophone()) }
 })
+
+const SECOND = 1000
+const MINUTE = 60 * SECOND
 
 let computer: PlayedComputer
 let mic: ScriptedMicrophone
@@ -15,10 +18,158 @@ beforeEach(async () => {
   computer = await PlayedComputer.start(mic)
 })
 
-it('records a new note', async () => {
+/** Somebody speaks, and a moment later it is saved. */
+async function say(text: string): Promise<void> {
+  mic.say(text)
+  await pass(SECOND)
+}
+
+it('records nothing that is said after a call whose microphone was unplugged, and goes on in the call', async () => {
+  await computer.setInCall(true)
+  await computer.pressTakeNotes('call')
+  await say('Hello')
+  mic.unplug()
+  await pass(MINUTE)
+  mic.isPluggedIn = true
+  await pass(10 * SECOND)
+  await say('Back in the call')
+  expect(computer.transcripts).toEqual({ call: ['Hello', 'Back in the call'] })
+
+  mic.unplug()
+  await computer.setInCall(false)
+  mic.isPluggedIn = true
+  await pass(MINUTE)
+  await say('Private')
+  expect(computer.notices).toEqual([expect.stringContaining('when a call uses the microphone')])
+  await computer.setInCall(true)
+  await pass(10 * SECOND)
+  await say('The call again')
+  expect(computer.transcripts.call).toEqual(['Hello', 'Back in the call', 'The call again'])
+})
+
+it('keeps the words for a new note from the press on, whatever else wants to record', async () => {
+  await computer.pressTakeNotes('old')
+  mic.unplug()
+  await pass(SECOND)
+  computer.backend = 'silence'
   await computer.pressNewNote()
-  mic.say('Hello')
-  await pass(1000)
-  expect(computer.transcripts).toEqual({ 'note-1': ['Hello'] })
-  expect(computer.path).toBe('/meetings/note-1')
+  mic.isPluggedIn = true
+  await say('For the new note')
+  await pass(20 * SECOND)
+  computer.backend = 'answers'
+  await pass(SECOND)
+  await say('More')
+  expect(computer.transcripts).toEqual({ 'note-1': ['For the new note', 'More'] })
+})
+
+it('turns from a new note that waits for its meeting to the call that is wanted next', async () => {
+  computer.backend = 'silence'
+  await computer.pressNewNote()
+  await pass(5 * SECOND)
+  await computer.pressTakeNotes('call')
+  await say('In the call')
+  computer.backend = 'answers'
+  await pass(SECOND)
+  await say('More')
+  expect(computer.transcripts).toEqual({ call: ['In the call', 'More'] })
+})
+
+it.each(['Stop', 'another recording'])('does not record a note that is only read, after %s', async (what) => {
+  computer.setOnline(false)
+  await computer.pressNewNote()
+  const note = computer.path
+  await pass(15 * SECOND)
+  if (what === 'Stop') await computer.press('stop')
+  await computer.open('/')
+  computer.setOnline(true)
+  if (what !== 'Stop') {
+    await computer.pressTakeNotes('call')
+    await computer.press('stop')
+  }
+  await pass(MINUTE)
+  await computer.open(note)
+  await pass(10 * SECOND)
+  await say('Private')
+  expect([computer.path, mic.isOpen, computer.transcripts]).toEqual(['/meetings/note-1', false, {}])
+  await computer.press('start')
+  await say('Wanted')
+  expect(computer.transcripts).toEqual({ 'note-1': ['Wanted'] })
+})
+
+it('keeps what is said for the next note while the last recording ends, though that is stopped again', async () => {
+  await computer.pressTakeNotes('first')
+  let end = () => {}
+  mic.lastWords = new Promise<void>((resolve) => (end = resolve))
+  await computer.press('stop')
+  await computer.pressNewNote()
+  mic.say('For the next')
+  await computer.open('/')
+  await computer.open('/meetings/first')
+  await computer.press('stop')
+  mic.say('Also for the next')
+  end()
+  await pass(SECOND)
+  expect(computer.transcripts).toEqual({ 'note-1': ['For the next', 'Also for the next'] })
+})
+
+it('keeps the words of a new note for as long as its backend hangs, shows that on other pages, and can be stopped', async () => {
+  computer.backend = 'silence'
+  await computer.pressNewNote()
+  await say('First')
+  await pass(5 * MINUTE)
+  await computer.open('/')
+  expect(computer.recordedMeeting).toMatchObject({ status: 'starting', title: 'Untitled meeting' })
+  computer.backend = 'answers'
+  await pass(SECOND)
+  await say('Last')
+  expect(computer.transcripts).toEqual({ 'note-1': ['First', 'Last'] })
+
+  await computer.press('stop')
+  computer.backend = 'silence'
+  await computer.pressNewNote()
+  await pass(MINUTE)
+  await computer.press('stop')
+  expect([mic.isOpen, computer.recordedMeeting.status]).toEqual([false, 'none'])
+  computer.backend = 'answers'
+  await pass(MINUTE)
+  expect([mic.isOpen, computer.transcripts['note-2']]).toEqual([false, undefined])
+})
+
+it.each([
+  ['a deleted meeting', 404, 'NOT_FOUND', 'does not exist any more'],
+  ['a conflict', 409, 'CONFLICT', 'recorded elsewhere']
+])('gives a recording up when the backend refuses to go on with %s, and says why', async (_, status, type, why) => {
+  await computer.pressTakeNotes('call')
+  mic.unplug()
+  await pass(SECOND)
+  computer.refusals.set('/start', [status, type])
+  mic.isPluggedIn = true
+  await pass(MINUTE)
+  expect(computer.notices).toEqual([expect.stringContaining(why)])
+  const { openings } = mic
+  await pass(5 * MINUTE)
+  expect([mic.openings, mic.isOpen]).toEqual([openings, false])
+})
+
+it('goes on by itself after a failure of the backend that passes', async () => {
+  await computer.pressTakeNotes('call')
+  mic.unplug()
+  await pass(SECOND)
+  computer.refusals.set('/start', [503, 'UNAVAILABLE'])
+  mic.isPluggedIn = true
+  await pass(MINUTE)
+  computer.refusals.clear()
+  await pass(MINUTE)
+  await say('On again')
+  expect(computer.transcripts).toEqual({ call: ['On again'] })
+})
+
+it.each([
+  [10, true],
+  [180, false]
+])('after %i minutes with the lid closed a recording goes on: %s', async (minutes, goesOn) => {
+  await computer.pressTakeNotes('call')
+  computer.sleep(minutes * MINUTE)
+  await pass(20 * SECOND)
+  expect(mic.isOpen).toBe(goesOn)
 })

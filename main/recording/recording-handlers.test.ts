@@ -75,9 +75,7 @@ it('takes what is well-formed', async () => {
   expect(await call('set-capture-gain', null)).toEqual({ success: true })
   expect(getCaptureGain()).toBe(2)
   expect(await call('stop-expired-session', { sessionId: 's' })).toEqual({ success: true, stopped: false })
-  const hearAhead = vi.spyOn(recordingService, 'hearAhead')
   expect(await call('stop')).toEqual({ success: true })
-  expect(hearAhead).toHaveBeenCalledWith(null)
 })
 
 it('answers with the state and the diagnostics themselves, also without a microphone, and hears that the page listens', async () => {

@@ -61,8 +61,6 @@ export async function registerRecordingHandlers(): Promise<void> {
     }))
   )
   answerMainWindow(IPC_CHANNELS.RECORDING_STOP, async () => {
-    // Not so the nub's stop: it means the recording that it shows, whose end the next one may be waiting for.
-    recordingService.hearAhead(null)
     await recordingService.stopRecording()
     return { success: true }
   })

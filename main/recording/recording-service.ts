@@ -155,10 +155,12 @@ export class RecordingService extends RecordingBroadcaster {
     return true
   }
 
-  /** Ends what runs or starts. It never fails: what goes wrong comes as an event. */
+  /** Ends what runs, starts or waits. It never fails: what goes wrong comes as an event. */
   async stopRecording(): Promise<void> {
     this.#interrupted.forget()
-    const { recording } = this.#turns
+    const { recording, running, pendingStart } = this.#turns
+    // While one ends, that one is meant, and not what the page prepares to follow it.
+    if (!recording || running || pendingStart) this.hearAhead(null)
     // An expired sign-in may be ending it already, after which it would go on by itself.
     if (recording) recording.lacked = undefined
     const isOver = this.#turns.stop()

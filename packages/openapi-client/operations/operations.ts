@@ -47,7 +47,9 @@ export const operations = {
       path: '/api/v1/meetings/_create_adhoc',
       body: json<CreateAdhocMeetingBody>(),
       answer: json<{ meeting_id: string }>(),
-      write: {}
+      write: {},
+      // So long the recorder keeps what is said for the meeting.
+      timeoutMs: 15 * 60_000
     },
     patchMeeting: {
       verb: 'PATCH',

@@ -1,4 +1,7 @@
-import { LocalMeetingSessionService, MeetingService, type ShapedApiError } from '#packages/openapi-client/index.ts'
+import { LocalMeetingSessionService, MeetingService, shapeApiError, type ShapedApiError } from '#packages/openapi-client/index.ts'
+
+/** Refusals that are worth another try. */
+const PASSING_REFUSALS = [401, 408, 425, 429]
 
 const endings = new Map<string, Promise<unknown>>()
 
@@ -11,13 +14,13 @@ interface Successor {
 /** The sessions that the backend has lost, as it does when a backup takes its place, and those that are used instead. */
 const successors = new Map<string, Successor>()
 
-/** Opens the backend's record of a recording on this device. Answers with the session's id. */
+/** Opens the backend's record of a recording on this device. Answers with the session's id. A refusal names its status. */
 export async function startLocalSession(meetingId: string): Promise<string> {
-  const { data } = await LocalMeetingSessionService.startLocalMeetingSessionApiV1LocalMeetingSessionsStartPost({
-    body: { meeting_id: meetingId },
-    throwOnError: true
+  const { data, error, response } = await LocalMeetingSessionService.startLocalMeetingSessionApiV1LocalMeetingSessionsStartPost({
+    body: { meeting_id: meetingId }
   })
-  return data.session_id
+  if (data) return data.session_id
+  throw response?.ok === false ? shapeApiError(error, response) : error
 }
 
 /** The session that is used in the place of a lost one. */
@@ -76,4 +79,9 @@ export async function findOwnLocalSession(meetingId: string, userId: string): Pr
 /** The kind of the backend's refusal, such as "CONFLICT" or "NOT_FOUND". */
 export function apiErrorTypeOf(error: unknown): string | undefined {
   return (error as ShapedApiError | null | undefined)?.body?.error_response_type
+}
+
+/** Whether the backend says no with this status, and would do so again. */
+export function isRefusedForGood(status = 0): boolean {
+  return status >= 400 && status < 500 && !PASSING_REFUSALS.includes(status)
 }

@@ -4,7 +4,7 @@ import { rangeOf, type FinalRange } from '#shared/recording/final-ranges.ts'
 import { wait } from '../../../base/time/wait.ts'
 import { withTimeout } from '../../../base/time/with-timeout.ts'
 import { recordingFinalSequence } from '../capture-reports/final-sequence.ts'
-import { successorOf } from '../local-sessions.ts'
+import { isRefusedForGood, successorOf } from '../local-sessions.ts'
 import { hasFailedBefore, type RecordedFinal, type SaveFailure } from '../state/recording-work-store.ts'
 import { finalPersistenceDrain } from './final-persistence-drain.ts'
 import type { FinalPersistenceGate } from './final-persistence-gate.ts'
@@ -14,8 +14,6 @@ const MAX_ATTACH_RETRIES = 3
 const ATTACH_RETRY_DELAY_MS = 2000
 /** One request that never answers would hold up all behind it. */
 const ATTACH_LIMIT_MS = 10_000
-/** Refusals that are worth a retry at once. */
-const PASSING_REFUSALS = [401, 408, 425, 429]
 
 /** After "refused" and "dropped" the main process still has the final. After the others it has been told to let go of it. */
 export type SaveOutcome = 'attached' | 'duplicate' | SaveFailure
@@ -75,7 +73,7 @@ async function attachWithRetries(save: FinalSave): Promise<'attached' | SaveFail
         isReplaced = true
         continue
       }
-      if (status >= 400 && status < 500 && !PASSING_REFUSALS.includes(status)) {
+      if (isRefusedForGood(status)) {
         console.warn('[persistFinalSegment] The backend refused a final:', error)
         return 'refused'
       }

@@ -1,16 +1,18 @@
 import { translate } from '#packages/i18n/index.ts'
+import type { ShapedApiError } from '#packages/openapi-client/index.ts'
+import { toast } from '#packages/ui/index.ts'
 import type { RecordingMode } from '#shared/recording/recording-state.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import { giveUpRecording } from '../ending/give-up-recording.ts'
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
-import { apiErrorTypeOf, findOwnLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
+import { apiErrorTypeOf, findOwnLocalSession, isRefusedForGood, tryToEndLocalSession } from '../local-sessions.ts'
 import { dismissInterruption, showRecordingInterrupted, showSlowStart } from '../interruption-notices.ts'
 import { nextStopSignal, startNativeRecording, stopNativeRecording } from '../native-recording.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
 import { tellFailure } from '../tell-failure.ts'
-import { hearAhead } from './hear-ahead.ts'
+import { announceStart } from './hear-ahead.ts'
 import { openFreshSession } from './open-fresh-session.ts'
 import { startLater } from './start-later.ts'
 
@@ -47,7 +49,8 @@ export function startAdhocRecording(start: MeetingStart, mode: RecordingMode, { 
   return whileStarting(start, 'resume', async (stop) => {
     const staleSessionId = await findOwnLocalSession(meetingId, userId).catch(() => null)
     const sessionId = await openFreshSession(meetingId, staleSessionId).catch(async (error: unknown) => {
-      if (!isUnasked && !(await goesOnLater(start, mode, error))) tellSessionFailure(error)
+      if (isUnasked) await giveUpIfRefused(start, error)
+      else if (!(await goesOnLater(start, mode, error))) tellSessionFailure(error)
     })
     if (!sessionId) return false
     try {
@@ -72,13 +75,11 @@ async function whileStarting(
   const active = useActiveRecordingStore.getState()
   // A second start would take the session of the first for a stale one.
   if (active.status === 'starting' && active.meetingId === meetingId) return false
-  const stopHearing = hearAhead(meetingId)
-  active.setStarting({ meetingId, title, startedAt: Date.now(), action })
+  const endStart = announceStart({ meetingId, title, action })
   const stopTelling = tellOfDelay()
   const isStarted = await flow(nextStopSignal())
   stopTelling()
-  stopHearing()
-  if (!isStarted) active.clearStarting(meetingId)
+  endStart()
   // The meeting's status and its active session have changed.
   invalidateMeetingCaches()
   return isStarted
@@ -137,6 +138,32 @@ async function goesOnLater({ meetingId, title, userId }: MeetingStart, mode: Rec
   const giveUp = () => detach(giveUpRecording(meetingId, userId), 'give up an interrupted recording')
   if (interruption && interruption === known) showRecordingInterrupted(interruption, { giveUp })
   return true
+}
+
+/** What the backend refuses for good is not tried again. The notice stays, since its user may be looking at the call. */
+async function giveUpIfRefused({ meetingId, userId }: MeetingStart, error: unknown): Promise<void> {
+  if (!isRefusedForGood((error as Partial<ShapedApiError>).status)) return
+  // The request to end the user's own earlier session may have been lost. The next try sends it again.
+  const isOwnConflict = apiErrorTypeOf(error) === 'CONFLICT' && (await findOwnLocalSession(meetingId, userId).catch(() => true))
+  if (isOwnConflict) return
+  await stopNativeRecording()
+  toast({
+    variant: 'warning',
+    duration: Infinity,
+    title: translate('desktop:recording.refused.title', 'The recording does not go on'),
+    description: explainRefusal(error)
+  })
+}
+
+function explainRefusal(error: unknown): string {
+  switch (apiErrorTypeOf(error)) {
+    case 'CONFLICT':
+      return translate('desktop:recording.refused.conflict', 'The meeting is being recorded elsewhere.')
+    case 'NOT_FOUND':
+      return translate('desktop:recording.refused.deleted', 'Its meeting does not exist any more.')
+    default:
+      return translate('desktop:recording.refused.description', 'Kiroa does not take it. The transcript so far is kept.')
+  }
 }
 
 function tellStartFailure(error?: unknown, fallback?: string): void {

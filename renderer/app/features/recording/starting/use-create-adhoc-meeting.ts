@@ -13,8 +13,10 @@ import { DEFAULT_LOCAL_NOTE_TITLE } from '../../notes/drafts/draft-title.ts'
 import { isTypedAhead, typeInto } from '../../notes/editing/type-ahead.ts'
 import { errorKindOf, safeUrlHost, trackAdhocBotUrlFailed, trackAdhocBotUrlSucceeded } from '../analytics/bot-events.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
+import { nextStopSignal } from '../native-recording.ts'
 import { tellFailure } from '../tell-failure.ts'
-import { hearAhead } from './hear-ahead.ts'
+import { announceStart } from './hear-ahead.ts'
+import { wantRecordingOf } from './wanted-notes.ts'
 
 /** Holds a user's new note that was asked for and has not opened. If it never does, the next one gets what was typed for it. */
 const awaitedNoteKey = (userId: string) => `kiroa-desktop.awaited-note:${userId}`
@@ -33,18 +35,20 @@ export function useCreateAdhocMeeting() {
     async (draftId: string) => {
       openingDraftId = draftId
       const meetingId = meetingRouteIdForLocalDraft(draftId)
-      const stopHearing = hearAhead(meetingId)
+      const stop = nextStopSignal()
+      const endStart = announceStart({ meetingId, title: DEFAULT_LOCAL_NOTE_TITLE, action: 'start' })
       try {
         const { createLocalNoteDraft } = await import('../../notes/drafts/open-draft.ts')
         removeStoredText(localStorage, awaitedNoteKey(userId))
         const draft = createLocalNoteDraft(orgId, userId, draftId)
+        wantRecordingOf(draft, stop)
         const { provisioningBlocked, provisioningError } = draft.getSnapshot()
         if (provisioningBlocked) throw new Error(provisioningError ?? '')
         await router.navigate({ to: '/meetings/$meetingId', params: { meetingId }, search: { tab: 'notes' } })
         // The user may have turned to another page meanwhile. The note's own goes on with the start.
-        if (parseMeetingIdFromPathname(router.state.location.pathname) !== meetingId) stopHearing()
+        if (parseMeetingIdFromPathname(router.state.location.pathname) !== meetingId) endStart()
       } catch (error) {
-        stopHearing()
+        endStart()
         tellFailure(translate('desktop:recording.transcriptionFailed', 'Failed to start transcription'), error)
       } finally {
         openingDraftId = undefined

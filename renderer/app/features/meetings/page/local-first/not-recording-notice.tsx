@@ -6,8 +6,8 @@ import type { Provisioning } from './use-provisioning.ts'
 /** Says why a new note is not being recorded, for as long as that is so. */
 export function NotRecordingNotice({ isWaitingForBackend, stopWaiting, hasFailed, retry }: Provisioning) {
   if (isWaitingForBackend) {
-    const stop = stopWaiting && { actionLabel: translate('desktop:recording.interrupted.stop', 'Stop'), onAction: stopWaiting }
-    return <NoteAlert variant="warning" {...SLOW_START} {...stop} />
+    const stopLabel = translate('desktop:recording.interrupted.stop', 'Stop')
+    return <NoteAlert variant="warning" {...SLOW_START} actionLabel={stopLabel} onAction={stopWaiting} />
   }
   if (!hasFailed) return null
   return (

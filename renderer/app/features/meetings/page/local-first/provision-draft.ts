@@ -6,11 +6,12 @@ import { meetingRouteIdForLocalDraft } from '../../../notes/drafts/draft-route.t
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { resolveTranscriptionKeyterms } from '../../../recording/keyterms/use-resolve-transcription-keyterms.ts'
 import { endLocalSession, findOwnLocalSession, startLocalSession } from '../../../recording/local-sessions.ts'
-import { nextStopSignal, startNativeRecording } from '../../../recording/native-recording.ts'
-import { hearAhead } from '../../../recording/starting/hear-ahead.ts'
+import { startNativeRecording } from '../../../recording/native-recording.ts'
+import { announceStart } from '../../../recording/starting/hear-ahead.ts'
 import { startLater } from '../../../recording/starting/start-later.ts'
+import { stopSignalOf } from '../../../recording/starting/wanted-notes.ts'
 import { useActiveRecordingStore } from '../../../recording/state/active-recording-store.ts'
-import { isRecordingLive, useRecordingStore } from '../../../recording/state/recording-store.ts'
+import { recordingInTheWay } from '../../../recording/state/recording-replacement-store.ts'
 import { pushTitleQuietly } from './use-draft-title.ts'
 
 /**
@@ -18,48 +19,44 @@ import { pushTitleQuietly } from './use-draft-title.ts'
  * only the connection is lacking, it is done as soon as that is back.
  */
 export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
+  if (!isToBeRecorded(draft)) return void (await makeMeeting(draft))
   const routeId = meetingRouteIdForLocalDraft(draft.draftId)
-  const stopHearing = isToBeRecorded(draft) ? hearAhead(draft.getSnapshot().meetingId ?? routeId) : undefined
+  const { meetingId, title } = draft.getSnapshot()
+  const endStart = announceStart({ meetingId: meetingId ?? routeId, title, action: 'start' })
+  // The backend may take its time to make the meeting, which goes on without a recording.
+  stopSignalOf(draft).addEventListener('abort', () => useActiveRecordingStore.getState().clearStarting(routeId))
   try {
-    await provision(draft)
+    const madeId = await makeMeeting(draft)
+    if (!stopSignalOf(draft).aborted) await record(draft, madeId)
   } catch (error) {
     if (!(await isDoneLater(draft, error))) throw error
   } finally {
-    stopHearing?.()
+    endStart()
   }
 }
 
 async function isDoneLater(draft: LocalNoteDraft, error: unknown): Promise<boolean> {
   const { meetingId, title: meetingTitle, meetingCreateAttempted } = draft.getSnapshot()
-  if (!draft.createdLocallyThisSession) return false
+  if (stopSignalOf(draft).aborted) return false
   if (meetingId) return await startLater({ meetingId, meetingTitle, mode: 'adhoc' }, error)
   if (meetingCreateAttempted) return false
-  draft.markProvisioningRetryable()
   const start = { meetingId: meetingRouteIdForLocalDraft(draft.draftId), meetingTitle, mode: 'adhoc' as const }
   return await startLater(start, error, () => draft.beginProvisioning(() => provisionDraft(draft)))
 }
 
-async function provision(draft: LocalNoteDraft): Promise<void> {
+/** Answers with the meeting, which may be there already. */
+async function makeMeeting(draft: LocalNoteDraft): Promise<string> {
   const meetingId = draft.getSnapshot().meetingId ?? (await createMeeting(draft))
   bindLocalDraftToMeeting(draft, meetingId)
   pushTitleQuietly(draft)
-  if (!isToBeRecorded(draft)) return
-  try {
-    if (await isBeingRecorded(meetingId)) return
-  } catch (error) {
-    draft.markProvisioningRetryable()
-    throw error
-  }
-  await record(draft, meetingId)
+  return meetingId
 }
 
-/** The user has only just begun it, and has not started its recording from the dock since a run that failed. */
+/** The user has only just begun it, and has neither stopped it since nor begun another recording. */
 function isToBeRecorded(draft: LocalNoteDraft): boolean {
-  const { meetingId } = draft.getSnapshot()
-  if (!draft.createdLocallyThisSession || !meetingId) return draft.createdLocallyThisSession
-  const recording = useRecordingStore.getState()
-  if (useActiveRecordingStore.getState().meetingId === meetingId || recording.pausedMeetingId === meetingId) return false
-  return recording.meetingId !== meetingId || !isRecordingLive(recording)
+  if (!draft.createdLocallyThisSession || stopSignalOf(draft).aborted) return false
+  const inTheWay = recordingInTheWay()
+  return !inTheWay || inTheWay.meetingId === meetingRouteIdForLocalDraft(draft.draftId)
 }
 
 /** A request that may have arrived is never sent again: it would make a second meeting. */
@@ -76,7 +73,10 @@ async function createMeeting(draft: LocalNoteDraft): Promise<string> {
   })
   if (!data) {
     const isRefused = response && response.status >= 400 && response.status < 500
-    if (isRefused || isUnsent(error)) draft.markMeetingCreateRefused()
+    if (isRefused || isUnsent(error)) {
+      draft.markMeetingCreateRefused()
+      draft.markProvisioningRetryable()
+    }
     throw error
   }
   draft.markTitleSynced(title, null)
@@ -84,8 +84,14 @@ async function createMeeting(draft: LocalNoteDraft): Promise<string> {
 }
 
 async function record(draft: LocalNoteDraft, meetingId: string): Promise<void> {
+  try {
+    if (await isBeingRecorded(meetingId)) return
+  } catch (error) {
+    draft.markProvisioningRetryable()
+    throw error
+  }
   const keyterms = resolveTranscriptionKeyterms(meetingId, draft.orgId)
-  const stop = nextStopSignal()
+  const stop = stopSignalOf(draft)
   const active = useActiveRecordingStore.getState()
   active.setStarting({ meetingId, title: draft.getSnapshot().title, startedAt: Date.now(), action: 'start' })
 

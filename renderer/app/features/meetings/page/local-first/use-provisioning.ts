@@ -10,7 +10,8 @@ import { continueInNewLocalNoteDraft } from '../../../notes/drafts/open-draft.ts
 import { typeInto } from '../../../notes/editing/type-ahead.ts'
 import { stopNativeRecording } from '../../../recording/native-recording.ts'
 import { PATIENCE_MS } from '../../../recording/starting/start-flows.ts'
-import { useIsNativeCaptureActiveFor } from '../../../recording/state/native-capture.ts'
+import { wantRecordingOf } from '../../../recording/starting/wanted-notes.ts'
+import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useRecordingStore } from '../../../recording/state/recording-store.ts'
 import { failureText } from '../../../../base/error-reporting/failure-text.ts'
 import { provisionDraft } from './provision-draft.ts'
@@ -21,7 +22,7 @@ export interface Provisioning {
   /** The backend has not answered yet, or cannot be reached. The recording starts when it does. */
   isWaitingForBackend: boolean
   /** Ends the wait for a backend that cannot be reached. */
-  stopWaiting: (() => void) | undefined
+  stopWaiting: () => void
   /** No meeting has come of it. */
   hasFailed: boolean
   retry(): void
@@ -32,14 +33,15 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
   const { meetingId, meetingCreateAttempted, isHydrated, hydrationFailed, provisioningAttempt } = snapshot
   const navigate = useNavigate()
   const [run, setRun] = useFollowingState(`${draft.draftId}:${provisioningAttempt}`, (): 'begun' | 'slow' | 'over' => 'begun')
-  const isRecording = useIsNativeCaptureActiveFor(meetingId ?? undefined)
   const routeId = meetingRouteIdForLocalDraft(draft.draftId)
+  const { isStarting } = useCaptureState(meetingId ?? routeId)
   const isPostponed = useRecordingStore(({ interruption }) => interruption?.meetingId === routeId)
   const mayRun = isHydrated && !hydrationFailed
 
   function retry(): void {
     if (meetingId || (draft.createdLocallyThisSession && !meetingCreateAttempted)) {
       draft.markProvisioningRetryable()
+      wantRecordingOf(draft)
       typeInto(draft.draftId)
       return draft.requestProvisioningRetry()
     }
@@ -77,8 +79,8 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
   }, [draft, mayRun, provisioningAttempt, setRun])
 
   return {
-    isWaitingForBackend: !isRecording && (run === 'slow' || (isPostponed && !meetingId)),
-    stopWaiting: isPostponed ? () => detach(stopNativeRecording(), 'give up a postponed start') : undefined,
+    isWaitingForBackend: (isStarting && run === 'slow') || (isPostponed && !meetingId),
+    stopWaiting: () => detach(stopNativeRecording(), 'give up a start that waits'),
     hasFailed: !meetingId && run === 'over' && !isPostponed,
     retry
   }
