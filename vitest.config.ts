@@ -5,7 +5,10 @@ const isTest = '*.test.{ts,tsx}'
 /** Many tests start programs or draw whole pages, and a busy machine takes its time. */
 const patience = { testTimeout: 60_000, hookTimeout: 60_000 }
 
-/** The unit tests of every room, each beside the code it tests. The tests of the whole app have their own settings in `e2e/`; `page-and-recorder` there runs without windows, and so here. */
+/**
+ * The unit tests of every room, each beside the code it tests. The tests of the whole app have their own settings in `e2e/`, but for
+ * `page-and-recorder`, which needs no windows.
+ */
 export default defineConfig({
   test: {
     projects: [

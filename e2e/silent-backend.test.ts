@@ -18,7 +18,7 @@ const titlesAtBackend = () =>
     .all()
     .map(({ title }) => title)
 
-it('says that a new note gets no answer, records it after a late one, and offers another start when none comes', async () => {
+it('says that a new note gets no answer, records it after a late one, and offers another start when that was stopped', async () => {
   backend.requestTrouble.misbehave({ _create_adhoc: 'silence' })
   await press('New note')
   await page.getByText('Kiroa is not answering').waitFor()
@@ -30,10 +30,11 @@ it('says that a new note gets no answer, records it after a late one, and offers
   await page.evaluate(() => void (location.hash = '/events'))
   backend.requestTrouble.misbehave({ _create_adhoc: 'silence' })
   await press('New note')
+  await press('Stop')
   await page.getByRole('button', { name: 'Start meeting' }).waitFor()
-  backend.requestTrouble.misbehave()
   expect(await isRecording()).toBe(false)
   await press('Start meeting')
+  backend.requestTrouble.misbehave()
   await eventually(isRecording)
 })
 

@@ -54,6 +54,8 @@ export class PlayedComputer {
   backend: 'answers' | 'silence' | 'unreachable' = 'answers'
   /** What the backend refuses, by the end of its address, with the status that it answers. */
   readonly refusals = new Map<string, [status: number, type: string]>()
+  /** How long its answers take, by the end of their address. */
+  readonly delays = new Map<string, number>()
   /** What the backend has of each meeting. */
   readonly transcripts: Record<string, string[]> = {}
   readonly requests: string[] = []
@@ -187,6 +189,8 @@ export class PlayedComputer {
     if (this.backend === 'unreachable') return { ...answer(0, {}, true), isUnsent: true }
     for (const end = Date.now() + timeoutMs; this.backend === 'silence'; await new Promise((resolve) => setTimeout(resolve, 100)))
       if (Date.now() >= end) return answer(0, {}, true)
+    const delay = [...this.delays].find(([ending]) => path.endsWith(ending))?.[1]
+    if (delay) await new Promise((resolve) => setTimeout(resolve, delay))
     const refusal = [...this.refusals].find(([ending]) => path.endsWith(ending))?.[1]
     if (refusal) return answer(refusal[0], { body: { error_response_type: refusal[1] } })
     return this.#reply(path, JSON.parse(body ?? '{}') as Record<string, string>)

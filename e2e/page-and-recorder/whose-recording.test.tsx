@@ -62,16 +62,13 @@ it('keeps the words for a new note from the press on, whatever else wants to rec
   expect(computer.transcripts).toEqual({ 'note-1': ['For the new note', 'More'] })
 })
 
-it('turns from a new note that waits for its meeting to the call that is wanted next', async () => {
-  computer.backend = 'silence'
+it('turns from a new note to the call that is wanted right after it, whichever the backend answers first', async () => {
+  computer.delays.set('_create_adhoc', SECOND).set('active_local_session', 3 * SECOND)
   await computer.pressNewNote()
-  await pass(5 * SECOND)
   await computer.pressTakeNotes('call')
+  await pass(10 * SECOND)
   await say('In the call')
-  computer.backend = 'answers'
-  await pass(SECOND)
-  await say('More')
-  expect(computer.transcripts).toEqual({ call: ['In the call', 'More'] })
+  expect(computer.transcripts).toEqual({ call: ['In the call'] })
 })
 
 it.each(['Stop', 'another recording'])('does not record a note that is only read, after %s', async (what) => {

@@ -12,6 +12,8 @@ import { hasCredentials, isOnWebApp, ALLOWED_API_HOST } from './url-allow-lists.
 
 /** A page waits for most answers, and what comes later would surprise its user. */
 const TIMEOUT_MS = 30_000
+/** After this Node gives up waiting for an answer by itself, unless it is told otherwise. */
+const NODE_LIMIT_MS = 300_000
 
 const log = logger.child({ service: 'ApiFetch' })
 
@@ -52,12 +54,19 @@ async function send(request: ApiFetchRequest, session: AuthSession): Promise<Api
     method,
     headers: inNameOf(session, headers),
     signal: AbortSignal.timeout(timeoutMs),
+    ...(timeoutMs > NODE_LIMIT_MS && { dispatcher: await patientDispatcher(timeoutMs) }),
     ...(hasBody && { body })
   })
   const text = maxBytes === undefined ? await reply.text() : await readUpTo(reply, maxBytes)
   if (reply.status === 401) detach(expireSession(session.token), 'end the session')
   if (text === undefined) return refusal(413, 'Content Too Large', 'reply_too_large')
   return { ok: reply.ok, status: reply.status, statusText: reply.statusText, headers: Object.fromEntries(reply.headers), body: text }
+}
+
+/** Over a connection of its own, since a kept one may have died in a sleep of the computer, which shows only after minutes. */
+async function patientDispatcher(headersTimeout: number): Promise<NonNullable<RequestInit['dispatcher']>> {
+  const { default: undici } = await import('undici')
+  return new undici.Agent({ headersTimeout })
 }
 
 async function readUpTo({ body }: Response, maxBytes: number): Promise<string | undefined> {

@@ -7,6 +7,7 @@ import { MEETING_NOTE_RELATIONSHIP_FIELDS } from '../../meeting-records/meeting-
 import { useCurrentRouteMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { useActiveLocalSession } from '../../meeting-records/use-active-local-session.ts'
 import { useMeeting } from '../../meeting-records/use-meeting.ts'
+import { useIsMeetingOpen } from '../../notes/drafts/use-is-meeting-open.ts'
 import { useActiveRecordingStore, type ActiveRecording } from '../../recording/state/active-recording-store.ts'
 import { isNativeCaptureActive } from '../../recording/state/native-capture.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
@@ -15,9 +16,11 @@ import { resolveWidgetState, type RecordingWidgetState } from './widget-state.ts
 /** What the widget shows for the meeting of the open page, as a live value. */
 export function useRecordingWidgetState(): RecordingWidgetState {
   const currentUserId = useCurrentUser().id
-  const routeMeetingId = useCurrentRouteMeetingId()
+  const routeId = useCurrentRouteMeetingId()
   const nowMs = useRelativeTime()
   const activeRecording = useActiveRecording()
+  // A new note's page gets its meeting's address a moment later than the recording does.
+  const routeMeetingId = (useIsMeetingOpen(activeRecording.meetingId) && activeRecording.meetingId) || routeId
   const pausedMeetingId = useRecordingStore((recording) => recording.pausedMeetingId)
   const freshlyCreated = useSearch({ strict: false, select: (search) => search.freshlyCreated === true })
   const { record: routeMeeting } = useMeeting(routeMeetingId, { freshlyCreated, relationships: MEETING_NOTE_RELATIONSHIP_FIELDS })

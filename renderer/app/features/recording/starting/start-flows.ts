@@ -156,14 +156,10 @@ async function giveUpIfRefused({ meetingId, userId }: MeetingStart, error: unkno
 }
 
 function explainRefusal(error: unknown): string {
-  switch (apiErrorTypeOf(error)) {
-    case 'CONFLICT':
-      return translate('desktop:recording.refused.conflict', 'The meeting is being recorded elsewhere.')
-    case 'NOT_FOUND':
-      return translate('desktop:recording.refused.deleted', 'Its meeting does not exist any more.')
-    default:
-      return translate('desktop:recording.refused.description', 'Kiroa does not take it. The transcript so far is kept.')
-  }
+  const type = apiErrorTypeOf(error)
+  if (type === 'CONFLICT') return translate('desktop:recording.refused.conflict', 'The meeting is being recorded elsewhere.')
+  if (type === 'NOT_FOUND') return translate('desktop:recording.refused.deleted', 'Its meeting does not exist any more.')
+  return translate('desktop:recording.refused.description', 'Kiroa does not take it. The transcript so far is kept.')
 }
 
 function tellStartFailure(error?: unknown, fallback?: string): void {

@@ -19,7 +19,12 @@ import { pushTitleQuietly } from './use-draft-title.ts'
  * only the connection is lacking, it is done as soon as that is back.
  */
 export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
-  if (!isToBeRecorded(draft)) return void (await makeMeeting(draft))
+  if (isToBeRecorded(draft)) await makeRecordedMeeting(draft)
+  else await makeMeeting(draft)
+}
+
+/** What is said from now on is kept for it. */
+async function makeRecordedMeeting(draft: LocalNoteDraft): Promise<void> {
   const routeId = meetingRouteIdForLocalDraft(draft.draftId)
   const { meetingId, title } = draft.getSnapshot()
   const endStart = announceStart({ meetingId: meetingId ?? routeId, title, action: 'start' })

@@ -23,7 +23,7 @@ export interface Provisioning {
   isWaitingForBackend: boolean
   /** Ends the wait for a backend that cannot be reached. */
   stopWaiting: () => void
-  /** No meeting has come of it. */
+  /** No meeting has come of it, or not yet, and nothing is to be recorded. */
   hasFailed: boolean
   retry(): void
 }
@@ -81,7 +81,7 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
   return {
     isWaitingForBackend: (isStarting && run === 'slow') || (isPostponed && !meetingId),
     stopWaiting: () => detach(stopNativeRecording(), 'give up a start that waits'),
-    hasFailed: !meetingId && run === 'over' && !isPostponed,
+    hasFailed: !meetingId && !isStarting && !isPostponed && run !== 'begun',
     retry
   }
 }
