@@ -14,6 +14,7 @@ import { app } from '#native/shell/app.ts'
 import { pageChannels } from '#native/shell/page-channels.ts'
 import type { BridgeShell } from '#shared/channels/bridge-shell.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
+import type { RecordingNeed } from '#shared/recording/recording-events.ts'
 import type { ApiFetchRequest, ApiFetchResponse } from '#shared/session/api-fetch.ts'
 import createDesktopBridge from '../../bridges/main-window.ts'
 import { answer } from '../../renderer/app/base/testing/fake-desktop-bridge.ts'
@@ -103,6 +104,11 @@ export class PlayedComputer {
   /** What the top bar shows on the other pages. */
   get recordedMeeting(): ActiveRecording {
     return useActiveRecordingStore.getState()
+  }
+
+  /** What the page says that a recording waits for. */
+  get waitsFor(): RecordingNeed | null | undefined {
+    return useRecordingStore.getState().interruption?.waitsFor
   }
 
   /** The words on the page's notices. */

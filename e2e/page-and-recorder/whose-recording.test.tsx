@@ -40,7 +40,7 @@ it('records nothing that is said after a call whose microphone was unplugged, an
   mic.isPluggedIn = true
   await pass(MINUTE)
   await say('Private')
-  expect(computer.notices).toEqual([expect.stringContaining('when a call uses the microphone')])
+  expect([computer.waitsFor, mic.isOpen]).toEqual(['call', false])
   await computer.setInCall(true)
   await pass(10 * SECOND)
   await say('The call again')
