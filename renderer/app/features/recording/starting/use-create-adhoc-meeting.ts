@@ -7,6 +7,7 @@ import { detach } from '../../../base/error-reporting/detach.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { readStoredText, removeStoredText, storeText } from '../../../base/storage/page-storage.ts'
 import { useRunning } from '../../../base/time/use-running.ts'
+import { withTimeout } from '../../../base/time/with-timeout.ts'
 import { parseMeetingIdFromPathname } from '../../meeting-records/meeting-route-id.ts'
 import { meetingRouteIdForLocalDraft } from '../../notes/drafts/draft-route.ts'
 import { DEFAULT_LOCAL_NOTE_TITLE } from '../../notes/drafts/draft-title.ts'
@@ -17,6 +18,9 @@ import { nextStopSignal } from '../native-recording.ts'
 import { tellFailure } from '../tell-failure.ts'
 import { announceStart } from './hear-ahead.ts'
 import { wantRecordingOf } from './wanted-notes.ts'
+
+/** The request itself waits longer, for a note whose words are kept meanwhile. */
+const BOT_LIMIT_MS = 30_000
 
 /** Holds a user's new note that was asked for and has not opened. If it never does, the next one gets what was typed for it. */
 const awaitedNoteKey = (userId: string) => `kiroa-desktop.awaited-note:${userId}`
@@ -61,9 +65,8 @@ export function useCreateAdhocMeeting() {
     async (meetingUrl: string) => {
       const url_host = safeUrlHost(meetingUrl)
       try {
-        const { meeting_id } = await createMeeting({
-          body: { title: DEFAULT_LOCAL_NOTE_TITLE, origin_platform: 'DESKTOP', meeting_url: meetingUrl }
-        })
+        const body = { title: DEFAULT_LOCAL_NOTE_TITLE, origin_platform: 'DESKTOP', meeting_url: meetingUrl } as const
+        const { meeting_id } = await withTimeout(createMeeting({ body }), BOT_LIMIT_MS)
         detach(
           router.navigate({ to: '/meetings/$meetingId', params: { meetingId: meeting_id }, search: { freshlyCreated: true } }),
           'open the meeting'
