@@ -25,6 +25,8 @@ class LongCall {
   readonly gatewayCable: NetworkCable
   readonly app: RunningApp
   readonly page: Page
+  /** Ends the meeting app, which otherwise takes the microphone again when that is back. */
+  hangUp = () => {}
   #notes = ''
   readonly #said: { sentence: string; from: number; to: number }[] = []
 
@@ -51,7 +53,7 @@ class LongCall {
 
   /** Makes the meeting app take it. It loses it with the device, as any program does. */
   async takeMicrophone(): Promise<void> {
-    await this.sound.runApp('zoom', 'records', 'microphone')
+    this.hangUp = await this.sound.runApp('zoom', 'records', 'microphone')
   }
 
   async begin(): Promise<void> {
@@ -181,7 +183,10 @@ it.concurrent('goes on by itself in the same meeting, whatever passes', async (c
   const plugIn = await sound.unplugMicrophone()
   await pause(20 * SECOND)
   await call.isInterrupted()
+  call.hangUp()
   await plugIn()
+  // Without the call, what is said now is none of the meeting's business.
+  await call.page.getByText('when a call uses the microphone again').waitFor()
   await call.takeMicrophone()
   await call.isRecorded()
   await call.say('We have twenty people.')
