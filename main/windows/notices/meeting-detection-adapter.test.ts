@@ -1,4 +1,6 @@
+import { EventEmitter } from 'node:events'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { NO_RECORDING } from '#shared/recording/recording-state.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { getToken } from '../../core/session/stored-session.ts'
 import type { DetectedMeetingApp, EligibleEventSnapshot } from '../../meetings/calendar/likely-meeting.ts'
@@ -16,6 +18,7 @@ const notify = vi.fn<(notice: NotificationRecord) => void>()
 const dismiss = vi.fn()
 const findLikelyMeeting = vi.fn<(atMs: number, app: DetectedMeetingApp) => EligibleEventSnapshot | undefined>()
 let isEnabled: boolean
+let recording: EventEmitter & { getState: () => typeof NO_RECORDING }
 let prompts: MeetingDetectionAdapter
 
 beforeEach(() => {
@@ -26,7 +29,8 @@ beforeEach(() => {
   vi.mocked(resolveMeetingPromptStrategy).mockReturnValue({ delayMs: 0, detectedCompetitors: [] })
   for (const collaborator of [notify, dismiss, findLikelyMeeting]) collaborator.mockReset()
   isEnabled = true
-  prompts = new MeetingDetectionAdapter({ notify, dismiss, findLikelyMeeting, isEnabled: () => isEnabled })
+  recording = Object.assign(new EventEmitter(), { getState: () => NO_RECORDING })
+  prompts = new MeetingDetectionAdapter({ notify, dismiss, findLikelyMeeting, isEnabled: () => isEnabled, recording: recording as never })
   prompts.start()
 })
 afterEach(() => {
@@ -53,6 +57,18 @@ it('offers to take notes once for each call, which a single poll without it does
   expect(dismiss.mock.calls).toEqual([['active-meeting-app']])
   poll('com.tinyspeck.slackmacgap')
   expect(notify.mock.lastCall![0]).toMatchObject({ title: 'Huddle detected', body: 'Slack' })
+})
+
+it('makes no offer for a call that lets go for a moment while it is recorded', () => {
+  poll('us.zoom.xos')
+  recording.getState = () => ({ ...NO_RECORDING, isRecording: true })
+  for (const holder of [[], [], [], ['us.zoom.xos']]) poll(...holder)
+  expect(notify).toHaveBeenCalledOnce()
+  // It is over, and so is its recording, but for the last words.
+  for (const _ of [1, 2, 3]) poll()
+  recording.emit('recording:ending', { windowId: 'w' })
+  poll('us.zoom.xos')
+  expect(notify).toHaveBeenCalledTimes(2)
 })
 
 it('offers to record the calendar’s meeting, in place of its reminder', () => {

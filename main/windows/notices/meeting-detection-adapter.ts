@@ -4,6 +4,7 @@ import { getToken } from '../../core/session/stored-session.ts'
 import type { DetectedMeetingApp, EligibleEventSnapshot } from '../../meetings/calendar/likely-meeting.ts'
 import type { DetectionUpdate } from '../../meetings/detection/detection-update.ts'
 import { meetingDetectionService } from '../../meetings/detection/meeting-detection-service.ts'
+import type { RecordingService } from '../../recording/recording-service.ts'
 import type { NotificationAdapter } from './notification-manager.ts'
 import { ACTIVE_MEETING_ENTITY_ID, createMeetingDetectionNotification } from './meeting-detected-notice.ts'
 import { presentationFor, type MeetingPresentation } from './meeting-presentation.ts'
@@ -20,6 +21,7 @@ export interface MeetingDetectionAdapterParts {
   dismiss: (entityId: string, sourceId?: string) => void
   /** Whether the user wants to hear of meetings. */
   isEnabled: () => boolean
+  recording: Pick<RecordingService, 'on' | 'off' | 'getState'>
   findLikelyMeeting: (atMs: number, app: DetectedMeetingApp) => EligibleEventSnapshot | undefined
 }
 
@@ -44,6 +46,7 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     this.#isRunning = true
     meetingDetectionService.on('update', this.#noteUpdate)
     meetingDetectionService.start()
+    this.#parts.recording.on('recording:ending', this.#noteRecordingEnd)
     log.info('Started active meeting detection')
   }
 
@@ -52,6 +55,7 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     this.#isRunning = false
     meetingDetectionService.off('update', this.#noteUpdate)
     meetingDetectionService.stop()
+    this.#parts.recording.off('recording:ending', this.#noteRecordingEnd)
     this.#endCall()
     this.#joiningUntil = 0
     this.#joinedMeetingId = undefined
@@ -85,13 +89,23 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     if (!isApiSupported) return
     if (!this.#parts.isEnabled()) {
       if (this.#call) this.#endCall()
-    } else if (holder) {
-      this.#emptyPolls = 0
-      if (!this.#call) this.#beginCall(presentationFor(holder.bundleId))
-    } else if (this.#call) {
-      this.#emptyPolls += 1
-      if (this.#emptyPolls >= EMPTY_POLLS_BEFORE_DISMISS) this.#endCall()
+      return
     }
+    if (!holder) this.#emptyPolls += 1
+    // The recording of a call is more patient, and ends when the call is over. Until then nobody needs an offer to record it.
+    if (this.#call && this.#hasLetGo && !this.#parts.recording.getState().isRecording) this.#endCall()
+    if (!holder) return
+    this.#emptyPolls = 0
+    if (!this.#call) this.#beginCall(presentationFor(holder.bundleId))
+  }
+
+  get #hasLetGo(): boolean {
+    return this.#emptyPolls >= EMPTY_POLLS_BEFORE_DISMISS
+  }
+
+  /** Whoever takes the microphone while the last words are still awaited is in the next call. */
+  readonly #noteRecordingEnd = (): void => {
+    if (this.#call && this.#hasLetGo) this.#endCall()
   }
 
   #beginCall(presentation: MeetingPresentation): void {

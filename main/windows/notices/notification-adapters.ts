@@ -16,6 +16,7 @@ export function registerNotificationAdapters(): void {
   const prompts: MeetingDetectionAdapter = new MeetingDetectionAdapter({
     notify,
     dismiss,
+    recording: recordingService,
     isEnabled: () => preferencesService.getNotificationPreferences().meetingDetection,
     findLikelyMeeting: (atMs, app) => reminders.findLikelyMeeting(atMs, app)
   })

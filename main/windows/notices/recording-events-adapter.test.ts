@@ -66,6 +66,14 @@ it('takes the word of an interruption back when the user has stopped what was to
   expect(dismissById.mock.calls).toEqual([[notify.mock.lastCall![0].id]])
 })
 
+it('takes the word of an interruption back when it records again, or another recording does', () => {
+  recording.emit('recording:reconnect-failed', { ...call, lacked: 'connection' })
+  recording.emit('recording:reconnect-failed', { ...call, lacked: 'sign-in' })
+  recording.emit('recording:ended', { windowId: 'w1' })
+  recording.emit('recording:started', { windowId: 'w2' })
+  expect(dismissById.mock.calls).toEqual(notify.mock.calls.map(([{ id }]) => [id]))
+})
+
 it.each(['reconnected', 'ending', 'ended'])('says that a recording has no connection until %s', (event) => {
   recording.emit('recording:reconnect-failed', { ...call, lacked: 'connection' })
   const [notice] = notify.mock.lastCall!

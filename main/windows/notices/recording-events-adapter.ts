@@ -34,7 +34,8 @@ export class RecordingEventsAdapter implements NotificationAdapter {
       .on('recording:auto-stopped', this.#noteAutoStop)
       .on('recording:max-duration-warning', this.#noteLimitAhead)
       .on('recording:reconnect-failed', this.#noteInterruption)
-      .on('recording:reconnected', this.#noteConnection)
+      .on('recording:reconnected', this.#takeInterruptionBack)
+      .on('recording:started', this.#takeInterruptionBack)
       .on('recording:ending', this.#noteEnd)
       .on('recording:ended', this.#noteEnd)
       .on('recording:quiet-warning', this.#noteQuiet)
@@ -49,12 +50,14 @@ export class RecordingEventsAdapter implements NotificationAdapter {
       .off('recording:auto-stopped', this.#noteAutoStop)
       .off('recording:max-duration-warning', this.#noteLimitAhead)
       .off('recording:reconnect-failed', this.#noteInterruption)
-      .off('recording:reconnected', this.#noteConnection)
+      .off('recording:reconnected', this.#takeInterruptionBack)
+      .off('recording:started', this.#takeInterruptionBack)
       .off('recording:ending', this.#noteEnd)
       .off('recording:ended', this.#noteEnd)
       .off('recording:quiet-warning', this.#noteQuiet)
       .off('recording:quiet-changed', this.#noteQuietChange)
     this.#quietWarnings.clear()
+    this.#interruption = undefined
     log.info('Stopped')
   }
 
@@ -83,6 +86,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   }
 
   readonly #noteInterruption = ({ lacked, ...recording }: RecordingReference & { lacked: RecordingNeed }): void => {
+    this.#takeInterruptionBack()
     const goesOn = lacked === 'connection'
     const noticeId = this.#notify('recording-reconnect-failed', recording, {
       title: goesOn ? 'Recording offline' : 'Recording interrupted',
@@ -94,14 +98,14 @@ export class RecordingEventsAdapter implements NotificationAdapter {
     this.#interruption = { noticeId, goesOn }
   }
 
-  readonly #noteConnection = (): void => {
+  readonly #takeInterruptionBack = (): void => {
     if (this.#interruption) this.#parts.dismissById(this.#interruption.noticeId)
     this.#interruption = undefined
   }
 
   /** Without a recording to end, the user has stopped the one that was to go on. */
   readonly #noteEnd = ({ windowId }: { windowId: string | null }): void => {
-    if (windowId === null || this.#interruption?.goesOn) this.#noteConnection()
+    if (windowId === null || this.#interruption?.goesOn) this.#takeInterruptionBack()
   }
 
   readonly #noteQuiet = (recording: RecordingReference): void => {

@@ -37,3 +37,14 @@ it('carries neither trouble nor video into the next recording', () => {
   expect(recording.snapshot?.status).toBe('recording')
   expect(recording.video).toBeUndefined()
 })
+
+it('shows no recording any more from the stop on, whatever its last words bring', () => {
+  const { service, recording, start } = follow()
+  let endings = 0
+  recording.on('ended', () => endings++)
+  start('m')
+  service.emit('recording:ending', { windowId: 'w' })
+  service.emit('recording:reconnecting', {})
+  service.emit('recording:ended', { windowId: 'w' })
+  expect([recording.snapshot, recording.previewState, endings]).toEqual([undefined, undefined, 1])
+})

@@ -24,6 +24,8 @@ export class FollowedRecording extends EventEmitter<{ started: []; ended: []; st
     super()
     service
       .on('recording:started', (event) => this.#start(event))
+      // Its last words can take a minute to come, and there is nothing to stop any more.
+      .on('recording:ending', () => this.#end())
       .on('recording:ended', () => this.#end())
       .on('recording:auto-stopped', () => this.#end())
       .on('recording:realtime-transcript', (speech) => this.#hear(speech))
@@ -92,9 +94,10 @@ export class FollowedRecording extends EventEmitter<{ started: []; ended: []; st
   }
 
   #end(): void {
+    const wasFollowed = this.#recording !== undefined
     this.#recording = this.#transcript = this.#video = undefined
     this.#isSpeakerUnavailable = false
-    this.emit('ended')
+    if (wasFollowed) this.emit('ended')
   }
 
   #hear(speech: RealtimeTranscriptEvent): void {

@@ -1,4 +1,4 @@
-import { LoaderCircle, Square } from 'lucide-react'
+import { Square } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { cn, KiroaLogo, useHasJustChanged } from '#packages/ui/index.ts'
 import type { NubSnapshot } from '#shared/windows/recording-nub.ts'
@@ -17,8 +17,7 @@ export function NubWidget({ snapshot, isPointerPresent }: { snapshot: NubSnapsho
   const recording = snapshot.mode === 'recording' ? snapshot : undefined
   const { isExpanded, usesKeyboard, open, cancelClose, widgetProps } = useNubOpening(snapshot, isPointerPresent)
   const gesture = useNubGesture(cancelClose, useHasJustChanged('nub', snapshot.mode))
-  const [isStarting, createNote] = useRequest(bridge.createNote, recording !== undefined)
-  const [isStopping, stopRecording] = useRequest(bridge.stopRecording, recording === undefined)
+  const [isStarting, createNote] = useNewNote(recording !== undefined)
 
   const video = recording?.video && videoAction(recording.video)
   const activeVideo = video?.kind === 'status' ? video : undefined
@@ -85,15 +84,8 @@ export function NubWidget({ snapshot, isPointerPresent }: { snapshot: NubSnapsho
         )}
         {recording && (
           <div className="nub-stop-slot" {...reachableIf(isExpanded)}>
-            <WidgetAction
-              edge={edge}
-              label={isStopping ? 'Stopping recording' : 'Stop recording'}
-              tooltip={isStopping ? 'Stopping…' : 'Stop recording'}
-              aria-busy={isStopping}
-              aria-disabled={isStopping}
-              onClick={stopRecording}
-            >
-              {isStopping ? <LoaderCircle className="animate-spin" /> : <Square className="fill-current p-0.5" />}
+            <WidgetAction edge={edge} label="Stop recording" tooltip="Stop recording" onClick={bridge.stopRecording}>
+              <Square className="fill-current p-0.5" />
             </WidgetAction>
           </div>
         )}
@@ -115,20 +107,20 @@ function reachableIf(isReachable: boolean) {
   return { inert: !isReachable, 'aria-hidden': !isReachable }
 }
 
-/** A recording takes a moment to start, and to end. Meanwhile the button says so, and asks for it no second time. */
-function useRequest(request: () => void, isGranted: boolean): [isWaiting: boolean, ask: () => void] {
-  const [isWaiting, setWaiting] = useState(false)
-  if (isWaiting && isGranted) setWaiting(false)
+/** A new note takes a moment to record. Meanwhile its button says so, and asks for no second one. */
+function useNewNote(isRecording: boolean): [isStarting: boolean, create: () => void] {
+  const [isStarting, setStarting] = useState(false)
+  if (isStarting && isRecording) setStarting(false)
   useEffect(() => {
-    if (!isWaiting) return undefined
-    const timer = setTimeout(() => setWaiting(false), FEEDBACK_TIMEOUT_MS)
+    if (!isStarting) return undefined
+    const timer = setTimeout(() => setStarting(false), FEEDBACK_TIMEOUT_MS)
     return () => clearTimeout(timer)
-  }, [isWaiting])
+  }, [isStarting])
 
-  const ask = (): void => {
-    if (isWaiting) return
-    request()
-    setWaiting(true)
+  const create = (): void => {
+    if (isStarting) return
+    window.recordingNubAPI.createNote()
+    setStarting(true)
   }
-  return [isWaiting, ask]
+  return [isStarting, create]
 }

@@ -1,15 +1,13 @@
 import { translate } from '#packages/i18n/index.ts'
 import { dismissToast, toast, type ToastOptions } from '#packages/ui/index.ts'
 import type { RecordingInterruption, RecordingNeed } from '#shared/recording/recording-events.ts'
+import { useRecordingStore } from './state/recording-store.ts'
 
-interface Shown {
-  id: string
-  /** Is true only while nothing records, or not yet. */
-  tellsOfEnd: boolean
-}
+/** There is one at a time: a toast with this id takes the place of the one before. */
+export const RECORDING_NOTICE_ID = 'recording-notice'
 
-/** There is one at a time. */
-let shown: Shown | undefined
+/** By then the user wonders whether anything is being recorded. */
+export const PATIENCE_MS = 10_000
 
 /** What is said while a start still waits for the backend is kept for the recording. */
 export const SLOW_START = {
@@ -17,8 +15,16 @@ export const SLOW_START = {
   description: translate('desktop:recording.slowStart.description', 'Kiroa is not answering. What is said is kept until it does.')
 }
 
-export function showSlowStart(giveUp: () => void): void {
-  show({ ...SLOW_START, cancel: { label: translate('desktop:recording.interrupted.stop', 'Stop'), onClick: giveUp } }, true)
+/** Takes a notice away when another recording runs, or none, since it is not true any more. Answers with the way to end that, and it. */
+export function keepNoticesTrue(): () => void {
+  const dismiss = () => dismissToast(RECORDING_NOTICE_ID)
+  const unsubscribe = useRecordingStore.subscribe((now, before) => {
+    if (now.currentWindowId !== before.currentWindowId) dismiss()
+  })
+  return () => {
+    unsubscribe()
+    dismiss()
+  }
 }
 
 export function showTranscriptGap(): void {
@@ -50,27 +56,13 @@ export function showReconnected(): void {
   })
 }
 
-/** What the others say is true only while it records, or still ends. */
-export function dismissTranscriptGap(): void {
-  if (!shown?.tellsOfEnd) dismissInterruption()
-}
-
-/** The way to the meeting, where it has one, is the way to resume. */
-export function showRecordingInterrupted(
-  { waitsFor, hasBegun }: RecordingInterruption,
-  { openMeeting, giveUp }: { openMeeting?: (() => void) | undefined; giveUp: () => void }
-): void {
-  const onClick = () => {
-    dismissInterruption()
-    openMeeting?.()
-  }
-  const notice = {
-    title: hasBegun ? translate('desktop:recording.interrupted.title', 'Recording interrupted') : startTitle(waitsFor),
-    description: hasBegun ? explain(waitsFor) : explainStart(waitsFor),
-    cancel: waitsFor ? { label: translate('desktop:recording.interrupted.stop', 'Stop'), onClick: giveUp } : undefined,
-    action: openMeeting && { label: translate('desktop:recording.interrupted.view', 'View meeting'), onClick }
-  }
-  show(notice, true)
+/** It broke off or could not start, and nobody waits for it. The way to the meeting, where it has one, is the way to resume. */
+export function showRecordingGivenUp(interruption: RecordingInterruption, openMeeting: (meetingId: string) => void): void {
+  const { meetingId } = interruption
+  show({
+    ...describeInterruption(interruption),
+    cancel: meetingId ? { label: VIEW_MEETING, onClick: () => openMeeting(meetingId) } : undefined
+  })
 }
 
 /** It records again, or at last, and lacks what was said meanwhile. */
@@ -85,17 +77,18 @@ export function showRecordingGoesOn(hasBegun: boolean): void {
   })
 }
 
-export function dismissInterruption(): void {
-  if (shown) dismissToast(shown.id)
-  shown = undefined
+export const VIEW_MEETING = translate('desktop:recording.interrupted.view', 'View meeting')
+
+/** Says what has happened to a recording, and what becomes of it. */
+export function describeInterruption({ waitsFor, hasBegun }: RecordingInterruption): { title: string; description: string } {
+  if (hasBegun) return { title: translate('desktop:recording.interrupted.title', 'Recording interrupted'), description: explain(waitsFor) }
+  if (waitsFor === 'connection') return SLOW_START
+  return { title: translate('desktop:meeting.noMeeting', 'Nothing is being recorded'), description: explainStart(waitsFor) }
 }
 
 /** It stays until it is closed, since its user is looking at the call. */
-function show(notice: ToastOptions, tellsOfEnd = false): void {
-  dismissInterruption()
-  // Toasts go a moment later, and would take one of the same id with them that has come since.
-  shown = { id: crypto.randomUUID(), tellsOfEnd }
-  toast({ id: shown.id, variant: 'warning', duration: Infinity, ...notice })
+function show(notice: ToastOptions): void {
+  toast({ id: RECORDING_NOTICE_ID, variant: 'warning', duration: Infinity, ...notice })
 }
 
 function explain(waitsFor: RecordingNeed | null): string {
@@ -113,14 +106,8 @@ function explain(waitsFor: RecordingNeed | null): string {
   }
 }
 
-function startTitle(waitsFor: RecordingNeed | null): string {
-  return waitsFor === 'connection' ? SLOW_START.title : translate('desktop:meeting.noMeeting', 'Nothing is being recorded')
-}
-
-function explainStart(waitsFor: RecordingNeed | null): string {
+function explainStart(waitsFor: Exclude<RecordingNeed, 'connection'> | null): string {
   switch (waitsFor) {
-    case 'connection':
-      return SLOW_START.description
     case 'microphone':
     case 'call':
       return translate('desktop:recording.start.microphone', 'The recording starts by itself when there is a microphone.')

@@ -5,6 +5,7 @@ import { ROOM_FOR_PANEL_CLASS } from '../../features/dock-state/dock-layout.ts'
 import { ErrorBoundary } from '../../base/error-reporting/error-boundary.tsx'
 import { PermissionsBanner } from '../../features/recording/permissions/permissions-banner.tsx'
 import { RecordingQuietBanner } from '../../features/recording/permissions/recording-quiet-banner.tsx'
+import { WaitingRecordingBanner } from '../../features/recording/waiting-recording-banner.tsx'
 
 interface WorkspaceProps {
   path: string
@@ -29,6 +30,7 @@ export function Workspace({ path, isBesideSidebar, children }: WorkspaceProps) {
     >
       <div className="flex h-full flex-col pt-12">
         <PermissionsBanner />
+        <WaitingRecordingBanner />
         <RecordingQuietBanner />
         <main className="min-h-0 flex-1 overflow-y-auto">{children}</main>
       </div>

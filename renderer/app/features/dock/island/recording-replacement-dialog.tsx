@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { toast } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { runAdhocStopFlow } from '../../recording/ending/run-adhoc-stop-flow.ts'
-import { dismissTranscriptGap, showWaitingStart } from '../../recording/interruption-notices.ts'
+import { RECORDING_NOTICE_ID, showWaitingStart } from '../../recording/interruption-notices.ts'
 import { useRecordingReplacementStore, type PendingReplacement } from '../../recording/state/recording-replacement-store.ts'
 import { hearAhead } from '../../recording/starting/hear-ahead.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
@@ -26,10 +26,9 @@ async function replaceRecording(request: PendingReplacement): Promise<void> {
   inFlight = request
   const { meetingId, sessionId, activationSequence, setRecordingEnded } = useRecordingStore.getState()
   const patience = setTimeout(showWaitingStart, PATIENCE_MS)
-  const stopping = runAdhocStopFlow({ meetingId, sessionId, onStopped: () => setRecordingEnded(activationSequence) }).finally(() => {
+  const stopping = runAdhocStopFlow({ meetingId, sessionId, onStopped: () => setRecordingEnded(activationSequence) }).finally(() =>
     clearTimeout(patience)
-    dismissTranscriptGap()
-  })
+  )
   // The microphone is free as soon as the main process has read the request to stop.
   const stopHearing = hearAhead(request.targetMeetingId ?? '')
   try {
@@ -40,7 +39,7 @@ async function replaceRecording(request: PendingReplacement): Promise<void> {
     await request.start().catch(() => undefined)
   } catch (error) {
     const description = error instanceof Error ? error.message : 'The active recording could not be switched.'
-    toast({ variant: 'destructive', title: 'Could not switch notes', description })
+    toast({ id: RECORDING_NOTICE_ID, variant: 'destructive', title: 'Could not switch notes', description })
   } finally {
     stopHearing()
     inFlight = null

@@ -2,10 +2,9 @@ import { useNavigate } from '@tanstack/react-router'
 import { useState } from 'react'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { TopBarCenter } from '../../../base/top-bar/top-bar-slots.tsx'
-import { useCurrentRouteMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
 import { useMeeting } from '../../meeting-records/use-meeting.ts'
-import { getLoadedLocalNoteDraftMeetingIdForRoute } from '../../notes/drafts/draft-registry.ts'
+import { useIsMeetingOpen } from '../../notes/drafts/use-is-meeting-open.ts'
 import { typeInto } from '../../notes/editing/type-ahead.ts'
 import { useAdhocRecordingState } from '../../recording/starting/use-adhoc-recording-state.ts'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
@@ -15,10 +14,9 @@ import { runIslandStopFlow } from './run-island-stop-flow.ts'
 /** Shows a running recording in the top bar while another page is open. */
 export function TopActiveRecordingBanner() {
   const { status, meetingId, title } = useActiveRecordingStore()
-  const routeId = useCurrentRouteMeetingId()
+  const isOpen = useIsMeetingOpen(meetingId)
   const { meeting } = useMeeting(title ? null : meetingId)
-  if (status === 'none' || !meetingId) return null
-  if (routeId && (routeId === meetingId || getLoadedLocalNoteDraftMeetingIdForRoute(routeId) === meetingId)) return null
+  if (status === 'none' || !meetingId || isOpen) return null
   return (
     <TopBarCenter>
       <ActiveRecordingIslandController meetingId={meetingId} title={titleOrFallback(title || meeting?.title || null)} status={status} />

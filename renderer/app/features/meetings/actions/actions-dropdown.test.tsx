@@ -76,6 +76,16 @@ it('keeps a meeting whose recording did not stop, and its question for another t
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Stop and delete' }).disabled).toBe(false)
 })
 
+it('waits no longer to record a meeting that is deleted', async () => {
+  const stopRecording = vi.fn(async () => ({ success: true }))
+  fakeReplies({ ...noSession, _delete: () => answer(200, { success: true }) }, { recording: { stopRecording } })
+  useRecordingStore.getState().setInterruption({ meetingId: 'a', waitsFor: 'microphone', hasBegun: false })
+  renderSignedIn(menu('a'))
+  await choose('Delete meeting')
+  await press('Delete')
+  await waitFor(() => expect(stopRecording).toHaveBeenCalledOnce())
+})
+
 it('takes in a deletion that was carried out late', async () => {
   const replies = { ...noSession, _delete: () => answer(0, {}, true) }
   const sentTo = fakeReplies(replies)

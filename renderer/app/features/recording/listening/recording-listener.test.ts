@@ -11,7 +11,9 @@ beforeEach(() => void (app = new FakeRecorder()))
 
 const store = useRecordingStore.getState
 const notices = () =>
-  [...document.querySelectorAll('[data-sonner-toast]:not([data-removed="true"]) [data-title]')].map(({ textContent }) => textContent)
+  [...document.querySelectorAll('[data-slot="alert-title"], [data-sonner-toast]:not([data-removed="true"]) [data-title]')].map(
+    ({ textContent }) => textContent
+  )
 
 it('takes over a running recording after a reload, though the first question fails, and hears of its errors', async () => {
   const sessionId = app.record()

@@ -9,7 +9,6 @@ import type {
 } from '#shared/recording/recording-events.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { refreshMeetingLists } from '../../meeting-records/meeting-caches.ts'
-import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { refreshMeetingTranscripts } from '../../meeting-records/use-meeting-transcript.ts'
 import {
   captureRecordingTelemetryHandleForWindow,
@@ -22,17 +21,9 @@ import {
   type RecordingFailureStage
 } from '../analytics/recording-events.ts'
 import { endLiveState } from '../ending/end-live-state.ts'
-import { giveUpRecording } from '../ending/give-up-recording.ts'
 import { onAutoStopped } from '../ending/on-auto-stopped.ts'
 import { appendEntry, clearPendingEntries } from '../live-entries/live-entry-cache.ts'
-import {
-  dismissInterruption,
-  dismissTranscriptGap,
-  showReconnected,
-  showRecordingGoesOn,
-  showRecordingInterrupted,
-  showTranscriptGap
-} from '../interruption-notices.ts'
+import { keepNoticesTrue, showReconnected, showRecordingGivenUp, showRecordingGoesOn, showTranscriptGap } from '../interruption-notices.ts'
 import { findOwnLocalSession } from '../local-sessions.ts'
 import { SpeechSaver } from '../saving/speech-saver.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
@@ -65,7 +56,6 @@ const store = useRecordingStore.getState
 interface ListenerParts {
   userId: string
   openMeeting: (meetingId: string) => void
-  isMeetingOpen: (meetingId: string) => boolean
   resolveKeyterms: (meetingId: string) => KeytermResolution
 }
 
@@ -75,7 +65,6 @@ export class RecordingListener {
   readonly #saver: SpeechSaver
   readonly #leaving = new AbortController()
   readonly #cleanUps: (() => void)[]
-  #isToldByPage = false
   #hasDiagnosticsFailed = false
   #diagnosticsAskedAt = 0
 
@@ -84,7 +73,7 @@ export class RecordingListener {
     this.#saver = new SpeechSaver(parts.userId)
     // The main process then looks again whether an interrupted recording can go on.
     addEventListener('online', () => window.desktopBridge.signalReady(), { signal: this.#leaving.signal })
-    this.#cleanUps = [...this.#subscribe(), this.#pollDiagnostics(), dropPendingLinesAtEnd()]
+    this.#cleanUps = [...this.#subscribe(), this.#pollDiagnostics(), dropPendingLinesAtEnd(), keepNoticesTrue()]
     detach(signalReadyWhenRestored(this.#restore(), this.#leaving.signal), 'tell the main process that the page listens')
   }
 
@@ -95,13 +84,8 @@ export class RecordingListener {
     this.#saver.stop()
     clearPendingEntries(store().meetingId ?? '')
     endLiveState()
-    dismissInterruption()
-  }
-
-  /** The user is on another page now. */
-  onPageChanged(): void {
-    const { interruption } = store()
-    if (interruption && this.#isToldByPage) this.#tellOfInterruption(interruption)
+    // The main process tells the next listener what it still waits for.
+    store().setInterruption(null)
   }
 
   #subscribe(): (() => void)[] {
@@ -131,10 +115,7 @@ export class RecordingListener {
         store().setReconnecting(false)
         showReconnected()
       }),
-      recording.onAutoStopped((event) => {
-        dismissTranscriptGap()
-        detach(onAutoStopped(event), 'finish the meeting')
-      })
+      recording.onAutoStopped((event) => detach(onAutoStopped(event), 'finish the meeting'))
     ]
   }
 
@@ -147,7 +128,6 @@ export class RecordingListener {
 
   #onRecordingStarted({ windowId, startedAt, meetingId, recordingMode, meetingTitle, sessionId }: RecordingStartedEvent): void {
     this.#saver.beginRecording()
-    dismissInterruption()
     transcriptionDiagnostics.endCapture()
     transcriptionDiagnostics.prepareCapture(meetingId, windowId)
     this.#refreshMainDiagnostics()
@@ -186,20 +166,15 @@ export class RecordingListener {
       trackRecordingStopped({ mode, meeting_id: meetingId, ...counts, had_session_sync: sessionId !== null })
     }
     endLiveState()
-    dismissTranscriptGap()
     this.#saver.askAgain()
     refreshMeetingTranscripts()
     detach(refreshMeetingLists(), 'read the meetings anew')
   }
 
-  /** It comes once more whenever this page says that it listens; a notice that was closed stays closed. */
   #onInterruption(interruption: RecordingInterruption | null): void {
-    const before = store().interruption
-    store().setInterruption(interruption?.waitsFor ? interruption : null)
-    if (!interruption) return dismissInterruption()
-    const { meetingId, waitsFor } = interruption
-    if (meetingId === before?.meetingId && waitsFor === before.waitsFor) return
-    this.#tellOfInterruption(interruption)
+    const isWaiting = interruption !== null && interruption.waitsFor !== null
+    store().setInterruption(isWaiting ? interruption : null)
+    if (interruption && !isWaiting) showRecordingGivenUp(interruption, this.#parts.openMeeting)
   }
 
   #resume(resumption: RecordingResumption): void {
@@ -211,18 +186,6 @@ export class RecordingListener {
       ...this.#parts,
       onResumed: () => !isWhole && showRecordingGoesOn(hasBegun),
       onGivenUp: () => this.#onInterruption({ ...resumption, waitsFor: null })
-    })
-  }
-
-  #tellOfInterruption(interruption: RecordingInterruption): void {
-    const { meetingId, waitsFor } = interruption
-    // The page of a note that has no meeting yet says it itself, for as long as it is open.
-    const isOnItsPage = meetingId !== null && !isLookupableMeetingId(meetingId) && this.#parts.isMeetingOpen(meetingId)
-    this.#isToldByPage = isOnItsPage && waitsFor === 'connection'
-    if (this.#isToldByPage) return dismissInterruption()
-    showRecordingInterrupted(interruption, {
-      openMeeting: meetingId ? () => this.#parts.openMeeting(meetingId) : undefined,
-      giveUp: () => detach(giveUpRecording(meetingId, this.#parts.userId), 'give up an interrupted recording')
     })
   }
 

@@ -2,7 +2,6 @@ import { useRouter } from '@tanstack/react-router'
 import { useLayoutEffect } from 'react'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
-import { parseMeetingIdFromPathname } from '../../meeting-records/meeting-route-id.ts'
 import { useResolveTranscriptionKeyterms } from '../keyterms/use-resolve-transcription-keyterms.ts'
 import { clearLiveEntries } from '../live-entries/live-entry-cache.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
@@ -24,13 +23,8 @@ export function useRecordingIpcListeners(): void {
     lastUserId = userId
     const openMeeting = (meetingId: string) =>
       detach(router.navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open the meeting')
-    const isMeetingOpen = (meetingId: string) => parseMeetingIdFromPathname(router.state.location.pathname) === meetingId
-    const listener = new RecordingListener({ userId, openMeeting, isMeetingOpen, resolveKeyterms })
-    const unsubscribe = router.subscribe('onResolved', () => listener.onPageChanged())
-    return () => {
-      unsubscribe()
-      listener.stop()
-    }
+    const listener = new RecordingListener({ userId, openMeeting, resolveKeyterms })
+    return () => listener.stop()
   }, [resolveKeyterms, router, userId])
 }
 

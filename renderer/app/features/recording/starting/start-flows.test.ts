@@ -3,7 +3,6 @@ import { beforeEach, expect, it } from 'vitest'
 import { START_WITHDRAWN_MESSAGE } from '#shared/recording/recording-state.ts'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { finishRecording } from '../ending/finish-recording.ts'
-import { dismissInterruption } from '../interruption-notices.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
@@ -35,7 +34,10 @@ async function press(button: 'start' | 'resume' | 'stop', meetingId = 'm1') {
 }
 
 const store = useRecordingStore.getState
-const notices = () => [...document.querySelectorAll('[data-sonner-toast]:not([data-removed="true"])')].map(({ textContent }) => textContent)
+const notices = () =>
+  [...document.querySelectorAll('[data-slot="alert"], [data-sonner-toast]:not([data-removed="true"])')].map(
+    ({ textContent }) => textContent
+  )
 
 it.each(['start', 'resume'] as const)(
   '%s ends a stale session after its last words; stop ends the new one after its own',
@@ -74,8 +76,6 @@ it.each(['start', 'resume'] as const)('a refused %s leaves no session and nothin
 
 it('says that a silent backend has not answered yet, leaves that to the main process, and names a conflict', async () => {
   app.backend.start.mockImplementationOnce(noAnswer).mockReturnValueOnce(answer(409, { body: { error_response_type: 'CONFLICT' } }))
-  // An earlier recording broke off, and nobody waits for it any more.
-  app.send('onInterruption', { meetingId: 'm2', waitsFor: null, hasBegun: true })
   await press('start')
   await pass(10_500)
   expect(notices()).toEqual([expect.stringContaining('What is said is kept')])
@@ -89,15 +89,19 @@ it('says that a silent backend has not answered yet, leaves that to the main pro
   expect(store().status).toBe('synced')
 })
 
-it('says what a resumed recording still waits for, though the notice of that was closed', async () => {
-  app.send('onInterruption', { meetingId: 'm1', waitsFor: 'connection', hasBegun: true })
-  dismissInterruption()
-  await pass(1000)
+it('says what a recording waits for, save while another one is being started, which a Stop would end', async () => {
+  app.send('onInterruption', { meetingId: 'm2', waitsFor: 'connection', hasBegun: true })
+  await pass(1)
+  const waits = [expect.stringContaining('It goes on by itself when the connection is back.')]
+  expect(notices()).toEqual(waits)
+  app.backend.start.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 5000, answer(503, {}))))
+  await press('start')
   expect(notices()).toEqual([])
-  app.backend.start.mockImplementationOnce(noAnswer)
-  await press('resume')
-  await pass(31_000)
-  expect(notices()).toEqual([expect.stringContaining('It goes on by itself when the connection is back.')])
+  await pass(6000)
+  expect(notices()).toEqual([...waits, expect.stringContaining('Failed to start recording')])
+  await press('start')
+  await pass(1000)
+  expect(notices()).toEqual([expect.stringContaining('Failed to start recording')])
 })
 
 it('ends a start without a word when the user stops it', async () => {

@@ -2,12 +2,9 @@ import { translate } from '#packages/i18n/index.ts'
 import type { ShapedApiError } from '#packages/openapi-client/index.ts'
 import { toast } from '#packages/ui/index.ts'
 import type { RecordingMode } from '#shared/recording/recording-state.ts'
-import { detach } from '../../../base/error-reporting/detach.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
-import { giveUpRecording } from '../ending/give-up-recording.ts'
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
 import { apiErrorTypeOf, findOwnLocalSession, isRefusedForGood, tryToEndLocalSession } from '../local-sessions.ts'
-import { dismissInterruption, showRecordingInterrupted, showSlowStart } from '../interruption-notices.ts'
 import { nextStopSignal, startNativeRecording, stopNativeRecording } from '../native-recording.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
@@ -15,9 +12,6 @@ import { tellFailure } from '../tell-failure.ts'
 import { announceStart } from './hear-ahead.ts'
 import { openFreshSession } from './open-fresh-session.ts'
 import { startLater } from './start-later.ts'
-
-/** By then the user wonders whether anything is being recorded. */
-export const PATIENCE_MS = 10_000
 
 interface MeetingStart {
   meetingId: string
@@ -76,29 +70,11 @@ async function whileStarting(
   // A second start would take the session of the first for a stale one.
   if (active.status === 'starting' && active.meetingId === meetingId) return false
   const endStart = announceStart({ meetingId, title, action })
-  const stopTelling = tellOfDelay()
   const isStarted = await flow(nextStopSignal())
-  stopTelling()
   endStart()
   // The meeting's status and its active session have changed.
   invalidateMeetingCaches()
   return isStarted
-}
-
-/** The user may take a spinner for a recording. Answers with the way to end that. */
-function tellOfDelay(): () => void {
-  const isPostponed = () => useRecordingStore.getState().interruption !== null
-  const giveUp = () => detach(stopNativeRecording(), 'give up a slow start')
-  let isTold = false
-  const patience = setTimeout(() => {
-    if (isPostponed()) return
-    isTold = true
-    showSlowStart(giveUp)
-  }, PATIENCE_MS)
-  return () => {
-    clearTimeout(patience)
-    if (isTold && !isPostponed()) dismissInterruption()
-  }
 }
 
 /** A session in which nothing comes to be recorded is ended again. */
@@ -130,14 +106,8 @@ async function startShownAtOnce({ meetingId, title, keyterms }: MeetingStart, se
   }
 }
 
-/** Whoever has pressed a button is told what it waits for, also where that was known and its notice closed. */
-async function goesOnLater({ meetingId, title, userId }: MeetingStart, mode: RecordingMode, error: unknown): Promise<boolean> {
-  const known = useRecordingStore.getState().interruption
-  if (!(await startLater({ meetingId, meetingTitle: title ?? null, mode }, error))) return false
-  const { interruption } = useRecordingStore.getState()
-  const giveUp = () => detach(giveUpRecording(meetingId, userId), 'give up an interrupted recording')
-  if (interruption && interruption === known) showRecordingInterrupted(interruption, { giveUp })
-  return true
+function goesOnLater({ meetingId, title }: MeetingStart, mode: RecordingMode, error: unknown): Promise<boolean> {
+  return startLater({ meetingId, meetingTitle: title ?? null, mode }, error)
 }
 
 /** What the backend refuses for good is not tried again. The notice stays, since its user may be looking at the call. */

@@ -17,6 +17,7 @@ import { useRecordingReplacementStore } from '../state/recording-replacement-sto
 import { useRecordingStore } from '../state/recording-store.ts'
 import { useRecordingWorkStore } from '../state/recording-work-store.ts'
 import { useSummaryGenerationStore } from '../summaries/summary-generation-store.ts'
+import { WaitingRecordingBanner } from '../waiting-recording-banner.tsx'
 
 const NOTE = { dca__note__to__meeting: [{ data: { id: 'n1' } }] }
 
@@ -136,7 +137,7 @@ export class FakeRecorder {
     function Page() {
       useRecordingIpcListeners()
       hook.current = useHook()
-      return null
+      return <WaitingRecordingBanner />
     }
     const routeTree = createRootRoute({ component: Page, notFoundComponent: () => null })
     const router = createRouter({ routeTree, history: createMemoryHistory() })

@@ -9,7 +9,7 @@ import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { continueInNewLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
 import { typeInto } from '../../../notes/editing/type-ahead.ts'
 import { stopNativeRecording } from '../../../recording/native-recording.ts'
-import { PATIENCE_MS } from '../../../recording/starting/start-flows.ts'
+import { PATIENCE_MS } from '../../../recording/interruption-notices.ts'
 import { wantRecordingOf } from '../../../recording/starting/wanted-notes.ts'
 import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useRecordingStore } from '../../../recording/state/recording-store.ts'
@@ -79,7 +79,7 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
   }, [draft, mayRun, provisioningAttempt, setRun])
 
   return {
-    isWaitingForBackend: (isStarting && run === 'slow') || (isPostponed && !meetingId),
+    isWaitingForBackend: !meetingId && ((isStarting && run === 'slow') || isPostponed),
     stopWaiting: () => detach(stopNativeRecording(), 'give up a start that waits'),
     hasFailed: !meetingId && !isStarting && !isPostponed && run !== 'begun',
     retry
