@@ -25,16 +25,14 @@ it('writes sizes in decimal units', () => {
   expect(texts).toEqual(['0 KB', '1 KB', '2 KB', '350 MB', '1000 MB', '1.0 GB', '1.5 GB', '10 GB', '13 GB'])
 })
 
-it('suggests the oldest videos that can be deleted, and no more than it takes', () => {
-  const sizes = { a: 1e9, b: 0, c: 1.5e9, d: 1e9, e: 1e9 }
-  const recordings = Object.entries(sizes).map(([sessionId, bytes]) => ({
-    sessionId,
-    bytes,
-    createdAt: '',
-    busy: sessionId === 'a',
-    isUploaded: false
-  }))
-  expect(suggestRecordingsToFree(recordings, 6e9, 5)).toEqual(['c', 'd'])
-  expect(suggestRecordingsToFree(recordings, 60e9, 5)).toEqual(['c', 'd', 'e'])
-  expect(suggestRecordingsToFree(recordings, 3.9e9, 5)).toEqual([])
+it('suggests the oldest videos that can be deleted, no more than it takes, and what exists nowhere else last', () => {
+  const suggest = (uploaded: string, usedBytes: number) => {
+    const sizes = { a: 1e9, b: 0, c: 1.5e9, d: 1e9, e: 1e9 }
+    const recordings = Object.entries(sizes).map(([sessionId, bytes]) => {
+      return { sessionId, bytes, createdAt: '', busy: sessionId === 'a', isUploaded: uploaded.includes(sessionId) }
+    })
+    return suggestRecordingsToFree(recordings, usedBytes, 5).join('')
+  }
+  expect(['', 'abcde', 'de', 'ae'].map((uploaded) => suggest(uploaded, 5.9e9))).toEqual(['cd', 'cd', 'de', 'ec'])
+  expect([suggest('', 60e9), suggest('e', 60e9), suggest('e', 3.9e9)]).toEqual(['cde', 'ecd', ''])
 })

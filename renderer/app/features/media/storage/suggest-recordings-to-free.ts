@@ -1,11 +1,13 @@
 import type { StoredRecording } from '#shared/media/meeting-recording.ts'
 import { storageLevel } from './storage-limit.ts'
 
-/** The first recordings that can be deleted, as many as it takes to get below the warning. */
+/** As many recordings as it takes to get below the warning: uploaded ones first, and of these and the others the oldest. */
 export function suggestRecordingsToFree(recordings: StoredRecording[], usedBytes: number, limitGb: number): string[] {
   const sessionIds: string[] = []
   let remaining = usedBytes
-  for (const { sessionId, bytes, busy } of recordings) {
+  // The sort keeps the order of those that are equal.
+  const fromMostExpendable = recordings.toSorted((one, other) => Number(other.isUploaded) - Number(one.isUploaded))
+  for (const { sessionId, bytes, busy } of fromMostExpendable) {
     if (storageLevel(remaining, limitGb) === 'ok') break
     if (busy || bytes === 0) continue
     sessionIds.push(sessionId)
