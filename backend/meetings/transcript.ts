@@ -4,10 +4,8 @@ import type { Records } from '../storage/records.ts'
 
 /** What was said in a meeting, in the order in which it was said. */
 export function transcriptOf(records: Records, meetingId: string): TranscriptSentenceRecord[] {
-  const sentences = records.of('transcript_sentence').all()
-  return sentences
-    .filter(({ meeting_id }) => meeting_id === meetingId)
-    .sort((one, other) => one.start_timestamp.localeCompare(other.start_timestamp))
+  const sentences = records.of('transcript_sentence').having('meeting_id', meetingId)
+  return sentences.sort((one, other) => one.start_timestamp.localeCompare(other.start_timestamp))
 }
 
 /** The same with times that count from the beginning of the meeting, and with the names of those who spoke. */

@@ -5,6 +5,8 @@ import type { ObjectName, ObjectRecords } from './object-records.ts'
 export class Table<Row extends { id: string }> {
   readonly #rows: Map<string, Row>
   readonly #changed: (id: string, row?: Row) => void
+  /** The rows by the value of each field that was asked for with `having`. */
+  readonly #groups = new Map<keyof Row, Map<unknown, Map<string, Row>>>()
 
   constructor(rows: Map<string, Row>, changed: (id: string, row?: Row) => void) {
     this.#rows = rows
@@ -23,8 +25,22 @@ export class Table<Row extends { id: string }> {
     return this.all().find(isMeant)
   }
 
+  /** The records with this value in a field, found without a look at all the others. */
+  having<Field extends keyof Row>(field: Field, value: Row[Field]): Row[] {
+    if (!this.#groups.has(field)) {
+      this.#groups.set(field, new Map())
+      for (const row of this.#rows.values()) this.#addToGroup(field, row)
+    }
+    return [...(this.#groups.get(field)!.get(value)?.values() ?? [])]
+  }
+
   put(row: Row): Row {
+    const former = this.#rows.get(row.id)
     this.#rows.set(row.id, row)
+    for (const [field, groups] of this.#groups) {
+      if (former && former[field] !== row[field]) groups.get(former[field])?.delete(row.id)
+      this.#addToGroup(field, row)
+    }
     this.#changed(row.id, row)
     return row
   }
@@ -37,7 +53,17 @@ export class Table<Row extends { id: string }> {
   }
 
   delete(id: string): void {
-    if (this.#rows.delete(id)) this.#changed(id)
+    const row = this.#rows.get(id)
+    if (!row) return
+    this.#rows.delete(id)
+    for (const [field, groups] of this.#groups) groups.get(row[field])?.delete(id)
+    this.#changed(id)
+  }
+
+  #addToGroup(field: keyof Row, row: Row): void {
+    const groups = this.#groups.get(field)!
+    const group = groups.get(row[field]) ?? new Map<string, Row>()
+    groups.set(row[field], group.set(row.id, row))
   }
 }
 
