@@ -1,4 +1,5 @@
-import { keepPreviousData, useInfiniteQuery } from '@tanstack/react-query'
+import { focusManager, hashKey, queryOptions, useIsFetching, useQueries, useQueryClient, type QueryClient } from '@tanstack/react-query'
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import {
   allOf,
   anyOf,
@@ -30,16 +31,99 @@ export interface PastMeetingListOptions {
   userFilters?: ListFilter[]
   filterLogic?: 'all_of' | 'any_of'
   sorters?: OrderedSorter[]
-  enabled?: boolean
-  /** With `true`, a list that is shown again is read anew only when it is no longer fresh. */
-  refetchOnMount?: 'always' | true
 }
 
 type MeetingPage = ListAnswer<ConversationGroup>
+export type MeetingPageQuery = ReturnType<typeof pastMeetingsPage>
 
-/** The organisation's past meetings, page by page. */
+/** The query for one page of the organisation's past meetings, counted from 1. */
+export function pastMeetingsPage(options: PastMeetingListOptions, page: number) {
+  return queryOptions({
+    queryKey: [...listKey(options), page],
+    queryFn: () => loadPage(options, page),
+    staleTime: LIST_STALE_TIME_MS,
+    gcTime: LIST_GC_TIME_MS,
+    refetchOnMount: true
+  })
+}
+
+/**
+ * The organisation's past meetings, page by page. Each page is a query of its own, so that none waits for the others. On each return to
+ * the list or to the window all of them are read anew: at once those that `useFreshPages` holds, then the others, one after another.
+ */
 export function useInfinitePastMeetings(options: PastMeetingListOptions = {}) {
-  return useInfiniteMeetings({ ...options, timeFilter: 'past' })
+  const client = useQueryClient()
+  const queryKey = listKey(options)
+  const readAnew = useReadingOnReturn(options)
+  const { pages, error } = useQueries({
+    // An empty list has no meeting on screen that would hold its page.
+    queries: [...knownPages(client, options)].map((page) => ({ ...pastMeetingsPage(options, page), enabled: page === 1 })),
+    combine: (results) => ({
+      pages: results.flatMap(({ data }) => data ?? []),
+      error: results.find((result) => result.error)?.error ?? null
+    })
+  })
+
+  // Another list's meetings stay on screen until the first of this one have come.
+  const [shownPages, setShownPages] = useState(pages)
+  const isWaiting = pages.length === 0 && !error
+  if (!isWaiting && pages !== shownPages) setShownPages(pages)
+
+  const pageNumbers = useMemo(
+    () => new Map(pages.flatMap(({ list_data }, index) => list_data.map(({ primary_meeting }) => [primary_meeting.data.id, index + 1]))),
+    [pages]
+  )
+  return {
+    pages: isWaiting ? shownPages : pages,
+    isLoading: isWaiting && shownPages.length === 0,
+    isFetching: useIsFetching({ queryKey }) > 0,
+    error,
+    refetch: readAnew,
+    hasNextPage: pages.length > 0 && hasMore(pages.at(-1)!, pages.length),
+    isFetchingNextPage: useIsFetching({ queryKey: pastMeetingsPage(options, pages.length + 1).queryKey }) > 0,
+    fetchNextPage: async () => {
+      const last = pastMeetingsPage(options, [...knownPages(client, options)].at(-1)!)
+      if (!client.getQueryData(last.queryKey)) await client.prefetchQuery(last)
+    },
+    /** The queries that these meetings came with. */
+    pagesOf: (meetings: MeetingEntry[]): MeetingPageQuery[] => {
+      const numbers = new Set(meetings.flatMap(({ data }) => pageNumbers.get(data.id) ?? []))
+      return [...numbers].map((page) => pastMeetingsPage(options, page))
+    }
+  }
+}
+
+/** Reads the loaded pages anew, for as long as the list is shown. Answers with a function that begins again. */
+function useReadingOnReturn(options: PastMeetingListOptions): () => void {
+  const client = useQueryClient()
+  const queryKey = listKey(options)
+  const readAnew = useEffectEvent(async (leaving: AbortSignal) => {
+    await client.invalidateQueries({ queryKey }, { cancelRefetch: false })
+    for (const page of knownPages(client, options)) {
+      const query = pastMeetingsPage(options, page)
+      const wasAskedFor = client.getQueryCache().find(query)?.isFetched()
+      if (leaving.aborted || !wasAskedFor) return
+      // Only what is still out of date leads to a request.
+      await client.fetchQuery(query)
+    }
+  })
+
+  const [returnCount, setReturnCount] = useState(0)
+  const comeBack = () => setReturnCount((count) => count + 1)
+  useEffect(() => focusManager.subscribe((isFocused) => isFocused && comeBack()), [])
+  const listId = hashKey(queryKey)
+  useEffect(() => {
+    const leaving = new AbortController()
+    // The list shows the failure.
+    readAnew(leaving.signal).catch(() => {})
+    return () => leaving.abort()
+  }, [listId, returnCount])
+  return comeBack
+}
+
+/** Has pages read as soon as they are out of date, for as long as their meetings are on screen. */
+export function useFreshPages(pages: MeetingPageQuery[]): void {
+  useQueries({ queries: pages })
 }
 
 /** The meetings of the loaded pages. One that a newer meeting has pushed on to the next page counts once. */
@@ -48,32 +132,31 @@ export function meetingsOfPages(pages: MeetingPage[] = []): MeetingEntry[] {
   return [...new Map(meetings.map((meeting) => [meeting.data.id, meeting])).values()]
 }
 
-function useInfiniteMeetings({ enabled = true, refetchOnMount = 'always', ...options }: PastMeetingListOptions & { timeFilter: 'past' }) {
-  const { timeFilter, additionalANDFilters = [], userFilters = [], filterLogic = 'all_of', sorters = DEFAULT_SORTERS } = options
-  const query = { additionalANDFilters, userFilters, filterLogic, sorters }
-  return useInfiniteQuery({
-    queryKey: ['infiniteMeetings', timeFilter, additionalANDFilters, userFilters, filterLogic, sorters],
-    queryFn: ({ pageParam }) => loadPage(query, pageParam),
-    initialPageParam: 1,
-    getNextPageParam: pageAfter,
-    staleTime: LIST_STALE_TIME_MS,
-    gcTime: LIST_GC_TIME_MS,
-    placeholderData: keepPreviousData,
-    refetchOnWindowFocus: refetchOnMount,
-    refetchOnMount,
-    enabled
-  })
+/** The numbers of the pages that were read, and of the next one if there is more. */
+function* knownPages(client: QueryClient, options: PastMeetingListOptions): Generator<number> {
+  for (let page = 1; ; page++) {
+    yield page
+    const answer = client.getQueryData(pastMeetingsPage(options, page).queryKey)
+    if (!answer || !hasMore(answer, page)) return
+  }
 }
 
-function pageAfter({ cursor }: MeetingPage, _pages: MeetingPage[], index: number): number | undefined {
+function hasMore({ cursor }: MeetingPage, page: number): boolean {
   // An answer that names no page, or an earlier one, would lead to the same pages for ever.
-  return cursor?.has_more && cursor.page_index >= index ? cursor.page_index + 1 : undefined
+  return cursor !== undefined && cursor.has_more && cursor.page_index >= page
 }
 
-type MeetingQuery = Required<Pick<PastMeetingListOptions, 'additionalANDFilters' | 'userFilters' | 'filterLogic' | 'sorters'>>
+function listKey({
+  additionalANDFilters = [],
+  userFilters = [],
+  filterLogic = 'all_of',
+  sorters = DEFAULT_SORTERS
+}: PastMeetingListOptions) {
+  return ['infiniteMeetings', 'past', additionalANDFilters, userFilters, filterLogic, sorters]
+}
 
 async function loadPage(
-  { additionalANDFilters, userFilters, filterLogic, sorters }: MeetingQuery,
+  { additionalANDFilters = [], userFilters = [], filterLogic, sorters = DEFAULT_SORTERS }: PastMeetingListOptions,
   page_index: number
 ): Promise<MeetingPage> {
   const meeting = standardObject('meeting')

@@ -1,4 +1,4 @@
-import { screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
@@ -20,6 +20,9 @@ class Watcher {
 
 beforeEach(() => {
   vi.stubGlobal('IntersectionObserver', Watcher)
+  // Without a layout there would be room for no row.
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(300)
+  vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockReturnValue(72)
   localStorage.clear()
 })
 
@@ -30,7 +33,11 @@ const titles = () => [...document.querySelectorAll('li [id$=-title]')].map(({ te
 
 function show(replies: Parameters<typeof fakeReplies>[0], drafts: object[] = []) {
   const sent = fakeReplies(replies, { noteDraft: { listUnsent: async () => drafts } })
-  renderSignedIn(<PastMeetingsSection stableRenderMarkStartedAt={0} />)
+  renderSignedIn(
+    <div className="overflow-y-auto">
+      <PastMeetingsSection stableRenderMarkStartedAt={0} />
+    </div>
+  )
   return sent
 }
 
@@ -75,4 +82,16 @@ it('lists the user’s own meetings until they choose all, and remembers that', 
   await userEvent.click(screen.getByRole('menuitemradio', { name: 'All meetings' }))
   await screen.findByText('Tom’s')
   expect(localStorage.getItem('meeting-view-preference')).toBe('"all"')
+})
+
+it('draws the meetings near view, and of the others the one with the focus', async () => {
+  show({ _list_grouped: () => page(1, false, ...Array.from({ length: 90 }, (_, index) => meeting(`Call ${index}`, 90 - index))) })
+  await waitFor(() => expect(titles()).toContain('Call 0'))
+  expect(titles()).not.toContain('Call 30')
+  act(() => screen.getByTestId('meeting-row-open-Call 1').focus())
+  const scroller = document.querySelector('.overflow-y-auto')!
+  scroller.scrollTop = 4000
+  fireEvent.scroll(scroller)
+  await waitFor(() => expect(titles()).toContain('Call 45'))
+  expect(titles().slice(0, 2)).toEqual(['Call 1', expect.stringMatching(/^Call 3/)])
 })

@@ -1,6 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
-import dayjs from 'dayjs'
-import { lazy, Suspense, useCallback, useMemo, useState, type ReactNode } from 'react'
+import { lazy, useCallback, useMemo, useState, type ReactNode } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { buildConversationControlFilters } from '#packages/list-filter/index.ts'
 import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
@@ -20,18 +19,14 @@ import { CompactPastMeetingRow } from './compact-past-meeting-row.tsx'
 import { EmptyMeetingsState, ErrorMeetingsState } from './list-states.tsx'
 import { LoadMoreSentinel } from './load-more-sentinel.tsx'
 import { mergeMeetings } from './merge-meetings.ts'
+import { PastDays } from './past-days.tsx'
 import { PastMeetingsHeading } from './past-meetings-heading.tsx'
-import { PastRowGroup } from './past-row.tsx'
-import { RowsOnceNear } from './rows-once-near.tsx'
 import { UnsyncedDrafts } from './unsynced-drafts.tsx'
 
 const PastMeetingRow = lazy(async () => ({ default: (await import('./full-row/past-meeting-row.tsx')).PastMeetingRow }))
 
 const NO_MEETINGS: MeetingEntry[] = []
 const SORTERS = conversationSortFieldsToApi(DEFAULT_CONVERSATION_SORT)
-
-/** More than the tallest window shows. Drawing a thousand rows would hold up the way back to this page. */
-const DAYS_DRAWN_AT_ONCE = 20
 
 interface PastMeetingsProps extends Pick<PastMeetingListOptions, 'additionalANDFilters' | 'userFilters'> {
   title: string
@@ -80,9 +75,9 @@ function MeetingList({
   const navigate = useNavigate()
   const query = useInfinitePastMeetings({ ...filters, sorters: SORTERS })
   const Row = compact ? CompactPastMeetingRow : PastMeetingRow
-  const { data, isFetching, hasNextPage, isFetchingNextPage } = query
+  const { pages, isFetching, isFetchingNextPage, refetch } = query
   const { isLoading, error } = useLoadState(query)
-  const meetings = useMemo(() => mergeMeetings(meetingsOfPages(data?.pages), additionalMeetings), [data, additionalMeetings])
+  const meetings = useMemo(() => mergeMeetings(meetingsOfPages(pages), additionalMeetings), [pages, additionalMeetings])
   const days = useMemo(() => groupMeetingsByDate(meetings), [meetings])
   useHomeSectionVisibleMark('home_past', { mountedAt: stableRenderMarkStartedAt, isLoading, itemCount: meetings.length })
 
@@ -90,7 +85,6 @@ function MeetingList({
     (meetingId: string) => detach(navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open a meeting'),
     [navigate]
   )
-  const retry = () => detach(query.refetch(), 'load the meetings again')
 
   return (
     // A page that got shorter with each pick would slide the filter's panel away under the pointer.
@@ -99,41 +93,34 @@ function MeetingList({
       className={cn('flex flex-col gap-4', onClearFilters && 'min-h-[calc(100vh-16rem)]')}
     >
       {!onClearFilters && <UnsyncedDrafts onOpen={open} />}
-      {error && meetings.length > 0 && <RefreshFailureBanner text={staleText(error)} isRetrying={isFetching} onRetry={retry} />}
+      {error && meetings.length > 0 && <RefreshFailureBanner text={staleText(error)} isRetrying={isFetching} onRetry={refetch} />}
       {isLoading ? (
         <MeetingsListSkeleton withThumbnail />
       ) : meetings.length === 0 ? (
-        <NoMeetings error={error} isRetrying={isFetching} onRetry={retry} onClearFilters={onClearFilters} />
+        <NoMeetings error={error} isRetrying={isFetching} onRetry={refetch} onClearFilters={onClearFilters} />
       ) : (
-        days.map(([day, ofDay], index) => (
-          <PastRowGroup key={day} heading={formatDateHeader(day)}>
-            <RowsOnceNear count={ofDay.length} isDrawnAtOnce={index < DAYS_DRAWN_AT_ONCE}>
-              <Suspense>
-                {ofDay.map((meeting) => (
-                  <Row
-                    key={meeting.data.id}
-                    meeting={meeting}
-                    needsAction={meetingsNeedingActionIds?.has(meeting.data.id)}
-                    onClick={open}
-                    onPrivacyUpdated={refresh}
-                  />
-                ))}
-              </Suspense>
-            </RowsOnceNear>
-          </PastRowGroup>
-        ))
+        <PastDays days={days} pagesOf={query.pagesOf}>
+          {(meeting) => (
+            <Row
+              key={meeting.data.id}
+              meeting={meeting}
+              needsAction={meetingsNeedingActionIds?.has(meeting.data.id)}
+              onClick={open}
+              onPrivacyUpdated={refresh}
+            />
+          )}
+        </PastDays>
       )}
-      {hasNextPage &&
-        (query.isFetchNextPageError && error ? (
+      {query.hasNextPage &&
+        (error && !isFetchingNextPage ? (
           // The banner at the top is out of sight from here.
-          <ErrorMeetingsState isRetrying={isFetching} onRetry={retry} />
+          <ErrorMeetingsState isRetrying={isFetching} onRetry={refetch} />
         ) : (
           <LoadMoreSentinel
-            // After a failure it would ask again as fast as requests fail.
-            isReady={!isFetching && !error}
+            isReady={!isFetchingNextPage}
             isLoading={isFetchingNextPage}
-            pageCount={data?.pages.length ?? 0}
-            onReached={() => detach(query.fetchNextPage({ cancelRefetch: false }), 'load more meetings')}
+            pageCount={pages.length}
+            onReached={() => detach(query.fetchNextPage(), 'load more meetings')}
           />
         ))}
     </div>
@@ -176,11 +163,4 @@ function staleText(error: Error): string {
   return isNetworkError(error)
     ? translate('desktop:home.past.offline', 'You appear to be offline. Showing saved meetings.')
     : translate('desktop:home.past.refreshFailed', 'Couldn’t refresh meetings. Showing saved meetings.')
-}
-
-function formatDateHeader(dayText: string): string {
-  const [day, now] = [dayjs(dayText), dayjs()]
-  if (day.isSame(now, 'day')) return translate('desktop:home.today', 'Today')
-  if (day.isSame(now.subtract(1, 'day'), 'day')) return translate('desktop:home.yesterday', 'Yesterday')
-  return day.format(day.isSame(now, 'year') ? 'ddd, MMM D' : 'MMM D, YYYY')
 }

@@ -1,3 +1,4 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { useNavigate } from '@tanstack/react-router'
 import dayjs from 'dayjs'
 import { ArrowDown, ArrowUp, FileText } from 'lucide-react'
@@ -21,7 +22,7 @@ import {
 } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
-import { meetingsOfPages, useInfinitePastMeetings } from '../../meeting-records/use-infinite-meetings.ts'
+import { meetingsOfPages, pastMeetingsPage } from '../../meeting-records/use-infinite-meetings.ts'
 import { RECORDED_MEETING_FILTERS } from '../lists/recorded-meetings.ts'
 
 const SETTLE_MS = 250
@@ -52,14 +53,14 @@ function MeetingSearch({ onClose }: { onClose(): void }) {
   const [text, setText] = useState('')
   const query = text.trim()
   const settledQuery = useSettled(query)
-  const { data, isLoading, isFetching, error, refetch } = useInfinitePastMeetings({
-    refetchOnMount: true,
-    additionalANDFilters: RECORDED_MEETING_FILTERS,
-    userFilters: settledQuery
-      ? [anyOf(fieldFilter('title', 'CONTAINS', settledQuery), fieldFilter('description', 'CONTAINS', settledQuery))]
-      : []
+  const userFilters = settledQuery
+    ? [anyOf(fieldFilter('title', 'CONTAINS', settledQuery), fieldFilter('description', 'CONTAINS', settledQuery))]
+    : []
+  const { data, isLoading, isFetching, error, refetch } = useQuery({
+    ...pastMeetingsPage({ additionalANDFilters: RECORDED_MEETING_FILTERS, userFilters }, 1),
+    placeholderData: keepPreviousData
   })
-  const meetings = meetingsOfPages(data?.pages).map((meeting) => meeting.data)
+  const meetings = meetingsOfPages(data && [data]).map((meeting) => meeting.data)
   const isSearching = query !== settledQuery || (query !== '' && isFetching)
   const label = translate('desktop:meetingSearch.title', 'Search meetings')
 

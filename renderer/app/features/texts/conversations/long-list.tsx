@@ -1,5 +1,6 @@
-import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
-import { useLayoutEffect, useRef, useState, type ReactNode } from 'react'
+import { useVirtualizer } from '@tanstack/react-virtual'
+import { useLayoutEffect, useRef, type ReactNode } from 'react'
+import { useEntryInUse } from '../../../base/lists/use-entry-in-use.ts'
 
 export interface ListEntry {
   key: string
@@ -15,9 +16,7 @@ export function LongList({ label, entries, search }: { label: string; entries: L
   useLayoutEffect(() => {
     box.current?.scrollTo({ top: 0 })
   }, [search])
-  // The entry that the user works with stays wherever it moves: the keyboard's place and an open dialog would go with it.
-  const [keyInUse, setKeyInUse] = useState<string>()
-  const indexInUse = entries.findIndex(({ key }) => key === keyInUse)
+  const { setKeyInUse, rangeExtractor } = useEntryInUse(entries.map(({ key }) => key))
 
   // oxlint-disable-next-line react/incompatible-library -- no compiler memoises this component
   const virtualizer = useVirtualizer({
@@ -26,10 +25,7 @@ export function LongList({ label, entries, search }: { label: string; entries: L
     getItemKey: (index) => entries[index]!.key,
     estimateSize: () => ESTIMATED_ENTRY_HEIGHT_PX,
     overscan: ENTRIES_BEYOND_VIEW,
-    rangeExtractor(range) {
-      const nearView = defaultRangeExtractor(range)
-      return indexInUse < 0 || nearView.includes(indexInUse) ? nearView : [...nearView, indexInUse].sort((one, other) => one - other)
-    }
+    rangeExtractor
   })
 
   return (
