@@ -27,6 +27,9 @@ export const APP_SWITCHES = [
   `--disable-features=${FEATURES_OFF.join(',')}`,
   `--component-updater=url-source=${NOWHERE}`,
   `--gaia-url=${NOWHERE}`,
+  // What the main process tells a page arrives as a script, and the browser would keep each for a while. And it would let the page
+  // grow to many times its size before it collects what closed meetings have left.
+  '--js-flags=--no-compilation-cache --heap-growing-percent=50',
   // A hidden window goes on working: its page saves what is said in a meeting.
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
