@@ -27,7 +27,7 @@ async function heldByMainProcess(app: RunningApp): Promise<string> {
   return inMegabytes(usedSize)
 }
 
-async function heldByPage(page: Page): Promise<string> {
+export async function heldByPage(page: Page): Promise<string> {
   const inspector = await page.context().newCDPSession(page)
   await inspector.send('HeapProfiler.collectGarbage')
   const { usedSize } = await inspector.send('Runtime.getHeapUsage')

@@ -32,7 +32,12 @@ export const megabytes = ({ pid }: ProcessState): number => megabytesOf(pid, 'Ps
 export const dataMegabytes = ({ pid }: ProcessState): number => megabytesOf(pid, 'Pss_Anon') + megabytesOf(pid, 'Pss_Shmem')
 
 function megabytesOf(pid: number, field: string): number {
-  return Number(new RegExp(`^${field}: +(\\d+)`, 'm').exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1] ?? 0) / 1024
+  try {
+    return Number(new RegExp(`^${field}: +(\\d+)`, 'm').exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1] ?? 0) / 1024
+  } catch {
+    // It has just ended.
+    return 0
+  }
 }
 
 export function allProcesses(): ProcessState[] {
