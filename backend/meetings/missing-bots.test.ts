@@ -24,3 +24,22 @@ it('tells in the notes, two minutes after the start, that no notetaker came, and
   expect(records.of('meeting').get(id)).toMatchObject({ is_bot_enabled: false, has_active_bot: false })
   expect(typedIn(records, id)).toEqual(['Ask about the price'])
 })
+
+it('waits for a meeting in two months, and tells once, however often it was asked', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const records = await Records.open()
+  const bots = new MissingBots(records)
+  onTestFinished(() => bots.stop())
+  const day = 24 * 60 * 60_000
+  const meeting = addMeeting(records, 'mara', { title: 'Call', starts_at: new Date(Date.now() + 60 * day).toISOString() })
+  const view = typedViewOf(records, meeting.id)!
+  bots.expect(meeting)
+  vi.advanceTimersByTime(60 * day)
+  expect(readViewContent(records, view.id)).toBe('')
+  for (let time = 0; time < 3; time++) {
+    vi.advanceTimersByTime(130_000)
+    bots.expect(meeting)
+  }
+  expect(readViewContent(records, view.id).match(/notetaker/g)).toHaveLength(1)
+})

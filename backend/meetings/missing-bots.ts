@@ -1,9 +1,12 @@
 import { openViewDocument } from '../notes/view-content.ts'
+import { readViewLines } from '../notes/view-lines.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 import { BOT_NOTICE, typedViewOf } from './typed-notes.ts'
 
 const PATIENCE_MS = 2 * 60_000
+/** A timer cannot wait longer than 24 days. */
+const MAX_WAIT_MS = 24 * 24 * 60 * 60_000
 
 /** Tells of notetakers that were asked for and never came. This backend has none that could get into a call. */
 export class MissingBots {
@@ -17,17 +20,19 @@ export class MissingBots {
 
   /** A notetaker is due now, or when its meeting begins. */
   expect({ id, starts_at }: MeetingRecord): void {
-    clearTimeout(this.#timers.get(id))
-    const untilStartMs = Math.max(0, Date.parse(starts_at ?? '') - Date.now() || 0)
-    this.#timers.set(
-      id,
-      setTimeout(() => this.#giveUp(id), untilStartMs + PATIENCE_MS)
-    )
+    this.#wait(id, Math.max(Date.now(), Date.parse(starts_at ?? '') || 0) + PATIENCE_MS)
   }
 
   stop(): void {
     for (const timer of this.#timers.values()) clearTimeout(timer)
     this.#timers.clear()
+  }
+
+  #wait(id: string, endMs: number): void {
+    clearTimeout(this.#timers.get(id))
+    const leftMs = endMs - Date.now()
+    const timer = setTimeout(() => (leftMs > MAX_WAIT_MS ? this.#wait(id, endMs) : this.#giveUp(id)), Math.min(leftMs, MAX_WAIT_MS))
+    this.#timers.set(id, timer)
   }
 
   #giveUp(id: string): void {
@@ -36,6 +41,7 @@ export class MissingBots {
     if (!meeting) return
     this.#records.of('meeting').change(id, { is_bot_enabled: false, has_active_bot: false, meeting_bot_status: null })
     const view = typedViewOf(this.#records, id)
-    if (view && !meeting.is_recorded) openViewDocument(this.#records, view.id).append(BOT_NOTICE)
+    if (!view || meeting.is_recorded || readViewLines(this.#records, view.id).includes(BOT_NOTICE)) return
+    openViewDocument(this.#records, view.id).append(BOT_NOTICE)
   }
 }
