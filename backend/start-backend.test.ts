@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { appendFileSync, mkdtempSync, readFileSync } from 'node:fs'
+import { appendFileSync, mkdtempSync, readFileSync, symlinkSync } from 'node:fs'
 import { get, type IncomingMessage } from 'node:http'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -102,7 +102,10 @@ it('leaves data alone on which another program’s backend runs, whatever its po
   await records.saved()
   vi.resetModules()
   const another = await import('./start-backend.ts')
-  await expect(another.startBackend({ dataFolder, reset: true })).rejects.toThrow('End it first')
+  const link = `${dataFolder}-link`
+  symlinkSync(dataFolder, link)
+  for (const name of [dataFolder, link])
+    await expect(another.startBackend({ dataFolder: name, reset: true })).rejects.toThrow('End it first')
   expect(readFileSync(join(dataFolder, 'records.jsonl'), 'utf8')).toContain('Kept')
 })
 

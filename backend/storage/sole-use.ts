@@ -1,15 +1,17 @@
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { rmSync } from 'node:fs'
+import { mkdirSync, realpathSync, rmSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 
 const claimed = new Set<string>()
 
 /** Claims a data folder until this program ends, however it does. Two on the same data would spoil them, whatever their ports. */
 export async function claimFolder(folder: string): Promise<void> {
-  const path = resolve(folder)
+  mkdirSync(folder, { recursive: true })
+  // One folder can have several names.
+  const path = realpathSync(folder)
   if (claimed.has(path)) return
   const hash = createHash('sha256').update(path).digest('hex').slice(0, 32)
   // Linux and Windows have addresses that vanish with their program. Elsewhere it is a file, which a killed one leaves.
