@@ -66,7 +66,7 @@ export class ViewDocument {
 
   #toMarkdown(): string {
     try {
-      return noteContentToMarkdown(readNoteContent(this.doc)).trim()
+      return noteContentToMarkdown(readNoteContent(this.doc))
     } catch (error) {
       // Whatever a client has put into the document, the room goes on.
       console.error(`The note view ${this.#viewId} cannot be rendered:`, error)

@@ -35,5 +35,8 @@ export function noteContentFromMarkdown(text: string): NoteContent {
 
 /** A note as Markdown, as the editor exports it. */
 export function noteContentToMarkdown(content: NoteContent): string {
-  return markdown().serialize(content).trim()
+  // The space behind an empty last item is what makes it one.
+  return markdown()
+    .serialize(content)
+    .replaceAll(/^\s+|\n\s*$/g, '')
 }

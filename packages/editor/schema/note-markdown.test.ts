@@ -1,0 +1,14 @@
+import { expect, it } from 'vitest'
+import { noteContentFromMarkdown, noteContentToMarkdown } from './note-markdown.ts'
+import type { NoteContent } from './shared-note.ts'
+
+it.each([
+  ['orderedList', 'listItem'],
+  ['bulletList', 'listItem'],
+  ['taskList', 'taskItem']
+])('keeps an empty last item of a %s', (type, item) => {
+  const paragraphs: NoteContent[] = [{ type: 'paragraph', content: [{ type: 'text', text: 'Send deck' }] }, { type: 'paragraph' }]
+  const list = { type, content: paragraphs.map((paragraph) => ({ type: item, content: [paragraph] })) }
+  const read = noteContentFromMarkdown(noteContentToMarkdown({ type: 'doc', content: [list] }))
+  expect(read.content).toMatchObject([{ type, content: [{}, { type: item, content: [{ type: 'paragraph' }] }] }])
+})
