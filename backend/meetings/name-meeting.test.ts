@@ -21,7 +21,7 @@ it.each([
   writeViewContent(records, typedViewOf(records, meeting.id)!.id, notes)
   const sentence = { meeting_id: meeting.id, start_timestamp: new Date().toISOString() }
   if (speaker !== undefined) {
-    const words = { text: 'Hello laura good to meet you.', speaker: 'Speaker 1', speaker_user_id: stableId('mara') }
+    const words = { text: 'Hello laura this is mara from kiroa.', speaker: 'Speaker 1', speaker_user_id: stableId('mara') }
     records.of('transcript_sentence').put({ ...sentence, ...words, id: `${meeting.id}/1` })
     records
       .of('transcript_sentence')

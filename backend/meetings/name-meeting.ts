@@ -18,6 +18,11 @@ export function nameMeeting(records: Records, meetingId: string): void {
   if (title) records.of('meeting').change(meetingId, { title, updated_at: new Date().toISOString() })
 }
 
+/** The title of a meeting that tells nothing of what the team thinks of it. */
+export function dayTitleOf({ started_at, starts_at, created_at }: MeetingRecord): string {
+  return `Call on ${new Date(started_at ?? starts_at ?? created_at).toLocaleDateString('en', { month: 'long', day: 'numeric' })}`
+}
+
 /** A lone word, such as a name in the notes, says too little for a title. */
 export function titleFor(records: Records, meeting: MeetingRecord): string | undefined {
   const customers = meeting.account_id_list.flatMap((id) => records.of('account').get(id)?.display_name ?? [])
@@ -35,8 +40,10 @@ function othersIn(records: Records, meeting: MeetingRecord): string[] {
   const owner = records.of('user').get(meeting.owner_user_id ?? '')?.display_name
   const speakers = transcript.flatMap(({ speaker }) => (speaker && speaker !== owner ? speaker : []))
   if (speakers.length > 0) return [...new Set(speakers)]
-  const greeting = sentencesIn(transcript).find(({ isBuyer, text, people }) => !isBuyer && people.length > 0 && GREETING.test(text))
-  return greeting?.people.map(capitalised) ?? []
+  const greeting = sentencesIn(transcript).find(({ isBuyer, text }) => !isBuyer && GREETING.test(text))
+  // "Hi Jordan, this is Mara."
+  const isOwner = (name: string) => name.split(' ').some((word) => owner?.toLowerCase().split(' ').includes(word.toLowerCase()))
+  return greeting?.people.filter((name) => !isOwner(name)).map(capitalised) ?? []
 }
 
 function asTitle(line: string): string {

@@ -1,8 +1,9 @@
 import { html } from 'hono/html'
 import { webPage, type Html } from '../http/web-page.ts'
+import { dayTitleOf } from '../meetings/name-meeting.ts'
 import { noteOfMeeting } from '../meetings/new-meeting.ts'
 import { spokenIn } from '../meetings/transcript.ts'
-import { SUMMARY_TEMPLATE_ID, withoutNotes } from '../meetings/write-summary.ts'
+import { quotesFrom, SUMMARY_TEMPLATE_ID } from '../meetings/write-summary.ts'
 import { readViewContent } from '../notes/view-content.ts'
 import type { MeetingRecord, NoteViewRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
@@ -15,7 +16,10 @@ export function meetingPage(records: Records, meeting: MeetingRecord, videoAddre
   return webPage(
     meeting.title,
     html`${factsOf(meeting)} ${videoAddress && html`<video controls src="${videoAddress}" style="width: 100%"></video>`}
-    ${documentSection('Summary', summaryOf(records, meeting))}
+    ${documentSection(
+      'Summary',
+      contentOf(records, meeting, ({ template_id }) => template_id === SUMMARY_TEMPLATE_ID)
+    )}
     ${documentSection(
       'Notes',
       contentOf(records, meeting, ({ is_default }) => is_default === true)
@@ -27,11 +31,11 @@ export function meetingPage(records: Records, meeting: MeetingRecord, videoAddre
   )
 }
 
-/** A meeting as anybody with its link sees it: what was said, without the team's own notes and records. */
+/** A meeting as anybody with its link sees it: what was said, and nothing that the team has typed, the title included. */
 export function sharedMeetingPage(records: Records, meeting: MeetingRecord, { withSummary }: { withSummary: boolean }): Html {
-  const summary = withSummary ? documentSection('Summary', withoutNotes(summaryOf(records, meeting) ?? '')) : ''
+  const summary = withSummary ? documentSection('Summary', quotesFrom(spokenIn(records, meeting), []).markdown) : ''
   const content = html`${factsOf(meeting)} ${summary} ${transcriptSection(records, meeting)}`
-  return webPage(meeting.title, content, { isRecord: true })
+  return webPage(dayTitleOf(meeting), content, { isRecord: true })
 }
 
 export function startOf({ started_at, starts_at, created_at }: MeetingRecord): string {
@@ -40,10 +44,6 @@ export function startOf({ started_at, starts_at, created_at }: MeetingRecord): s
 
 function factsOf(meeting: MeetingRecord): Html {
   return facts(startOf(meeting), meeting.meeting_participants.flatMap(({ name }) => name ?? []).join(', '))
-}
-
-function summaryOf(records: Records, meeting: MeetingRecord): string | undefined {
-  return contentOf(records, meeting, ({ template_id }) => template_id === SUMMARY_TEMPLATE_ID)
 }
 
 function contentOf(records: Records, meeting: MeetingRecord, isMeant: (view: NoteViewRecord) => boolean): string | undefined {

@@ -2,6 +2,7 @@ import { afterAll, expect, it } from 'vitest'
 import type { CreateMeetingShareBody } from '#packages/openapi-client/operations/index.ts'
 import { addMeeting } from '../meetings/new-meeting.ts'
 import { typedViewOf } from '../meetings/typed-notes.ts'
+import { writeSummary } from '../meetings/write-summary.ts'
 import { writeViewContent } from '../notes/view-content.ts'
 import { startBackend } from '../start-backend.ts'
 import { stableId } from '../team/stable-id.ts'
@@ -40,7 +41,17 @@ it('shares what was said, without the team’s notes, and only as far as the sha
   expect(text).toContain('<h3>Also said</h3>')
   expect((await open(await share(past.id, { include_ai_content: false }))).text).not.toContain('<h2>Summary</h2>')
   for (const limits of [{ expires_at: '2020-01-01T00:00:00Z' }, { authorized_emails: ['dana@tidewell.example'] }])
-    expect((await open(await share(past.id, limits))).text).not.toContain(past.title)
+    expect((await open(await share(past.id, limits))).text).not.toContain('Dana Whitlock')
+})
+
+it('shares nothing that was typed, neither as the title nor under another heading of the summary', async () => {
+  const { id } = addMeeting(backend.records, mara.userId, { title: 'Untitled meeting', account_id_list: [] })
+  writeViewContent(backend.records, typedViewOf(backend.records, id)!.id, 'Our floor is forty thousand')
+  writeSummary(backend.records, meetings.get(id)!)
+  const summary = backend.records.of('note_view').find(({ content }) => !!content?.startsWith('## From the notes'))!
+  writeViewContent(backend.records, summary.id, summary.content!.replace('## From the notes', '### Mine'))
+  expect(meetings.get(id)?.title).toBe('Our floor is forty thousand')
+  expect((await open(await share(id))).text).not.toContain('forty thousand')
 })
 
 it('shows a note’s tables, numbered lists and ticked items', async () => {
