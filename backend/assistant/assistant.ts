@@ -15,8 +15,8 @@ interface Rule {
   skill: Skill
   /** Something that the rule understands, for the list of what the assistant can do. */
   example?: string
-  /** For what reaches beyond the one meeting that quick questions know: they refuse, or search that meeting for the words. */
-  inQuickChat?: 'refuse' | 'search'
+  /** For what reaches beyond one meeting: quick questions refuse it, or the words of the open meeting are searched instead. */
+  onMeeting?: 'refuse' | 'search'
 }
 
 /** The first that fits is taken. */
@@ -33,19 +33,19 @@ const RULES: Rule[] = [
     when: /^\W*((please|(can|could) you) )*(move|change|set|update|mark)\b/i,
     skill: proposeDealChange,
     example: 'Move a deal to another stage.',
-    inQuickChat: 'refuse'
+    onMeeting: 'refuse'
   },
   {
     when: /\b(phone|number|e-?mail)( address)?\W*$|\bcontact details\b|\bhow (can|do) (i|we) (reach|contact|call)\b/i,
     skill: tellCustomer,
     example: "What is the customer's phone number?"
   },
-  { when: /\b(chart|graph|plot)\b/i, skill: chartDeals, example: 'Draw a chart of the deals.', inQuickChat: 'refuse' },
-  { when: /\b(export|csv|(in|into|to|as) a file)\b/i, skill: exportDeals, example: 'Export the deals to a file.', inQuickChat: 'refuse' },
-  { when: /\b(research|look into|deep dive)\b/i, skill: researchCustomer, example: 'Research Tidewell.', inQuickChat: 'refuse' },
+  { when: /\b(chart|graph|plot)\b/i, skill: chartDeals, example: 'Draw a chart of the deals.', onMeeting: 'refuse' },
+  { when: /\b(export|csv|(in|into|to|as) a file)\b/i, skill: exportDeals, example: 'Export the deals to a file.', onMeeting: 'refuse' },
+  { when: /\b(research|look into|deep dive)\b/i, skill: researchCustomer, example: 'Research Tidewell.', onMeeting: 'refuse' },
   { when: /\b(prepare|prep|brief me)\b/i, skill: prepareForMeetings, example: 'Help me prepare.' },
   {
-    when: /\b(summar|recap|action items?|decisions\b|next steps?|(we|they) agreed?\b)|\bwhat('s| is) new\b|\bany news\b|\bhow did .*\bgo\b|\bwhat (happened|did (we|they|you) (talk|discuss|speak))\b|\bwhat did (?!.*\bjust\b).* say( (the )?last time| in (the|our) last (call|meeting))?\W*$/i,
+    when: /\b(summar|recap|action items?|decisions\b|next steps?|(we|they) agreed?\b)|\bnext\W*$|\bwhat('s| is) new\b|\bany news\b|\bhow did .*\bgo\b|\bwhat (happened|did (we|they|you) (talk|discuss|speak))\b|\bwhat did (?!.*\bjust\b).* say( (the )?last time| in (the|our) last (call|meeting))?\W*$/i,
     skill: summariseMeetings,
     example: 'Summarize the meeting.'
   },
@@ -65,19 +65,19 @@ const RULES: Rule[] = [
     when: /\b(how many|list|show|all) ((me|all|of|our|my|the) )*(customers|accounts|clients)\b|\b(customers?|accounts?|clients?)\b.*\b(employees|people|biggest|largest|smallest|talked|spoken|called|met|lately)\b/i,
     skill: listCustomers,
     example: 'Which customer has the most employees?',
-    inQuickChat: 'refuse'
+    onMeeting: 'refuse'
   },
   {
-    when: /\b(meetings|calls|calendar|schedule|(am|are) (i|we) (free|busy))\b/i,
+    when: /\b(meetings|calls|calendar|schedule|(am|are) (i|we) (free|busy)|my (next|last) (meeting|call)|(next|last) (meeting|call) with|what do i have(?! to)|who (do|will|am) (i|we) (meet|see))\b/i,
     skill: listMeetings,
     example: 'Which meetings do I have today?',
-    inQuickChat: 'refuse'
+    onMeeting: 'refuse'
   },
   {
-    when: /\b(next|last) (meeting|call)\b|\bwhen\b.*\b(meet|talk|speak|spoke|call|see)\b|\bwho (do|will|am) (i|we) (meet|see)|\bwhat (do i have|is on|'s on|happens)\b/i,
+    when: /\b(next|last) (meeting|call)\b|\bwhen\b.*\b(meet|talk|speak|spoke|call|see)\b|\bwhat (is on|'s on|happens)\b/i,
     skill: listMeetings,
-    example: 'When is my next meeting with Oakrow?',
-    inQuickChat: 'search'
+    example: 'When do we talk again?',
+    onMeeting: 'search'
   },
   {
     when: /\b(who (is|are|works)|contacts?|status|where (do|are) we|tell me about|what do (we|you) know|to know about|how (big|large)|how many employees|how is)\b/i,
@@ -112,13 +112,14 @@ export function* assistant(turn: AssistantTurn): Chunks {
 
 function respond(request: Request): Chunks {
   const rule = RULES.find(({ when }) => when.test(request.text))
-  const inQuickChat = request.isQuick && rule?.inQuickChat
-  if (inQuickChat === 'refuse') return request.reply.say('Here I only know this meeting. The main Ask Kiroa chat can do that.')
-  return rule && !inQuickChat ? rule.skill(request) : findPassages(request)
+  const { isQuick, openMeeting, reply } = request
+  if (isQuick && rule?.onMeeting === 'refuse') return reply.say('Here I only know this meeting. The main Ask Kiroa chat can do that.')
+  const isSearched = rule?.onMeeting === 'search' && (isQuick || openMeeting?.has_transcript)
+  return rule && !isSearched ? rule.skill(request) : findPassages(request)
 }
 
 function introduce({ reply, isQuick }: Request): Chunks {
-  const examples = RULES.flatMap(({ example, inQuickChat }) => (example && !(isQuick && inQuickChat) ? `- ${example}` : []))
+  const examples = RULES.flatMap(({ example, onMeeting }) => (example && !(isQuick && onMeeting) ? `- ${example}` : []))
   return reply.say(
     'I am the assistant of the development backend. I have no language model and work by plain rules on your records. Try:',
     examples

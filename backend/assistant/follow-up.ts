@@ -1,6 +1,5 @@
 import { html } from 'hono/html'
 import { capitalised, contextOf, joinNames, type Sentence } from '../language/sentences.ts'
-import { withoutLeadIn } from '../language/read-text.ts'
 import { plain } from '../meetings/cited-view.ts'
 import { aboutMeeting } from './meeting-answers.ts'
 import { headed } from './reply.ts'
@@ -18,20 +17,21 @@ export const draftFollowUp = aboutMeeting(function* (
   const closing = `Best regards, ${turn.user.first_name}`
   const ours = nextSteps.filter(({ isBuyer }) => !isBuyer)
   const theirs = nextSteps.filter(({ isBuyer }) => isBuyer)
-  const nameOf = ({ speaker }: Sentence) => (speaker === turn.user.display_name ? '' : `${speaker}: `)
-  const pointOf = ({ text }: Sentence) => capitalised(withoutLeadIn(text) || text)
-  const contextIn = (said: Sentence) => {
-    const question = contextOf(said)
-    return question ? `“${pointOf(question)}” – ` : ''
+  const whoOf = ({ speaker, isBuyer }: Sentence) => {
+    if (isBuyer) return 'You'
+    return speaker === turn.user.display_name ? 'I' : (speaker ?? 'A colleague')
   }
+  const quoteOf = (said: Sentence) => `${whoOf(said)} ${said.isQuestion ? 'asked' : 'said'}: “${capitalised(said.text)}”`
+  const quotesOf = (said: Sentence[]) => said.map((one) => [contextOf(one) ?? [], one].flat().map(quoteOf).join(' – '))
   const lists = Object.entries({
-    'What we will do': ours.map((said) => contextIn(said) + nameOf(said) + pointOf(said)),
-    'What you will do': theirs.filter(({ isQuestion }) => !isQuestion).map((said) => contextIn(said) + toReader(pointOf(said))),
-    'Still open': [
+    'What we will do': quotesOf(ours),
+    'What you will do': quotesOf(theirs.filter(({ isQuestion }) => !isQuestion)),
+    'Still open': quotesOf([
       ...questions.filter(({ isBuyer, reply: answer }) => isBuyer && !answer),
       ...theirs.filter(({ isQuestion }) => isQuestion)
-    ].map((said) => `You asked: “${pointOf(said)}”`)
+    ])
   }).filter(([, items]) => items.length > 0)
+  const finding = lists.length > 0 ? ':' : '. I heard no promise and no open question, so there is little in it.'
 
   const listed = lists.flatMap(([heading, items]) =>
     headed(
@@ -39,7 +39,7 @@ export const draftFollowUp = aboutMeeting(function* (
       items.map((item) => `- ${plain(item)}`)
     )
   )
-  yield* reply.say(`A draft based on ${name}:`, `**Subject:** ${plain(subject)}`, ...opening.map(plain), ...listed, plain(closing))
+  yield* reply.say(`A draft based on ${name}${finding}`, `**Subject:** ${plain(subject)}`, ...opening.map(plain), ...listed, plain(closing))
   if (isQuick) return
   const paragraph = (text: string) => html`<p>${text}</p> `
   const list = ([heading, items]: (typeof lists)[number]) =>
@@ -51,23 +51,3 @@ export const draftFollowUp = aboutMeeting(function* (
   const to = guests.map(({ primary_email }) => primary_email)
   yield* reply.step('compose_email', { to, subject, email_body_html: body.toString() }, 'Draft ready')
 })
-
-const SEEN_FROM_HERE: Record<string, string> = {
-  "i'm": "you're",
-  'i am': 'you are',
-  i: 'you',
-  me: 'you',
-  my: 'your',
-  we: 'you',
-  us: 'you',
-  our: 'your',
-  your: 'our',
-  you: 'us'
-}
-
-/** What the reader said, as one says it to them: "I'll send it when you have signed" is "You'll send it when we have signed". */
-function toReader(text: string): string {
-  const words =
-    /(?<=^|\b(?:if|when|as|that|what|before|after|once|until|because) )(you)\b|\b(?:i'm|i am|i|me|my|we(?! (?:talk|speak|meet))|us|our|your|you)\b/gi
-  return capitalised(text.replaceAll(words, (word, isSubject) => (isSubject ? 'we' : SEEN_FROM_HERE[word.toLowerCase()]!)))
-}

@@ -1,4 +1,5 @@
-import { fitOf } from '../language/nearness.ts'
+import { accountsNamedIn } from '../crm/named-accounts.ts'
+import { fitOf } from '../language/subjects.ts'
 import { readText } from '../language/read-text.ts'
 import { sentencesIn, type Sentence } from '../language/sentences.ts'
 import { plain } from '../meetings/cited-view.ts'
@@ -10,12 +11,15 @@ import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 import { quote, type Chunks, type Line } from './reply.ts'
 import type { Request } from './request.ts'
-import { datedMeetingLink, meetingLink } from './wording.ts'
+import { datedMeetingLink } from './wording.ts'
 
 const MAX_PASSAGES = 6
 /** They belong to the asking, not to what is asked about. */
 const ASKING_WORD =
-  /^(find|search|mention|discuss|talk|speak|hear|anyone|anybody|anything|note|transcript|passage|customer|buyer|client|meeting|call|deal|last|happen)$/
+  /^(find|search|mention|discuss|talk|speak|hear|anyone|anybody|anything|note|transcript|passage|customer|buyer|client|meeting|meet|call|deal|last|next|happen)$/
+
+/** Without any other word, a time or a person is asked for. */
+const KIND_ASKED = /\b(when|who)\b/i
 
 interface Passage {
   meeting: MeetingRecord
@@ -28,32 +32,41 @@ interface Passage {
 export function* findPassages(request: Request): Chunks {
   const { reply, isQuick, meeting, openMeeting, meetings, namedAccounts } = request
   const names = readText(namedAccounts.map(({ display_name }) => display_name).join(' ')).flatMap((name) => name.words)
-  // "When do they want to start?" asks for the start.
-  const asked = readText(request.text.replaceAll(/\b(want|like|need|have) to\b/gi, '')).flatMap((one) =>
-    one.words.map((word) => word.replace(/'s$/, ''))
-  )
+  const asked = readText(plainly(request.text)).flatMap((one) => one.words.map((word) => word.replace(/'s$/, '')))
   const subjects = asked.filter((word) => !ASKING_WORD.test(word) && !names.includes(word))
-  const words = subjects.length > 0 ? subjects : asked
-  // The nearest place first: the meeting that is meant, then all with the customers who are named, then everything.
-  const places = [meeting ? [meeting] : [], namedAccounts.length > 0 ? request.heldMeetings : [], meetings]
+  const words = subjects.length > 0 || KIND_ASKED.test(request.text) ? subjects : asked
+  // The nearest place first. What other customers said is no answer on the page of a meeting.
+  const places = [
+    openMeeting && isTalkedAbout(request, openMeeting) ? [openMeeting] : [],
+    meeting ? [meeting] : [],
+    namedAccounts.length > 0 ? request.heldMeetings : [],
+    openMeeting ? [] : meetings
+  ]
   const found = places.map((place) => bestOf(place.flatMap((one) => passagesOf(request, one, words)))).find((best) => best.length > 0) ?? []
 
   if (!isQuick && words.length > 0) yield* reply.step('meeting_semantic_search', { query: words.join(' ') }, { passages: found.length })
   if (found.length === 0) {
-    const where = isQuick ? 'this meeting' : 'your transcripts and notes'
+    const where = openMeeting ? 'this meeting' : 'your transcripts and notes'
     return yield* reply.say(`I heard nothing about that in ${where}. Ask "What can you do?" to see what else I know.`)
   }
   const lines = [...new Set(found.map((passage) => passage.meeting))].flatMap((one) => [
     `From ${isQuick ? 'this meeting' : datedMeetingLink(one)}:`,
     found.filter((passage) => passage.meeting === one).map(({ line }) => line())
   ])
-  const isElsewhere = openMeeting && openMeeting === meeting && !found.some((passage) => passage.meeting === openMeeting)
-  yield* reply.say(
-    isElsewhere
-      ? `I heard nothing about that in ${meetingLink(openMeeting)}. I can only quote what comes closest elsewhere:`
-      : 'I can only quote. This comes closest:',
-    ...lines
-  )
+  yield* reply.say('I can only quote. This comes closest:', ...lines)
+}
+
+/** The team talks about its customers among itself too. */
+function isTalkedAbout({ records, namedAccounts }: Request, meeting: MeetingRecord): boolean {
+  const said = spokenIn(records, meeting).map(({ text }) => text)
+  return accountsNamedIn(records, said.join(' ')).some((account) => namedAccounts.includes(account))
+}
+
+/** "What do I have to send?" asks for a promise, and "When do they want to start?" for the start. */
+function plainly(question: string): string {
+  return question
+    .replace(/\b(do|should|must) i\b( (have|need) to\b)?/i, 'did I promise to')
+    .replaceAll(/\b(want|like|need|have) to\b/gi, '')
 }
 
 /** In the order in which they were said. A question is quoted with its reply. */
@@ -70,7 +83,7 @@ function passagesOf({ records, text, turn }: Request, meeting: MeetingRecord, wo
   const [, subject = ''] = /\b(?:do|does|did|should|has|have) (\w+)/i.exec(text.toLowerCase()) ?? []
   const name = subject === 'i' ? turn.user.display_name : subject
   const isNamed = ({ speaker }: Sentence) => !!speaker && [speaker, ...speaker.toLowerCase().split(' ')].includes(name)
-  const isTheirs = ({ isBuyer }: Sentence) => isBuyer && /\b(customers?|clients?|buyers?|they)\b/i.test(text)
+  const isTheirs = ({ isBuyer, asked }: Sentence) => (isBuyer || asked?.isBuyer) && /\b(customers?|clients?|buyers?|they)\b/i.test(text)
   const isMeant = subject === 'i' ? isNamed : [isNamed, isTheirs].find((rule) => sentences.some(rule))
   const about = words.filter((word) => word !== name)
   const spoken = sentences
@@ -78,7 +91,7 @@ function passagesOf({ records, text, turn }: Request, meeting: MeetingRecord, wo
     .map((said) => ({
       meeting,
       said,
-      fit: about.length > 0 ? fitOf(said, about) : said.words.length,
+      fit: about.length > 0 ? fitOf(said, about) : weightOf(said, text),
       line: () => quote(said, meeting, transcript)
     }))
   const typed = (isMeant ? [] : notedIn(records, meeting)).map((line) => ({
@@ -87,6 +100,12 @@ function passagesOf({ records, text, turn }: Request, meeting: MeetingRecord, wo
     line: () => `- From the notes: ${plain(line)}`
   }))
   return [...spoken, ...typed].filter(({ fit }) => fit > words.length)
+}
+
+function weightOf({ date, people, words }: Sentence, question: string): number {
+  const [kind] = KIND_ASKED.exec(question.toLowerCase()) ?? []
+  if (kind) return Number(kind === 'when' ? date !== undefined : people.length > 0)
+  return words.length
 }
 
 /** The lines of a meeting's notes and preparation. The summary only repeats the transcript. */

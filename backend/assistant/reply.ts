@@ -47,15 +47,12 @@ export class Reply {
 
 /** Something that was said, as an item of a list that cites it. */
 export function quote(said: Sentence, meeting: MeetingRecord, transcript: Said[]): Line {
-  // Without the turn that led to it: a citation is named after its first speaker.
-  const source_text = placeOf(said, transcript)
-    .slice(-1)
-    .map(({ speaker, text, start_timestamp, line }) => ({
-      speaker,
-      content: text ?? '',
-      start_timestamp_ms: Number(start_timestamp),
-      line
-    }))
+  const source_text = placeOf(said, transcript).map(({ speaker, text, start_timestamp, line }) => ({
+    speaker,
+    content: text ?? '',
+    start_timestamp_ms: Number(start_timestamp),
+    line
+  }))
   return {
     text: `- ${point(said)}`,
     source: { source_entity: 'transcript', meeting_id: meeting.id, meeting_title: meeting.title, source_text }

@@ -52,6 +52,9 @@ function visit(meetingId: string, cookie: string) {
 it.each([
   ['We have a budget of fifty five thousand dollars.', 'budget', 'confirmed', ['fifty five thousand dollars']],
   ['Yes we have forty thousand euros for this year.', 'budget', 'confirmed', ['forty thousand euros']],
+  ['We could pay fifteen k a year.', 'budget', 'confirmed', ['fifteen k']],
+  ['It has to stay below our limit of eight hundred a month.', 'budget', 'confirmed', ['eight hundred a month']],
+  ["I'll run it by my vp rachel.", 'decision', 'confirmed', [['Rachel']]],
   ["I don't know our budget yet.", 'budget', 'buyer_unknown', []],
   ["I'd rather not say what the budget is.", 'budget', 'declined', []],
   ['I decide that together with our CFO.', 'decision', 'confirmed', [['Dana']]],
@@ -67,8 +70,7 @@ it.each([
   const fields = values.map((value) => ({ value }))
   const [item, ...others] = await itemsOf(call.id, slot)
   expect({ item, others }).toMatchObject({ item: { state, fields }, others: [] })
-  // With the time at which it was said, unless the card has no other words.
-  expect(item?.evidence).toEqual(item?.summary === quote ? [] : [{ quote, end_ms: 10_000 }])
+  expect(item?.evidence).toEqual([{ quote, end_ms: 10_000 }])
 })
 
 it.each([
@@ -80,6 +82,19 @@ it.each([
   await call.say('I will find that out for you.', 'seller')
   const fields = [{ value: 'Dana' }, { value: 'I will find that out for you.' }]
   expect(await itemsOf(call.id, slot)).toMatchObject([{ state: null, summary, fields, review_status: 'open' }])
+})
+
+it('takes small talk neither for a need nor for an objection, and a question’s own answer for our reply', async () => {
+  const call = await record()
+  await call.say('Hi, no problem, so I looked at your quote.')
+  await call.say('Half of them do not have a smart phone.')
+  await call.say('Is there a minimum term?')
+  await call.say('No.', 'seller')
+  await call.say('Then I would like to see a contract.')
+  await call.say('I will send it over today.', 'seller')
+  expect(await itemsOf(call.id, 'need')).toMatchObject([{ summary: 'Then I would like to see a contract.' }])
+  expect(await itemsOf(call.id, 'objection')).toEqual([])
+  expect(await itemsOf(call.id, 'question')).toMatchObject([{ fields: [{ value: 'Dana' }, { value: 'No.' }] }])
 })
 
 it('takes back what a seller said of others, once the buyer speaks and it proves to be no news of theirs', async () => {
@@ -107,7 +122,7 @@ it.each([
   await call.say(question, 'seller')
   expect(await itemsOf(call.id, slot)).toEqual([])
   await call.say(answer)
-  expect(await itemsOf(call.id, slot)).toMatchObject([{ summary, evidence: summary === answer ? [] : [{ quote: answer }] }])
+  expect(await itemsOf(call.id, slot)).toMatchObject([{ summary, evidence: [{ quote: answer }] }])
 })
 
 it('moves the version by one for each change, takes a review only of the version seen, and lets the buyer outweigh it', async () => {

@@ -1,5 +1,6 @@
 import type { AgentFieldDefinition, ItemState } from '#packages/live-insights/index.ts'
-import { capitalised, joinNames, type Sentence } from '../language/sentences.ts'
+import { capitalised, contextOf, joinNames, type Sentence } from '../language/sentences.ts'
+import { DECIDING, SPENDING, STARTING } from '../language/subjects.ts'
 import type { Finding } from './insight-records.ts'
 
 /** What an agent listens for. */
@@ -24,17 +25,12 @@ interface SlotRule {
 type Values = Finding['values']
 
 const MAX_QUOTES = 3
-/** How many sentences later something can still be a reply. */
-const REPLY_REACH = 3
 
 const BUDGET = /\bbudget\b|\bwhat .*\b(worth|expect|pay|spend)\b/i
-const SUM_AT_HAND =
-  /\b(budget|approved|afford|set aside|limit|ceiling|maximum|at most|(can|could|would) (spend|pay)|have (about |around |only )?[\d€$£]|for (this|it))\b/i
-const DECISION =
-  /\b(decid\w+|decision|signs?(?!-)|approves?|approval|has to agree|(final|last) (say|word)|goes to|procurement|(run|check|discuss) (it|this|that)? ?(by|past|with))\b/i
-const OWN_DECISION = /(?<!\bnot )\b(i|me and|and i) (can |will |have to )?(decide|sign|approve|do)\b/i
+const SUM_AT_HAND = new RegExp(`${SPENDING.source}|\\bhave (about |around |only )?[\\d€$£]|\\bfor (this|it)\\b`, 'i')
+const OWN_DECISION = /(?<!\bnot )\b(i|me and|and i) (can |will |have to )?(decide|sign|approve|do)\b|^me\b/i
 const TIMING = /\b(when (would|do|did|can|could|will|is|are|should)|how soon|deadline|timeline)\b/i
-const MILESTONE = /\b(start|begin|live|launch|roll|decide|ready|running|in place|need (it|this))\b/i
+const MILESTONE = new RegExp(`${STARTING.source}|${DECIDING.source}`, 'i')
 const UNKNOWN = /\b((don't|do not) know|not sure|no idea)\b/i
 const DECLINED = /\b((can't|cannot|won't|rather not) (say|share|tell|discuss)|confidential)\b/i
 const ASSENT = /^(yes|sure|good|great|perfect|okay|agreed|of course|sounds good|that works|\w+day works|thank you)\b/i
@@ -50,14 +46,16 @@ export const PLAYBOOKS: Playbook[] = [
         name: 'Budget',
         description: 'How much they can spend, and whether it is approved.',
         fields: [{ key: 'amount', name: 'Amount', type: 'text' }],
-        ...single(BUDGET, SUM_AT_HAND, ({ amount, text }) => ({ amount: /\b(can't|cannot|don't have)\b/i.test(text) ? undefined : amount }))
+        ...single(BUDGET, SUM_AT_HAND, ({ amount, text }) => ({
+          amount: /\b(can't|cannot|don't have)\b/i.test(text) ? undefined : amount
+        }))
       },
       {
         key: 'decision',
         name: 'Who decides',
         description: 'Who signs, and who else has to agree.',
         fields: [{ key: 'people', name: 'People', type: 'person[]' }],
-        ...single(DECISION, DECISION, ({ people, speaker, text }) => {
+        ...single(DECIDING, DECIDING, ({ people, speaker, text }) => {
           const deciders = [...(OWN_DECISION.test(text) ? [speaker ?? 'The buyer'] : []), ...people.map(capitalised)]
           return { people: deciders.length > 0 ? deciders : undefined }
         })
@@ -89,8 +87,8 @@ export const PLAYBOOKS: Playbook[] = [
             { key: 'due', name: 'Due', type: 'date' },
             { key: 'agreed', name: 'Agreement', type: 'agreement' }
           ],
-          (said, [next]) => {
-            const agreed = said.isBuyer || (next?.isBuyer && ASSENT.test(next.text)) || undefined
+          (said, next) => {
+            const agreed = said.isBuyer || (next?.isBuyer && (next.asked ?? said) === said && ASSENT.test(next.text)) || undefined
             const values = { owner: said.speaker ?? undefined, due: said.date, agreed }
             return said.isPromise ? { state: agreed ? 'confirmed' : 'inferred', values } : undefined
           }
@@ -107,7 +105,7 @@ export const PLAYBOOKS: Playbook[] = [
         key: 'question',
         name: 'Question',
         description: 'Something that the buyer wants to know.',
-        ...raised(({ isQuestion }) => isQuestion)
+        ...raised(({ isQuestion, isSmallTalk }) => isQuestion && !isSmallTalk)
       },
       {
         key: 'objection',
@@ -123,7 +121,7 @@ export const SLOT_RULES = PLAYBOOKS.flatMap(({ slots }) => slots)
 
 /**
  * A slot with one answer: what the buyer said outweighs what we said of them, a value outweighs none, and of equals the last counts.
- * The subject tells by itself, in the sentence or in the question before it; other words only with a value.
+ * The subject tells by itself, in the sentence or in the question that it answers; other words only with a value.
  */
 function single(subject: RegExp, valued: RegExp, valuesOf: (said: Sentence) => Values): Pick<SlotRule, 'kind' | 'find'> {
   const find: SlotRule['find'] = (sentences) => {
@@ -131,7 +129,7 @@ function single(subject: RegExp, valued: RegExp, valuesOf: (said: Sentence) => V
       const { text, asked, isBuyer, isQuestion } = said
       const values = valuesOf(said)
       const isDefinite = Object.values(values).some(Boolean)
-      const isMeant = subject.test(text) || (asked !== undefined && subject.test(asked.text)) || (isDefinite && valued.test(text))
+      const isMeant = [text, asked?.text ?? ''].some((one) => subject.test(one)) || (isDefinite && valued.test(text))
       // What a seller tells of others is no news of this customer.
       const isTold = isBuyer ? isDefinite || !isQuestion : isDefinite && !isQuestion && /\byour?\b/i.test(text)
       return isMeant && isTold ? [{ said, values, weight: Number(isBuyer) * 2 + Number(isDefinite) }] : []
@@ -157,14 +155,21 @@ function stateOf({ isBuyer, text }: Sentence, weight: number): ItemState {
 /** A slot with each sentence that the rule takes. */
 function list(
   fields: AgentFieldDefinition[],
-  rule: (said: Sentence, next: Sentence[]) => Pick<Finding, 'state' | 'values'> | undefined
+  rule: (said: Sentence, next: Sentence | undefined) => Pick<Finding, 'state' | 'values'> | undefined
 ): Pick<SlotRule, 'kind' | 'fields' | 'find'> {
   const find: SlotRule['find'] = (sentences) =>
     sentences.flatMap<[string, Finding]>((said, index) => {
-      const finding = said.words.length > 0 && rule(said, sentences.slice(index + 1, index + 1 + REPLY_REACH))
-      return finding ? [[said.id, { ...finding, summary: capitalised(said.text), evidence: [evidenceOf(said)] }]] : []
+      const next = sentences.find((one, place) => place > index && one.isBuyer !== said.isBuyer)
+      const finding = rule(said, next)
+      return finding ? [[said.id, { ...finding, summary: inWords(said), evidence: [evidenceOf(said)] }]] : []
     })
   return { kind: 'list', fields, find }
+}
+
+/** "Will do" says nothing without the question. */
+function inWords(said: Sentence): string {
+  const question = said.words.length === 0 && contextOf(said)
+  return (question ? `${capitalised(question.text)} – ` : '') + capitalised(said.text)
 }
 
 /** What the buyer asked or held against the offer, so that none of it goes unanswered. */
@@ -174,12 +179,12 @@ function raised(isMeant: (said: Sentence) => boolean): Pick<SlotRule, 'kind' | '
     { key: 'reply', name: 'Our reply', type: 'text' }
   ]
   return list(fields, (said, next) => {
-    const reply = next.find(({ isBuyer, isQuestion, words }) => !isBuyer && !isQuestion && words.length > 0)
+    const reply = next?.isQuestion || said.isQuestion ? said.reply : next
     return said.isBuyer && isMeant(said) ? { state: null, values: { raised_by: said.speaker ?? undefined, reply: reply?.text } } : undefined
   })
 }
 
 /** The page shows a quote with this time, which is that of the sentence in the transcript and in the summary. */
 function evidenceOf({ text, startMs }: Sentence): Finding['evidence'][number] {
-  return { quote: text, end_ms: startMs }
+  return { quote: capitalised(text), end_ms: startMs }
 }

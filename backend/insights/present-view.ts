@@ -1,5 +1,4 @@
 import type { AgentItem, AgentViewEnvelope, ItemAction, ReviewStatus } from '#packages/live-insights/index.ts'
-import { capitalised } from '../language/sentences.ts'
 import type { InsightItemRecord, InsightViewRecord } from './insight-records.ts'
 import { PLAYBOOKS, SLOT_RULES } from './playbooks.ts'
 
@@ -45,8 +44,7 @@ export function presentItem(item: InsightItemRecord, canEdit: boolean): AgentIte
     state: finding.state === 'inferred' && review_status === 'resolved' ? 'confirmed' : finding.state,
     summary: finding.summary,
     fields: fields.map((field) => ({ ...field, value: finding.values[field.key] ?? null })).filter(({ value }) => value !== null),
-    // What stands on the card itself is shown once.
-    evidence: finding.evidence.filter(({ quote }) => capitalised(quote ?? '') !== finding.summary),
+    evidence: finding.evidence,
     review_status,
     actions: canEdit ? actionsOn(item) : [],
     version,

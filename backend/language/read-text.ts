@@ -16,6 +16,7 @@ export interface Reading {
   isPromise: boolean
   isWish: boolean
   isRefusal: boolean
+  isSmallTalk: boolean
 }
 
 interface Term {
@@ -33,8 +34,10 @@ nlp.plugin({
 })
 
 const TERMS = { terms: { implicit: true, root: true, tags: true } }
-const AMOUNT = '(#Money|#Value|#Currency|thousand|million|grand)+'
-const OF_MONEY = '(#Money|#Currency|thousand|million|grand|/^[0-9.,]+k$/)'
+const SUM = '(#Money|#Value|#Currency|thousand|million|grand|k)+'
+const OF_MONEY = '(#Money|#Currency|thousand|million|grand|k|/^[0-9.,]+k$/)'
+/** Sums of which nobody says that they are money. */
+const BARE_SUMS = ['#Value+ (a|per) (month|year)', '(under|below|above) #Value+$']
 const DATES = [
   '(before|after) the? (#Feast|#Month)',
   '(in|within) (a|#Value) #Duration',
@@ -42,6 +45,8 @@ const DATES = [
   '(the|this|next)? (end|middle|beginning) of (the|this|next)? #Date+',
   '(next|this) (#Date|morning|afternoon|evening)+',
   '#Ordinal+ of #Month',
+  // Lower ones count other things: "on the second floor".
+  '(on|until|by|before|after) the (#Ordinal && !first && !second && !third)',
   '#Month #Value?',
   '(#WeekDay|#Feast|today|tomorrow|tonight)'
 ]
@@ -54,7 +59,6 @@ const EMPTY_WORD =
 /** What people say before they come to the point. */
 const LEAD_IN =
   '(?:(?:and|so|but|okay|ok|alright|well|then|yes|no|sure|right|great|good|perfect|hello|hi|sorry|exactly|understood|i see|i understand|thanks|thank you)\\b[ ,.!]*)*'
-const LEADING = new RegExp(`^${LEAD_IN}`, 'i')
 const ASKING = '(?:what|which|why|how|when|where)'
 const AUXILIARY = '(?:is|are|do|does|did|can|could|will|would|shall|should|have|has)'
 const SUBJECT = '(?:you|we|they|he|she|it|there|that|this|the|your|our|somebody|anybody)'
@@ -68,7 +72,7 @@ const QUESTION = new RegExp(
     '\\bdoes (?:it|that|this)\\b',
     '\\bquestion is\\b',
     // What somebody asks for is a question too.
-    '\\bplease (?!(?:do|ask|go)\\b)\\w+|\\w+ \\w+ please$|(?:^|\\b(?:and|then|just) )(?:send|give|call|show|email) (?:me|us)\\b|^(?:send|give|show) (?:it|them)\\b'
+    '\\bplease (?!(?:do|ask|go)\\b)\\w+|\\w+ \\w+ please$|(?<!\\b(?:i|you|we|they|he|she|it|to|not|will|would|can|could) )(?:send|give|call|show|email) (?:me|us)\\b|^(?:send|give|show) (?:it|them)\\b'
   ].join('|')
 )
 
@@ -83,9 +87,12 @@ const ASSURANCE =
 
 /** What is wanted, and what troubles somebody today. */
 const WISH =
-  /\b(would (\w+ly )?(like|love|want|prefer)|need|want|wish|prefer|matter|nobody|require|must|important|look for|have to|headache|struggle|trouble|problem|hard|difficult|lose|miss|fail|by hand)\b/
+  /\b(would (\w+ly )?(like|love|want|prefer)|need|want|wish|prefer|matter|nobody|require|must|important|look for|have to|headache|struggle|by hand)\b/
 const REFUSAL =
-  /\b((can|could|will|would|do|does|did|should) not (?!know|mind)\w+|(i|we) never|too \w+|concern\w*|worr\w+|risk|cancel|complain|doubt|hate|expensive|cheap|competitor|unhappy|refund)\b/
+  /\b((can|could|will|would) not (?!mind)\w+|(i|we) never|too \w+|concern\w*|worr\w+|risk|cancel|complain|doubt|hate|expensive|cheap|competitor|unhappy|refund)\b/
+
+const SMALL_TALK = /\b(how are you|how (was|were) your|(hear|see) (me|it)|(my|your) screen|only \w+ minutes|no problem)\b/i
+const MAX_SMALL_TALK_WORDS = 4
 
 const known = new Map<string, Reading[]>()
 
@@ -104,28 +111,26 @@ function read(text: string): Reading[] {
       const [{ terms }] = sentence.json(TERMS) as [{ terms: Term[] }]
       const spoken = terms.map(({ normal, implicit }) => implicit || normal).join(' ')
       const meant = terms.map(({ normal, implicit, root }) => implicit || root || normal).join(' ')
-      const date = DATES.map((match) => bare(sentence.match(match).eq(0).text())).find(Boolean)
+      const firstOf = (matches: string[]) => matches.map((match) => bare(sentence.match(match).eq(0).text())).find(Boolean)
+      const date = firstOf(DATES)
       const [, ours, deed = ours] = PROMISE.exec(spoken) ?? []
       const isDeed = deed !== undefined && !NO_DEED.test(deed) && !AT_ONCE.test(deed)
+      const words = wordsOf(terms)
       readings.push({
         text: sentence.text().trim(),
-        words: wordsOf(terms),
+        words,
         people: (sentence.match('(#Person|#ProperNoun)+').not('(#Place|#Organization|#Date|#Pronoun)').out('array') as string[]).map(bare),
-        amount: bare(sentence.match(AMOUNT).if(OF_MONEY).eq(0).text()) || undefined,
+        amount: bare(sentence.match(SUM).if(OF_MONEY).eq(0).text()) || firstOf(BARE_SUMS),
         date,
         hasFigure: sentence.match('(#Value|#Percent)').not('(one|first|second)').found,
         isQuestion: /\?\W*$/.test(sentence.text()) || QUESTION.test(spoken),
         isPromise: isDeed || (!!date && ((deed !== undefined && !NO_DEED.test(deed)) || ASSURANCE.test(spoken))),
         isWish: WISH.test(meant),
-        isRefusal: REFUSAL.test(meant)
+        isRefusal: REFUSAL.test(meant),
+        isSmallTalk: words.length <= MAX_SMALL_TALK_WORDS && SMALL_TALK.test(sentence.text())
       })
     })
   return readings
-}
-
-/** What is left when somebody comes to the point. */
-export function withoutLeadIn(text: string): string {
-  return text.replace(LEADING, '')
 }
 
 function wordsOf(terms: Term[]): string[] {

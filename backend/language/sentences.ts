@@ -13,41 +13,57 @@ export interface Said {
 }
 
 export interface Sentence extends Said, Reading {
-  /** The question of somebody else that was open when it was said. */
+  /** The question of somebody else that it answers. */
   asked: Sentence | undefined
   /** What somebody else said to this question, in full. */
   reply: Said | undefined
 }
 
-const MAX_UNCLEAR_WORDS = 3
+/** Whoever says only this has not answered yet. */
+const THINKING = /^\W*(u[hm]+|hm+|well|so)\W*$/i
 
 export function sentencesIn(transcript: Said[]): Sentence[] {
   const sentences: Sentence[] = []
   let question: Sentence | undefined
-  for (const said of transcript) {
+  let answer: Sentence[] = []
+  for (const said of transcript.filter(({ text }) => !THINKING.test(text))) {
     const isAsker = question?.speaker === said.speaker && question.isBuyer === said.isBuyer
+    // Whoever asked and goes on has the answer.
+    if (isAsker && question?.reply) question = undefined
     const asked = isAsker ? undefined : question
-    if (asked) asked.reply = said
     const ownSentences = readText(said.text).map((reading, index) => ({
       ...said,
       ...reading,
       id: `${said.id}/${index}`,
+      isPromise: reading.isPromise || isGranted(reading, asked),
       asked,
       reply: undefined
     }))
-    // After a mere "yes" or "I see", the answer may still come.
-    if (asked && ownSentences.some(({ words }) => words.length > 0)) question = undefined
+    if (asked) {
+      // After a mere "yes", the answer comes only now.
+      if (asked.reply) for (const sentence of answer) sentence.asked = undefined
+      asked.reply = said
+      answer = ownSentences
+      if (ownSentences.some(({ words }) => words.length > 0)) question = undefined
+    }
     question = ownSentences.findLast(({ isQuestion }) => isQuestion) ?? question
     sentences.push(...ownSentences)
   }
   return sentences
 }
 
-/** The question without which a reply says little: before its first telling sentence, if that is short or speaks of "it". */
-export function contextOf({ asked, text, words }: Sentence): Sentence | undefined {
-  const isFirst = words.length === 0 || readText(asked?.reply?.text ?? '').find((reading) => reading.words.length > 0)?.text === text
-  const isUnclear = words.length <= MAX_UNCLEAR_WORDS || /\b(he|she|it|that|they|them)\b/i.test(text)
-  return isFirst && isUnclear ? asked : undefined
+/** "Will do" promises what was asked for, and so does "yes" to a plain request. */
+function isGranted({ text, words }: Reading, asked: Reading | undefined): boolean {
+  if (!asked || words.length > 0) return false
+  const isRequest = /\b(could you|please|(send|give|call|show|email) (me|us))\b/i.test(asked.text)
+  return /^(will do|i will)\b/i.test(text) || (isRequest && /^(yes|yeah|sure|of course|okay|gladly|absolutely)\b/i.test(text))
+}
+
+/** The question without which an answer says little: before its first sentence that tells something. */
+export function contextOf({ asked, text, isQuestion }: Sentence): Sentence | undefined {
+  const answer = readText(asked?.reply?.text ?? '')
+  const first = answer.find(({ words }) => words.length > 0) ?? answer[0]
+  return first?.text === text && !isQuestion ? asked : undefined
 }
 
 export function joinNames(names: string[]): string {

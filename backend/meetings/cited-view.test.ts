@@ -6,6 +6,8 @@ import type { MeetingRecord } from '../storage/object-records.ts'
 import { Records } from '../storage/records.ts'
 import { seedTeam } from '../team/seed-team.ts'
 import { stableId } from '../team/stable-id.ts'
+import { summarise } from '../summary/summarise.ts'
+import { placeOf, point } from './cited-view.ts'
 import { addMeeting, noteOfMeeting } from './new-meeting.ts'
 import { prepare } from './prepare-meeting.ts'
 import { transcriptOf } from './transcript.ts'
@@ -49,8 +51,25 @@ it('backs every reference of a past summary with a sentence of its transcript', 
   expect(citations.map(({ citation_number }) => citation_number)).toEqual(references)
   expect(text).toContain('Rob Tanner: We have 18,000 euros approved for this year.')
   const quoted = citations.find(({ source_text }) => JSON.stringify(source_text).includes('The quote says 27,500 euros'))
-  expect(quoted?.source_text).toMatchObject([{ speaker: 'Tomás Reyes', start_timestamp: 0 }, { speaker: 'Rob Tanner' }])
+  expect(quoted?.source_text).toMatchObject([{ speaker: 'Rob Tanner', line: 1 }])
   expect(open(past, 'Pre-Meeting Prep').text).toContain('Who you are meeting')
+})
+
+it('quotes a question with its answer, and cites exactly what it quotes', () => {
+  const lines = ['Good morning.', 'What does the small plan cost?', 'Forty nine euros a month.', 'And who signs?', 'Um.', 'Helen does.']
+  const transcript = lines.map((text, line) => ({
+    id: `s/${line}`,
+    speaker: null,
+    text,
+    startMs: line * 1000,
+    isBuyer: [1, 4, 5].includes(line)
+  }))
+  const { questions, keyPoints } = summarise(transcript)
+  const quoted = [...questions, ...keyPoints].map((said) => [point(said), placeOf(said, transcript).map(({ line }) => line)])
+  expect(quoted).toEqual([
+    ['**The other side:** What does the small plan cost? – **The other side:** Forty nine euros a month.', [1, 2]],
+    ['**The other side:** And who signs? – **The other side:** Helen does.', [3, 5]]
+  ])
 })
 
 it('replaces a summary that is open, and takes nothing that was said for markup', () => {

@@ -30,22 +30,22 @@ export function section(heading: string, items: string[]): string[] {
   return items.length > 0 ? [`## ${heading}`, items.map((item) => `- ${item}`).join('\n')] : []
 }
 
-/** A sentence as an item of a list, with the question before it when it says little alone, and with the reply when it asks. */
+/** A sentence as an item of a list, with the question that it answers and the reply to its own. */
 export function point(said: Sentence): string {
-  return [contextOf(said), said, said.reply].flatMap((one) => (one ? spokenLine(one) : [])).join(' – ')
+  const spoken = quotedWith(said).map(({ speaker, text }) => `**${plain(speaker ?? 'The other side')}:** ${plain(capitalised(text))}`)
+  return spoken.join(' – ')
 }
 
-function spokenLine({ speaker, text }: Pick<Said, 'speaker' | 'text'>): string {
-  return `**${plain(speaker ?? 'The other side')}:** ${plain(capitalised(text))}`
+/** The turns of a transcript that such an item quotes, in full. */
+export function placeOf(said: Sentence, transcript: Said[]): (QuotedSentence & { line: number })[] {
+  const quoted = quotedWith(said)
+  return transcript.flatMap(({ id, speaker, text, startMs }, line) =>
+    quoted.some((one) => `${one.id}/`.startsWith(`${id}/`)) ? { speaker, text, start_timestamp: startMs, line } : []
+  )
 }
 
-/** The place in a transcript where something was said: that turn in full, after the one that led to it. */
-export function placeOf(said: Said, transcript: Said[]): (QuotedSentence & { line: number })[] {
-  const place = transcript.findIndex(({ id }) => said.id === id || said.id.startsWith(`${id}/`))
-  const first = Math.max(0, place - 1)
-  return transcript
-    .slice(first, place + 1)
-    .map(({ speaker, text, startMs }, index) => ({ speaker, text, start_timestamp: startMs, line: first + index }))
+function quotedWith(said: Sentence): Said[] {
+  return [contextOf(said), said, said.reply].flatMap((one) => one ?? [])
 }
 
 /** People's own words as Markdown that shows just those: no emphasis, link, tag or reference comes of them. */

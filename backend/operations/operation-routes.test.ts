@@ -164,9 +164,7 @@ describe('a recorded meeting', () => {
     const citations = await mara.call('CitationService', 'listCitationsByForObject', {
       body: { for_object_id: summary!.id, for_object_type }
     })
-    // A citation quotes its turn and the one before it.
-    const source_text = [{ start_timestamp: 4000 }, { start_timestamp: 9000 }]
-    expect(citations.body.list_data[2]?.metadata).toMatchObject({ citation_number: 3, source_text })
+    expect(citations.body.list_data[2]?.metadata).toMatchObject({ citation_number: 3, source_text: [{ start_timestamp: 9000 }] })
   })
 
   it('learns from the calendar who was there', async () => {

@@ -47,9 +47,34 @@ it.each<[string, string[], Partial<Record<keyof Summary, string[]>>]>([
     ['S: How was your weekend?', 'B: Lovely, we went to the lake.', 'B: The foremen write everything on paper.'],
     { others: ['The foremen write everything on paper.'] }
   ],
+  [
+    'short questions, and short answers to who decides',
+    ['B: How much is it?', 'S: Forty nine euros a month.', 'S: Who decides?', 'B: Me.'],
+    { questions: ['How much is it?'], keyPoints: ['Me.'] }
+  ],
+  [
+    'a yes to a request, and none to an offer',
+    ['S: Would you like one?', 'B: Yes.', 'B: Can you do better than that?', 'S: Yes.', 'B: Please send me a quote.', 'S: Of course.'],
+    { questions: ['Can you do better than that?'], nextSteps: ['Of course.'] }
+  ],
   ['the only thing that was said', ['S: Did the invoice arrive?', 'B: Yes, we paid yesterday.'], { others: ['Yes, we paid yesterday.'] }]
 ])('quotes %s', (_, lines, parts) => {
   expect(quotesOf(lines)).toEqual({ keyPoints: [], questions: [], nextSteps: [], others: [], ...parts })
+})
+
+it('ends a question with its answer, however short, once the asker goes on', () => {
+  const lines = ['B: Is there a minimum term?', 'S: No.', 'B: Then I would like to see a contract.', 'S: I will send it over today.']
+  const { questions, nextSteps } = summarise(said(lines))
+  expect(questions.map(({ reply }) => reply?.text)).toEqual(['No.'])
+  expect(nextSteps).toMatchObject([{ text: 'I will send it over today.', asked: undefined }])
+})
+
+it('keeps the sums of a long call', () => {
+  const plants = Array.from(
+    { length: 30 },
+    (_, plant) => `B: We need a better plan for the ${plant + 20} people of the night shift in plant ${plant}.`
+  )
+  expect(quotesOf([...plants, 'B: We pay eight hundred a month.']).keyPoints).toContain('We pay eight hundred a month.')
 })
 
 it.each([

@@ -1,8 +1,9 @@
 import { contextOf, sentencesIn, type Said, type Sentence } from '../language/sentences.ts'
+import { DECIDING } from '../language/subjects.ts'
 
 /** What was said in a meeting, in its own words and in the order of the call. Each sentence stands in one place at most. */
 export interface Summary {
-  /** What the other side named in figures, wished or refused. */
+  /** What the other side named in figures, wished or refused, and who decides there. */
   keyPoints: Sentence[]
   /** What the other side asked, or asked for. */
   questions: Sentence[]
@@ -16,23 +17,21 @@ export interface Summary {
 const MAX_QUOTES = 10
 /** So many telling words have something in them without a figure, a wish or a refusal. */
 const MIN_WORDS = 3
-const SMALL_TALK = /\b(how are you|how (was|were) your|(hear|see) (me|it)|(my|your) screen|only \w+ minutes|no problem)\b/i
-const MAX_SMALL_TALK_WORDS = 4
 
 /** In a meeting of the team alone, everybody's words count like those of the other side. */
 export function summarise(transcript: Said[]): Summary {
   const isInternal = !transcript.some(({ isBuyer }) => isBuyer)
   const placeOf = (sentence: Sentence): keyof Summary | undefined => {
-    const { words, people, asked, isBuyer, isPromise, isQuestion, hasFigure, amount, isWish, isRefusal } = sentence
+    const { text, words, people, asked, isBuyer, isPromise, isQuestion, hasFigure, amount, isWish, isRefusal, isSmallTalk } = sentence
     const isTheirs = isBuyer || isInternal
-    if (isSmallTalk(sentence)) return undefined
-    if (isPromise || isGranted(sentence)) return 'nextSteps'
-    if (words.length === 0) return undefined
+    const isAboutDeciding = [asked?.text ?? '', text].some((one) => DECIDING.test(one))
+    if (isSmallTalk) return undefined
+    if (isPromise) return 'nextSteps'
     if (isQuestion) return isTheirs ? 'questions' : undefined
     // A question is quoted with its reply.
     if (asked && (asked.isBuyer || isInternal)) return undefined
-    if (isTheirs && (hasFigure || amount || isWish || isRefusal)) return 'keyPoints'
-    if (asked && isSmallTalk(asked)) return undefined
+    if (isTheirs && (hasFigure || amount || isWish || isRefusal || isAboutDeciding)) return 'keyPoints'
+    if (asked?.isSmallTalk) return undefined
     if (isTheirs && asked && people.length > 0) return 'keyPoints'
     return words.length + (asked?.words.length ?? 0) >= MIN_WORDS ? 'others' : undefined
   }
@@ -48,18 +47,10 @@ export function summarise(transcript: Said[]): Summary {
   }
 }
 
-/** "Will do" promises what was asked for. */
-function isGranted({ text, words, asked }: Sentence): boolean {
-  const isRequest = asked !== undefined && /\b(can|could|would|will) you\b|\bplease\b/i.test(asked.text)
-  return isRequest && words.length === 0 && /^(yes|yeah|sure|of course|okay|will do|gladly|absolutely|i will)\b/i.test(text)
-}
-
-function isSmallTalk({ text, words }: Sentence): boolean {
-  return SMALL_TALK.test(text) && words.length <= MAX_SMALL_TALK_WORDS
-}
-
+/** Those with a sum of money, then those with the most words. */
 function fullest(sentences: Sentence[]): Sentence[] {
-  const weightOf = ({ words, hasFigure }: Sentence) => words.length + (hasFigure ? MIN_WORDS : 0)
-  const best = sentences.toSorted((one, other) => weightOf(other) - weightOf(one)).slice(0, MAX_QUOTES)
+  const best = sentences
+    .toSorted((one, other) => Number(!!other.amount) - Number(!!one.amount) || other.words.length - one.words.length)
+    .slice(0, MAX_QUOTES)
   return sentences.filter((one) => best.includes(one))
 }

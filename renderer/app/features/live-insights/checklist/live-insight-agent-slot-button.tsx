@@ -29,7 +29,7 @@ export function LiveInsightAgentSlotButton({ slot, ...selection }: { slot: Check
           {translate('desktop:liveAssist.moreSteps', '+{{count}} more', { count: items.length - 1 })}
         </span>
       )}
-      {best && <FirstQuote quotes={best.quotes} className="truncate" />}
+      {best && <FirstQuote item={best} className="truncate" />}
     </CardButton>
   )
 }

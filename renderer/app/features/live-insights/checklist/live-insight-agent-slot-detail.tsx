@@ -59,7 +59,7 @@ function LiveInsightAgentItemDetail(props: ItemProps) {
 }
 
 function LiveInsightAgentEntryCard(props: ItemProps) {
-  const { state, fields, summary, quotes, contentSignature } = props.item
+  const { state, fields, summary, contentSignature } = props.item
   const summaryId = useId()
   const isJustChanged = useJustChanged(contentSignature)
   return (
@@ -75,7 +75,7 @@ function LiveInsightAgentEntryCard(props: ItemProps) {
         <AgentStateNote state={state} />
       </div>
       <AgentFieldList fields={fields} />
-      <FirstQuote quotes={quotes} />
+      <FirstQuote item={props.item} />
       <ItemReviewRow {...props} summaryId={summaryId} />
     </li>
   )

@@ -33,7 +33,7 @@ export function LiveInsightAgentFeedItem({ item, pendingAction, updated, onActio
           {item.summary ?? translate('desktop:liveInsightAgent.item.noSummary', 'No summary yet')}
         </p>
         <AgentFieldList fields={item.fields.filter(isFilled)} />
-        <FirstQuote quotes={item.quotes} />
+        <FirstQuote item={item} />
         <ReviewStatusLine item={item} />
       </article>
     </li>

@@ -1,5 +1,5 @@
 import { translate } from '#packages/i18n/index.ts'
-import type { Quote } from '#packages/live-insights/index.ts'
+import type { ItemView, Quote } from '#packages/live-insights/index.ts'
 import { cn } from '#packages/ui/index.ts'
 import { formatTimestamp } from '../../../base/time/format-timestamp.ts'
 
@@ -18,7 +18,8 @@ export function AgentQuoteList({ quotes }: { quotes: Quote[] }) {
   )
 }
 
-/** The words that an item comes from, in small. */
-export function FirstQuote({ quotes: [first], className }: { quotes: Quote[]; className?: string }) {
+/** The words that an item comes from, in small, unless they stand on its card already. */
+export function FirstQuote({ item: { quotes, summary }, className }: { item: ItemView; className?: string }) {
+  const first = quotes.find(({ text }) => text !== summary)
   return first && <span className={cn('block text-xs text-secondary italic wrap-anywhere', className)}>{quoted(first)}</span>
 }
