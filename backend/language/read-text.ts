@@ -87,7 +87,7 @@ const ASSURANCE =
 
 /** What is wanted, and what troubles somebody today. */
 const WISH =
-  /\b(would (\w+ly )?(like|love|want|prefer)|need|want|wish|prefer|matter|nobody|require|must|important|look for|have to|headache|struggle|by hand)\b/
+  /\b(would (\w+ly )?(like|love|want|prefer)|need|want|wish|prefer|matter|nobody|require|must|important|look for|have to|headache|struggle)\b/
 const REFUSAL =
   /\b((can|could|will|would) not (?!mind)\w+|(i|we) never|too \w+|concern\w*|worr\w+|risk|cancel|complain|doubt|hate|expensive|cheap|competitor|unhappy|refund)\b/
 
