@@ -81,7 +81,7 @@ it('hands out a link that shows the meeting to anybody, and opens the meeting in
   await page.keyboard.press('Control+v')
   const link = await eventually(() => page.getByPlaceholder('Paste Zoom, Meet, or Teams link').inputValue())
   await page.keyboard.press('Escape')
-  expect(await (await fetch(link)).text()).toContain(`<h1>${recorded.title}</h1>`)
+  expect(await (await fetch(link)).text()).toMatch(/<h1>Call on [^]*Transcript[^]*Pellworth is close/)
 
   await show(recorded.id)
   await choose('Open in browser')

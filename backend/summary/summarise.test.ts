@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { contextOf } from '../language/sentences.ts'
 import { summarise, type Summary } from './summarise.ts'
 import { heardCalls } from './test-support/heard-calls.ts'
 
@@ -67,6 +68,11 @@ it('ends a question with its answer, however short, once the asker goes on', () 
   const { questions, nextSteps } = summarise(said(lines))
   expect(questions.map(({ reply }) => reply?.text)).toEqual(['No.'])
   expect(nextSteps).toMatchObject([{ text: 'I will send it over today.', asked: undefined }])
+})
+
+it('quotes a promise in a word with what was asked for, whatever follows it', () => {
+  const [promise] = summarise(said(['B: Please call Kofi today.', 'S: Will do. The planners of the night shift like the pilot.'])).nextSteps
+  expect([promise?.text, contextOf(promise!)?.text]).toEqual(['Will do.', 'Please call Kofi today.'])
 })
 
 it('keeps the sums of a long call', () => {
