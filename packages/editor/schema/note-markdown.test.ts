@@ -12,3 +12,8 @@ it.each([
   const read = noteContentFromMarkdown(noteContentToMarkdown({ type: 'doc', content: [list] }))
   expect(read.content).toMatchObject([{ type, content: [{}, { type: item, content: [{ type: 'paragraph' }] }] }])
 })
+
+it('ends with the last word', () => {
+  const content = [{ type: 'paragraph', content: [{ type: 'text', text: 'Budget is open ' }] }]
+  expect(noteContentToMarkdown({ type: 'doc', content })).toBe('Budget is open')
+})

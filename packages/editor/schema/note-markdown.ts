@@ -33,10 +33,10 @@ export function noteContentFromMarkdown(text: string): NoteContent {
   return { type: 'doc', content: blocks.length > 0 ? blocks.flatMap(withCitations) : [{ type: 'paragraph' }] }
 }
 
+/** The white space at the end of a text, but for the space that makes an item of a last "3." or "- [ ]". */
+const CLOSING_SPACE = /(?<!(?:^|\n) *(?:\d+\.|- \[[ x]\]))\s+$/
+
 /** A note as Markdown, as the editor exports it. */
 export function noteContentToMarkdown(content: NoteContent): string {
-  // The space behind an empty last item is what makes it one.
-  return markdown()
-    .serialize(content)
-    .replaceAll(/^\s+|\n\s*$/g, '')
+  return markdown().serialize(content).trimStart().replace(CLOSING_SPACE, '')
 }

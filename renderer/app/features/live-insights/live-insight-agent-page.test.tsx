@@ -211,3 +211,10 @@ it('keeps the selected slot for when it comes back, and tells of failed agents a
     "The checklist isn't updating right now. Recording is not affected."
   ])
 })
+
+it('shows a card in the words of a speaker once, and other words as its quote', async () => {
+  const [own, told] = ['own', 'told'].map((id) => anItem(id, { evidence: [{ quote: 'We need a planner.', end_ms: 1000 }] }))
+  await show(feedOf(1, 'running', { ...own!, summary: 'We need a planner.' }, told!))
+  expect(screen.getByRole('article', { name: 'We need a planner.' }).textContent).not.toContain('“')
+  expect(screen.getByRole('article', { name: 'About told' }).textContent).toContain('“We need a planner.”')
+})
