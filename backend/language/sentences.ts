@@ -59,9 +59,10 @@ function isGranted({ text, words }: Reading, asked: Reading | undefined): boolea
   return /^(will do|i will)\b/i.test(text) || (isRequest && /^(yes|yeah|sure|of course|okay|gladly|absolutely)\b/i.test(text))
 }
 
-/** The question without which an answer says little: before a mere "yes", and before the first sentence that tells something. */
-export function contextOf({ asked, text, words, isQuestion }: Sentence): Sentence | undefined {
-  const isFirst = words.length === 0 || readText(asked?.reply?.text ?? '').find((reading) => reading.words.length > 0)?.text === text
+/** The question without which an answer says little: before its first sentence, and before the first that tells something. */
+export function contextOf({ asked, text, isQuestion }: Sentence): Sentence | undefined {
+  const answer = readText(asked?.reply?.text ?? '')
+  const isFirst = [answer[0], answer.find(({ words }) => words.length > 0)].some((one) => one?.text === text)
   return isFirst && !isQuestion ? asked : undefined
 }
 
