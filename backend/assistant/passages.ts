@@ -111,8 +111,6 @@ function weightOf({ date, people, words }: Sentence, question: string): number {
 /** The lines of a meeting's notes and preparation. The summary only repeats the transcript. */
 function notedIn(records: Records, meeting: MeetingRecord): string[] {
   const note = noteOfMeeting(records, meeting.id)
-  const views = records.of('note_view').all()
-  return views.flatMap(({ id, note_id, template_id }) =>
-    note_id === note?.id && template_id !== SUMMARY_TEMPLATE_ID ? readViewLines(records, id) : []
-  )
+  const views = note ? records.of('note_view').having('note_id', note.id) : []
+  return views.flatMap(({ id, template_id }) => (template_id === SUMMARY_TEMPLATE_ID ? [] : readViewLines(records, id)))
 }
