@@ -1,5 +1,5 @@
 import { setTimeout } from 'node:timers/promises'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { getHitlRequests } from '#packages/chat-core/index.ts'
 import { stableId } from '../team/stable-id.ts'
 import { lines, openChat, say, startChatBackend, until } from './test-support/chat-page.ts'
@@ -93,4 +93,16 @@ test('a decision that is stopped before its late reply has begun changes nothing
   await setTimeout(800)
   expect(before).toBeDefined()
   expect(deal()).toEqual(before)
+})
+
+test('a question that is stopped before its late reply has begun is never carried out', async () => {
+  const backend = await startChatBackend()
+  const assistant = vi.spyOn(backend.chatRooms, 'assistant')
+  backend.chatRooms.misbehave({ lateMs: 500 })
+  const page = openChat(backend)
+  void page.ask('Move Tidewell to Proposal')
+  await until(() => page.chatId() && backend.chatRooms.conversation({ kind: 'chat', id: page.chatId() }).isBusy)
+  page.stop()
+  await setTimeout(800)
+  expect([assistant.mock.calls, backend.records.of('chat_message').all()]).toEqual([[], []])
 })

@@ -253,8 +253,8 @@ describe('a stop', () => {
     await pass(10_000)
     // The room sends the old run from its start.
     await room.stream(id, 0, ...opening('Half'), 'done')
-    expect(room.heard.map(({ type }) => type).filter((type) => type !== 'ping')).toEqual(['stop', 'user_message', 'stop'])
-    expect(new Set(stopsIn(room).map(({ stream_id }) => stream_id))).toEqual(new Set([id]))
+    expect(room.heard.map(({ type }) => type).filter((type) => type !== 'ping')).toEqual(['stop', 'user_message'])
+    expect(stopsIn(room)).toEqual([{ type: 'stop', stream_id: id }])
     expect([room.texts, onStopUnconfirmed.mock.calls]).toEqual([
       ['Q', 'Half', 'Q2'],
       [[true], [false]]
@@ -270,23 +270,22 @@ describe('a stop', () => {
     expect([room.texts, chat.status]).toEqual([['Q', 'Half'], 'ready'])
   })
 
-  test('reaches a question that the room begins only later, also when the turn has ended by then', async () => {
+  test('of a question that has yet to begin is for whatever the room does, and for the run by name should it begin all the same', async () => {
     const { room, chat, stop } = open()
     room.answersPings = true
-    room.isStreaming = false
     const id = await room.ask('Q')
     await stop()
-    await pass(5000)
-    expect([stopsIn(room).length, chat.status]).toEqual([1, 'ready'])
-    await room.ask('Q2')
+    expect(stopsIn(room)).toEqual([{ type: 'stop' }])
     await room.stream(id, 0, ...opening('Late'))
-    expect(stopsIn(room)).toEqual([1, 2].map(() => ({ type: 'stop', stream_id: id })))
+    expect(stopsIn(room).slice(1)).toEqual([{ type: 'stop', stream_id: id }])
+    await room.stream(id, 3, 'done')
+    expect(chat.status).toBe('ready')
   })
 
   test('from before an outage leaves the next question alone', async () => {
     const { room, chat, stop } = open()
     room.answersPings = true
-    const stopped = await room.ask('Q')
+    await room.ask('Q')
     room.isReachable = false
     await room.hangUp()
     await stop()
@@ -294,13 +293,14 @@ describe('a stop', () => {
     expect(chat.status).toBe('ready')
 
     room.isReachable = true
+    room.heard.length = 0
     await room.ask('Q2')
     await pass(10_000)
     const next = room.heard.findLast(({ payload }) => payload)!.payload!.message_request_id
     await room.hangUp()
     await pass(10_000)
     await room.stream(next, 0, ...opening('A'), 'done')
-    expect(new Set(stopsIn(room).map(({ stream_id }) => stream_id))).toEqual(new Set([stopped]))
+    expect(room.heard.map(({ type }) => type).filter((type) => type !== 'ping')).toEqual(['stop', 'user_message', 'user_message'])
     expect([room.texts.slice(-2), chat.status]).toEqual([['Q2', 'A'], 'ready'])
   })
 

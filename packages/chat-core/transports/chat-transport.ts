@@ -166,7 +166,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
       this.options.onStopUnconfirmed?.(true)
     }, USER_STOP_CONFIRM_TIMEOUT_MS)
     turn.atEnd(() => clearTimeout(userStopTimer))
-    this.#stop.send(turn.given?.streamId ?? turn.expectedStreamRequestId)
+    this.#stop.send(turn.given?.streamId)
     return false
   }
 
@@ -259,7 +259,6 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     if (frame.type === WSMessageType.START) return this.#noteStart(frame.message_request_id)
     if (frame.type === WSMessageType.ERROR && extractErrorCode(frame.data) === AUTH_TOKEN_EXPIRED) return this.#recoverFromAuthExpiry()
     if (frame.type === WSMessageType.ASSISTANT_DONE) this.#settleStop(frame.stream_id)
-    else if (frame.seq === 0) this.#stop.noteBeginning(frame.stream_id)
     if (this.#isOfStaleStream(frame)) return
     if (frame.type === WSMessageType.ASSISTANT_DELTA && frame.seq === 0 && frame.stream_id)
       this.#maybeAdoptUnclaimedStream(frame.stream_id, frame.data)
@@ -271,8 +270,11 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     if (this.turn) {
       this.#owed.confirmRequests()
       this.#session.confirm()
+      const isStopping = this.turn.stage === 'stopping'
+      // The stop came too early, and the run has begun all the same.
+      if (isStopping && frame.seq === 0) this.#stop.send(frame.stream_id)
       // The room answers one request after the other, so the run before this one is over.
-      if (this.turn.expectedStreamRequestId && this.turn.stage !== 'stopping') this.#settleStop()
+      if (!isStopping && this.turn.expectedStreamRequestId) this.#settleStop()
     }
     if (!this.#backgroundCalls.takeOutput(frame.data)) return super.applyFrame(frame)
     this.turn?.admit(frame)

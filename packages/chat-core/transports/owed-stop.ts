@@ -16,11 +16,11 @@ interface StopOwner {
 
 /**
  * The user's stop. It is owed until the run is known to have ended, whatever becomes of the turn and of its socket: a run that goes on may
- * still change customer data. It names the run's stream, so that it can't end a later question.
+ * still change customer data.
  */
 export class OwedStop {
   readonly #owner: StopOwner
-  #frame: StopFrame = { type: WSMessageType.STOP }
+  #frame: StopFrame | undefined
   #timer: ReturnType<typeof setInterval> | undefined
 
   constructor(owner: StopOwner) {
@@ -28,10 +28,10 @@ export class OwedStop {
   }
 
   get isOwed(): boolean {
-    return this.#timer !== undefined
+    return this.#frame !== undefined
   }
 
-  /** Without a name it is for whatever the room is doing, or about to do. */
+  /** The room knows a stream by its name only while it runs. Without one the stop is for whatever the room is doing, or about to do. */
   send(streamId: string | undefined): void {
     this.settle()
     this.#frame = { type: WSMessageType.STOP, stream_id: streamId }
@@ -42,21 +42,14 @@ export class OwedStop {
 
   deliver(): void {
     const { connection } = this.#owner
-    if (this.isOwed && connection.send(this.#frame)) connection.heartbeat.probe()
-  }
-
-  /** The room takes no stop for a stream that has yet to begin, so that one is stopped as it begins, however late. */
-  noteBeginning(streamId: string | undefined): void {
-    if (this.isOwed) this.#frame.stream_id ??= streamId
-    if (streamId && streamId === this.#frame.stream_id) this.#owner.connection.send(this.#frame)
+    if (this.#frame && connection.send(this.#frame)) connection.heartbeat.probe()
   }
 
   /** The run has ended, unless the stream that did is known to be another. Answers whether that settled a stop. */
   settle(endedStreamId?: string): boolean {
-    const { stream_id: streamId = endedStreamId } = this.#frame
-    if (!this.isOwed || (endedStreamId && endedStreamId !== streamId)) return false
+    if (!this.#frame || (endedStreamId && this.#frame.stream_id && endedStreamId !== this.#frame.stream_id)) return false
+    this.#frame = undefined
     clearInterval(this.#timer)
-    this.#timer = undefined
     return true
   }
 
