@@ -217,14 +217,20 @@ it('knows after a quit in mid-call whose words are whose, and that the summary l
   await sound.say('Can you tell me more?', 'room')
   await eventually(() => given().length >= 2)
   expect(await app.quit()).toBe(0)
+  // A colleague has recorded the meeting too, and their own voice goes by the same name.
+  const [own] = saved()
+  backend.records.of('transcript_sentence').put({ ...own!, id: 'colleague', text: 'Leave the discount to me.', speaker_user_id: null })
 
   await startApp()
   await page.evaluate((id) => void (location.hash = `/meetings/${id}`), meetingId())
   await page.getByText('New transcript since your notes').waitFor()
   await button('Open transcripts').click()
   await page.getByText(given()[1]!, { exact: true }).waitFor()
-  expect(await page.getByText('Speaker 1').count()).toBe(0)
-  await page.getByText('You', { exact: true }).waitFor({ state: 'attached' })
+  await button('Copy transcript').click()
+  await button('Transcript copied').waitFor()
+  const copied = await page.evaluate(() => navigator.clipboard.readText())
+  const quotes = copied.split('\n').map((line) => line.replace(/^\[.*?\] /, ''))
+  expect(quotes.sort()).toEqual([...given().map((text) => `Mara Lindqvist: ${text}`), 'Speaker 1: Leave the discount to me.'].sort())
   expect(await app.quit()).toBe(0)
 })
 

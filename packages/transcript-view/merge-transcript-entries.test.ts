@@ -22,6 +22,6 @@ it('knows the user by name in what is saved, and by the microphone in what is li
       .map(({ text }) => text)
   expect([ownOf('Ann'), ownOf(null), ownOf('Bo')]).toEqual([['a', 'c'], ['c'], ['c']])
 
-  const named = mergeTranscriptEntries([saved('Speaker 1', 'a'), saved('Speaker 2', 'b')], [live('c', 0), live('d', 1)], 'Speaker 1', 'Ann')
-  expect(named.map(({ speaker }) => speaker)).toEqual(['Ann', 'Speaker 2', 'Ann', 'Bo'])
+  const named = mergeTranscriptEntries([saved('Ann', 'a'), saved('Speaker 1', 'b')], [live('c', 0), live('d', 1)], 'Ann')
+  expect(named.map(({ speaker }) => speaker)).toEqual(['Ann', 'Speaker 1', 'Ann', 'Bo'])
 })

@@ -31,51 +31,43 @@ export interface TranscriptDisplayEntry {
   isSelf: boolean
 }
 
-/**
- * The saved sentences, then the live lines that are not among them. `selfSpeaker` is the name that the user's own sentences carry,
- * `selfName` their true one, which takes its place.
- */
+/** The saved sentences, then the live lines that are not among them. `selfSpeaker` is the user's name, which their own lines bear. */
 export function mergeTranscriptEntries(
   pastSentences: readonly PastTranscriptSentence[],
   liveEntries: readonly LiveLine[],
-  selfSpeaker: string | null = null,
-  selfName = ''
+  selfSpeaker: string | null = null
 ): TranscriptDisplayEntry[] {
-  const saved = savedPartOf(pastSentences, selfSpeaker, selfName)
+  const saved = savedPartOf(pastSentences, selfSpeaker)
   const entries = saved.entries.slice()
   for (const line of liveEntries) {
-    const { entry, words } = livePartOf(line, selfName)
+    const { entry, words } = livePartOf(line, selfSpeaker)
     if (!saved.words.has(words)) entries.push(entry)
   }
   return entries
 }
 
 // The merge runs for every word that is heard, over thousands of lines that have not changed. Those keep their entries.
-const savedParts = new WeakMap<
-  object,
-  { selfSpeaker: string | null; selfName: string; entries: TranscriptDisplayEntry[]; words: Set<string> }
->()
-const liveParts = new WeakMap<LiveLine, { selfName: string; entry: TranscriptDisplayEntry; words: string }>()
+const savedParts = new WeakMap<object, { selfSpeaker: string | null; entries: TranscriptDisplayEntry[]; words: Set<string> }>()
+const liveParts = new WeakMap<LiveLine, { selfSpeaker: string | null; entry: TranscriptDisplayEntry; words: string }>()
 
-function savedPartOf(sentences: readonly PastTranscriptSentence[], selfSpeaker: string | null, selfName: string) {
+function savedPartOf(sentences: readonly PastTranscriptSentence[], selfSpeaker: string | null) {
   let part = savedParts.get(sentences)
-  if (part?.selfSpeaker !== selfSpeaker || part.selfName !== selfName) {
+  if (part?.selfSpeaker !== selfSpeaker) {
     const entries = sentences.map(({ speaker, text, startTimestampMs }): TranscriptDisplayEntry => {
-      const isSelf = selfSpeaker !== null && speaker === selfSpeaker
-      return { speaker: (isSelf && selfName) || speaker, text, at: startTimestampMs, source: 'past', isFinal: true, isSelf }
+      return { speaker, text, at: startTimestampMs, source: 'past', isFinal: true, isSelf: selfSpeaker !== null && speaker === selfSpeaker }
     })
-    savedParts.set(sentences, (part = { selfSpeaker, selfName, entries, words: new Set(sentences.map(wordsOf)) }))
+    savedParts.set(sentences, (part = { selfSpeaker, entries, words: new Set(sentences.map(wordsOf)) }))
   }
   return part
 }
 
-function livePartOf(line: LiveLine, selfName: string) {
+function livePartOf(line: LiveLine, selfSpeaker: string | null) {
   let part = liveParts.get(line)
-  if (part?.selfName !== selfName) {
+  if (part?.selfSpeaker !== selfSpeaker) {
     const { speaker, text, timestampMs, isFinal, window } = line
     const isSelf = window?.track === MICROPHONE_TRACK
-    const entry = { speaker: (isSelf && selfName) || speaker, text, at: timestampMs, source: 'live', isFinal, isSelf } as const
-    liveParts.set(line, (part = { selfName, entry, words: wordsOf(line) }))
+    const entry = { speaker: (isSelf && selfSpeaker) || speaker, text, at: timestampMs, source: 'live', isFinal, isSelf } as const
+    liveParts.set(line, (part = { selfSpeaker, entry, words: wordsOf(line) }))
   }
   return part
 }

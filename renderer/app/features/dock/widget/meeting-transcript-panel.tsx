@@ -4,8 +4,8 @@ import { inSpokenOrder, mergeTranscriptEntries } from '#packages/transcript-view
 import { displayNameOf } from '../../../base/session/desktop-session.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { useMeetingTranscript } from '../../meeting-records/use-meeting-transcript.ts'
-import { useSelfSpeaker } from '../../recording/live-entries/self-speaker-store.ts'
 import { useLiveTranscriptEntries } from '../../recording/live-entries/use-live-transcript-entries.ts'
+import { ownSentencesIn } from '../../recording/saving/own-sentences.ts'
 import { TranscriptWidgetPanel } from '../transcript/transcript-widget-panel.tsx'
 
 interface MeetingTranscriptPanelProps {
@@ -21,16 +21,17 @@ interface MeetingTranscriptPanelProps {
 export function MeetingTranscriptPanel({ meetingId, hasLiveLines = false, emptyLabel, ...panel }: MeetingTranscriptPanelProps) {
   const { sentences, isLoading, isError } = useMeetingTranscript(meetingId)
   const { entries: live } = useLiveTranscriptEntries(hasLiveLines ? meetingId : null)
-  const selfSpeaker = useSelfSpeaker(meetingId)
-  const selfName = displayNameOf(useCurrentUser())
-  const saved = useMemo(
-    () => sentences.map(({ speaker, text, start_timestamp }) => ({ speaker, text, startTimestampMs: Date.parse(start_timestamp) })),
-    [sentences]
-  )
-  const entries = useMemo(
-    () => mergeTranscriptEntries(saved, inSpokenOrder(live), selfSpeaker, selfName),
-    [saved, live, selfSpeaker, selfName]
-  )
+  const user = useCurrentUser()
+  const selfName = displayNameOf(user) || (user.email ?? '')
+  const saved = useMemo(() => {
+    const isOwn = ownSentencesIn(sentences, user.id, meetingId)
+    return sentences.map((sentence) => ({
+      speaker: isOwn(sentence) ? selfName : sentence.speaker,
+      text: sentence.text,
+      startTimestampMs: Date.parse(sentence.start_timestamp)
+    }))
+  }, [sentences, user.id, meetingId, selfName])
+  const entries = useMemo(() => mergeTranscriptEntries(saved, inSpokenOrder(live), selfName), [saved, live, selfName])
   // A transcript that could not be read must not pass for one that was never recorded.
   const whyEmpty = isError ? translate('desktop:transcript.loadFailed', 'The saved transcript could not be loaded') : emptyLabel
   return <TranscriptWidgetPanel entries={entries} isLoading={isLoading} emptyLabel={whyEmpty} {...panel} />

@@ -2,7 +2,6 @@ import { windowKeyOf } from '#packages/transcription-protocol/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import { refreshMeetingTranscripts } from '../../meeting-records/use-meeting-transcript.ts'
-import { useSelfSpeakerStore } from '../live-entries/self-speaker-store.ts'
 import { currentSessionOf, findOwnLocalSession, replaceLostSession, startLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
@@ -16,6 +15,7 @@ import {
 import { transcriptionDiagnostics } from '../telemetry/transcription-diagnostics.ts'
 import { finalPersistenceDrain } from './final-persistence-drain.ts'
 import { createFinalPersistenceGate, type FinalPersistenceGate } from './final-persistence-gate.ts'
+import { rememberOwnSentence } from './own-sentences.ts'
 import { persistFinalSegment, type SaveOutcome } from './persist-final-segment.ts'
 import { askForUnsavedSpeech } from './unsaved-speech.ts'
 import { showUnsavedSpeech } from './unsaved-speech-notice.tsx'
@@ -66,8 +66,6 @@ export class SpeechSaver {
     const { windowId, meetingId, sessionId } = final.origin
     // Without either there is no place for it.
     if (sessionId === null && meetingId === null) return
-    const { isHost, speaker } = final.segment
-    if (meetingId && isHost) useSelfSpeakerStore.getState().remember(this.#userId, meetingId, speaker)
     const recording = this.#recordings.get(windowId) ?? newSaves()
     this.#recordings.set(windowId, recording)
     const key = windowKeyOf(final.origin.receipt)
@@ -160,9 +158,10 @@ export class SpeechSaver {
     }
   }
 
-  #settled({ origin }: RecordedFinal, recording: RecordingSaves, sessionId: string, outcome: SaveOutcome): void {
+  #settled({ origin, segment }: RecordedFinal, recording: RecordingSaves, sessionId: string, outcome: SaveOutcome): void {
     const key = windowKeyOf(origin.receipt)
     if (outcome === 'refused' || outcome === 'dropped') return this.#notSaved(key, outcome)
+    if (outcome === 'attached' && segment.isHost && origin.meetingId) rememberOwnSentence(this.#userId, origin.meetingId, segment)
     if (this.#counted.enqueued.has(key)) this.#counted.attached.add(key)
     this.publishAttachAndPersistence()
 
