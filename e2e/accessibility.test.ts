@@ -145,7 +145,12 @@ it('lets a meeting be recorded, summarised and found again by the keyboard alone
   const note = () => page.getByRole('textbox', { name: 'Note', exact: true })
   async function reach(control: Locator, key = 'Tab'): Promise<void> {
     await control.waitFor()
-    await eventually(async () => (await control.evaluate((element) => element === document.activeElement)) || page.keyboard.press(key))
+    await eventually(async () => {
+      if (await control.evaluate((element) => element === document.activeElement)) return true
+      // The note keeps Tab until then.
+      if (await note().and(page.locator(':focus')).count()) await page.keyboard.press('Escape')
+      return page.keyboard.press(key)
+    })
   }
   async function press(name: string, key?: string): Promise<void> {
     await reach(button(name), key)

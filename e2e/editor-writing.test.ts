@@ -29,6 +29,19 @@ describe('writing a note', () => {
     expect(note.requests.filter((address) => address.endsWith('.js'))).toHaveLength(1)
   })
 
+  it('keeps Tab, whatever it can indent, until Escape lets it go', async () => {
+    const note = await open('Plan')
+    await note.continueNote()
+    const keys =
+      '{Tab}{Shift+Tab}s{Enter}- {Tab}one{Enter}{Tab}two{Tab}{Shift+Tab}!{Enter}{Enter}```{Enter}a{Enter}{Tab}b{Shift+Tab}{Shift+Tab}c'
+    await note.type(keys)
+    expect(await note.markdown()).toBe('Plans\n\n- one\n- two!\n\n```\na\nbc\n```')
+    await note.type('{Shift+ArrowUp}{Tab}')
+    expect(await note.markdown()).toMatch(/\n {4}a\n {4}bc\n/)
+    await note.type('{Escape}{Tab}')
+    expect(await note.ada.and(note.page.locator(':focus')).count()).toBe(0)
+  })
+
   it('continues at the end after a click below the text, unless the note is read-only', async () => {
     const note = await open('First\n\nLast', { readOnly: true, autoFocusOnEmpty: true })
     await note.page.mouse.click(300, 790)

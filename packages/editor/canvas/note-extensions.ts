@@ -14,6 +14,7 @@ import type { CollabUser } from './collaboration/collab-user.tsx'
 import type { CollaborationProvider } from './collaboration/collaboration-provider.ts'
 import { noteBinding } from './collaboration/note-binding.ts'
 import { disableRtlShortcut } from './disable-rtl-shortcut.ts'
+import { keepTab } from './keep-tab.ts'
 import { citationRefWithView } from './nodes/citation-ref-view.tsx'
 import { emojiWithView } from './nodes/emoji-view.ts'
 import type { PictureRules } from './nodes/image-source.ts'
@@ -66,6 +67,7 @@ export function noteExtensions({
     uiState,
     stayInBounds,
     pastedPictures,
-    disableRtlShortcut
+    disableRtlShortcut,
+    keepTab
   ]
 }
