@@ -34,6 +34,21 @@ describe('a note with two people in it', () => {
     expect(await note.markdown()).toBe('One by Ben\n\nHalf\n\nTwo!\n\nThree')
   })
 
+  it.each([
+    ['bullet', '- One two', '{End}'],
+    ['task', '- [ ] One two', '{End}'],
+    ['heading', '# One two', '{Home}{Control+ArrowRight}']
+  ])('leaves what the other has written in a new %s when that is undone', async (_, before, place) => {
+    const note = await open(before, { withBen: true })
+    await note.ada.locator('p, h1').first().click()
+    await note.type(`${place}{Enter}`)
+    await note.ben.locator('p, h1').nth(1).click()
+    await note.type('{End}by Ben')
+    await note.ada.focus()
+    await note.type('{Control+z}')
+    expect(await note.markdown()).toMatch(/One two\n.*by Ben/s)
+  })
+
   it('keeps the caret, and the menu at it, with its words while the other writes earlier in the same line', async () => {
     const note = await open('Price:')
     const writeAtStart = (text: string) => note.edit((ydoc) => firstText(ydoc).insert(0, text))

@@ -53,6 +53,9 @@ export function noteBinding(ydoc: Doc) {
     },
 
     addProseMirrorPlugins() {
+      // Undoing a new block leaves it there with what somebody else has written in it since. Of a table, that would leave loose cells.
+      const blocks = Object.values(this.editor.schema.nodes).filter(({ spec }) => !spec.tableRole)
+      this.options.yUndoOptions = { protectedNodes: new Set(blocks.map(({ name }) => name)) }
       return [...(this.parent?.() ?? []), steadyCaret(ydoc), writeCopies(), followRemadeBlocks(ydoc)]
     }
   }).configure({ document: ydoc, field: NOTE_FRAGMENT, ySyncOptions: { mapping } })
