@@ -258,6 +258,24 @@ describe('a picture from elsewhere', () => {
     expect(await note.markdown()).toBe('[The plan](https://example.com/plan.png)\n\nLook [here](https://example.com/) at it')
   })
 
+  it('leaves the words beside it readable, and a link its own address', async () => {
+    const note = await open()
+    await note.continueNote()
+    await note.paste(
+      `<ul><li><img src="https://example.com/check.png" alt="">Forty seats</li></ul><p>Yours, Dana<img src="https://example.com/t?id=1" width="1" height="1"></p>`
+    )
+    expect([await note.markdown(), await told(note).count()]).toEqual(['- Forty seats\n\nYours, Dana', 0])
+    await note.type('{Control+a}')
+    await note.paste(
+      `<a href="https://shop.example/"><img src="https://example.com/logo.png" alt=""></a> and <a href="https://shop.example/"><img src="https://example.com/cart.png">the cart</a>, <img src="https://example.com/x.png">`
+    )
+    await note.type('. Bye')
+    expect(await note.markdown()).toBe(
+      '[Picture](https://shop.example/) and [the cart](https://shop.example/), [Picture](https://example.com/x.png). Bye'
+    )
+    await told(note).waitFor()
+  })
+
   it('is told of when it has neither, but not for an emoji', async () => {
     const note = await open()
     await note.continueNote()

@@ -9,13 +9,20 @@ export const pastedPictures = Extension.create({
   name: 'pastedPictures',
   addProseMirrorPlugins: () => [
     new Plugin({
+      // What is written after a pasted link is no part of it.
+      appendTransaction(transactions, _, { tr, schema, selection: { $from } }) {
+        const link = schema.marks.link!
+        const endsLink = link.isInSet($from.marks()) && !link.isInSet($from.nodeAfter?.marks ?? [])
+        return endsLink && transactions.some((change) => change.getMeta('paste')) ? tr.removeStoredMark(link) : null
+      },
       props: {
         transformPastedHTML(html) {
           const { body } = new DOMParser().parseFromString(html, 'text/html')
           const pictures = [...body.querySelectorAll<HTMLImageElement>(`img:not([${OWN_PICTURE}])`)]
           if (pictures.length === 0) return html
-          if (!pictures.every(isSign)) tellOfPictures()
-          for (const picture of pictures) picture.replaceWith(wordsFor(picture))
+          const telling = pictures.filter((picture) => !isOrnament(picture) || picture.remove())
+          if (!telling.every(isSign)) tellOfPictures()
+          for (const picture of telling) putWords(picture)
           return body.innerHTML
         },
         handlePaste(_, { clipboardData }, { size }) {
@@ -31,11 +38,31 @@ export const pastedPictures = Extension.create({
 /** Many programs draw an emoji as a picture of it. */
 const isSign = ({ alt }: HTMLImageElement) => /^[^\p{L}\p{N}]+$/u.test(alt.trim())
 
+/** What only decorates a page, or counts the readers of a mail by a single pixel. */
+function isOrnament(picture: HTMLImageElement): boolean {
+  const { width, height } = picture.style
+  const sides = [width, height, picture.getAttribute('width'), picture.getAttribute('height')]
+  if (sides.some((side) => /^[01](px)?$/.test(side ?? ''))) return true
+  const link = picture.closest('a')
+  return !picture.alt.trim() && (link ? link.textContent.trim() !== '' : picture.hasAttribute('alt'))
+}
+
+function putWords(picture: HTMLImageElement): void {
+  if (isSign(picture)) return picture.replaceWith(picture.alt)
+  // A picture needs no blank between itself and a word.
+  const blank = (neighbour: Node | null, edge: RegExp) => (edge.test(neighbour?.textContent ?? '') ? [' '] : [])
+  picture.replaceWith(
+    ...blank(picture.previousSibling, /[\p{L}\p{N}]$/u),
+    wordsFor(picture),
+    ...blank(picture.nextSibling, /^[\p{L}\p{N}]/u)
+  )
+}
+
 function wordsFor(picture: HTMLImageElement): Node | string {
   const address = picture.getAttribute('src') ?? ''
-  if (isSign(picture) || !/^https?:/i.test(address)) return picture.alt
-  const words = picture.alt || address
+  const words = picture.alt.trim() || translate('pkg-editor:pastedPictures.picture', 'Picture')
   if (picture.closest('a')) return words
+  if (!/^https?:/i.test(address)) return picture.alt
   const link = picture.ownerDocument.createElement('a')
   link.href = address
   link.textContent = words
