@@ -169,6 +169,7 @@ describe('a note that would hold the window up', () => {
     expect(await cut.count()).toBe(0)
     await note.change({ readOnly: false })
     await cut.first().click()
+    await note.ada.and(note.page.locator(':focus')).waitFor()
     await note.ada.getByRole('heading').click()
     await note.type('{End}s')
     await note.ben.getByRole('heading').click()

@@ -1,7 +1,16 @@
 import type { Editor, Extensions } from '@tiptap/core'
-import { EditorContext } from '@tiptap/react'
+import { EditorContext, useEditorState } from '@tiptap/react'
 import { LockIcon } from 'lucide-react'
-import { useEffectEvent, useLayoutEffect, useMemo, useState, useSyncExternalStore, type PointerEvent, type ReactNode } from 'react'
+import {
+  useCallback,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+  type PointerEvent,
+  type ReactNode
+} from 'react'
 import type { Doc } from 'yjs'
 import { translate } from '#packages/i18n/index.ts'
 import { Alert, AlertDescription, Button } from '#packages/ui/index.ts'
@@ -103,7 +112,7 @@ function NoteCanvas({
     <div className={joinClassNames('note-canvas-editor-wrapper', props.className)} onPointerDown={continueNote}>
       <EditorContext value={context}>
         {headerContent != null && <div data-note-canvas-header="">{headerContent}</div>}
-        {isForeign && (cutLongText ? <LongTextNotice editor={editor} onCut={cutLongText} /> : <ForeignNoteNotice />)}
+        {isForeign && (cutLongText ? <LongTextNotice editor={editor} provider={provider} onCut={cutLongText} /> : <ForeignNoteNotice />)}
         {/* Always there, so that an aside that comes or goes does not take the document out of the page. */}
         <div className={contentAside ? 'note-canvas-editor-columns' : undefined}>
           <NoteCanvasContent key={editor.instanceId} hideDragHandle={props.hideDragHandle} />
@@ -126,16 +135,17 @@ function ForeignNoteNotice() {
   )
 }
 
-function LongTextNotice({ editor, onCut }: { editor: Editor; onCut: () => void }) {
-  // The page sets it without a word, as it draws what stands below the note.
-  const mayWrite = useSyncExternalStore(neverTells, () => editor.options.editable)
+function LongTextNotice({ editor, provider, onCut }: { editor: Editor; provider: CollaborationProvider; onCut: () => void }) {
+  const mayWrite = useEditorState({ editor, selector: () => editor.options.editable })
+  // Two who split a text before they hear of each other would leave parts of it there twice.
+  const isConnected = useIsSynced(provider)
   return (
     <ReadOnlyNotice>
       {translate(
         'pkg-editor:noteCanvasEditor.longText',
         'A text in this note is too long to be edited in one piece. In several, it can be shortened.'
       )}
-      {mayWrite && (
+      {mayWrite && isConnected && (
         <Button variant="outline" size="sm" onClick={onCut} className="mt-1">
           {translate('pkg-editor:noteCanvasEditor.cutLongText', 'Split the text')}
         </Button>
@@ -144,7 +154,16 @@ function LongTextNotice({ editor, onCut }: { editor: Editor; onCut: () => void }
   )
 }
 
-const neverTells = () => () => {}
+function useIsSynced(provider: CollaborationProvider): boolean {
+  const subscribe = useCallback(
+    (onChange: () => void) => {
+      provider.on('sync', onChange)
+      return () => void provider.off('sync', onChange)
+    },
+    [provider]
+  )
+  return useSyncExternalStore(subscribe, () => provider.synced)
+}
 
 function ReadOnlyNotice({ children }: { children: ReactNode }) {
   return (

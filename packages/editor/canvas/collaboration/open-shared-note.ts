@@ -103,6 +103,8 @@ export function openSharedNote(ydoc: Doc, extensions: Extensions, onOpen: (note:
     if (!isOnlyTooLong()) return
     const { doc, meta } = initProseMirrorDoc(note, schema)
     ydoc.transact(() => updateYFragment(ydoc, note, cutLongText(new Transform(doc)).doc, meta))
+    // By now that is the editor in which the text can be shortened.
+    editor.setOptions({ autofocus: 'start' })
   }
 
   function refreshCopy() {

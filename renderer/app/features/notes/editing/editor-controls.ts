@@ -11,7 +11,7 @@ const FOCUS_RETRY_MS = 120
 export function EditorWithEditableControl({ editable }: { editable: boolean }): null {
   const { editor } = useCurrentEditor()
   useLayoutEffect(() => {
-    if (editor && editor.options.editable !== editable) editor.setEditable(editable, false)
+    if (editor && editor.options.editable !== editable) editor.setEditable(editable)
   }, [editor, editable])
   return null
 }
