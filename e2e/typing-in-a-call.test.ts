@@ -172,8 +172,21 @@ it('asks what to film beside the notes and the insights, and in a small window i
   }
   onTestFinished(() => resizeTo(width, height))
   await openHomePage(page)
+  // Where the text's room and the dock's end, in each picture of the note. The sidebar slides away at the other side.
+  const places = await page.evaluateHandle(() => {
+    const seen = new Set<string>()
+    const look = () => {
+      const dock = document.querySelector('[data-testid=dock-shell]')?.parentElement
+      const ends = [document.querySelector('main'), dock].map((part) => part?.getBoundingClientRect().right)
+      if (document.querySelector('.ProseMirror')) seen.add(ends.join())
+      requestAnimationFrame(look)
+    }
+    look()
+    return seen
+  })
   await press(button('New note'), 'a')
   await picker().waitFor()
+  expect(await places.evaluate((seen) => [...seen])).toHaveLength(1)
   const room = page.getByRole('main')
   const isBeside = async () => (await picker().boundingBox())!.x >= (await room.boundingBox().then((box) => box!.x + box!.width))
   await expect.poll(isBeside).toBe(true)
@@ -184,6 +197,10 @@ it('asks what to film beside the notes and the insights, and in a small window i
   const [above, below] = [(await line.boundingBox())!, (await room.boundingBox())!]
   expect(above.y + above.height).toBeLessThanOrEqual(below.y)
   type('b')
+  await press(line)
+  await picker().locator(':focus').waitFor()
+  await press(page.locator('.ProseMirror'))
+  await picker().waitFor({ state: 'detached' })
   await press(line)
   await press(picker().getByRole('button', { name: 'Cancel' }), 'c')
   await expect.poll(written).toBe('abc')

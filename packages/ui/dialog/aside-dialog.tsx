@@ -5,7 +5,7 @@ import { translate } from '#packages/i18n/index.ts'
 import { IconButton } from '../button/icon-button.tsx'
 import { cn } from '../cn.ts'
 import { isTextField } from '../keyboard/is-text-field.ts'
-import { DIALOG_LAYER_CLASS } from '../overlay/layers.ts'
+import { DESKTOP_DOCK_LAYER_CLASS } from '../overlay/layers.ts'
 import { useIsNarrowViewport } from '../window/use-is-mobile.ts'
 import { DIALOG_TITLE_CLASS } from './dialog.tsx'
 
@@ -14,6 +14,8 @@ interface AsideDialogProps {
   /** For an opening that the user has asked for. */
   takesKeyboard?: boolean
   onClose: () => void
+  /** The keyboard has gone back to the page, which in a small window lies under the dialog. */
+  onLeave?: () => void
   title: string
   /** Called when it closes and nobody else has the keyboard. */
   onFocusLost: () => void
@@ -27,7 +29,7 @@ const MIN_WIDTH_FOR_BOTH_PX = 1024
 export const useHasRoomAside = () => !useIsNarrowViewport(MIN_WIDTH_FOR_BOTH_PX)
 
 /**
- * A dialog that may open by itself. It stands at the right edge of the window, and the page makes room for it: see `data-aside-dialog`.
+ * A dialog that may open by itself. It stands at the right edge of the page, which makes room for it: see `data-aside-dialog`.
  * Whoever types there goes on typing, and no key of theirs leads here. Tab comes by after the page.
  */
 export function AsideDialog({ open, onFocusLost, ...panel }: AsideDialogProps) {
@@ -41,14 +43,23 @@ export function AsideDialog({ open, onFocusLost, ...panel }: AsideDialogProps) {
   return open && createPortal(<Panel {...panel} hasRoom={hasRoom} />, document.body)
 }
 
+/** Keeps the room of a dialog that is about to open by itself, so that nothing moves when it does. */
+export const RoomAside = () => useHasRoomAside() && <div hidden data-aside-dialog="beside-page" />
+
 type PanelProps = Omit<AsideDialogProps, 'open' | 'onFocusLost'> & { hasRoom: boolean }
 
-function Panel({ takesKeyboard = false, onClose, title, children, hasRoom }: PanelProps) {
+function Panel({ takesKeyboard = false, onClose, onLeave, title, children, hasRoom }: PanelProps) {
   const panel = useRef<HTMLDivElement>(null)
   const titleId = useId()
   useEffect(() => {
     if (takesKeyboard) panel.current?.querySelector('button')?.focus()
   }, [takesKeyboard])
+  const leave = useEffectEvent((event: FocusEvent) => !panel.current?.contains(event.target as Node) && onLeave?.())
+  useEffect(() => {
+    const watch = (event: FocusEvent) => leave(event)
+    document.addEventListener('focusin', watch)
+    return () => document.removeEventListener('focusin', watch)
+  }, [])
   return (
     <div
       ref={panel}
@@ -58,9 +69,9 @@ function Panel({ takesKeyboard = false, onClose, title, children, hasRoom }: Pan
       data-state="open"
       data-aside-dialog={hasRoom ? 'beside-page' : 'over-page'}
       className={cn(
-        'fixed inset-y-2 right-2 flex w-90 flex-col gap-4 overflow-y-auto rounded-container border bg-primary p-5 dark:border-light',
+        'fixed flex flex-col gap-4 overflow-y-auto rounded-container border bg-primary p-5 dark:border-light',
         hasRoom ? 'shadow-xs' : 'shadow-2xl',
-        DIALOG_LAYER_CLASS
+        DESKTOP_DOCK_LAYER_CLASS
       )}
       // The pointer takes the keyboard from nobody who types, be it in a note or in the chat.
       onMouseDown={(event) => isTextField(document.activeElement) && event.preventDefault()}

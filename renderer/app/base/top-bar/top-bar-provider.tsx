@@ -27,7 +27,7 @@ export function TopBarProvider({ paneLeftInsetPx = 0, children }: TopBarProvider
         <TopBarRightSlotContext value={right}>
           <header
             className={cn('absolute top-0 left-0 z-30 flex h-12 items-center select-none', DRAG)}
-            style={{ right: `calc(${TOP_BAR_RIGHT_INSET}px + var(--beside-page, 0px))` }}
+            style={{ right: TOP_BAR_RIGHT_INSET }}
           >
             <div className="shrink-0" style={{ width: windowButtonsReserve() }} />
             {/* Without a sidebar under them, its controls are in line with those of the workspace. */}

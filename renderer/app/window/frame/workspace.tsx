@@ -21,14 +21,14 @@ export function Workspace({ path, isBesideSidebar, children }: WorkspaceProps) {
     <div
       data-fills-window={!isBesideSidebar || undefined}
       className={cn(
-        'relative my-2 mr-[calc(0.5rem+var(--beside-page,0px))] min-w-0 flex-1 overflow-clip rounded-container border bg-primary shadow-xs dark:border-light transition-[margin] duration-[220ms] ease-[cubic-bezier(0.4,0,0.2,1)]',
+        'relative my-2 mr-2 min-w-0 flex-1 overflow-clip rounded-container border bg-primary shadow-xs dark:border-light transition-[margin] duration-[220ms] ease-[cubic-bezier(0.4,0,0.2,1)]',
         ROOM_FOR_PANEL_CLASS,
         !isBesideSidebar && 'ml-2'
       )}
       // Pages leave this much room at their end.
       style={{ '--desktop-dock-inset': `${dockInset}px` } as CSSProperties}
     >
-      <div className="flex h-full flex-col pt-12">
+      <div className="mr-(--beside-page) flex h-full flex-col pt-12">
         <PermissionsBanner />
         <WaitingRecordingBanner />
         <RecordingQuietBanner />

@@ -1,11 +1,16 @@
 import { MonitorDot } from 'lucide-react'
 import type { ComponentProps } from 'react'
-import { Button, useHasRoomAside } from '#packages/ui/index.ts'
+import { Button, RoomAside, useHasRoomAside } from '#packages/ui/index.ts'
 import { TopBarCenter } from '../../../base/top-bar/top-bar-slots.tsx'
 import { PICKER_TITLE, SOUND_NOTE, WindowCapturePickerDialog } from '../../media/picker/window-capture-picker-dialog.tsx'
 
+interface SourceQuestionProps extends ComponentProps<typeof WindowCapturePickerDialog> {
+  /** It will open by itself as soon as the recording is under way. */
+  isComing: boolean
+}
+
 /** Asks what to film, beside the page. Where there is no room for that, it is a line in the top bar until the user presses it. */
-export function SourceQuestion({ open, takesKeyboard = false, onOpenChange, ...picker }: ComponentProps<typeof WindowCapturePickerDialog>) {
+export function SourceQuestion({ open, isComing, takesKeyboard = false, onOpenChange, ...picker }: SourceQuestionProps) {
   const hasRoom = useHasRoomAside()
   const isLine = open && !takesKeyboard && !hasRoom
   return (
@@ -22,6 +27,7 @@ export function SourceQuestion({ open, takesKeyboard = false, onOpenChange, ...p
           </Button>
         </TopBarCenter>
       )}
+      {isComing && <RoomAside />}
       <WindowCapturePickerDialog {...picker} open={open && !isLine} takesKeyboard={takesKeyboard} onOpenChange={onOpenChange} />
     </>
   )

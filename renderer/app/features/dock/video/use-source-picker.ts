@@ -77,5 +77,7 @@ export function useSourcePicker({ meetingId, video, isWanted, hasLocalVideo }: S
     if (!open) settleSourcePrompt()
   }
 
-  return { isOpen: opened !== null, takesKeyboard: opened === 'by-user', onOpenChange }
+  const onLeave = () => setOpened((now) => now && 'by-itself')
+
+  return { isOpen: opened !== null, takesKeyboard: opened === 'by-user', onOpenChange, onLeave }
 }

@@ -14,7 +14,7 @@ export function useVideoControl(meetingId: string, video: VideoCaptureBinding) {
   const isAvailable = useMeetingMediaPocAvailability()
   const isEnabled = useMeetingMediaCaptureEnabled()
   const hasLocalVideo = useMeetingHasLocalVideo(meetingId) === true
-  const { onOpenChange, isOpen, takesKeyboard } = useSourcePicker({ meetingId, video, isWanted: isAvailable && isEnabled, hasLocalVideo })
+  const { isOpen, onOpenChange, ...picker } = useSourcePicker({ meetingId, video, isWanted: isAvailable && isEnabled, hasLocalVideo })
   if (!isAvailable) return {}
   return {
     action: resolveVideoAction({ capture, hasLocalVideo, isEnabled, openPicker: () => onOpenChange(true) }),
@@ -22,9 +22,10 @@ export function useVideoControl(meetingId: string, video: VideoCaptureBinding) {
       <SourceQuestion
         meetingId={meetingId}
         controller={controller}
+        isComing={video.willAskForSource}
         open={isOpen}
-        takesKeyboard={takesKeyboard}
         onOpenChange={onOpenChange}
+        {...picker}
       />
     )
   }

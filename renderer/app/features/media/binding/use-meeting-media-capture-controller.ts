@@ -17,6 +17,8 @@ import { useVideoEndNotice } from './use-video-end-notice.ts'
 /** The video capture as it goes along with a recording. */
 export interface VideoCaptureBinding {
   controller: MeetingMediaController
+  /** The user will be asked what to film as soon as the recording is live. */
+  willAskForSource: boolean
   /** A recording has just gone live, and the user should choose what to film. */
   windowPickerRequested: boolean
   clearWindowPickerRequest: () => void

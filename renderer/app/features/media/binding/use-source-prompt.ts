@@ -37,7 +37,17 @@ export function useSourcePrompt({ controller, recording, isAvailable, isEnabled,
   if (isDone ? !isWanted && (windowPickerRequested || sourcePromptPending) : !isEnabled) setPrompt(DONE)
   else if (!isDone && isDue && hasVideo !== undefined) setPrompt(hasVideo ? DONE : ASKING)
 
-  return { windowPickerRequested, sourcePromptPending, clearWindowPickerRequest, settleSourcePrompt, cancelPendingCapture }
+  const isComing = !isDone && isWanted && isGranted && recording.isOnPage && !isBusy && !hasVideo
+  const willAskForSource = isComing || windowPickerRequested
+
+  return {
+    willAskForSource,
+    windowPickerRequested,
+    sourcePromptPending,
+    clearWindowPickerRequest,
+    settleSourcePrompt,
+    cancelPendingCapture
+  }
 }
 
 /** Looks once, at the first meeting, for a capture that waits for this page. Answers whether that is over. */
@@ -58,7 +68,8 @@ function useResumeCheck(controller: MeetingMediaController, meetingId: string | 
   return isOver
 }
 
-function useIsScreenCaptureGranted(isAvailable: boolean): boolean {
+/** Whether the system lets the app see the screen. Windows always does. */
+export function useIsScreenCaptureGranted(isAvailable: boolean): boolean {
   const needsPermission = window.desktopBridge.platform !== 'win32'
   const status = usePermissionsStatus({ enabled: isAvailable && needsPermission, pollingEnabled: true })
   return !needsPermission || (status.isSuccess && status.data.screenCapture === 'granted')

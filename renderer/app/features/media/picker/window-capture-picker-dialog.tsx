@@ -44,6 +44,7 @@ interface WindowCapturePickerDialogProps {
   /** The user has asked for it. Otherwise it opens by itself, in the middle of a call. */
   takesKeyboard?: boolean
   onOpenChange: (open: boolean) => void
+  onLeave?: () => void
 }
 
 /** Lets the user choose the screen or window to record. */
@@ -53,7 +54,8 @@ export function WindowCapturePickerDialog({
   initialKind = 'window',
   open,
   takesKeyboard,
-  onOpenChange
+  onOpenChange,
+  onLeave
 }: WindowCapturePickerDialogProps) {
   const { status, windows, error: captureError } = useSyncController(controller)
   const isBusy = isCaptureBusy(status)
@@ -84,6 +86,7 @@ export function WindowCapturePickerDialog({
       open={open}
       takesKeyboard={takesKeyboard}
       onClose={() => onOpenChange(false)}
+      onLeave={onLeave}
       title={PICKER_TITLE}
       onFocusLost={() => returnToNote(meetingId)}
     >
@@ -118,7 +121,7 @@ export function WindowCapturePickerDialog({
           onClick={list.refresh}
         />
       </div>
-      <div className="-mx-2 min-h-0 flex-1 overflow-y-auto">
+      <div className="-mx-2 min-h-36 flex-1 overflow-y-auto">
         {sources.length > 0 ? (
           <SourceOptions
             label={translate('desktop:windowCapture.availableSources', 'Available {{sourceType}}s', sourceType)}

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { detach } from '../../../../base/error-reporting/detach.ts'
 import { LiveInsightAgentPage } from '../../../live-insights/live-insight-agent-page.tsx'
 import { MeetingMediaMeetingPagePreview } from '../../../media/playback/meeting-media-meeting-page-preview.tsx'
+import { RoomForSourceQuestion } from '../../../media/picker/room-for-source-question.tsx'
 import { noteIdOf } from '../../../meeting-records/meeting-relationship-fields.ts'
 import { useMeetingNoteCollaborationLifecycle } from '../../../notes/documents/use-meeting-note-collaboration-lifecycle.ts'
 import { DEFAULT_LOCAL_NOTE_TITLE } from '../../../notes/drafts/draft-title.ts'
@@ -107,6 +108,7 @@ export function LocalFirstMeetingPage({ draft }: { draft: LocalNoteDraft }) {
         </>
       }
     >
+      {provisioning.hasJustBegun && <RoomForSourceQuestion />}
       {isEditable && <NotRecordingNotice {...provisioning} />}
       {meetingId && !showsLiveInsights && (
         <MeetingMediaMeetingPagePreview meetingId={meetingId} serverVideoUrl={meeting?.pre_signed_media_url} />

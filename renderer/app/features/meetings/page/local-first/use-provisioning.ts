@@ -19,6 +19,8 @@ import { provisionDraft } from './provision-draft.ts'
 const failureToastAttemptByDraft = new WeakMap<LocalNoteDraft, number>()
 
 export interface Provisioning {
+  /** The user has just pressed the button for a new note, and its recording is on its way. */
+  hasJustBegun: boolean
   /** The backend has not answered yet, or cannot be reached. The recording starts when it does. */
   isWaitingForBackend: boolean
   /** Ends the wait for a backend that cannot be reached. */
@@ -32,7 +34,9 @@ export interface Provisioning {
 export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Provisioning {
   const { meetingId, meetingCreateAttempted, isHydrated, hydrationFailed, provisioningAttempt } = snapshot
   const navigate = useNavigate()
-  const [run, setRun] = useFollowingState(`${draft.draftId}:${provisioningAttempt}`, (): 'begun' | 'slow' | 'over' => 'begun')
+  const [run, setRun] = useFollowingState(`${draft.draftId}:${provisioningAttempt}`, (): 'begun' | 'slow' | 'over' =>
+    meetingId ? 'over' : 'begun'
+  )
   const routeId = meetingRouteIdForLocalDraft(draft.draftId)
   const { isStarting } = useCaptureState(meetingId ?? routeId)
   const isPostponed = useRecordingStore(({ interruption }) => interruption?.meetingId === routeId)
@@ -79,6 +83,7 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
   }, [draft, mayRun, provisioningAttempt, setRun])
 
   return {
+    hasJustBegun: run === 'begun' && draft.createdLocallyThisSession,
     isWaitingForBackend: !meetingId && ((isStarting && run === 'slow') || isPostponed),
     stopWaiting: () => detach(stopNativeRecording(), 'give up a start that waits'),
     hasFailed: !meetingId && !isStarting && !isPostponed && run !== 'begun',
