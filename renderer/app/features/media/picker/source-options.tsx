@@ -76,9 +76,10 @@ function SourceTile({ source, isSelected }: { source: MeetingMediaSource; isSele
           </span>
         )}
       </div>
-      <div className="flex items-center gap-1.5 text-table-cell">
-        <SourceIcon source={source} />
-        <span title={source.name} className="truncate">
+      <div className="flex gap-1.5 text-table-cell">
+        <SourceIcon source={source} className="mt-0.5" />
+        {/* Two windows of one program often begin alike. */}
+        <span title={source.name} className="line-clamp-2 min-w-0 break-words">
           {source.name}
         </span>
       </div>
