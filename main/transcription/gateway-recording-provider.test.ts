@@ -405,6 +405,28 @@ describe('a lost stream', () => {
     ])
   })
 
+  it('lets the next one go on in the midst of a sentence, though that heard the end of the first half once more', async () => {
+    const spans: [string, number, number][] = []
+    provider.on('provider:realtime-transcript', ({ segment: { text, startTime, endTime } }) => spans.push([text, startTime, endTime]))
+    await provider.startRecording(request)
+    gateway.lastStream.segment('The price', { start_ms: 100, end_ms: 900 })
+    gateway.lastStream.segment('Yes', { start_ms: 100, end_ms: 400, track: 1 })
+    await heard('Speaker 2: Yes')
+    gateway.onStart = (stream) => {
+      stream.ready()
+      stream.segment('price', { start_ms: 500, end_ms: 900 })
+      stream.segment('is for twenty people', { start_ms: 850, end_ms: 2000, window_sequence: 1 })
+      stream.segment('Good', { start_ms: 500, end_ms: 800, track: 1 })
+    }
+    gateway.lastStream.socket.terminate()
+    await heard('Speaker 2: Good')
+    expect(spans.slice(2)).toEqual([
+      ['price', 500, 900],
+      ['is for twenty people', 900, 2000],
+      ['Good', 500, 800]
+    ])
+  })
+
   it('keeps that sentence also at the end of the app', async () => {
     await provider.startRecording(request)
     gateway.lastStream.segment('We have twenty', { is_final: false })

@@ -318,6 +318,22 @@ it.each([
   expect(told).not.toContain('gateway-finalize-failed')
 })
 
+it('brings all that an outage has left after a stop, though the connection breaks again and devices had changed', async () => {
+  pullOutCable()
+  await pass(5 * MINUTE)
+  engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
+  await pass(10 * SECOND)
+  const stopped = recording.stop()
+  await pass(48 * SECOND)
+  obstacle = undefined
+  await pass(9 * SECOND)
+  streams.at(-1)!.fail()
+  await pass(MINUTE)
+  await stopped
+  expect(written).toEqual(seconds(1, 320).map((second) => [second, second]))
+  expect(told).not.toContain('gateway-finalize-failed')
+})
+
 it('gives up a minute after the stop, and says what is missing', async () => {
   obstacle = () => new Promise(() => {})
   streams[0]!.fail()
@@ -334,10 +350,17 @@ it.each<[string, () => unknown]>([
   ['when the connection is back', pullOutCable],
   ['when it is back after a stop', () => (pullOutCable(), recording.stop())],
   ['for the sound of other devices', () => engine.emit('capture:mode-change-requested', { mode: 'mic-only' })]
-])('never sends in the name of another user, %s', async (_, begin) => {
-  await pass(500)
+])('sends in the name of its own user only, who may sign in again, %s', async (_, begin) => {
   begin()
   ;[outside.user, obstacle] = ['ben', undefined]
-  await pass(5 * SECOND)
-  expect([streams.length, told.at(-1)]).toEqual([1, expect.stringContaining('ended')])
+  await pass(15 * SECOND)
+  outside.user = ''
+  await pass(15 * SECOND)
+  expect(streams.length).toBe(1)
+  outside.user = 'ann'
+  await pass(30 * SECOND)
+  await stop()
+  expect(written.length).toBeGreaterThan(9)
+  expect(written).toEqual(seconds(1, written.length).map((second) => [second, second]))
+  expect(told).not.toContain('gateway-finalize-failed')
 })

@@ -26,7 +26,7 @@ const log = logger.child({ service: 'GatewayProvider' })
 const MAX_STREAM_REOPEN_ATTEMPTS = 3
 /** The wait before the first attempt; it doubles with each further one. */
 const STREAM_REOPEN_BASE_DELAY_MS = 2000
-/** For so long the end of a recording waits for a connection to send the rest. */
+/** For so long the end of a recording waits for a connection to send the rest, each time that one is lost. */
 const LAST_CONNECTION_LIMIT_MS = 60_000
 /** No more than this is on its way at a time: a gateway that gets many minutes at once reads them at its own pace. */
 const MAX_SENT_MS = 2000
@@ -51,8 +51,9 @@ export class GatewayRecording {
   #take: Take | undefined
   #heardSince = Date.now()
   readonly #topologyRollovers: TopologyRollover[] = []
-  /** Ends every wait for a connection. A stop begins it anew, with a limit. */
+  /** Ends every wait for a connection. A stop begins it anew. */
   #patience = new AbortController()
+  /** Ends it after a stop, when nothing has gone out for too long. */
   #lastConnectionLimit: NodeJS.Timeout | undefined
   /** There is news: sound, room for more of it, or a failure. */
   #wakeUp = () => {}
@@ -204,10 +205,10 @@ export class GatewayRecording {
       const { isLost } = this.#streams
       if (isEmpty && !hearing.isOpen) return undefined
       if (isEmpty && !hearing.isListening && !isLost) return 'microphone'
-      if (isLost || (take !== this.#take && sentMs === 0)) {
-        const lacked = isLost ? await this.#reconnect() : await this.#changeTake(take.mode)
-        if (lacked) return lacked
-      } else if (next && take === this.#take && sentMs < MAX_SENT_MS && this.#streams.sendAudio(next.chunk)) hearing.log.noteSent()
+      if (isLost) {
+        if (!(await this.#reconnect())) return 'connection'
+      } else if (take !== this.#take && sentMs === 0) await this.#changeTake(take.mode)
+      else if (next && take === this.#take && sentMs < MAX_SENT_MS && this.#streams.sendAudio(next.chunk)) hearing.log.noteSent()
       else if (!this.#streams.isLost) await new Promise<void>((resolve) => (this.#wakeUp = resolve))
     }
   }
@@ -218,26 +219,26 @@ export class GatewayRecording {
       this.#streams.noteTaken(chunk)
       this.#speakerNaming.noteAudioDelivered({ wallMs, recordingMs: this.#streams.positionMs, speakerBacklogMs })
     }
+    this.#lastConnectionLimit?.refresh()
     this.#wakeUp()
   }
 
-  /** Tries until there is a connection again, or the recording must not wait for it any longer. */
-  async #reconnect(): Promise<RecordingNeed | undefined> {
+  /** Tries until there is a connection again. Answers false when the recording must not wait for it any longer. */
+  async #reconnect(): Promise<boolean> {
     const { failure } = this.#streams
     if (failure) this.#reports.streamFailed(failure)
     if (isFinal(failure)) throw failure
     for (let attempt = 1; ; attempt++) {
       const { signal } = this.#patience
-      if (signal.aborted) return 'connection'
+      if (signal.aborted) return false
       const isTold = attempt <= MAX_STREAM_REOPEN_ATTEMPTS
       if (isTold) this.#reports.reconnecting(attempt, MAX_STREAM_REOPEN_ATTEMPTS)
       try {
         await delay(STREAM_REOPEN_BASE_DELAY_MS * 2 ** (Math.min(attempt, MAX_STREAM_REOPEN_ATTEMPTS) - 1), undefined, { signal })
-        if (!this.#isOfSameUser) return 'sign-in'
-        await this.#openStream()
+        await this.#openNextStream()
         this.#reports.reconnected()
         log.info('Gateway stream reopened on attempt %d', attempt)
-        return undefined
+        return true
       } catch (error) {
         // The user has pressed Stop, and waits from now on.
         if (signal.aborted) attempt = 0
@@ -255,15 +256,14 @@ export class GatewayRecording {
   }
 
   /** The devices have changed, or there was a gap: the old stream says its last, and one for the new take goes on from there. */
-  async #changeTake(mode: CaptureMode): Promise<RecordingNeed | undefined> {
+  async #changeTake(mode: CaptureMode): Promise<void> {
     const previousMode = this.#take!.mode
     log.info('Topology rollover: %s -> %s', previousMode, mode)
     addRecordingBreadcrumb({ message: 'topology_rollover', data: { from: previousMode, to: mode } })
     let status: TopologyRollover['status'] = 'succeeded'
     try {
       await this.#finalizeStream('Previous stream did not finalize before rollover: %s')
-      if (!this.#isOfSameUser) return 'sign-in'
-      await this.#openStream()
+      await this.#openNextStream()
       log.info('Topology rollover complete at offset %dms', this.#streams.positionMs)
     } catch (error) {
       status = this.hasEnded ? 'aborted' : 'failed'
@@ -274,7 +274,6 @@ export class GatewayRecording {
     }
     const [fromChannels, toChannels] = [channelsForMode(previousMode), channelsForMode(mode)]
     this.#topologyRollovers.push({ fromChannels, toChannels, atIso: new Date().toISOString(), status })
-    return undefined
   }
 
   /** The gateway refuses what has been heard since, which can have another number of channels. */
@@ -295,6 +294,15 @@ export class GatewayRecording {
     this.#take = await take
     this.#speakerNaming.noteDiscontinuity()
     this.#speakerNaming.noteCaptureMode(this.#take.mode)
+  }
+
+  /** What was heard never goes out in another user's name. Its own user may sign in again in time. */
+  async #openNextStream(): Promise<void> {
+    if (getSession()?.userId !== this.#hearing.userId) {
+      this.#streams.closeStream()
+      throw new Error('The user of the recording is not signed in')
+    }
+    await this.#openStream()
   }
 
   /** Answers false when some of what was said may be missing. */
@@ -321,11 +329,6 @@ export class GatewayRecording {
     addRecordingBreadcrumb({ message: 'recording_stopped', data: { window_id: this.windowId } })
     log.info('Recording stopped for window: %s', this.windowId)
     this.#reports.ended()
-  }
-
-  /** What was heard never goes out in another user's name. */
-  get #isOfSameUser(): boolean {
-    return getSession()?.userId === this.#hearing.userId
   }
 
   #assertRunning(): void {

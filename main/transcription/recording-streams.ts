@@ -44,6 +44,8 @@ export class RecordingStreams {
   readonly #owner: StreamOwner
   readonly #timeline = new RecordingTimeline()
   readonly #unfinished = new UnfinishedSentences()
+  /** The last final of each stream's tracks. */
+  readonly #lastFinals = new Map<string, SegmentFrame>()
   #current: GatewayStream | undefined
   /** Of all streams that were opened, in their order. */
   readonly #currentRecordingStreamIds = new Set<string>()
@@ -166,12 +168,24 @@ export class RecordingStreams {
       // What the gateway still had of an earlier stream comes first, so there is no more of that.
       if (frame.is_final && frame.stream_id === stream.streamId) this.#finishSentences(stream.streamId)
       this.#unfinished.note(frame)
-      this.#owner.onSegment(frame)
+      this.#passOn(frame)
     })
   }
 
   #finishSentences(currentStreamId?: string): void {
-    for (const frame of this.#unfinished.takeAllBut(currentStreamId)) this.#owner.onSegment({ ...frame, is_final: true })
+    for (const frame of this.#unfinished.takeAllBut(currentStreamId)) this.#passOn({ ...frame, is_final: true })
+  }
+
+  /**
+   * The end of what a broken stream has read is sent again, since it could not say so. A sentence that begins there and goes on must not
+   * pass for a copy, so it counts from where the earlier stream's last one ends.
+   */
+  #passOn(frame: SegmentFrame): void {
+    const { stream_id: streamId, track, start_ms: startMs, end_ms: endMs, is_final: isFinal } = frame
+    const earlier = [...this.#lastFinals.values()].filter((final) => final.stream_id !== streamId && final.track === track)
+    const writtenMs = Math.max(0, ...earlier.map((final) => final.end_ms))
+    if (isFinal) this.#lastFinals.set(`${streamId} ${track}`, frame)
+    this.#owner.onSegment(endMs > writtenMs ? { ...frame, start_ms: Math.max(startMs, writtenMs) } : frame)
   }
 
   #closeCurrent(): void {
