@@ -2,7 +2,7 @@ import { EventEmitter, once } from 'node:events'
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as delay } from 'node:timers/promises'
+import { setImmediate as nextTurn, setTimeout as delay } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { app } from '#native/shell/app.ts'
@@ -69,7 +69,7 @@ app.setPath('userData', mkdtempSync(join(tmpdir(), 'recording-provider-')))
 beforeEach(async () => {
   vi.clearAllMocks()
   speakerNaming.attribute.mockReset()
-  vi.mocked(delay).mockImplementation(() => new Promise((resolve) => setImmediate(resolve)))
+  for (const wait of [delay, nextTurn]) vi.mocked(wait).mockImplementation(() => new Promise((resolve) => setImmediate(resolve)))
   now = 1_800_000_000_000
   vi.spyOn(Date, 'now').mockImplementation(() => now)
   storeSession({ token: 't1', userId: 'ann', orgId: 'acme', userEmail: 'ann@acme.test' })
@@ -258,10 +258,9 @@ describe('a start', () => {
   it.each([
     ['a page instead of a session', () => refuseSession('<html>', 502)],
     ['half a session', () => refuseSession('{"success":true,"session":"s"}')],
-    ['a refusal', () => refuseSession('{"success":false,"code":"invalid_authentication","message":"No"}', 401)],
-    ['a closed gateway', () => void (gateway.onStart = ({ socket }) => socket.close(1013))]
+    ['a refusal', () => refuseSession('{"success":false,"code":"invalid_authentication","message":"No"}', 401)]
   ])('fails on %s, and keeps what was heard for another start', async (_, prepare) => {
-    const { onSessionRequest, onStart } = gateway
+    const { onSessionRequest } = gateway
     prepare()
     provider.hear(request)
     await vi.waitFor(() => expect(engine.isActive()).toBe(true))
@@ -269,9 +268,24 @@ describe('a start', () => {
     await expect(provider.startRecording(request)).rejects.toThrow(NETWORK_TROUBLE)
     expect([told, provider.isRecordingActive()]).toEqual([[], false])
 
-    Object.assign(gateway, { onSessionRequest, onStart })
+    gateway.onSessionRequest = onSessionRequest
     await provider.startRecording(request)
     await vi.waitFor(() => expect(gateway.lastStream.audio.map(({ length }) => length)).toEqual([64_000]))
+  })
+
+  it('needs no gateway: that gets what was said as soon as it is there, also after a stop', async () => {
+    const { onStart } = gateway
+    gateway.onStart = ({ socket }) => socket.close(1013)
+    const recording = await provider.startRecording(request)
+    expect(told).toEqual([])
+    engine.hear(1000)
+    await heard('reconnecting 2')
+    const stopped = provider.stopRecording(recording)
+    gateway.onStart = onStart
+    await stopped
+    expect(gateway.lastStream.audio.map(({ length }) => length)).toEqual([64_000])
+    expect(gateway.lastStream.start?.timeline_offset_ms).toBe(0)
+    expect(told.slice(-2)).toEqual([expect.stringContaining('reconnecting'), 'ended'])
   })
 
   it('asks for its session while it chooses what to hear', async () => {

@@ -25,6 +25,7 @@ vi.mock('./open-gateway-stream.ts', () => ({
 vi.mock('../core/session/stored-session.ts', () => ({ getSession: () => outside.user && { userId: outside.user } }))
 vi.mock('../core/session/sign-out.ts', () => ({ checkSession: vi.fn(async () => undefined) }))
 vi.mock('node:timers/promises', () => ({
+  setImmediate: () => Promise.resolve(),
   setTimeout: (ms: number, _value: unknown, { signal }: { signal: AbortSignal }) => untilAborted(signal, pause(ms))
 }))
 

@@ -1,5 +1,5 @@
 import { type EventEmitter, once } from 'node:events'
-import { setTimeout as delay } from 'node:timers/promises'
+import { setImmediate as nextTurn, setTimeout as delay } from 'node:timers/promises'
 import type { StreamIdentity, TranscriptPersisted } from '#packages/transcription-protocol/index.ts'
 import type { TopologyRollover } from '#shared/recording/recording-diagnostics.ts'
 import type { RecordingNeed } from '#shared/recording/recording-events.ts'
@@ -92,8 +92,8 @@ export class GatewayRecording {
   }
 
   /**
-   * Resolves when what is heard flows to the gateway. It fails as soon as the recording is given up. The microphone doesn't wait for
-   * the gateway, since people speak from the first second.
+   * Resolves when what is heard flows to the gateway, or is kept since that cannot be reached. It fails as soon as the recording is given
+   * up. The microphone doesn't wait for the gateway, since people speak from the first second.
    */
   async start(wishes: StreamWishes): Promise<void> {
     this.#streams.wishes = wishes
@@ -166,20 +166,21 @@ export class GatewayRecording {
       await this.#openStream(opened)
     } catch (error) {
       this.#assertRunning()
-      if (error instanceof GatewayFailure) this.#failToStart(error)
-      else log.error('Failed to open the transcription stream: %s', messageOf(error, String(error)))
+      log.error('Failed to open the transcription stream: %s', messageOf(error, String(error)))
+      // The recording begins without, as it would go on without.
+      if (error instanceof GatewayFailure && error.retryable) return
+      if (isFinal(error)) {
+        this.#reports.streamFailed(error)
+        this.#reports.brokenOff()
+        this.#reports.ended()
+      }
       throw new Error(startErrorText(error), { cause: error })
     }
   }
 
-  #failToStart(failure: GatewayFailure): void {
-    this.#reports.streamFailed(failure)
-    if (failure.retryable) return log.warn('Stream failed during startup (%s); leaving it to the start path', failure.code)
-    this.#reports.brokenOff()
-    this.#reports.ended()
-  }
-
   async #record(): Promise<void> {
+    // Whoever has started it learns that before anything else of it.
+    await nextTurn()
     try {
       const lacked = await this.#sendSound()
       const wasStopped = !this.#hearing.isOpen
