@@ -67,7 +67,7 @@ export default function createDesktopBridge({ hostPlatform, invoke, send, on }: 
       onSpeakerUnavailable: (callback) => on(IPC_CHANNELS.RECORDING_SPEAKER_UNAVAILABLE, callback),
       onAutoStopped: (callback) => on(IPC_CHANNELS.RECORDING_AUTO_STOPPED, callback),
       onRecordingReconnecting: (callback) => on(IPC_CHANNELS.RECORDING_RECONNECTING, callback),
-      onRecordingReconnected: (callback) => on(IPC_CHANNELS.RECORDING_RECONNECTED, () => callback()),
+      onRecordingReconnected: (callback) => on(IPC_CHANNELS.RECORDING_RECONNECTED, callback),
       onNubOpenMeeting: (callback) => on(IPC_CHANNELS.RECORDING_NUB_OPEN_ACTIVE_MEETING, callback),
       onNubCreateNote: (callback) => on(IPC_CHANNELS.RECORDING_NUB_CREATE_NOTE, () => callback()),
       updateNubVideoState: (state) => send(IPC_CHANNELS.RECORDING_NUB_UPDATE_VIDEO_STATE, state),

@@ -192,6 +192,20 @@ it('keeps what is said for a start that waits for its connection, and for no oth
   service.hearAhead(null)
   await service.stopRecording()
   expect(provider.isHearing).toBe(false)
+  const losses = () => window.got.filter((event) => event.includes('What was said meanwhile is missing.')).length
+  expect(losses()).toBe(1)
+  await service.stopRecording()
+  expect(losses()).toBe(1)
+})
+
+it('says that the microphone is gone while a recording has no connection, for as long as it is', async () => {
+  await service.startMeetingRecording(call)
+  const send = vi.spyOn(window.page, 'send')
+  provider.emit('provider:reconnect-failed', { windowId: 'window-1', lacked: 'microphone' })
+  expect(send).toHaveBeenLastCalledWith('recording:interruption', { meetingId: 'm1', waitsFor: 'microphone', hasBegun: true })
+  provider.emit('provider:reconnect-failed', { windowId: 'window-1', lacked: 'connection' })
+  expect(send).toHaveBeenLastCalledWith('recording:interruption', null)
+  expect(service.getState().isRecording).toBe(true)
 })
 
 it('really records when it is asked to while it stops, in the session of the new request', async () => {

@@ -157,6 +157,7 @@ export class RecordingService extends RecordingBroadcaster {
 
   /** Ends what runs, starts or waits. It never fails: what goes wrong comes as an event. */
   async stopRecording(): Promise<void> {
+    if (this.#interrupted.wantsToHear) this.#tellOfDiscardedSpeech()
     this.#interrupted.forget()
     const { recording, running, pendingStart } = this.#turns
     // While one ends, that one is meant, and not what the page prepares to follow it.
@@ -166,6 +167,12 @@ export class RecordingService extends RecordingBroadcaster {
     const isOver = this.#turns.stop()
     if (!recording) this.broadcast('recording:ended', { windowId: null })
     await isOver
+  }
+
+  /** What was kept for a recording that never came about has no meeting to go to. */
+  #tellOfDiscardedSpeech(): void {
+    const message = 'There was no connection until the recording was stopped. What was said meanwhile is missing.'
+    this.broadcast('recording:error', { type: 'gateway-finalize-failed', message })
   }
 
   /** Ends the recording of a session that the backend has ended. Answers false when that session is not being recorded. */
@@ -417,14 +424,16 @@ export class RecordingService extends RecordingBroadcaster {
       this.#turns.running?.noteConnection(false)
       this.broadcast('recording:reconnecting', event)
     })
-    provider.on(PROVIDER_EVENTS.RECONNECTED, () => {
+    provider.on(PROVIDER_EVENTS.RECONNECTED, (event) => {
       this.#turns.running?.noteConnection(true)
-      this.broadcast('recording:reconnected', {})
+      this.broadcast('recording:reconnected', event)
     })
     provider.on(PROVIDER_EVENTS.RECONNECT_FAILED, ({ windowId, lacked }) => {
       const { meetingId = null, meetingTitle = null } = this.#turns.recording?.details ?? {}
       log.warn('Provider reconnect failed for window: %s (meetingId=%s)', windowId, meetingId)
       this.broadcast('recording:reconnect-failed', { windowId, meetingId, meetingTitle, lacked })
+      const isMute = lacked === 'microphone'
+      this.delivery.sendToRenderer('recording:interruption', isMute ? { meetingId, waitsFor: lacked, hasBegun: true } : null)
     })
   }
 

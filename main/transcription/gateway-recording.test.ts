@@ -171,7 +171,7 @@ beforeEach(async () => {
   const events = new EventEmitter<ProviderEvents>()
   events.on('provider:error', ({ type }) => told.push(type))
   events.on('provider:reconnecting', ({ attempt }) => told.push(`reconnecting ${attempt} at ${passed()}`))
-  events.on('provider:reconnected', () => told.push('reconnected'))
+  events.on('provider:reconnected', ({ isWhole }) => told.push(isWhole ? 'reconnected' : 'reconnected, with a gap'))
   events.on('provider:reconnect-failed', ({ lacked }) => told.push(`no ${lacked}`))
   events.on('provider:recording-ended', ({ lacked }) => told.push(lacked ? `ended for want of a ${lacked}` : 'ended'))
   const speakerNaming = { noteCaptureMode: vi.fn(), noteAudioDelivered: vi.fn(), noteDiscontinuity: vi.fn(), attribute: () => undefined }
@@ -238,6 +238,7 @@ it('keeps the last quarter of an hour of a longer outage, at its time', async ()
   await loseNetwork(30 * MINUTE)
   await pass(MINUTE)
   await stop()
+  expect(told).toContain('reconnected, with a gap')
   const missing = written.findIndex(([heardAt], index) => heardAt !== index + 1)
   expect(missing).toBe(10)
   const rest = written.slice(missing)
@@ -262,13 +263,17 @@ it.each([
   expect(written).toEqual(heard.map((second) => [second, second]))
 })
 
-it('hears a microphone that is back before the connection is', async () => {
+it('hears a microphone that is back before the connection is, and tells of both', async () => {
   pullOutCable()
   await pass(10 * SECOND)
   engine.hasMicrophone = false
-  await pass(20 * SECOND)
+  await pass(2 * SECOND)
+  expect(told.at(-1)).toBe('no microphone')
+  await pass(18 * SECOND)
+  expect(told.at(-1)).toBe('no microphone')
   engine.hasMicrophone = true
   await pass(MINUTE)
+  expect(told.at(-1)).toBe('no connection')
   obstacle = undefined
   await pass(MINUTE)
   await stop()

@@ -67,7 +67,7 @@ export class GatewayRecording {
     this.#streams = new RecordingStreams({
       onSegment: (frame) => this.#reports.segment(frame),
       onAudioTaken: (count) => this.#noteTaken(count),
-      onFailure: () => this.#wakeUp()
+      onFailure: () => this.#noteNews()
     })
   }
 
@@ -100,7 +100,7 @@ export class GatewayRecording {
     const opened = this.#unlessEnded(this.#hearing.opened)
     await Promise.all([opened, this.#openFirstStream(opened)])
     this.#heardSince = this.#hearing.log.nextHeardAt
-    this.#hearing.onNews = () => this.#wakeUp()
+    this.#hearing.onNews = () => this.#noteNews()
     this.#isOver = this.#record()
     detach(this.#isOver, 'record')
     const data = { window_id: this.windowId, audio_mode: this.#hearing.mode, transport: 'gateway' }
@@ -224,11 +224,23 @@ export class GatewayRecording {
     this.#wakeUp()
   }
 
+  /** A microphone that goes or comes while there is no connection ends nothing, but the user has to know. */
+  #noteNews(): void {
+    const { isOpen, isListening } = this.#hearing
+    if (isOpen && this.#streams.isLost && (!isListening || this.#reports.lacked)) this.#tellNeed()
+    this.#wakeUp()
+  }
+
+  #tellNeed(): void {
+    this.#reports.reconnectFailed(this.#hearing.isListening ? 'connection' : 'microphone')
+  }
+
   /** Tries until there is a connection again. Answers false when the recording must not wait for it any longer. */
   async #reconnect(): Promise<boolean> {
     const { failure } = this.#streams
     if (failure) this.#reports.streamFailed(failure)
     if (isFinal(failure)) throw failure
+    const brokenAt = this.#heardSince + this.#streams.positionMs
     for (let attempt = 1; ; attempt++) {
       const { signal } = this.#patience
       if (signal.aborted) return false
@@ -237,7 +249,7 @@ export class GatewayRecording {
       try {
         await delay(STREAM_REOPEN_BASE_DELAY_MS * 2 ** (Math.min(attempt, MAX_STREAM_REOPEN_ATTEMPTS) - 1), undefined, { signal })
         await this.#openNextStream()
-        this.#reports.reconnected()
+        this.#reports.reconnected(this.#hearing.log.isWholeSince(brokenAt))
         log.info('Gateway stream reopened on attempt %d', attempt)
         return true
       } catch (error) {
@@ -249,7 +261,7 @@ export class GatewayRecording {
       if (attempt < MAX_STREAM_REOPEN_ATTEMPTS || !this.#hearing.isOpen) continue
       if (isTold) {
         this.#reports.reopenExhausted(attempt)
-        this.#reports.reconnectFailed('connection')
+        this.#tellNeed()
       }
       // No page may be asking the backend for anything, and then nobody else notices that the sign-in has expired.
       detach(checkSession(), 'check the session')

@@ -42,7 +42,7 @@ export class Hearing {
   readonly #tools: HearingTools
   #mode: CaptureMode = 'mic-only'
   #isOpen = true
-  /** Runs while the microphone is broken off. */
+  /** Is there from when the microphone breaks off until it is heard again. */
   #nextTry: NodeJS.Timeout | undefined
 
   constructor(tools: HearingTools, wishes: EchoCancellationWishes) {
@@ -112,7 +112,6 @@ export class Hearing {
   /** Begins another take. */
   #listen(mode: CaptureMode): void {
     clearTimeout(this.#nextTry)
-    this.#nextTry = undefined
     this.#mode = mode
     this.log.beginTake(mode)
     this.#tools.engine.start(mode)
@@ -121,6 +120,7 @@ export class Hearing {
   }
 
   readonly #hear = (chunk: Buffer): void => {
+    this.#nextTry = undefined
     this.log.add({ chunk, wallMs: Date.now(), speakerBacklogMs: this.#tools.engine.speakerBacklogMs() })
     this.onNews()
   }

@@ -30,7 +30,8 @@ export interface ProviderEvents {
   [PROVIDER_EVENTS.SPEAKER_UNAVAILABLE]: [WindowReference & { message: string }]
   [PROVIDER_EVENTS.SPEAKER_RECOVERED]: [WindowReference]
   [PROVIDER_EVENTS.RECONNECTING]: [{ attempt: number; maxAttempts: number }]
-  [PROVIDER_EVENTS.RECONNECTED]: []
-  /** Without a connection the recording goes on listening; without anything else it ends. */
+  /** It says whether all that was said meanwhile is still to come. */
+  [PROVIDER_EVENTS.RECONNECTED]: [{ isWhole: boolean }]
+  /** What the recording lacks by now. It goes on without a connection, and ends when it has one and lacks anything else. */
   [PROVIDER_EVENTS.RECONNECT_FAILED]: [WindowReference & { lacked: RecordingNeed }]
 }

@@ -19,6 +19,7 @@ export class RecordingReports {
   readonly #speakerNaming: Pick<typeof speakerIdentification, 'attribute'>
   #droppedEmptySegments = 0
   #lastFailure: GatewayFailure | undefined
+  #lacked: RecordingNeed | undefined
 
   constructor(windowId: string, events: EventEmitter<ProviderEvents>, speakerNaming: Pick<typeof speakerIdentification, 'attribute'>) {
     this.#windowId = windowId
@@ -53,12 +54,19 @@ export class RecordingReports {
     this.#events.emit(PROVIDER_EVENTS.RECONNECTING, { attempt, maxAttempts })
   }
 
-  reconnected(): void {
-    this.#events.emit(PROVIDER_EVENTS.RECONNECTED)
+  reconnected(isWhole: boolean): void {
+    this.#lacked = undefined
+    this.#events.emit(PROVIDER_EVENTS.RECONNECTED, { isWhole })
   }
 
-  /** The recording lacks this: without a connection it goes on listening, without anything else it ends. */
+  /** What the recording was last said to lack. */
+  get lacked(): RecordingNeed | undefined {
+    return this.#lacked
+  }
+
   reconnectFailed(lacked: RecordingNeed): void {
+    if (lacked === this.#lacked) return
+    this.#lacked = lacked
     this.#events.emit(PROVIDER_EVENTS.RECONNECT_FAILED, { windowId: this.#windowId, lacked })
   }
 

@@ -64,6 +64,17 @@ export class SoundLog {
     return this.#sound.slice(0, this.#sentCount).reduce((sum, { durationMs }) => sum + durationMs, 0)
   }
 
+  /** Whether it has all that there was to hear since then, in milliseconds since the epoch. */
+  isWholeSince(heardAt: number): boolean {
+    let reachedAt = heardAt
+    return this.#sound.every(({ take, offsetMs, durationMs }) => {
+      const beganAt = take.beganAt + offsetMs
+      const isNext = beganAt - reachedAt <= GAP_MS
+      reachedAt = beganAt + durationMs
+      return isNext
+    })
+  }
+
   /** What is added from now on comes from other devices, or after a gap. */
   beginTake(mode: CaptureMode): void {
     this.#lastTake = { mode, beganAt: Infinity, lengthMs: 0 }

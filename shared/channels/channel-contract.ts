@@ -270,7 +270,7 @@ export interface EventChannels {
   'recording:quiet-warning': (recording: RecordingReference) => void
   'recording:quiet-changed': (event: { windowId: string; isQuiet: boolean }) => void
   'recording:reconnecting': (event: { attempt: number; maxAttempts: number }) => void
-  'recording:reconnected': (event: Record<string, never>) => void
+  'recording:reconnected': (event: { isWhole: boolean }) => void
   'recording:reconnect-failed': (recording: RecordingReference & { lacked: RecordingNeed }) => void
 
   'speaker-identification:accessibility-prompt': (event: { app: MeetingApp }) => void

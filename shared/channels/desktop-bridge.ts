@@ -87,7 +87,7 @@ export interface DesktopBridge {
     onSpeakerUnavailable: Subscribe<'recording:speaker-unavailable'>
     onAutoStopped: Subscribe<'recording:auto-stopped'>
     onRecordingReconnecting: Subscribe<'recording:reconnecting'>
-    onRecordingReconnected: SubscribeToSignal
+    onRecordingReconnected: Subscribe<'recording:reconnected'>
     onNubOpenMeeting: Subscribe<'recording-nub:open-active-meeting'>
     onNubCreateNote: SubscribeToSignal
     updateNubVideoState: Send<'recording-nub:update-video-state'>

@@ -74,12 +74,19 @@ it('takes the word of an interruption back when it records again, or another rec
   expect(dismissById.mock.calls).toEqual(notify.mock.calls.map(([{ id }]) => [id]))
 })
 
-it.each(['reconnected', 'ending', 'ended'])('says that a recording has no connection until %s', (event) => {
+it.each(['reconnected', 'ending'])('says that a recording has no connection until %s', (event) => {
   recording.emit('recording:reconnect-failed', { ...call, lacked: 'connection' })
   const [notice] = notify.mock.lastCall!
   expect(notice.title).toBe('Recording offline')
   recording.emit(`recording:${event}`, call)
   expect(dismissById.mock.calls).toEqual([[notice.id]])
+})
+
+it('says that words are missing, but leaves a failed start to the page', () => {
+  recording.emit('recording:error', { type: 'recording-start-failed', message: 'No microphone' })
+  expect(notify).not.toHaveBeenCalled()
+  recording.emit('recording:error', { type: 'gateway-finalize-failed', message: 'Some is missing.', windowId: 'w1' })
+  expect(notify.mock.lastCall![0]).toMatchObject({ body: 'Some is missing.', isOnPage: true })
 })
 
 it('hears nothing once it is stopped', () => {

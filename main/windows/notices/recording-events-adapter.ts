@@ -1,4 +1,9 @@
-import type { RecordingAutoStoppedEvent, RecordingNeed, RecordingReference } from '#shared/recording/recording-events.ts'
+import type {
+  RecordingAutoStoppedEvent,
+  RecordingErrorEvent,
+  RecordingNeed,
+  RecordingReference
+} from '#shared/recording/recording-events.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { logger } from '../../core/log/logger.ts'
 import type { RecordingService } from '../../recording/recording-service.ts'
@@ -6,6 +11,8 @@ import type { NotificationAdapter } from './notification-manager.ts'
 import { viewMeetingAction } from './view-meeting-action.ts'
 
 const log = logger.child({ service: 'RecordingEventsAdapter' })
+
+const NO_MEETING: RecordingReference = { windowId: null, meetingId: null, meetingTitle: null }
 
 export interface RecordingEventsAdapterParts {
   recording: Pick<RecordingService, 'on' | 'off'>
@@ -21,7 +28,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   /** The last warning of silence for each recording. */
   readonly #quietWarnings = new Map<string, string>()
   /** The notice that the last recording broke off, or has no connection and goes on without. */
-  #interruption: { noticeId: string; goesOn: boolean } | undefined
+  #interruptionId: string | undefined
 
   constructor(parts: RecordingEventsAdapterParts) {
     this.#parts = parts
@@ -36,8 +43,9 @@ export class RecordingEventsAdapter implements NotificationAdapter {
       .on('recording:reconnect-failed', this.#noteInterruption)
       .on('recording:reconnected', this.#takeInterruptionBack)
       .on('recording:started', this.#takeInterruptionBack)
-      .on('recording:ending', this.#noteEnd)
+      .on('recording:ending', this.#takeInterruptionBack)
       .on('recording:ended', this.#noteEnd)
+      .on('recording:error', this.#noteError)
       .on('recording:quiet-warning', this.#noteQuiet)
       .on('recording:quiet-changed', this.#noteQuietChange)
     log.info('Started')
@@ -52,12 +60,13 @@ export class RecordingEventsAdapter implements NotificationAdapter {
       .off('recording:reconnect-failed', this.#noteInterruption)
       .off('recording:reconnected', this.#takeInterruptionBack)
       .off('recording:started', this.#takeInterruptionBack)
-      .off('recording:ending', this.#noteEnd)
+      .off('recording:ending', this.#takeInterruptionBack)
       .off('recording:ended', this.#noteEnd)
+      .off('recording:error', this.#noteError)
       .off('recording:quiet-warning', this.#noteQuiet)
       .off('recording:quiet-changed', this.#noteQuietChange)
     this.#quietWarnings.clear()
-    this.#interruption = undefined
+    this.#interruptionId = undefined
     log.info('Stopped')
   }
 
@@ -88,24 +97,35 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   readonly #noteInterruption = ({ lacked, ...recording }: RecordingReference & { lacked: RecordingNeed }): void => {
     this.#takeInterruptionBack()
     const goesOn = lacked === 'connection'
-    const noticeId = this.#notify('recording-reconnect-failed', recording, {
+    this.#interruptionId = this.#notify('recording-reconnect-failed', recording, {
       title: goesOn ? 'Recording offline' : 'Recording interrupted',
       body: goesOn ? 'What is said is written down once the connection is back.' : 'Looks like your recording got interrupted',
       analyticsKind: 'recording_interrupted',
       isOnPage: true,
       actions: viewActions(recording)
     })
-    this.#interruption = { noticeId, goesOn }
   }
 
   readonly #takeInterruptionBack = (): void => {
-    if (this.#interruption) this.#parts.dismissById(this.#interruption.noticeId)
-    this.#interruption = undefined
+    if (this.#interruptionId) this.#parts.dismissById(this.#interruptionId)
+    this.#interruptionId = undefined
   }
 
   /** Without a recording to end, the user has stopped the one that was to go on. */
   readonly #noteEnd = ({ windowId }: { windowId: string | null }): void => {
-    if (windowId === null || this.#interruption?.goesOn) this.#takeInterruptionBack()
+    if (windowId === null) this.#takeInterruptionBack()
+  }
+
+  /** Words are missing. */
+  readonly #noteError = ({ type, message }: RecordingErrorEvent): void => {
+    if (!type.startsWith('gateway-')) return
+    this.#notify('recording-error', NO_MEETING, {
+      title: 'Failing to get transcript',
+      body: message,
+      analyticsKind: 'recording_interrupted',
+      isOnPage: true,
+      actions: []
+    })
   }
 
   readonly #noteQuiet = (recording: RecordingReference): void => {

@@ -12,7 +12,10 @@ export const PATIENCE_MS = 10_000
 /** What is said while a start still waits for the backend is kept for the recording. */
 export const SLOW_START = {
   title: translate('desktop:recording.slowStart.title', 'The recording has no connection yet'),
-  description: translate('desktop:recording.slowStart.description', 'Kiroa is not answering. What is said is kept until it does.')
+  description: translate(
+    'desktop:recording.slowStart.description',
+    'Kiroa is not answering. What is said is kept until it does. If you press Stop before, it is lost.'
+  )
 }
 
 /** Takes a notice away when another recording runs, or none, since it is not true any more. Answers with the way to end that, and it. */
@@ -29,9 +32,26 @@ export function keepNoticesTrue(): () => void {
 
 export function showTranscriptGap(): void {
   show({
-    title: translate('desktop:recording.gap.title', 'Transcription lost its connection'),
+    title: translate('desktop:recording.gap.title', 'Transcription has no connection'),
     description: translate('desktop:recording.gap.description', 'It reconnects by itself, and then writes down what was said meanwhile.')
   })
+}
+
+/** The user has pressed Stop, and not all of it has gone out. */
+export function showLastWait(): void {
+  show({
+    title: translate('desktop:recording.lastWait.title', 'Waiting for the connection'),
+    description: translate(
+      'desktop:recording.lastWait.description',
+      'The end of the recording is written down if the connection is back within a minute. Otherwise it is lost.'
+    )
+  })
+}
+
+/** It stays when the recording has ended, since its user may still be in the call. */
+export function showMissingWords(description: string): void {
+  const title = translate('desktop:recording.transcriptFailed', 'Failing to get transcript')
+  toast({ variant: 'warning', duration: Infinity, title, description })
 }
 
 /** The recording before can take a while to end when it has no connection. */
@@ -46,13 +66,18 @@ export function showWaitingStart(): void {
 }
 
 /** What had been sent, but was not written down yet, is gone with the connection. */
-export function showReconnected(): void {
+export function showReconnected({ isWhole }: { isWhole: boolean }): void {
   show({
     title: translate('desktop:recording.reconnected.title', 'Transcription is connected again'),
-    description: translate(
-      'desktop:recording.reconnected.description',
-      'What was said meanwhile is written down now. A few words from when it broke off may be missing.'
-    )
+    description: isWhole
+      ? translate(
+          'desktop:recording.reconnected.description',
+          'What was said meanwhile is written down now. A few words from when it broke off may be missing.'
+        )
+      : translate(
+          'desktop:recording.reconnected.partDescription',
+          'Part of what was said meanwhile could not be kept and is missing. The rest is written down now.'
+        )
   })
 }
 

@@ -23,14 +23,22 @@ import {
 import { endLiveState } from '../ending/end-live-state.ts'
 import { onAutoStopped } from '../ending/on-auto-stopped.ts'
 import { appendEntry, clearPendingEntries } from '../live-entries/live-entry-cache.ts'
-import { keepNoticesTrue, showReconnected, showRecordingGivenUp, showRecordingGoesOn, showTranscriptGap } from '../interruption-notices.ts'
+import {
+  keepNoticesTrue,
+  showLastWait,
+  showMissingWords,
+  showReconnected,
+  showRecordingGivenUp,
+  showRecordingGoesOn,
+  showTranscriptGap
+} from '../interruption-notices.ts'
 import { findOwnLocalSession } from '../local-sessions.ts'
 import { SpeechSaver } from '../saving/speech-saver.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isDelayedFinal } from '../state/live-transcript.ts'
 import { isNativeCaptureActive } from '../state/native-capture.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
-import { isUnsaved, runAsEnding } from '../state/recording-work-store.ts'
+import { isBeingStopped, isUnsaved, runAsEnding } from '../state/recording-work-store.ts'
 import { until } from '../state/until.ts'
 import {
   applyRecordingDiagnosticsSnapshot,
@@ -97,7 +105,11 @@ export class RecordingListener {
         trackRecordingPermissionsMissingSurfaced()
       }),
       recording.onRecordingStarted((event) => this.#onRecordingStarted(event)),
-      recording.onRecordingEnding(({ windowId }) => detach(showEnding(windowId), 'show that a recording ends')),
+      recording.onRecordingEnding(({ windowId }) => {
+        // It lacks nothing any more.
+        store().setInterruption(null)
+        detach(showEnding(windowId), 'show that a recording ends')
+      }),
       recording.onRecordingEnded(() => this.#onRecordingEnded()),
       recording.onInterruption((interruption) => this.#onInterruption(interruption)),
       recording.onResume((resumption) => this.#resume(resumption)),
@@ -111,9 +123,9 @@ export class RecordingListener {
         store().setSpeakerUnavailable(message)
       }),
       recording.onRecordingReconnecting(onRecordingReconnecting),
-      recording.onRecordingReconnected(() => {
+      recording.onRecordingReconnected((event) => {
         store().setReconnecting(false)
-        showReconnected()
+        showReconnected(event)
       }),
       recording.onAutoStopped((event) => detach(onAutoStopped(event), 'finish the meeting'))
     ]
@@ -265,7 +277,9 @@ function onRecordingReconnecting({ attempt, maxAttempts }: { attempt: number; ma
   transcriptionDiagnostics.recordRetry()
   setReconnecting(true)
   trackRecordingReconnecting({ mode, meeting_id: meetingId, attempt, max_attempts: maxAttempts })
-  if (attempt === 1) showTranscriptGap()
+  if (attempt > 1) return
+  if (isBeingStopped(meetingId)) showLastWait()
+  else showTranscriptGap()
 }
 
 function onError({ type, message, windowId }: RecordingErrorEvent): void {
@@ -276,7 +290,8 @@ function onError({ type, message, windowId }: RecordingErrorEvent): void {
   setFailed(message, 'ipc')
   const failure = { stage: FAILURE_STAGES[type], mode, meeting_id: meetingId, error_message: message }
   trackRecordingFailed(failure, captureRecordingTelemetryHandleForWindow(windowId))
-  tellFailure(translate('desktop:recording.transcriptFailed', 'Failing to get transcript'), undefined, message)
+  // Whoever has pressed the button hears of a failed start from there.
+  if (type !== 'recording-start-failed') showMissingWords(message)
 }
 
 function isOfAnotherRecording(windowId: string | null | undefined): boolean {
