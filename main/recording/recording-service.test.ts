@@ -198,6 +198,15 @@ it('keeps what is said for a start that waits for its connection, and for no oth
   expect(losses()).toBe(1)
 })
 
+it('tells nobody else that a recording has lost words', async () => {
+  await service.startMeetingRecording(call)
+  for (const name of ['ben', 'ann']) {
+    account = name
+    provider.emit('provider:error', { type: 'gateway-finalize-failed', message: `Missing, ${name}`, windowId: 'window-1' })
+  }
+  expect(window.got.filter((event) => event.startsWith('error'))).toEqual(['error Missing, ann'])
+})
+
 it('says that the microphone is gone while a recording has no connection, for as long as it is', async () => {
   await service.startMeetingRecording(call)
   const send = vi.spyOn(window.page, 'send')

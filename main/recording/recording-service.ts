@@ -414,7 +414,11 @@ export class RecordingService extends RecordingBroadcaster {
       const isSilent = levels.level < AUDIO_ACTIVITY_LEVEL
       if (!isSilent || !isSilenceTold) isSilenceTold = this.broadcastEphemeral('recording:audio-level', levels) && isSilent
     })
-    provider.on(PROVIDER_EVENTS.ERROR, (event) => this.broadcast('recording:error', event))
+    provider.on(PROVIDER_EVENTS.ERROR, (event) => {
+      const account = this.#parts.account()
+      // After an expired sign-in a recording can still be ending when somebody else is there, who has lost nothing.
+      if (!account || account === (this.#turns.recording?.speech.account ?? account)) this.broadcast('recording:error', event)
+    })
     provider.on(PROVIDER_EVENTS.SPEAKER_UNAVAILABLE, (event) => this.broadcast('recording:speaker-unavailable', event))
     provider.on(PROVIDER_EVENTS.SPEAKER_RECOVERED, (event) => this.broadcast('recording:speaker-recovered', event))
     provider.on(PROVIDER_EVENTS.RECONNECTING, (event) => {
