@@ -72,9 +72,14 @@ class LongCall {
     await this.page.getByText('It goes on by itself when').waitFor()
   }
 
-  /** Says a sentence, and waits until the backend has everything that was said: each sentence once, in their order, and at its time. */
+  /** Says a sentence, and waits until the backend has everything that was said. */
   async say(sentence: string): Promise<void> {
     await this.speak(sentence)
+    await this.isSaved()
+  }
+
+  /** Each sentence once, in their order, and at its time. */
+  async isSaved(): Promise<void> {
     await eventually(
       () => this.saved.length === this.#said.length && this.saved.every((text, index) => reads(text, this.#said[index]!.sentence))
     )
@@ -234,7 +239,12 @@ it.concurrent(
   'loses no word while the gateway is away, nor after two minutes of sleep with the network ten seconds late',
   async (context) => {
     const call = await LongCall.join(context)
+    call.gatewayCable.pullOut()
     await call.begin()
+    await call.page.getByText('Transcription has no connection').waitFor()
+    await call.speak('We would like to see the price.')
+    await pause(10 * SECOND)
+    await call.gatewayCable.plugIn()
     await call.isRecorded()
     await call.write('They plan on paper.')
     await call.say('I will send you the contract.')
@@ -255,8 +265,14 @@ it.concurrent(
     await pause(10 * SECOND)
     await call.plugInCables()
     await call.say('Let us meet again next week.')
-
     await call.isWhole()
+
+    call.gatewayCable.pullOut()
+    await call.speak('Please call me on Monday.')
+    await call.page.getByRole('button', { name: 'Stop', exact: true }).click()
+    await call.page.getByText('Waiting for the connection').waitFor()
+    await call.gatewayCable.plugIn()
+    await call.isSaved()
     expect(await call.app.quit()).toBe(0)
   }
 )
