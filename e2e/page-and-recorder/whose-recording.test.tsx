@@ -15,6 +15,7 @@ let computer: PlayedComputer
 let mic: ScriptedMicrophone
 beforeEach(async () => {
   mic = microphone.current
+  Object.assign(mic, { isPluggedIn: true, isGatewayThere: true, lastWords: Promise.resolve() })
   computer = await PlayedComputer.start(mic)
 })
 
@@ -169,4 +170,48 @@ it.each([
   computer.sleep(minutes * MINUTE)
   await pass(20 * SECOND)
   expect(mic.isOpen).toBe(goesOn)
+})
+
+it('keeps a Stop that is pressed while the backend hangs', async () => {
+  computer.backend = 'silence'
+  await computer.pressTakeNotes('call')
+  await pass(12 * SECOND)
+  await computer.press('stop')
+  expect([mic.isOpen, computer.recordedMeeting.status]).toEqual([false, 'none'])
+  await pass(40 * SECOND)
+  expect([mic.isOpen, computer.waitsFor]).toEqual([false, undefined])
+  computer.backend = 'answers'
+  await pass(20 * SECOND)
+  await say('Private')
+  expect(computer.transcripts).toEqual({})
+})
+
+it('leaves a new note alone when the backend refuses to go on with the recording before', async () => {
+  await computer.pressTakeNotes('old')
+  mic.unplug()
+  await pass(SECOND)
+  computer.delays.set('/start', 5 * SECOND)
+  computer.refusals.set('/start', [404, 'NOT_FOUND'])
+  mic.isPluggedIn = true
+  await pass(3 * SECOND)
+  await computer.pressNewNote()
+  await say('For the new note')
+  await pass(3 * SECOND)
+  computer.refusals.clear()
+  await pass(20 * SECOND)
+  expect(computer.transcripts).toEqual({ 'note-1': ['For the new note'] })
+})
+
+it('takes the notice of a refusal away when the meeting is recorded again', async () => {
+  await computer.pressTakeNotes('call')
+  mic.unplug()
+  await pass(SECOND)
+  computer.refusals.set('/start', [409, 'CONFLICT'])
+  mic.isPluggedIn = true
+  await pass(MINUTE)
+  expect(computer.notices).toHaveLength(1)
+  computer.refusals.clear()
+  await computer.press('start')
+  await say('On again')
+  expect([computer.transcripts, computer.notices]).toEqual([{ call: ['On again'] }, []])
 })

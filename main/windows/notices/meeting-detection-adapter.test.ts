@@ -63,6 +63,9 @@ it('makes no offer for a call that lets go for a moment while it is recorded', (
   poll('us.zoom.xos')
   recording.getState = () => ({ ...NO_RECORDING, isRecording: true })
   for (const holder of [[], [], [], ['us.zoom.xos']]) poll(...holder)
+  // Its headset is pulled out, and plugged in again.
+  recording.getState = () => ({ ...NO_RECORDING, isInterrupted: true })
+  for (const holder of [[], [], [], ['us.zoom.xos']]) poll(...holder)
   expect(notify).toHaveBeenCalledOnce()
   // It is over, and so is its recording, but for the last words.
   for (const _ of [1, 2, 3]) poll()

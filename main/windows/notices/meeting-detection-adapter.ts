@@ -93,7 +93,8 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     }
     if (!holder) this.#emptyPolls += 1
     // The recording of a call is more patient, and ends when the call is over. Until then nobody needs an offer to record it.
-    if (this.#call && this.#hasLetGo && !this.#parts.recording.getState().isRecording) this.#endCall()
+    const { isRecording, isInterrupted } = this.#parts.recording.getState()
+    if (this.#call && this.#hasLetGo && !isRecording && !isInterrupted) this.#endCall()
     if (!holder) return
     this.#emptyPolls = 0
     if (!this.#call) this.#beginCall(presentationFor(holder.bundleId))

@@ -1,4 +1,5 @@
 import { START_WITHDRAWN_MESSAGE, type RecordingStartRequest } from '#shared/recording/recording-state.ts'
+import { useActiveRecordingStore } from './state/active-recording-store.ts'
 
 let nextStop = new AbortController()
 
@@ -33,6 +34,7 @@ export async function startNativeRecording({
 /** Has the main process stop what runs or starts. It fails only when the microphone is still open afterwards. */
 export async function stopNativeRecording(): Promise<void> {
   endPresses()
+  useActiveRecordingStore.getState().clearStarting()
   const { recording } = window.desktopBridge
   const answer = await recording.stopRecording()
   if (!answer.success && (await recording.getState()).isRecording) throw new Error(answer.error || 'Failed to stop the active recording')

@@ -13,7 +13,7 @@ export async function finishRecording(): Promise<void> {
   useRecordingReplacementStore.getState().cancel()
   if (useActiveRecordingStore.getState().status === 'starting') {
     await stopNativeRecording()
-    await until(useActiveRecordingStore, ({ status }) => status !== 'starting')
+    await until(useRecordingWorkStore, ({ endings }) => endings.length === 0)
   }
 
   const { currentWindowId, meetingId, sessionId, activationSequence } = useRecordingStore.getState()

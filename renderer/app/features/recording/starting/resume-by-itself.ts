@@ -3,6 +3,7 @@ import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
 import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
 import { stopNativeRecording } from '../native-recording.ts'
+import { isWaitingToRecord } from '../state/native-capture.ts'
 import { recordingInTheWay, useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
 import { startAdhocRecording } from './start-flows.ts'
@@ -32,7 +33,7 @@ export function resumeByItself({ meetingId, meetingTitle, mode, userId, resolveK
         if (await startAdhocRecording(start, mode, { isUnasked: true })) onResumed()
       } else if (await goOwnWay(meetingId)) {
         if (isRecordingLive(useRecordingStore.getState())) onResumed()
-      } else {
+      } else if (isWaitingToRecord(meetingId)) {
         await stopNativeRecording()
         onGivenUp()
       }

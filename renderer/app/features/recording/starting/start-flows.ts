@@ -5,9 +5,12 @@ import type { RecordingMode } from '#shared/recording/recording-state.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
 import { apiErrorTypeOf, findOwnLocalSession, isRefusedForGood, tryToEndLocalSession } from '../local-sessions.ts'
+import { RECORDING_NOTICE_ID } from '../interruption-notices.ts'
 import { nextStopSignal, startNativeRecording, stopNativeRecording } from '../native-recording.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
+import { isWaitingToRecord } from '../state/native-capture.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
+import { runAsEnding } from '../state/recording-work-store.ts'
 import { tellFailure } from '../tell-failure.ts'
 import { announceStart } from './hear-ahead.ts'
 import { openFreshSession } from './open-fresh-session.ts'
@@ -26,9 +29,13 @@ export async function startCalendarEventRecording(start: MeetingStart): Promise<
   await whileStarting(start, 'start', async (stop) => {
     try {
       const sessionId = await openFreshSession(meetingId, await findOwnLocalSession(meetingId, userId))
-      return await recordInSession(sessionId, stop, () => startShownAtOnce(start, sessionId))
+      return await recordInSession(
+        sessionId,
+        () => !stop.aborted,
+        () => startShownAtOnce(start, sessionId)
+      )
     } catch (error) {
-      if (!(await goesOnLater(start, 'calendar_event', error))) tellStartFailure(error)
+      if (!(await goesOnLater(start, 'calendar_event', error, stop))) tellStartFailure(error)
       return false
     }
   })
@@ -41,19 +48,21 @@ export async function startCalendarEventRecording(start: MeetingStart): Promise<
 export function startAdhocRecording(start: MeetingStart, mode: RecordingMode, { isUnasked = false } = {}): Promise<boolean> {
   const { meetingId, userId, title, keyterms } = start
   return whileStarting(start, 'resume', async (stop) => {
+    // The meeting may be over before the backend has answered.
+    const isWanted = () => !stop.aborted && (!isUnasked || isWaitingToRecord(meetingId))
     const staleSessionId = await findOwnLocalSession(meetingId, userId).catch(() => null)
     const sessionId = await openFreshSession(meetingId, staleSessionId).catch(async (error: unknown) => {
       if (isUnasked) await giveUpIfRefused(start, error)
-      else if (!(await goesOnLater(start, mode, error))) tellSessionFailure(error)
+      else if (!(await goesOnLater(start, mode, error, stop))) tellSessionFailure(error)
     })
     if (!sessionId) return false
     try {
       const record = () => startNativeRecording({ meetingId, mode, keyterms: keyterms.snapshot(), meetingTitle: title, sessionId })
-      const isStarted = await recordInSession(sessionId, stop, record)
+      const isStarted = await recordInSession(sessionId, isWanted, record)
       if (isStarted) useActiveRecordingStore.getState().confirmStarting({ meetingId, title, startedAt: Date.now() })
       return isStarted
     } catch (error) {
-      if (!isUnasked && !(await goesOnLater(start, mode, error)))
+      if (!isUnasked && !(await goesOnLater(start, mode, error, stop)))
         tellStartFailure(error, translate('desktop:recording.captureFailed', 'Microphone or audio capture failed.'))
       return false
     }
@@ -70,7 +79,8 @@ async function whileStarting(
   // A second start would take the session of the first for a stale one.
   if (active.status === 'starting' && active.meetingId === meetingId) return false
   const endStart = announceStart({ meetingId, title, action })
-  const isStarted = await flow(nextStopSignal())
+  // One that is stopped still has to end its session.
+  const isStarted = await runAsEnding(() => flow(nextStopSignal()))
   endStart()
   // The meeting's status and its active session have changed.
   invalidateMeetingCaches()
@@ -78,10 +88,10 @@ async function whileStarting(
 }
 
 /** A session in which nothing comes to be recorded is ended again. */
-async function recordInSession(sessionId: string, stop: AbortSignal, record: () => Promise<'started' | 'stopped'>): Promise<boolean> {
+async function recordInSession(sessionId: string, isWanted: () => boolean, record: () => Promise<'started' | 'stopped'>): Promise<boolean> {
   let isStarted = false
   try {
-    isStarted = !stop.aborted && (await record()) === 'started'
+    isStarted = isWanted() && (await record()) === 'started'
     return isStarted
   } finally {
     if (!isStarted) await tryToEndLocalSession(sessionId)
@@ -106,8 +116,9 @@ async function startShownAtOnce({ meetingId, title, keyterms }: MeetingStart, se
   }
 }
 
-function goesOnLater({ meetingId, title }: MeetingStart, mode: RecordingMode, error: unknown): Promise<boolean> {
-  return startLater({ meetingId, meetingTitle: title ?? null, mode }, error)
+/** Answers false when the user has to hear of the failure. Whoever has stopped the start wants neither that nor another try. */
+async function goesOnLater({ meetingId, title }: MeetingStart, mode: RecordingMode, error: unknown, stop: AbortSignal): Promise<boolean> {
+  return stop.aborted || (await startLater({ meetingId, meetingTitle: title ?? null, mode }, error))
 }
 
 /** What the backend refuses for good is not tried again. The notice stays, since its user may be looking at the call. */
@@ -115,9 +126,10 @@ async function giveUpIfRefused({ meetingId, userId }: MeetingStart, error: unkno
   if (!isRefusedForGood((error as Partial<ShapedApiError>).status)) return
   // The request to end the user's own earlier session may have been lost. The next try sends it again.
   const isOwnConflict = apiErrorTypeOf(error) === 'CONFLICT' && (await findOwnLocalSession(meetingId, userId).catch(() => true))
-  if (isOwnConflict) return
+  if (isOwnConflict || !isWaitingToRecord(meetingId)) return
   await stopNativeRecording()
   toast({
+    id: RECORDING_NOTICE_ID,
     variant: 'warning',
     duration: Infinity,
     title: translate('desktop:recording.refused.title', 'The recording does not go on'),

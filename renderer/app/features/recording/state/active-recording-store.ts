@@ -18,9 +18,10 @@ interface RecordedMeeting {
 
 interface ActiveRecordingActions {
   setStarting(start: RecordedMeeting & { action: 'start' | 'resume' }): void
-  /** This and `clearStarting` count only while that very meeting is starting. */
+  /** Counts only while that very meeting is starting. */
   confirmStarting(meeting: RecordedMeeting): void
-  clearStarting(meetingId: string): void
+  /** The same, or whichever is starting. */
+  clearStarting(meetingId?: string): void
   setRecording(meeting: RecordedMeeting): void
   updateTitle(title: string): void
   clearRecording(): void
@@ -31,7 +32,7 @@ const NONE: ActiveRecording = { status: 'none', meetingId: null, title: null, st
 
 /** The meeting that the user sees as being recorded, from the press of the button on. */
 export const useActiveRecordingStore = create<ActiveRecording & ActiveRecordingActions>((set, get) => {
-  const isStarting = (meetingId: string) => get().status === 'starting' && get().meetingId === meetingId
+  const isStarting = (meetingId: string | null) => get().status === 'starting' && get().meetingId === meetingId
   const clear = () => set((active) => (active.status === 'none' ? active : NONE))
   return {
     ...NONE,
@@ -41,7 +42,7 @@ export const useActiveRecordingStore = create<ActiveRecording & ActiveRecordingA
       if (isStarting(meeting.meetingId)) get().setRecording({ ...meeting, title: meeting.title ?? get().title })
     },
     clearStarting(meetingId) {
-      if (isStarting(meetingId)) clear()
+      if (isStarting(meetingId ?? get().meetingId)) clear()
     },
     setRecording: ({ meetingId, title = null, startedAt }) =>
       set({ status: 'recording', meetingId, title, startedAt, startingAction: null }),

@@ -15,7 +15,7 @@ export interface UnsavedFinal {
 }
 
 interface RecordingWork {
-  /** The stops and finalizations under way. A stop names its meeting. */
+  /** The starts, stops and finalizations under way. A stop names its meeting. */
   endings: readonly { stoppedMeetingId?: string | null }[]
   /** The finals that the backend doesn't have yet, by window key. */
   unsavedFinals: ReadonlyMap<string, UnsavedFinal>
@@ -54,7 +54,7 @@ export function changeUnsavedFinals(change: (unsaved: Map<string, UnsavedFinal>)
   useRecordingWorkStore.setState({ unsavedFinals })
 }
 
-/** Runs a stop or a finalization so that a sign-out or a restart can wait for it. */
+/** Runs a start, a stop or a finalization so that a sign-out or a restart can wait for it. */
 export async function runAsEnding<Result>(flow: () => Promise<Result>, stoppedMeetingId?: string | null): Promise<Result> {
   const ending = { stoppedMeetingId }
   useRecordingWorkStore.setState(({ endings }) => ({ endings: [...endings, ending] }))

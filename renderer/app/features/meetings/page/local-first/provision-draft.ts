@@ -12,6 +12,7 @@ import { startLater } from '../../../recording/starting/start-later.ts'
 import { stopSignalOf } from '../../../recording/starting/wanted-notes.ts'
 import { useActiveRecordingStore } from '../../../recording/state/active-recording-store.ts'
 import { recordingInTheWay } from '../../../recording/state/recording-replacement-store.ts'
+import { runAsEnding } from '../../../recording/state/recording-work-store.ts'
 import { pushTitleQuietly } from './use-draft-title.ts'
 
 /**
@@ -28,11 +29,9 @@ async function makeRecordedMeeting(draft: LocalNoteDraft): Promise<void> {
   const routeId = meetingRouteIdForLocalDraft(draft.draftId)
   const { meetingId, title } = draft.getSnapshot()
   const endStart = announceStart({ meetingId: meetingId ?? routeId, title, action: 'start' })
-  // The backend may take its time to make the meeting, which goes on without a recording.
-  stopSignalOf(draft).addEventListener('abort', () => useActiveRecordingStore.getState().clearStarting(routeId))
   try {
     const madeId = await makeMeeting(draft)
-    if (!stopSignalOf(draft).aborted) await record(draft, madeId)
+    if (!stopSignalOf(draft).aborted) await runAsEnding(() => record(draft, madeId))
   } catch (error) {
     if (!(await isDoneLater(draft, error))) throw error
   } finally {
