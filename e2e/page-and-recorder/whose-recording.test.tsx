@@ -41,11 +41,12 @@ it('records nothing that is said after a call whose microphone was unplugged, an
   mic.isPluggedIn = true
   await pass(MINUTE)
   await say('Private')
-  expect([computer.waitsFor, mic.isOpen]).toEqual(['call', false])
+  expect([computer.waitsFor, mic.isOpen]).toEqual([undefined, false])
+  // The next customer's call is none of this meeting's.
   await computer.setInCall(true)
   await pass(10 * SECOND)
-  await say('The call again')
-  expect(computer.transcripts.call).toEqual(['Hello', 'Back in the call', 'The call again'])
+  await say('Another call')
+  expect(computer.transcripts).toEqual({ call: ['Hello', 'Back in the call'] })
 })
 
 it('keeps the words for a new note from the press on, whatever else wants to record', async () => {
@@ -214,4 +215,38 @@ it('takes the notice of a refusal away when the meeting is recorded again', asyn
   await computer.press('start')
   await say('On again')
   expect([computer.transcripts, computer.notices]).toEqual([{ call: ['On again'] }, []])
+})
+
+it.each([3, 12])('records nothing when its call ends while it is being resumed, which takes %i s', async (seconds) => {
+  await computer.setInCall(true)
+  await computer.pressTakeNotes('call')
+  await say('Hello')
+  mic.unplug()
+  await pass(MINUTE)
+  computer.delays.set('/start', seconds * SECOND)
+  mic.isPluggedIn = true
+  await pass(4 * SECOND)
+  await computer.setInCall(false)
+  await pass(MINUTE)
+  await say('Private')
+  expect(computer.transcripts).toEqual({ call: ['Hello'] })
+})
+
+it('waits for no call with a meeting at the table, though the one before was a call', async () => {
+  await computer.setInCall(true)
+  await computer.pressTakeNotes('call')
+  mic.unplug()
+  await pass(MINUTE)
+  mic.isPluggedIn = true
+  await pass(3 * MINUTE)
+  await computer.press('stop')
+  await computer.setInCall(false)
+  await computer.pressTakeNotes('table')
+  await say('In person')
+  mic.unplug()
+  await pass(SECOND)
+  mic.isPluggedIn = true
+  await pass(20 * SECOND)
+  await say('Goes on')
+  expect(computer.transcripts).toEqual({ table: ['In person', 'Goes on'] })
 })

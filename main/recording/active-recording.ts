@@ -4,6 +4,7 @@ import type { RecordingAutoStopReason, RecordingMode, RecordingState } from '#sh
 import { addRecordingBreadcrumb } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
 import { logger } from '../core/log/logger.ts'
+import type { CallWatch } from './call-watch.ts'
 import type { RecordingChannel, RecordingPayload } from './page-delivery.ts'
 import { type MeetingDetection, RecordingWatch } from './recording-watch.ts'
 import type { RecordedSpeech } from './unsaved-speech.ts'
@@ -22,6 +23,8 @@ export interface RecordingSurroundings {
   tell: <C extends RecordingChannel>(channel: C, data: RecordingPayload<C>) => void
   onAutoStop: (reason: RecordingAutoStopReason) => void
   hasMicrophone: () => Promise<boolean>
+  /** That of the same meeting's recording before, which broke off. */
+  call: CallWatch | undefined
 }
 
 /** The recording that runs, or that is being ended. It warns of what may end it, and of silence. */
@@ -49,13 +52,14 @@ export class ActiveRecording {
     this.speech = speech
     this.localSessionId = speech.sessionId
     this.#surroundings = surroundings
-    this.#watch = new RecordingWatch(surroundings.detection, {
+    const callbacks = {
       onAutoStop: surroundings.onAutoStop,
       hasMicrophone: surroundings.hasMicrophone,
       onWarning: () => this.#handleMaxDurationWarning(),
-      onQuietStateChanged: (isQuiet) => this.handleQuietStateChanged(isQuiet),
+      onQuietStateChanged: (isQuiet: boolean) => this.handleQuietStateChanged(isQuiet),
       onQuietWarning: () => this.#handleQuietWarning()
-    })
+    }
+    this.#watch = new RecordingWatch(surroundings.detection, callbacks, surroundings.call)
   }
 
   get reference(): RecordingReference & { windowId: string } {
@@ -63,9 +67,9 @@ export class ActiveRecording {
     return { windowId, meetingId, meetingTitle }
   }
 
-  /** Whether a meeting app or a browser was at the microphone. */
-  get wasInCall(): boolean {
-    return this.#watch.isInCall !== undefined
+  /** The call in which it is recorded, if there is one. */
+  get call(): CallWatch {
+    return this.#watch.call
   }
 
   get state(): RecordingState {

@@ -12,11 +12,11 @@ const UNKNOWN_HOST_SUSTAIN_MS = 60_000
 const SIGHTING_LIFETIME_MS = 30_000
 
 /**
- * Watches who holds the microphone during a recording, and notices when the app that hosted the call has let go of it. Usually
- * that is a meeting app or a browser; without one it is whatever has held the microphone for a minute.
+ * Watches who holds the microphone during a meeting, and notices when the app that hosted the call has let go of it. Usually that is
+ * a meeting app or a browser; without one it is whatever has held the microphone for a minute. A meeting whose recording breaks off and
+ * goes on keeps it.
  */
 export class CallWatch {
-  readonly #onCallEnded: () => void
   /** The hosts of the call when there were any last, and when that was. */
   #lastSeenMeetingProcesses: DetectionUpdate['processes'] = []
   #lastPresentPollAt = 0
@@ -28,9 +28,12 @@ export class CallWatch {
   /** The other apps at the microphone, each with the time since when it has held it. */
   #unknownHolderSince = new Map<string, number>()
   readonly #unknownCallHosts = new Set<string>()
+  /** No app can hold a microphone that is unplugged. When it is back, they need a moment to take it again. */
+  #isMicrophoneMissing = false
 
-  constructor(onCallEnded: () => void) {
-    this.#onCallEnded = onCallEnded
+  /** Whether the hosts of the call have let go of the microphone, if only for a moment. */
+  get isAway(): boolean {
+    return this.#detectionWindowAnchorPollAt !== undefined
   }
 
   /** Whether a meeting app holds the call. A browser proves nothing, since it outlives the calls in its tabs. */
@@ -39,26 +42,30 @@ export class CallWatch {
     return this.#lastSeenMeetingProcesses.some(({ bundleId }) => isMeetingBundleId(bundleId) && !isBrowserBundleId(bundleId))
   }
 
-  /** The hosts could not be there until now. */
-  countAbsenceAnew(): void {
-    this.#detectionWindowAnchorPollAt = undefined
-    this.#lastPresentPollAt = 0
+  /** Answers whether that explains the absence of the hosts, for now. */
+  noteMicrophone(isThere: boolean): boolean {
+    const explainsAbsence = !isThere || this.#isMicrophoneMissing
+    this.#isMicrophoneMissing = !isThere
+    if (explainsAbsence && this.isAway) this.#detectionWindowAnchorPollAt = Infinity
+    return explainsAbsence
   }
 
-  noteUpdate(update: DetectionUpdate): void {
-    if (!update.isApiSupported) return
+  /** Answers whether the call is over, as far as the holders of the microphone can tell. */
+  noteUpdate(update: DetectionUpdate): boolean {
+    if (!update.isApiSupported) return false
     const hosts = this.#callHostsIn(update)
     if (hosts.length > 0) {
       this.#lastSeenMeetingProcesses = hosts
       this.#lastPresentPollAt = update.pollAt
       this.#detectionWindowAnchorPollAt = undefined
-    } else if (this.#lastSeenMeetingProcesses.length > 0) {
-      this.#noteAbsence(update)
+      this.#isMicrophoneMissing = false
+      return false
     }
+    return this.#lastSeenMeetingProcesses.length > 0 && this.#isAbsentForLong(update)
   }
 
   /** A single poll without hosts decides nothing: the next one may find them again. */
-  #noteAbsence(update: DetectionUpdate): void {
+  #isAbsentForLong(update: DetectionUpdate): boolean {
     const { pollAt } = update
     const isProven = this.#hasEndOfCallSignal(update)
     if (this.#detectionWindowAnchorPollAt === undefined) {
@@ -66,17 +73,17 @@ export class CallWatch {
       const hasSlept = pollAt - this.#lastPresentPollAt > SIGHTING_LIFETIME_MS
       this.#detectionWindowAnchorPollAt = hasSlept ? pollAt : this.#lastPresentPollAt
       this.#detectionAbsenceCorroborated = isProven
-      return
+      return false
     }
     this.#detectionAbsenceCorroborated &&= isProven
-    // The clock may have gone back.
+    // The clock may have gone back, or the hosts could not be there until now.
     this.#detectionWindowAnchorPollAt = Math.min(this.#detectionWindowAnchorPollAt, pollAt)
     const absentFor = pollAt - this.#detectionWindowAnchorPollAt
     const grace = this.#detectionAbsenceCorroborated ? DETECTION_GRACE_MS : DETECTION_GRACE_UNCORROBORATED_MS
-    if (absentFor < grace) return
+    if (absentFor < grace) return false
     const message = 'Meeting bundle absent for %dms (grace=%dms, endOfCallSignal=%s) — triggering auto-stop'
     log.info(message, absentFor, grace, this.#detectionAbsenceCorroborated)
-    this.#onCallEnded()
+    return true
   }
 
   #callHostsIn({ pollAt, processes, otherProcesses = [] }: DetectionUpdate): DetectionUpdate['processes'] {

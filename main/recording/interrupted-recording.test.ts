@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { RecordingNeed } from '#shared/recording/recording-events.ts'
 import { MeetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import type { ActiveRecording } from './active-recording.ts'
+import { CallWatch } from './call-watch.ts'
 import { InterruptedRecording } from './interrupted-recording.ts'
 
 const SECOND = 1000
@@ -51,7 +52,7 @@ const pass = (duration: number) => vi.advanceTimersByTimeAsync(duration)
 
 function breakOff(lacked: RecordingNeed | null, { lastedMs = 10 * MINUTE, scheduledEndAt = undefined as number | undefined } = {}): void {
   const details = { meetingId: 'm1', meetingTitle: 'Demo', recordingMode: 'adhoc', startedAt: Date.now() - lastedMs }
-  interrupted.begin({ details, speech: { account: 'ann' }, scheduledEndAt } as ActiveRecording, lacked)
+  interrupted.begin({ details, speech: { account: 'ann' }, scheduledEndAt, call: new CallWatch() } as ActiveRecording, lacked)
 }
 
 it('looks for the connection every 5 seconds, and has the recording resumed until somebody says that it records', async () => {

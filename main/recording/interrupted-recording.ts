@@ -2,6 +2,7 @@ import type { FailedRecordingStart, RecordingInterruption, RecordingNeed, Record
 import { detach } from '../core/detach.ts'
 import type { DetectionUpdate } from '../meetings/detection/detection-update.ts'
 import type { ActiveRecording } from './active-recording.ts'
+import type { CallWatch } from './call-watch.ts'
 import type { PageDelivery } from './page-delivery.ts'
 import { type MeetingDetection, RecordingWatch } from './recording-watch.ts'
 
@@ -10,7 +11,6 @@ const LOOK_INTERVAL_MS = 15_000
 const INTERVALS_MS: Record<RecordingNeed, number> = {
   microphone: 2000,
   connection: 5000,
-  call: LOOK_INTERVAL_MS,
   'sign-in': LOOK_INTERVAL_MS
 }
 /** A microphone can be there and deliver nothing. After a recording that was shorter than this, it is given ever more time. */
@@ -52,8 +52,6 @@ export class InterruptedRecording {
   #wait: Wait | undefined
   /** Recordings in a row that had a microphone for moments only. */
   #vainStarts = 0
-  /** What is said outside the call of such a recording is none of the meeting's business. */
-  #wasInCall = false
 
   constructor(parts: InterruptedRecordingParts) {
     this.#parts = parts
@@ -72,23 +70,26 @@ export class InterruptedRecording {
     return this.#wait?.resumption.meetingId
   }
 
+  /** That of its meeting. */
+  get call(): CallWatch | undefined {
+    return this.#wait?.watch.call
+  }
+
   /** A recording broke off: for want of something that can come back, or for good. */
   begin(recording: ActiveRecording, lacked: RecordingNeed | null): void {
-    const { details, speech, scheduledEndAt } = recording
+    const { details, speech, scheduledEndAt, call } = recording
     const { meetingId, meetingTitle, recordingMode: mode, startedAt } = details
     if (!lacked || !meetingId) return this.#tell({ meetingId, hasBegun: true }, null)
     const isSteady = Date.now() - startedAt >= STEADY_RECORDING_MS
     this.#vainStarts = lacked === 'microphone' && !isSteady ? this.#vainStarts + 1 : 0
-    this.#wasInCall = recording.wasInCall || (this.#wasInCall && !isSteady)
     const muteUntil = this.#vainStarts && Date.now() + Math.min(LOOK_INTERVAL_MS * 2 ** (this.#vainStarts - 1), LONGEST_MUTE_MS)
     const resumption = { meetingId, meetingTitle, mode, hasBegun: true }
-    this.#waitFor({ resumption, account: speech.account, waitsFor: lacked }, { muteUntil, scheduledEndAt })
+    if (lacked === 'microphone') call.noteMicrophone(false)
+    this.#waitFor({ resumption, account: speech.account, waitsFor: lacked }, { muteUntil, scheduledEndAt, call })
   }
 
   /** A recording could not start for want of something that can come back. It takes the place of another that was waited for. */
   beginStart({ meetingId, meetingTitle, mode }: FailedRecordingStart, lacked: RecordingNeed): void {
-    // Whoever asks for it wants it with or without a call.
-    this.#wasInCall = false
     if (meetingId === this.meetingId) return
     this.#stop()
     const resumption = { meetingId, meetingTitle, mode, hasBegun: false }
@@ -128,9 +129,9 @@ export class InterruptedRecording {
 
   #waitFor(
     what: Pick<Wait, 'resumption' | 'account' | 'waitsFor'>,
-    { muteUntil = 0, scheduledEndAt }: { muteUntil?: number; scheduledEndAt?: number | undefined } = {}
+    { muteUntil = 0, scheduledEndAt, call }: { muteUntil?: number; scheduledEndAt?: number | undefined; call?: CallWatch } = {}
   ): void {
-    this.#wait = { ...what, muteUntil, watch: this.#watchMeeting(what.resumption, scheduledEndAt), nextLook: this.#lookAfter(0) }
+    this.#wait = { ...what, muteUntil, watch: this.#watchMeeting(what.resumption, scheduledEndAt, call), nextLook: this.#lookAfter(0) }
     this.#tell(what.resumption, what.waitsFor)
   }
 
@@ -156,11 +157,8 @@ export class InterruptedRecording {
       this.#vainStarts = 0
       wait.muteUntil = 0
     }
-    const need = await findNeed()
-    const { isInCall } = wait.watch
-    if (need || !this.#wasInCall || isInCall) return need
-    // An app that has just let go may take it again in a moment, and else its call counts as over.
-    return isInCall === undefined ? 'call' : wait.waitsFor
+    // An app that has let go may take the microphone again in a moment, and else its call counts as over.
+    return (await findNeed()) ?? (wait.watch.call.isAway ? wait.waitsFor : undefined)
   }
 
   #lookAfter(delayMs: number): NodeJS.Timeout {
@@ -168,20 +166,15 @@ export class InterruptedRecording {
   }
 
   /** Follows the meeting as if it were being recorded. */
-  #watchMeeting(resumption: RecordingResumption, scheduledEndAt: number | undefined): RecordingWatch {
+  #watchMeeting(resumption: RecordingResumption, scheduledEndAt: number | undefined, call: CallWatch | undefined): RecordingWatch {
     const { detection, hasMicrophone } = this.#parts
     const onAutoStop = () => {
       this.#stop()
       this.#tell(resumption, null)
     }
     const nothing = () => {}
-    const watch = new RecordingWatch(detection, {
-      onAutoStop,
-      hasMicrophone,
-      onWarning: nothing,
-      onQuietStateChanged: nothing,
-      onQuietWarning: nothing
-    })
+    const callbacks = { onAutoStop, hasMicrophone, onWarning: nothing, onQuietStateChanged: nothing, onQuietWarning: nothing }
+    const watch = new RecordingWatch(detection, callbacks, call)
     if (scheduledEndAt !== undefined) watch.setScheduledEnd(scheduledEndAt)
     detection.on('update', this.#noteUpdate)
     return watch
@@ -191,7 +184,7 @@ export class InterruptedRecording {
   readonly #noteUpdate = ({ processes }: DetectionUpdate): void => {
     if (processes.length === 0) return
     this.noteAudioLevel(1)
-    if (this.#wait?.waitsFor === 'call') this.look()
+    if (this.#wait?.waitsFor === 'microphone') this.look()
   }
 
   #stop(): void {

@@ -23,19 +23,18 @@ export class RecordingWatch {
   readonly #detection: MeetingDetection
   readonly #timerManager: RecordingTimerManager
   readonly #meetingEndMonitor: MeetingEndMonitor
-  readonly #callWatch = new CallWatch(() => detach(this.#endWithCall(), 'see whether the call has ended'))
-  /** Whether a meeting app or a browser holds the microphone; undefined as long as none has. */
-  isInCall: boolean | undefined
-  #isMicrophoneMissing = false
+  /** Of the meeting, whose recording may have been watched before. */
+  readonly call: CallWatch
   #hasStopped = false
 
-  constructor(detection: MeetingDetection, callbacks: RecordingWatchCallbacks) {
+  constructor(detection: MeetingDetection, callbacks: RecordingWatchCallbacks, call = new CallWatch()) {
+    this.call = call
     this.#callbacks = callbacks
     this.#detection = detection
     this.#startDetectionMonitoring()
     // Last, for if anything failed before, nobody would stop them.
     this.#timerManager = new RecordingTimerManager(callbacks)
-    this.#meetingEndMonitor = new MeetingEndMonitor({ onAutoStop: callbacks.onAutoStop, isCallLive: () => this.#callWatch.isCallLive() })
+    this.#meetingEndMonitor = new MeetingEndMonitor({ onAutoStop: callbacks.onAutoStop, isCallLive: () => call.isCallLive() })
   }
 
   /** To be called once. */
@@ -64,13 +63,9 @@ export class RecordingWatch {
     this.#meetingEndMonitor.setScheduledEnd(scheduledEndAt)
   }
 
-  /** No app can hold a microphone that is unplugged. When it is back, they need a moment to take it again. */
   async #endWithCall(): Promise<void> {
-    const wasMissing = this.#isMicrophoneMissing
-    this.#isMicrophoneMissing = !(await this.#callbacks.hasMicrophone())
-    if (this.#isMicrophoneMissing || this.#hasStopped) return
-    if (wasMissing) this.#callWatch.countAbsenceAnew()
-    else this.#callbacks.onAutoStop('meeting_closed')
+    const hasMicrophone = await this.#callbacks.hasMicrophone()
+    if (!this.#hasStopped && !this.call.noteMicrophone(hasMicrophone)) this.#callbacks.onAutoStop('meeting_closed')
   }
 
   #startDetectionMonitoring(): void {
@@ -84,10 +79,7 @@ export class RecordingWatch {
   }
 
   readonly #noteUpdate = (update: DetectionUpdate): void => {
-    this.#callWatch.noteUpdate(update)
-    if (!update.isApiSupported) return
-    if (update.processes.length > 0) this.isInCall = true
-    else if (this.isInCall) this.isInCall = false
+    if (this.call.noteUpdate(update)) detach(this.#endWithCall(), 'see whether the call has ended')
   }
 }
 

@@ -16,8 +16,8 @@ export interface RecordingStartedEvent extends RecordingReference {
   sessionId: string | null
 }
 
-/** What a recording can lack, so that it breaks off. One of a call also waits until a meeting app or a browser is at the microphone. */
-export type RecordingNeed = 'connection' | 'microphone' | 'sign-in' | 'call'
+/** What a recording can lack, so that it breaks off. */
+export type RecordingNeed = 'connection' | 'microphone' | 'sign-in'
 
 /** A recording has ended though nobody wanted it to, or could not start. */
 export interface RecordingInterruption {

@@ -122,8 +122,6 @@ function explain(waitsFor: RecordingNeed | null): string {
       return translate('desktop:recording.interrupted.connection', 'It goes on by itself when the connection is back.')
     case 'microphone':
       return translate('desktop:recording.interrupted.microphone', 'It goes on by itself when a microphone is back.')
-    case 'call':
-      return translate('desktop:recording.interrupted.call', 'It goes on by itself when a call uses the microphone again.')
     case 'sign-in':
       return translate('desktop:recording.interrupted.signIn', 'Your sign-in had expired. It goes on by itself in a moment.')
     case null:
@@ -134,7 +132,6 @@ function explain(waitsFor: RecordingNeed | null): string {
 function explainStart(waitsFor: Exclude<RecordingNeed, 'connection'> | null): string {
   switch (waitsFor) {
     case 'microphone':
-    case 'call':
       return translate('desktop:recording.start.microphone', 'The recording starts by itself when there is a microphone.')
     case 'sign-in':
       return translate('desktop:recording.start.signIn', 'Your sign-in had expired. The recording starts by itself in a moment.')
