@@ -191,8 +191,9 @@ it.concurrent('goes on by itself in the same meeting, whatever passes', async (c
   call.hangUp()
   await plugIn()
   // Without the call, what is said now is none of the meeting's business.
-  await call.page.getByText('when a call uses the microphone again').waitFor()
+  await call.page.getByText('Resume to keep recording').waitFor()
   await call.takeMicrophone()
+  await call.page.getByRole('button', { name: 'Resume', exact: true }).click()
   await call.isRecorded()
   await call.say('We have twenty people.')
 

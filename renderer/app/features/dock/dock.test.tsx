@@ -115,13 +115,16 @@ describe('the widget', () => {
     screen.getByText('Microphone permission is required to record. Enable it in settings.')
   })
 
-  it('takes no second press while it resumes, though somebody is heard already', async () => {
+  it('can be stopped while it resumes, since somebody is heard already', async () => {
     recorder.main.startRecording.mockImplementation(never)
     await open('/meetings/m1')
     await press('Open transcripts')
     await press('Resume')
     await after(() => recorder.send('onAudioLevel', { level: 0.5 }))
-    expect([button('Resume')?.disabled, button('Stop'), button('Generate notes'), mode()]).toEqual([true, null, null, 'recording'])
+    expect([button('Resume'), button('Generate notes'), mode()]).toEqual([null, null, 'recording'])
+    await pass(1000)
+    await press('Stop')
+    expect(recorder.main.stopRecording).toHaveBeenCalledOnce()
   })
 
   it('shows on every page that Stop was taken while the last words are awaited', async () => {

@@ -14,7 +14,6 @@ interface ActiveRecordingIslandProps {
 
 /** A recording in the top bar: it leads back to its meeting, or stops it. */
 export function ActiveRecordingIsland({ title, status, onOpen, onStop, isStopping = false }: ActiveRecordingIslandProps) {
-  const isStarting = status === 'starting'
   const openLabel = `Return to recording: ${title}`
   const stopLabel = `Stop recording: ${title}`
   return (
@@ -34,14 +33,14 @@ export function ActiveRecordingIsland({ title, status, onOpen, onStop, isStoppin
         className={cn('flex min-w-0 items-center gap-2 rounded-l-full pl-3', FOCUS)}
       >
         <RecordingMark state="live" />
-        <span className="font-medium">{isStarting ? 'Starting' : 'Recording'}</span>
+        <span className="font-medium">{status === 'starting' ? 'Starting' : 'Recording'}</span>
         <span className="truncate text-secondary max-[720px]:hidden">{title}</span>
       </button>
       <button
         type="button"
         aria-label={stopLabel}
-        title={isStarting ? 'Recording is still starting' : stopLabel}
-        disabled={isStarting || isStopping}
+        title={stopLabel}
+        disabled={isStopping}
         onClick={onStop}
         className={cn('group/stop flex w-8 shrink-0 items-center justify-center rounded-r-full', FOCUS)}
       >
@@ -49,9 +48,7 @@ export function ActiveRecordingIsland({ title, status, onOpen, onStop, isStoppin
           aria-hidden
           className={cn(
             'size-3.5 transition',
-            isStarting || isStopping
-              ? 'opacity-40'
-              : 'opacity-60 group-hover:opacity-100 group-hover/stop:scale-125 group-active/stop:scale-95'
+            isStopping ? 'opacity-40' : 'opacity-60 group-hover:opacity-100 group-hover/stop:scale-125 group-active/stop:scale-95'
           )}
         />
       </button>

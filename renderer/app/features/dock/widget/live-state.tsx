@@ -1,4 +1,4 @@
-import { Play, Square } from 'lucide-react'
+import { Square } from 'lucide-react'
 import { translate } from '#packages/i18n/index.ts'
 import { SpeakerNamesPromptBanner } from '#packages/transcript-view/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
@@ -26,7 +26,7 @@ interface LiveStateProps {
 /** The meeting is being recorded, or is about to be. */
 export function LiveState({ state, video }: LiveStateProps) {
   const { meetingId, title, isStarting } = state
-  const { markState, compactAction, actionPending } = resolveWidgetPresentation(state)
+  const { markState, actionPending } = resolveWidgetPresentation(state)
   const { collapse, ...expansion } = useWidgetExpansion(meetingId)
   const { stopRecording, isStopping } = useAdhocRecordingState(meetingId, 'adhoc', title)
   const videoControl = useVideoControl(meetingId, video)
@@ -40,16 +40,16 @@ export function LiveState({ state, video }: LiveStateProps) {
     collapse()
   }
 
-  const action: CompactControlAction = actionPending
-    ? {
-        label: compactAction === 'start-recording' ? 'Start recording' : 'Resume',
-        icon: Play,
-        showLabel: true,
-        disabled: true,
-        loading: true
-      }
-    : // The last words can take seconds to come, and the user has to see that the press was taken.
-      { label: 'Stop', icon: Square, filled: true, loading: isStopping, onClick: stop }
+  const action: CompactControlAction = {
+    label: 'Stop',
+    icon: Square,
+    filled: true,
+    // The microphone is open from the press on, though nothing is written down yet.
+    showLabel: actionPending,
+    // The last words can take seconds to come, and the user has to see that the press was taken.
+    loading: isStopping,
+    onClick: stop
+  }
   const statusLabel = isReconnecting
     ? translate('desktop:liveState.reconnecting', 'Reconnecting…')
     : translate('desktop:liveState.recording', 'Recording')
