@@ -38,9 +38,9 @@ export class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements 
     return undefined as never
   }
 
-  stopHearing(): void {
+  stopHearing({ keepsSound = false } = {}): void {
     this.isOpen = false
-    this.#kept = []
+    if (!keepsSound) this.#kept = []
   }
 
   async startRecording(_request: object, signal?: AbortSignal): Promise<{ windowId: string; heardSince: number }> {
@@ -49,12 +49,13 @@ export class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements 
     if (!this.isPluggedIn) throw new Error('No microphone')
     this.hear()
     const windowId = (this.#recording = `window-${++this.#count}`)
-    setTimeout(() => this.#kept.splice(0).forEach((text) => this.#write(text)))
+    setTimeout(() => this.#writeKept())
     return { windowId, heardSince: Date.now() }
   }
 
   async stopRecording({ windowId }: { windowId: string }): Promise<void> {
     if (this.#recording !== windowId) return
+    this.#writeKept()
     this.#recording = undefined
     this.stopHearing()
     await this.lastWords
@@ -81,6 +82,10 @@ export class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements 
     this.#recording = undefined
     this.stopHearing()
     if (windowId) this.emit('provider:recording-ended', { windowId, lacked })
+  }
+
+  #writeKept(): void {
+    if (this.#recording) this.#kept.splice(0).forEach((text) => this.#write(text))
   }
 
   #write(text: string): void {

@@ -250,3 +250,30 @@ it('waits for no call with a meeting at the table, though the one before was a c
   await say('Goes on')
   expect(computer.transcripts).toEqual({ table: ['In person', 'Goes on'] })
 })
+
+it('takes what was said in a call for a new note whose backend hangs, and nothing that is said after the call', async () => {
+  await computer.setInCall(true)
+  computer.backend = 'silence'
+  await computer.pressNewNote()
+  await say('In the call')
+  await pass(2 * MINUTE)
+  await computer.setInCall(false)
+  await pass(MINUTE)
+  expect(mic.isOpen).toBe(false)
+  await say('Private')
+  computer.backend = 'answers'
+  await pass(MINUTE)
+  await say('Private, too')
+  expect(computer.transcripts).toEqual({ 'note-1': ['In the call'] })
+})
+
+it('keeps what was said without a connection over a long sleep', async () => {
+  computer.setOnline(false)
+  await computer.pressNewNote()
+  await say('At the customer')
+  computer.sleep(20 * MINUTE)
+  await pass(20 * SECOND)
+  computer.setOnline(true)
+  await pass(20 * SECOND)
+  expect(computer.transcripts).toEqual({ 'note-1': ['At the customer'] })
+})

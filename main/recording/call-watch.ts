@@ -30,6 +30,8 @@ export class CallWatch {
   readonly #unknownCallHosts = new Set<string>()
   /** No app can hold a microphone that is unplugged. When it is back, they need a moment to take it again. */
   #isMicrophoneMissing = false
+  /** The hosts were away for too long, and have not come back. */
+  isOver = false
 
   /** Whether the hosts of the call have let go of the microphone, if only for a moment. */
   get isAway(): boolean {
@@ -59,6 +61,7 @@ export class CallWatch {
       this.#lastPresentPollAt = update.pollAt
       this.#detectionWindowAnchorPollAt = undefined
       this.#isMicrophoneMissing = false
+      this.isOver = false
       return false
     }
     return this.#lastSeenMeetingProcesses.length > 0 && this.#isAbsentForLong(update)

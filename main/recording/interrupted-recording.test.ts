@@ -70,11 +70,11 @@ it('looks for the connection every 5 seconds, and has the recording resumed unti
 it('waits for a recording that could not start, as for one that broke off, and only for the newest wish', async () => {
   const start = { meetingId: 'm2', meetingTitle: null, mode: 'adhoc' as const }
   breakOff('connection')
-  interrupted.beginStart(start, 'connection')
+  interrupted.beginStart(start, 'connection', undefined)
   await pass(20 * SECOND)
   need = undefined
   // Its page has tried again, and failed.
-  interrupted.beginStart(start, 'connection')
+  interrupted.beginStart(start, 'connection', undefined)
   await pass(10 * SECOND)
   expect(told).toEqual(['connection 0', 'connection 0', 'resume 25'])
   expect([interrupted.meetingId, detection.listenerCount('update')]).toEqual(['m2', 2])

@@ -4,7 +4,7 @@ import type { DetectionUpdate } from '../meetings/detection/detection-update.ts'
 import type { ActiveRecording } from './active-recording.ts'
 import type { CallWatch } from './call-watch.ts'
 import type { PageDelivery } from './page-delivery.ts'
-import { type MeetingDetection, RecordingWatch } from './recording-watch.ts'
+import { type MeetingDetection, type RecordingWatch, watchUnrecorded } from './recording-watch.ts'
 
 const LOOK_INTERVAL_MS = 15_000
 /** What is said until the next look is lost. A microphone comes back without a word, and looking for it costs little. */
@@ -89,11 +89,11 @@ export class InterruptedRecording {
   }
 
   /** A recording could not start for want of something that can come back. It takes the place of another that was waited for. */
-  beginStart({ meetingId, meetingTitle, mode }: FailedRecordingStart, lacked: RecordingNeed): void {
+  beginStart({ meetingId, meetingTitle, mode }: FailedRecordingStart, lacked: RecordingNeed, call: CallWatch | undefined): void {
     if (meetingId === this.meetingId) return
     this.#stop()
     const resumption = { meetingId, meetingTitle, mode, hasBegun: false }
-    this.#waitFor({ resumption, account: this.#parts.account(), waitsFor: lacked })
+    this.#waitFor({ resumption, account: this.#parts.account(), waitsFor: lacked }, { call })
   }
 
   /** Something may just have come back, be it the page. */
@@ -129,7 +129,7 @@ export class InterruptedRecording {
 
   #waitFor(
     what: Pick<Wait, 'resumption' | 'account' | 'waitsFor'>,
-    { muteUntil = 0, scheduledEndAt, call }: { muteUntil?: number; scheduledEndAt?: number | undefined; call?: CallWatch } = {}
+    { muteUntil = 0, scheduledEndAt, call }: { muteUntil?: number; scheduledEndAt?: number | undefined; call: CallWatch | undefined }
   ): void {
     this.#wait = { ...what, muteUntil, watch: this.#watchMeeting(what.resumption, scheduledEndAt, call), nextLook: this.#lookAfter(0) }
     this.#tell(what.resumption, what.waitsFor)
@@ -172,9 +172,7 @@ export class InterruptedRecording {
       this.#stop()
       this.#tell(resumption, null)
     }
-    const nothing = () => {}
-    const callbacks = { onAutoStop, hasMicrophone, onWarning: nothing, onQuietStateChanged: nothing, onQuietWarning: nothing }
-    const watch = new RecordingWatch(detection, callbacks, call)
+    const watch = watchUnrecorded(detection, { onAutoStop, hasMicrophone, keepsSpeech: () => this.wantsToHear }, call)
     if (scheduledEndAt !== undefined) watch.setScheduledEnd(scheduledEndAt)
     detection.on('update', this.#noteUpdate)
     return watch

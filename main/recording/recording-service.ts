@@ -36,7 +36,7 @@ import { getEchoCancellationWishes } from './echo-cancellation-wishes.ts'
 import { InterruptedRecording } from './interrupted-recording.ts'
 import { RECORDING_SERVICE_EVENTS, RecordingBroadcaster } from './recording-broadcaster.ts'
 import { RecordingTurns } from './recording-turns.ts'
-import { AUDIO_ACTIVITY_LEVEL, type MeetingDetection } from './recording-watch.ts'
+import { AUDIO_ACTIVITY_LEVEL, type MeetingDetection, type RecordingWatch, watchUnrecorded } from './recording-watch.ts'
 import { joinRequest, SessionIdentity } from './session-identity.ts'
 import { UnsavedSpeech } from './unsaved-speech.ts'
 
@@ -81,8 +81,8 @@ export class RecordingService extends RecordingBroadcaster {
   })
   readonly #sessions: SessionIdentity
   readonly #interrupted: InterruptedRecording
-  /** The page prepares a recording. */
-  #isStartAnnounced = false
+  /** Follows the meeting whose recording the page prepares. */
+  #announced: RecordingWatch | undefined
 
   constructor(parts: RecordingServiceParts) {
     super()
@@ -141,8 +141,9 @@ export class RecordingService extends RecordingBroadcaster {
   hearAhead(meetingId: string | null): void {
     const { wantsToHear, meetingId: heardFor } = this.#interrupted
     // What was said for the meeting that waits does not belong to another.
-    if (meetingId !== null && !this.#isStartAnnounced && wantsToHear && meetingId !== heardFor) this.#parts.provider.stopHearing()
-    this.#isStartAnnounced = meetingId !== null
+    if (meetingId !== null && !this.#announced && wantsToHear && meetingId !== heardFor) this.#parts.provider.stopHearing()
+    if (meetingId === null) this.#announced?.stop()
+    this.#announced = meetingId === null ? undefined : (this.#announced ?? this.#watchAnnounced())
     this.#openOrCloseMicrophone()
   }
 
@@ -151,7 +152,7 @@ export class RecordingService extends RecordingBroadcaster {
     const isBusy = () => this.#turns.recording !== undefined || this.#turns.pendingStart !== undefined
     const lacked = start.lacked ?? (isBusy() ? undefined : await this.#parts.provider.findNeed())
     if (!lacked || isBusy() || !this.#parts.account()) return false
-    this.#interrupted.beginStart(start, lacked)
+    this.#interrupted.beginStart(start, lacked, this.#announced?.call)
     return true
   }
 
@@ -259,6 +260,7 @@ export class RecordingService extends RecordingBroadcaster {
   async cleanup(): Promise<void> {
     this.emitToAll(RECORDING_SERVICE_EVENTS.CLEANUP)
     this.#interrupted.forget()
+    this.#announced?.stop()
     this.#turns.recording?.close()
     // With its last breath it brings what is half said, which still belongs to the recording.
     const providerIsOver = this.#parts.provider.cleanup()
@@ -271,13 +273,20 @@ export class RecordingService extends RecordingBroadcaster {
 
   /**
    * The one rule for the microphone: it is open as long as a start, a recording or an interruption wants it. A recording closes it by
-   * itself when it ends.
+   * itself when it ends. What was said in a call whose recording is still being prepared outlives the call.
    */
   #openOrCloseMicrophone(): void {
     const { provider, readEchoCancellationWishes } = this.#parts
     const { pendingStart, running } = this.#turns
-    if (this.#isStartAnnounced || pendingStart || this.#interrupted.wantsToHear) provider.hear(readEchoCancellationWishes())
-    else if (!running) provider.stopHearing()
+    const announced = this.#announced
+    if ((announced && !announced.call.isOver) || pendingStart || this.#interrupted.wantsToHear) provider.hear(readEchoCancellationWishes())
+    else if (!running) provider.stopHearing({ keepsSound: announced !== undefined })
+  }
+
+  /** Nothing but the end of its call closes the microphone before the recording has begun. */
+  #watchAnnounced(): RecordingWatch {
+    const { detection, provider } = this.#parts
+    return watchUnrecorded(detection, { onAutoStop: () => this.#openOrCloseMicrophone(), hasMicrophone: () => provider.hasMicrophone() })
   }
 
   async #doStartRecording(request: RecordingStart, signal: AbortSignal): Promise<ActiveRecording> {
@@ -317,7 +326,7 @@ export class RecordingService extends RecordingBroadcaster {
       tell: (channel, data) => this.broadcast(channel, data),
       onAutoStop: (reason) => detach(this.handleAutoStop(reason), 'stop the recording by itself'),
       hasMicrophone: () => provider.hasMicrophone(),
-      call: meetingId === this.#interrupted.meetingId ? this.#interrupted.call : undefined
+      call: meetingId === this.#interrupted.meetingId ? this.#interrupted.call : this.#announced?.call
     })
   }
 
@@ -326,6 +335,7 @@ export class RecordingService extends RecordingBroadcaster {
     const { windowId, meetingId, recordingMode } = details
     this.#sessions.forgetEarlier()
     this.#interrupted.forget()
+    this.hearAhead(null)
     if (sessionId) speakerIdentification.bindRecordingSession(sessionId)
     setRecordingTags({ recordingMode })
     if (recordingMode === 'calendar_event' && meetingId)
@@ -333,6 +343,8 @@ export class RecordingService extends RecordingBroadcaster {
     this.delivery.beginRecording()
     this.broadcast('recording:started', { ...details, sessionId })
     log.info('Recording started for window:', windowId, 'meetingId:', meetingId, 'mode:', recordingMode)
+    // It has begun only to take what was said in its call.
+    if (recording.call.isOver) detach(this.handleAutoStop('meeting_closed'), 'end the recording with its call')
   }
 
   async #end(recording: ActiveRecording): Promise<void> {

@@ -4,7 +4,7 @@ import { detach } from '../core/detach.ts'
 import type { DetectionUpdate } from '../meetings/detection/detection-update.ts'
 import type { meetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import { CallWatch } from './call-watch.ts'
-import { MeetingEndMonitor } from './meeting-end-monitor.ts'
+import { type MeetingEndCallbacks, MeetingEndMonitor } from './meeting-end-monitor.ts'
 import { type RecordingTimerCallbacks, RecordingTimerManager } from './recording-timer-manager.ts'
 
 /** A sound below this level is no sign of life. */
@@ -12,7 +12,7 @@ export const AUDIO_ACTIVITY_LEVEL = 0.02
 
 export type MeetingDetection = Pick<typeof meetingDetectionService, 'on' | 'off' | 'start' | 'stop'>
 
-export interface RecordingWatchCallbacks extends Omit<RecordingTimerCallbacks, 'onAutoStop'> {
+export interface RecordingWatchCallbacks extends Omit<RecordingTimerCallbacks, 'onAutoStop'>, Pick<MeetingEndCallbacks, 'keepsSpeech'> {
   onAutoStop: (reason: RecordingAutoStopReason) => void
   hasMicrophone: () => Promise<boolean>
 }
@@ -34,7 +34,7 @@ export class RecordingWatch {
     this.#startDetectionMonitoring()
     // Last, for if anything failed before, nobody would stop them.
     this.#timerManager = new RecordingTimerManager(callbacks)
-    this.#meetingEndMonitor = new MeetingEndMonitor({ onAutoStop: callbacks.onAutoStop, isCallLive: () => call.isCallLive() })
+    this.#meetingEndMonitor = new MeetingEndMonitor({ ...callbacks, isCallLive: () => call.isCallLive() })
   }
 
   /** To be called once. */
@@ -65,7 +65,9 @@ export class RecordingWatch {
 
   async #endWithCall(): Promise<void> {
     const hasMicrophone = await this.#callbacks.hasMicrophone()
-    if (!this.#hasStopped && !this.call.noteMicrophone(hasMicrophone)) this.#callbacks.onAutoStop('meeting_closed')
+    if (this.#hasStopped || this.call.noteMicrophone(hasMicrophone)) return
+    this.call.isOver = true
+    this.#callbacks.onAutoStop('meeting_closed')
   }
 
   #startDetectionMonitoring(): void {
@@ -81,6 +83,16 @@ export class RecordingWatch {
   readonly #noteUpdate = (update: DetectionUpdate): void => {
     if (this.call.noteUpdate(update)) detach(this.#endWithCall(), 'see whether the call has ended')
   }
+}
+
+/** Follows a meeting that is still to be recorded, or to be recorded again, and warns of nothing. */
+export function watchUnrecorded(
+  detection: MeetingDetection,
+  callbacks: Pick<RecordingWatchCallbacks, 'onAutoStop' | 'hasMicrophone' | 'keepsSpeech'>,
+  call?: CallWatch
+): RecordingWatch {
+  const nothing = () => {}
+  return new RecordingWatch(detection, { ...callbacks, onWarning: nothing, onQuietStateChanged: nothing, onQuietWarning: nothing }, call)
 }
 
 function hasCompletedSentence({ segment, isPartial }: RealtimeTranscriptEvent): boolean {

@@ -236,6 +236,16 @@ describe('what is heard ahead of a recording', () => {
     await vi.waitFor(() => expect(bytesOf(0)).toBe(32_000))
   })
 
+  it('can be kept for its recording though the microphone is closed', async () => {
+    await hearAhead()
+    engine.hear(1000)
+    for (const _ of [1, 2]) provider.stopHearing({ keepsSound: true })
+    expect(engine.isActive()).toBe(false)
+    await provider.startRecording(request)
+    engine.hear(500)
+    await vi.waitFor(() => expect([bytesOf(0), bytesOf(1)]).toEqual([64_000, 32_000]))
+  })
+
   it('belongs to the next recording while the last one still gets its last segments', async () => {
     const first = await provider.startRecording(request)
     gateway.onFinalize = () => {}

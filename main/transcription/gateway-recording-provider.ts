@@ -22,6 +22,7 @@ import { NO_RECORDING, type ProviderDiagnostics } from './provider-diagnostics.t
 import { PROVIDER_EVENTS, type ProviderEvents } from './provider-events.ts'
 import { RecordingStreams } from './recording-streams.ts'
 import type { RecordingCoverageSnapshot } from './recording-timeline.ts'
+import type { SoundLog } from './sound-log.ts'
 
 const log = logger.child({ service: 'GatewayProvider' })
 
@@ -44,6 +45,8 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   #recording: GatewayRecording | undefined
   /** The microphone, and what it has heard for the recording under way or the next one. */
   #hearing: Hearing | undefined
+  /** What was heard for the next recording before the microphone was closed. */
+  #keptSound: SoundLog | undefined
   #transcriptionPathOverride: TranscriptionPath | null = null
   #activeTransportReason: string | null = null
   #configuredLanguagePreference: GatewayLanguagePreference | null = null
@@ -64,7 +67,8 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   /** Opens the microphone, unless it is. What it hears is kept for the recording that begins next. */
   hear(wishes: EchoCancellationWishes): Hearing {
     if (this.#hearing?.isOpen) return this.#hearing
-    const hearing = (this.#hearing = new Hearing(this.#tools, wishes))
+    const hearing = (this.#hearing = new Hearing(this.#tools, wishes, this.#keptSound))
+    this.#keptSound = undefined
     hearing.opened.catch((error: unknown) => {
       log.warn('The microphone does not open: %s', messageOf(error, String(error)))
       hearing.close()
@@ -72,9 +76,10 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
     return hearing
   }
 
-  /** Closes the microphone. What it has heard for no recording is forgotten. */
-  stopHearing(): void {
+  /** Closes the microphone. What it has heard for no recording is forgotten, unless it is kept for the next one. */
+  stopHearing({ keepsSound = false } = {}): void {
     this.#hearing?.close()
+    this.#keptSound = keepsSound ? (this.#hearing?.log ?? this.#keptSound) : undefined
     this.#hearing = undefined
   }
 

@@ -32,7 +32,7 @@ export interface HearingTools {
 
 /** The open microphone and what it has heard, from the press on the button to the stop. A recording takes its sound from here. */
 export class Hearing {
-  readonly log = new SoundLog()
+  readonly log: SoundLog
   /** Whose words they are. */
   readonly userId = getSession()?.userId
   /** Resolves when the microphone is open, and fails with its error. */
@@ -45,8 +45,10 @@ export class Hearing {
   /** Is there from when the microphone breaks off until it is heard again. */
   #nextTry: NodeJS.Timeout | undefined
 
-  constructor(tools: HearingTools, wishes: EchoCancellationWishes) {
+  /** Goes on with a log that an earlier one has begun. */
+  constructor(tools: HearingTools, wishes: EchoCancellationWishes, log = new SoundLog()) {
     this.#tools = tools
+    this.log = log
     tools.engine
       .on(CAPTURE_EVENTS.AUDIO, this.#hear)
       .on(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, this.#followDevices)
