@@ -2,7 +2,7 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act } from '@testing-library/react'
+import { act, screen } from '@testing-library/react'
 import { onTestFinished, vi } from 'vitest'
 import { setCurrentMainWindow } from '#main/core/main-window/current-main-window.ts'
 import { settings } from '#main/core/storage.ts'
@@ -22,6 +22,7 @@ import { renderSignedIn } from '../../renderer/app/base/testing/signed-in-page.t
 import { RecordingReplacementDialog } from '../../renderer/app/features/dock/island/recording-replacement-dialog.tsx'
 import { useRecordingStoreAdapter } from '../../renderer/app/features/dock/widget/use-recording-store-adapter.ts'
 import { useCurrentRouteMeetingId } from '../../renderer/app/features/meeting-records/meeting-route-id.ts'
+import { NotRecordingNotice } from '../../renderer/app/features/meetings/page/local-first/not-recording-notice.tsx'
 import { useHandOver } from '../../renderer/app/features/meetings/page/local-first/use-hand-over.ts'
 import { useProvisioning } from '../../renderer/app/features/meetings/page/local-first/use-provisioning.ts'
 import { evictAllLocalNoteDrafts } from '../../renderer/app/features/notes/drafts/draft-registry.ts'
@@ -136,6 +137,12 @@ export class PlayedComputer {
   /** The dock's button on the open meeting's page. */
   async press(button: 'start' | 'stop'): Promise<void> {
     void (button === 'start' ? this.#dock.startRecording() : this.#dock.stopRecording())
+    await pass(100)
+  }
+
+  /** The button of the open new note's notice that nothing is being recorded. */
+  async pressStartMeeting(): Promise<void> {
+    screen.getByRole('button', { name: 'Start meeting' }).click()
     await pass(100)
   }
 
@@ -287,7 +294,7 @@ function MeetingPage({ meetingId }: { meetingId: string }) {
 /** All of a new note's page that has to do with its recording. */
 function NewNote({ draft }: { draft: LocalNoteDraft }) {
   const facts = useDraftFacts(draft)
-  const { isWaitingForBackend } = useProvisioning(draft, facts)
+  const provisioning = useProvisioning(draft, facts)
   useHandOver(draft, facts.meetingId)
-  return isWaitingForBackend && <p>The note waits for the backend</p>
+  return <NotRecordingNotice {...provisioning} />
 }

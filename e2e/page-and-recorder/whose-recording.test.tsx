@@ -277,3 +277,18 @@ it('keeps what was said without a connection over a long sleep', async () => {
   await pass(20 * SECOND)
   expect(computer.transcripts).toEqual({ 'note-1': ['At the customer'] })
 })
+
+it('records a new note after all, though it was stopped while its backend hung, and makes no second meeting', async () => {
+  computer.backend = 'silence'
+  await computer.pressNewNote()
+  await pass(12 * SECOND)
+  await computer.press('stop')
+  await say('Private')
+  await computer.pressStartMeeting()
+  await say('Wanted')
+  computer.backend = 'answers'
+  await pass(SECOND)
+  await say('More')
+  expect(computer.transcripts).toEqual({ 'note-1': ['Wanted', 'More'] })
+  expect(computer.requests.filter((request) => request === '_create_adhoc')).toHaveLength(1)
+})

@@ -136,6 +136,6 @@ function explainStart(waitsFor: Exclude<RecordingNeed, 'connection'> | null): st
     case 'sign-in':
       return translate('desktop:recording.start.signIn', 'Your sign-in had expired. The recording starts by itself in a moment.')
     case null:
-      return translate('desktop:recording.start.givenUp', 'It could not start in time. Start it from its meeting.')
+      return translate('desktop:recording.start.givenUp', 'It could not start. Start it from its meeting.')
   }
 }

@@ -174,7 +174,7 @@ it('says that a new note is not recorded whose start was lost in a reload', asyn
   app.send('onResume', { ...note, meetingTitle: 'Untitled meeting', mode: 'adhoc' })
   await pass(1000)
   expect(app.main.stopRecording).toHaveBeenCalledOnce()
-  expect(screen.queryByText('It could not start in time. Start it from its meeting.')).not.toBeNull()
+  expect(screen.queryByText('It could not start. Start it from its meeting.')).not.toBeNull()
 })
 
 it('leaves it to the page of a new note to say that it is not recorded, while that is open', async () => {

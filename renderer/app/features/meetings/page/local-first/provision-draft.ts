@@ -9,7 +9,7 @@ import { endLocalSession, findOwnLocalSession, startLocalSession } from '../../.
 import { startNativeRecording } from '../../../recording/native-recording.ts'
 import { announceStart } from '../../../recording/starting/hear-ahead.ts'
 import { startLater } from '../../../recording/starting/start-later.ts'
-import { stopSignalOf } from '../../../recording/starting/wanted-notes.ts'
+import { stopSignalOf, wantRecordingOf } from '../../../recording/starting/wanted-notes.ts'
 import { useActiveRecordingStore } from '../../../recording/state/active-recording-store.ts'
 import { recordingInTheWay } from '../../../recording/state/recording-replacement-store.ts'
 import { runAsEnding } from '../../../recording/state/recording-work-store.ts'
@@ -20,8 +20,23 @@ import { pushTitleQuietly } from './use-draft-title.ts'
  * only the connection is lacking, it is done as soon as that is back.
  */
 export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
-  if (isToBeRecorded(draft)) await makeRecordedMeeting(draft)
-  else await makeMeeting(draft)
+  const stop = stopSignalOf(draft)
+  if (!isToBeRecorded(draft)) {
+    await makeMeeting(draft)
+    // Its button may have been pressed meanwhile.
+    if (stopSignalOf(draft) === stop) return
+  }
+  await makeRecordedMeeting(draft)
+}
+
+/** The user wants the recording after all while the backend is still asked for the note's meeting. It follows in the same run. */
+export async function recordWhenProvisioned(draft: LocalNoteDraft): Promise<void> {
+  wantRecordingOf(draft)
+  const meetingId = meetingRouteIdForLocalDraft(draft.draftId)
+  const endStart = announceStart({ meetingId, title: draft.getSnapshot().title, action: 'start' })
+  // The page that has begun the run tells of its failure.
+  await draft.beginProvisioning(() => provisionDraft(draft)).catch(() => undefined)
+  endStart()
 }
 
 /** What is said from now on is kept for it. */

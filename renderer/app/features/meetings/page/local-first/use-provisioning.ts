@@ -14,7 +14,7 @@ import { wantRecordingOf } from '../../../recording/starting/wanted-notes.ts'
 import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useRecordingStore } from '../../../recording/state/recording-store.ts'
 import { failureText } from '../../../../base/error-reporting/failure-text.ts'
-import { provisionDraft } from './provision-draft.ts'
+import { provisionDraft, recordWhenProvisioned } from './provision-draft.ts'
 
 const failureToastAttemptByDraft = new WeakMap<LocalNoteDraft, number>()
 
@@ -43,6 +43,7 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
   const mayRun = isHydrated && !hydrationFailed
 
   function retry(): void {
+    if (run !== 'over') return detach(recordWhenProvisioned(draft), 'record a note after all')
     if (meetingId || (draft.createdLocallyThisSession && !meetingCreateAttempted)) {
       draft.markProvisioningRetryable()
       wantRecordingOf(draft)
