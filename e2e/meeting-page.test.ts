@@ -66,7 +66,8 @@ it('makes a meeting and its recording behind the typing, and ends in a summary t
   await page.locator('.ProseMirror:focus').waitFor()
   const editor = await note().elementHandle()
   let typed = ''
-  for (let word = 1; !(await button('Stop').isVisible()); word++) {
+  const isRecording = () => page.evaluate(async () => (await window.desktopBridge.recording.getState()).isRecording)
+  for (let word = 1; !(await isRecording()); word++) {
     await page.keyboard.type(`w${word} `, { delay: 20 })
     typed += `w${word} `
   }
@@ -152,8 +153,7 @@ it('prepares a meeting from the last one with the customer, and shows that on th
 it('ends in a summary by itself when the call is over', async () => {
   await open('/events')
   await button('New note').click()
-  await button('Stop').waitFor()
-  const { id } = records.of('meeting').find((meeting) => page.url().includes(meeting.id))!
+  const { id } = await eventually(() => records.of('meeting').find((meeting) => page.url().includes(meeting.id)))
   await sound.say(PROMISE, 'room')
   await eventually(() => transcriptOf(records, id).length > 0)
 
