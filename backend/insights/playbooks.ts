@@ -157,12 +157,16 @@ function list(
   fields: AgentFieldDefinition[],
   rule: (said: Sentence, next: Sentence | undefined) => Pick<Finding, 'state' | 'values'> | undefined
 ): Pick<SlotRule, 'kind' | 'fields' | 'find'> {
-  const find: SlotRule['find'] = (sentences) =>
-    sentences.flatMap<[string, Finding]>((said, index) => {
-      const next = sentences.find((one, place) => place > index && one.isBuyer !== said.isBuyer)
-      const finding = rule(said, next)
+  const find: SlotRule['find'] = (sentences) => {
+    // From the end on, what each side says next is known.
+    const next = new Map<boolean, Sentence>()
+    const findings = sentences.toReversed().flatMap<[string, Finding]>((said) => {
+      next.set(said.isBuyer, said)
+      const finding = rule(said, next.get(!said.isBuyer))
       return finding ? [[said.id, { ...finding, summary: inWords(said), evidence: [evidenceOf(said)] }]] : []
     })
+    return findings.reverse()
+  }
   return { kind: 'list', fields, find }
 }
 

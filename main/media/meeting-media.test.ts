@@ -1,6 +1,5 @@
 import { EventEmitter } from 'node:events'
 import { chmodSync, cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { app } from '#native/shell/app.ts'
@@ -27,6 +26,7 @@ import { getUploadableMeetingMediaRecording, setMeetingMediaUploadCheck } from '
 import { createMeetingAudioStore } from './session/audio-store.ts'
 import { readSession } from './session/session-folder.ts'
 import { encodedVideo } from './test-support/recorded-session.ts'
+import { SHARED_FOLDER } from './test-support/temporary-folder.ts'
 import { failNext, leaveFree } from './test-support/troubled-disk.ts'
 
 const signedIn = vi.hoisted(() => ({ userId: '' }))
@@ -51,7 +51,7 @@ const DIAGNOSTICS = {
 }
 const FRAME = { timestampUs: 0, arrivalMs: 0, sequence: 0 }
 
-const userData = mkdtempSync(join(tmpdir(), 'kiroa-media-'))
+const userData = mkdtempSync(join(SHARED_FOLDER, 'kiroa-media-'))
 const video = await encodedVideo('mp4', 1)
 let window: FakeWindow & { page: EventEmitter }
 let sourceIds: string[]

@@ -2,7 +2,7 @@ import { chmodSync, chownSync, mkdirSync, symlinkSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { dirname, join, relative } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
-import { temporaryFolder } from '../test-support/temporary-folder.ts'
+import { SHARED_FOLDER, temporaryFolder } from '../test-support/temporary-folder.ts'
 import { requirePrivateFolder } from './private-folder.ts'
 
 vi.mock('node:fs/promises', { spy: true })
@@ -22,7 +22,7 @@ function folderWith(...modes: number[]): string {
 }
 
 function openFolder(): string {
-  const folder = temporaryFolder()
+  const folder = temporaryFolder(SHARED_FOLDER)
   chmodSync(folder, 0o755)
   return folder
 }
