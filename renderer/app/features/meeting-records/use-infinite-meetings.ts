@@ -1,5 +1,14 @@
-import { focusManager, hashKey, queryOptions, useIsFetching, useQueries, useQueryClient, type QueryClient } from '@tanstack/react-query'
-import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import {
+  focusManager,
+  notifyManager,
+  queryOptions,
+  useIsFetching,
+  useQueries,
+  useQuery,
+  useQueryClient,
+  type QueryClient
+} from '@tanstack/react-query'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import {
   allOf,
   anyOf,
@@ -34,7 +43,6 @@ export interface PastMeetingListOptions {
 }
 
 type MeetingPage = ListAnswer<ConversationGroup>
-export type MeetingPageQuery = ReturnType<typeof pastMeetingsPage>
 
 /** The query for one page of the organisation's past meetings, counted from 1. */
 export function pastMeetingsPage(options: PastMeetingListOptions, page: number) {
@@ -48,82 +56,81 @@ export function pastMeetingsPage(options: PastMeetingListOptions, page: number) 
 }
 
 /**
- * The organisation's past meetings, page by page. Each page is a query of its own, so that none waits for the others. On each return to
- * the list or to the window all of them are read anew: at once those that `useFreshPages` holds, then the others, one after another.
+ * The organisation's past meetings, page by page. Each page has its own place in the cache, so that scrolling on waits for no other page.
+ * On each return to the list or to the window all of them are read anew, for as long as the list is shown.
  */
 export function useInfinitePastMeetings(options: PastMeetingListOptions = {}) {
   const client = useQueryClient()
   const queryKey = listKey(options)
-  const readAnew = useReadingOnReturn(options)
-  const { pages, error } = useQueries({
-    // An empty list has no meeting on screen that would hold its page.
-    queries: [...knownPages(client, options)].map((page) => ({ ...pastMeetingsPage(options, page), enabled: page === 1 })),
-    combine: (results) => ({
-      pages: results.flatMap(({ data }) => data ?? []),
-      error: results.find((result) => result.error)?.error ?? null
-    })
+  const idsInSight = useRef<ReadonlySet<string>>(new Set())
+  const reading = useQuery({
+    queryKey: [...queryKey, 'reading'],
+    queryFn: async ({ signal }) => {
+      await readAnew(client, options, idsInSight, signal)
+      return new Date()
+    },
+    staleTime: 0,
+    refetchOnWindowFocus: false
   })
+  const { refetch } = reading
+  // A return while an earlier one still has pages to read begins again with those in sight.
+  useEffect(() => focusManager.subscribe((isFocused) => isFocused && void refetch()), [refetch])
+
+  const { pages, nextPageError } = useQueries({
+    queries: [...knownPages(client, options)].map((page) => ({ ...pastMeetingsPage(options, page), enabled: false })),
+    combine: (results) => ({ pages: results.flatMap(({ data }) => data ?? []), nextPageError: results.at(-1)!.error })
+  })
+  const error = reading.error ?? nextPageError
 
   // Another list's meetings stay on screen until the first of this one have come.
   const [shownPages, setShownPages] = useState(pages)
   const isWaiting = pages.length === 0 && !error
   if (!isWaiting && pages !== shownPages) setShownPages(pages)
 
-  const pageNumbers = useMemo(
-    () => new Map(pages.flatMap(({ list_data }, index) => list_data.map(({ primary_meeting }) => [primary_meeting.data.id, index + 1]))),
-    [pages]
-  )
   return {
     pages: isWaiting ? shownPages : pages,
     isLoading: isWaiting && shownPages.length === 0,
     isFetching: useIsFetching({ queryKey }) > 0,
     error,
-    refetch: readAnew,
+    refetch: () => void refetch(),
     hasNextPage: pages.length > 0 && hasMore(pages.at(-1)!, pages.length),
     isFetchingNextPage: useIsFetching({ queryKey: pastMeetingsPage(options, pages.length + 1).queryKey }) > 0,
+    isFetchNextPageError: nextPageError !== null,
     fetchNextPage: async () => {
       const last = pastMeetingsPage(options, [...knownPages(client, options)].at(-1)!)
       if (!client.getQueryData(last.queryKey)) await client.prefetchQuery(last)
     },
-    /** The queries that these meetings came with. */
-    pagesOf: (meetings: MeetingEntry[]): MeetingPageQuery[] => {
-      const numbers = new Set(meetings.flatMap(({ data }) => pageNumbers.get(data.id) ?? []))
-      return [...numbers].map((page) => pastMeetingsPage(options, page))
-    }
+    /** To be told which meetings are on screen: their pages are read first. */
+    setInSight: useCallback((meetings: MeetingEntry[]) => void (idsInSight.current = new Set(meetings.map(({ data }) => data.id))), [])
   }
 }
 
-/** Reads the loaded pages anew, for as long as the list is shown. Answers with a function that begins again. */
-function useReadingOnReturn(options: PastMeetingListOptions): () => void {
-  const client = useQueryClient()
-  const queryKey = listKey(options)
-  const readAnew = useEffectEvent(async (leaving: AbortSignal) => {
-    await client.invalidateQueries({ queryKey }, { cancelRefetch: false })
-    for (const page of knownPages(client, options)) {
-      const query = pastMeetingsPage(options, page)
-      const wasAskedFor = client.getQueryCache().find(query)?.isFetched()
-      if (leaving.aborted || !wasAskedFor) return
-      // Only what is still out of date leads to a request.
-      await client.fetchQuery(query)
-    }
-  })
+/**
+ * Reads the pages anew that were asked for: those in sight at once, then the others, one after another. A new meeting moves others from
+ * page to page, so neighbours are shown together: else one that moves would be on neither.
+ */
+async function readAnew(
+  client: QueryClient,
+  options: PastMeetingListOptions,
+  idsInSight: { current: ReadonlySet<string> },
+  signal: AbortSignal
+): Promise<void> {
+  const keyOf = (page: number) => pastMeetingsPage(options, page).queryKey
+  const isInSight = (page: number) =>
+    client.getQueryData(keyOf(page))?.list_data.some(({ primary_meeting }) => idsInSight.current.has(primary_meeting.data.id)) ?? false
 
-  const [returnCount, setReturnCount] = useState(0)
-  const comeBack = () => setReturnCount((count) => count + 1)
-  useEffect(() => focusManager.subscribe((isFocused) => isFocused && comeBack()), [])
-  const listId = hashKey(queryKey)
-  useEffect(() => {
-    const leaving = new AbortController()
-    // The list shows the failure.
-    readAnew(leaving.signal).catch(() => {})
-    return () => leaving.abort()
-  }, [listId, returnCount])
-  return comeBack
-}
-
-/** Has pages read as soon as they are out of date, for as long as their meetings are on screen. */
-export function useFreshPages(pages: MeetingPageQuery[]): void {
-  useQueries({ queries: pages })
+  let unread = [...knownPages(client, options)].filter((page) => page === 1 || client.getQueryState(keyOf(page))?.status !== 'pending')
+  let answers: { page: number; answer: MeetingPage }[] = []
+  while (unread.length > 0) {
+    const inSight = unread.filter(isInSight)
+    const next = inSight.length > 0 ? inSight : unread.slice(0, 1)
+    answers.push(...(await Promise.all(next.map(async (page) => ({ page, answer: await loadPage(options, page) })))))
+    signal.throwIfAborted()
+    unread = unread.filter((page) => !next.includes(page))
+    if (unread.length > 0 && !answers.some(({ page }) => isInSight(page))) continue
+    notifyManager.batch(() => answers.forEach(({ page, answer }) => client.setQueryData(keyOf(page), answer)))
+    answers = []
+  }
 }
 
 /** The meetings of the loaded pages. One that a newer meeting has pushed on to the next page counts once. */

@@ -1,11 +1,10 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import dayjs from 'dayjs'
-import { Suspense, useLayoutEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
+import { Fragment, Suspense, useEffect, useLayoutEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
 import { useEntryInUse } from '../../../base/lists/use-entry-in-use.ts'
 import type { MeetingDay } from '../../meeting-records/group-meetings-by-date.ts'
-import { useFreshPages, type MeetingPageQuery } from '../../meeting-records/use-infinite-meetings.ts'
 import { PastRowGroup } from './past-row.tsx'
 
 const HEADING_HEIGHT_PX = 20
@@ -16,12 +15,15 @@ const DAYS_BEYOND_VIEW = 10
 
 interface PastDaysProps {
   days: MeetingDay[]
-  pagesOf(meetings: MeetingEntry[]): MeetingPageQuery[]
+  onDrawn(meetings: MeetingEntry[]): void
   children(meeting: MeetingEntry): ReactNode
 }
 
-/** Meetings under their days. Of a whole year it draws the days in and near view. */
-export function PastDays({ days, pagesOf, children: drawRow }: PastDaysProps) {
+/**
+ * Meetings under their days. Of a whole year it draws the days in and near view, between gaps as high as the others. All of it is in the
+ * page's flow and nothing around the rows has a size of its own: so the browser keeps them in place when the list grows above them.
+ */
+export function PastDays({ days, onDrawn, children: drawRow }: PastDaysProps) {
   const list = useRef<HTMLDivElement>(null)
   const distanceFromTop = useDistanceFromTop(list)
   const { setKeyInUse, rangeExtractor } = useEntryInUse(days.map(([day]) => day))
@@ -31,7 +33,7 @@ export function PastDays({ days, pagesOf, children: drawRow }: PastDaysProps) {
     count: days.length,
     getScrollElement: () => scrollerOf(list),
     getItemKey: (index) => days[index]![0],
-    // Exact, so that the list is found where it was left.
+    // Exact, so that nothing needs measuring and the list is found where it was left.
     estimateSize: (index) => HEADING_HEIGHT_PX + ROW_HEIGHT_PX * days[index]![1].length,
     gap: GAP_PX,
     overscan: DAYS_BEYOND_VIEW,
@@ -39,27 +41,24 @@ export function PastDays({ days, pagesOf, children: drawRow }: PastDaysProps) {
     rangeExtractor
   })
   const drawn = virtualizer.getVirtualItems()
-  useFreshPages(pagesOf(drawn.flatMap(({ index }) => days[index]![1])))
+  useEffect(() => onDrawn(drawn.flatMap(({ index }) => days[index]![1])), [onDrawn, drawn, days])
 
   return (
-    <div ref={list} className="relative" style={{ height: virtualizer.getTotalSize() }}>
-      {drawn.map(({ key, index, start }) => {
+    <div ref={list}>
+      {drawn.map(({ key, index, start }, place) => {
         const [day, meetings] = days[index]!
         return (
-          <div
-            key={key}
-            ref={virtualizer.measureElement}
-            data-index={index}
-            className="absolute inset-x-0"
-            style={{ top: start - distanceFromTop }}
-            onFocus={() => setKeyInUse(day)}
-          >
-            <PastRowGroup heading={formatDateHeader(day)}>
-              <Suspense>{meetings.map(drawRow)}</Suspense>
-            </PastRowGroup>
-          </div>
+          <Fragment key={key}>
+            <div style={{ height: start - (drawn[place - 1]?.end ?? distanceFromTop) }} />
+            <div onFocus={() => setKeyInUse(day)}>
+              <PastRowGroup heading={formatDateHeader(day)}>
+                <Suspense>{meetings.map(drawRow)}</Suspense>
+              </PastRowGroup>
+            </div>
+          </Fragment>
         )
       })}
+      <div style={{ height: distanceFromTop + virtualizer.getTotalSize() - (drawn.at(-1)?.end ?? distanceFromTop) }} />
     </div>
   )
 }
@@ -81,7 +80,9 @@ function useDistanceFromTop(list: RefObject<HTMLElement | null>): number {
 }
 
 function scrollerOf(list: RefObject<HTMLElement | null>): HTMLElement | null {
-  return list.current?.closest('.overflow-y-auto') ?? null
+  let element = list.current?.parentElement ?? null
+  while (element && !/auto|scroll/.test(getComputedStyle(element).overflowY)) element = element.parentElement
+  return element
 }
 
 function formatDateHeader(dayText: string): string {

@@ -34,7 +34,7 @@ const titles = () => [...document.querySelectorAll('li [id$=-title]')].map(({ te
 function show(replies: Parameters<typeof fakeReplies>[0], drafts: object[] = []) {
   const sent = fakeReplies(replies, { noteDraft: { listUnsent: async () => drafts } })
   renderSignedIn(
-    <div className="overflow-y-auto">
+    <div data-testid="page" style={{ overflowY: 'auto' }}>
       <PastMeetingsSection stableRenderMarkStartedAt={0} />
     </div>
   )
@@ -89,7 +89,7 @@ it('draws the meetings near view, and of the others the one with the focus', asy
   await waitFor(() => expect(titles()).toContain('Call 0'))
   expect(titles()).not.toContain('Call 30')
   act(() => screen.getByTestId('meeting-row-open-Call 1').focus())
-  const scroller = document.querySelector('.overflow-y-auto')!
+  const scroller = screen.getByTestId('page')
   scroller.scrollTop = 4000
   fireEvent.scroll(scroller)
   await waitFor(() => expect(titles()).toContain('Call 45'))

@@ -81,6 +81,7 @@ function MeetingList({
   const days = useMemo(() => groupMeetingsByDate(meetings), [meetings])
   useHomeSectionVisibleMark('home_past', { mountedAt: stableRenderMarkStartedAt, isLoading, itemCount: meetings.length })
 
+  const loadMore = () => detach(query.fetchNextPage(), 'load more meetings')
   const open = useCallback(
     (meetingId: string) => detach(navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open a meeting'),
     [navigate]
@@ -99,7 +100,7 @@ function MeetingList({
       ) : meetings.length === 0 ? (
         <NoMeetings error={error} isRetrying={isFetching} onRetry={refetch} onClearFilters={onClearFilters} />
       ) : (
-        <PastDays days={days} pagesOf={query.pagesOf}>
+        <PastDays days={days} onDrawn={query.setInSight}>
           {(meeting) => (
             <Row
               key={meeting.data.id}
@@ -112,16 +113,11 @@ function MeetingList({
         </PastDays>
       )}
       {query.hasNextPage &&
-        (error && !isFetchingNextPage ? (
+        (query.isFetchNextPageError ? (
           // The banner at the top is out of sight from here.
-          <ErrorMeetingsState isRetrying={isFetching} onRetry={refetch} />
+          <ErrorMeetingsState isRetrying={isFetchingNextPage} onRetry={loadMore} />
         ) : (
-          <LoadMoreSentinel
-            isReady={!isFetchingNextPage}
-            isLoading={isFetchingNextPage}
-            pageCount={pages.length}
-            onReached={() => detach(query.fetchNextPage(), 'load more meetings')}
-          />
+          <LoadMoreSentinel isReady={!isFetchingNextPage} isLoading={isFetchingNextPage} pageCount={pages.length} onReached={loadMore} />
         ))}
     </div>
   )
