@@ -76,19 +76,21 @@ export function useInfinitePastMeetings(options: PastMeetingListOptions = {}) {
   // A return while an earlier one still has pages to read begins again with those in sight.
   useEffect(() => focusManager.subscribe((isFocused) => isFocused && void refetch()), [refetch])
 
-  const { pages, nextPageError } = useQueries({
-    queries: [...knownPages(client, options)].map((page) => ({ ...pastMeetingsPage(options, page), enabled: false })),
-    combine: (results) => ({ pages: results.flatMap(({ data }) => data ?? []), nextPageError: results.at(-1)!.error })
+  const results = useQueries({
+    queries: [...knownPages(client, options)].map((page) => ({ ...pastMeetingsPage(options, page), enabled: false }))
   })
+  const pages = results.flatMap(({ data }) => data ?? [])
+  const nextPageError = results.at(-1)!.error
   const error = reading.error ?? nextPageError
 
   // Another list's meetings stay on screen until the first of this one have come.
   const [shownPages, setShownPages] = useState(pages)
   const isWaiting = pages.length === 0 && !error
-  if (!isWaiting && pages !== shownPages) setShownPages(pages)
+  const isShown = pages.length === shownPages.length && pages.every((page, index) => page === shownPages[index])
+  if (!isWaiting && !isShown) setShownPages(pages)
 
   return {
-    pages: isWaiting ? shownPages : pages,
+    pages: shownPages,
     isLoading: isWaiting && shownPages.length === 0,
     isFetching: useIsFetching({ queryKey }) > 0,
     error,

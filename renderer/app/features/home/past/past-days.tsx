@@ -44,12 +44,12 @@ export function PastDays({ days, onDrawn, children: drawRow }: PastDaysProps) {
   useEffect(() => onDrawn(drawn.flatMap(({ index }) => days[index]![1])), [onDrawn, drawn, days])
 
   return (
-    <div ref={list}>
+    <div ref={list} className="relative">
       {drawn.map(({ key, index, start }, place) => {
         const [day, meetings] = days[index]!
         return (
           <Fragment key={key}>
-            <div style={{ height: start - (drawn[place - 1]?.end ?? distanceFromTop) }} />
+            <Gap height={start - (drawn[place - 1]?.end ?? distanceFromTop)} />
             <div onFocus={() => setKeyInUse(day)}>
               <PastRowGroup heading={formatDateHeader(day)}>
                 <Suspense>{meetings.map(drawRow)}</Suspense>
@@ -58,9 +58,16 @@ export function PastDays({ days, onDrawn, children: drawRow }: PastDaysProps) {
           </Fragment>
         )
       })}
-      <div style={{ height: distanceFromTop + virtualizer.getTotalSize() - (drawn.at(-1)?.end ?? distanceFromTop) }} />
+      <Gap height={distanceFromTop + virtualizer.getTotalSize() - (drawn.at(-1)?.end ?? distanceFromTop)} />
+      {/* A jump ends where no rows are yet, so the browser holds on to this. Once it is gone, it holds on to a row. */}
+      {virtualizer.isScrolling && <div className="pointer-events-none absolute inset-0" />}
     </div>
   )
+}
+
+/** The browser must not hold on to it: it makes room for rows. */
+function Gap({ height }: { height: number }) {
+  return <div className="[overflow-anchor:none]" style={{ height }} />
 }
 
 /** How far below the top of the scrolling page the list begins. What stands above it comes and goes. */
