@@ -41,7 +41,12 @@ export function MeetingMediaStorageDialog(props: MeetingMediaStorageDialogProps)
 /** It suggests videos when the dialog opens and never again: that would tick some that the user has left out. */
 function VideoChoice({ usage, limitGb, deleting, error, onDelete, onOpenChange, meetingTitles }: MeetingMediaStorageDialogProps) {
   const { recordings, usedBytes } = usage
-  const [selectedIds, setSelectedIds] = useState(() => suggestRecordingsToFree(recordings, usedBytes, limitGb))
+  const [suggestedIds] = useState(() => suggestRecordingsToFree(recordings, usedBytes, limitGb))
+  const [selectedIds, setSelectedIds] = useState(suggestedIds)
+  // What is ticked must be in view. Lines don't move as the user ticks others.
+  const [suggested, others] = [true, false].map((isSuggested) =>
+    recordings.filter(({ sessionId }) => suggestedIds.includes(sessionId) === isSuggested)
+  )
   const selected = selectedIds.flatMap((id) => recordings.find(({ sessionId, busy }) => sessionId === id && !busy) ?? [])
   if (selected.length < selectedIds.length) setSelectedIds(selected.map(({ sessionId }) => sessionId))
 
@@ -61,7 +66,7 @@ function VideoChoice({ usage, limitGb, deleting, error, onDelete, onOpenChange, 
           aria-label={translate('desktop:meetingMediaStorage.listLabel', 'Saved meeting videos')}
           className="max-h-80 min-h-0 divide-y overflow-y-auto rounded-container border"
         >
-          {recordings.map((recording) => (
+          {[...suggested!, ...others!].map((recording) => (
             <VideoLine
               key={recording.sessionId}
               recording={recording}

@@ -113,11 +113,12 @@ it('never ticks again a video that the user has left out', async () => {
   expect(ticked()).toEqual(['Call moved'])
 })
 
-it('says which videos are uploaded, and how many of the selected would be gone for good', async () => {
-  recordings = [{ ...video('safe', 3e9), isUploaded: true }, video('only here', 1e9)]
+it('lists what it ticks first, and says which videos are uploaded and how many of the selected would be gone for good', async () => {
+  recordings = [video('only here', 1e9), { ...video('safe', 3e9), isUploaded: true }]
   open()
   await press('Free up space')
   await screen.findByText('one day · Uploaded')
+  expect(screen.getAllByRole('checkbox')[0]).toBe(screen.getByRole('checkbox', { checked: true }))
   screen.getByText('one day · Only on this device')
   expect([ticked(), screen.queryByText(/gone for good/)]).toEqual([['Call safe'], null])
   await press(/Call only here/, 'checkbox')
