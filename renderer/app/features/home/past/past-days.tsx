@@ -41,6 +41,9 @@ export function PastDays({ days, onDrawn, children: drawRow }: PastDaysProps) {
     rangeExtractor
   })
   const drawn = virtualizer.getVirtualItems()
+  const { isScrolling, scrollOffset } = virtualizer
+  const [restingPlace, setRestingPlace] = useState(scrollOffset)
+  if (!isScrolling && scrollOffset !== restingPlace) setRestingPlace(scrollOffset)
   useEffect(() => onDrawn(drawn.flatMap(({ index }) => days[index]![1])), [onDrawn, drawn, days])
 
   return (
@@ -59,8 +62,8 @@ export function PastDays({ days, onDrawn, children: drawRow }: PastDaysProps) {
         )
       })}
       <Gap height={distanceFromTop + virtualizer.getTotalSize() - (drawn.at(-1)?.end ?? distanceFromTop)} />
-      {/* A jump ends where no rows are yet, so the browser holds on to this. Once it is gone, it holds on to a row. */}
-      {virtualizer.isScrolling && <div className="pointer-events-none absolute inset-0" />}
+      {/* A jump ends where no rows are yet, so the browser holds on to this. A new one at rest has it look again, and find a row. */}
+      <div key={restingPlace} className="pointer-events-none absolute inset-0" />
     </div>
   )
 }
