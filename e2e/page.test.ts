@@ -1,4 +1,5 @@
 import { afterAll, expect, it } from 'vitest'
+import { addMeeting } from '../backend/meetings/new-meeting.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { DefaultBrowser } from './support/default-browser.ts'
 import { openHomePage } from './support/open-home-page.ts'
@@ -100,6 +101,44 @@ it('opens a page at its top with nothing selected, and goes back to where the la
   await page.getByRole('heading', { name: 'Upcoming' }).waitFor()
   await eventually(async () => (await scrolled()) > 300)
   expect(await app.quit()).toBe(0)
+})
+
+it('keeps past meetings in place while the first ones of a new day arrive above them', async () => {
+  const busyBackend = await startBackend()
+  const { origin, records } = busyBackend
+  const user = records.of('user').all()[0]!
+  const recorded = records.of('meeting').find((meeting) => meeting.is_recorded === true && meeting.invitee_user_id_list.includes(user.id))!
+  const addAfter = (hours: number) => {
+    const starts_at = new Date(Date.now() + hours * 60 * 60_000).toISOString()
+    addMeeting(records, user.id, { ...recorded, id: crypto.randomUUID(), starts_at, started_at: starts_at, ended_at: starts_at })
+  }
+  for (let index = 1; index <= 100; index++) addAfter(-6 * index)
+  const app = start(signedInHome(busyBackend), { KIROA_WEBAPP_URL: origin })
+  const page = await app.mainPage()
+  await openHomePage(page)
+  const home = page.locator('[data-scroll-restoration-id=meetings-home]')
+  const scrollTo = (top: number) => home.evaluate((element, to) => element.scrollTo(0, to), top)
+  await eventually(async () => {
+    await scrollTo(1e6)
+    return (await home.evaluate(({ scrollTop }) => scrollTop)) > 5000
+  })
+  // Jumps to where no rows are drawn yet.
+  await scrollTo(0)
+  await page.waitForTimeout(500)
+  await scrollTo(3000)
+  await page.waitForTimeout(500)
+  const rowInView = await home.evaluate((element) => {
+    const rows = [...element.querySelectorAll('li[data-testid^=meeting-row-]')]
+    return rows.find((row) => row.getBoundingClientRect().top > 300)!.getAttribute('data-testid')!
+  })
+  const place = async () => (await page.getByTestId(rowInView).boundingBox())!.y
+  const before = await place()
+  for (const hours of [48, 49]) addAfter(hours)
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await eventually(() => home.evaluate(({ scrollTop }) => scrollTop > 3000))
+  expect(await place()).toBe(before)
+  expect(await app.quit()).toBe(0)
+  await busyBackend.close()
 })
 
 it('shows the sign-in screen while the backend is out of reach', async () => {

@@ -67,7 +67,7 @@ export function useInfinitePastMeetings(options: PastMeetingListOptions = {}) {
     queryKey: [...queryKey, 'reading'],
     queryFn: async ({ signal }) => {
       await readAnew(client, options, idsInSight, signal)
-      return new Date()
+      return null
     },
     staleTime: 0,
     refetchOnWindowFocus: false
