@@ -112,7 +112,7 @@ it('keeps past meetings in place while the first ones of a new day arrive above 
     const starts_at = new Date(Date.now() + hours * 60 * 60_000).toISOString()
     addMeeting(records, user.id, { ...recorded, id: crypto.randomUUID(), starts_at, started_at: starts_at, ended_at: starts_at })
   }
-  for (let index = 1; index <= 100; index++) addAfter(-6 * index)
+  for (let index = 1; index <= 150; index++) addAfter(-6 * index)
   const app = start(signedInHome(busyBackend), { KIROA_WEBAPP_URL: origin })
   const page = await app.mainPage()
   await openHomePage(page)
@@ -120,12 +120,12 @@ it('keeps past meetings in place while the first ones of a new day arrive above 
   const scrollTo = (top: number) => home.evaluate((element, to) => element.scrollTo(0, to), top)
   await eventually(async () => {
     await scrollTo(1e6)
-    return (await home.evaluate(({ scrollTop }) => scrollTop)) > 5000
+    return (await home.evaluate(({ scrollTop }) => scrollTop)) > 7500
   })
   // Jumps to where no rows are drawn yet.
   await scrollTo(0)
   await page.waitForTimeout(500)
-  await scrollTo(3000)
+  await scrollTo(6000)
   await page.waitForTimeout(500)
   const rowInView = await home.evaluate((element) => {
     const rows = [...element.querySelectorAll('li[data-testid^=meeting-row-]')]
@@ -135,7 +135,7 @@ it('keeps past meetings in place while the first ones of a new day arrive above 
   const before = await place()
   for (const hours of [48, 49]) addAfter(hours)
   await page.evaluate(() => window.dispatchEvent(new Event('focus')))
-  await eventually(() => home.evaluate(({ scrollTop }) => scrollTop > 3000))
+  await eventually(() => home.evaluate(({ scrollTop }) => scrollTop > 6000))
   expect(await place()).toBe(before)
   expect(await app.quit()).toBe(0)
   await busyBackend.close()
