@@ -295,7 +295,7 @@ describe('a start', () => {
     await stopped
     expect(gateway.lastStream.audio.map(({ length }) => length)).toEqual([64_000])
     expect(gateway.lastStream.start?.timeline_offset_ms).toBe(0)
-    expect(told.slice(-2)).toEqual([expect.stringContaining('reconnecting'), 'ended'])
+    expect(told.filter((event) => !event.startsWith('reconnect'))).toEqual(['ended'])
   })
 
   it('asks for its session while it chooses what to hear', async () => {
