@@ -163,6 +163,7 @@ it('gives all imports their turns, whoever asked for them, and answers each when
 
 it.each([
   ['a disconnect', (mac: PlayedMac) => mac.call('imessage:disconnect').then(() => mac.call('imessage:connect'))],
+  ['a sign-out', (mac: PlayedMac) => mac.main.logout().then(() => mac.signIn(mac.ann))],
   ['a restart', (mac: PlayedMac) => mac.restart()]
 ])('uploads nothing after %s that was chosen before it, and turns none of it on', async (_, interrupt) => {
   const mac = await PlayedMac.syncing()
@@ -226,6 +227,27 @@ it('no longer waits for a chat that is turned off in an outage of the imports', 
   await until(() => expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, waiting: [rob] }))
   await mac.call('imessage:disable-chat', mac.connectionId, await mac.revision(), rawHandle(rob))
   expect(progress(mac).at(-1)?.run.waiting).toEqual([])
+})
+
+it.each([
+  ['in the list of chats', (mac: PlayedMac) => mac.turnOn(kofi, 'new_only')],
+  [
+    'to the question after a text',
+    async (mac: PlayedMac) => {
+      mac.receive(kofi, 'Are you there?')
+      await mac.tick()
+      await mac.call('imessage:answer-prompt', { handle: kofi, answer: 'sync', historyMode: 'new_only' })
+    }
+  ]
+])('uploads no earlier messages of a chosen chat after "New messages only" %s', async (_, answer) => {
+  const mac = await PlayedMac.syncing()
+  mac.backend.texts.misbehave({ only: /batches$/ })
+  const running = [rob, kofi].map((handle) => start(mac, handle))
+  await until(() => expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, waiting: [rob, kofi] }))
+  await answer(mac)
+  mac.backend.texts.misbehave()
+  await Promise.all(running)
+  expect(mac.imports()).toEqual([`${rob} manual completed`])
 })
 
 it.each([

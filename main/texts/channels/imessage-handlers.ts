@@ -14,7 +14,8 @@ import {
   enqueueHistoryImport,
   getHistoryImportProgress,
   importChosenConversation,
-  withdrawHistoryImports
+  withdrawHistoryImports,
+  withdrawHistoryImportsOf
 } from '../history/history-import-queue.ts'
 import { revealAppBundleForFullDiskAccess } from '../messages/full-disk-access.ts'
 import { listEligibleConversations } from '../messages/local-conversations.ts'
@@ -106,17 +107,20 @@ function answerPolicyCalls(): void {
     if (!autoSyncEnabled) withdrawHistoryImports(({ syncHandle }) => !isTurnedOn(syncHandle))
     return policy
   })
-  answerMainWindow(IPC_CHANNELS.IMESSAGE_ENABLE_CHAT, (connectionId, revision, handle, mode) => {
+  answerMainWindow(IPC_CHANNELS.IMESSAGE_ENABLE_CHAT, async (connectionId, revision, handle, mode) => {
     assertPolicyChange(connectionId, revision)
     assertHandle(handle)
     assertHistoryMode(mode)
-    return enableChatWithHistoryMode({ mode, handle: handle.value, enable: () => enableChat(connectionId, revision, handle) })
+    const enable = () => enableChat(connectionId, revision, handle)
+    const policy = await enableChatWithHistoryMode({ mode, handle: handle.value, enable })
+    if (mode === 'new_only') withdrawHistoryImportsOf(handle.value)
+    return policy
   })
   answerMainWindow(IPC_CHANNELS.IMESSAGE_DISABLE_CHAT, async (connectionId, revision, handle) => {
     assertPolicyChange(connectionId, revision)
     assertHandle(handle)
     const policy = await disableChat(connectionId, revision, handle)
-    withdrawHistoryImports(({ syncHandle }) => isSameHandle(syncHandle, handle.value))
+    withdrawHistoryImportsOf(handle.value)
     return policy
   })
   answerMainWindow(IPC_CHANNELS.IMESSAGE_DISMISS_CHAT, (connectionId, handle) => {

@@ -1,5 +1,5 @@
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
-import { normalizeImportHandle, sameHandle } from '#shared/texts/handles.ts'
+import { isSameHandle, normalizeImportHandle, sameHandle } from '#shared/texts/handles.ts'
 import { NOTHING_IMPORTED, type HistoryImportProgress, type HistoryImportStartRequest } from '#shared/texts/history-import.ts'
 import { sendToPage } from '../../core/channels/send-to-page.ts'
 import { detach } from '../../core/detach.ts'
@@ -13,7 +13,7 @@ import { getHistoryImportCapability, getHistoryImportLease } from './history-imp
 import { cancelHistoryImportSession, getHistoryImportSessionState, runHistoryImportSession } from './history-import-session.ts'
 import { addEnd } from './import-totals.ts'
 import { prepareImport } from './prepare-import.ts'
-import { addImport, queuedImports, removeImports, type QueuedImport } from './queued-imports.ts'
+import { addImport, queuedImports, removeChosenImports, removeImports, type QueuedImport } from './queued-imports.ts'
 
 const DRAIN_RETRY_DELAYS_MS = [5000, 15_000, 60_000]
 
@@ -73,6 +73,11 @@ export function withdrawHistoryImports(isMeant: (entry: QueuedImport) => boolean
   if (removeImports(isMeant)) tellProgress()
 }
 
+/** For when the user has decided against a person's earlier messages, whatever was chosen before. */
+export function withdrawHistoryImportsOf(handle: string): void {
+  withdrawHistoryImports(({ syncHandle }) => isSameHandle(syncHandle, handle))
+}
+
 /** Null while there was nothing to import. */
 export function getHistoryImportProgress(): HistoryImportProgress | null {
   const progress = describeProgress()
@@ -87,7 +92,10 @@ export function drainHistoryImportQueue(): void {
 export function wireHistoryImportQueue(): void {
   // A backend that answers heartbeats may still refuse imports, and is not asked again before its time.
   onConnectionSnapshotChange(() => retryTimer ?? drainHistoryImportQueue())
-  authEmitter.on(AUTH_EVENTS.LOGOUT, () => (totals = NOTHING_IMPORTED))
+  authEmitter.on(AUTH_EVENTS.LOGOUT, () => {
+    removeChosenImports()
+    totals = NOTHING_IMPORTED
+  })
 }
 
 async function drain(): Promise<void> {

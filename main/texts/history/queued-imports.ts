@@ -17,7 +17,7 @@ export interface QueuedImport extends HistoryImportQueueRequest {
 
 /** An entry stays until its import has ended, so one that a quit cut short is at the head again. */
 const stored = accountList<QueuedImport>('imessage.history_import_queue')
-/** Each account's choices. They end with the app: who comes back days later may no longer want them. */
+/** Each account's choices. They end with the app or a sign-out: who comes back days later may no longer want them. */
 const chosen = new Map<string, QueuedImport[]>()
 const chosenBy = (account: string): QueuedImport[] => chosen.get(account) ?? []
 
@@ -40,6 +40,11 @@ export function removeImports(isMeant: (entry: QueuedImport) => boolean, account
   if (removed.some(({ choice }) => !choice)) stored.write(stored.read(account).filter(isLeft), account)
   for (const { choice } of removed) choice?.onOver()
   return true
+}
+
+/** Takes back all that was chosen. After a sign-out nobody can tell any more whose it was. */
+export function removeChosenImports(): void {
+  for (const account of chosen.keys()) removeImports(({ choice }) => choice !== undefined, account)
 }
 
 /** A conversation is stored once. What the user has asked for takes the place of what came by itself. */

@@ -3,7 +3,7 @@ import type { HistoryMode } from '#shared/texts/sync-policy.ts'
 import type { PromptAnswer, PromptHandleEntry } from '#shared/texts/sync-prompts.ts'
 import { currentAccount } from '../account.ts'
 import { getConnectionSnapshot } from '../connection/connection-state.ts'
-import { enqueueHistoryImport } from '../history/history-import-queue.ts'
+import { enqueueHistoryImport, withdrawHistoryImportsOf } from '../history/history-import-queue.ts'
 import { enableChatWithHistoryMode } from '../policy/new-only-chats.ts'
 import { enableChat, getOwnerSyncPolicy } from '../policy/sync-policy-api.ts'
 import { handlesOf } from './merge-prompts.ts'
@@ -30,6 +30,7 @@ async function syncHandles(entries: PromptHandleEntry[], mode: HistoryMode): Pro
       const { revision } = (await getOwnerSyncPolicy(connectionId)).owner_policy
       const enable = () => enableChat(connectionId, revision, rawHandle(entry.rawHandle))
       await enableChatWithHistoryMode({ mode, handle: entry.rawHandle, enable })
+      if (mode === 'new_only') withdrawHistoryImportsOf(entry.rawHandle)
       enabled.push(entry)
     }
   } finally {
