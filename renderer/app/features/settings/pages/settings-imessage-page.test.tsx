@@ -43,13 +43,13 @@ it('keeps its controls through an outage, and stays disconnected even if the set
   screen.getByText('Any texts you chose to sync before start syncing again once this Mac connects.')
 })
 
-it('says before a disconnect that it ends the import', async () => {
+it('says before a disconnect that it ends an import, also one that is paused', async () => {
   const mac = fakeTextSync()
   renderSignedIn(<SettingsImessagePage />)
   await screen.findByText('Connected on this Mac')
-  mac.tell({ status: 'starting' }, { isActive: true, waiting: ['ann@acme.test'] })
+  mac.tell({ status: 'starting' }, { isActive: false, waiting: ['ann@acme.test'] })
   await press('Disconnect')
-  expect((await screen.findByRole('alertdialog')).textContent).toContain('The import that’s under way ends.')
+  expect((await screen.findByRole('alertdialog')).textContent).toContain('An import of selected conversations ends')
 })
 
 it('does not call a change failed of which only the answer was lost', async () => {

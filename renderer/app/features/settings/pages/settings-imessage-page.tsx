@@ -39,7 +39,7 @@ function TextSyncSettings({ isLoading, isResumed }: { isLoading: boolean; isResu
       <SyncChatPromptCards only="early" />
       {showsControls ? (
         <>
-          <SyncPolicySections connectionRow={<ConnectionSummaryRow state={state} isImporting={isImporting} />} />
+          <SyncPolicySections connectionRow={<ConnectionSummaryRow state={state} />} />
           <SettingsSection title={SETTINGS.imessageHistoryImport.title}>
             <HistoryImportRow id="imessageHistoryImport" onActiveChange={setIsImporting} />
           </SettingsSection>

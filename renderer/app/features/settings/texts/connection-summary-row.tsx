@@ -12,14 +12,14 @@ import { SettingsRow } from '../settings-layout.tsx'
 import { PreviewTitle } from './preview-title.tsx'
 
 /** How this Mac's connection stands, and the way to end it. */
-export function ConnectionSummaryRow({ state, isImporting }: { state: ImessageSetupState; isImporting: boolean }) {
+export function ConnectionSummaryRow({ state }: { state: ImessageSetupState }) {
   const title = state.kind === 'connected' ? 'Connected on this Mac' : state.kind === 'connecting' ? 'Connecting…' : 'Not connected'
   return (
     <SettingsRow
       title={<PreviewTitle>{title}</PreviewTitle>}
       description={<ConnectionSummaryDescription state={state} />}
       leading={<RowIcon icon={MessageCircle} />}
-      action={<DisconnectImessageButton isImporting={isImporting} />}
+      action={<DisconnectImessageButton />}
     />
   )
 }
@@ -46,7 +46,7 @@ function ConnectionSummaryDescription({ state }: { state: ImessageSetupState }) 
   }
 }
 
-function DisconnectImessageButton({ isImporting }: { isImporting: boolean }) {
+function DisconnectImessageButton() {
   const { isBusy, disconnect } = useImessageConnectionActions()
   const [isConfirming, setIsConfirming] = useState(false)
   const confirm = () =>
@@ -62,7 +62,7 @@ function DisconnectImessageButton({ isImporting }: { isImporting: boolean }) {
       <ConfirmationDialog
         open={isConfirming}
         title="Disconnect iMessage?"
-        description={`New texts from this Mac stop syncing to Kiroa until you connect again. Messages already imported stay in Kiroa.${isImporting ? ' The import that’s under way ends.' : ''}`}
+        description="New texts from this Mac stop syncing to Kiroa until you connect again. Messages already imported stay in Kiroa. An import of selected conversations ends, and doesn’t go on when you connect again."
         cancelLabel="Cancel"
         confirmLabel="Disconnect"
         variant="destructive"

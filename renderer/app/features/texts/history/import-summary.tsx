@@ -38,7 +38,7 @@ function ImportSummary({ run }: { run: HistoryImportRun }) {
     <div role="status" className="flex gap-1.5 px-4 pb-3 text-table-cell">
       <CircleCheck aria-hidden className="mt-0.5 size-3.5 shrink-0 text-success" />
       <div>
-        <p>{run.canceled ? `Import canceled · ${headline}` : headline}</p>
+        <p>{headline}</p>
         {detail && <p className="text-secondary">{detail}</p>}
       </div>
     </div>

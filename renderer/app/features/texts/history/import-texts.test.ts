@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { NOTHING_IMPORTED } from '#shared/texts/history-import.ts'
 import { verdict } from '../testing/text-records.ts'
 import {
   describeExcludedListPause,
@@ -37,12 +38,15 @@ it.each([
   expect(describeImportStartError(failure)).toContain(words)
 })
 
-it('sums up a run', () => {
-  expect(summarizeImport({ accepted: 0, rejected: 0, conversations: 0 })).toEqual({ headline: 'No new messages to import', detail: null })
-  expect(summarizeImport({ accepted: 0, rejected: 1, conversations: 0 })).toEqual({
-    headline: 'Nothing new was imported',
-    detail: '1 message couldn’t be imported, usually because it was already in Kiroa or is outside your sync settings.'
-  })
+it.each([
+  [{}, 'No new messages to import'],
+  [{ rejected: 1 }, 'Nothing new was imported'],
+  [{ accepted: 2, conversations: 1 }, 'Imported 2 messages from 1 conversation'],
+  [{ canceled: true }, 'Import canceled'],
+  [{ canceled: true, accepted: 2, conversations: 1 }, 'Import canceled · Imported 2 messages from 1 conversation']
+])('sums up the run %o as "%s"', (run, headline) => {
+  const detail = '1 message couldn’t be imported, usually because it was already in Kiroa or is outside your sync settings.'
+  expect(summarizeImport({ ...NOTHING_IMPORTED, ...run })).toEqual({ headline, detail: 'rejected' in run ? detail : null })
 })
 
 it('names the lists that hold imports up', () => {

@@ -1,5 +1,5 @@
 import type { ConversationEligibility } from '#shared/texts/conversations.ts'
-import type { HistoryImportCapability, HistoryImportProgress } from '#shared/texts/history-import.ts'
+import type { HistoryImportCapability, HistoryImportProgress, HistoryImportTotals } from '#shared/texts/history-import.ts'
 import { ELIGIBILITY_REASON_COPY, isImportable } from '../conversations/eligibility.ts'
 import { plural } from '../plural.ts'
 
@@ -60,14 +60,18 @@ export function describeImportProgress(progress: HistoryImportProgress): string 
   return `Importing…${progress.accepted > 0 ? ` ${plural(progress.accepted, 'message')} so far` : ''}${position}`
 }
 
-export function summarizeImport({ accepted, rejected, conversations }: { accepted: number; rejected: number; conversations: number }) {
+type ImportResult = Pick<HistoryImportTotals, 'accepted' | 'rejected' | 'conversations' | 'canceled'>
+
+export function summarizeImport({ accepted, rejected, conversations, canceled }: ImportResult) {
   const [were, are] = rejected === 1 ? ['it was', 'is'] : ['they were', 'are']
   const detail =
     rejected > 0
       ? `${plural(rejected, 'message')} couldn’t be imported, usually because ${were} already in Kiroa or ${are} outside your sync settings.`
       : null
+  if (accepted === 0 && canceled) return { headline: 'Import canceled', detail }
   if (accepted === 0) return { headline: rejected > 0 ? 'Nothing new was imported' : 'No new messages to import', detail }
-  return { headline: `Imported ${plural(accepted, 'message')} from ${plural(conversations, 'conversation')}`, detail }
+  const imported = `Imported ${plural(accepted, 'message')} from ${plural(conversations, 'conversation')}`
+  return { headline: canceled ? `Import canceled · ${imported}` : imported, detail }
 }
 
 export function describeExcludedListPause(lists: { name: string | undefined }[]): string {
