@@ -176,6 +176,16 @@ describe('a stop', () => {
     expect([disposed.mock.calls.length, activeRealCaptureOwners.size, fake.file, fake.stopReasons()]).toEqual([1, 0, [], []])
   })
 
+  it('by a full disk is told until the recording ends', async () => {
+    await record()
+    fake.send({ type: 'stopping', sessionId: 's1', cannotWrite: true })
+    fake.send({ ...fake.result(), type: 'stopped', sessionId: 's1' })
+    await pass()
+    expect(toast.getToasts()).toMatchObject([{ description: expect.stringContaining('disk is full') }])
+    await controller.stop('meeting-ended')
+    expect(toast.getToasts()).toEqual([])
+  })
+
   it('by the main process settles the page’s own with its result, which an error of the index does not spoil', async () => {
     await record()
     fake.send({ type: 'stopping', sessionId: 's1' })

@@ -19,7 +19,7 @@ import { activeRealCaptureOwners } from './capture-owners.ts'
 import { isCaptureBusy, NO_CAPTURE, type FinishedCapture, type MeetingMediaCaptureState } from './capture-state.ts'
 import { CaptureStore } from './capture-store.ts'
 import { cancelActiveWarmup, runEncoderWarmup } from './encoder-warmup.ts'
-import { sourceGoneText, tellNoVideo, withdrawNoVideo } from './tell-no-video.ts'
+import { diskGoneText, sourceGoneText, tellNoVideo, withdrawNoVideo } from './tell-no-video.ts'
 import { tellResolutionFallback, type ResolutionFallback } from './tell-resolution-fallback.ts'
 
 const RELIST_DELAY_MS = 1000
@@ -387,9 +387,13 @@ export class MeetingMediaController {
       // The state tells of a stop that fails.
       this.#trackStop(this.#end({ session, nativeStopping: true })).catch(() => {})
     }
+    if (event.type === 'stopping') {
+      if (event.cannotWrite) tellNoVideo(diskGoneText())
+      return
+    }
     const ending = this.#ending
     // An error after the result is only about the list of recordings: the video itself is whole.
-    if (event.type === 'stopping' || ending?.session.id !== event.sessionId || ending.result) return
+    if (ending?.session.id !== event.sessionId || ending.result) return
     if (event.type === 'error') ending.failure = event.message
     else ending.result = resultOf(event)
     ending.onReport?.()

@@ -15,7 +15,7 @@ function Warning() {
   return null
 }
 
-it('has one warning for a disk that fills, which leads to the settings, and tells of one that ends a capture', async () => {
+it('has one warning for a disk that fills, which leads to the settings', async () => {
   const events = signal<[MeetingMediaEvent]>()
   const getStorageUsage = vi.fn()
   vi.stubGlobal('desktopBridge', { meetingMediaPoc: { onEvent: events.subscribe, getStorageUsage } })
@@ -32,9 +32,4 @@ it('has one warning for a disk that fills, which leads to the settings, and tell
   await waitFor(() => expect(screen.getByText(/^Meeting video/).textContent).toBe('Meeting videos are over your storage limit'))
   await userEvent.click(screen.getByRole('button', { name: 'Free up space' }))
   expect(navigate).toHaveBeenCalledWith(expect.objectContaining({ to: '/settings/recording', hash: 'meetingVideoStorage' }))
-
-  act(() => events.send({ type: 'stopping', sessionId: 's1' }))
-  expect(screen.queryByText('Screen recording stopped')).toBeNull()
-  act(() => events.send({ type: 'stopping', sessionId: 's2', cannotWrite: true }))
-  await screen.findByText('Screen recording stopped')
 })

@@ -12,7 +12,7 @@ import { getMeetingMediaStorageLimitGb, storageLevel } from './storage-limit.ts'
 const WARNING_TOAST_ID = 'meeting-media-storage-warning'
 const WARNING_DURATION_MS = 10_000
 
-/** Warns after each capture when the stored meeting videos near their limit, and at once when the disk ends one. */
+/** Warns after each capture when the stored meeting videos near their limit. */
 export function useMeetingMediaStorageWarning(): void {
   const queryClient = useQueryClient()
   const navigate = useNavigate()
@@ -23,25 +23,10 @@ export function useMeetingMediaStorageWarning(): void {
   }
 
   useMeetingMediaEvents(useMeetingMediaPocAvailability(), (event) => {
-    if (event.type === 'stopping' && event.cannotWrite) warnOfDisk()
     if (event.type !== 'stopped') return
     queryClient.fetchQuery({ ...storageUsageQuery, staleTime: 0 }).then(
       ({ usedBytes }) => warnIfFull(usedBytes, openStorageSettings),
       () => {}
-    )
-  })
-}
-
-/** It stays, since the user is looking at the meeting and believes that it is being filmed. */
-function warnOfDisk(): void {
-  toast({
-    id: 'meeting-media-cannot-write',
-    variant: 'warning',
-    duration: Infinity,
-    title: translate('desktop:meetingMediaStorage.cannotWriteTitle', 'Screen recording stopped'),
-    description: translate(
-      'desktop:meetingMediaStorage.cannotWriteDescription',
-      'The disk is full or no longer connected. What was saved so far is kept.'
     )
   })
 }
