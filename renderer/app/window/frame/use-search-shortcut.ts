@@ -1,19 +1,20 @@
 import { useEffect } from 'react'
 import { isTextField, isUnseenField } from '#packages/ui/index.ts'
 
-const OPEN_QUESTION = '[role="alertdialog"][data-state="open"]'
+/** What dims the page behind a dialog or a question. */
+const OPEN_MODAL = ':is([data-testid="dialog-overlay"], [data-testid="alert-dialog-overlay"])[data-state="open"]'
 
-/** Command+K or Ctrl+K, anywhere but where the user types or has a question to answer first. */
-export function useSearchShortcut(onToggle: () => void): void {
+/** Command+K or Ctrl+K, anywhere but where the user types or has another dialog to close first. */
+export function useSearchShortcut(isOpen: boolean, onOpenChange: (isOpen: boolean) => void): void {
   useEffect(() => {
     const toggle = (event: KeyboardEvent) => {
       if (event.key.toLowerCase() !== 'k' || !(event.metaKey || event.ctrlKey)) return
       if (isTextField(event.target) && !isUnseenField(event.target)) return
-      if (document.querySelector(OPEN_QUESTION)) return
+      if (!isOpen && document.querySelector(OPEN_MODAL)) return
       event.preventDefault()
-      onToggle()
+      onOpenChange(!isOpen)
     }
     document.addEventListener('keydown', toggle)
     return () => document.removeEventListener('keydown', toggle)
-  }, [onToggle])
+  }, [isOpen, onOpenChange])
 }

@@ -1,4 +1,4 @@
-import { lazy, Suspense, useCallback, useRef, useState, type ReactNode } from 'react'
+import { lazy, Suspense, useRef, useState, type ReactNode } from 'react'
 import { useInternalDiagnosticsEnabled } from '../../features/diagnostics/use-internal-diagnostics-enabled.ts'
 import { MenuBarSync } from '../../features/home/tray/menu-bar-sync.tsx'
 import { TopBarMeetingAction } from '../../features/home/top-bar/top-bar-meeting-action.tsx'
@@ -37,7 +37,7 @@ export function WindowFrame({ place, onLogout, children }: WindowFrameProps) {
   const { isSettings, isMeeting, isFullPageChat } = place
   const sidebar = useSidebar(place)
   const [isSearchOpen, setIsSearchOpen] = useState(false)
-  useSearchShortcut(useCallback(() => setIsSearchOpen((isOpen) => !isOpen), []))
+  useSearchShortcut(isSearchOpen, setIsSearchOpen)
   const showsDiagnostics = useInternalDiagnosticsEnabled()
   const toggle = useRef<HTMLButtonElement>(null)
   const openSearch = () => setIsSearchOpen(true)
