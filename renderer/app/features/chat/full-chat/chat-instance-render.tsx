@@ -118,7 +118,7 @@ function Conversation({ chat, chatId, messages, status, isLoadingExistingChat, s
       <ChatMessageList
         messages={messages}
         chatId={chatId}
-        scrollToLatestOnMount={chat.wasExistingChatAtMount}
+        scrollToLatestOnMount={!isRunning(status)}
         isStreaming={isRunning(status)}
         isCompacting={isCompacting}
         feedbackByMessageId={feedbackByMessageId}

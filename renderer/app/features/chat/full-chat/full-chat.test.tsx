@@ -271,3 +271,19 @@ test('a change that is passed over with a new question does not look as if it we
   await screen.findByText('A3')
   expect(screen.getByText('Updated opportunities').tagName).toBe('S')
 })
+
+test('a chat begun in this session opens again at its end, and keeps no room for an answer that is there', async () => {
+  await open()
+  act(() => void chats().createInstance())
+  const { activeInstanceId } = chats()
+  const hasRoom = () => screen.getByTestId('chat-messages').querySelector('[class*="min-h-[calc"]') !== null
+  type('Q1')
+  await screen.findByText('Q1')
+  expect(hasRoom()).toBe(true)
+  room().answer('A1')
+  await screen.findByText('A1')
+  act(() => void chats().createInstance())
+  act(() => chats().switchToInstance(activeInstanceId!))
+  await screen.findByText('A1')
+  expect(hasRoom()).toBe(false)
+})

@@ -41,8 +41,6 @@ export class FullChat {
     feedbackByMessageId: {} as FeedbackByMessageId,
     stop: null as StopState
   }))
-  /** It was opened on a chat that the backend had already. */
-  readonly wasExistingChatAtMount: boolean
   readonly #instanceId: string
   readonly #transport: PartyKitChatTransport
   readonly #abort = new AbortController()
@@ -71,7 +69,6 @@ export class FullChat {
       onLoaded: (room) => this.#onHistoryLoaded(room),
       onGone: (chatId) => this.#onGone(chatId)
     })
-    this.wasExistingChatAtMount = this.#chatId !== null
     this.#onStatus()
     this.history.load()
   }
