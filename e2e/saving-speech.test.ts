@@ -146,7 +146,7 @@ it('saves every sentence once and in order, whatever breaks meanwhile', async ()
 
   expect(given().length).toBeGreaterThanOrEqual(8)
   expect(saved().map(({ text }) => text)).toEqual(given())
-  expect(sessions().map(({ status }) => status)).toEqual(Array(4).fill('COMPLETED'))
+  expect(sessions().map(({ status }) => status)).toEqual(Array(5).fill('COMPLETED'))
   for (const session of sessions()) {
     const numbers = saved().flatMap(({ id, seq }) => (id.startsWith(session.id) ? [seq] : []))
     expect(numbers).toEqual(numbers.map((_, index) => index + 1))
