@@ -267,15 +267,70 @@ it('takes what was said in a call for a new note whose backend hangs, and nothin
   expect(computer.transcripts).toEqual({ 'note-1': ['In the call'] })
 })
 
-it('keeps what was said without a connection over a long sleep', async () => {
+it('keeps what was said without a connection over a night, and records nothing of the next morning', async () => {
   computer.setOnline(false)
   await computer.pressNewNote()
   await say('At the customer')
-  computer.sleep(20 * MINUTE)
+  computer.sleep(14 * 60 * MINUTE)
   await pass(20 * SECOND)
   computer.setOnline(true)
   await pass(20 * SECOND)
-  expect(computer.transcripts).toEqual({ 'note-1': ['At the customer'] })
+  await say('Private')
+  await pass(MINUTE)
+  expect([mic.isOpen, computer.transcripts]).toEqual([false, { 'note-1': ['At the customer'] }])
+})
+
+it('keeps what was said without a connection when its call ends first, and takes nothing of the next call', async () => {
+  await computer.setInCall(true)
+  computer.setOnline(false)
+  await computer.pressTakeNotes('first')
+  await say('First customer')
+  await pass(MINUTE)
+  await computer.setInCall(false)
+  await pass(5 * MINUTE)
+  await computer.setInCall(true)
+  await say('Next customer')
+  computer.setOnline(true)
+  await pass(MINUTE)
+  expect([mic.isOpen, computer.transcripts]).toEqual([false, { first: ['First customer'] }])
+})
+
+it('keeps what was said without a connection when a headset is plugged out and in', async () => {
+  computer.setOnline(false)
+  await computer.pressNewNote()
+  await say('Before')
+  mic.isPluggedIn = false
+  await pass(20 * SECOND)
+  mic.isPluggedIn = true
+  await pass(20 * SECOND)
+  await say('After')
+  computer.setOnline(true)
+  await pass(20 * SECOND)
+  expect(computer.transcripts).toEqual({ 'note-1': ['Before', 'After'] })
+})
+
+it('leaves the next call alone when the headset was pulled out right after the last one', async () => {
+  await computer.setInCall(true)
+  await computer.pressTakeNotes('first')
+  await say('First customer')
+  await pass(MINUTE)
+  await computer.setInCall(false)
+  mic.unplug()
+  await pass(5 * MINUTE)
+  mic.isPluggedIn = true
+  await pass(3 * SECOND)
+  await computer.setInCall(true)
+  await pass(20 * SECOND)
+  await say('Next customer')
+  expect([mic.isOpen, computer.transcripts]).toEqual([false, { first: ['First customer'] }])
+})
+
+it('records nothing after a long sleep, though somebody speaks at once', async () => {
+  await computer.pressTakeNotes('call')
+  computer.sleep(180 * MINUTE)
+  mic.emit('provider:audio-level', { level: 0.5, rmsLevel: 0.5, peakLevel: 0.5, dbLevel: -6 })
+  await pass(20 * SECOND)
+  expect(mic.isOpen).toBe(false)
 })
 
 it('records a new note after all, though it was stopped while its backend hung, and makes no second meeting', async () => {

@@ -8,6 +8,8 @@ const DETECTION_GRACE_MS = 3000
 const DETECTION_GRACE_UNCORROBORATED_MS = 5000
 /** So long an app has to hold the microphone before it counts for the whole recording. */
 const UNKNOWN_HOST_SUSTAIN_MS = 60_000
+/** Whoever plugs a microphone in later than this may be in the next call. */
+const LONGEST_REPAIR_MS = 2 * 60_000
 /** What was seen longer ago says nothing: detection may have broken off. */
 const SIGHTING_LIFETIME_MS = 30_000
 
@@ -29,8 +31,8 @@ export class CallWatch {
   #unknownHolderSince = new Map<string, number>()
   readonly #unknownCallHosts = new Set<string>()
   /** No app can hold a microphone that is unplugged. When it is back, they need a moment to take it again. */
-  #isMicrophoneMissing = false
-  /** The hosts were away for too long, and have not come back. */
+  #microphoneMissingSince: number | undefined
+  /** The hosts were away for too long. If they come back, it is for another call. */
   isOver = false
 
   /** Whether the hosts of the call have let go of the microphone, if only for a moment. */
@@ -46,8 +48,9 @@ export class CallWatch {
 
   /** Answers whether that explains the absence of the hosts, for now. */
   noteMicrophone(isThere: boolean): boolean {
-    const explainsAbsence = !isThere || this.#isMicrophoneMissing
-    this.#isMicrophoneMissing = !isThere
+    const missingSince = this.#microphoneMissingSince ?? (isThere ? undefined : Date.now())
+    this.#microphoneMissingSince = isThere ? undefined : missingSince
+    const explainsAbsence = missingSince !== undefined && Date.now() - missingSince < LONGEST_REPAIR_MS
     if (explainsAbsence && this.isAway) this.#detectionWindowAnchorPollAt = Infinity
     return explainsAbsence
   }
@@ -60,8 +63,7 @@ export class CallWatch {
       this.#lastSeenMeetingProcesses = hosts
       this.#lastPresentPollAt = update.pollAt
       this.#detectionWindowAnchorPollAt = undefined
-      this.#isMicrophoneMissing = false
-      this.isOver = false
+      this.#microphoneMissingSince = undefined
       return false
     }
     return this.#lastSeenMeetingProcesses.length > 0 && this.#isAbsentForLong(update)

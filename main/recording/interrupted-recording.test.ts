@@ -78,8 +78,6 @@ it('waits for a recording that could not start, as for one that broke off, and o
   await pass(10 * SECOND)
   expect(told).toEqual(['connection 0', 'connection 0', 'resume 25'])
   expect([interrupted.meetingId, detection.listenerCount('update')]).toEqual(['m2', 2])
-  await pass(20 * MINUTE)
-  expect(told.at(-1)).toBe('the user 900')
 })
 
 it('looks at once when the page has news, and says what it waits for now', async () => {
@@ -137,12 +135,13 @@ it('leaves to the user what cannot come back by itself', async () => {
 })
 
 it.each<[string, number, () => void]>([
-  ['a long silence, in which nobody held a microphone', 15, () => breakOff('connection')],
-  ['the end of the calendar event', 7, () => breakOff('connection', { scheduledEndAt: beginning + 7 * MINUTE })]
+  ['a long silence, in which nobody held a microphone', 15, () => breakOff('sign-in')],
+  ['the end of the calendar event', 7, () => breakOff('sign-in', { scheduledEndAt: beginning + 7 * MINUTE })]
 ])('gives up after %s', async (_, minutes, begin) => {
+  account = ''
   begin()
   await pass(20 * MINUTE)
-  expect(told).toEqual(['connection 0', `the user ${minutes * 60}`])
+  expect(told).toEqual(['sign-in 0', `the user ${minutes * 60}`])
 })
 
 it('waits on while somebody speaks', async () => {
@@ -175,7 +174,8 @@ it.each([
   ['when the call has ended', 60, 60],
   ['after four hours of a call', 300, 240]
 ])('gives up %s', async (_, callMinutes, minutes) => {
-  breakOff('connection')
+  account = ''
+  breakOff('sign-in')
   for (let passed = 0; passed < 300 * MINUTE; passed += 5 * SECOND) {
     const processes = passed < callMinutes * MINUTE ? [meet] : []
     detection.emit('update', { pollAt: Date.now(), processes, activeInputCount: 1, isApiSupported: true })

@@ -1,4 +1,5 @@
 import type { FailedRecordingStart, RecordingInterruption, RecordingNeed, RecordingResumption } from '#shared/recording/recording-events.ts'
+import type { RecordingAutoStopReason } from '#shared/recording/recording-state.ts'
 import { detach } from '../core/detach.ts'
 import type { DetectionUpdate } from '../meetings/detection/detection-update.ts'
 import type { ActiveRecording } from './active-recording.ts'
@@ -137,6 +138,8 @@ export class InterruptedRecording {
 
   async #look(wait: Wait): Promise<void> {
     clearTimeout(wait.nextLook)
+    wait.watch.check()
+    if (wait !== this.#wait) return
     const need = await this.#findNeed(wait)
     if (wait !== this.#wait) return
     clearTimeout(wait.nextLook)
@@ -158,7 +161,7 @@ export class InterruptedRecording {
       wait.muteUntil = 0
     }
     // An app that has let go may take the microphone again in a moment, and else its call counts as over.
-    return (await findNeed()) ?? (wait.watch.call.isAway ? wait.waitsFor : undefined)
+    return (await findNeed()) ?? (wait.watch.call.isAway && !wait.watch.call.isOver ? wait.waitsFor : undefined)
   }
 
   #lookAfter(delayMs: number): NodeJS.Timeout {
@@ -168,11 +171,16 @@ export class InterruptedRecording {
   /** Follows the meeting as if it were being recorded. */
   #watchMeeting(resumption: RecordingResumption, scheduledEndAt: number | undefined, call: CallWatch | undefined): RecordingWatch {
     const { detection, hasMicrophone } = this.#parts
-    const onAutoStop = () => {
+    const onAutoStop = (reason: RecordingAutoStopReason) => {
+      // What was said until now still waits for its connection, and nothing more is heard for it.
+      if (reason !== 'max_duration' && this.wantsToHear && this.call) {
+        this.call.isOver = true
+        return this.#parts.onChange()
+      }
       this.#stop()
       this.#tell(resumption, null)
     }
-    const watch = watchUnrecorded(detection, { onAutoStop, hasMicrophone, keepsSpeech: () => this.wantsToHear }, call)
+    const watch = watchUnrecorded(detection, { onAutoStop, hasMicrophone }, call)
     if (scheduledEndAt !== undefined) watch.setScheduledEnd(scheduledEndAt)
     detection.on('update', this.#noteUpdate)
     return watch
@@ -182,7 +190,6 @@ export class InterruptedRecording {
   readonly #noteUpdate = ({ processes }: DetectionUpdate): void => {
     if (processes.length === 0) return
     this.noteAudioLevel(1)
-    if (this.#wait?.waitsFor === 'microphone') this.look()
   }
 
   #stop(): void {

@@ -10,14 +10,12 @@ export interface MeetingEndCallbacks {
   onAutoStop: (reason: 'silence' | 'calendar_end') => void
   /** While a meeting app holds the call, nothing ends the recording here. */
   isCallLive: () => boolean
-  /** Whether something that was said waits for a connection. It outlives any sleep. */
-  keepsSpeech?: (() => boolean) | undefined
 }
 
 /** Ends a recording in a room where nobody is any more: after a long silence, or a short one once the calendar says it is over. */
 export class MeetingEndMonitor {
   readonly #callbacks: MeetingEndCallbacks
-  readonly #checkTimer = setInterval(() => this.#check(), CHECK_INTERVAL_MS)
+  readonly #checkTimer = setInterval(() => this.check(), CHECK_INTERVAL_MS)
   #lastActivityAt = Date.now()
   #lastCheckAt = Date.now()
   #scheduledEndAt = Infinity
@@ -41,12 +39,13 @@ export class MeetingEndMonitor {
     log.info('Scheduled end set to %s', new Date(scheduledEndAt).toISOString())
   }
 
-  #check(): void {
+  check(): void {
     const now = Date.now()
     // While the computer sleeps nothing is heard, which is no silence, unless nobody has come back for long.
     const sleptFor = Math.max(0, now - this.#lastCheckAt - CHECK_INTERVAL_MS)
-    if (sleptFor < SILENCE_TIMEOUT_MS || this.#callbacks.keepsSpeech?.())
-      this.#lastActivityAt = Math.min(now, this.#lastActivityAt + sleptFor)
+    if (sleptFor < SILENCE_TIMEOUT_MS) this.#lastActivityAt = Math.min(now, this.#lastActivityAt + sleptFor)
+    // Whoever speaks right after it is back for something else.
+    else this.#lastActivityAt = Math.min(this.#lastActivityAt, this.#lastCheckAt)
     this.#lastCheckAt = now
     if (this.#callbacks.isCallLive()) return
     const quietFor = now - this.#lastActivityAt

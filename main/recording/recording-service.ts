@@ -139,11 +139,11 @@ export class RecordingService extends RecordingBroadcaster {
 
   /** The user wants to record this meeting, and the page still has to prepare that. With null no recording comes of it. */
   hearAhead(meetingId: string | null): void {
-    const { wantsToHear, meetingId: heardFor } = this.#interrupted
+    const { isWaiting, meetingId: heardFor } = this.#interrupted
     // What was said for the meeting that waits does not belong to another.
-    if (meetingId !== null && !this.#announced && wantsToHear && meetingId !== heardFor) this.#parts.provider.stopHearing()
+    if (meetingId !== null && !this.#announced && isWaiting && meetingId !== heardFor) this.#parts.provider.stopHearing()
     if (meetingId === null) this.#announced?.stop()
-    this.#announced = meetingId === null ? undefined : (this.#announced ?? this.#watchAnnounced())
+    this.#announced = meetingId === null ? undefined : (this.#announced ?? this.#watchAnnounced(meetingId))
     this.#openOrCloseMicrophone()
   }
 
@@ -278,15 +278,16 @@ export class RecordingService extends RecordingBroadcaster {
   #openOrCloseMicrophone(): void {
     const { provider, readEchoCancellationWishes } = this.#parts
     const { pendingStart, running } = this.#turns
-    const announced = this.#announced
-    if ((announced && !announced.call.isOver) || pendingStart || this.#interrupted.wantsToHear) provider.hear(readEchoCancellationWishes())
-    else if (!running) provider.stopHearing({ keepsSound: announced !== undefined })
+    const awaited = this.#announced ?? (this.#interrupted.wantsToHear ? this.#interrupted : undefined)
+    if ((awaited && !awaited.call?.isOver) || pendingStart) provider.hear(readEchoCancellationWishes())
+    else if (!running) provider.stopHearing({ keepsSound: awaited !== undefined || this.#interrupted.isWaiting })
   }
 
   /** Nothing but the end of its call closes the microphone before the recording has begun. */
-  #watchAnnounced(): RecordingWatch {
+  #watchAnnounced(meetingId: string): RecordingWatch {
     const { detection, provider } = this.#parts
-    return watchUnrecorded(detection, { onAutoStop: () => this.#openOrCloseMicrophone(), hasMicrophone: () => provider.hasMicrophone() })
+    const callbacks = { onAutoStop: () => this.#openOrCloseMicrophone(), hasMicrophone: () => provider.hasMicrophone() }
+    return watchUnrecorded(detection, callbacks, meetingId === this.#interrupted.meetingId ? this.#interrupted.call : undefined)
   }
 
   async #doStartRecording(request: RecordingStart, signal: AbortSignal): Promise<ActiveRecording> {

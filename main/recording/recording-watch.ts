@@ -4,7 +4,7 @@ import { detach } from '../core/detach.ts'
 import type { DetectionUpdate } from '../meetings/detection/detection-update.ts'
 import type { meetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import { CallWatch } from './call-watch.ts'
-import { type MeetingEndCallbacks, MeetingEndMonitor } from './meeting-end-monitor.ts'
+import { MeetingEndMonitor } from './meeting-end-monitor.ts'
 import { type RecordingTimerCallbacks, RecordingTimerManager } from './recording-timer-manager.ts'
 
 /** A sound below this level is no sign of life. */
@@ -12,7 +12,7 @@ export const AUDIO_ACTIVITY_LEVEL = 0.02
 
 export type MeetingDetection = Pick<typeof meetingDetectionService, 'on' | 'off' | 'start' | 'stop'>
 
-export interface RecordingWatchCallbacks extends Omit<RecordingTimerCallbacks, 'onAutoStop'>, Pick<MeetingEndCallbacks, 'keepsSpeech'> {
+export interface RecordingWatchCallbacks extends Omit<RecordingTimerCallbacks, 'onAutoStop'> {
   onAutoStop: (reason: RecordingAutoStopReason) => void
   hasMicrophone: () => Promise<boolean>
 }
@@ -55,6 +55,11 @@ export class RecordingWatch {
     this.#timerManager.noteConnection(isThere)
   }
 
+  /** The computer may have slept since the last look. */
+  check(): void {
+    this.#meetingEndMonitor.check()
+  }
+
   noteAudioLevel(level: number): void {
     if (level >= AUDIO_ACTIVITY_LEVEL) this.#meetingEndMonitor.noteActivity()
   }
@@ -88,7 +93,7 @@ export class RecordingWatch {
 /** Follows a meeting that is still to be recorded, or to be recorded again, and warns of nothing. */
 export function watchUnrecorded(
   detection: MeetingDetection,
-  callbacks: Pick<RecordingWatchCallbacks, 'onAutoStop' | 'hasMicrophone' | 'keepsSpeech'>,
+  callbacks: Pick<RecordingWatchCallbacks, 'onAutoStop' | 'hasMicrophone'>,
   call?: CallWatch
 ): RecordingWatch {
   const nothing = () => {}

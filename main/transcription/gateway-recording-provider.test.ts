@@ -298,6 +298,17 @@ describe('a start', () => {
     expect(told.filter((event) => !event.startsWith('reconnect'))).toEqual(['ended'])
   })
 
+  it.each(['', 'alive'])('goes on after a heartbeat of the gateway that nobody asked for: "%s"', async (heartbeat) => {
+    await provider.startRecording(request)
+    engine.hear(1000)
+    await vi.waitFor(() => expect(provider.transcriptPositionMs()).toBe(1000))
+    gateway.lastStream.socket.pong(heartbeat)
+    await new Promise((resolve) => setTimeout(resolve, 50))
+    for (let second = 0; second < 6; second++) engine.hear(1000)
+    await vi.waitFor(() => expect(provider.transcriptPositionMs()).toBe(7000))
+    expect(told).toEqual([])
+  })
+
   it('asks for its session while it chooses what to hear', async () => {
     selectCapture.mockImplementationOnce(async () => {
       await vi.waitFor(() => expect(gateway.sessionRequests).toHaveLength(1))

@@ -217,6 +217,16 @@ describe('an open stream', () => {
     expect(stream.sendAudio(Buffer.alloc(64))).toBe(false)
   })
 
+  it('learns what the gateway has read of hundreds of small pieces sent at once, and is not taken for an attacker', async () => {
+    const { stream, failures } = openStream()
+    let takenCount = 0
+    stream.on('gateway:audio-taken', (count: number) => (takenCount += count))
+    await stream.connect()
+    for (let count = 0; count < 500; count++) stream.sendAudio(Buffer.alloc(640))
+    await vi.waitFor(() => expect(takenCount).toBe(500))
+    expect(failures).not.toHaveBeenCalled()
+  })
+
   it('fails when the gateway answers no ping for 20 seconds, though the connection stands', async () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
     const { stream, failures } = openStream()

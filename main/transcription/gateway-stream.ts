@@ -80,6 +80,8 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
   /** How many pieces of audio were sent, and how many of them the gateway has read. */
   #sentCount = 0
   #takenCount = 0
+  /** How many the last ping named. The next waits for its answer, since a gateway cuts off whoever floods it with pings. */
+  #pingedCount = 0
 
   constructor(options: GatewayStreamOptions) {
     super()
@@ -144,7 +146,7 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
     }
     socket.send(chunk)
     this.#sentCount++
-    this.#ping(socket)
+    if (this.#pingedCount === this.#takenCount) this.#ping(socket)
     return true
   }
 
@@ -218,8 +220,11 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
       this.#unansweredPings = 0
       const takenCount = Number(data.toString())
       const more = takenCount - this.#takenCount
+      // A pong that nobody asked for says nothing of the audio.
+      if (!(more > 0)) return
       this.#takenCount = takenCount
-      if (more > 0) this.emit(GATEWAY_STREAM_EVENTS.AUDIO_TAKEN, more)
+      if (this.#sentCount > takenCount) this.#ping(socket)
+      this.emit(GATEWAY_STREAM_EVENTS.AUDIO_TAKEN, more)
     })
     this.#pings = setInterval(() => {
       if (this.#unansweredPings < MAX_UNANSWERED_PINGS) {
@@ -233,7 +238,9 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
 
   /** What comes before a ping is read before that is answered. A socket that is closing takes none. */
   #ping(socket: WebSocket): void {
-    if (socket.readyState === WebSocket.OPEN) socket.ping(String(this.#sentCount))
+    if (socket.readyState !== WebSocket.OPEN) return
+    this.#pingedCount = this.#sentCount
+    socket.ping(String(this.#sentCount))
   }
 
   #handleText(text: string): void {
