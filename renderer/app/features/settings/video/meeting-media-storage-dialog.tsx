@@ -28,7 +28,7 @@ export function MeetingMediaStorageDialog(props: MeetingMediaStorageDialogProps)
           <DialogDescription>
             {translate(
               'desktop:meetingMediaStorage.dialogDescription',
-              'Delete meeting videos saved on this device, oldest first. Transcripts and notes are not affected. Deleted videos cannot be recovered.'
+              'Delete meeting videos saved on this device. Transcripts and notes are not affected. Deleted videos cannot be recovered.'
             )}
           </DialogDescription>
         </DialogHeader>
