@@ -250,6 +250,21 @@ it.each([
   expect(mac.imports()).toEqual([`${rob} manual completed`])
 })
 
+it.each(['new_only', 'off'])('ends an import that is on, under automatic sync too, when its chat is changed to %s', async (choice) => {
+  const mac = await PlayedMac.syncing()
+  await mac.syncAutomatically()
+  await mac.turnOn(dana, 'include_earlier')
+  const release = mac.backend.texts.hold(firstOnly(/batches/), { afterWork: true })
+  const running = start(mac, dana)
+  await until(() => expect(mac.stored()).toHaveLength(50))
+  if (choice === 'new_only') await mac.turnOn(dana, choice)
+  else await mac.call('imessage:disable-chat', mac.connectionId, await mac.revision(), rawHandle(dana))
+  release()
+  await running
+  await until(() => expect(progress(mac).at(-1)).toMatchObject({ status: 'cancelled', run: { isActive: false, error: null } }))
+  expect([mac.imports(), mac.stored().length]).toEqual([[`${dana} manual cancelled`], 50])
+})
+
 it.each([
   {
     what: 'a disconnect that the backend does not hear of',

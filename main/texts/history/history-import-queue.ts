@@ -68,14 +68,15 @@ export async function cancelHistoryImports(): Promise<void> {
   if (!hasTurn) tellProgress()
 }
 
-/** Takes back the imports that the user no longer wants. One whose turn it is ends by itself. */
+/** Takes back the imports that the user no longer wants. The backend ends one that is on when its chat is no longer synced. */
 export function withdrawHistoryImports(isMeant: (entry: QueuedImport) => boolean): void {
   if (removeImports(isMeant)) tellProgress()
 }
 
-/** For when the user has decided against a person's earlier messages, whatever was chosen before. */
+/** For when the user has decided against a person's earlier messages, whatever was chosen before and is on its way. */
 export function withdrawHistoryImportsOf(handle: string): void {
   withdrawHistoryImports(({ syncHandle }) => isSameHandle(syncHandle, handle))
+  detach(cancelHistoryImportSession(handle), 'cancel an import that is no longer wanted')
 }
 
 /** Null while there was nothing to import. */

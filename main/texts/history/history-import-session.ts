@@ -1,3 +1,4 @@
+import { isSameHandle } from '#shared/texts/handles.ts'
 import type { HistoryImportEnd, HistoryImportSessionState } from '#shared/texts/history-import.ts'
 import { detach } from '../../core/detach.ts'
 import { getConnectionSnapshot } from '../connection/connection-state.ts'
@@ -6,6 +7,7 @@ import { ImportOrchestrator } from './import-orchestrator.ts'
 import { PhotonMessageBatchSource } from './message-batch-source.ts'
 
 interface Session {
+  handle: string
   client: HttpHistoryImportSessionClient
   source: PhotonMessageBatchSource
   orchestrator: ImportOrchestrator
@@ -38,12 +40,20 @@ export function runHistoryImportSession({ createArgs, chatId, onProgress }: Sess
       },
       getLeaseGeneration: () => (getConnectionSnapshot().connectionId === connectionId ? getConnectionSnapshot().leaseGeneration : null)
     })
-    const session: Session = (latest = { client, source, orchestrator, release: () => resolve(undefined) })
+    const session: Session = (latest = {
+      handle: counterpartyHandle.value,
+      client,
+      source,
+      orchestrator,
+      release: () => resolve(undefined)
+    })
     detach(orchestrator.start(createArgs), 'import a conversation')
   })
 }
 
-export async function cancelHistoryImportSession(): Promise<void> {
+/** With a handle, only if it is that person's. */
+export async function cancelHistoryImportSession(handle?: string): Promise<void> {
+  if (handle && latest && !isSameHandle(latest.handle, handle)) return
   latest?.source.cancel()
   await latest?.orchestrator.cancel()
 }
