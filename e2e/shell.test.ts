@@ -170,6 +170,31 @@ it('brings a window to the user from another workspace', async () => {
   await soon(() => expect(window.isFocused).toBe(true))
 })
 
+it('knows whether another window lies over one, wherever the keyboard is', async () => {
+  window.setBounds({ x: 100, y: 100, width: 600, height: 400 })
+  const other = spawn('xev', ['-name', 'Other program', '-event', 'button'], { stdio: 'ignore' })
+  onTestFinished(() => void other.kill())
+  const wmctrl = (...how: string[]) => void execFileSync('wmctrl', ['-r', 'Other program', ...how])
+  const isSeen = (expected: boolean) => soon(async () => expect(await window.isUncovered()).toBe(expected))
+  await soon(() => wmctrl('-e', '0,400,200,300,300'))
+  await isSeen(false)
+  wmctrl('-e', '0,710,100,300,300')
+  await isSeen(true)
+  expect(window.isFocused).toBe(false)
+  wmctrl('-b', 'add,fullscreen')
+  await isSeen(false)
+  wmctrl('-t', '1')
+  await isSeen(true)
+  wmctrl('-t', '0')
+  await isSeen(false)
+  execFileSync('xdotool', ['search', '--name', 'Other program', 'windowminimize'])
+  await isSeen(true)
+  execFileSync('wmctrl', ['-s', '1'])
+  await isSeen(false)
+  execFileSync('wmctrl', ['-s', '0'])
+  await isSeen(true)
+})
+
 it('opens a window out of sight, and none that was closed meanwhile', async () => {
   // In a process of its own, since looking at the windows would hold up the shell.
   const watch = spawn('sh', ['-c', 'while wmctrl -l; do sleep 0.005; done'])

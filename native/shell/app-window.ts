@@ -112,6 +112,12 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     return !this.#isVisible || !this.#isInSight
   }
 
+  /** Whether no other window lies over any of it, whoever has the keyboard. False where that cannot be told. */
+  async isUncovered(): Promise<boolean> {
+    const isUncovered = await this.#frame?.then((frame) => frame.isUncovered()).catch(() => false)
+    return !this.isOutOfSight && isUncovered === true
+  }
+
   show(): void {
     if (this.#isVisible) return
     this.#isVisible = true

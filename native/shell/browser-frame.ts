@@ -26,6 +26,10 @@ export class BrowserFrame implements WindowFrame {
     await this.#page.bringToFront()
   }
 
+  async isUncovered(): Promise<boolean> {
+    return false
+  }
+
   async flash(): Promise<void> {}
 
   async setSizeLimits(): Promise<void> {}

@@ -7,6 +7,8 @@ export interface WindowFrame {
   minimize(): Promise<void>
   /** Brings the window to the user, whether it was behind others or minimised. */
   activate(): Promise<void>
+  /** Whether no other window lies over any of it. False where that cannot be told. */
+  isUncovered(): Promise<boolean>
   /** Has the taskbar draw the user's eye to the window, until it is told to stop. */
   flash(isOn: boolean): Promise<void>
   /** The sizes between which the user can choose. The same one twice fixes the window. */

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { intersection, type Rectangle, type Size } from './geometry.ts'
 import type { SizeLimits, WindowFrame } from './window-frame.ts'
-import type { X11Display } from './x11-display.ts'
+import { answerOf, type X11Display } from './x11-display.ts'
 
 // From the conventions between programs and window managers.
 const SOURCE_USER = 2
@@ -13,6 +14,9 @@ const MAXIMUM = 7
 const WITHDRAWN = 0
 const ICONIC = 3
 const ALL_WORKSPACES = 0xffffffff
+
+/** Title bars and shadows are this wide at most, and one window's may lie over the next. */
+const WINDOW_EDGE_PX = 40
 
 const WITHDRAWAL_LIMIT_MS = 1000
 const WITHDRAWAL_POLL_MS = 10
@@ -61,6 +65,16 @@ export class X11Frame implements WindowFrame {
     await this.#display.askManager(this.#window, '_NET_ACTIVE_WINDOW', [SOURCE_USER, 0, 0])
   }
 
+  async isUncovered(): Promise<boolean> {
+    // There, most programs' windows are unknown to X11.
+    if (process.env.WAYLAND_DISPLAY) return false
+    const fromLowest = await this.#numbers('_NET_CLIENT_LIST_STACKING', this.#display.root)
+    const index = fromLowest.indexOf(this.#window)
+    if (index < 0) return false
+    const [own, ...above] = await Promise.all(fromLowest.slice(index).map((window) => this.#placeOnScreen(window)))
+    return own !== undefined && !above.some((other) => other && overlap(own, other))
+  }
+
   async flash(isOn: boolean): Promise<void> {
     await this.#display.askManager(this.#window, '_NET_WM_STATE', [Number(isOn), '_NET_WM_STATE_DEMANDS_ATTENTION', 0, SOURCE_USER])
   }
@@ -89,6 +103,20 @@ export class X11Frame implements WindowFrame {
     await this.#display.setProperty(this.#window, 'WM_NORMAL_HINTS', 'WM_SIZE_HINTS', hints)
   }
 
+  /** Nothing while the window is minimised or on another workspace. */
+  async #placeOnScreen(window: number): Promise<Rectangle | undefined> {
+    const { client, root } = this.#display
+    const [hidden, state, [own], [current], { width, height }, { destX: x, destY: y }] = await Promise.all([
+      this.#display.atom('_NET_WM_STATE_HIDDEN'),
+      this.#numbers('_NET_WM_STATE', window),
+      this.#numbers('_NET_WM_DESKTOP', window),
+      this.#numbers('_NET_CURRENT_DESKTOP', root),
+      answerOf<Size>((done) => client.GetGeometry(window, done)),
+      answerOf<{ destX: number; destY: number }>((done) => client.TranslateCoordinates(window, root, 0, 0, done))
+    ])
+    return state.includes(hidden) || (own !== current && own !== ALL_WORKSPACES) ? undefined : { x, y, width, height }
+  }
+
   async #isWithdrawn(): Promise<boolean> {
     const [state = WITHDRAWN] = await this.#numbers('WM_STATE')
     return state === WITHDRAWN
@@ -102,4 +130,9 @@ export class X11Frame implements WindowFrame {
     const data = await this.#display.property(window, property)
     return Array.from({ length: data.length / 4 }, (_, index) => data.readUInt32LE(index * 4))
   }
+}
+
+function overlap(a: Rectangle, b: Rectangle): boolean {
+  const { width, height } = intersection(a, b)
+  return width > WINDOW_EDGE_PX && height > WINDOW_EDGE_PX
 }

@@ -75,6 +75,7 @@ declare module 'x11' {
     RaiseWindow(window: number): void
     QueryTree(window: number, callback: Answer<{ parent: number }>): void
     QueryPointer(window: number, callback: Answer<{ rootX: number; rootY: number }>): void
+    TranslateCoordinates(from: number, to: number, x: number, y: number, callback: Answer<{ destX: number; destY: number }>): void
     GetGeometry(window: number, callback: Answer<{ width: number; height: number }>): void
     require(name: 'shape', callback: Answer<ShapeExtension>): void
     require(name: 'randr', callback: Answer<RandrExtension>): void

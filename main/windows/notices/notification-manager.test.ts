@@ -1,8 +1,9 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { AppWindow } from '#native/shell/app-window.ts'
 import { openUrl } from '#native/shell/open-url.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
+import { setCurrentMainWindow } from '../../core/main-window/current-main-window.ts'
 import { tellMainPage } from '../tell-main-page.ts'
 import { FakeWindow } from '../test-support/fake-window.ts'
 import { NotificationManagerImpl } from './notification-manager.ts'
@@ -12,7 +13,8 @@ const windows: FakeWindow[] = []
 vi.mock('../tell-main-page.ts', () => ({ tellMainPage: vi.fn() }))
 vi.mock('#native/shell/open-url.ts', () => ({ openUrl: vi.fn(async () => {}) }))
 vi.mock('#native/shell/screens.ts', () => {
-  const display = { id: 'only', workArea: { x: 0, y: 0, width: 1440, height: 900 } }
+  const area = { x: 0, y: 0, width: 1440, height: 900 }
+  const display = { id: 'only', bounds: area, workArea: area }
   return { screens: { displays: [display], nearest: () => display, cursor: async () => ({ x: 0, y: 0 }), on() {}, off() {} } }
 })
 vi.mock('../auxiliary/auxiliary-window.ts', async (original) => ({
@@ -100,6 +102,22 @@ it('shows what the main window says itself only to whoever looks elsewhere', asy
   mainWindow.emit('focus')
   await vi.advanceTimersByTimeAsync(1000)
   expect(await shown()).toEqual(['news'])
+})
+
+it.each([
+  ['lies open beside the call', { x: 0, isUncovered: true }, []],
+  ['may be covered', { x: 0, isUncovered: false }, ['unseen']],
+  ['reaches beyond the display that the user is at', { x: 1000, isUncovered: true }, ['unseen']]
+])('leaves to a main window that %s what it says itself: %o', async (_, { x, isUncovered }, expected) => {
+  setCurrentMainWindow(
+    Object.assign(mainWindow, {
+      getBounds: async () => ({ x, y: 0, width: 700, height: 900 }),
+      isUncovered: async () => isUncovered
+    }) as unknown as AppWindow
+  )
+  onTestFinished(() => setCurrentMainWindow(undefined))
+  notify('unseen', { isOnPage: true })
+  expect(await shown()).toEqual(expected)
 })
 
 it('hears a click only from the window of its notice', async () => {

@@ -1,7 +1,7 @@
 import * as z from 'zod'
 import type { Display } from '#native/shell/display.ts'
 import type { FloatingWindow } from '#native/shell/floating-window.ts'
-import { contains, type Point, type Rectangle } from '#native/shell/geometry.ts'
+import { contains, intersection, type Point, type Rectangle } from '#native/shell/geometry.ts'
 import { screens } from '#native/shell/screens.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { isMeetingPrompt, type NotificationWindowData } from '#shared/windows/notification-record.ts'
@@ -27,7 +27,7 @@ const swipeEndPayloadSchema = (notificationId: string) => z.object({ notificatio
 const resizeRequestSchema = (notificationId: string) =>
   z.object({ notificationId: z.literal(notificationId), height: z.number().check(z.gte(0), z.lte(MAX_RESIZE_HEIGHT_PX)) })
 
-type DismissReason = 'action' | 'auto_dismiss' | 'swipe' | 'entity_dismissed' | 'closed'
+type DismissReason = 'on_page' | 'action' | 'auto_dismiss' | 'swipe' | 'entity_dismissed' | 'closed'
 
 export interface NotificationWindowCallbacks {
   onAction(actionId: string): { shouldDismiss: boolean }
@@ -92,6 +92,8 @@ export class NotificationWindow {
     if (this.#isDestroying) return
     this.#mainWindow = mainWindow
     this.resolveDisplay(cursor)
+    if (this.#data.isOnPage && (await this.#isPageSeen())) return this.animateOutAndDestroy('on_page')
+    if (this.#isDestroying) return
     this.#callbacks.onLayout()
     await loadAuxiliaryWindow(this.#window, 'notification', encodeURIComponent(JSON.stringify(this.#data)))
     if (this.#isDestroying) return
@@ -145,6 +147,15 @@ export class NotificationWindow {
 
   get #display(): Display | undefined {
     return screens.displays.find(({ id }) => id === this.#displayId)
+  }
+
+  /** Whether the main window lies open where the user is, beside the call. In doubt it does not: better told twice than missed. */
+  async #isPageSeen(): Promise<boolean> {
+    const [window, display] = [this.#mainWindow, this.#display]
+    if (!window || !display) return false
+    const { width, height } = intersection(window, display.bounds)
+    if (width < window.width || height < window.height) return false
+    return (await getMainWindow()?.isUncovered()) === true
   }
 
   #beginToLeave(): void {
