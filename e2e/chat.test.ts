@@ -166,6 +166,9 @@ it('answers quick questions from what was just said, and hands them on to a full
 
 it('opens by its key from a note, which stays as it is, and leaves the key to selected text', async () => {
   await openHomePage(page)
+  // Home's last meeting can be reached above the open chat, too.
+  await composer().click()
+  await page.locator('[data-dock-mode=chat]').waitFor()
   await page.getByRole('region', { name: 'Past meetings' }).getByRole('listitem').last().getByRole('button').first().click()
   await page.getByRole('button', { name: 'Notes', exact: true }).click()
   const note = page.locator('.ProseMirror[contenteditable=true]:visible')
