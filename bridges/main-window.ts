@@ -38,7 +38,9 @@ export default function createDesktopBridge({ hostPlatform, invoke, send, on }: 
     recording: {
       startRecording: (meetingId, mode, keyterms, meetingTitle, sessionId) =>
         invoke(IPC_CHANNELS.RECORDING_START, { meetingId, mode, keyterms, meetingTitle, sessionId }),
-      hearAhead: (meetingId) => invoke(IPC_CHANNELS.RECORDING_HEAR_AHEAD, meetingId),
+      hearAhead: (recording) => invoke(IPC_CHANNELS.RECORDING_HEAR_AHEAD, recording),
+      meetingMade: (note) => invoke(IPC_CHANNELS.RECORDING_MEETING_MADE, note),
+      discard: (meetingId) => invoke(IPC_CHANNELS.RECORDING_DISCARD, meetingId),
       startLater: (start) => invoke(IPC_CHANNELS.RECORDING_START_LATER, start),
       stopRecording: () => invoke(IPC_CHANNELS.RECORDING_STOP),
       getState: () => invoke(IPC_CHANNELS.RECORDING_GET_STATE),

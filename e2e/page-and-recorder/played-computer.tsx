@@ -36,6 +36,7 @@ import { useStartCalendarEventRecording } from '../../renderer/app/features/reco
 import { type ActiveRecording, useActiveRecordingStore } from '../../renderer/app/features/recording/state/active-recording-store.ts'
 import { useRecordingReplacementStore } from '../../renderer/app/features/recording/state/recording-replacement-store.ts'
 import { useRecordingStore } from '../../renderer/app/features/recording/state/recording-store.ts'
+import { WaitingRecordingBanner } from '../../renderer/app/features/recording/waiting-recording-banner.tsx'
 import type { ScriptedMicrophone } from './scripted-microphone.ts'
 
 const ZOOM = { bundleId: 'us.zoom.xos', pid: process.pid, deviceUID: '', deviceName: '' }
@@ -86,7 +87,7 @@ export class PlayedComputer {
     const computer = new PlayedComputer(microphone)
     const polls = setInterval(() => computer.#poll(), 1000)
     onTestFinished(async () => {
-      computer.backend = 'answers'
+      computer.setOnline(true)
       await Promise.all([recordingService.stopRecording(), pass(120_000)])
       clearInterval(polls)
       evictAllLocalNoteDrafts()
@@ -110,6 +111,16 @@ export class PlayedComputer {
   /** What the page says that a recording waits for. */
   get waitsFor(): RecordingNeed | null | undefined {
     return useRecordingStore.getState().interruption?.waitsFor
+  }
+
+  /** Whether it says that nothing more is heard, and what was said is still to be written down. */
+  get isOver(): boolean {
+    return useRecordingStore.getState().interruption?.isOver === true
+  }
+
+  /** The meetings that the backend takes for being recorded. */
+  get openSessions(): string[] {
+    return [...this.#sessions.values()].flatMap(({ meetingId, isOpen }) => (isOpen ? [meetingId] : []))
   }
 
   /** The words on the page's notices. */
@@ -143,6 +154,12 @@ export class PlayedComputer {
   /** The button of the open new note's notice that nothing is being recorded. */
   async pressStartMeeting(): Promise<void> {
     screen.getByRole('button', { name: 'Start meeting' }).click()
+    await pass(100)
+  }
+
+  /** The button of the notice that something is not written down yet. */
+  async pressDiscard(): Promise<void> {
+    screen.getByRole('button', { name: 'Discard' }).click()
     await pass(100)
   }
 
@@ -270,6 +287,7 @@ function createPageRouter(onControls: (controls: Controls) => void, onDock: (doc
       return (
         <>
           <RecordingReplacementDialog />
+          <WaitingRecordingBanner />
           {meetingId && <MeetingPage key={meetingId} meetingId={meetingId} />}
           {meetingId && <Dock key={`dock ${meetingId}`} meetingId={meetingId} onDock={onDock} />}
         </>

@@ -1,75 +1,99 @@
 import { EventEmitter } from 'node:events'
 import type { RecordingProvider } from '#main/recording/recording-service.ts'
+import type { Hearing } from '#main/transcription/hearing.ts'
 import type { ProviderEvents } from '#main/transcription/provider-events.ts'
 import type { RecordingNeed } from '#shared/recording/recording-events.ts'
+
+/** So long it takes to say something. */
+const SENTENCE_MS = 3000
+
+/** What was said while it was open and is not written down yet. */
+class ScriptedHearing {
+  isOpen = true
+  readonly log: { sentences: string[]; isEmpty: boolean; lengthMs: number }
+
+  constructor(sentences: string[] = []) {
+    this.log = {
+      sentences,
+      get isEmpty() {
+        return sentences.length === 0
+      },
+      get lengthMs() {
+        return sentences.length * SENTENCE_MS
+      }
+    }
+  }
+
+  close(): void {
+    this.isOpen = false
+  }
+}
 
 /** A microphone and a transcription in one. What is said becomes the finished sentences of the recording that takes it. */
 export class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements RecordingProvider {
   readonly name = 'neutral-gateway'
   isPluggedIn = true
   isGatewayThere = true
-  isOpen = false
   /** How often it was opened. */
   openings = 0
   /** Every end of a recording waits for this. */
   lastWords: Promise<unknown> = Promise.resolve()
-  #recording: string | undefined
-  /** What was heard for the next recording. */
-  #kept: string[] = []
+  /** Every start waits for this. */
+  firstStream: Promise<unknown> = Promise.resolve()
+  #hearing: ScriptedHearing | undefined
+  #recording: { windowId: string; hearing: ScriptedHearing } | undefined
   #count = 0
 
   initialize = async () => undefined
-  isRecordingActive = () => this.#recording !== undefined
+  isRecordingActive = () => this.#recording?.hearing.isOpen === true
   transcriptPositionMs = () => this.#count * 1000
   setTranscriptionPath = () => undefined
   setGatewayLanguagePreference = () => undefined
   notePersistedFinal = () => undefined
   diagnosticsSnapshot = () => ({}) as never
   hasMicrophone = async () => this.isPluggedIn
+  findNeed = async () => (this.isGatewayThere ? undefined : ('connection' as const))
 
-  async findNeed(): Promise<RecordingNeed | undefined> {
-    if (!this.isPluggedIn) return 'microphone'
-    return this.isGatewayThere ? undefined : 'connection'
+  get isOpen(): boolean {
+    return this.#hearing?.isOpen === true
   }
 
-  hear(): never {
-    if (!this.isOpen) this.openings++
-    this.isOpen = true
-    return undefined as never
+  hear(_wishes?: object, earlier?: Hearing): Hearing {
+    if (this.isOpen) throw new Error('The microphone is open already')
+    this.openings++
+    this.#hearing = new ScriptedHearing((earlier as unknown as ScriptedHearing | undefined)?.log.sentences)
+    return this.#hearing as unknown as Hearing
   }
 
-  stopHearing({ keepsSound = false } = {}): void {
-    this.isOpen = false
-    if (!keepsSound) this.#kept = []
-  }
-
-  async startRecording(_request: object, signal?: AbortSignal): Promise<{ windowId: string; heardSince: number }> {
-    signal?.throwIfAborted()
+  async startRecording({ hearing }: { hearing?: Hearing | undefined }, signal?: AbortSignal) {
     if (this.#recording) throw new Error('Already recording')
-    if (!this.isPluggedIn) throw new Error('No microphone')
-    this.hear()
-    const windowId = (this.#recording = `window-${++this.#count}`)
-    setTimeout(() => this.#writeKept())
+    const heard = (hearing ?? this.hear()) as unknown as ScriptedHearing
+    if (heard.isOpen && !this.isPluggedIn) throw new Error('No microphone')
+    await Promise.race([this.firstStream, new Promise((resolve) => signal?.addEventListener('abort', resolve))])
+    signal?.throwIfAborted()
+    const windowId = `window-${++this.#count}`
+    this.#recording = { windowId, hearing: heard }
+    setTimeout(() => this.#write())
     return { windowId, heardSince: Date.now() }
   }
 
   async stopRecording({ windowId }: { windowId: string }): Promise<void> {
-    if (this.#recording !== windowId) return
-    this.#writeKept()
-    this.#recording = undefined
-    this.stopHearing()
+    if (this.#recording?.windowId !== windowId) return
+    this.#recording.hearing.close()
+    this.#write()
     await this.lastWords
+    this.#recording = undefined
     this.emit('provider:recording-ended', { windowId })
   }
 
   async cleanup(): Promise<void> {
-    this.stopHearing()
+    this.#hearing?.close()
   }
 
   say(text: string): void {
     if (!this.isOpen || !this.isPluggedIn) return
-    if (this.#recording) this.#write(text)
-    else this.#kept.push(text)
+    this.#hearing?.log.sentences.push(text)
+    this.#write()
   }
 
   unplug(): void {
@@ -78,17 +102,18 @@ export class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements 
   }
 
   #breakOff(lacked: RecordingNeed): void {
-    const windowId = this.#recording
+    const recording = this.#recording
     this.#recording = undefined
-    this.stopHearing()
-    if (windowId) this.emit('provider:recording-ended', { windowId, lacked })
+    this.#hearing?.close()
+    if (recording) this.emit('provider:recording-ended', { windowId: recording.windowId, lacked })
   }
 
-  #writeKept(): void {
-    if (this.#recording) this.#kept.splice(0).forEach((text) => this.#write(text))
+  /** Without the gateway, what was said waits. */
+  #write(): void {
+    if (this.isGatewayThere) this.#recording?.hearing.log.sentences.splice(0).forEach((text) => this.#writeDown(text))
   }
 
-  #write(text: string): void {
+  #writeDown(text: string): void {
     const count = ++this.#count
     const segment = { id: `s${count}`, speaker: 'Me', text, startTime: count * 1000, endTime: count * 1000 + 500, isHost: true, words: [] }
     const window = { streamId: 'stream', providerEpoch: 0, track: 0 as const, windowSequence: count }

@@ -15,7 +15,7 @@ let computer: PlayedComputer
 let mic: ScriptedMicrophone
 beforeEach(async () => {
   mic = microphone.current
-  Object.assign(mic, { isPluggedIn: true, isGatewayThere: true, lastWords: Promise.resolve() })
+  Object.assign(mic, { isPluggedIn: true, isGatewayThere: true, lastWords: Promise.resolve(), firstStream: Promise.resolve() })
   computer = await PlayedComputer.start(mic)
 })
 
@@ -346,4 +346,107 @@ it('records a new note after all, though it was stopped while its backend hung, 
   await say('More')
   expect(computer.transcripts).toEqual({ 'note-1': ['Wanted', 'More'] })
   expect(computer.requests.filter((request) => request === '_create_adhoc')).toHaveLength(1)
+})
+
+it.each([
+  ['a new note', 'silence', 'note-1'],
+  ['a new note', 'unreachable', 'note-1'],
+  ['a call', 'silence', 'call'],
+  ['a call', 'unreachable', 'call']
+] as const)(
+  'writes down what was said for %s until a Stop, though the backend was in %s, and opens no microphone for that',
+  async (what, backend, id) => {
+    computer.setOnline(false)
+    computer.backend = backend
+    await (what === 'a call' ? computer.pressTakeNotes('call') : computer.pressNewNote())
+    await say('Before the stop')
+    await pass(20 * SECOND)
+    await computer.press('stop')
+    const { openings } = mic
+    await say('Private')
+    expect([mic.isOpen, computer.isOver]).toEqual([false, true])
+    await pass(5 * MINUTE)
+    computer.setOnline(true)
+    await pass(MINUTE)
+    await say('Private, too')
+    expect([computer.transcripts, mic.openings, computer.waitsFor]).toEqual([{ [id]: ['Before the stop'] }, openings, undefined])
+    expect([computer.openSessions, computer.recordedMeeting.status]).toEqual([[], 'none'])
+  }
+)
+
+it('keeps what was said for one meeting while the next is recorded, whether or not there is a connection', async () => {
+  computer.setOnline(false)
+  await computer.pressNewNote()
+  await say('First')
+  await computer.pressTakeNotes('second')
+  await say('Second')
+  await pass(MINUTE)
+  await computer.press('stop')
+  await computer.pressTakeNotes('third')
+  await say('Third')
+  computer.setOnline(true)
+  await pass(20 * SECOND)
+  await say('Third, online')
+  expect(computer.transcripts).toEqual({ third: ['Third', 'Third, online'] })
+  await computer.press('stop')
+  await pass(MINUTE)
+  expect(computer.transcripts).toEqual({ 'note-1': ['First'], second: ['Second'], third: ['Third', 'Third, online'] })
+})
+
+it('records the next meeting at once while the gateway keeps what was said for the last one waiting', async () => {
+  computer.setOnline(false)
+  await computer.pressTakeNotes('first')
+  await say('First')
+  await computer.press('stop')
+  mic.firstStream = new Promise(() => {})
+  computer.setOnline(true)
+  await pass(10 * SECOND)
+  mic.firstStream = Promise.resolve()
+  await computer.pressTakeNotes('second')
+  await say('Second')
+  expect(computer.transcripts).toEqual({ second: ['Second'] })
+  await computer.press('stop')
+  await pass(MINUTE)
+  expect(computer.transcripts).toEqual({ first: ['First'], second: ['Second'] })
+})
+
+it('throws away what was said for a stopped recording when its user says so', async () => {
+  computer.setOnline(false)
+  await computer.pressNewNote()
+  await say('Not for others')
+  await computer.press('stop')
+  await computer.pressDiscard()
+  expect(computer.waitsFor).toBeUndefined()
+  computer.setOnline(true)
+  await pass(MINUTE)
+  expect(computer.transcripts).toEqual({})
+})
+
+it('goes on when its user resumes a meeting right after its call, in which the headset was out', async () => {
+  await computer.setInCall(true)
+  await computer.pressTakeNotes('call')
+  await say('Hello')
+  mic.unplug()
+  await pass(MINUTE)
+  await computer.setInCall(false)
+  mic.isPluggedIn = true
+  await pass(SECOND)
+  await computer.press('start')
+  await say('Afterwards')
+  await pass(MINUTE)
+  await say('Still there')
+  expect(computer.transcripts).toEqual({ call: ['Hello', 'Afterwards', 'Still there'] })
+})
+
+it.each([
+  [1, true],
+  [10, false]
+])('begins a recording that had no microphone when there is one after %i minutes: %s', async (minutes, begins) => {
+  mic.isPluggedIn = false
+  await computer.pressTakeNotes('call')
+  await pass(minutes * MINUTE)
+  mic.isPluggedIn = true
+  await pass(20 * SECOND)
+  await say('Somebody')
+  expect(computer.transcripts).toEqual(begins ? { call: ['Somebody'] } : {})
 })

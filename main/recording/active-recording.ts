@@ -4,6 +4,7 @@ import type { RecordingAutoStopReason, RecordingMode, RecordingState } from '#sh
 import { addRecordingBreadcrumb } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
 import { logger } from '../core/log/logger.ts'
+import type { Hearing } from '../transcription/hearing.ts'
 import type { CallWatch } from './call-watch.ts'
 import type { RecordingChannel, RecordingPayload } from './page-delivery.ts'
 import { type MeetingDetection, RecordingWatch } from './recording-watch.ts'
@@ -23,7 +24,7 @@ export interface RecordingSurroundings {
   tell: <C extends RecordingChannel>(channel: C, data: RecordingPayload<C>) => void
   onAutoStop: (reason: RecordingAutoStopReason) => void
   hasMicrophone: () => Promise<boolean>
-  /** That of the same meeting's recording before, which broke off. */
+  /** That in which it was awaited. */
   call: CallWatch | undefined
 }
 
@@ -31,6 +32,8 @@ export interface RecordingSurroundings {
 export class ActiveRecording {
   readonly details: RecordingDetails
   readonly speech: RecordedSpeech
+  /** What it has still to write down. */
+  readonly hearing: Hearing | undefined
   /** The page's local meeting session for it. */
   localSessionId: string | null
   /** Why it is being stopped, when it was no wish of the user's. */
@@ -47,8 +50,9 @@ export class ActiveRecording {
   #isTranscriptQuiet = false
   #isClosed = false
 
-  constructor(details: RecordingDetails, speech: RecordedSpeech, surroundings: RecordingSurroundings) {
+  constructor(details: RecordingDetails, speech: RecordedSpeech, hearing: Hearing | undefined, surroundings: RecordingSurroundings) {
     this.details = details
+    this.hearing = hearing
     this.speech = speech
     this.localSessionId = speech.sessionId
     this.#surroundings = surroundings
@@ -77,6 +81,7 @@ export class ActiveRecording {
     return {
       isRecording: true,
       isInterrupted: false,
+      isHoldingSpeech: false,
       currentWindowId: windowId,
       startedAt,
       currentMeetingId: meetingId,

@@ -32,8 +32,6 @@ export class CallWatch {
   readonly #unknownCallHosts = new Set<string>()
   /** No app can hold a microphone that is unplugged. When it is back, they need a moment to take it again. */
   #microphoneMissingSince: number | undefined
-  /** The hosts were away for too long. If they come back, it is for another call. */
-  isOver = false
 
   /** Whether the hosts of the call have let go of the microphone, if only for a moment. */
   get isAway(): boolean {

@@ -26,12 +26,9 @@ const recordingStartSchema = z.object({
   meetingTitle: z.string().optional(),
   sessionId: sessionId.optional()
 })
-const startLaterSchema = z.object({
-  meetingId: z.string(),
-  meetingTitle: z.string().nullable(),
-  mode: recordingMode,
-  lacked: z.enum(['connection', 'microphone', 'sign-in']).optional()
-})
+const wantedRecordingSchema = z.object({ meetingId: z.string(), meetingTitle: z.string().nullable(), mode: recordingMode })
+const meetingMadeSchema = z.object({ noteId: z.string(), meetingId: z.string() })
+const startLaterSchema = z.object({ meetingId: z.string(), lacked: z.enum(['connection', 'microphone', 'sign-in']).optional() })
 const noteSessionIdSchema = z.object({ sessionId: sessionId.nullable(), lostSessionId: sessionId.optional() })
 const stopExpiredSessionSchema = z.object({ sessionId })
 const transcriptPersistedSchema = z.object({ window: transcriptWindow, endMs: z.int().min(0) })
@@ -50,10 +47,24 @@ export async function registerRecordingHandlers(): Promise<void> {
       }
     })
   )
-  answerMainWindow(IPC_CHANNELS.RECORDING_HEAR_AHEAD, (meetingId: unknown) => {
-    recordingService.hearAhead(typeof meetingId === 'string' ? meetingId : null)
-    return { success: true }
-  })
+  answerMainWindow(IPC_CHANNELS.RECORDING_HEAR_AHEAD, (payload) =>
+    withValid(wantedRecordingSchema, payload, 'Invalid hear-ahead payload:', (recording) => {
+      recordingService.hearAhead(recording)
+      return { success: true }
+    })
+  )
+  answerMainWindow(IPC_CHANNELS.RECORDING_MEETING_MADE, (payload) =>
+    withValid(meetingMadeSchema, payload, 'Invalid meeting-made payload:', ({ noteId, meetingId }) => {
+      recordingService.meetingMade(noteId, meetingId)
+      return { success: true }
+    })
+  )
+  answerMainWindow(IPC_CHANNELS.RECORDING_DISCARD, (payload) =>
+    withValid(z.string(), payload, 'Invalid discard payload:', (meetingId) => {
+      recordingService.discard(meetingId)
+      return { success: true }
+    })
+  )
   answerMainWindow(IPC_CHANNELS.RECORDING_START_LATER, (payload) =>
     withValid(startLaterSchema, payload, 'Invalid start-later payload:', async (start) => ({
       success: true,

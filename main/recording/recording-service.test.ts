@@ -4,9 +4,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { AppWindow } from '#native/shell/app-window.ts'
-import type { RecordingNeed } from '#shared/recording/recording-events.ts'
 import type { RecordingStartRequest } from '#shared/recording/recording-state.ts'
 import { endBeforeSignOut } from '../core/session/sign-out.ts'
+import type { Hearing } from '../transcription/hearing.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
 import { MeetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import { type RecordingProvider, RecordingService } from './recording-service.ts'
@@ -30,31 +30,35 @@ class ScriptedProvider extends EventEmitter<ProviderEvents> implements Recording
   setGatewayLanguagePreference = vi.fn()
   notePersistedFinal = vi.fn()
   diagnosticsSnapshot = vi.fn()
-  findNeed = vi.fn(async (): Promise<RecordingNeed | undefined> => undefined)
+  findNeed = vi.fn<RecordingProvider['findNeed']>(async () => undefined)
   hasMicrophone = vi.fn(async () => true)
 
   isHearing = false
   /** How often the microphone was opened. */
   openings = 0
+  /** What was said ahead of a recording, in milliseconds. */
+  lengthMs = 0
   hear = () => {
-    if (!this.isHearing) this.openings++
+    this.openings++
     this.isHearing = true
-    return undefined as never
+    const { lengthMs } = this
+    const log = { lengthMs, isEmpty: lengthMs === 0 }
+    const hearing = { isOpen: true, log, close: () => void (this.isHearing = hearing.isOpen = false) }
+    return hearing as unknown as Hearing
   }
-  stopHearing = () => void (this.isHearing = false)
 
-  startRecording = vi.fn(async (_request: object, signal?: AbortSignal) => {
+  startRecording = vi.fn(async ({ hearing }: { hearing?: Hearing | undefined }, signal?: AbortSignal) => {
     await this.hurdle
     signal?.throwIfAborted()
     if (this.active) throw new Error('Already recording')
-    this.hear()
+    if (!hearing) this.hear()
     this.active = `window-${++this.#count}`
     return { windowId: this.active, heardSince: Date.now() }
   })
 
   stopRecording = vi.fn(async ({ windowId }: { windowId: string }) => {
     this.active = undefined
-    this.stopHearing()
+    this.isHearing = false
     await this.hurdle
     this.emit('provider:recording-ended', { windowId })
   })
@@ -136,18 +140,25 @@ beforeEach(() => {
   service.markRendererReady()
 })
 
+/** What the page does when the user presses the button of a meeting. */
+function press(request: RecordingStartRequest): Promise<void> {
+  const { meetingId, mode } = request
+  if (meetingId && !provider.active) service.hearAhead({ meetingId, mode, meetingTitle: null })
+  return service.startMeetingRecording(request)
+}
+
 it('records one meeting at a time, and tells the page', async () => {
-  const starts = [service.startMeetingRecording(adhoc), service.startMeetingRecording({ ...adhoc, sessionId: 'session-1' })]
+  const starts = [press(adhoc), press({ ...adhoc, sessionId: 'session-1' })]
   await Promise.all([
     ...starts,
-    expect(service.startMeetingRecording(call)).rejects.toThrow('Another recording is already starting'),
-    expect(service.startMeetingRecording({ ...adhoc, sessionId: 'session-2' })).rejects.toThrow('Another recording session is already')
+    expect(press(call)).rejects.toThrow('Another recording is already starting'),
+    expect(press({ ...adhoc, sessionId: 'session-2' })).rejects.toThrow('Another recording session is already')
   ])
   expect(service.getState()).toMatchObject({ isRecording: true, currentWindowId: 'window-1', sessionId: 'session-1' })
 
-  await service.startMeetingRecording({ ...adhoc, sessionId: 'session-1' })
-  await expect(service.startMeetingRecording(call)).rejects.toThrow('Another recording is already active')
-  await expect(service.startMeetingRecording({ ...adhoc, sessionId: 'session-2' })).rejects.toThrow('bound to a different session')
+  await press({ ...adhoc, sessionId: 'session-1' })
+  await expect(press(call)).rejects.toThrow('Another recording is already active')
+  await expect(press({ ...adhoc, sessionId: 'session-2' })).rejects.toThrow('bound to a different session')
   provider.say('Hello')
   await Promise.all([service.stopRecording(), service.stopRecording(), service.handleAutoStop('silence')])
   expect(window.got).toEqual(['started session-1', 'realtime-transcript Hello', 'ending window-1', 'ended window-1'])
@@ -158,7 +169,7 @@ it('records one meeting at a time, and tells the page', async () => {
 it('never opens the microphone after a stop, and says nothing of a failure', async () => {
   let goOn!: (value?: unknown) => void
   provider.hurdle = new Promise((resolve) => (goOn = resolve))
-  const start = service.startMeetingRecording(call)
+  const start = press(call)
   const stop = service.stopRecording()
   goOn()
   await Promise.all([expect(start).rejects.toThrow('The recording was stopped before it had started'), stop])
@@ -166,40 +177,45 @@ it('never opens the microphone after a stop, and says nothing of a failure', asy
   expect(window.got).toEqual(['ended'])
 })
 
+const next = { meetingId: 'm2', meetingTitle: null, mode: 'adhoc' as const }
+
 it('keeps what it hears ahead of a recording while the one before is stopped once more, until the page that wanted it is gone', async () => {
-  await service.startMeetingRecording(call)
+  await press(call)
   const stop = service.stopRecording()
   expect(provider.isHearing).toBe(false)
-  service.hearAhead('m2')
+  service.hearAhead(next)
   await Promise.all([stop, service.stopRecording()])
   expect([provider.isHearing, provider.openings]).toEqual([true, 2])
   window.page.emit('did-start-document')
   expect(provider.isHearing).toBe(false)
 })
 
-it('keeps what is said for a start that waits for its connection, and for no other meeting, until the user gives it up', async () => {
-  const start = { meetingId: 'm1', meetingTitle: null, mode: 'adhoc' as const, lacked: 'connection' as const }
-  service.hearAhead('m1')
-  await service.startLater(start)
-  service.hearAhead(null)
-  // The page tries again.
-  service.hearAhead('m1')
-  service.hearAhead(null)
-  expect([provider.isHearing, provider.openings]).toEqual([true, 1])
-  service.hearAhead('m2')
-  service.hearAhead('m2')
-  expect([provider.isHearing, provider.openings]).toEqual([true, 2])
-  service.hearAhead(null)
+it('keeps what was said for a start that is stopped, until it is written down or its user throws it away', async () => {
+  provider.lengthMs = 5000
+  for (const isWritten of [true, false]) {
+    service.hearAhead(next)
+    await service.startLater({ meetingId: 'm2', lacked: 'connection' })
+    await service.stopRecording()
+    expect([provider.isHearing, service.getState()]).toMatchObject([false, { isInterrupted: false, isHoldingSpeech: true }])
+    if (!isWritten) service.discard('m2')
+    window.got.length = 0
+    await expect(service.startMeetingRecording({ ...call, meetingId: 'm2' })).rejects.toThrow(
+      'The recording was stopped before it had started'
+    )
+    expect(window.got.includes('ended window-1')).toBe(isWritten)
+  }
+  expect([provider.isHearing, provider.openings]).toEqual([false, 2])
+})
+
+it('takes a press for a mistake that is taken back at once', async () => {
+  provider.lengthMs = 1000
+  service.hearAhead(next)
   await service.stopRecording()
-  expect(provider.isHearing).toBe(false)
-  const losses = () => window.got.filter((event) => event.includes('What was said meanwhile is missing.')).length
-  expect(losses()).toBe(1)
-  await service.stopRecording()
-  expect(losses()).toBe(1)
+  expect([provider.isHearing, service.getState().isHoldingSpeech]).toEqual([false, false])
 })
 
 it('tells nobody else that a recording has lost words', async () => {
-  await service.startMeetingRecording(call)
+  await press(call)
   for (const name of ['ben', 'ann']) {
     account = name
     provider.emit('provider:error', { type: 'gateway-finalize-failed', message: `Missing, ${name}`, windowId: 'window-1' })
@@ -208,7 +224,7 @@ it('tells nobody else that a recording has lost words', async () => {
 })
 
 it('says that the microphone is gone while a recording has no connection, for as long as it is', async () => {
-  await service.startMeetingRecording(call)
+  await press(call)
   const send = vi.spyOn(window.page, 'send')
   provider.emit('provider:reconnect-failed', { windowId: 'window-1', lacked: 'microphone' })
   expect(send).toHaveBeenLastCalledWith('recording:interruption', { meetingId: 'm1', waitsFor: 'microphone', hasBegun: true })
@@ -218,9 +234,9 @@ it('says that the microphone is gone while a recording has no connection, for as
 })
 
 it('really records when it is asked to while it stops, in the session of the new request', async () => {
-  await service.startMeetingRecording(call)
+  await press(call)
   const stop = service.stopRecording()
-  const start = service.startMeetingRecording({ ...call, sessionId: 'session-2' })
+  const start = press({ ...call, sessionId: 'session-2' })
   // What the page says when its own state ends.
   service.noteLocalSessionId(null)
   await Promise.all([stop, start])
@@ -231,7 +247,7 @@ it('really records when it is asked to while it stops, in the session of the new
 })
 
 it('names the reason when it stops by itself, also to whoever stops it meanwhile', async () => {
-  await service.startMeetingRecording(call)
+  await press(call)
   expect(await service.stopExpiredSession('session-0')).toBe(false)
   const stops = [service.stopExpiredSession('session-1'), service.stopRecording(), service.handleAutoStop('silence')]
   expect(await Promise.all(stops)).toEqual([true, undefined, undefined])
@@ -245,7 +261,7 @@ it('takes a call for ended when its app lets go of the microphone, but not while
     detection.emit('update', { pollAt: Date.now(), processes, activeInputCount: processes.length, isApiSupported: true })
     await vi.advanceTimersByTimeAsync(5000)
   }
-  await service.startMeetingRecording(call)
+  await press(call)
   await poll('us.zoom.xos')
   provider.hasMicrophone.mockResolvedValue(false)
   for (let polls = 0; polls < 3; polls++) await poll()
@@ -257,6 +273,7 @@ it('takes a call for ended when its app lets go of the microphone, but not while
 })
 
 it('leaves nothing on after a failure, and can record again', async () => {
+  service.hearAhead({ ...next, meetingId: 'm1' })
   detection.start.mockImplementationOnce(() => {
     throw new Error('No detection')
   })
@@ -266,11 +283,11 @@ it('leaves nothing on after a failure, and can record again', async () => {
   service.on('recording:started', () => {
     throw new Error('A listener of another feature')
   })
-  await service.startMeetingRecording(call)
+  await press(call)
   provider.stopRecording.mockRejectedValueOnce(new Error('No answer'))
   await service.stopRecording()
   provider.active = undefined
-  await service.startMeetingRecording(call)
+  await press(call)
   expect(window.got).toEqual([
     'ended window-1',
     'error No detection',
@@ -282,9 +299,9 @@ it('leaves nothing on after a failure, and can record again', async () => {
 })
 
 it('waits for the last sentences of a recording that broke off before it records again', async () => {
-  await service.startMeetingRecording(call)
+  await press(call)
   provider.active = undefined
-  const start = service.startMeetingRecording({ ...call, sessionId: 'session-2' })
+  const start = press({ ...call, sessionId: 'session-2' })
   provider.say('The last words')
   await start
   expect(window.got).toEqual([
@@ -301,7 +318,7 @@ it('waits for the last sentences of a recording that broke off before it records
 
 it('keeps apart the sessions of one recording and the next', async () => {
   service.noteLocalSessionId('session-1')
-  await service.startMeetingRecording(adhoc)
+  await press(adhoc)
   expect(service.getState().sessionId).toBe('session-1')
   expect(() => service.noteLocalSessionId('session-2')).toThrow('Cannot replace the session identity of an active recording')
   service.noteLocalSessionId(null)
@@ -312,7 +329,7 @@ it('keeps apart the sessions of one recording and the next', async () => {
   service.noteLocalSessionId('session-1')
   await stop
   service.noteLocalSessionId('session-1')
-  const start = service.startMeetingRecording({ ...adhoc, sessionId: 'session-2' })
+  const start = press({ ...adhoc, sessionId: 'session-2' })
   expect(() => service.noteLocalSessionId('session-3')).toThrow('Cannot replace the session identity of a recording that is starting')
   await start
   expect(service.getState().sessionId).toBe('session-2')
@@ -322,13 +339,13 @@ it('places the video by the time of its session, which began after the first wor
   const now = Date.now()
   const clock = vi.spyOn(Date, 'now').mockReturnValue(now)
   provider.startRecording.mockResolvedValueOnce({ windowId: 'window-1', heardSince: now - 1000 })
-  await service.startMeetingRecording(call)
+  await press(call)
   clock.mockRestore()
   expect([service.transcriptPositionMsForMeeting('m1'), service.transcriptPositionMsForMeeting('m2')]).toEqual([200, undefined])
 })
 
 it('goes on in another session when the backend has lost the first, also after the end, and records again', async () => {
-  await service.startMeetingRecording(call)
+  await press(call)
   provider.say('One')
   expect(service.replaceLostSession('session-0', 'session-9')).toBeUndefined()
   expect(service.replaceLostSession('session-1', 'session-2')).toBe(1200)
@@ -339,7 +356,7 @@ it('goes on in another session when the backend has lost the first, also after t
   service.replaceLostSession('session-2', 'session-3')
   service.noteLocalSessionId('session-3')
 
-  await service.startMeetingRecording({ ...call, sessionId: 'session-4' })
+  await press({ ...call, sessionId: 'session-4' })
   const send = vi.spyOn(window.page, 'send')
   service.markRendererReady()
   expect(send.mock.calls).toMatchObject([
@@ -348,7 +365,7 @@ it('goes on in another session when the backend has lost the first, also after t
 })
 
 it('gives a reloaded page every sentence that it has not saved, and what it missed', async () => {
-  await service.startMeetingRecording(call)
+  await press(call)
   const [one] = [provider.say('One'), provider.say('Two'), provider.say('Thr', true)]
   service.noteTranscriptPersisted({ window: one.window, endMs: 2 })
   window.got.length = 0
@@ -363,7 +380,7 @@ it('gives a reloaded page every sentence that it has not saved, and what it miss
 })
 
 it('tells the page of silence once, and of every level of a voice, when the window is seen', async () => {
-  await service.startMeetingRecording(call)
+  await press(call)
   const send = vi.spyOn(window.page, 'send')
   const hear = (...levels: number[]) => {
     for (const level of levels) provider.emit('provider:audio-level', { level, rmsLevel: level, peakLevel: 0, dbLevel: 0 })
@@ -378,11 +395,11 @@ it('tells the page of silence once, and of every level of a voice, when the wind
 
 it('offers what earlier recordings have left while the next one runs, without a reload', async () => {
   for (const sessionId of ['session-1', 'session-2']) {
-    await service.startMeetingRecording({ ...call, sessionId })
+    await press({ ...call, sessionId })
     provider.say(`In ${sessionId}`)
     await service.stopRecording()
   }
-  await service.startMeetingRecording({ ...call, sessionId: 'session-3' })
+  await press({ ...call, sessionId: 'session-3' })
   const send = vi.spyOn(window.page, 'send')
   service.markRendererReady()
   expect(send.mock.calls.map(([, data]) => data)).toMatchObject(
@@ -395,16 +412,16 @@ it('offers what earlier recordings have left while the next one runs, without a 
 })
 
 it('waits on for an interrupted recording until another one really records', async () => {
-  await service.startMeetingRecording(call)
+  await press(call)
   provider.active = undefined
   provider.emit('provider:recording-ended', { windowId: 'window-1', lacked: 'connection' })
   const send = vi.spyOn(window.page, 'send')
   const other = { ...call, meetingId: 'm2', sessionId: 'session-2' }
   provider.startRecording.mockRejectedValueOnce(new Error('No network'))
-  await expect(service.startMeetingRecording(other)).rejects.toThrow('No network')
+  await expect(press(other)).rejects.toThrow('No network')
   expect(window.got.at(-1)).toBe('error No network')
   expect(service.getState().isInterrupted).toBe(true)
-  await service.startMeetingRecording(other)
+  await press(other)
   expect(send).toHaveBeenCalledWith('recording:interruption', null)
 })
 
@@ -412,7 +429,7 @@ it('goes on after an expired sign-in, unless the user stops it while it still en
   await service.initialize()
   const [, endForSignOut] = vi.mocked(endBeforeSignOut).mock.lastCall!
   for (const isStopped of [false, true]) {
-    await service.startMeetingRecording(call)
+    await press(call)
     const ended = endForSignOut(true)
     if (isStopped) await service.stopRecording()
     await ended
@@ -421,21 +438,22 @@ it('goes on after an expired sign-in, unless the user stops it while it still en
 })
 
 it('has a start tried again that lacked something, but none that others are in the way of', async () => {
-  const start = { meetingId: 'm1', meetingTitle: 'Demo', mode: 'adhoc' as const }
-  provider.findNeed.mockResolvedValueOnce(undefined)
+  const start = { meetingId: 'm2' }
+  service.hearAhead(next)
   expect(await service.startLater(start)).toBe(false)
-  provider.findNeed.mockResolvedValue('microphone')
+  provider.hasMicrophone.mockResolvedValue(false)
   const send = vi.spyOn(window.page, 'send')
   expect(await service.startLater(start)).toBe(true)
-  expect(send).toHaveBeenLastCalledWith('recording:interruption', { meetingId: 'm1', waitsFor: 'microphone', hasBegun: false })
+  const told = { meetingId: 'm2', waitsFor: 'microphone', hasBegun: false, isOver: false }
+  expect(send).toHaveBeenLastCalledWith('recording:interruption', told)
 
-  await service.startMeetingRecording(call)
-  expect(await service.startLater({ ...start, meetingId: 'm2', lacked: 'connection' })).toBe(false)
+  await press(call)
+  expect(await service.startLater({ ...start, lacked: 'connection' })).toBe(false)
   expect(service.getState().isInterrupted).toBe(false)
 })
 
 it('names the session of a recording that ended unheard until the page knows of the end', async () => {
-  await service.startMeetingRecording(call)
+  await press(call)
   window.page.emit('did-start-document')
   await service.handleAutoStop('silence')
   window.page.emit('did-start-document')
@@ -446,7 +464,7 @@ it('names the session of a recording that ended unheard until the page knows of 
 })
 
 it('brings unsaved sentences back after the end of the app, to nobody but their user', async () => {
-  await service.startMeetingRecording(call)
+  await press(call)
   const [one, two] = [provider.say('One'), provider.say('Two')]
   service.noteTranscriptPersisted({ window: one.window, endMs: 2 })
 
@@ -467,11 +485,11 @@ it('brings unsaved sentences back after the end of the app, to nobody but their 
 
   startApp()
   expect(service.getState().sessionId).toBeNull()
-  await service.startMeetingRecording({ ...call, sessionId: 'session-2' })
+  await press({ ...call, sessionId: 'session-2' })
 })
 
 it('keeps what is half said when the app quits', async () => {
-  await service.startMeetingRecording(call)
+  await press(call)
   // The provider ends its streams at once, and has no more than this.
   provider.cleanup = async () => void provider.say('Half')
   await service.cleanup()

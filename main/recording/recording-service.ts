@@ -8,12 +8,13 @@ import type {
   TranscriptPersisted
 } from '#packages/transcription-protocol/index.ts'
 import type { RecordingDiagnosticsSnapshot } from '#shared/recording/recording-diagnostics.ts'
-import type { FailedRecordingStart } from '#shared/recording/recording-events.ts'
+import type { FailedRecordingStart, RecordingNeed, WantedRecording } from '#shared/recording/recording-events.ts'
 import {
   NO_RECORDING,
   type RecordingAutoStopReason,
   type RecordingStartRequest,
-  type RecordingState
+  type RecordingState,
+  START_WITHDRAWN_MESSAGE
 } from '#shared/recording/recording-state.ts'
 import { detach } from '../core/detach.ts'
 import { addRecordingBreadcrumb, captureException, setRecordingTags } from '../core/errors/error-reporting.ts'
@@ -32,11 +33,11 @@ import type { GatewayRecordingProvider } from '../transcription/gateway-recordin
 import type { EchoCancellationWishes } from '../transcription/hearing.ts'
 import { PROVIDER_EVENTS, type ProviderEvents } from '../transcription/provider-events.ts'
 import { ActiveRecording } from './active-recording.ts'
+import { type AwaitedRecording, AwaitedRecordings } from './awaited-recordings.ts'
 import { getEchoCancellationWishes } from './echo-cancellation-wishes.ts'
-import { InterruptedRecording } from './interrupted-recording.ts'
 import { RECORDING_SERVICE_EVENTS, RecordingBroadcaster } from './recording-broadcaster.ts'
 import { RecordingTurns } from './recording-turns.ts'
-import { AUDIO_ACTIVITY_LEVEL, type MeetingDetection, type RecordingWatch, watchUnrecorded } from './recording-watch.ts'
+import { AUDIO_ACTIVITY_LEVEL, type MeetingDetection } from './recording-watch.ts'
 import { joinRequest, SessionIdentity } from './session-identity.ts'
 import { UnsavedSpeech } from './unsaved-speech.ts'
 
@@ -65,6 +66,8 @@ export interface RecordingServiceParts {
 /** The page asks as soon as it has the session, but an earlier recording may still have to end. */
 interface RecordingStart extends RecordingStartRequest {
   sessionBeganAt: number
+  /** What the user wanted, unless nobody was asked. */
+  awaited: AwaitedRecording | undefined
 }
 
 /**
@@ -80,9 +83,7 @@ export class RecordingService extends RecordingBroadcaster {
     ended: (recording) => this.#ended(recording)
   })
   readonly #sessions: SessionIdentity
-  readonly #interrupted: InterruptedRecording
-  /** Follows the meeting whose recording the page prepares. */
-  #announced: RecordingWatch | undefined
+  readonly #awaited: AwaitedRecordings
 
   constructor(parts: RecordingServiceParts) {
     super()
@@ -94,13 +95,15 @@ export class RecordingService extends RecordingBroadcaster {
       account,
       transcriptPositionMs: () => provider.transcriptPositionMs()
     })
-    this.#interrupted = new InterruptedRecording({
+    this.#awaited = new AwaitedRecordings({
       detection,
       account,
       page: this.delivery,
       hasMicrophone: () => provider.hasMicrophone(),
       findNeed: () => provider.findNeed(),
-      onChange: () => this.#openOrCloseMicrophone()
+      hear: (earlier) => (this.#turns.running ? undefined : provider.hear(parts.readEchoCancellationWishes(), earlier)),
+      isRecording: () => this.#turns.recording !== undefined,
+      isStarting: () => this.#turns.pendingStart !== undefined
     })
     this.#setupProviderListeners()
   }
@@ -110,7 +113,7 @@ export class RecordingService extends RecordingBroadcaster {
     this.#accountChanged()
     for (const event of Object.values(AUTH_EVENTS)) authEmitter.on(event, () => this.#accountChanged())
     endBeforeSignOut('stop the recording', (hasExpired) => this.#stopBeforeSignOut(hasExpired), {
-      isUnderWay: () => this.#turns.recording !== undefined || this.#interrupted.isWaiting,
+      isUnderWay: () => this.#turns.recording !== undefined || this.#awaited.isWaiting,
       afterExpiry: 'Your recording then goes on by itself.'
     })
     const { provider } = this.#parts
@@ -120,7 +123,7 @@ export class RecordingService extends RecordingBroadcaster {
 
   /**
    * Resolves when it records, which is at once when this meeting is being recorded already. While an earlier recording is being
-   * stopped, the new one waits for its end. It fails when it is stopped before it records.
+   * stopped, the new one waits for its end. It fails when it is stopped before it records: then it has written down what was said.
    */
   async startMeetingRecording(request: RecordingStartRequest): Promise<void> {
     const { pendingStart, running } = this.#turns
@@ -132,48 +135,60 @@ export class RecordingService extends RecordingBroadcaster {
     // One that broke off may still be waiting for its last sentences.
     if (running) detach(this.#turns.stop(), 'end a recording that broke off')
 
-    const start = this.#turns.start({ ...request, sessionId: this.#sessions.takeNext(request.sessionId), sessionBeganAt: Date.now() })
-    this.#openOrCloseMicrophone()
-    await start.finally(() => this.#openOrCloseMicrophone())
+    const { newest } = this.#awaited
+    const awaited = newest?.recording.meetingId === request.meetingId ? newest : undefined
+    // Its call may have ended, or the user has pressed otherwise, since the page sent this.
+    if (!awaited && request.meetingId !== null) throw new Error(START_WITHDRAWN_MESSAGE)
+    this.#awaited.update()
+    const sessionId = this.#sessions.takeNext(request.sessionId)
+    await this.#turns.start({ ...request, sessionId, sessionBeganAt: Date.now(), awaited })
+    if (!awaited?.end) return
+    if (awaited.end === 'stop') await this.#turns.stop()
+    else await this.handleAutoStop(awaited.end)
+    throw new Error(START_WITHDRAWN_MESSAGE)
   }
 
-  /** The user wants to record this meeting, and the page still has to prepare that. With null no recording comes of it. */
-  hearAhead(meetingId: string | null): void {
-    const { isWaiting, meetingId: heardFor } = this.#interrupted
-    // What was said for the meeting that waits does not belong to another.
-    if (meetingId !== null && !this.#announced && isWaiting && meetingId !== heardFor) this.#parts.provider.stopHearing()
-    if (meetingId === null) this.#announced?.stop()
-    this.#announced = meetingId === null ? undefined : (this.#announced ?? this.#watchAnnounced(meetingId))
-    this.#openOrCloseMicrophone()
+  /** The user wants this recording, and the page still has to prepare it. */
+  hearAhead(recording: WantedRecording): void {
+    this.#awaited.press(recording)
+    // What was said for an earlier one can wait.
+    if (this.#turns.pendingStart?.request.awaited?.end) detach(this.#turns.stop(), 'make way for another recording')
+  }
+
+  meetingMade(noteId: string, meetingId: string): void {
+    this.#awaited.meetingMade(noteId, meetingId)
+  }
+
+  /** Nobody wants this recording any more, nor what was said for it. */
+  discard(meetingId: string): void {
+    this.#awaited.discard(meetingId)
+    const request = this.#turns.pendingStart?.request
+    if (request?.awaited && !this.#isAwaited(request)) detach(this.#turns.stop(), 'give up a start that nobody wants')
   }
 
   /** Has a start that failed tried again by itself when what it lacked is back. Answers false when it lacked nothing of the kind. */
-  async startLater(start: FailedRecordingStart): Promise<boolean> {
-    const isBusy = () => this.#turns.recording !== undefined || this.#turns.pendingStart !== undefined
-    const lacked = start.lacked ?? (isBusy() ? undefined : await this.#parts.provider.findNeed())
-    if (!lacked || isBusy() || !this.#parts.account()) return false
-    this.#interrupted.beginStart(start, lacked, this.#announced?.call)
-    return true
+  async startLater({ meetingId, lacked: known }: FailedRecordingStart): Promise<boolean> {
+    const isTaken = () => this.#turns.running !== undefined || this.#turns.pendingStart !== undefined
+    const lacked = known ?? (isTaken() ? undefined : await this.#findNeed())
+    if (!lacked || isTaken() || !this.#parts.account()) return false
+    return this.#awaited.wait(meetingId, lacked)
   }
 
-  /** Ends what runs, starts or waits. It never fails: what goes wrong comes as an event. */
+  /**
+   * Ends what runs, starts or waits. What was said for a recording that has not begun is written down as soon as that is possible. It never
+   * fails: what goes wrong comes as an event.
+   */
   async stopRecording(): Promise<void> {
-    if (this.#interrupted.wantsToHear) this.#tellOfDiscardedSpeech()
-    this.#interrupted.forget()
     const { recording, running, pendingStart } = this.#turns
     // While one ends, that one is meant, and not what the page prepares to follow it.
-    if (!recording || running || pendingStart) this.hearAhead(null)
+    if (!recording || running || pendingStart) this.#awaited.stop()
     // An expired sign-in may be ending it already, after which it would go on by itself.
     if (recording) recording.lacked = undefined
-    const isOver = this.#turns.stop()
+    // A start goes on to write down what was said for it.
+    const start = this.#isAwaited(pendingStart?.request) ? pendingStart?.outcome.catch(() => undefined) : undefined
+    const isOver = start ? start.then(() => this.#turns.stop()) : this.#turns.stop()
     if (!recording) this.broadcast('recording:ended', { windowId: null })
     await isOver
-  }
-
-  /** What was kept for a recording that never came about has no meeting to go to. */
-  #tellOfDiscardedSpeech(): void {
-    const message = 'There was no connection until the recording was stopped. What was said meanwhile is missing.'
-    this.broadcast('recording:error', { type: 'gateway-finalize-failed', message })
   }
 
   /** Ends the recording of a session that the backend has ended. Answers false when that session is not being recorded. */
@@ -211,7 +226,7 @@ export class RecordingService extends RecordingBroadcaster {
     const { recording } = this.#turns
     const speech = this.#sessions.speechToSave
     if (recording && speech) return recording.state
-    const noRecording = { ...NO_RECORDING, isInterrupted: this.#interrupted.isWaiting }
+    const noRecording = { ...NO_RECORDING, isInterrupted: this.#awaited.isWaiting, isHoldingSpeech: this.#awaited.hasWords }
     if (!speech || (speech.sentences.length === 0 && !this.delivery.isHolding)) return noRecording
     // The page needs to know them to save the last sentences, and to end the session when it hears of the end.
     return { ...noRecording, recordingMode: speech.recordingMode, sessionId: speech.sessionId }
@@ -249,7 +264,7 @@ export class RecordingService extends RecordingBroadcaster {
   /** The page hears recording events from now on, and gets whatever its user's recordings have left unsaved. */
   markRendererReady(): void {
     this.delivery.flushPendingRendererEvents(this.#parts.unsavedSpeech.allOf(this.#parts.account()))
-    this.#interrupted.pageReady()
+    this.#awaited.pageReady()
   }
 
   diagnosticsSnapshot(): RecordingDiagnosticsSnapshot {
@@ -259,8 +274,7 @@ export class RecordingService extends RecordingBroadcaster {
   /** Gives up everything at once, for the end of the app. What was said and not saved comes back with the next start. */
   async cleanup(): Promise<void> {
     this.emitToAll(RECORDING_SERVICE_EVENTS.CLEANUP)
-    this.#interrupted.forget()
-    this.#announced?.stop()
+    this.#awaited.discardAll()
     this.#turns.recording?.close()
     // With its last breath it brings what is half said, which still belongs to the recording.
     const providerIsOver = this.#parts.provider.cleanup()
@@ -271,34 +285,24 @@ export class RecordingService extends RecordingBroadcaster {
     log.info('Cleaned up')
   }
 
-  /**
-   * The one rule for the microphone: it is open as long as a start, a recording or an interruption wants it. A recording closes it by
-   * itself when it ends. What was said in a call whose recording is still being prepared outlives the call.
-   */
-  #openOrCloseMicrophone(): void {
-    const { provider, readEchoCancellationWishes } = this.#parts
-    const { pendingStart, running } = this.#turns
-    const awaited = this.#announced ?? (this.#interrupted.wantsToHear ? this.#interrupted : undefined)
-    if ((awaited && !awaited.call?.isOver) || pendingStart) provider.hear(readEchoCancellationWishes())
-    else if (!running) provider.stopHearing({ keepsSound: awaited !== undefined || this.#interrupted.isWaiting })
+  #isAwaited(request: RecordingStart | undefined): boolean {
+    return request?.awaited !== undefined && this.#awaited.has(request.awaited)
   }
 
-  /** Nothing but the end of its call closes the microphone before the recording has begun. */
-  #watchAnnounced(meetingId: string): RecordingWatch {
-    const { detection, provider } = this.#parts
-    const callbacks = { onAutoStop: () => this.#openOrCloseMicrophone(), hasMicrophone: () => provider.hasMicrophone() }
-    return watchUnrecorded(detection, callbacks, meetingId === this.#interrupted.meetingId ? this.#interrupted.call : undefined)
+  async #findNeed(): Promise<RecordingNeed | undefined> {
+    const { provider } = this.#parts
+    return (await provider.hasMicrophone()) ? await provider.findNeed() : 'microphone'
   }
 
   async #doStartRecording(request: RecordingStart, signal: AbortSignal): Promise<ActiveRecording> {
     const { provider, readSpeakerNamingPreference, readEchoCancellationWishes } = this.#parts
-    const { meetingId, keyterms, sessionId = null } = request
+    const { meetingId, keyterms, sessionId = null, awaited } = request
     log.info('Starting recording with %d transcription keyterms', keyterms?.length ?? 0)
     let started: { windowId: string; heardSince: number } | undefined
     try {
       const identifySpeakersByName = readSpeakerNamingPreference()
       speakerIdentification.beginRecording({ identifySpeakersByName, meetingId, recordingSessionId: sessionId })
-      started = await provider.startRecording({ keyterms, ...readEchoCancellationWishes() }, signal)
+      started = await provider.startRecording({ keyterms, hearing: awaited?.hearing, ...readEchoCancellationWishes() }, signal)
       return this.#open(started, request)
     } catch (error) {
       speakerIdentification.endRecording()
@@ -306,8 +310,8 @@ export class RecordingService extends RecordingBroadcaster {
       if (started) await provider.stopRecording(started)
       if (signal.aborted) throw error
       log.error('Failed to start recording:', error)
-      // The interrupted recording is tried again, and whoever has pressed "Resume" hears of the failure from the page.
-      if (meetingId !== this.#interrupted.meetingId)
+      // One that waits is tried again, and whoever has pressed "Resume" hears of the failure from the page.
+      if (!awaited?.waitsFor)
         this.broadcast('recording:error', { type: 'recording-start-failed', message: messageOf(error, 'Failed to start recording') })
       throw error
     }
@@ -315,19 +319,19 @@ export class RecordingService extends RecordingBroadcaster {
 
   #open(
     { windowId, heardSince: startedAt }: { windowId: string; heardSince: number },
-    { meetingId, mode, meetingTitle, sessionId, sessionBeganAt }: RecordingStart
+    { meetingId, mode, meetingTitle, sessionId, sessionBeganAt, awaited }: RecordingStart
   ): ActiveRecording {
     const { provider, detection, unsavedSpeech, readQuietWarningPreference, account } = this.#parts
     const recording = { windowId, meetingId, meetingTitle: meetingTitle ?? null, recordingMode: mode, startedAt }
     const sessionBeganMs = Math.max(0, sessionBeganAt - startedAt)
     const speech = unsavedSpeech.begin({ ...recording, account: account(), sessionId: sessionId ?? null, sessionBeganMs })
-    return new ActiveRecording(recording, speech, {
+    return new ActiveRecording(recording, speech, awaited?.hearing, {
       detection,
       readQuietWarningPreference,
       tell: (channel, data) => this.broadcast(channel, data),
       onAutoStop: (reason) => detach(this.handleAutoStop(reason), 'stop the recording by itself'),
       hasMicrophone: () => provider.hasMicrophone(),
-      call: meetingId === this.#interrupted.meetingId ? this.#interrupted.call : this.#announced?.call
+      call: awaited?.watch.call
     })
   }
 
@@ -335,17 +339,14 @@ export class RecordingService extends RecordingBroadcaster {
     const { localSessionId: sessionId, details } = recording
     const { windowId, meetingId, recordingMode } = details
     this.#sessions.forgetEarlier()
-    this.#interrupted.forget()
-    this.hearAhead(null)
+    const isOver = this.#awaited.began(meetingId)
     if (sessionId) speakerIdentification.bindRecordingSession(sessionId)
     setRecordingTags({ recordingMode })
     if (recordingMode === 'calendar_event' && meetingId)
       detach(recording.resolveScheduledEnd(this.#parts.scheduledEndResolver(meetingId)), 'follow the calendar')
     this.delivery.beginRecording()
-    this.broadcast('recording:started', { ...details, sessionId })
+    this.broadcast('recording:started', { ...details, sessionId, isOver })
     log.info('Recording started for window:', windowId, 'meetingId:', meetingId, 'mode:', recordingMode)
-    // It has begun only to take what was said in its call.
-    if (recording.call.isOver) detach(this.handleAutoStop('meeting_closed'), 'end the recording with its call')
   }
 
   async #end(recording: ActiveRecording): Promise<void> {
@@ -370,17 +371,19 @@ export class RecordingService extends RecordingBroadcaster {
     if (autoStopReason) this.broadcast('recording:auto-stopped', { reason: autoStopReason, ...reference })
     else if (stopFailure) this.broadcast('recording:error', { type: 'recording-stop-failed', message: stopFailure, windowId })
     else this.broadcast('recording:ended', { windowId })
-    if (lacked !== undefined) this.#interrupted.begin(recording, lacked)
-    this.#openOrCloseMicrophone()
+    if (lacked === undefined) this.#awaited.keepRest(recording)
+    else this.#awaited.goOn(recording, lacked)
+    this.#awaited.look()
   }
 
   /** The last sentences are saved while their user is still signed in. */
   async #stopBeforeSignOut(hasExpired: boolean): Promise<void> {
     const { recording, running } = this.#turns
-    this.hearAhead(null)
-    if (!hasExpired) this.#interrupted.forget()
+    if (!hasExpired) this.#awaited.discardAll()
     else if (running) running.lacked = 'sign-in'
     await this.#turns.stop()
+    // What could not be written down in time.
+    if (!hasExpired) this.#awaited.discardAll()
     if (recording?.localSessionId) await withinLimit(SAVING_LIMIT_MS, this.#parts.unsavedSpeech.whenSaved(recording.speech))
   }
 
@@ -393,15 +396,14 @@ export class RecordingService extends RecordingBroadcaster {
 
   #accountChanged(): void {
     this.delivery.forgetUser()
-    this.#interrupted.accountChanged()
-    this.#openOrCloseMicrophone()
+    this.#awaited.accountChanged()
     this.#sessions.findUnsaved()
   }
 
   /** The next page sets its own wishes, and learns of an earlier recording that has still to be saved. */
   protected override pageGone(): void {
     const { provider } = this.#parts
-    this.hearAhead(null)
+    if (!this.#turns.pendingStart) this.#awaited.pageGone()
     provider.setTranscriptionPath(null)
     provider.setGatewayLanguagePreference(null)
     // What is held belongs to the recording that has ended last.
@@ -422,7 +424,7 @@ export class RecordingService extends RecordingBroadcaster {
     provider.on(PROVIDER_EVENTS.REALTIME_TRANSCRIPT, (event) => this.#noteTranscript(event))
     let isSilenceTold = false
     provider.on(PROVIDER_EVENTS.AUDIO_LEVEL, (levels) => {
-      if (this.#interrupted.isWaiting) return this.#interrupted.noteAudioLevel(levels.level)
+      this.#awaited.noteAudioLevel(levels.level)
       this.#turns.running?.noteAudioLevel(levels.level)
       // Silence is told until the page has heard it once. The user listens for most of a call, and each reading would wake the page.
       const isSilent = levels.level < AUDIO_ACTIVITY_LEVEL

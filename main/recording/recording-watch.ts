@@ -71,7 +71,6 @@ export class RecordingWatch {
   async #endWithCall(): Promise<void> {
     const hasMicrophone = await this.#callbacks.hasMicrophone()
     if (this.#hasStopped || this.call.noteMicrophone(hasMicrophone)) return
-    this.call.isOver = true
     this.#callbacks.onAutoStop('meeting_closed')
   }
 

@@ -10,11 +10,10 @@ import type { AudioCaptureDiagnostics } from '#shared/recording/recording-diagno
 import type { CaptureEventMap } from '../capture/capture-events.ts'
 import type { CaptureMode } from '../capture/capture-mode.ts'
 import { buildSettings } from '../core/build-settings.ts'
-import { permissions } from '../core/permissions/permissions.ts'
 import { clearStoredSession, storeSession } from '../core/session/stored-session.ts'
 
 import { GatewayRecordingProvider } from './gateway-recording-provider.ts'
-import type { CaptureEngine } from './hearing.ts'
+import type { CaptureEngine, Hearing } from './hearing.ts'
 import { ScriptedGateway, type ScriptedStream } from './test-support/scripted-gateway.ts'
 
 // The waits between two attempts are noted instead of kept.
@@ -206,19 +205,21 @@ describe('a recording', () => {
 })
 
 describe('what is heard ahead of a recording', () => {
-  const hearAhead = () => {
-    provider.hear(request)
-    return vi.waitFor(() => expect(engine.isActive()).toBe(true))
+  const hearAhead = async (earlier?: Hearing) => {
+    const hearing = provider.hear(request, earlier)
+    await vi.waitFor(() => expect(engine.isActive()).toBe(true))
+    return hearing
   }
+
   it('is sent first, however much it is, and counts as part of it', async () => {
     vi.mocked(delay).mockImplementation((ms) => new Promise((resolve) => setTimeout(resolve, ms)))
     // An encrypted connection has each piece still to send when the next one comes.
     const socket = vi.spyOn(WebSocket.prototype, 'bufferedAmount', 'get').mockReturnValue(3208)
-    await hearAhead()
+    const hearing = await hearAhead()
     for (let second = 0; second < 60; second++) engine.hear(1000)
     const before = Date.now()
     expect(gateway.sessionRequests).toEqual([])
-    const { heardSince } = await provider.startRecording(request)
+    const { heardSince } = await provider.startRecording({ ...request, hearing })
     engine.hear(500)
     await vi.waitFor(() => expect(bytesOf(0)).toBe(60_500 * 64))
     expect(heardSince).toBeLessThanOrEqual(before)
@@ -226,22 +227,21 @@ describe('what is heard ahead of a recording', () => {
     socket.mockRestore()
   })
 
-  it('is forgotten when no recording comes of it, and the microphone is closed', async () => {
-    await hearAhead()
+  it('is written down after the microphone was closed, which stays closed', async () => {
+    const hearing = await hearAhead()
     engine.hear(1000)
-    provider.stopHearing()
-    expect(engine.isActive()).toBe(false)
-    await provider.startRecording(request)
-    engine.hear(500)
-    await vi.waitFor(() => expect(bytesOf(0)).toBe(32_000))
+    hearing.close()
+    await provider.startRecording({ ...request, hearing })
+    await heard('ended')
+    expect([bytesOf(0), engine.starts.length, engine.isActive()]).toEqual([64_000, 1, false])
   })
 
-  it('can be kept for its recording though the microphone is closed', async () => {
-    await hearAhead()
+  it('is followed by what the microphone hears when it is opened again', async () => {
+    const earlier = await hearAhead()
     engine.hear(1000)
-    for (const _ of [1, 2]) provider.stopHearing({ keepsSound: true })
-    expect(engine.isActive()).toBe(false)
-    await provider.startRecording(request)
+    earlier.close()
+    const hearing = await hearAhead(earlier)
+    await provider.startRecording({ ...request, hearing })
     engine.hear(500)
     await vi.waitFor(() => expect([bytesOf(0), bytesOf(1)]).toEqual([64_000, 32_000]))
   })
@@ -250,12 +250,12 @@ describe('what is heard ahead of a recording', () => {
     const first = await provider.startRecording(request)
     gateway.onFinalize = () => {}
     const stopping = provider.stopRecording(first)
-    await hearAhead()
+    const hearing = await hearAhead()
     engine.hear(1000)
     await vi.waitFor(() => expect(gateway.lastStream.isFinalizing).toBe(true))
     gateway.lastStream.finalized()
     await stopping
-    await provider.startRecording(request)
+    await provider.startRecording({ ...request, hearing })
     await vi.waitFor(() => expect([bytesOf(0), bytesOf(1)]).toEqual([0, 64_000]))
   })
 })
@@ -272,14 +272,14 @@ describe('a start', () => {
   ])('fails on %s, and keeps what was heard for another start', async (_, prepare) => {
     const { onSessionRequest } = gateway
     prepare()
-    provider.hear(request)
+    const hearing = provider.hear(request)
     await vi.waitFor(() => expect(engine.isActive()).toBe(true))
     engine.hear(1000)
-    await expect(provider.startRecording(request)).rejects.toThrow(NETWORK_TROUBLE)
+    await expect(provider.startRecording({ ...request, hearing })).rejects.toThrow(NETWORK_TROUBLE)
     expect([told, provider.isRecordingActive()]).toEqual([[], false])
 
     gateway.onSessionRequest = onSessionRequest
-    await provider.startRecording(request)
+    await provider.startRecording({ ...request, hearing })
     await vi.waitFor(() => expect(gateway.lastStream.audio.map(({ length }) => length)).toEqual([64_000]))
   })
 
@@ -354,7 +354,6 @@ describe('a start', () => {
     await vi.waitFor(() => expect(isWaiting()).toBe(1))
     cancel.abort()
     await expect(starting).rejects.toThrow('The recording was stopped before it had started')
-    provider.stopHearing()
     expect(engine.isActive()).toBe(false)
     expect(told).toEqual([])
 
@@ -470,9 +469,7 @@ describe('a lost stream', () => {
     expect(told.at(-1)).toBe('Speaker 1: We have twenty')
   })
 
-  it('tells what a recording would lack, and leaves no stream open', async () => {
-    vi.spyOn(permissions, 'arePermissionsGranted').mockResolvedValueOnce(false).mockResolvedValue(true)
-    expect(await provider.findNeed()).toBe('microphone')
+  it('tells what keeps sound from being written down, and leaves no stream open', async () => {
     const admit = gateway.onSessionRequest
     gateway.onSessionRequest = (response) => void response.writeHead(503).end()
     expect(await provider.findNeed()).toBe('connection')

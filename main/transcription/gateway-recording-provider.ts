@@ -22,13 +22,14 @@ import { NO_RECORDING, type ProviderDiagnostics } from './provider-diagnostics.t
 import { PROVIDER_EVENTS, type ProviderEvents } from './provider-events.ts'
 import { RecordingStreams } from './recording-streams.ts'
 import type { RecordingCoverageSnapshot } from './recording-timeline.ts'
-import type { SoundLog } from './sound-log.ts'
 
 const log = logger.child({ service: 'GatewayProvider' })
 
 export interface RecordingProviderRequest extends EchoCancellationWishes {
   /** Names and words that the transcription should know. */
   keyterms?: string[]
+  /** What it records: an open microphone, or only what was said until that was closed. Without it the recording opens one. */
+  hearing?: Hearing | undefined
 }
 
 /** Joins audio capture to the transcription gateway, for one recording at a time. */
@@ -43,10 +44,8 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   readonly #tools: RecordingTools & HearingTools
   /** The recording under way, or the last one. */
   #recording: GatewayRecording | undefined
-  /** The microphone, and what it has heard for the recording under way or the next one. */
+  /** The one that was opened last. */
   #hearing: Hearing | undefined
-  /** What was heard for the next recording before the microphone was closed. */
-  #keptSound: SoundLog | undefined
   #transcriptionPathOverride: TranscriptionPath | null = null
   #activeTransportReason: string | null = null
   #configuredLanguagePreference: GatewayLanguagePreference | null = null
@@ -64,11 +63,9 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
     log.info('Initialized (gateway configured: %s)', isGatewayConfigured())
   }
 
-  /** Opens the microphone, unless it is. What it hears is kept for the recording that begins next. */
-  hear(wishes: EchoCancellationWishes): Hearing {
-    if (this.#hearing?.isOpen) return this.#hearing
-    const hearing = (this.#hearing = new Hearing(this.#tools, wishes, this.#keptSound))
-    this.#keptSound = undefined
+  /** Opens the microphone, which must be closed. What it hears follows what an earlier hearing has left. */
+  hear(wishes: EchoCancellationWishes, earlier?: Hearing): Hearing {
+    const hearing = (this.#hearing = new Hearing(this.#tools, wishes, earlier?.log))
     hearing.opened.catch((error: unknown) => {
       log.warn('The microphone does not open: %s', messageOf(error, String(error)))
       hearing.close()
@@ -76,19 +73,12 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
     return hearing
   }
 
-  /** Closes the microphone. What it has heard for no recording is forgotten, unless it is kept for the next one. */
-  stopHearing({ keepsSound = false } = {}): void {
-    this.#hearing?.close()
-    this.#keptSound = keepsSound ? (this.#hearing?.log ?? this.#keptSound) : undefined
-    this.#hearing = undefined
-  }
-
   /**
-   * Resolves when the gateway takes audio. The signal gives the start up at once, whatever it waits for. After any failure only the
-   * microphone is left open, for another start.
+   * Resolves when the gateway takes audio. The signal gives the start up at once, whatever it waits for. After any failure
+   * nothing is left of it but the hearing that it was given, for another start.
    */
   async startRecording(
-    { keyterms = [], ...wishes }: RecordingProviderRequest,
+    { keyterms = [], hearing: given, ...wishes }: RecordingProviderRequest,
     signal?: AbortSignal
   ): Promise<{ windowId: string; heardSince: number }> {
     if (this.#recording?.isBusy) throw new Error('Already recording')
@@ -99,7 +89,8 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
       ...(path && { providerPreference: transcriptionPathSelection(path) }),
       ...(this.#configuredLanguagePreference && { languagePreference: this.#configuredLanguagePreference })
     }
-    const recording = (this.#recording = new GatewayRecording(this.hear(wishes), this.#tools))
+    const hearing = given ?? this.hear(wishes)
+    const recording = (this.#recording = new GatewayRecording(hearing, this.#tools))
     const giveUp = () => recording.abandon()
     signal?.addEventListener('abort', giveUp)
     try {
@@ -107,6 +98,7 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
       await recording.start(streams)
     } catch (error) {
       recording.abandon()
+      if (!given) hearing.close()
       throw error
     } finally {
       signal?.removeEventListener('abort', giveUp)
@@ -124,9 +116,8 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
     return permissions.arePermissionsGranted(this.capabilities.requiredPermissions)
   }
 
-  /** What a recording would lack that began now. Nothing less than an open stream proves that the gateway can be reached. */
-  async findNeed(): Promise<RecordingNeed | undefined> {
-    if (!(await this.hasMicrophone())) return 'microphone'
+  /** What keeps sound from being written down now. Nothing less than an open stream proves that the gateway can be reached. */
+  async findNeed(): Promise<Exclude<RecordingNeed, 'microphone'> | undefined> {
     const trial = new RecordingStreams({ onSegment: () => {}, onAudioTaken: () => {}, onFailure: () => {} })
     try {
       await trial.openStream(1, () => 0, new AbortController().signal)
@@ -143,7 +134,7 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
 
   /** Ends everything at once, for the end of the app. */
   async cleanup(): Promise<void> {
-    this.stopHearing()
+    this.#hearing?.close()
     this.#recording?.abandon()
     this.removeAllListeners()
     log.info('Cleaned up')

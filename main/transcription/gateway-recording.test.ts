@@ -123,6 +123,7 @@ class FakeStream extends EventEmitter {
 
 let engine: FakeEngine
 let hearing: Hearing
+let newRecording: () => GatewayRecording
 let recording: GatewayRecording
 let streams: FakeStream[]
 /** What keeps a connection from coming about. */
@@ -175,7 +176,8 @@ beforeEach(async () => {
   events.on('provider:reconnect-failed', ({ lacked }) => told.push(`no ${lacked}`))
   events.on('provider:recording-ended', ({ lacked }) => told.push(lacked ? `ended for want of a ${lacked}` : 'ended'))
   const speakerNaming = { noteCaptureMode: vi.fn(), noteAudioDelivered: vi.fn(), noteDiscontinuity: vi.fn(), attribute: () => undefined }
-  recording = new GatewayRecording(hearing, { events, speakerNaming })
+  newRecording = () => new GatewayRecording(hearing, { events, speakerNaming })
+  recording = newRecording()
   await recording.start({ vocabulary: [] })
   await pass(10 * SECOND)
 })
@@ -340,7 +342,7 @@ it('brings all that an outage has left after a stop, though the connection break
   expect(told).not.toContain('gateway-finalize-failed')
 })
 
-it('gives up a minute after the stop, and says what is missing', async () => {
+it('ends a minute after the stop without a connection, and leaves the rest to another recording', async () => {
   obstacle = () => new Promise(() => {})
   streams[0]!.fail()
   await pass(5 * SECOND)
@@ -349,7 +351,15 @@ it('gives up a minute after the stop, and says what is missing', async () => {
   expect(told.at(-1)).not.toBe('ended')
   await pass(SECOND)
   await stopped
-  expect(told.slice(-2)).toEqual(['gateway-finalize-failed', 'ended'])
+  expect(told.at(-1)).toBe('ended')
+  expect(told).not.toContain('gateway-finalize-failed')
+
+  obstacle = undefined
+  recording = newRecording()
+  await recording.start({ vocabulary: [] })
+  await pass(SECOND)
+  expect(written.map(([heardAt]) => heardAt)).toEqual(seconds(1, 15))
+  expect([told.at(-1), engine.isActive()]).toEqual(['ended', false])
 })
 
 it.each<[string, () => unknown]>([

@@ -93,14 +93,16 @@ export class GatewayRecording {
 
   /**
    * Resolves when what is heard flows to the gateway, or is kept since that cannot be reached. It fails as soon as the recording is given
-   * up. The microphone doesn't wait for the gateway, since people speak from the first second.
+   * up. The microphone doesn't wait for the gateway, since people speak from the first second. When that is closed already, the recording
+   * ends by itself after what was heard.
    */
   async start(wishes: StreamWishes): Promise<void> {
     this.#streams.wishes = wishes
-    const opened = this.#unlessEnded(this.#hearing.opened)
+    const opened = this.#hearing.isOpen ? this.#unlessEnded(this.#hearing.opened) : Promise.resolve()
     await Promise.all([opened, this.#openFirstStream(opened)])
     this.#heardSince = this.#hearing.log.nextHeardAt
     this.#hearing.onNews = () => this.#noteNews()
+    if (!this.#hearing.isOpen) this.#limitLastWait()
     this.#isOver = this.#record()
     detach(this.#isOver, 'record')
     const data = { window_id: this.windowId, audio_mode: this.#hearing.mode, transport: 'gateway' }
@@ -112,14 +114,17 @@ export class GatewayRecording {
     this.#streams.notePersistedFinal(persisted)
   }
 
-  /** Ends the recording as the user wishes: what was heard still goes out, and the last segments come. */
+  /**
+   * Ends the recording as the user wishes: what was heard still goes out, and the last segments come. Without a connection the rest stays in
+   * the log.
+   */
   stop(): Promise<void> {
     if (!this.hasEnded) {
       this.#hearing.close()
       // An attempt that hangs would use up the time of the next.
       this.#patience.abort()
-      const patience = (this.#patience = new AbortController())
-      this.#lastConnectionLimit = setTimeout(() => patience.abort(), LAST_CONNECTION_LIMIT_MS)
+      this.#patience = new AbortController()
+      this.#limitLastWait()
     }
     return this.#isOver
   }
@@ -186,12 +191,13 @@ export class GatewayRecording {
       const wasStopped = !this.#hearing.isOpen
       this.#hearing.close()
       const isComplete = await this.#awaitLastSegments()
-      if (wasStopped || !lacked) return this.#tellOfStop({ isComplete, isSoundUnsent: lacked !== undefined })
+      if (wasStopped || !lacked) return this.#tellOfStop({ isComplete: isComplete || lacked !== undefined })
       this.#reports.reconnectFailed(lacked)
       this.#reports.ended(lacked)
     } catch (error) {
       log.error('No other stream would do better: %s', messageOf(error, String(error)))
       this.#hearing.close()
+      this.#hearing.log.clear()
       this.#streams.closeStream()
       this.#reports.brokenOff()
       this.#reports.ended()
@@ -337,15 +343,20 @@ export class GatewayRecording {
     }
   }
 
-  #tellOfStop({ isComplete, isSoundUnsent }: { isComplete: boolean; isSoundUnsent: boolean }): void {
-    if (!isComplete) this.#reports.finalizeFailed({ isSoundUnsent })
+  #tellOfStop({ isComplete }: { isComplete: boolean }): void {
+    if (!isComplete) this.#reports.finalizeFailed()
     addRecordingBreadcrumb({ message: 'recording_stopped', data: { window_id: this.windowId } })
     log.info('Recording stopped for window: %s', this.windowId)
     this.#reports.ended()
   }
 
+  #limitLastWait(): void {
+    const patience = this.#patience
+    this.#lastConnectionLimit = setTimeout(() => patience.abort(), LAST_CONNECTION_LIMIT_MS)
+  }
+
   #assertRunning(): void {
-    if (this.hasEnded) throw new Error('The recording was stopped before it had started')
+    if (this.#patience.signal.aborted) throw new Error('The recording was stopped before it had started')
   }
 
   /** Waits for what cannot be cancelled, but no longer than the recording lasts. */

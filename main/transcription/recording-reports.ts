@@ -71,10 +71,8 @@ export class RecordingReports {
   }
 
   /** The last segments did not come, or not all of them. */
-  finalizeFailed({ isSoundUnsent }: { isSoundUnsent: boolean }): void {
-    const message = isSoundUnsent
-      ? 'The connection did not come back in time. What was said since it broke off is missing.'
-      : 'Transcription did not finish cleanly. Some of the last few seconds may be missing.'
+  finalizeFailed(): void {
+    const message = 'Transcription did not finish cleanly. Some of the last few seconds may be missing.'
     this.#events.emit(PROVIDER_EVENTS.ERROR, { type: 'gateway-finalize-failed', message, windowId: this.#windowId })
   }
 

@@ -59,9 +59,14 @@ export class SoundLog {
     return Math.round(Math.min(Date.now(), take.beganAt + offsetMs))
   }
 
-  /** How much is on its way. */
+  /** How much there is. */
+  get lengthMs(): number {
+    return lengthOf(this.#sound)
+  }
+
+  /** How much of it is on its way. */
   get sentMs(): number {
-    return this.#sound.slice(0, this.#sentCount).reduce((sum, { durationMs }) => sum + durationMs, 0)
+    return lengthOf(this.#sound.slice(0, this.#sentCount))
   }
 
   /** Whether it has all that there was to hear since then, in milliseconds since the epoch. */
@@ -107,6 +112,11 @@ export class SoundLog {
     this.#sentCount = 0
   }
 
+  /** Nobody will take any of it. */
+  clear(): void {
+    this.#sound.length = this.#sentCount = this.#byteLength = 0
+  }
+
   /** Nobody wants the next take. */
   dropTake(): void {
     const { take } = this
@@ -127,4 +137,8 @@ export class SoundLog {
     this.#byteLength -= sound.chunk.length
     return sound
   }
+}
+
+function lengthOf(sound: readonly LoggedSound[]): number {
+  return sound.reduce((sum, { durationMs }) => sum + durationMs, 0)
 }

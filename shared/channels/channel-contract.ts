@@ -28,7 +28,8 @@ import type {
   RecordingReference,
   RecordingResumption,
   RecordingStartedEvent,
-  RecordingTranscriptEvent
+  RecordingTranscriptEvent,
+  WantedRecording
 } from '../recording/recording-events.ts'
 import type { RecordingStartRequest, RecordingState } from '../recording/recording-state.ts'
 import type { ApiFetchRequest, ApiFetchResponse } from '../session/api-fetch.ts'
@@ -83,8 +84,12 @@ export interface InvokeChannels {
   'note-draft:delete': (key: LocalNoteDraftKey) => void
 
   'recording:start': (request: RecordingStartRequest) => IpcResult
-  /** What is said is to be kept for the recording of this meeting, or of a note that still gets one; null when none comes of it. */
-  'recording:hear-ahead': (meetingId: string | null) => IpcResult
+  /** The user wants to record this meeting, or a note that still gets one. What is said from now on is kept for it. */
+  'recording:hear-ahead': (recording: WantedRecording) => IpcResult
+  /** That note has got its meeting. */
+  'recording:meeting-made': (note: { noteId: string; meetingId: string }) => IpcResult
+  /** No recording comes of it, and what was said for it is thrown away. */
+  'recording:discard': (meetingId: string) => IpcResult
   /** Answers whether the main process has the start tried again, which it does when it lacked something that can come back. */
   'recording:start-later': (start: FailedRecordingStart) => IpcResult<{ isWaiting: boolean }>
   'recording:stop': () => IpcResult

@@ -58,6 +58,8 @@ export interface DesktopBridge {
       sessionId?: string
     ): Promise<InvokeAnswer<'recording:start'>>
     hearAhead: Invoke<'recording:hear-ahead'>
+    meetingMade: Invoke<'recording:meeting-made'>
+    discard: Invoke<'recording:discard'>
     startLater: Invoke<'recording:start-later'>
     stopRecording: Invoke<'recording:stop'>
     getState: Invoke<'recording:get-state'>

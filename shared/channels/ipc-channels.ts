@@ -23,6 +23,8 @@ export const IPC_CHANNELS = {
 
   RECORDING_START: 'recording:start',
   RECORDING_HEAR_AHEAD: 'recording:hear-ahead',
+  RECORDING_MEETING_MADE: 'recording:meeting-made',
+  RECORDING_DISCARD: 'recording:discard',
   RECORDING_START_LATER: 'recording:start-later',
   RECORDING_STOP: 'recording:stop',
   RECORDING_GET_STATE: 'recording:get-state',

@@ -14,6 +14,8 @@ export interface RecordingStartedEvent extends RecordingReference {
   startedAt: number
   recordingMode: RecordingMode
   sessionId: string | null
+  /** It is over already, and only writes down what was said. */
+  isOver?: boolean
 }
 
 /** What a recording can lack, so that it breaks off. */
@@ -26,19 +28,24 @@ export interface RecordingInterruption {
   waitsFor: RecordingNeed | null
   /** Whether something of it was recorded before. */
   hasBegun: boolean
+  /** Nothing more is heard for it, and only what was said before has still to be written down. */
+  isOver?: boolean
 }
 
-/** The recording to go on with. */
-export interface RecordingResumption {
+/** A recording that the user wants. */
+export interface WantedRecording {
   /** Or the route id of a note that has no meeting yet. */
   meetingId: string
   meetingTitle: string | null
   mode: RecordingMode
-  hasBegun: boolean
 }
 
-/** A recording that could not start, and what it lacked, where that is known. */
-export interface FailedRecordingStart extends Omit<RecordingResumption, 'hasBegun'> {
+/** The recording to go on with. */
+export interface RecordingResumption extends WantedRecording, Pick<RecordingInterruption, 'hasBegun' | 'isOver'> {}
+
+/** A wanted recording that could not start, and what it lacked, where that is known. */
+export interface FailedRecordingStart {
+  meetingId: string
   lacked?: RecordingNeed | undefined
 }
 

@@ -23,6 +23,8 @@ export interface RecordingState {
   isRecording: boolean
   /** The last recording broke off and goes on by itself as soon as it can. */
   isInterrupted: boolean
+  /** What was said for earlier recordings has still to be written down. */
+  isHoldingSpeech: boolean
   currentWindowId: string | null
   /** Milliseconds since the epoch. */
   startedAt: number | null
@@ -38,6 +40,7 @@ export interface RecordingState {
 export const NO_RECORDING: RecordingState = {
   isRecording: false,
   isInterrupted: false,
+  isHoldingSpeech: false,
   currentWindowId: null,
   startedAt: null,
   currentMeetingId: null,

@@ -27,8 +27,8 @@ export async function loadSession(attempts: AttemptCounter, isWanted: () => bool
 /** It may have broken off for the same trouble. */
 async function isRecordingWanted(): Promise<boolean> {
   try {
-    const { isRecording, isInterrupted } = await window.desktopBridge.recording.getState()
-    return isRecording || isInterrupted
+    const { isRecording, isInterrupted, isHoldingSpeech } = await window.desktopBridge.recording.getState()
+    return isRecording || isInterrupted || isHoldingSpeech
   } catch {
     return false
   }

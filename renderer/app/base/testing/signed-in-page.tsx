@@ -42,7 +42,7 @@ export function fakeReplies(replies: Record<string, Reply>, bridge: object = {})
     const reply = Object.entries(replies).find(([ending]) => url.endsWith(ending))?.[1]
     return reply ? reply(body) : answer(404, {})
   }
-  vi.stubGlobal('desktopBridge', { apiFetch, ...bridge })
+  vi.stubGlobal('desktopBridge', { apiFetch, recording: { discard: async () => ({ success: true }) }, ...bridge })
   /** The bodies that were sent to the addresses with this ending. */
   return (ending: string) => requests.filter(({ url }) => url.endsWith(ending)).map(({ body }) => body)
 }

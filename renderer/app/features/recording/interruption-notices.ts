@@ -6,16 +6,21 @@ import { useRecordingStore } from './state/recording-store.ts'
 /** There is one at a time: a toast with this id takes the place of the one before. */
 export const RECORDING_NOTICE_ID = 'recording-notice'
 
-/** By then the user wonders whether anything is being recorded. */
-export const PATIENCE_MS = 10_000
-
 /** What is said while a start still waits for the backend is kept for the recording. */
 export const SLOW_START = {
   title: translate('desktop:recording.slowStart.title', 'The recording has no connection yet'),
-  description: translate(
-    'desktop:recording.slowStart.description',
-    'Kiroa is not answering. What is said is kept until it does. If you press Stop before, it is lost.'
-  )
+  description: translate('desktop:recording.slowStart.description', 'What is said is kept, and written down once the connection is back.')
+}
+
+/** The microphone is closed. */
+const KEPT_WORDS = {
+  title: translate('desktop:recording.keptWords.title', 'Not all that was said is written down yet'),
+  description: translate('desktop:recording.keptWords.description', 'It is kept until the connection is back.')
+}
+
+const LOST_WORDS = {
+  title: translate('desktop:recording.lostWords.title', 'What was said could not be written down'),
+  description: translate('desktop:recording.lostWords.description', 'Kiroa did not make a meeting for it.')
 }
 
 /** Takes a notice away when another recording runs, or none, since it is not true any more. Answers with the way to end that, and it. */
@@ -41,10 +46,7 @@ export function showTranscriptGap(): void {
 export function showLastWait(): void {
   show({
     title: translate('desktop:recording.lastWait.title', 'Waiting for the connection'),
-    description: translate(
-      'desktop:recording.lastWait.description',
-      'The end of the recording is written down if the connection is back within a minute. Otherwise it is lost.'
-    )
+    description: translate('desktop:recording.lastWait.description', 'The end of the recording is written down once it is back.')
   })
 }
 
@@ -105,7 +107,8 @@ export function showRecordingGoesOn(hasBegun: boolean): void {
 export const VIEW_MEETING = translate('desktop:recording.interrupted.view', 'View meeting')
 
 /** Says what has happened to a recording, and what becomes of it. */
-export function describeInterruption({ waitsFor, hasBegun }: RecordingInterruption): { title: string; description: string } {
+export function describeInterruption({ waitsFor, hasBegun, isOver }: RecordingInterruption): { title: string; description: string } {
+  if (isOver) return waitsFor ? KEPT_WORDS : LOST_WORDS
   if (hasBegun) return { title: translate('desktop:recording.interrupted.title', 'Recording interrupted'), description: explain(waitsFor) }
   if (waitsFor === 'connection') return SLOW_START
   return { title: translate('desktop:meeting.noMeeting', 'Nothing is being recorded'), description: explainStart(waitsFor) }

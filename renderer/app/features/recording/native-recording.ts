@@ -1,20 +1,11 @@
 import { START_WITHDRAWN_MESSAGE, type RecordingStartRequest } from '#shared/recording/recording-state.ts'
-import { useActiveRecordingStore } from './state/active-recording-store.ts'
+import { drainFinalPersistence } from './saving/unsaved-speech.ts'
+import { endPress, endPresses, pressOn } from './starting/presses.ts'
 
-let nextStop = new AbortController()
-
-/** Aborts when the user next stops recording, or records something. A start takes it before it waits for anything. */
-export function nextStopSignal(): AbortSignal {
-  return nextStop.signal
-}
-
-/** What was pressed before is carried out, or not wanted any more. */
-function endPresses(): void {
-  nextStop.abort()
-  nextStop = new AbortController()
-}
-
-/** Has the main process record. It is no failure when the user stops it before it has started. */
+/**
+ * Has the main process record. It is no failure when it is stopped before it has started: then nothing runs, and what was said until the
+ * stop is saved.
+ */
 export async function startNativeRecording({
   meetingId,
   mode,
@@ -23,18 +14,19 @@ export async function startNativeRecording({
   sessionId
 }: RecordingStartRequest): Promise<'started' | 'stopped'> {
   const answer = await window.desktopBridge.recording.startRecording(meetingId, mode, keyterms, meetingTitle, sessionId)
-  if (answer.success) {
-    endPresses()
-    return 'started'
-  }
-  if (answer.error === START_WITHDRAWN_MESSAGE) return 'stopped'
-  throw new Error(answer.error || 'Failed to start recording')
+  if (answer.success) return 'started'
+  if (answer.error !== START_WITHDRAWN_MESSAGE) throw new Error(answer.error || 'Failed to start recording')
+  endPress(pressOn(meetingId))
+  await drainFinalPersistence(meetingId)
+  return 'stopped'
 }
 
-/** Has the main process stop what runs or starts. It fails only when the microphone is still open afterwards. */
+/**
+ * Has the main process stop what runs, starts or waits. It sees to it that what was said is written down. It fails only when the microphone
+ * is still open afterwards.
+ */
 export async function stopNativeRecording(): Promise<void> {
   endPresses()
-  useActiveRecordingStore.getState().clearStarting()
   const { recording } = window.desktopBridge
   const answer = await recording.stopRecording()
   if (!answer.success && (await recording.getState()).isRecording) throw new Error(answer.error || 'Failed to stop the active recording')

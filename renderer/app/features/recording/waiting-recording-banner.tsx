@@ -1,6 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
 import { TriangleAlert } from 'lucide-react'
-import { useEffect, useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { Alert, AlertDescription, AlertTitle, Button } from '#packages/ui/index.ts'
 import type { RecordingInterruption } from '#shared/recording/recording-events.ts'
@@ -9,38 +8,30 @@ import { useCurrentUser } from '../../base/session/session-provider.tsx'
 import { isLookupableMeetingId } from '../meeting-records/meeting-route-id.ts'
 import { useIsMeetingOpen } from '../notes/drafts/use-is-meeting-open.ts'
 import { giveUpRecording } from './ending/give-up-recording.ts'
-import { describeInterruption, PATIENCE_MS, VIEW_MEETING } from './interruption-notices.ts'
-import { useActiveRecordingStore } from './state/active-recording-store.ts'
+import { describeInterruption, VIEW_MEETING } from './interruption-notices.ts'
+import { discardRecording } from './starting/presses.ts'
 import { useRecordingStore } from './state/recording-store.ts'
 
-/** Says that a recording waits for something, for as long as it does, and lets the user give it up. */
+/** Says that a recording or what was said for it waits for something, for as long as it does, and lets the user give it up. */
 export function WaitingRecordingBanner() {
   const interruption = useRecordingStore((recording) => recording.interruption)
-  const { status, meetingId, startedAt } = useActiveRecordingStore()
-  // Another one that is being started takes its place, and a Stop would mean that one.
-  if (status === 'starting' && meetingId && meetingId !== interruption?.meetingId)
-    return <SlowStart key={startedAt} meetingId={meetingId} />
   return interruption && <Waiting {...interruption} />
 }
 
-/** The user may take a spinner for a recording. */
-function SlowStart({ meetingId }: { meetingId: string }) {
-  const [isSlow, setSlow] = useState(false)
-  useEffect(() => {
-    const patience = setTimeout(() => setSlow(true), PATIENCE_MS)
-    return () => clearTimeout(patience)
-  }, [])
-  return isSlow && <Waiting meetingId={meetingId} waitsFor="connection" hasBegun={false} />
-}
-
 function Waiting(interruption: RecordingInterruption) {
-  const { meetingId, waitsFor } = interruption
+  const { meetingId, waitsFor, isOver } = interruption
   const { id: userId } = useCurrentUser()
   const navigate = useNavigate()
   const isOpen = useIsMeetingOpen(meetingId)
   // The page of a note that has no meeting yet says it itself.
-  if (isOpen && waitsFor === 'connection' && !isLookupableMeetingId(meetingId)) return null
+  if (isOpen && waitsFor === 'connection' && !isOver && !isLookupableMeetingId(meetingId)) return null
   const { title, description } = describeInterruption(interruption)
+  const giveUp = isOver
+    ? { label: translate('desktop:recording.keptWords.discard', 'Discard'), onClick: () => meetingId && discardRecording(meetingId) }
+    : {
+        label: translate('desktop:recording.interrupted.stop', 'Stop'),
+        onClick: () => detach(giveUpRecording(meetingId, userId), 'give up a recording that waits')
+      }
   return (
     <Alert variant="warning" className="mx-4 mb-2 flex w-auto gap-2 py-2 pr-2">
       <TriangleAlert className="shrink-0" />
@@ -57,13 +48,8 @@ function Waiting(interruption: RecordingInterruption) {
           {VIEW_MEETING}
         </Button>
       )}
-      <Button
-        data-leaves-keyboard
-        variant="outline"
-        size="sm"
-        onClick={() => detach(giveUpRecording(meetingId, userId), 'give up a recording that waits')}
-      >
-        {translate('desktop:recording.interrupted.stop', 'Stop')}
+      <Button data-leaves-keyboard variant="outline" size="sm" onClick={giveUp.onClick}>
+        {giveUp.label}
       </Button>
     </Alert>
   )

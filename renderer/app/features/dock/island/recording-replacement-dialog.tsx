@@ -4,7 +4,6 @@ import { detach } from '../../../base/error-reporting/detach.ts'
 import { runAdhocStopFlow } from '../../recording/ending/run-adhoc-stop-flow.ts'
 import { RECORDING_NOTICE_ID, showWaitingStart } from '../../recording/interruption-notices.ts'
 import { useRecordingReplacementStore, type PendingReplacement } from '../../recording/state/recording-replacement-store.ts'
-import { hearAhead } from '../../recording/starting/hear-ahead.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
 
 /** By then a button that seems to do nothing is pressed again. */
@@ -30,18 +29,20 @@ async function replaceRecording(request: PendingReplacement): Promise<void> {
     clearTimeout(patience)
   )
   // The microphone is free as soon as the main process has read the request to stop.
-  const stopHearing = hearAhead(request.targetMeetingId ?? '')
+  const next = { meetingId: request.targetMeetingId ?? '', meetingTitle: request.targetTitle, mode: 'adhoc' } as const
+  const { hearAhead, discard } = window.desktopBridge.recording
+  detach(hearAhead(next), 'hear ahead of a recording')
   try {
     await stopping
     // A sign-out takes the request back.
-    if (useRecordingReplacementStore.getState().pending !== request) return
+    if (useRecordingReplacementStore.getState().pending !== request) return detach(discard(next.meetingId), 'forget what was heard')
     // A start tells the user of its own failure.
     await request.start().catch(() => undefined)
   } catch (error) {
+    detach(discard(next.meetingId), 'forget what was heard')
     const description = error instanceof Error ? error.message : 'The active recording could not be switched.'
     toast({ id: RECORDING_NOTICE_ID, variant: 'destructive', title: 'Could not switch notes', description })
   } finally {
-    stopHearing()
     inFlight = null
     useRecordingReplacementStore.getState().clear()
   }

@@ -76,14 +76,13 @@ it('keeps a meeting whose recording did not stop, and its question for another t
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Stop and delete' }).disabled).toBe(false)
 })
 
-it('waits no longer to record a meeting that is deleted', async () => {
-  const stopRecording = vi.fn(async () => ({ success: true }))
-  fakeReplies({ ...noSession, _delete: () => answer(200, { success: true }) }, { recording: { stopRecording } })
-  useRecordingStore.getState().setInterruption({ meetingId: 'a', waitsFor: 'microphone', hasBegun: false })
+it('throws away what was said for a meeting that is deleted and is not written down yet', async () => {
+  const discard = vi.fn(async () => ({ success: true }))
+  fakeReplies({ ...noSession, _delete: () => answer(200, { success: true }) }, { recording: { discard } })
   renderSignedIn(menu('a'))
   await choose('Delete meeting')
   await press('Delete')
-  await waitFor(() => expect(stopRecording).toHaveBeenCalledOnce())
+  await waitFor(() => expect(discard).toHaveBeenCalledExactlyOnceWith('a'))
 })
 
 it('takes in a deletion that was carried out late', async () => {

@@ -1,7 +1,6 @@
 import { apiClient, MeetingService } from '#packages/openapi-client/index.ts'
 import type { Meeting } from '#packages/openapi-client/operations/index.ts'
 import { toast } from '#packages/ui/index.ts'
-import { detach } from '../../../base/error-reporting/detach.ts'
 import { reportError } from '../../../base/error-reporting/error-reporting.ts'
 import { isUnanswered, isUnsent } from '../../../base/session/is-network-error.ts'
 import { growingDelay } from '../../../base/time/growing-delay.ts'
@@ -13,10 +12,10 @@ import { dropTypedAhead } from '../../notes/editing/type-ahead.ts'
 import { captureRecordingTelemetryHandle } from '../../recording/analytics/recording-events.ts'
 import { runFinalizationFlow } from '../../recording/ending/run-finalization-flow.ts'
 import { apiErrorTypeOf } from '../../recording/local-sessions.ts'
-import { stopNativeRecording } from '../../recording/native-recording.ts'
 import { discardUnsavedSpeech } from '../../recording/saving/unsaved-speech.ts'
+import { discardRecording } from '../../recording/starting/presses.ts'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
-import { isNativeCaptureActiveFor, isWaitingToRecord } from '../../recording/state/native-capture.ts'
+import { isNativeCaptureActiveFor } from '../../recording/state/native-capture.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
 import { useSummaryGenerationStore } from '../../recording/summaries/summary-generation-store.ts'
 import { runMeetingDeleteFlow, type Deletion, type MeetingDeleteOperations } from './run-meeting-delete-flow.ts'
@@ -133,8 +132,7 @@ function forgetMeeting(meetingId: string): void {
   discardUnsavedSpeech(meetingId)
   dropTypedAhead(meetingId)
   const active = useActiveRecordingStore.getState()
-  // A Stop would also end the start of another one, which ends the wait by itself.
-  if (isWaitingToRecord(meetingId) && active.status !== 'starting') detach(stopNativeRecording(), 'wait for a deleted meeting no longer')
+  discardRecording(meetingId)
   const recording = useRecordingStore.getState()
   if ((recording.meetingId ?? recording.pausedMeetingId) === meetingId) recording.reset()
   if (active.meetingId === meetingId) active.reset()

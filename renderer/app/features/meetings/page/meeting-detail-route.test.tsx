@@ -20,6 +20,7 @@ import { useSummaryGenerationStore } from '../../recording/summaries/summary-gen
 import { validateMeetingSearch } from '../meeting-search.ts'
 import { typeInto } from '../../notes/editing/type-ahead.ts'
 import { useMeetingTabPreferenceStore } from '../tabs/meeting-tab-preferences.ts'
+import { pressForDraft } from './local-first/provision-draft.ts'
 import { MeetingDetailRoute } from './meeting-detail-route.tsx'
 
 vi.mock('../../notes/editing/collaborative-note-editor.tsx', () => ({
@@ -66,6 +67,8 @@ beforeEach(() => {
     getState: async () => ({ isRecording: false }),
     startRecording: async () => ({ success: true }),
     hearAhead: async () => ({ success: true }),
+    meetingMade: async () => ({ success: true }),
+    discard: async () => ({ success: true }),
     startLater: async () => ({ success: true, isWaiting: false })
   }
   const meetingMediaPoc = { setFeatureEnabled: async () => {}, isAvailable: async () => false }
@@ -109,7 +112,7 @@ const refetchAll = () => act(() => queryClient.refetchQueries())
 function newNote(): string {
   const draft = createLocalNoteDraft('acme', 'ann')
   draft.doc.getText().insert(0, 'my words')
-  return `new-note-${draft.draftId}`
+  return pressForDraft(draft).meetingId
 }
 
 it('goes from the notes to the quick take and on to the summary when one is asked for', async () => {
@@ -227,16 +230,14 @@ it('after a lost answer goes on in a new note only when asked', async () => {
   await screen.findByText('draft: my words')
 })
 
-it('says that the backend is slow to answer a new note, and takes its late answer', async () => {
+it('says that a new note waits for the backend, for as long as it does', async () => {
   let created!: (response: ApiFetchResponse) => void
   answers._create_adhoc = () => new Promise((resolve) => (created = resolve))
-  vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout'] })
-  open(newNote())
+  const meetingId = newNote()
+  open(meetingId)
   await screen.findByText('draft: my words')
-  await act(() => vi.advanceTimersByTimeAsync(10_000))
-  await screen.findByText(/Kiroa is not answering/)
+  act(() => useRecordingStore.getState().setInterruption({ meetingId, waitsFor: 'connection', hasBegun: false }))
+  await screen.findByText(/The recording has no connection yet/)
   created(answer(200, { meeting_id: 'made' }))
-  await waitFor(() => expect(useActiveRecordingStore.getState().status).toBe('recording'))
-  await waitFor(() => expect(screen.queryByText(/Kiroa is not answering/)).toBeNull())
-  vi.useRealTimers()
+  await waitFor(() => expect(screen.queryByText(/The recording has no connection yet/)).toBeNull())
 })

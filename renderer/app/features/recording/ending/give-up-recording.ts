@@ -7,11 +7,14 @@ import { endLocalSession, findOwnLocalSession } from '../local-sessions.ts'
 import { stopNativeRecording } from '../native-recording.ts'
 import { drainFinalPersistence } from '../saving/unsaved-speech.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
+import { useRecordingStore } from '../state/recording-store.ts'
 
 /** The user does not want an interrupted recording to go on. Its session is ended when the backend can be reached again. */
 export async function giveUpRecording(meetingId: string | null, userId: string): Promise<void> {
   await stopNativeRecording()
-  if (!isLookupableMeetingId(meetingId)) return
+  // Whoever writes down what was said ends that session first.
+  const { interruption } = useRecordingStore.getState()
+  if (!isLookupableMeetingId(meetingId) || (interruption?.isOver && interruption.meetingId === meetingId)) return
   for (let attempt = 0; ; attempt++) {
     await drainFinalPersistence(meetingId)
     // Whoever resumes the meeting meanwhile ends that session first, and has one of their own.

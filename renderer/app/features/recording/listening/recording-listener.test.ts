@@ -173,7 +173,7 @@ it('says that a new note is not recorded whose start was lost in a reload', asyn
   app.send('onInterruption', { ...note, waitsFor: 'connection' })
   app.send('onResume', { ...note, meetingTitle: 'Untitled meeting', mode: 'adhoc' })
   await pass(1000)
-  expect(app.main.stopRecording).toHaveBeenCalledOnce()
+  expect(app.main.discard).toHaveBeenCalledExactlyOnceWith('new-note-1')
   expect(screen.queryByText('It could not start. Start it from its meeting.')).not.toBeNull()
 })
 

@@ -47,6 +47,7 @@ import {
 } from '../telemetry/transcription-diagnostics.ts'
 import { tellFailure } from '../tell-failure.ts'
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
+import { endPress, pressOn } from '../starting/presses.ts'
 import { resumeByItself } from '../starting/resume-by-itself.ts'
 import { restoreRecordingState, signalReadyWhenRestored, startSessionIdentityMirror } from './restore-recording.ts'
 
@@ -138,16 +139,19 @@ export class RecordingListener {
     detach(this.#recoverSession(), 'find the session of the recording')
   }
 
-  #onRecordingStarted({ windowId, startedAt, meetingId, recordingMode, meetingTitle, sessionId }: RecordingStartedEvent): void {
+  #onRecordingStarted(event: RecordingStartedEvent): void {
+    const { windowId, startedAt, meetingId, recordingMode, meetingTitle, sessionId, isOver } = event
     this.#saver.beginRecording()
     transcriptionDiagnostics.endCapture()
     transcriptionDiagnostics.prepareCapture(meetingId, windowId)
     this.#refreshMainDiagnostics()
     trackRecordingStarted({ mode: recordingMode, meeting_id: meetingId, window_id: windowId, has_meeting_title: Boolean(meetingTitle) })
-    if (meetingId) useActiveRecordingStore.getState().confirmStarting({ meetingId, title: meetingTitle, startedAt })
+    if (meetingId && !isOver) useActiveRecordingStore.getState().confirmStarting({ meetingId, title: meetingTitle, startedAt })
     store().setRecordingStarted(windowId, startedAt, meetingId, recordingMode, meetingTitle)
     if (sessionId) store().setSessionSynced(sessionId)
     else detach(this.#recoverSession(), 'find the session of the recording')
+    // No page may say that it records.
+    if (isOver) store().setProcessingStarted()
   }
 
   /** A reload in the midst of a start can leave a recording without the session that was opened for it. */
@@ -185,6 +189,8 @@ export class RecordingListener {
 
   #onInterruption(interruption: RecordingInterruption | null): void {
     const isWaiting = interruption !== null && interruption.waitsFor !== null
+    // Its call has ended while it was being prepared, and the main process sees to the rest.
+    if (interruption?.isOver) endPress(pressOn(interruption.meetingId))
     store().setInterruption(isWaiting ? interruption : null)
     if (interruption && !isWaiting) showRecordingGivenUp(interruption, this.#parts.openMeeting)
   }

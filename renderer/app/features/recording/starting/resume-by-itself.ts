@@ -2,12 +2,12 @@ import type { RecordingResumption } from '#shared/recording/recording-events.ts'
 import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
 import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
-import { stopNativeRecording } from '../native-recording.ts'
 import { isWaitingToRecord } from '../state/native-capture.ts'
 import { recordingInTheWay, useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
 import { startAdhocRecording } from './start-flows.ts'
-import { goOwnWay } from './start-later.ts'
+import { makeMeetingOf } from './new-notes.ts'
+import { beginPress, discardRecording } from './presses.ts'
 
 interface Resumption extends RecordingResumption {
   userId: string
@@ -21,8 +21,9 @@ interface Resumption extends RecordingResumption {
  * Does what the user's "Resume" does, when the main process finds that a recording can go on that broke off or did not start. If it
  * fails, the main process asks again, unless the recording is that of a note which has no meeting yet and no way to one.
  */
-export function resumeByItself({ meetingId, meetingTitle, mode, userId, resolveKeyterms, onResumed, onGivenUp }: Resumption): void {
+export function resumeByItself(resumption: Resumption): void {
   if (recordingInTheWay()) return
+  const { meetingId, meetingTitle, mode, isOver, userId, resolveKeyterms, onResumed, onGivenUp } = resumption
   const title = meetingTitle ?? undefined
   useRecordingReplacementStore.getState().requestStart({
     targetMeetingId: meetingId,
@@ -30,11 +31,14 @@ export function resumeByItself({ meetingId, meetingTitle, mode, userId, resolveK
     async start() {
       if (isLookupableMeetingId(meetingId)) {
         const start = { meetingId, userId, title, keyterms: resolveKeyterms(meetingId) }
-        if (await startAdhocRecording(start, mode, { isUnasked: true })) onResumed()
-      } else if (await goOwnWay(meetingId)) {
+        if (await startAdhocRecording(start, mode, { isUnasked: true, isOver })) onResumed()
+        return
+      }
+      if (!isOver) beginPress({ meetingId, meetingTitle, mode, action: 'start', isUnasked: true })
+      if (await makeMeetingOf(meetingId)) {
         if (isRecordingLive(useRecordingStore.getState())) onResumed()
       } else if (isWaitingToRecord(meetingId)) {
-        await stopNativeRecording()
+        discardRecording(meetingId)
         onGivenUp()
       }
     }

@@ -70,38 +70,20 @@ it.each(['start', 'resume'] as const)('a refused %s leaves no session and nothin
   expect(app.done).toEqual(['start', 'end'])
   expect(store()).toMatchObject({ status: 'idle', pausedMeetingId: null })
   expect(useActiveRecordingStore.getState().status).toBe('none')
-  expect(app.main.hearAhead.mock.calls).toEqual([['m1'], [null]])
+  expect([app.main.hearAhead.mock.calls, app.main.discard.mock.calls]).toEqual([[[expect.objectContaining({ meetingId: 'm1' })]], [['m1']]])
   expect(notices()).toEqual(['Failed to start recordingNo microphone'])
 })
 
-it('says that a silent backend has not answered yet, leaves that to the main process, and names a conflict', async () => {
+it('leaves a silent backend to the main process, and names a conflict', async () => {
   app.backend.start.mockImplementationOnce(noAnswer).mockReturnValueOnce(answer(409, { body: { error_response_type: 'CONFLICT' } }))
   await press('start')
-  await pass(10_500)
-  expect(notices()).toEqual([expect.stringContaining('What is said is kept')])
-  await pass(20_000)
-  expect(app.main.startLater).toHaveBeenCalledWith({ meetingId: 'm1', meetingTitle: 'Demo', mode: 'calendar_event', lacked: 'connection' })
-  await pass(1000)
+  await pass(31_000)
+  expect(app.main.startLater).toHaveBeenCalledWith({ meetingId: 'm1', lacked: 'connection' })
   expect(notices()).toEqual([])
   await press('resume')
   expect(screen.queryByText('Active session exists')).not.toBeNull()
   await press('start')
   expect(store().status).toBe('synced')
-})
-
-it('says what a recording waits for, save while another one is being started, which a Stop would end', async () => {
-  app.send('onInterruption', { meetingId: 'm2', waitsFor: 'connection', hasBegun: true })
-  await pass(1)
-  const waits = [expect.stringContaining('It goes on by itself when the connection is back.')]
-  expect(notices()).toEqual(waits)
-  app.backend.start.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 5000, answer(503, {}))))
-  await press('start')
-  expect(notices()).toEqual([])
-  await pass(6000)
-  expect(notices()).toEqual([...waits, expect.stringContaining('Failed to start recording')])
-  await press('start')
-  await pass(1000)
-  expect(notices()).toEqual([expect.stringContaining('Failed to start recording')])
 })
 
 it('ends a start without a word when the user stops it', async () => {

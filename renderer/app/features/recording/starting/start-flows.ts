@@ -6,15 +6,27 @@ import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
 import { apiErrorTypeOf, findOwnLocalSession, isRefusedForGood, tryToEndLocalSession } from '../local-sessions.ts'
 import { RECORDING_NOTICE_ID } from '../interruption-notices.ts'
-import { nextStopSignal, startNativeRecording, stopNativeRecording } from '../native-recording.ts'
+import { startNativeRecording } from '../native-recording.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isWaitingToRecord } from '../state/native-capture.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
 import { runAsEnding } from '../state/recording-work-store.ts'
 import { tellFailure } from '../tell-failure.ts'
-import { announceStart } from './hear-ahead.ts'
 import { openFreshSession } from './open-fresh-session.ts'
-import { startLater } from './start-later.ts'
+import {
+  beginPress,
+  discardRecording,
+  endPress,
+  isWanted,
+  type Press,
+  type PressedStart,
+  pressOn,
+  startLater,
+  withdraw
+} from './presses.ts'
+
+/** The main process wants it by itself, perhaps only to have written down what was said before the recording was stopped. */
+type Unasked = Pick<PressedStart, 'isUnasked' | 'isOver'>
 
 interface MeetingStart {
   meetingId: string
@@ -26,16 +38,12 @@ interface MeetingStart {
 /** Records the meeting of a calendar event, and tells the user when it cannot. */
 export async function startCalendarEventRecording(start: MeetingStart): Promise<void> {
   const { meetingId, userId } = start
-  await whileStarting(start, 'start', async (stop) => {
+  await whileStarting(start, { mode: 'calendar_event', action: 'start' }, async (press) => {
     try {
       const sessionId = await openFreshSession(meetingId, await findOwnLocalSession(meetingId, userId))
-      return await recordInSession(
-        sessionId,
-        () => !stop.aborted,
-        () => startShownAtOnce(start, sessionId)
-      )
+      return await recordInSession(press, sessionId, () => startShownAtOnce(start, sessionId))
     } catch (error) {
-      if (!(await goesOnLater(start, 'calendar_event', error, stop))) tellStartFailure(error)
+      if (!(await startLater(press, error))) tellStartFailure(error)
       return false
     }
   })
@@ -45,24 +53,24 @@ export async function startCalendarEventRecording(start: MeetingStart): Promise<
  * Records a meeting from its own control, for the first time or again, and tells the user when it cannot, unless nobody has asked.
  * Answers whether it records.
  */
-export function startAdhocRecording(start: MeetingStart, mode: RecordingMode, { isUnasked = false } = {}): Promise<boolean> {
+export function startAdhocRecording(start: MeetingStart, mode: RecordingMode, how: Unasked = {}): Promise<boolean> {
   const { meetingId, userId, title, keyterms } = start
-  return whileStarting(start, 'resume', async (stop) => {
-    // The meeting may be over before the backend has answered.
-    const isWanted = () => !stop.aborted && (!isUnasked || isWaitingToRecord(meetingId))
+  const { isUnasked } = how
+  return whileStarting(start, { mode, action: 'resume', ...how }, async (press) => {
     const staleSessionId = await findOwnLocalSession(meetingId, userId).catch(() => null)
     const sessionId = await openFreshSession(meetingId, staleSessionId).catch(async (error: unknown) => {
       if (isUnasked) await giveUpIfRefused(start, error)
-      else if (!(await goesOnLater(start, mode, error, stop))) tellSessionFailure(error)
+      else if (!(await startLater(press, error))) tellSessionFailure(error)
     })
     if (!sessionId) return false
     try {
-      const record = () => startNativeRecording({ meetingId, mode, keyterms: keyterms.snapshot(), meetingTitle: title, sessionId })
-      const isStarted = await recordInSession(sessionId, isWanted, record)
+      const isStarted = await recordInSession(press, sessionId, () =>
+        startNativeRecording({ meetingId, mode, keyterms: keyterms.snapshot(), meetingTitle: title, sessionId })
+      )
       if (isStarted) useActiveRecordingStore.getState().confirmStarting({ meetingId, title, startedAt: Date.now() })
       return isStarted
     } catch (error) {
-      if (!isUnasked && !(await goesOnLater(start, mode, error, stop)))
+      if (!isUnasked && !(await startLater(press, error)))
         tellStartFailure(error, translate('desktop:recording.captureFailed', 'Microphone or audio capture failed.'))
       return false
     }
@@ -72,26 +80,28 @@ export function startAdhocRecording(start: MeetingStart, mode: RecordingMode, { 
 /** Shows the meeting as starting while the flow runs, and answers as the flow does: whether it records. */
 async function whileStarting(
   { meetingId, title }: MeetingStart,
-  action: 'start' | 'resume',
-  flow: (stop: AbortSignal) => Promise<boolean>
+  how: Omit<PressedStart, 'meetingId' | 'meetingTitle'>,
+  flow: (press: Press) => Promise<boolean>
 ): Promise<boolean> {
-  const active = useActiveRecordingStore.getState()
   // A second start would take the session of the first for a stale one.
-  if (active.status === 'starting' && active.meetingId === meetingId) return false
-  const endStart = announceStart({ meetingId, title, action })
+  if (pressOn(meetingId)) return false
+  const press = beginPress({ meetingId, meetingTitle: title ?? null, ...how })
   // One that is stopped still has to end its session.
-  const isStarted = await runAsEnding(() => flow(nextStopSignal()))
-  endStart()
+  const isStarted = await runAsEnding(() => flow(press))
+  // The main process asks again for what it wants by itself.
+  if (isStarted || how.isUnasked) endPress(press)
+  else withdraw(press)
   // The meeting's status and its active session have changed.
   invalidateMeetingCaches()
   return isStarted
 }
 
-/** A session in which nothing comes to be recorded is ended again. */
-async function recordInSession(sessionId: string, isWanted: () => boolean, record: () => Promise<'started' | 'stopped'>): Promise<boolean> {
+/** A session in which nothing comes to be recorded any more is ended again. */
+async function recordInSession(press: Press, sessionId: string, record: () => Promise<'started' | 'stopped'>): Promise<boolean> {
   let isStarted = false
   try {
-    isStarted = isWanted() && (await record()) === 'started'
+    // The user may wish otherwise before the backend has answered.
+    isStarted = isWanted(press) && (await record()) === 'started'
     return isStarted
   } finally {
     if (!isStarted) await tryToEndLocalSession(sessionId)
@@ -116,18 +126,13 @@ async function startShownAtOnce({ meetingId, title, keyterms }: MeetingStart, se
   }
 }
 
-/** Answers false when the user has to hear of the failure. Whoever has stopped the start wants neither that nor another try. */
-async function goesOnLater({ meetingId, title }: MeetingStart, mode: RecordingMode, error: unknown, stop: AbortSignal): Promise<boolean> {
-  return stop.aborted || (await startLater({ meetingId, meetingTitle: title ?? null, mode }, error))
-}
-
 /** What the backend refuses for good is not tried again. The notice stays, since its user may be looking at the call. */
 async function giveUpIfRefused({ meetingId, userId }: MeetingStart, error: unknown): Promise<void> {
   if (!isRefusedForGood((error as Partial<ShapedApiError>).status)) return
   // The request to end the user's own earlier session may have been lost. The next try sends it again.
   const isOwnConflict = apiErrorTypeOf(error) === 'CONFLICT' && (await findOwnLocalSession(meetingId, userId).catch(() => true))
   if (isOwnConflict || !isWaitingToRecord(meetingId)) return
-  await stopNativeRecording()
+  discardRecording(meetingId)
   toast({
     id: RECORDING_NOTICE_ID,
     variant: 'warning',

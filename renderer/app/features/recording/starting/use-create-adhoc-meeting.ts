@@ -14,10 +14,8 @@ import { DEFAULT_LOCAL_NOTE_TITLE } from '../../notes/drafts/draft-title.ts'
 import { isTypedAhead, typeInto } from '../../notes/editing/type-ahead.ts'
 import { errorKindOf, safeUrlHost, trackAdhocBotUrlFailed, trackAdhocBotUrlSucceeded } from '../analytics/bot-events.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
-import { nextStopSignal } from '../native-recording.ts'
 import { tellFailure } from '../tell-failure.ts'
-import { announceStart } from './hear-ahead.ts'
-import { wantRecordingOf } from './wanted-notes.ts'
+import { beginPress, withdraw } from './presses.ts'
 
 /** The request itself waits longer, for a note whose words are kept meanwhile. */
 const BOT_LIMIT_MS = 30_000
@@ -39,20 +37,18 @@ export function useCreateAdhocMeeting() {
     async (draftId: string) => {
       openingDraftId = draftId
       const meetingId = meetingRouteIdForLocalDraft(draftId)
-      const stop = nextStopSignal()
-      const endStart = announceStart({ meetingId, title: DEFAULT_LOCAL_NOTE_TITLE, action: 'start' })
+      const press = beginPress({ meetingId, meetingTitle: DEFAULT_LOCAL_NOTE_TITLE, mode: 'adhoc', action: 'start' })
       try {
         const { createLocalNoteDraft } = await import('../../notes/drafts/open-draft.ts')
         removeStoredText(localStorage, awaitedNoteKey(userId))
         const draft = createLocalNoteDraft(orgId, userId, draftId)
-        wantRecordingOf(draft, stop)
         const { provisioningBlocked, provisioningError } = draft.getSnapshot()
         if (provisioningBlocked) throw new Error(provisioningError ?? '')
         await router.navigate({ to: '/meetings/$meetingId', params: { meetingId }, search: { tab: 'notes' } })
         // The user may have turned to another page meanwhile. The note's own goes on with the start.
-        if (parseMeetingIdFromPathname(router.state.location.pathname) !== meetingId) endStart()
+        if (parseMeetingIdFromPathname(router.state.location.pathname) !== meetingId) withdraw(press)
       } catch (error) {
-        endStart()
+        withdraw(press)
         tellFailure(translate('desktop:recording.transcriptionFailed', 'Failed to start transcription'), error)
       } finally {
         openingDraftId = undefined

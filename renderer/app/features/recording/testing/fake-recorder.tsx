@@ -84,6 +84,7 @@ export class FakeRecorder {
       }
     ),
     hearAhead: vi.fn(async () => ({ success: true })),
+    discard: vi.fn(async () => ({ success: true })),
     startLater: vi.fn(async ({ lacked }: FailedRecordingStart) => ({ success: true, isWaiting: lacked !== undefined })),
     stopRecording: vi.fn(async (): Promise<IpcResult> => {
       this.end('onRecordingEnded')

@@ -8,14 +8,21 @@ import { createLocalNoteDraft, getOrRestoreLocalNoteDraft } from '../../../notes
 import { stopNativeRecording } from '../../../recording/native-recording.ts'
 import { resumeByItself } from '../../../recording/starting/resume-by-itself.ts'
 import { useActiveRecordingStore } from '../../../recording/state/active-recording-store.ts'
-import { provisionDraft } from './provision-draft.ts'
+import { pressForDraft, provisionDraft } from './provision-draft.ts'
 
 const NO_ANSWER = answer(0, {}, true)
 const UNCONFIRMED = 'Kiroa could not confirm whether this note already created a meeting.'
 
 let answers: Record<string, () => ApiFetchResponse | Promise<ApiFetchResponse>>
 let requests: string[]
-const recording = { getState: vi.fn(), startRecording: vi.fn(), startLater: vi.fn(), stopRecording: vi.fn(), hearAhead: vi.fn() }
+const recording = {
+  startRecording: vi.fn(),
+  startLater: vi.fn(),
+  stopRecording: vi.fn(),
+  hearAhead: vi.fn(),
+  meetingMade: vi.fn(),
+  discard: vi.fn()
+}
 const noteDraft = { load: vi.fn(), save: vi.fn() }
 
 beforeEach(() => {
@@ -27,9 +34,7 @@ beforeEach(() => {
     end: () => answer(200, { session_status: 'COMPLETED' }),
     active_local_session: () => answer(200, null)
   }
-  recording.getState.mockResolvedValue({ isRecording: false })
-  for (const call of [recording.startRecording, recording.stopRecording, recording.hearAhead, noteDraft.save])
-    call.mockResolvedValue({ success: true })
+  for (const call of [...Object.values(recording), noteDraft.save]) call.mockResolvedValue({ success: true })
   recording.startLater.mockResolvedValue({ success: true, isWaiting: false })
   const apiFetch = async ({ url }: ApiFetchRequest) => {
     const name = url.split('/').at(-1)!
@@ -46,7 +51,12 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-const newDraft = () => createLocalNoteDraft('acme', 'ann')
+/** A note whose button was pressed. */
+function newDraft(): LocalNoteDraft {
+  const draft = createLocalNoteDraft('acme', 'ann')
+  pressForDraft(draft)
+  return draft
+}
 const run = (draft: LocalNoteDraft) => draft.beginProvisioning(() => provisionDraft(draft))
 const status = () => useActiveRecordingStore.getState().status
 
@@ -106,9 +116,10 @@ it('neither makes a meeting nor records for a restored draft, but sends its titl
 
 it('gives way to a recording that began while its session was opened, and starts over with a new session', async () => {
   const draft = newDraft()
-  recording.getState.mockResolvedValueOnce({ isRecording: false }).mockResolvedValueOnce({ isRecording: true, currentMeetingId: 'other' })
-  await expect(run(draft)).rejects.toThrow('Another recording is already active.')
+  recording.startRecording.mockResolvedValueOnce({ success: false, error: 'Another recording is already active' })
+  await expect(run(draft)).rejects.toThrow('Another recording is already active')
   expect([status(), draft.getSnapshot().sessionId]).toEqual(['none', null])
+  pressForDraft(draft)
   await run(draft)
   expect(requests).toEqual(['_create_adhoc', 'start', 'end', 'start'])
 })
@@ -121,6 +132,7 @@ it('records in the session whose answer was lost, once the user asks for it', as
 
   answers.active_local_session = () => answer(200, { session_id: 'lost', user_id: 'ann' })
   draft.markProvisioningRetryable()
+  pressForDraft(draft)
   await run(draft)
   expect(requests).toEqual(['_create_adhoc', 'start', 'active_local_session'])
   expect(recording.startRecording.mock.lastCall?.[4]).toBe('lost')

@@ -9,12 +9,10 @@ import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { continueInNewLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
 import { typeInto } from '../../../notes/editing/type-ahead.ts'
 import { stopNativeRecording } from '../../../recording/native-recording.ts'
-import { PATIENCE_MS } from '../../../recording/interruption-notices.ts'
-import { wantRecordingOf } from '../../../recording/starting/wanted-notes.ts'
 import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useRecordingStore } from '../../../recording/state/recording-store.ts'
 import { failureText } from '../../../../base/error-reporting/failure-text.ts'
-import { provisionDraft, recordWhenProvisioned } from './provision-draft.ts'
+import { pressForDraft, provisionDraft, recordWhenProvisioned } from './provision-draft.ts'
 
 const failureToastAttemptByDraft = new WeakMap<LocalNoteDraft, number>()
 
@@ -34,27 +32,25 @@ export interface Provisioning {
 export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Provisioning {
   const { meetingId, meetingCreateAttempted, isHydrated, hydrationFailed, provisioningAttempt } = snapshot
   const navigate = useNavigate()
-  const [run, setRun] = useFollowingState(`${draft.draftId}:${provisioningAttempt}`, (): 'begun' | 'slow' | 'over' =>
-    meetingId ? 'over' : 'begun'
-  )
+  const [isRunning, setRunning] = useFollowingState(`${draft.draftId}:${provisioningAttempt}`, () => !meetingId)
   const routeId = meetingRouteIdForLocalDraft(draft.draftId)
   const { isStarting } = useCaptureState(meetingId ?? routeId)
-  const isPostponed = useRecordingStore(({ interruption }) => interruption?.meetingId === routeId)
+  const isPostponed = useRecordingStore(({ interruption }) => interruption?.meetingId === routeId && !interruption.isOver)
   const mayRun = isHydrated && !hydrationFailed
 
   function retry(): void {
-    if (run !== 'over') return detach(recordWhenProvisioned(draft), 'record a note after all')
+    if (isRunning) return detach(recordWhenProvisioned(draft), 'record a note after all')
     if (meetingId || (draft.createdLocallyThisSession && !meetingCreateAttempted)) {
       draft.markProvisioningRetryable()
-      wantRecordingOf(draft)
+      pressForDraft(draft)
       typeInto(draft.draftId)
       return draft.requestProvisioningRetry()
     }
     // A draft that may have made a meeting never asks for another, so its text goes on in a new one.
     dismissToast(failureToastId(draft, provisioningAttempt))
-    const { draftId } = continueInNewLocalNoteDraft(draft)
-    typeInto(draftId)
-    const params = { meetingId: meetingRouteIdForLocalDraft(draftId) }
+    const next = continueInNewLocalNoteDraft(draft)
+    typeInto(next.draftId)
+    const params = pressForDraft(next)
     detach(navigate({ to: '/meetings/$meetingId', params, replace: true }), 'open a new note')
   }
 
@@ -68,26 +64,24 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
       if (isCurrent && !isTaken) retryFromToast()
       isTaken = true
     }
-    const patience = setTimeout(() => setRun('slow'), PATIENCE_MS)
     draft
       .beginProvisioning(() => provisionDraft(draft))
       .catch((error: unknown) => tellFailure(draft, provisioningAttempt, error, isCurrent ? takeOffer : undefined))
       .finally(() => {
-        clearTimeout(patience)
-        if (isCurrent) setRun('over')
+        if (isCurrent) setRunning(false)
       })
     return () => {
       isCurrent = false
-      clearTimeout(patience)
       dismissToast(failureToastId(draft, provisioningAttempt))
     }
-  }, [draft, mayRun, provisioningAttempt, setRun])
+  }, [draft, mayRun, provisioningAttempt, setRunning])
 
   return {
-    hasJustBegun: run === 'begun' && draft.createdLocallyThisSession,
-    isWaitingForBackend: !meetingId && ((isStarting && run === 'slow') || isPostponed),
+    hasJustBegun: isRunning && isStarting && !isPostponed,
+    isWaitingForBackend: !meetingId && isPostponed,
     stopWaiting: () => detach(stopNativeRecording(), 'give up a start that waits'),
-    hasFailed: !meetingId && !isStarting && !isPostponed && run !== 'begun',
+    // Who has only just stopped it may want it after all.
+    hasFailed: !meetingId && !isStarting && !isPostponed && (!isRunning || draft.createdLocallyThisSession),
     retry
   }
 }

@@ -3,7 +3,8 @@ import type { RecordingNeed } from '#shared/recording/recording-events.ts'
 import { MeetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import type { ActiveRecording } from './active-recording.ts'
 import { CallWatch } from './call-watch.ts'
-import { InterruptedRecording } from './interrupted-recording.ts'
+import type { Hearing } from '../transcription/hearing.ts'
+import { AwaitedRecordings } from './awaited-recordings.ts'
 
 const SECOND = 1000
 const MINUTE = 60 * SECOND
@@ -15,7 +16,7 @@ class FakeDetection extends MeetingDetectionService {
 }
 
 let detection: FakeDetection
-let interrupted: InterruptedRecording
+let awaited: AwaitedRecordings
 let account: string
 let need: RecordingNeed | undefined
 let beginning: number
@@ -34,17 +35,19 @@ beforeEach(() => {
     told.push(`${what ?? 'nothing'} ${(Date.now() - beginning) / SECOND}`)
     return true
   }
-  interrupted = new InterruptedRecording({
+  awaited = new AwaitedRecordings({
     detection,
     page: { sendToRenderer: tell, sendIfReady: tell },
     account: () => account,
     hasMicrophone: async () => need !== 'microphone',
     findNeed: async () => need,
-    onChange: () => {}
+    hear: () => ({ isOpen: true, log: { isEmpty: true }, close: () => {} }) as unknown as Hearing,
+    isRecording: () => false,
+    isStarting: () => false
   })
 })
 afterEach(() => {
-  interrupted.forget()
+  awaited.discardAll()
   vi.useRealTimers()
 })
 
@@ -52,7 +55,7 @@ const pass = (duration: number) => vi.advanceTimersByTimeAsync(duration)
 
 function breakOff(lacked: RecordingNeed | null, { lastedMs = 10 * MINUTE, scheduledEndAt = undefined as number | undefined } = {}): void {
   const details = { meetingId: 'm1', meetingTitle: 'Demo', recordingMode: 'adhoc', startedAt: Date.now() - lastedMs }
-  interrupted.begin({ details, speech: { account: 'ann' }, scheduledEndAt, call: new CallWatch() } as ActiveRecording, lacked)
+  awaited.goOn({ details, speech: { account: 'ann' }, scheduledEndAt, call: new CallWatch() } as ActiveRecording, lacked)
 }
 
 it('looks for the connection every 5 seconds, and has the recording resumed until somebody says that it records', async () => {
@@ -61,30 +64,31 @@ it('looks for the connection every 5 seconds, and has the recording resumed unti
   need = undefined
   await pass(17 * SECOND)
   expect(told).toEqual(['connection 0', 'resume 175', 'resume 190'])
-  interrupted.forget()
+  awaited.discardAll()
   await pass(MINUTE)
   expect(told.slice(3)).toEqual(['nothing 191'])
-  expect([vi.getTimerCount(), detection.listenerCount('update'), detection.stop.mock.calls.length]).toEqual([0, 0, 1])
+  expect([vi.getTimerCount(), detection.listenerCount('update'), detection.stop.mock.calls.length]).toEqual([0, 1, 1])
 })
 
-it('waits for a recording that could not start, as for one that broke off, and only for the newest wish', async () => {
-  const start = { meetingId: 'm2', meetingTitle: null, mode: 'adhoc' as const }
+it('waits for a recording that could not start, as for one that broke off, and turns back to that when nothing comes of the newest wish', async () => {
   breakOff('connection')
-  interrupted.beginStart(start, 'connection', undefined)
-  await pass(20 * SECOND)
+  awaited.press({ meetingId: 'm2', meetingTitle: null, mode: 'adhoc' })
+  await pass(5 * SECOND)
+  expect(awaited.wait('m2', 'connection')).toBe(true)
+  await pass(15 * SECOND)
   need = undefined
-  // Its page has tried again, and failed.
-  interrupted.beginStart(start, 'connection', undefined)
   await pass(10 * SECOND)
-  expect(told).toEqual(['connection 0', 'connection 0', 'resume 25'])
-  expect([interrupted.meetingId, detection.listenerCount('update')]).toEqual(['m2', 2])
+  expect(told).toEqual(['connection 0', 'nothing 0', 'connection 5', 'resume 25'])
+  awaited.discard('m2')
+  await pass(SECOND)
+  expect(told.slice(4)).toEqual(['connection 30', 'resume 30'])
 })
 
 it('looks at once when the page has news, and says what it waits for now', async () => {
   breakOff('connection')
   await pass(SECOND)
   need = 'microphone'
-  interrupted.pageReady()
+  awaited.pageReady()
   await pass(10 * SECOND)
   need = undefined
   await pass(2 * SECOND)
@@ -97,13 +101,13 @@ it('waits for its user’s return, and tells another user nothing', async () => 
   breakOff('sign-in')
   await pass(MINUTE)
   account = 'ann'
-  interrupted.accountChanged()
-  interrupted.pageReady()
+  awaited.accountChanged()
+  awaited.pageReady()
   await pass(SECOND)
   expect(told).toEqual(['sign-in 0', 'sign-in 60', 'resume 60'])
   account = 'ben'
-  interrupted.accountChanged()
-  interrupted.pageReady()
+  awaited.accountChanged()
+  awaited.pageReady()
   expect(told.slice(3)).toEqual(['nothing 61'])
 })
 
@@ -112,7 +116,7 @@ it('lets a microphone that delivers nothing try ever more rarely, but every two 
   for (let count = 0; count < 6; count++) {
     breakOff('microphone', { lastedMs: 10 * SECOND })
     while (!told.at(-1)?.startsWith('resume')) await pass(SECOND)
-    interrupted.forget()
+    awaited.discardAll()
   }
   const resumed = told.filter((what) => what.startsWith('resume'))
   expect(resumed).toEqual([16, 46, 106, 226, 346, 466].map((second) => `resume ${second}`))
@@ -131,7 +135,7 @@ it('leaves to the user what cannot come back by itself', async () => {
   breakOff(null)
   await pass(MINUTE)
   expect(told).toEqual(['the user 0'])
-  expect(interrupted.isWaiting).toBe(false)
+  expect(awaited.isWaiting).toBe(false)
 })
 
 it.each<[string, number, () => void]>([
@@ -148,7 +152,7 @@ it('waits on while somebody speaks', async () => {
   breakOff('connection')
   for (let minute = 0; minute < 30; minute++) {
     await pass(MINUTE)
-    interrupted.noteAudioLevel(0.5)
+    awaited.noteAudioLevel(0.5)
   }
   expect(told).toEqual(['connection 0'])
 })
@@ -167,7 +171,7 @@ it('takes no call for ended because its microphone was pulled out, and lets its 
   await poll(false)
   await poll(true)
   expect(told).not.toContainEqual(expect.stringContaining('the user'))
-  expect(interrupted.isWaiting).toBe(true)
+  expect(awaited.isWaiting).toBe(true)
 })
 
 it.each([

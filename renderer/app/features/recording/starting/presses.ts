@@ -1,0 +1,72 @@
+import type { WantedRecording } from '#shared/recording/recording-events.ts'
+import { detach } from '../../../base/error-reporting/detach.ts'
+import { isUnanswered } from '../../../base/session/is-network-error.ts'
+import { type ActiveRecording, useActiveRecordingStore } from '../state/active-recording-store.ts'
+
+/** A wish to record, from the press of the button until it records or the user presses otherwise. */
+export interface Press {
+  /** Or the route id of a note that still gets its meeting. */
+  meetingId: string
+}
+
+export interface PressedStart extends WantedRecording {
+  action: NonNullable<ActiveRecording['startingAction']>
+  /** The main process wants it by itself, and hears it already. */
+  isUnasked?: boolean
+  /** Nothing more is heard, so it is not shown as a recording. */
+  isOver?: boolean
+}
+
+/** Only the newest counts. */
+let newest: Press | undefined
+
+/** From now on this meeting is heard and counts as starting. */
+export function beginPress({ action, isUnasked, isOver, ...recording }: PressedStart): Press {
+  const { meetingId, meetingTitle: title } = recording
+  if (!isUnasked) detach(window.desktopBridge.recording.hearAhead(recording), 'hear ahead of a recording')
+  if (!isOver) useActiveRecordingStore.getState().setStarting({ meetingId, title, startedAt: Date.now(), action })
+  return (newest = { meetingId })
+}
+
+export function isWanted(press: Press): boolean {
+  return press === newest
+}
+
+/** The press that is still to be carried out for this meeting. */
+export function pressOn(meetingId: string | null): Press | undefined {
+  return newest?.meetingId === meetingId ? newest : undefined
+}
+
+/** It is carried out, or the main process sees to the rest. */
+export function endPress(press: Press | undefined): void {
+  if (press && isWanted(press)) endPresses()
+}
+
+/** The user has pressed Stop. */
+export function endPresses(): void {
+  newest = undefined
+  useActiveRecordingStore.getState().clearStarting()
+}
+
+/** If it is still to be carried out, nothing comes of it any more. */
+export function withdraw(press: Press): void {
+  if (isWanted(press)) discardRecording(press.meetingId)
+}
+
+/** Nobody wants this recording, nor what was said for it and is not written down yet. */
+export function discardRecording(meetingId: string): void {
+  endPress(pressOn(meetingId))
+  detach(window.desktopBridge.recording.discard(meetingId), 'discard what was said')
+}
+
+/** Has a start that failed tried again by itself when what it lacked is back. Answers false when the user has to hear of the failure. */
+export async function startLater(press: Press, error: unknown): Promise<boolean> {
+  // Whoever wishes otherwise by now wants neither that nor another try.
+  if (!isWanted(press)) return true
+  const lacked = isUnanswered(error) ? 'connection' : undefined
+  const answer = await window.desktopBridge.recording.startLater({ meetingId: press.meetingId, lacked })
+  if (!isWanted(press)) return true
+  if (!answer.success || !answer.isWaiting) return false
+  endPresses()
+  return true
+}
