@@ -46,3 +46,26 @@ it('writes down what is said from the press on, though the backend takes three s
   const second = 'Can you tell me more about the security of your product?'
   expect(await speakIntoNewNote(second, 'local_meeting_sessions/end')).toSatisfy((text: string) => reads(text, second))
 })
+
+it('writes down what was said until Stop, though the backend answers only after that, and hears nothing more', async () => {
+  await page.getByRole('button', { name: 'Stop', exact: true }).click()
+  await page.evaluate(() => void (location.hash = '/events'))
+  const text = 'We can start with the project in the first week of March.'
+  const speech = await sound.speech(text)
+  const meetings = () => backend.records.of('local_session').all()
+  const earlier = meetings().length
+  backend.requestTrouble.misbehave({ _create_adhoc: 'silence' })
+  await page.getByRole('button', { name: 'New note', exact: true }).click()
+  await eventually(() => sound.isRecorded())
+  await sound.play(speech, 'room')
+  await page.getByRole('button', { name: 'Stop', exact: true }).click()
+  await page.getByText('It is written down once the connection is back.').waitFor()
+  await eventually(async () => !(await sound.isRecorded()))
+
+  backend.requestTrouble.misbehave()
+  const { meeting_id } = await eventually(() => meetings()[earlier])
+  const first = await eventually(() => transcriptOf(backend.records, meeting_id)[0])
+  expect(first.text).toSatisfy((saved: string) => reads(saved, text))
+  expect(await sound.isRecorded()).toBe(false)
+  await page.getByText('It is written down once the connection is back.').waitFor({ state: 'hidden' })
+})

@@ -166,7 +166,7 @@ it.concurrent('goes on by itself in the same meeting, whatever passes', async (c
   const { cable, sound } = call
   call.pullOutCables()
   await call.begin()
-  await call.page.getByText('What is said is kept until it does').first().waitFor()
+  await call.page.getByText('The recording has no connection yet').first().waitFor()
   await call.speakAhead('We would like to see the price.')
   await call.plugInCables()
   await call.isRecorded()

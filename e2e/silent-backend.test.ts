@@ -21,10 +21,10 @@ const titlesAtBackend = () =>
 it('says that a new note gets no answer, records it after a late one, and offers another start when that was stopped', async () => {
   backend.requestTrouble.misbehave({ _create_adhoc: 'silence' })
   await press('New note')
-  await page.getByText('Kiroa is not answering').waitFor()
+  await page.getByText('The recording has no connection yet').waitFor()
   backend.requestTrouble.misbehave()
   await eventually(isRecording)
-  await page.getByText('Kiroa is not answering').waitFor({ state: 'hidden' })
+  await page.getByText('The recording has no connection yet').waitFor({ state: 'hidden' })
   await press('Stop')
 
   await page.evaluate(() => void (location.hash = '/events'))

@@ -241,6 +241,7 @@ export class PlayedComputer {
     }
     if (path.endsWith('/active_local_session')) {
       const meetingId = path.split('/').at(-2)
+      if (this.refusals.get('/start')?.[1] === 'CONFLICT') return answer(200, { session_id: 'of a colleague', user_id: 'ben' })
       const open = sessions.find(([, session]) => session.isOpen && session.meetingId === meetingId)
       return answer(200, open ? { session_id: open[0], user_id: 'ann' } : null)
     }

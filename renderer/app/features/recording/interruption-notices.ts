@@ -14,8 +14,8 @@ export const SLOW_START = {
 
 /** The microphone is closed. */
 const KEPT_WORDS = {
-  title: translate('desktop:recording.keptWords.title', 'Not all that was said is written down yet'),
-  description: translate('desktop:recording.keptWords.description', 'It is kept until the connection is back.')
+  title: translate('desktop:recording.keptWords.title', 'What was said is kept'),
+  description: translate('desktop:recording.keptWords.description', 'It is written down once the connection is back.')
 }
 
 const LOST_WORDS = {

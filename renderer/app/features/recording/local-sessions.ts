@@ -1,3 +1,4 @@
+import type { ActiveLocalSession } from '#packages/openapi-client/operations/index.ts'
 import { LocalMeetingSessionService, MeetingService, shapeApiError, type ShapedApiError } from '#packages/openapi-client/index.ts'
 
 /** Refusals that are worth another try. */
@@ -69,11 +70,22 @@ export async function tryToEndLocalSession(sessionId: string): Promise<void> {
 
 /** The session that this user has open on a meeting. A colleague's is none of this device's business. */
 export async function findOwnLocalSession(meetingId: string, userId: string): Promise<string | null> {
+  const session = await findLocalSession(meetingId)
+  return session?.user_id === userId ? session.session_id : null
+}
+
+/** Whether a colleague has a session open on a meeting. */
+export async function isRecordedElsewhere(meetingId: string, userId: string): Promise<boolean> {
+  const session = await findLocalSession(meetingId)
+  return session !== null && session.user_id !== userId
+}
+
+async function findLocalSession(meetingId: string): Promise<ActiveLocalSession | null> {
   const { data: session } = await MeetingService.getActiveLocalMeetingSessionApiV1MeetingsMeetingIdActiveLocalSessionGet({
     path: { meeting_id: meetingId },
     throwOnError: true
   })
-  return session?.user_id === userId ? session.session_id : null
+  return session ?? null
 }
 
 /** The kind of the backend's refusal, such as "CONFLICT" or "NOT_FOUND". */

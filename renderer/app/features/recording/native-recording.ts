@@ -1,6 +1,6 @@
 import { START_WITHDRAWN_MESSAGE, type RecordingStartRequest } from '#shared/recording/recording-state.ts'
 import { drainFinalPersistence } from './saving/unsaved-speech.ts'
-import { endPress, endPresses, pressOn } from './starting/presses.ts'
+import { endPress, pressOn, stopPress } from './starting/presses.ts'
 
 /**
  * Has the main process record. It is no failure when it is stopped before it has started: then nothing runs, and what was said until the
@@ -26,7 +26,7 @@ export async function startNativeRecording({
  * is still open afterwards.
  */
 export async function stopNativeRecording(): Promise<void> {
-  endPresses()
+  stopPress()
   const { recording } = window.desktopBridge
   const answer = await recording.stopRecording()
   if (!answer.success && (await recording.getState()).isRecording) throw new Error(answer.error || 'Failed to stop the active recording')

@@ -47,7 +47,7 @@ import {
 } from '../telemetry/transcription-diagnostics.ts'
 import { tellFailure } from '../tell-failure.ts'
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
-import { endPress, pressOn } from '../starting/presses.ts'
+import { pressOn, stopPress } from '../starting/presses.ts'
 import { resumeByItself } from '../starting/resume-by-itself.ts'
 import { restoreRecordingState, signalReadyWhenRestored, startSessionIdentityMirror } from './restore-recording.ts'
 
@@ -189,8 +189,9 @@ export class RecordingListener {
 
   #onInterruption(interruption: RecordingInterruption | null): void {
     const isWaiting = interruption !== null && interruption.waitsFor !== null
-    // Its call has ended while it was being prepared, and the main process sees to the rest.
-    if (interruption?.isOver) endPress(pressOn(interruption.meetingId))
+    // Its call may have ended while it was being prepared.
+    const press = interruption?.isOver && pressOn(interruption.meetingId)
+    if (press) stopPress(press)
     store().setInterruption(isWaiting ? interruption : null)
     if (interruption && !isWaiting) showRecordingGivenUp(interruption, this.#parts.openMeeting)
   }

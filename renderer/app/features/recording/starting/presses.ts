@@ -3,17 +3,19 @@ import { detach } from '../../../base/error-reporting/detach.ts'
 import { isUnanswered } from '../../../base/session/is-network-error.ts'
 import { type ActiveRecording, useActiveRecordingStore } from '../state/active-recording-store.ts'
 
-/** A wish to record, from the press of the button until it records or the user presses otherwise. */
+/** A wish to record, from the press of the button until it records or the user presses another. */
 export interface Press {
   /** Or the route id of a note that still gets its meeting. */
   meetingId: string
+  /** It was stopped since, and only what was said before is to be written down. */
+  isOver: boolean
 }
 
 export interface PressedStart extends WantedRecording {
   action: NonNullable<ActiveRecording['startingAction']>
   /** The main process wants it by itself, and hears it already. */
   isUnasked?: boolean
-  /** Nothing more is heard, so it is not shown as a recording. */
+  /** It was stopped before. */
   isOver?: boolean
 }
 
@@ -21,11 +23,14 @@ export interface PressedStart extends WantedRecording {
 let newest: Press | undefined
 
 /** From now on this meeting is heard and counts as starting. */
-export function beginPress({ action, isUnasked, isOver, ...recording }: PressedStart): Press {
+export function beginPress({ action, isUnasked, isOver = false, ...recording }: PressedStart): Press {
   const { meetingId, meetingTitle: title } = recording
   if (!isUnasked) detach(window.desktopBridge.recording.hearAhead(recording), 'hear ahead of a recording')
   if (!isOver) useActiveRecordingStore.getState().setStarting({ meetingId, title, startedAt: Date.now(), action })
-  return (newest = { meetingId })
+  // A start that is still under way for this meeting serves this press, too.
+  newest = pressOn(meetingId) ?? { meetingId, isOver }
+  newest.isOver = isOver
+  return newest
 }
 
 export function isWanted(press: Press): boolean {
@@ -37,20 +42,23 @@ export function pressOn(meetingId: string | null): Press | undefined {
   return newest?.meetingId === meetingId ? newest : undefined
 }
 
-/** It is carried out, or the main process sees to the rest. */
-export function endPress(press: Press | undefined): void {
-  if (press && isWanted(press)) endPresses()
+/** Nothing more is heard, and no page may say that it is. */
+export function stopPress(press = newest): void {
+  if (press) press.isOver = true
+  useActiveRecordingStore.getState().clearStarting(press?.meetingId)
 }
 
-/** The user has pressed Stop. */
-export function endPresses(): void {
+/** It is carried out, or the main process sees to the rest. */
+export function endPress(press: Press | undefined): void {
+  if (!press || !isWanted(press)) return
   newest = undefined
   useActiveRecordingStore.getState().clearStarting()
 }
 
-/** If it is still to be carried out, nothing comes of it any more. */
+/** Its start is over. Where it did not record, nothing comes of it any more, unless the main process has still to write something down. */
 export function withdraw(press: Press): void {
-  if (isWanted(press)) discardRecording(press.meetingId)
+  if (press.isOver) endPress(press)
+  else if (isWanted(press)) discardRecording(press.meetingId)
 }
 
 /** Nobody wants this recording, nor what was said for it and is not written down yet. */
@@ -61,12 +69,11 @@ export function discardRecording(meetingId: string): void {
 
 /** Has a start that failed tried again by itself when what it lacked is back. Answers false when the user has to hear of the failure. */
 export async function startLater(press: Press, error: unknown): Promise<boolean> {
-  // Whoever wishes otherwise by now wants neither that nor another try.
-  if (!isWanted(press)) return true
+  const isOthersConcern = () => press.isOver || !isWanted(press)
+  if (isOthersConcern()) return true
   const lacked = isUnanswered(error) ? 'connection' : undefined
   const answer = await window.desktopBridge.recording.startLater({ meetingId: press.meetingId, lacked })
-  if (!isWanted(press)) return true
-  if (!answer.success || !answer.isWaiting) return false
-  endPresses()
+  if (!isOthersConcern() && (!answer.success || !answer.isWaiting)) return false
+  endPress(press)
   return true
 }

@@ -4,7 +4,7 @@ import { toast } from '#packages/ui/index.ts'
 import type { RecordingMode } from '#shared/recording/recording-state.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
-import { apiErrorTypeOf, findOwnLocalSession, isRefusedForGood, tryToEndLocalSession } from '../local-sessions.ts'
+import { apiErrorTypeOf, findOwnLocalSession, isRecordedElsewhere, isRefusedForGood, tryToEndLocalSession } from '../local-sessions.ts'
 import { RECORDING_NOTICE_ID } from '../interruption-notices.ts'
 import { startNativeRecording } from '../native-recording.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
@@ -83,9 +83,11 @@ async function whileStarting(
   how: Omit<PressedStart, 'meetingId' | 'meetingTitle'>,
   flow: (press: Press) => Promise<boolean>
 ): Promise<boolean> {
-  // A second start would take the session of the first for a stale one.
-  if (pressOn(meetingId)) return false
+  const underWay = pressOn(meetingId)
+  if (underWay && (how.isUnasked || !underWay.isOver)) return false
   const press = beginPress({ meetingId, meetingTitle: title ?? null, ...how })
+  // A second start would take the session of the first for a stale one. That goes on, though it was stopped.
+  if (underWay) return false
   // One that is stopped still has to end its session.
   const isStarted = await runAsEnding(() => flow(press))
   // The main process asks again for what it wants by itself.
@@ -110,6 +112,8 @@ async function recordInSession(press: Press, sessionId: string, record: () => Pr
 
 /** The store has the recording before the main process does, which learns the session from the store's mirror. */
 async function startShownAtOnce({ meetingId, title, keyterms }: MeetingStart, sessionId: string): Promise<'started' | 'stopped'> {
+  const start = { meetingId, mode: 'calendar_event' as const, keyterms: keyterms.snapshot(), meetingTitle: title }
+  if (pressOn(meetingId)?.isOver) return await startNativeRecording({ ...start, sessionId })
   const recording = useRecordingStore.getState()
   // Another start was quicker, and the store is its now.
   if (isRecordingLive(recording)) throw new Error('Another recording is already active')
@@ -119,7 +123,7 @@ async function startShownAtOnce({ meetingId, title, keyterms }: MeetingStart, se
 
   let outcome: 'started' | 'stopped' | undefined
   try {
-    return (outcome = await startNativeRecording({ meetingId, mode: 'calendar_event', keyterms: keyterms.snapshot(), meetingTitle: title }))
+    return (outcome = await startNativeRecording(start))
   } finally {
     // Nothing was recorded, so there is nothing to resume.
     if (outcome !== 'started' && recording.setRecordingEnded(activationSequence)) recording.clearPausedMeeting()
@@ -129,8 +133,8 @@ async function startShownAtOnce({ meetingId, title, keyterms }: MeetingStart, se
 /** What the backend refuses for good is not tried again. The notice stays, since its user may be looking at the call. */
 async function giveUpIfRefused({ meetingId, userId }: MeetingStart, error: unknown): Promise<void> {
   if (!isRefusedForGood((error as Partial<ShapedApiError>).status)) return
-  // The request to end the user's own earlier session may have been lost. The next try sends it again.
-  const isOwnConflict = apiErrorTypeOf(error) === 'CONFLICT' && (await findOwnLocalSession(meetingId, userId).catch(() => true))
+  // The user's own earlier session may still be open, or end just now. The next try ends it.
+  const isOwnConflict = apiErrorTypeOf(error) === 'CONFLICT' && !(await isRecordedElsewhere(meetingId, userId).catch(() => false))
   if (isOwnConflict || !isWaitingToRecord(meetingId)) return
   discardRecording(meetingId)
   toast({

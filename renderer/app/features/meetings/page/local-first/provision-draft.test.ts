@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { queryClient } from '#packages/openapi-client/index.ts'
+import { START_WITHDRAWN_MESSAGE } from '#shared/recording/recording-state.ts'
 import type { ApiFetchRequest, ApiFetchResponse } from '#shared/session/api-fetch.ts'
 import { answer } from '../../../../base/testing/fake-desktop-bridge.ts'
 import { evictAllLocalNoteDrafts } from '../../../notes/drafts/draft-registry.ts'
@@ -138,12 +139,13 @@ it('records in the session whose answer was lost, once the user asks for it', as
   expect(recording.startRecording.mock.lastCall?.[4]).toBe('lost')
 })
 
-it('never opens the microphone after a stop that came while it was starting', async () => {
+it('ends the session of a recording that was stopped while it was starting', async () => {
+  recording.startRecording.mockResolvedValueOnce({ success: false, error: START_WITHDRAWN_MESSAGE })
   const draft = newDraft()
   const { start } = answers
   answers.start = () => stopNativeRecording().then(start)
   await run(draft)
   await run(draft)
   expect(requests).toEqual(['_create_adhoc', 'start', 'end'])
-  expect([status(), recording.startRecording.mock.calls]).toEqual(['none', []])
+  expect([status(), recording.startRecording.mock.calls.length]).toEqual(['none', 1])
 })

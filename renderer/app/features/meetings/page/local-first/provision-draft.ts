@@ -100,7 +100,7 @@ async function record(draft: LocalNoteDraft, press: Press): Promise<void> {
   const { meetingId } = press
   const keyterms = resolveTranscriptionKeyterms(meetingId, draft.orgId)
   const active = useActiveRecordingStore.getState()
-  active.setStarting({ meetingId, title: draft.getSnapshot().title, startedAt: Date.now(), action: 'start' })
+  if (!press.isOver) active.setStarting({ meetingId, title: draft.getSnapshot().title, startedAt: Date.now(), action: 'start' })
 
   let sessionId: string | undefined
   try {
