@@ -450,3 +450,35 @@ it.each([
   await say('Somebody')
   expect(computer.transcripts).toEqual(begins ? { call: ['Somebody'] } : {})
 })
+
+it('writes the end of a recording down that was stopped without a connection, also while the next meeting is recorded', async () => {
+  await computer.pressTakeNotes('first')
+  await say('With a connection')
+  computer.setOnline(false)
+  await say('Without')
+  await computer.press('stop')
+  await pass(5 * MINUTE)
+  expect([mic.isOpen, computer.isOver]).toEqual([false, true])
+  await computer.pressNewNote()
+  await say('Next')
+  computer.setOnline(true)
+  await pass(20 * SECOND)
+  await computer.press('stop')
+  await pass(MINUTE)
+  expect(computer.transcripts).toEqual({ first: ['With a connection', 'Without'], 'note-1': ['Next'] })
+  expect(computer.openSessions).toEqual([])
+})
+
+it('goes on in the same recording when a Stop is taken back while the backend hangs', async () => {
+  computer.backend = 'silence'
+  await computer.pressTakeNotes('call')
+  await say('Before')
+  await computer.press('stop')
+  await say('Private')
+  await computer.press('start')
+  await say('After')
+  computer.backend = 'answers'
+  await pass(20 * SECOND)
+  await say('On')
+  expect([computer.transcripts, computer.recordedMeeting.status]).toEqual([{ call: ['Before', 'After', 'On'] }, 'recording'])
+})
