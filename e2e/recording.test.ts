@@ -124,8 +124,12 @@ it('lets go of the microphone when it is told to, whatever it is doing', async (
 
   const restarted = await page.evaluate(async () => {
     const { recording } = window.desktopBridge
-    await recording.startRecording('m1', 'adhoc')
-    return await Promise.all([recording.stopRecording(), recording.startRecording('m1', 'adhoc')])
+    const press = async () => {
+      await recording.hearAhead({ meetingId: 'm1', meetingTitle: null, mode: 'adhoc' })
+      return await recording.startRecording('m1', 'adhoc')
+    }
+    await press()
+    return await Promise.all([recording.stopRecording(), press()])
   })
   expect(restarted).toEqual([{ success: true }, { success: true }])
   await eventually(() => sound.isRecorded())

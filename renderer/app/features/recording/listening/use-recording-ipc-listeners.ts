@@ -4,6 +4,7 @@ import { detach } from '../../../base/error-reporting/detach.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { useResolveTranscriptionKeyterms } from '../keyterms/use-resolve-transcription-keyterms.ts'
 import { clearLiveEntries } from '../live-entries/live-entry-cache.ts'
+import { forgetPresses } from '../starting/presses.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useFinalizationStore } from '../state/finalization-store.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
@@ -30,6 +31,7 @@ export function useRecordingIpcListeners(): void {
 
 /** Nothing that one user recorded is shown to the next. */
 function forgetRecordings(): void {
+  forgetPresses()
   useRecordingStore.getState().reset()
   useActiveRecordingStore.getState().reset()
   useRecordingReplacementStore.getState().clear()

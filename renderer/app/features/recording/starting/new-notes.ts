@@ -1,7 +1,7 @@
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { pressOn } from './presses.ts'
 
-/** The notes that are to be recorded and have no meeting yet, by their route id, each with the way to make that. */
+/** How the notes of this page get their meeting, by their route id. */
 const waysToMeetings = new Map<string, () => Promise<unknown>>()
 
 export function keepWayToMeeting(noteId: string, make: () => Promise<unknown>): void {
@@ -21,7 +21,7 @@ export async function makeMeetingOf(noteId: string): Promise<boolean> {
 
 /** What was said for the note belongs to its meeting from now on. */
 export function noteMeetingMade(noteId: string, meetingId: string): void {
-  waysToMeetings.delete(noteId)
+  waysToMeetings.set(noteId, async () => undefined)
   const press = pressOn(noteId)
   if (press) press.meetingId = meetingId
   detach(window.desktopBridge.recording.meetingMade({ noteId, meetingId }), 'name the meeting of a new note')

@@ -50,7 +50,10 @@ export function stopPress(press = newest): void {
 
 /** It is carried out, or the main process sees to the rest. */
 export function endPress(press: Press | undefined): void {
-  if (!press || !isWanted(press)) return
+  if (press && isWanted(press)) forgetPresses()
+}
+
+export function forgetPresses(): void {
   newest = undefined
   useActiveRecordingStore.getState().clearStarting()
 }

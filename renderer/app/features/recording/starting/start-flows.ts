@@ -84,9 +84,9 @@ async function whileStarting(
   flow: (press: Press) => Promise<boolean>
 ): Promise<boolean> {
   const underWay = pressOn(meetingId)
-  if (underWay && (how.isUnasked || !underWay.isOver)) return false
+  if (underWay && how.isUnasked) return false
   const press = beginPress({ meetingId, meetingTitle: title ?? null, ...how })
-  // A second start would take the session of the first for a stale one. That goes on, though it was stopped.
+  // A second start would take the session of the first for a stale one. That goes on, also if it was stopped.
   if (underWay) return false
   // One that is stopped still has to end its session.
   const isStarted = await runAsEnding(() => flow(press))

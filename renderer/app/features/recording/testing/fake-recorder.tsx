@@ -12,6 +12,7 @@ import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
 import { useRecordingIpcListeners } from '../listening/use-recording-ipc-listeners.ts'
 import { DEFAULT_SUMMARY_TEMPLATE_ID } from '../../meeting-records/summary-view.ts'
+import { forgetPresses } from '../starting/presses.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
@@ -99,6 +100,7 @@ export class FakeRecorder {
     vi.useFakeTimers()
     for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
     for (const store of [useRecordingStore, useActiveRecordingStore]) store.getState().reset()
+    forgetPresses()
     useRecordingReplacementStore.getState().clear()
     useSummaryGenerationStore.setState({ requestedAtByMeetingId: {} })
     useRecordingWorkStore.setState({ endings: [] })
