@@ -482,3 +482,18 @@ it('goes on in the same recording when a Stop is taken back while the backend ha
   await say('On')
   expect([computer.transcripts, computer.recordedMeeting.status]).toEqual([{ call: ['Before', 'After', 'On'] }, 'recording'])
 })
+
+it('goes on when a Stop is taken back while the gateway hangs', async () => {
+  mic.firstStream = new Promise(() => {})
+  await computer.pressTakeNotes('call')
+  await say('Before')
+  await computer.press('stop')
+  await say('Private')
+  mic.firstStream = Promise.resolve()
+  await computer.press('start')
+  expect([mic.isOpen, computer.waitsFor ?? computer.recordedMeeting.status]).toEqual([true, expect.stringMatching('connection|recording')])
+  await say('After')
+  await pass(20 * SECOND)
+  await say('On')
+  expect([computer.transcripts, computer.recordedMeeting.status]).toEqual([{ call: ['Before', 'After', 'On'] }, 'recording'])
+})

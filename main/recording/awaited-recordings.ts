@@ -116,7 +116,10 @@ export class AwaitedRecordings {
     if (known && !known.end && !known.waitsFor) return void Object.assign(known.recording, recording)
     // Its call may be over, and the user knows better.
     if (known) this.#remove(known)
-    this.#lookAfter(PATIENCE_MS, this.#add({ recording, hasBegun: known?.hasBegun, hearing: known?.hearing }))
+    const press = this.#add({ recording, hasBegun: known?.hasBegun, hearing: known?.hearing })
+    this.#lookAfter(PATIENCE_MS, press)
+    // The start that was stopped may not come back to the page.
+    if (known?.end) this.#waitFor('connection', press)
     this.update()
   }
 
