@@ -53,7 +53,6 @@ export class FilmedMeeting {
     const refresh = picker.getByRole('button', { name: 'Refresh', disabled: false })
     const tile = picker.getByRole('radio', { name: windowTitle })
     await eventually(async () => {
-      // Until the listing is done, the tiles are those of the last time.
       await refresh.waitFor()
       // On a loaded machine a listing can run out of time.
       return (await tile.isVisible()) || (await refresh.click())

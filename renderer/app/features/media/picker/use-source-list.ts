@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useState } from 'react'
 import type { MeetingMediaController } from '../capture/meeting-media-controller.ts'
 import { messageFor } from '../errors/present-meeting-media-error.ts'
 
@@ -30,7 +30,8 @@ export function useSourceList(controller: MeetingMediaController, isWanted: bool
     const { status, error: captureError } = controller.getState()
     void refresh(status === 'error' ? captureError : null)
   })
-  useEffect(() => {
+  // Before the browser paints, so that the last list is never to be seen.
+  useLayoutEffect(() => {
     // oxlint-disable-next-line react/set-state-in-effect -- the sources come from outside
     if (isWanted) list()
   }, [isWanted])

@@ -56,6 +56,15 @@ it('keeps a choice for each kind while its source is there, and starts with it',
   expect(fake.api.start).toHaveBeenCalledWith(expect.objectContaining({ sourceId: SCREEN.id, meetingId: 'm1' }))
 })
 
+it('offers nothing of the last list, which may be a meeting old', async () => {
+  await controller.refreshWindows()
+  fake.api.listWindows.mockResolvedValueOnce([MAIL])
+  open()
+  expect(screen.queryByRole('radio')).toBeNull()
+  await screen.findByRole('radio', { name: /Mail/ })
+  expect(screen.queryByRole('radio', { name: /Prices/ })).toBeNull()
+})
+
 it('offers to ask for the permission, and lists again after that', async () => {
   vi.stubGlobal('desktopBridge', { settings: { requestScreenCapturePermission: async () => {} } })
   fake.api.listWindows.mockRejectedValueOnce(new Error('Screen recording permission was denied.'))
