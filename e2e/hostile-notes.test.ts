@@ -110,20 +110,6 @@ describe('a note that would hold the window up', () => {
     expect(busy).toBeLessThan(MOST_BUSY_MS)
   })
 
-  it('leaves formulas as they are written that would grow to millions of signs, and typesets a usual one', async () => {
-    const endless = [
-      'x'.repeat(100_000),
-      `\\def\\a{${'x'.repeat(2000)}}${'\\a'.repeat(999)}`,
-      `\\tag{x}${'\\df@tag'.repeat(500)}`,
-      'x^{'.repeat(1500)
-    ]
-    const note = await open(noteOf(...[...endless, 'y^2'].map((latex) => ({ type: 'blockMath', attrs: { latex } }))))
-    await note.ada.locator('.katex').first().waitFor()
-    const shown = await note.ada.locator('[data-type="block-math"]').allTextContents()
-    expect(shown.slice(0, -1)).toEqual(endless)
-    expect(await note.ada.locator('.katex').count()).toBe(1)
-  })
-
   it('pastes the words of a table that no table needs', async () => {
     const note = await open('Plan')
     await note.continueNote()
@@ -153,29 +139,6 @@ describe('a note that would hold the window up', () => {
     await note.type('{Control+End}End')
     const blocks = readNoteContent(await note.stored()).content!.map(({ content = [] }) => content.map(({ text }) => text).join(''))
     expect(blocks.join('') === `Our Plan${text}End`).toBe(true)
-  })
-
-  it('is cut into blocks at a press where only a text is too long, and all can write in it again', async () => {
-    const text = 'word '.repeat(50_000)
-    const note = await open('', { readOnly: true, withBen: true })
-    await note.edit((ydoc) =>
-      writeStrangeNote(ydoc, [
-        ['heading', { level: 2 }, 'Plan'],
-        ['paragraph', {}, text]
-      ])
-    )
-    const cut = note.page.getByRole('button', { name: 'Split the text' })
-    await note.page.getByRole('alert').last().waitFor()
-    expect(await cut.count()).toBe(0)
-    await note.change({ readOnly: false })
-    await cut.first().click()
-    await note.ada.and(note.page.locator(':focus')).waitFor()
-    await note.ada.getByRole('heading').click()
-    await note.type('{End}s')
-    await note.ben.getByRole('heading').click()
-    await note.type('{End}!')
-    const [heading, ...pieces] = readNoteContent(await note.stored()).content!.map(({ content }) => content![0]!.text)
-    expect([heading, pieces.length, pieces.join('') === text]).toEqual(['Plans!', 5, true])
   })
 
   it.runIf(STRANGE_NOTES > 0)('is none of those that a program makes up', async () => {

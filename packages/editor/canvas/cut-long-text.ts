@@ -7,7 +7,7 @@ const PIECE = MAX_LAID_OUT / 2
 const LOOK_BACK = 1000
 
 /** Makes several blocks of each one in a range that has more text than an editor lays out at once. */
-export function cutLongText<Change extends Transform>(change: Change, from = 0, to = change.doc.content.size): Change {
+export function cutLongText(change: Transform, from: number, to: number): void {
   const cuts: number[] = []
   change.doc.nodesBetween(from, to, (block, pos) => {
     const { size } = block.content
@@ -21,7 +21,6 @@ export function cutLongText<Change extends Transform>(change: Change, from = 0, 
     const { type, attrs } = change.doc.resolve(pos).parent
     change.split(pos, 1, [{ type, attrs: { ...attrs, id: null } }])
   }
-  return change
 }
 
 function endOfWords(text: string, end: number): number {

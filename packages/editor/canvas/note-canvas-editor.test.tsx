@@ -23,12 +23,7 @@ function unsyncedNote() {
     on: (event: string, handler: (isSynced: boolean) => void) => event === 'sync' && handlers.add(handler),
     off: (_: string, handler: (isSynced: boolean) => void) => handlers.delete(handler)
   }
-  const sync = (isSynced = true) =>
-    act(() => {
-      provider.synced = isSynced
-      handlers.forEach((handler) => handler(isSynced))
-    })
-  return { props: { ydoc, provider }, sync }
+  return { props: { ydoc, provider }, sync: () => act(() => handlers.forEach((handler) => handler(true))) }
 }
 
 describe('the user whom the others see', () => {
@@ -56,19 +51,6 @@ describe('the user whom the others see', () => {
     expect(props.provider.awareness.getLocalState()?.user).toEqual({ id, name, color })
     expect(avatarPathOf('abc')).toBe('/avatars/memoji_02.png')
   })
-})
-
-it('offers to split a text that is too long only while the others hear of it', () => {
-  const { props, sync } = unsyncedNote()
-  writeNoteContent(props.ydoc, noteContentFromMarkdown('word '.repeat(30_000)))
-  render(<NoteCanvasEditor {...props} />)
-  const canSplit = () => screen.queryByRole('button', { name: 'Split the text' }) !== null
-  const seen = [canSplit()]
-  for (const isSynced of [true, false]) {
-    sync(isSynced)
-    seen.push(canSplit())
-  }
-  expect(seen).toEqual([false, true, false])
 })
 
 describe('the focus, when a note has synced', () => {

@@ -1,19 +1,10 @@
-import type { Editor, Extensions } from '@tiptap/core'
-import { EditorContext, useEditorState } from '@tiptap/react'
+import type { Extensions } from '@tiptap/core'
+import { EditorContext } from '@tiptap/react'
 import { LockIcon } from 'lucide-react'
-import {
-  useCallback,
-  useEffectEvent,
-  useLayoutEffect,
-  useMemo,
-  useState,
-  useSyncExternalStore,
-  type PointerEvent,
-  type ReactNode
-} from 'react'
+import { useEffectEvent, useLayoutEffect, useMemo, useState, type PointerEvent, type ReactNode } from 'react'
 import type { Doc } from 'yjs'
 import { translate } from '#packages/i18n/index.ts'
-import { Alert, AlertDescription, Button } from '#packages/ui/index.ts'
+import { Alert, AlertDescription } from '#packages/ui/index.ts'
 import '../styles/editor.css'
 import { joinClassNames } from '../ui/join-class-names.ts'
 import { NO_COLLAB_USER, useCollabUser, type CollabUser } from './collaboration/collab-user.tsx'
@@ -87,7 +78,6 @@ function anonymousUser(): CollabUser {
 function NoteCanvas({
   editor,
   isForeign,
-  cutLongText,
   provider,
   headerContent,
   contentAside,
@@ -112,7 +102,7 @@ function NoteCanvas({
     <div className={joinClassNames('note-canvas-editor-wrapper', props.className)} onPointerDown={continueNote}>
       <EditorContext value={context}>
         {headerContent != null && <div data-note-canvas-header="">{headerContent}</div>}
-        {isForeign && (cutLongText ? <LongTextNotice editor={editor} provider={provider} onCut={cutLongText} /> : <ForeignNoteNotice />)}
+        {isForeign && <ForeignNoteNotice />}
         {/* Always there, so that an aside that comes or goes does not take the document out of the page. */}
         <div className={contentAside ? 'note-canvas-editor-columns' : undefined}>
           <NoteCanvasContent key={editor.instanceId} hideDragHandle={props.hideDragHandle} />
@@ -126,50 +116,14 @@ function NoteCanvas({
 
 function ForeignNoteNotice() {
   return (
-    <ReadOnlyNotice>
-      {translate(
-        'pkg-editor:noteCanvasEditor.foreignContent',
-        'This note has content that this version of the app can’t show. It is read-only here, so that nothing gets lost.'
-      )}
-    </ReadOnlyNotice>
-  )
-}
-
-function LongTextNotice({ editor, provider, onCut }: { editor: Editor; provider: CollaborationProvider; onCut: () => void }) {
-  const mayWrite = useEditorState({ editor, selector: () => editor.options.editable })
-  // Two who split a text before they hear of each other would leave parts of it there twice.
-  const isConnected = useIsSynced(provider)
-  return (
-    <ReadOnlyNotice>
-      {translate(
-        'pkg-editor:noteCanvasEditor.longText',
-        'A text in this note is too long to be edited in one piece. In several, it can be shortened.'
-      )}
-      {mayWrite && isConnected && (
-        <Button variant="outline" size="sm" onClick={onCut} className="mt-1">
-          {translate('pkg-editor:noteCanvasEditor.cutLongText', 'Split the text')}
-        </Button>
-      )}
-    </ReadOnlyNotice>
-  )
-}
-
-function useIsSynced(provider: CollaborationProvider): boolean {
-  const subscribe = useCallback(
-    (onChange: () => void) => {
-      provider.on('sync', onChange)
-      return () => void provider.off('sync', onChange)
-    },
-    [provider]
-  )
-  return useSyncExternalStore(subscribe, () => provider.synced)
-}
-
-function ReadOnlyNotice({ children }: { children: ReactNode }) {
-  return (
     <Alert className="mb-4 bg-secondary text-secondary">
       <LockIcon />
-      <AlertDescription>{children}</AlertDescription>
+      <AlertDescription>
+        {translate(
+          'pkg-editor:noteCanvasEditor.foreignContent',
+          'This note has content that this version of the app can’t show. It is read-only here, so that nothing gets lost.'
+        )}
+      </AlertDescription>
     </Alert>
   )
 }

@@ -23,7 +23,12 @@ it('shows a link whose stored address is no text', () => {
 })
 
 it('leaves formulas as they are written that would grow to millions of signs, and typesets a usual one', async () => {
-  const endless = [`\\def\\a{${'x'.repeat(2000)}}${'\\a'.repeat(999)}`, `\\tag{x}${'\\df@tag'.repeat(500)}`, 'x'.repeat(6000)]
+  const endless = [
+    `\\def\\a{${'x'.repeat(2000)}}${'\\a'.repeat(999)}`,
+    `\\tag{x}${'\\df@tag'.repeat(500)}`,
+    'x'.repeat(6000),
+    'x^{'.repeat(1500)
+  ]
   const shown = show(...[...endless, 'y^2'].map((latex) => ({ type: 'blockMath', attrs: { latex } })))
   await waitFor(() => expect(shown.querySelector('.katex')).not.toBeNull(), { timeout: 10_000 })
   const formulas = Array.from(shown.querySelectorAll('[data-type="block-math"]'), ({ textContent }) => textContent)

@@ -27,12 +27,12 @@ export function isOversizedTable(rows: readonly (readonly CellSpans[])[]): boole
 const isSpan = (value: unknown): value is number => Number.isInteger(value) && Number(value) >= 1 && Number(value) <= MAX_SPAN
 
 /** Whether an editor would fail on a shared note, or hold the window up with it for long. */
-export function isBeyondBounds(parent: XmlFragment, longestText = MAX_LAID_OUT, depth = 0): boolean {
+export function isBeyondBounds(parent: XmlFragment, depth = 0): boolean {
   return parent.toArray().some((child) => {
-    if (child instanceof XmlText) return child.length > longestText
+    if (child instanceof XmlText) return child.length > MAX_LAID_OUT
     if (!(child instanceof XmlElement)) return false
     const isOversized = depth === MAX_DEPTH || (child.nodeName === 'table' && isOversizedTable(spansIn(child)))
-    return isOversized || isBeyondBounds(child, longestText, depth + 1)
+    return isOversized || isBeyondBounds(child, depth + 1)
   })
 }
 

@@ -1,21 +1,17 @@
 import { Extension, getSchema, type Extensions } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import { Editor } from '@tiptap/react'
-import { Transform } from '@tiptap/pm/transform'
-import { initProseMirrorDoc, updateYFragment, ySyncPluginKey } from '@tiptap/y-tiptap'
+import { ySyncPluginKey } from '@tiptap/y-tiptap'
 import { XmlElement, XmlText, type Doc, type Transaction, type XmlFragment } from 'yjs'
 import { hasForeignContent } from '../../schema/foreign-content.ts'
 import { isBeyondBounds } from '../../schema/note-bounds.ts'
 import { NOTE_FRAGMENT, readNoteContent } from '../../schema/shared-note.ts'
-import { cutLongText } from '../cut-long-text.ts'
 import { FLOATING_TOOLBAR_MIN_WIDTH } from '../selection-toolbar.tsx'
 
 export interface OpenNote {
   editor: Editor
   /** The note holds content that no editor here could show, so this one has only a copy that cannot be edited. */
   isForeign: boolean
-  /** Makes the note one that can be edited, where only the length of a text is in the way: of that, it makes several blocks. */
-  cutLongText?: () => void
 }
 
 /** How much of the page's lower part is covered by what was opened there. The page says it; only a note with the keyboard is scrolled. */
@@ -73,10 +69,8 @@ const BINDING_EXTENSIONS = ['collaboration', 'collaborationCaret']
 export function openSharedNote(ydoc: Doc, extensions: Extensions, onOpen: (note: OpenNote) => void): () => void {
   const schema = getSchema(extensions)
   const note = ydoc.getXmlFragment(NOTE_FRAGMENT)
-  const hasForeign = (part: XmlFragment = note) =>
-    hasForeignContent(part, schema, part instanceof XmlElement ? schema.nodes[part.nodeName] : undefined)
-  const isForeign = (part?: XmlFragment) => isBeyondBounds(note) || hasForeign(part)
-  const isOnlyTooLong = () => !isBeyondBounds(note, Infinity) && !hasForeign()
+  const isForeign = (part: XmlFragment = note) =>
+    isBeyondBounds(note) || hasForeignContent(part, schema, part instanceof XmlElement ? schema.nodes[part.nodeName] : undefined)
   let editor: Editor
 
   function bind() {
@@ -96,15 +90,7 @@ export function openSharedNote(ydoc: Doc, extensions: Extensions, onOpen: (note:
     const unbound = extensions.filter(({ name }) => !BINDING_EXTENSIONS.includes(name))
     editor = new Editor({ extensions: [...unbound, neverEditable], editorProps, content: readNoteContent(ydoc, schema) })
     ydoc.on('update', refreshCopy)
-    onOpen({ editor, isForeign: true, cutLongText: isOnlyTooLong() ? cutText : undefined })
-  }
-
-  function cutText() {
-    if (!isOnlyTooLong()) return
-    const { doc, meta } = initProseMirrorDoc(note, schema)
-    ydoc.transact(() => updateYFragment(ydoc, note, cutLongText(new Transform(doc)).doc, meta))
-    // By now that is the editor in which the text can be shortened.
-    editor.setOptions({ autofocus: 'start' })
+    onOpen({ editor, isForeign: true })
   }
 
   function refreshCopy() {
