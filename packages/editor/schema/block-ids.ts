@@ -5,7 +5,8 @@ import { Fragment } from '@tiptap/pm/model'
 import { Plugin, type Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
 
-const NAMED_TYPES = ['paragraph', 'bulletList', 'orderedList', 'taskList', 'heading', 'blockquote', 'codeBlock']
+/** The blocks of text. Each has an id, and can be turned into any other. */
+export const TEXT_BLOCKS = ['paragraph', 'heading', 'bulletList', 'orderedList', 'taskList', 'blockquote', 'codeBlock']
 /** The extension names blocks one by one, each time with a copy of the note. A long text that is pasted would take all memory. */
 const MANY_BLOCKS = 200
 
@@ -21,7 +22,7 @@ function bringsManyBlocks({ steps }: Transaction): boolean {
 function named(blocks: Fragment, taken: Set<unknown>): Fragment {
   return Fragment.fromArray(
     blocks.content.map((block) => {
-      const needsId = NAMED_TYPES.includes(block.type.name) && (block.attrs.id === null || taken.has(block.attrs.id))
+      const needsId = TEXT_BLOCKS.includes(block.type.name) && (block.attrs.id === null || taken.has(block.attrs.id))
       const id = needsId ? crypto.randomUUID() : block.attrs.id
       taken.add(id)
       const content = block.isTextblock ? block.content : named(block.content, taken)
@@ -46,6 +47,6 @@ const manyBlockIds = Extension.create({
 
 /** Only whoever makes a block names it. Left alone, the extension would also write to every note as soon as it has synced. */
 export const blockIds = UniqueID.extend({ onCreate() {}, addExtensions: () => [manyBlockIds] }).configure({
-  types: NAMED_TYPES,
+  types: TEXT_BLOCKS,
   filterTransaction: (transaction) => !isChangeOrigin(transaction) && !bringsManyBlocks(transaction)
 })

@@ -1,12 +1,13 @@
 import type { Editor } from '@tiptap/core'
 import { translate } from '#packages/i18n/index.ts'
 import { schemaHasNode } from '../../document/editor-abilities.ts'
+import { TEXT_BLOCKS } from '../../schema/block-ids.ts'
 import * as icons from '../../ui/icons.ts'
 import { ActionButton, type ActionButtonProps } from '../action-button.tsx'
 import { useToggleUnit, type ActionDefinition, type ActionOptions, type ToggleOptions } from '../action-unit.ts'
 import { canConvertBlocks, convertBlocks, spellOutInlineNodes, toPlainParagraphs } from './convert-blocks.ts'
 
-export const defaultTurnIntoTypes = ['paragraph', 'heading', 'bulletList', 'orderedList', 'taskList', 'blockquote', 'codeBlock']
+export const defaultTurnIntoTypes = TEXT_BLOCKS
 
 /** List items and quotes hold paragraphs too. */
 const isParagraphActive = (editor: Editor) => defaultTurnIntoTypes.every((type) => editor.isActive(type) === (type === 'paragraph'))
