@@ -1,8 +1,7 @@
 import dayjs from 'dayjs'
 import { Minus, Play } from 'lucide-react'
 import { detach } from '../../../base/error-reporting/detach.ts'
-import { useOnlineStatus } from '../../../base/network/use-online-status.ts'
-import { useHasMicrophone } from '../../../base/permissions/use-has-microphone.ts'
+import { useRecordingObstacle } from '../../recording/starting/use-recording-obstacle.ts'
 import { useStartCalendarEventRecording } from '../../recording/starting/use-start-calendar-event-recording.ts'
 import { PanelButton } from '../controls/panel-button.tsx'
 import { DockedRecordingWidgetSurface } from './docked-recording-widget-surface.tsx'
@@ -16,7 +15,7 @@ export function UpcomingState({ state }: { state: WidgetStateOf<'upcoming'> }) {
   const { markState, compactAction } = resolveWidgetPresentation(state)
   const { collapse, ...expansion } = useWidgetExpansion(meetingId)
   const { startRecordingAndNavigate, isStarting } = useStartCalendarEventRecording()
-  const disabledReason = useWhyRecordingCannotStart()
+  const disabledReason = useRecordingObstacle()
   const action = {
     label: compactAction === 'start-early' ? 'Start early' : 'Start recording',
     icon: Play,
@@ -41,13 +40,6 @@ export function UpcomingState({ state }: { state: WidgetStateOf<'upcoming'> }) {
       />
     </DockedRecordingWidgetSurface>
   )
-}
-
-function useWhyRecordingCannotStart(): string | undefined {
-  const isOnline = useOnlineStatus()
-  const hasMicrophone = useHasMicrophone()
-  if (!hasMicrophone) return 'Microphone permission is required to record. Enable it in settings.'
-  return isOnline ? undefined : 'You need an internet connection to record'
 }
 
 function formatDayAndLength({ startsAtIso, endsAtIso }: WidgetStateOf<'upcoming'>): string {

@@ -3,10 +3,9 @@ import { useEffect } from 'react'
 import type { CalendarEvent } from '#packages/openapi-client/operations/index.ts'
 import type { MenuBarCalendarEvent } from '#shared/windows/menu-bar-snapshot.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
-import { useOnlineStatus } from '../../../base/network/use-online-status.ts'
-import { useHasMicrophone } from '../../../base/permissions/use-has-microphone.ts'
 import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
 import { useCreateAdhocMeeting } from '../../recording/starting/use-create-adhoc-meeting.ts'
+import { useRecordingObstacle } from '../../recording/starting/use-recording-obstacle.ts'
 import { eventItemsOf, startOfEvent } from '../upcoming/display-items.ts'
 import { useMyCalendarEvents } from '../upcoming/use-my-calendar-events.ts'
 
@@ -19,8 +18,7 @@ export function MenuBarSync() {
 
 function useSnapshots(): void {
   const { displayEvents } = useMyCalendarEvents()
-  const hasMicrophone = useHasMicrophone()
-  const canStartTranscription = useOnlineStatus() && hasMicrophone
+  const canStartTranscription = useRecordingObstacle() === undefined
 
   useEffect(() => {
     // One event without a readable start would make the tray refuse them all.

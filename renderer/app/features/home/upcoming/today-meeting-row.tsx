@@ -1,10 +1,9 @@
-import { translate } from '#packages/i18n/index.ts'
 import type { CalendarEvent, CalendarEventEntry, Meeting } from '#packages/openapi-client/operations/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useOnlineStatus } from '../../../base/network/use-online-status.ts'
-import { useHasMicrophone } from '../../../base/permissions/use-has-microphone.ts'
 import { useRelativeTime } from '../../../base/time/use-relative-time.ts'
 import { resolveUpcomingBannerState } from '../../meeting-records/upcoming-banner-state.ts'
+import { useRecordingObstacle } from '../../recording/starting/use-recording-obstacle.ts'
 import { useStartCalendarEventRecording } from '../../recording/starting/use-start-calendar-event-recording.ts'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
 import { useIsNativeCaptureActiveFor } from '../../recording/state/native-capture.ts'
@@ -44,7 +43,7 @@ function useIsCapturingMeeting(meetingId: string | undefined): boolean {
 
 function useStartButton(event: CalendarEvent, meeting: Meeting | undefined) {
   const isOnline = useOnlineStatus()
-  const hasMicrophone = useHasMicrophone()
+  const disabledReason = useRecordingObstacle()
   const { startRecordingAndNavigate, isStarting } = useStartCalendarEventRecording()
   const { requestBot, isRequesting } = useRequestMeetingBot()
   const offersBot = useBotRecordingEnabled() && meeting && (Boolean(meeting.meeting_url) || hasConferencingLink(event))
@@ -54,15 +53,9 @@ function useStartButton(event: CalendarEvent, meeting: Meeting | undefined) {
       if (meeting) detach(startRecordingAndNavigate(meeting.id, event.title, 'upcoming_list'), 'start the recording')
     },
     isStarting,
-    disabledReason: whyNoRecording(hasMicrophone, isOnline),
+    disabledReason,
     onRecordWithBot: offersBot ? () => requestBot({ meetingId: meeting.id, source: 'start_now', startsAt: event.starts_at }) : undefined,
     isRequestingBot: isRequesting,
     botDisabled: !isOnline
   }
-}
-
-function whyNoRecording(hasMicrophone: boolean, isOnline: boolean): string | undefined {
-  if (!hasMicrophone)
-    return translate('desktop:home.start.noMicrophone', 'Microphone permission is required to record. Enable it in settings.')
-  return isOnline ? undefined : translate('desktop:home.start.offline', 'You need an internet connection to record')
 }
