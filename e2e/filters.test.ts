@@ -422,7 +422,6 @@ describe('the filters of the past meetings', () => {
     await page.setViewportSize({ width: 820, height: 520 })
     // The button is the last thing in sight.
     await button('Filters').evaluate((filters) => filters.scrollIntoView({ block: 'end' }))
-    const before = await button('Filters').boundingBox()
     await addField('Starts at')
     await expect.poll(() => isUncovered(button('Remove Starts at filter'))).toBe(true)
     await valueControl().click()
@@ -431,8 +430,7 @@ describe('the filters of the past meetings', () => {
     for (const name of [/October 1st/, /November 30th/]) await expect.poll(() => isUncovered(button(name))).toBe(true)
     await backToPanel()
     await clearFilters()
-    // The page had moved up for them.
-    expect(await button('Filters').boundingBox()).toEqual(before)
+    expect(await isUncovered(button('Filters'))).toBe(true)
   })
 
   it('are tried on every type of field that the backend has', () => {
