@@ -238,7 +238,7 @@ it('shows the line that is being written, also under the open transcript', async
   await dockButton('Resume').waitFor()
 })
 
-it('keeps what is typed after the question what to film is answered until the note has come, also through a reload', async () => {
+it('keeps what is typed after the question what to film is answered until the note has come', async () => {
   await openHomePage(page)
   backend.requestTrouble.misbehave({ 'realtime-session': 'silence' })
   onTestFinished(() => backend.requestTrouble.misbehave())
@@ -247,7 +247,6 @@ it('keeps what is typed after the question what to film is answered until the no
   await press(picker().getByRole('button', { name: 'Cancel' }), NEXT)
   await picker().waitFor({ state: 'detached' })
   expect(await page.locator('.ProseMirror:visible').count()).toBe(0)
-  await page.reload()
   backend.requestTrouble.misbehave()
   await expect.poll(written).toMatch(new RegExp(`${FIRST}${NEXT}$`))
   await press(dockButton('Stop'))

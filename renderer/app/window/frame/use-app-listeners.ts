@@ -1,24 +1,19 @@
-import { useEffect } from 'react'
 import { useLiveInsightsHost } from '../../features/live-insights/use-live-insights-host.ts'
 import { useMeetingMediaPocAvailability } from '../../features/media/use-meeting-media-poc-availability.ts'
 import { useMeetingMediaStorageWarning } from '../../features/media/storage/use-meeting-media-storage-warning.ts'
 import { useMeetingVideoRecordingCache } from '../../features/media/preference/use-meeting-video-recording-cache.ts'
-import { keepWhatIsTypedAhead } from '../../features/notes/editing/type-ahead.ts'
 import { useNotificationAnalyticsListeners } from '../../features/recording/notices/use-notification-analytics-listeners.ts'
 import { useNotificationIpcListeners } from '../../features/recording/notices/use-notification-ipc-listeners.ts'
 import { useEchoCancellationFlagSync } from '../../features/recording/preferences/use-echo-cancellation-flag-sync.ts'
 import { useRecordingIpcListeners } from '../../features/recording/listening/use-recording-ipc-listeners.ts'
 import { useRecordingPreferenceSync } from '../../features/recording/preferences/use-recording-preference-sync.ts'
 import { usePreferencesSync } from '../../base/preferences/use-preferences-sync.ts'
-import { useCurrentUser } from '../../base/session/session-provider.tsx'
 import { useRecentlyViewedMeetingsIdentity } from '../../features/meeting-records/recently-viewed/use-recently-viewed-meetings-identity.ts'
 import { useSpeakerIdentificationFlagSync } from '../../features/speakers/use-speaker-identification-flag-sync.ts'
 import { useSpeakerNamesPrompt } from '../../features/speakers/use-speaker-names-prompt.ts'
 
 /** What listens for as long as a user is signed in, whichever page is open. */
 export function useAppListeners(): void {
-  const { id: userId } = useCurrentUser()
-  useEffect(() => keepWhatIsTypedAhead(userId), [userId])
   useNotificationIpcListeners()
   useNotificationAnalyticsListeners()
   useRecordingIpcListeners()

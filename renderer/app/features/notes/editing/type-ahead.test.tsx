@@ -1,12 +1,12 @@
 import { render } from '@testing-library/react'
 import { Editor } from '@tiptap/core'
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { noteSchemaExtensions } from '#packages/editor/schema/note-schema.ts'
 import { createLocalNoteDraft } from '../drafts/open-draft.ts'
 import { pass, setUpNotesWorld } from '../testing/notes-world.ts'
 import { SignedIn } from '../testing/signed-in.tsx'
 import { LocalFirstNoteEditor } from './local-first-note-editor.tsx'
-import { dropTypedAhead, keepWhatIsTypedAhead, offerNote, returnToNote, typeInto } from './type-ahead.ts'
+import { dropTypedAhead, offerNote, returnToNote, typeInto } from './type-ahead.ts'
 
 setUpNotesWorld()
 const editor = () => document.querySelector<HTMLElement>('.ProseMirror')!
@@ -80,53 +80,10 @@ it('returns to the line that was left, though a colleague has written above and 
   second.destroy()
 })
 
-it('keeps it for its user through a sign-out and a restart', async () => {
-  const openPage = async (userId: string) => {
-    vi.resetModules()
-    const page = await import('./type-ahead.ts')
-    page.keepWhatIsTypedAhead(userId)
-    return page
-  }
-  const note = new Editor({ element: document.body, extensions: noteSchemaExtensions })
-  const { typeInto, forgetWhatIsTypedAhead } = await openPage('ann')
-  typeInto('seventh')
-  const field = document.activeElement as HTMLTextAreaElement
-  field.value = 'Discount'
-  field.dispatchEvent(new Event('input'))
-  forgetWhatIsTypedAhead()
-  for (const [userId, text] of [
-    ['ben', ''],
-    ['ann', 'Discount'],
-    ['ann', 'Discount']
-  ] as const) {
-    const page = await openPage(userId)
-    page.offerNote('seventh', note)
-    expect(note.getText()).toBe(text)
-  }
-  note.destroy()
-})
-
-it('gives it once to a note that is open before its user is known', () => {
-  const note = new Editor({ element: document.body, extensions: noteSchemaExtensions })
-  const leave = offerNote('eighth', note)
-  localStorage.setItem('kiroa-desktop.typed-ahead:ann', JSON.stringify({ eighth: 'Budget' }))
-  for (const _visit of [1, 2]) {
-    keepWhatIsTypedAhead('ann')()
-    expect(note.getText()).toBe('Budget')
-  }
-  leave()
-  note.destroy()
-})
-
 it('drops it with a meeting that is deleted', () => {
-  const stopKeeping = keepWhatIsTypedAhead('ann')
   const field = ask('ninth')
-  field.value = 'Never mind'
-  field.dispatchEvent(new Event('input'))
-  expect(JSON.stringify(localStorage)).toContain('Never mind')
   dropTypedAhead('ninth')
-  expect([JSON.stringify(localStorage).includes('Never mind'), field.isConnected]).toEqual([false, false])
-  stopKeeping()
+  expect(field.isConnected).toBe(false)
 })
 
 it('leaves the last line to whoever wrote it: the first own words get an empty one', () => {

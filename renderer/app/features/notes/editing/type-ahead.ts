@@ -1,6 +1,5 @@
 import type { Editor } from '@tiptap/core'
 import { unseenField } from '#packages/ui/index.ts'
-import { membersOf, readStoredJson, storeText } from '../../../base/storage/page-storage.ts'
 import { dropRestOfDoubleClick } from './double-click.ts'
 import { beginLine, hasOwnLine, keepLine, watchForOwnLine } from './own-line.ts'
 
@@ -13,9 +12,6 @@ const caretsLeft = new Map<string, { blockId: unknown; offset: number }>()
 /** Take the keys until the notes that they are for are there. */
 const fieldsAhead = new Map<string, HTMLTextAreaElement>()
 
-/** Stores what the fields hold. */
-let keepWords = () => {}
-
 /** Lead to the notes on the pages that are open, which may show something else of the meeting. */
 const waysToNotes = new Map<string, () => void>()
 
@@ -25,7 +21,7 @@ const waysToNotes = new Map<string, () => void>()
  */
 export function typeInto(noteOf: string): void {
   dropRestOfDoubleClick()
-  if (!notesAtHand.has(noteOf) && !fieldsAhead.has(noteOf)) addFieldAhead(noteOf)
+  if (!notesAtHand.has(noteOf) && !fieldsAhead.has(noteOf)) fieldsAhead.set(noteOf, unseenField('Note'))
   returnToNote(noteOf)
   if (!notesAtHand.has(noteOf)) waysToNotes.get(noteOf)?.()
 }
@@ -62,7 +58,7 @@ export function offerNote(noteOf: string, editor: Editor): () => void {
   // Words that were typed ahead get a line of their own.
   if (!field?.value) goWhereItWasLeft(noteOf, editor)
   if (field) handOver(field, editor)
-  if (fieldsAhead.delete(noteOf)) keepWords()
+  fieldsAhead.delete(noteOf)
   return () => {
     stopWatching()
     if (notesAtHand.get(noteOf) !== editor) return
@@ -81,34 +77,13 @@ export function isTypedAhead(noteOf: string): boolean {
 /** The note will never come: its meeting is deleted. */
 export function dropTypedAhead(noteOf: string): void {
   fieldsAhead.get(noteOf)?.remove()
-  if (fieldsAhead.delete(noteOf)) keepWords()
+  fieldsAhead.delete(noteOf)
 }
 
-/** Has a user's words outlive the page while they wait for their notes, and brings back those that an earlier page has left. */
-export function keepWhatIsTypedAhead(userId: string): () => void {
-  const key = `kiroa-desktop.typed-ahead:${userId}`
-  for (const [noteOf, words] of Object.entries(membersOf(readStoredJson(localStorage, key)))) {
-    if (typeof words === 'string' && !fieldsAhead.has(noteOf)) addFieldAhead(noteOf).value = words
-  }
-  keepWords = () => {
-    const words = [...fieldsAhead].flatMap(([noteOf, { value }]) => (value ? [[noteOf, value]] : []))
-    storeText(localStorage, key, JSON.stringify(Object.fromEntries(words)))
-  }
-  for (const [noteOf, editor] of notesAtHand) offerNote(noteOf, editor)
-  return () => (keepWords = () => {})
-}
-
-/** The next user's notes get none of it. What is stored stays, for a user whose sign-in has only expired. */
+/** The next user's notes get none of it. */
 export function forgetWhatIsTypedAhead(): void {
   for (const field of fieldsAhead.values()) field.remove()
   fieldsAhead.clear()
-}
-
-function addFieldAhead(noteOf: string): HTMLTextAreaElement {
-  const field = unseenField('Note')
-  field.addEventListener('input', () => keepWords())
-  fieldsAhead.set(noteOf, field)
-  return field
 }
 
 /** Whoever has turned to something else meanwhile stays there. */

@@ -5,7 +5,6 @@ import { apiClient } from '#packages/openapi-client/index.ts'
 import { toast } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
-import { readStoredText, removeStoredText, storeText } from '../../../base/storage/page-storage.ts'
 import { useRunning } from '../../../base/time/use-running.ts'
 import { withTimeout } from '../../../base/time/with-timeout.ts'
 import { parseMeetingIdFromPathname } from '../../meeting-records/meeting-route-id.ts'
@@ -20,8 +19,8 @@ import { beginPress, withdraw } from './presses.ts'
 /** The request itself waits longer, for a note whose words are kept meanwhile. */
 const BOT_LIMIT_MS = 30_000
 
-/** Holds a user's new note that was asked for and has not opened. If it never does, the next one gets what was typed for it. */
-const awaitedNoteKey = (userId: string) => `kiroa-desktop.awaited-note:${userId}`
+/** The new note that was asked for and has not opened. If it never does, the next one gets what was typed for it. */
+let awaitedDraftId: string | undefined
 
 /** The new note that is opening: one at a time, whichever button asks for it. */
 let openingDraftId: string | undefined
@@ -40,7 +39,7 @@ export function useCreateAdhocMeeting() {
       const press = beginPress({ meetingId, meetingTitle: DEFAULT_LOCAL_NOTE_TITLE, mode: 'adhoc', action: 'start' })
       try {
         const { createLocalNoteDraft } = await import('../../notes/drafts/open-draft.ts')
-        removeStoredText(localStorage, awaitedNoteKey(userId))
+        awaitedDraftId = undefined
         const draft = createLocalNoteDraft(orgId, userId, draftId)
         const { provisioningBlocked, provisioningError } = draft.getSnapshot()
         if (provisioningBlocked) throw new Error(provisioningError ?? '')
@@ -90,14 +89,13 @@ export function useCreateAdhocMeeting() {
       const { pending, requestStart } = useRecordingReplacementStore.getState()
       // Another meeting's recording is about to begin, and there is room for one.
       if (pending?.targetMeetingId) return typeInto(pending.targetMeetingId)
-      const draftId = openingDraftId ?? readStoredText(localStorage, awaitedNoteKey(userId)) ?? crypto.randomUUID()
-      if (!openingDraftId) storeText(localStorage, awaitedNoteKey(userId), draftId)
+      const draftId = openingDraftId ?? (awaitedDraftId ??= crypto.randomUUID())
       typeInto(draftId)
       if (openingDraftId || pending) return
       if (isTypedAhead(draftId)) tellOfEarlierWords()
       requestStart({ targetMeetingId: null, targetTitle: 'a new untitled meeting', start: () => openNewNote(draftId) })
     },
-    [isCreating, openNewNote, runCreation, sendBot, userId]
+    [isCreating, openNewNote, runCreation, sendBot]
   )
 
   return { createAndNavigate, isCreating }
