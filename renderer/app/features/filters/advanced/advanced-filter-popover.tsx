@@ -15,7 +15,7 @@ import {
   PopoverTrigger,
   type ButtonProps
 } from '#packages/ui/index.ts'
-import { getValidConditionCount, type AdvancedFilterValue } from '../model/advanced-filter.ts'
+import { getValidConditionCount, type AdvancedFilterValue } from '../model/filter-groups.ts'
 import type { FieldNode } from '../model/filter-field.ts'
 import { AdvancedFilter, type AdvancedFilterNotices } from './advanced-filter.tsx'
 

@@ -17,7 +17,7 @@ import {
   updateGroupOperator,
   updateRootOperator,
   type AdvancedFilterValue
-} from '../model/advanced-filter.ts'
+} from '../model/filter-groups.ts'
 import { isFilterGroup, type Connector } from '../model/condition.ts'
 import { FilterCondition, type ConditionRowSettings } from './filter-condition.tsx'
 import { FilterGroup } from './filter-group.tsx'

@@ -2,7 +2,7 @@ import { Copy, Plus, Trash2 } from 'lucide-react'
 import { translate } from '#packages/i18n/index.ts'
 import { Button, IconButton } from '#packages/ui/index.ts'
 import { getOperatorMode, LogicalOperator } from '../inputs/logical-operator.tsx'
-import type { AdvancedFilterGroup } from '../model/advanced-filter.ts'
+import type { AdvancedFilterGroup } from '../model/filter-groups.ts'
 import type { ConditionChanges, Connector } from '../model/condition.ts'
 import { FilterCondition, type ConditionRowSettings } from './filter-condition.tsx'
 

@@ -2,7 +2,7 @@ import { Briefcase, Calendar, Hash, List, SquareCheck, Tags, Text } from 'lucide
 import { useState } from 'react'
 import { Specimen } from '#packages/ui/gallery/specimen.tsx'
 import { AdvancedFilter } from '../../../features/filters/advanced/advanced-filter.tsx'
-import { createEmptyFilter, type AdvancedFilterValue } from '../../../features/filters/model/advanced-filter.ts'
+import { createEmptyFilter, type AdvancedFilterValue } from '../../../features/filters/model/filter-groups.ts'
 import { createEmptyCondition } from '../../../features/filters/model/condition.ts'
 import type { FieldNode } from '../../../features/filters/model/filter-field.ts'
 import { createEmptyRegularFilter } from '../../../features/filters/model/regular-filter.ts'
