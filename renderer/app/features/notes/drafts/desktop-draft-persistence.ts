@@ -1,15 +1,9 @@
 import type { LocalNoteDraftKey, LocalNoteDraftRecord } from '#shared/notes/local-note-draft-record.ts'
 
-/** Where the records of drafts are kept. A write that is refused fails. */
-export interface DraftPersistence {
-  load(key: LocalNoteDraftKey): Promise<LocalNoteDraftRecord | null>
-  save(record: LocalNoteDraftRecord): Promise<void>
-}
-
-/** The main process's store on this device. */
-export const desktopDraftPersistence: DraftPersistence = {
-  load: ({ orgId, ownerId, draftId }) => window.desktopBridge.noteDraft.load({ orgId, ownerId, draftId }),
-  async save(record) {
+/** Where the records of drafts are kept: the main process's store on this device. A write that is refused fails. */
+export const desktopDraftPersistence = {
+  load: ({ orgId, ownerId, draftId }: LocalNoteDraftKey) => window.desktopBridge.noteDraft.load({ orgId, ownerId, draftId }),
+  async save(record: LocalNoteDraftRecord): Promise<void> {
     const answer = await window.desktopBridge.noteDraft.save(record)
     if (!answer.success) throw new Error(answer.error)
   }

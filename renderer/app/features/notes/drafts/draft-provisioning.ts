@@ -1,11 +1,23 @@
+interface Surroundings {
+  /** Runs before each task. */
+  prepare: () => Promise<void>
+  onFailure: (error: unknown) => void
+  onChange: () => void
+}
+
 /** The making of a draft's meeting and recording: one run at a time, and none after a failure unless the run itself allowed it. */
 export class DraftProvisioning {
-  /** How many retries the user has asked for. */
+  /** How many retries the user has asked for. The page provisions again when it rises. */
   attempt = 0
+  readonly #surroundings: Surroundings
   #provisioningPromise: Promise<void> | undefined
   #runsInFlight = 0
   #provisioningFailed = false
   #provisioningRetryable = false
+
+  constructor(surroundings: Surroundings) {
+    this.#surroundings = surroundings
+  }
 
   get isProvisioningInFlight(): boolean {
     return this.#runsInFlight > 0
@@ -15,31 +27,35 @@ export class DraftProvisioning {
     return this.#provisioningFailed && this.#provisioningPromise !== undefined
   }
 
-  /** Joins the run that is held, whether it is under way or over; without one, starts `task`. */
-  begin(task: () => Promise<void>, onFailure: (error: unknown) => void): Promise<void> {
-    return (this.#provisioningPromise ??= this.#run(task, onFailure))
+  /** Runs `task`, or joins the run that is under way, has succeeded or has failed for good. */
+  begin(task: () => Promise<void>): Promise<void> {
+    return (this.#provisioningPromise ??= this.#run(task))
   }
 
+  /** Called by the task before it fails in a way that may be tried again. */
   markRetryable(): void {
     this.#provisioningRetryable = true
     this.#provisioningPromise = undefined
+    this.#surroundings.onChange()
   }
 
   requestRetry(): void {
     if (!this.#provisioningRetryable) return
     this.#provisioningRetryable = false
     this.attempt++
+    this.#surroundings.onChange()
   }
 
-  async #run(task: () => Promise<void>, onFailure: (error: unknown) => void): Promise<void> {
+  async #run(task: () => Promise<void>): Promise<void> {
     this.#provisioningFailed = false
     this.#provisioningRetryable = false
     this.#runsInFlight++
     try {
+      await this.#surroundings.prepare()
       await task()
     } catch (error) {
       this.#provisioningFailed = true
-      onFailure(error)
+      this.#surroundings.onFailure(error)
       throw error
     } finally {
       this.#runsInFlight--

@@ -38,18 +38,18 @@ export function getLoadedLocalNoteDraftTitleForMeeting(meetingId: string): strin
 }
 
 export function bindLocalDraftToMeeting(draft: LocalNoteDraft, meetingId: string): void {
-  if (!draft.setMeetingId(meetingId)) return
+  if (!draft.identity.setMeetingId(meetingId)) return
   localIdByScopedCanonicalMeetingId.set(meetingScopeKey(draft.orgId, draft.ownerId, meetingId), draft.draftId)
 }
 
 /** Keeps a draft in memory while a page shows it. */
 export function acquireLocalNoteDraft(draft: LocalNoteDraft): void {
   cancelEviction(draft)
-  draft.acquireHold()
+  draft.holdCount++
 }
 
 export function releaseLocalNoteDraftHold(draft: LocalNoteDraft): void {
-  draft.releaseHold()
+  draft.holdCount--
 }
 
 /** Lets go of a draft after the delay, if by then that loses nothing. */
@@ -78,7 +78,7 @@ export function releaseLocalNoteDraft(orgId: string, ownerId: string, draftId: s
  * about to go. Settles when all are written; false when one holds words that neither the device nor the backend has.
  */
 export async function flushAllLocalNoteDraftSaves(): Promise<boolean> {
-  const areSafe = [...draftsByScopedLocalId.values()].map(async (draft) => (await draft.flushPendingSave()) || draft.isAcknowledged)
+  const areSafe = [...draftsByScopedLocalId.values()].map(async (draft) => (await draft.flushPendingSave()) || draft.sync.isAcknowledged)
   return (await Promise.all(areSafe)).every(Boolean)
 }
 

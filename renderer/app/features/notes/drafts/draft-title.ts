@@ -17,14 +17,22 @@ export class DraftTitle {
   #syncedAt: number | null = null
   #titlePushChain: Promise<unknown> = Promise.resolve()
   #waitingPush: Promise<void> | undefined
+  readonly #onEdit: () => void
   readonly #onConfirmed: () => void
 
-  constructor(onConfirmed: () => void) {
+  constructor(onEdit: () => void, onConfirmed: () => void) {
+    this.#onEdit = onEdit
     this.#onConfirmed = onConfirmed
   }
 
   get isUnsynced(): boolean {
     return this.text !== (this.#synced ?? DEFAULT_LOCAL_NOTE_TITLE)
+  }
+
+  /** Takes the title that the user gives. */
+  set(text: string): void {
+    this.text = text
+    this.#onEdit()
   }
 
   markSynced(title: string, serverUpdatedAt: number | null): void {
@@ -34,7 +42,10 @@ export class DraftTitle {
     this.#onConfirmed()
   }
 
-  /** One push at a time, each with the title of the moment when its turn comes. Until then it serves for all that are asked for. */
+  /**
+   * Sends the title unless the backend has it already. One push at a time, each with the title of the moment when its turn comes. Until
+   * then it serves for all that are asked for.
+   */
   push(send: SendTitle): Promise<void> {
     if (this.#waitingPush) return this.#waitingPush
     const push = this.#titlePushChain.then(async () => {
@@ -47,6 +58,7 @@ export class DraftTitle {
     return (this.#waitingPush = push)
   }
 
+  /** Decides between this title and the one just read from the backend. On "push-local" the caller pushes. */
   reconcile(server: ServerTitle): 'push-local' | 'unchanged' | 'adopted' {
     if (this.isUnsynced) return 'push-local'
     const title = server.title?.trim()

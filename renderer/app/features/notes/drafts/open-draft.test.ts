@@ -46,11 +46,11 @@ it('lets a draft go only when the backend has all of it and it records nothing',
   const isLoaded = () => getLoadedLocalNoteDraftTitleForMeeting('meeting') !== null
   await showAndLeave(draft)
   expect(isLoaded()).toBe(true)
-  draft.markSynced()
-  draft.setSessionId('session')
+  draft.sync.markSyncedThrough(draft.sync.localContentVersion)
+  draft.identity.setSessionId('session')
   await showAndLeave(draft)
   expect(isLoaded()).toBe(true)
-  draft.clearSessionAfterConfirmedEnd('session')
+  draft.identity.clearSessionAfterConfirmedEnd('session')
   await showAndLeave(draft)
   expect(isLoaded()).toBe(false)
   expect((await openMeeting('meeting')).current.state).toBe('found')
@@ -58,7 +58,7 @@ it('lets a draft go only when the backend has all of it and it records nothing',
 
 it('opens a meeting without its draft once the device has pruned that', async () => {
   const draft = draftSaying('Hello', 'meeting')
-  draft.markSynced()
+  draft.sync.markSyncedThrough(draft.sync.localContentVersion)
   await showAndLeave(draft)
   world.store.records.clear()
   expect([(await openMeeting('meeting')).current.state, world.store.records.size]).toEqual(['none', 0])
@@ -66,7 +66,7 @@ it('opens a meeting without its draft once the device has pruned that', async ()
 
 it('leads back to words that never reached the backend, after a restart and from any address', async () => {
   const { draftId } = draftSaying('Typed offline', 'meeting')
-  draftSaying('Sent', 'synced meeting').markSynced()
+  draftSaying('Sent', 'synced meeting').sync.markSyncedThrough(1)
   evictAllLocalNoteDrafts()
   expect((await openMeeting('synced meeting')).current.state).toBe('none')
   expect((await openMeeting('other meeting', draftId)).current.state).toBe('none')
@@ -93,12 +93,12 @@ it('says so when those words are damaged, and opens the meeting without them', a
 it('lists the notes that have words that no note at the backend has, and one that starts over only once', async () => {
   await import('./draft-preview.ts')
   createLocalNoteDraft('acme', 'ann')
-  draftSaying('Has joined its note', 'meeting').setNoteIdentity('note', 'view')
+  draftSaying('Has joined its note', 'meeting').identity.setNoteIdentity('note', 'view')
   draftSaying('Has only a meeting', 'other')
   await pass(10)
   const stuck = draftSaying('Call Bob back')
-  stuck.setTitle('Renewal')
-  stuck.markMeetingCreateAttempted()
+  stuck.title.set('Renewal')
+  stuck.identity.markMeetingCreateAttempted()
   const fresh = continueInNewLocalNoteDraft(stuck)
   await pass(500)
 

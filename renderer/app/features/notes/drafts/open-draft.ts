@@ -8,7 +8,7 @@ import { LocalNoteDraft } from './local-note-draft.ts'
 
 /** A new, empty note; its first record is written at once. */
 export function createLocalNoteDraft(orgId: string, ownerId: string, draftId: string = crypto.randomUUID()): LocalNoteDraft {
-  const draft = new LocalNoteDraft({ orgId, ownerId, draftId }, { createdLocallyThisSession: true })
+  const draft = new LocalNoteDraft({ orgId, ownerId, draftId }, true)
   registerLocalNoteDraft(draft)
   draft.initializeNew()
   return draft
@@ -57,8 +57,8 @@ export async function restoreLocalNoteDraftForCanonicalRoute(
  */
 export function continueInNewLocalNoteDraft(stuck: LocalNoteDraft): LocalNoteDraft {
   const draft = createLocalNoteDraft(stuck.orgId, stuck.ownerId)
-  draft.setTitle(stuck.getSnapshot().title)
-  draft.applyRemoteUpdate(Y.encodeStateAsUpdate(stuck.doc))
+  draft.title.set(stuck.getSnapshot().title)
+  Y.applyUpdate(draft.doc, Y.encodeStateAsUpdate(stuck.doc))
   detach(
     draft.whenLocallyDurable().then(() => discardLocalNoteDraft(stuck)),
     'replace a note draft'

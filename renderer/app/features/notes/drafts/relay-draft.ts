@@ -22,26 +22,27 @@ export interface DraftRelay {
  * way. There is no relay when it cannot be opened or the draft belongs to another note; the draft then knows why.
  */
 export function relayDraft(draft: LocalNoteDraft, noteId: string, viewId: string, sessionCookie: string): DraftRelay | undefined {
-  if (!draft.setNoteIdentity(noteId, viewId)) return undefined
+  if (!draft.identity.setNoteIdentity(noteId, viewId)) return undefined
   closersByDraft.get(draft)?.()
-  draft.markSyncing()
 
   const doc = new Y.Doc()
   Y.applyUpdate(doc, Y.encodeStateAsUpdate(draft.doc), FROM_DRAFT)
   let connection: RoomConnection
   try {
-    connection = new RoomConnection({ noteId, viewId, doc, sessionCookie, edits: draft, onChange: (state) => tellDraft(draft, state) })
+    connection = new RoomConnection({ noteId, viewId, doc, sessionCookie, edits: draft.sync, onChange: (state) => tellDraft(draft, state) })
   } catch (error) {
     doc.destroy()
-    draft.markRemoteFailure(error)
+    draft.sync.markFailed(error)
     return undefined
   }
 
-  doc.on('update', (update, origin) => origin !== FROM_DRAFT && draft.applyRemoteUpdate(update, FROM_ROOM))
-  const unsubscribe = draft.subscribeLocalUpdates((update) => {
+  doc.on('update', (update, origin) => origin !== FROM_DRAFT && Y.applyUpdate(draft.doc, update, FROM_ROOM))
+  const relay = (update: Uint8Array, _origin: unknown, _doc: Y.Doc, { local }: Y.Transaction) => {
+    if (!local) return
     Y.applyUpdate(doc, update, FROM_DRAFT)
     connection.confirmEdits()
-  })
+  }
+  draft.doc.on('update', relay)
   useNoteProvidersStore.getState().registerProvider(noteId, viewId, connection.provider)
   let stopWaiting: (() => void) | undefined
 
@@ -50,10 +51,10 @@ export function relayDraft(draft: LocalNoteDraft, noteId: string, viewId: string
     closersByDraft.delete(draft)
     draft.doc.off('destroy', close)
     stopWaiting?.()
-    unsubscribe()
+    draft.doc.off('update', relay)
     connection.destroy()
     doc.destroy()
-    draft.markDisconnected()
+    draft.sync.markDisconnected()
   }
   closersByDraft.set(draft, close)
   draft.doc.on('destroy', close)
@@ -75,9 +76,9 @@ export function relayDraft(draft: LocalNoteDraft, noteId: string, viewId: string
 
 /** That the draft is synced is told by the room's receipt. */
 function tellDraft(draft: LocalNoteDraft, { error, isRetryable }: RoomState): void {
-  if (!error) return draft.markSyncing()
+  if (!error) return draft.sync.markSyncing()
   const reason = isRetryable
     ? translate('desktop:notes.syncInterrupted', 'Realtime sync was interrupted.')
     : translate('desktop:notes.createdNoteDenied', 'You do not have access to the created note.')
-  draft.markRemoteFailure(new Error(reason))
+  draft.sync.markFailed(new Error(reason))
 }

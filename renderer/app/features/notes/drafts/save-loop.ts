@@ -46,10 +46,6 @@ export class SaveLoop {
     this.#onStateChange()
   }
 
-  async whenSettled(): Promise<void> {
-    await this.#saveQueue
-  }
-
   /** Fails unless every change made before the call has been written. */
   async whenDurable(): Promise<void> {
     const change = this.#latestSaveSequence

@@ -32,7 +32,7 @@ it('waits for the backend and the view, then joins the two texts and keeps them 
   type(room.doc, 'Theirs again')
   await pass(500)
   expect(paragraphsOf(draft.doc).toSorted()).toEqual(['Mine', 'Theirs', 'Theirs again'])
-  expect([paragraphsOf(room.doc), draft.localContentVersion]).toEqual([paragraphsOf(draft.doc), 1])
+  expect([paragraphsOf(room.doc), draft.sync.localContentVersion]).toEqual([paragraphsOf(draft.doc), 1])
   unmount()
   expect(room.openSockets).toEqual([])
 })
@@ -46,7 +46,7 @@ it('does not take words for sent that went into a dead socket', async () => {
   room.turn('unreachable')
   room.turn('serve')
   await pass(1000)
-  expect([paragraphsOf(room.doc), draft.isAcknowledged]).toEqual([['Into the void'], true])
+  expect([paragraphsOf(room.doc), draft.sync.isAcknowledged]).toEqual([['Into the void'], true])
 })
 
 it('tries once more when the room denies access, and again when the user asks', async () => {
@@ -66,7 +66,7 @@ it.each([
 ])('stays with the view that the draft has in "%s", and pours its text into no other', async (noteId, sockets) => {
   world.views = [{ id: 'summary' }, { id: 'view' }]
   const draft = createLocalNoteDraft('acme', 'ann')
-  draft.setNoteIdentity(noteId, 'view')
+  draft.identity.setNoteIdentity(noteId, 'view')
   await relayed(draft)
   expect(room.sockets.map(({ url }) => new URL(url).pathname)).toEqual(Array(sockets).fill('/parties/notes/note-note-view-view'))
 })

@@ -17,7 +17,7 @@ export function useDraftRelay(draft: LocalNoteDraft, noteId: string | null | und
   // A refresh that fails is no obstacle to a relay that has what it needs.
   const obstacle = noteId && ((!sessionCookie && cookieError) || (!viewId && viewsError))
   useEffect(() => {
-    if (obstacle) draft.markRemoteFailure(obstacle)
+    if (obstacle) draft.sync.markFailed(obstacle)
   }, [draft, obstacle])
 
   // The connection renews its cookie by itself, so a new one is no reason to start over.

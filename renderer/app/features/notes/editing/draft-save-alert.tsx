@@ -10,7 +10,7 @@ const SYNC_ALERT_DELAY_MS = 1000
 /** Tells the user when a draft's latest words are not on the device, or cannot get to the backend. Otherwise there is nothing to see. */
 export function DraftSaveAlert({ draft, onRetrySync }: { draft: LocalNoteDraft; onRetrySync?: () => void }) {
   const { meetingId, localError, provisioningError } = useDraftFacts(draft)
-  const isAcknowledged = useSyncExternalStore(draft.subscribe, () => draft.isAcknowledged)
+  const isAcknowledged = useSyncExternalStore(draft.subscribe, () => draft.sync.isAcknowledged)
   // Why a draft has no meeting is for its page to say.
   const isStuck = useHasLasted(meetingId !== null && provisioningError !== null && !isAcknowledged, SYNC_ALERT_DELAY_MS)
 

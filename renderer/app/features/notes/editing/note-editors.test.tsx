@@ -140,7 +140,7 @@ it.each([
   const blocks = draft.doc.getXmlFragment('default')
   blocks.push([new Y.XmlElement('paragraph')])
   type(draft.doc, 'Plan')
-  if (noteId) draft.setNoteIdentity(noteId, 'view')
+  if (noteId) draft.identity.setNoteIdentity(noteId, 'view')
   await show(<LocalFirstNoteEditor draft={draft} />)
   expect(blocks.length).toBe(blockCount)
 })

@@ -58,14 +58,14 @@ function newDraft(): LocalNoteDraft {
   pressForDraft(draft)
   return draft
 }
-const run = (draft: LocalNoteDraft) => draft.beginProvisioning(() => provisionDraft(draft))
+const run = (draft: LocalNoteDraft) => draft.provisioning.begin(() => provisionDraft(draft))
 const status = () => useActiveRecordingStore.getState().status
 
 it('notes its attempt on the device, makes the meeting, and records under the title typed meanwhile', async () => {
   const draft = newDraft()
   answers._create_adhoc = () => {
     expect(noteDraft.save.mock.lastCall?.[0]).toMatchObject({ meetingCreateAttempted: true })
-    draft.setTitle('Demo')
+    draft.title.set('Demo')
     return answer(200, { meeting_id: 'm' })
   }
   await Promise.all([run(draft), run(draft)])
@@ -82,7 +82,7 @@ it.each([
   const draft = newDraft()
   answers._create_adhoc = () => failure
   await expect(run(draft)).rejects.toBeDefined()
-  draft.markProvisioningRetryable()
+  draft.provisioning.markRetryable()
   await expect(run(draft)).rejects.toBeDefined()
   expect(requests).toHaveLength(creations)
 })
@@ -132,7 +132,7 @@ it('records in the session whose answer was lost, once the user asks for it', as
   await expect(run(draft)).rejects.toThrow('Failed to fetch')
 
   answers.active_local_session = () => answer(200, { session_id: 'lost', user_id: 'ann' })
-  draft.markProvisioningRetryable()
+  draft.provisioning.markRetryable()
   pressForDraft(draft)
   await run(draft)
   expect(requests).toEqual(['_create_adhoc', 'start', 'active_local_session'])

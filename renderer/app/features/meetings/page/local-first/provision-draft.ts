@@ -19,7 +19,7 @@ import { pushTitleQuietly } from './use-draft-title.ts'
  * again. When only the connection is lacking, it is done as soon as that is back.
  */
 export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
-  keepWayToMeeting(routeIdOf(draft), () => draft.beginProvisioning(() => provisionDraft(draft)))
+  keepWayToMeeting(routeIdOf(draft), () => draft.provisioning.begin(() => provisionDraft(draft)))
   try {
     const meetingId = await makeMeeting(draft)
     // The button may have been pressed, or a Stop, while the backend was asked.
@@ -37,7 +37,7 @@ export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
 export async function recordWhenProvisioned(draft: LocalNoteDraft): Promise<void> {
   const press = pressForDraft(draft)
   // The page that has begun the run tells of its failure.
-  await draft.beginProvisioning(() => provisionDraft(draft)).catch(() => undefined)
+  await draft.provisioning.begin(() => provisionDraft(draft)).catch(() => undefined)
   withdraw(press)
 }
 
@@ -78,7 +78,7 @@ async function createMeeting(draft: LocalNoteDraft): Promise<string> {
   if (!draft.createdLocallyThisSession || meetingCreateAttempted) {
     throw new Error('Kiroa could not confirm whether this note already created a meeting.')
   }
-  draft.markMeetingCreateAttempted()
+  draft.identity.markMeetingCreateAttempted()
   await draft.flushPendingSave()
 
   const { data, error, response } = await MeetingService.createAdhocMeetingApiV1MeetingsCreateAdhocPost({
@@ -87,12 +87,12 @@ async function createMeeting(draft: LocalNoteDraft): Promise<string> {
   if (!data) {
     const isRefused = response && response.status >= 400 && response.status < 500
     if (isRefused || isUnsent(error)) {
-      draft.markMeetingCreateRefused()
-      draft.markProvisioningRetryable()
+      draft.identity.markMeetingCreateRefused()
+      draft.provisioning.markRetryable()
     }
     throw error
   }
-  draft.markTitleSynced(title, null)
+  draft.title.markSynced(title, null)
   return data.meeting_id
 }
 
@@ -115,7 +115,7 @@ async function record(draft: LocalNoteDraft, press: Press): Promise<void> {
     await giveUpSession(draft, sessionId)
   } catch (error) {
     active.clearStarting(meetingId)
-    if (sessionId && (await giveUpSession(draft, sessionId))) draft.markProvisioningRetryable()
+    if (sessionId && (await giveUpSession(draft, sessionId))) draft.provisioning.markRetryable()
     throw error
   } finally {
     // The meeting's status and its active session have changed.
@@ -126,10 +126,10 @@ async function record(draft: LocalNoteDraft, press: Press): Promise<void> {
 /** Where an earlier request may have opened a session, the backend says whether it did. */
 async function openSession(draft: LocalNoteDraft, meetingId: string): Promise<string> {
   const openSessionId = draft.getSnapshot().sessionCreateAttempted ? await findOwnLocalSession(meetingId, draft.ownerId) : null
-  draft.markSessionCreateAttempted()
+  draft.identity.markSessionCreateAttempted()
   await draft.flushPendingSave()
   const sessionId = openSessionId ?? (await startLocalSession(meetingId))
-  draft.setSessionId(sessionId)
+  draft.identity.setSessionId(sessionId)
   return sessionId
 }
 
@@ -137,7 +137,7 @@ async function openSession(draft: LocalNoteDraft, meetingId: string): Promise<st
 async function giveUpSession(draft: LocalNoteDraft, sessionId: string): Promise<boolean> {
   try {
     await endLocalSession(sessionId)
-    draft.clearSessionAfterConfirmedEnd(sessionId)
+    draft.identity.clearSessionAfterConfirmedEnd(sessionId)
     return true
   } catch (error) {
     console.warn('The session of a recording that did not start was not ended:', error)

@@ -11,7 +11,7 @@ export function useDraftTitle(draft: LocalNoteDraft, { meetingId, title, titleSy
   const updatedAt = parseServerTimestamp(meeting?.updated_at)
   useEffect(() => {
     if (!meetingId || typeof serverTitle !== 'string') return
-    const outcome = draft.reconcileServerTitle({ title: serverTitle, updatedAt })
+    const outcome = draft.title.reconcile({ title: serverTitle, updatedAt })
     if (outcome === 'push-local') pushTitleQuietly(draft)
     if (outcome === 'adopted') showTitleInRecording(meetingId, draft.getSnapshot().title)
   }, [draft, meetingId, serverTitle, updatedAt])
@@ -25,7 +25,7 @@ export function useDraftTitle(draft: LocalNoteDraft, { meetingId, title, titleSy
 
   /** Resolves when the draft has it, which keeps it on the device. A backend that takes its time holds up no later title. */
   async function saveTitle(text: string): Promise<void> {
-    draft.setTitle(text.trim() || DEFAULT_LOCAL_NOTE_TITLE)
+    draft.title.set(text.trim() || DEFAULT_LOCAL_NOTE_TITLE)
     pushTitle(draft).catch(tellUnsavedTitle)
   }
 
@@ -40,5 +40,5 @@ export function pushTitleQuietly(draft: LocalNoteDraft): void {
 
 async function pushTitle(draft: LocalNoteDraft): Promise<void> {
   const { meetingId } = draft.getSnapshot()
-  if (meetingId) await draft.pushTitle((title) => renameMeeting(meetingId, title))
+  if (meetingId) await draft.title.push((title) => renameMeeting(meetingId, title))
 }

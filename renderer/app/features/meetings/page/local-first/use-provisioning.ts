@@ -41,10 +41,10 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
   function retry(): void {
     if (isRunning) return detach(recordWhenProvisioned(draft), 'record a note after all')
     if (meetingId || (draft.createdLocallyThisSession && !meetingCreateAttempted)) {
-      draft.markProvisioningRetryable()
+      draft.provisioning.markRetryable()
       pressForDraft(draft)
       typeInto(draft.draftId)
-      return draft.requestProvisioningRetry()
+      return draft.provisioning.requestRetry()
     }
     // A draft that may have made a meeting never asks for another, so its text goes on in a new one.
     dismissToast(failureToastId(draft, provisioningAttempt))
@@ -64,8 +64,8 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
       if (isCurrent && !isTaken) retryFromToast()
       isTaken = true
     }
-    draft
-      .beginProvisioning(() => provisionDraft(draft))
+    draft.provisioning
+      .begin(() => provisionDraft(draft))
       .catch((error: unknown) => tellFailure(draft, provisioningAttempt, error, isCurrent ? takeOffer : undefined))
       .finally(() => {
         if (isCurrent) setRunning(false)

@@ -19,7 +19,7 @@ export function useWaitForNote(draft: LocalNoteDraft, isWaiting: boolean, refetc
     function poll(): void {
       clearTimeout(timer)
       detach(refetchMeeting({ restartPropagationWindow: false }), 'look for the note of a new meeting')
-      if (++polls === PATIENT_POLLS) draft.markRemoteFailure(new Error('The meeting was created, but its note is not ready to sync yet.'))
+      if (++polls === PATIENT_POLLS) draft.sync.markFailed(new Error('The meeting was created, but its note is not ready to sync yet.'))
       timer = setTimeout(poll, polls < PATIENT_POLLS ? NOTE_POLL_INTERVAL_MS : laterDelay.next())
     }
 
