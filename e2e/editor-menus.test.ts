@@ -119,6 +119,18 @@ describe('the emoji menu', () => {
   })
 })
 
+it('makes an emoji of a short code that is typed before the list of emoji is there', async () => {
+  const note = await openAtEnd('')
+  let deliver = () => {}
+  const typed = new Promise<void>((resolve) => (deliver = resolve))
+  await note.page.route('**/*.js', (route) => typed.then(() => route.fallback()))
+  await note.type('Won :tada: at :last, 10:100: :nonsense: {ArrowLeft}')
+  deliver()
+  await note.ada.getByText('🎉').waitFor()
+  await note.type('!')
+  expect(await note.markdown()).toBe('Won :tada: at :last, 10:100: :nonsense:!')
+})
+
 describe('the floating toolbar', () => {
   const toolbarOf = ({ page }: EditorPage) => page.getByRole('toolbar')
 

@@ -114,13 +114,26 @@ describe('writing a note', () => {
     expect(await note.markdown()).toBe(`One two\n\n${result}\n\nFive six`)
   })
 
-  it('goes nowhere by a link to a place in the page, which is another page of the app', async () => {
-    const note = await open('[Prices](#prices)')
-    const link = note.ada.getByRole('link')
-    await link.hover()
-    await note.page.getByRole('button', { name: 'Open link' }).click()
+  it('follows a link to a place in the note, and no link out of it', async () => {
+    const note = await open(`[Prices](#part-2-prices) and [nothing](#gone%)\n\n${'Line\n\n'.repeat(60)}## Part 2: Prices`)
+    const target = note.ada.getByRole('heading')
+    const follow = async (name: string) => {
+      const link = note.ada.getByRole('link', { name })
+      await link.hover()
+      await note.page.getByTitle((await link.getAttribute('href'))!).waitFor()
+      await note.page.getByRole('button', { name: 'Open link' }).click()
+    }
+    await follow('nothing')
+    expect((await target.boundingBox())!.y).toBeGreaterThan(800)
+    await follow('Prices')
+    await expect.poll(async () => (await target.boundingBox())!.y).toBeLessThan(800)
+    await note.type('{End}!')
+    expect(await target.textContent()).toBe('Part 2: Prices!')
+
     await note.change({ readOnly: true })
-    await link.click()
+    await note.ada.getByRole('link', { name: 'nothing' }).click()
+    await note.ada.getByRole('link', { name: 'Prices' }).click()
+    await expect.poll(async () => (await target.boundingBox())!.y).toBeLessThan(800)
     expect([note.page.url(), note.page.context().pages().length]).toEqual([expect.not.stringContaining('#'), 1])
   })
 

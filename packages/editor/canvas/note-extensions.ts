@@ -4,7 +4,7 @@ import { Typography } from '@tiptap/extension-typography'
 import { Placeholder, Selection } from '@tiptap/extensions'
 import type { Doc } from 'yjs'
 import { translate } from '#packages/i18n/index.ts'
-import { keepLinksInPage } from '../links/open-link.ts'
+import { linksToPlaces } from '../links/open-link.ts'
 import { noteSchemaExtensions } from '../schema/note-schema.ts'
 import { tableHandleExtension } from '../tables/handles/table-handle-extension.ts'
 import { tableKit } from '../tables/table-kit.ts'
@@ -63,7 +63,7 @@ export function noteExtensions({
     Typography,
     tableHandleExtension,
     clickBetweenBlocks,
-    keepLinksInPage,
+    linksToPlaces,
     uiState,
     stayInBounds,
     pastedPictures,

@@ -1,23 +1,13 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect } from 'react'
 import { useLatestCallback } from '#packages/ui/index.ts'
-import { getNodeIdAttributeName, targetIdOfLocation } from '../document/anchor-link.ts'
+import { positionOfPlace, targetIdOfLocation } from '../document/anchor-link.ts'
 import { selectNodeAndHideToolbar } from '../document/move-selection.ts'
 import { useContextEditor } from '../ui/use-editor-instance.ts'
 import type { CollaborationProvider } from './collaboration/collaboration-provider.ts'
 
 /** How long the blocks of a note are given to be drawn. */
 const SETTLE_DELAY_MS = 500
-
-function positionOfId(editor: Editor, id: string): number | undefined {
-  const attribute = getNodeIdAttributeName(editor)
-  let found: number | undefined
-  editor.state.doc.descendants((node, position) => {
-    if (node.attrs[attribute] === id) found ??= position
-    return found === undefined
-  })
-  return found
-}
 
 interface HashScrollOptions {
   editor?: Editor | null
@@ -31,7 +21,7 @@ export function useScrollToHashNode({ editor: given, onTargetFound, onTargetNotF
 
   const scrollToHash = useLatestCallback((id: string): boolean => {
     if (!editor || editor.isDestroyed) return false
-    const position = positionOfId(editor, id)
+    const position = positionOfPlace(editor, id)
     if (position === undefined) return false
     selectNodeAndHideToolbar(editor, position)
     setTimeout(() => {

@@ -15,3 +15,23 @@ export function anchorLinkTo(id: string): string {
   address.hash = id
   return address.href
 }
+
+/** Where the block begins that a link names: by its id or, as Markdown has it, by the words of a heading. */
+export function positionOfPlace(editor: Editor, place: string): number | undefined {
+  const attribute = getNodeIdAttributeName(editor)
+  let found: number | undefined
+  editor.state.doc.descendants((node, position) => {
+    if (node.attrs[attribute] === place || (node.type.name === 'heading' && headingAnchor(node.textContent) === place)) found ??= position
+    return found === undefined
+  })
+  return found
+}
+
+/** "Part 2: Prices" is linked to as "part-2-prices". */
+function headingAnchor(heading: string): string {
+  return heading
+    .trim()
+    .toLowerCase()
+    .replace(/[^\p{L}\p{M}\p{N}\s_-]/gu, '')
+    .replace(/\s/g, '-')
+}

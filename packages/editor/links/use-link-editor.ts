@@ -25,7 +25,8 @@ export function useLinkEditor({ editor, link, onSave }: LinkEditorOptions) {
   function saveLink(range?: Range) {
     const address = url.trim()
     if (!editor || !address) return
-    const href = sanitizeUrl(withDefaultScheme(address), location.href)
+    // "#part-2" is a place in the note, and stays as it is written.
+    const href = address.startsWith('#') ? address : sanitizeUrl(withDefaultScheme(address), location.href)
     if (href === '#')
       return setError(translate('pkg-editor:linkEditForm.urlRefused', 'This address isn’t accepted. Try one that begins with https://'))
 

@@ -1,4 +1,5 @@
-import { InputRule, mergeAttributes } from '@tiptap/core'
+import { InputRule, mergeAttributes, type Editor } from '@tiptap/core'
+import type { Transaction } from '@tiptap/pm/state'
 import { emoji } from '../../schema/nodes/emoji.ts'
 import { findLoadedEmoji, loadEmojis } from './emoji-list.ts'
 
@@ -15,6 +16,21 @@ function draw(name: string): string | HTMLElement {
   const item = findLoadedEmoji(name)
   if (item?.emoji || !item?.fallbackImage) return textOf(name)
   return Object.assign(document.createElement('img'), { src: item.fallbackImage, alt: `:${name}:`, draggable: false })
+}
+
+/** Puts an emoji in place of its typed short code once the list is there, however fast the user has typed on. */
+async function convertLater(editor: Editor, start: number, shortcode: string): Promise<void> {
+  const typed = `:${shortcode}:`
+  const follow = ({ transaction }: { transaction: Transaction }) => (start = transaction.mapping.map(start))
+  editor.on('transaction', follow)
+  await loadEmojis().catch(() => [])
+  editor.off('transaction', follow)
+  const item = findLoadedEmoji(shortcode)
+  if (editor.isDestroyed || !item) return
+  const { doc, tr, schema } = editor.state
+  const end = start + typed.length
+  if (end > doc.content.size || doc.textBetween(start, end) !== typed) return
+  editor.view.dispatch(tr.replaceWith(start, end, schema.nodes.emoji!.create({ name: item.name })))
 }
 
 export const emojiWithView = emoji.extend({
@@ -49,14 +65,17 @@ export const emojiWithView = emoji.extend({
     }
   },
 
-  addInputRules: () => [
-    new InputRule({
-      // Only at the start of a word: "10:100:" is no emoji.
-      find: /(?<!\w):([\w+-]+):$/,
-      handler({ range, match: [, shortcode = ''], chain }) {
-        if (!findLoadedEmoji(shortcode)) return null
-        chain().deleteRange(range).setEmoji(shortcode).run()
-      }
-    })
-  ]
+  addInputRules() {
+    return [
+      new InputRule({
+        // Only at the start of a word: "10:100:" is no emoji.
+        find: /(?<!\w):([\w+-]+):$/,
+        handler: ({ range, match: [, shortcode = ''], chain }) => {
+          if (findLoadedEmoji(shortcode)) return void chain().deleteRange(range).setEmoji(shortcode).run()
+          void convertLater(this.editor, range.from, shortcode)
+          return null
+        }
+      })
+    ]
+  }
 })

@@ -30,7 +30,7 @@ export function LinkHoverPopover({ editor, hoverDelay = 300 }: { editor: Editor;
       ) : (
         <LinkHoverContent
           url={hoveredLink.url}
-          onOpenLink={() => openLink(hoveredLink.url)}
+          onOpenLink={() => openLink(editor, hoveredLink.url)}
           onEdit={editor.isEditable ? edit : undefined}
         />
       )}
