@@ -32,7 +32,7 @@ import type {
   WantedRecording
 } from '../recording/recording-events.ts'
 import type { RecordingStartRequest, RecordingState } from '../recording/recording-state.ts'
-import type { ApiFetchRequest, ApiFetchResponse } from '../session/api-fetch.ts'
+import type { ApiFetchRequest, ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
 import type { AuthSession, SignedInUser } from '../session/auth-session.ts'
 import type { MeetingApp, SpeakerIdentificationConfig, SpeakerIdentificationStatus } from '../speakers/speaker-identification.ts'
 import type { FullDiskAccessRevealAnswer, ImessageConnectionSnapshot, PhotonReadinessResult } from '../texts/connection.ts'

@@ -1,4 +1,4 @@
-import type { ApiFetchRequest, ApiFetchResponse } from '#shared/session/api-fetch.ts'
+import type { ApiFetchRequest, ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
 import type { AuthSession } from '#shared/session/auth-session.ts'
 import { detach } from '../detach.ts'
 import { isNetworkError, isUnsent } from '../errors/classify-network-error.ts'

@@ -1,3 +1,4 @@
+export type * from './api-fetch.ts'
 export type { Answer, CachedRead, Operation, PathValues, QueryValues, RequestBody } from './operation.ts'
 export * from './operations.ts'
 export type * from './records/ai-recommendation.ts'

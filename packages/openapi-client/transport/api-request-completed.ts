@@ -1,4 +1,4 @@
-import type { ApiFetchResponse } from './desktop-host.ts'
+import type { ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
 import { getServiceArea } from './service-area.ts'
 
 const MAX_DURATION_MS = 24 * 60 * 60 * 1000

@@ -3,10 +3,10 @@ import type { PostHog } from 'posthog-js'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { setAnalyticsClient } from '../analytics/analytics-client.ts'
 import { createDesktopFetch } from './desktop-fetch.ts'
-import type { ApiFetchRequest, ApiFetchResponse } from './desktop-host.ts'
+import type { ApiFetchRequest, ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
 
 const URL_OF_NOTES = 'https://app/api/desktop-bff/api/v1/notes/_list'
-const answer: ApiFetchResponse = { status: 200, statusText: 'OK', headers: { 'x-test': '1' }, body: '{}' }
+const answer: ApiFetchResponse = { ok: true, status: 200, statusText: 'OK', headers: { 'x-test': '1' }, body: '{}' }
 const apiFetch = vi.fn<(request: ApiFetchRequest) => Promise<ApiFetchResponse>>()
 const capture = vi.fn()
 const fetch = createDesktopFetch()

@@ -1,4 +1,4 @@
-import type { ApiFetchRequest, ApiFetchResponse } from './desktop-host.ts'
+import type { ApiFetchRequest, ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
 import { measuredApiFetch } from './measured-api-fetch.ts'
 
 interface DesktopRequestInit extends RequestInit {

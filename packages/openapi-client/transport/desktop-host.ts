@@ -1,24 +1,4 @@
-/** A backend request as the main process carries it out. */
-export interface ApiFetchRequest {
-  url: string
-  method?: string
-  headers: Record<string, string>
-  body?: string
-  /** How long the whole reply may take, where that is more than usual. */
-  timeoutMs?: number | undefined
-}
-
-export interface ApiFetchResponse {
-  /** 0 when the backend could not be reached. */
-  status: number
-  statusText: string
-  headers: Record<string, string>
-  body: string
-  /** True when the backend could not be reached. */
-  isNetworkError?: boolean
-  /** True when it certainly did not get the request. */
-  isUnsent?: boolean
-}
+import type { ApiFetchRequest, ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
 
 const host = globalThis as { desktopBridge?: { apiFetch(request: ApiFetchRequest): Promise<ApiFetchResponse> } }
 

@@ -1,7 +1,8 @@
+import type { ApiFetchRequest, ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
 import { getAnalyticsClient } from '../analytics/analytics-client.ts'
 import { reportEvent } from '../analytics/report-event.ts'
 import { buildApiRequestCompletedProps } from './api-request-completed.ts'
-import { apiFetch, type ApiFetchRequest, type ApiFetchResponse } from './desktop-host.ts'
+import { apiFetch } from './desktop-host.ts'
 
 /** Sends a request through the main process and reports how long it took. */
 export async function measuredApiFetch(request: ApiFetchRequest): Promise<ApiFetchResponse> {

@@ -1,5 +1,5 @@
 import { API_BASE_URL } from '#packages/openapi-client/index.ts'
-import type { ApiFetchResponse } from '#shared/session/api-fetch.ts'
+import type { ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
 import { wait } from '../time/wait.ts'
 import type { DesktopSession } from './desktop-session.ts'
 

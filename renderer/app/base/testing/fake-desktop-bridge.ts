@@ -1,5 +1,5 @@
 import { vi } from 'vitest'
-import type { ApiFetchResponse } from '#shared/session/api-fetch.ts'
+import type { ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
 import type { AuthSession, SignedInUser } from '#shared/session/auth-session.ts'
 import type { UpdateChannel, UpdateStatus } from '#shared/updates/update-status.ts'
 

@@ -5,7 +5,7 @@ import { toast } from 'sonner'
 import { onTestFinished, vi } from 'vitest'
 import { queryClient } from '#packages/openapi-client/index.ts'
 import { Toaster, TooltipProvider } from '#packages/ui/index.ts'
-import type { ApiFetchRequest, ApiFetchResponse } from '#shared/session/api-fetch.ts'
+import type { ApiFetchRequest, ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
 import { SessionProvider } from '../session/session-provider.tsx'
 import { answer } from './fake-desktop-bridge.ts'
 

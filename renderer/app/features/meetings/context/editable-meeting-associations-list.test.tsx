@@ -1,7 +1,7 @@
 import { screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, it, vi } from 'vitest'
-import type { ApiFetchResponse } from '#shared/session/api-fetch.ts'
+import type { ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
 import { EditableMeetingAssociationsList } from './editable-meeting-associations-list.tsx'

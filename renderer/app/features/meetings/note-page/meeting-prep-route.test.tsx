@@ -2,7 +2,7 @@ import { cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { queryClient } from '#packages/openapi-client/index.ts'
-import type { ApiFetchRequest } from '#shared/session/api-fetch.ts'
+import type { ApiFetchRequest } from '#packages/openapi-client/operations/index.ts'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { MeetingPrepRoute } from './meeting-prep-route.tsx'
 

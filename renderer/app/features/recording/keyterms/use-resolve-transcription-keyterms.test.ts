@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { queryClient } from '#packages/openapi-client/index.ts'
-import type { ApiFetchRequest } from '#shared/session/api-fetch.ts'
+import type { ApiFetchRequest } from '#packages/openapi-client/operations/index.ts'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { saveOrgCustomWords } from './keyterm-queries.ts'
 import { resolveTranscriptionKeyterms } from './use-resolve-transcription-keyterms.ts'

@@ -6,7 +6,7 @@ import { windowKeyOf, type TranscriptPersisted } from '#packages/transcription-p
 import type { IpcResult } from '#shared/channels/ipc-result.ts'
 import type { FailedRecordingStart, RecordingTranscriptEvent, SpeechOrigin } from '#shared/recording/recording-events.ts'
 import { NO_RECORDING, type RecordingMode } from '#shared/recording/recording-state.ts'
-import type { ApiFetchResponse } from '#shared/session/api-fetch.ts'
+import type { ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
 import { SessionProvider } from '../../../base/session/session-provider.tsx'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { queryClient } from '#packages/openapi-client/index.ts'
 import { START_WITHDRAWN_MESSAGE } from '#shared/recording/recording-state.ts'
-import type { ApiFetchRequest, ApiFetchResponse } from '#shared/session/api-fetch.ts'
+import type { ApiFetchRequest, ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
 import { answer } from '../../../../base/testing/fake-desktop-bridge.ts'
 import { evictAllLocalNoteDrafts } from '../../../notes/drafts/draft-registry.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
