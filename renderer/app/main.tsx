@@ -6,7 +6,6 @@ import { initializeDocumentTheme } from '#packages/ui/index.ts'
 import { initPostHog } from './base/analytics/analytics.ts'
 import { detach } from './base/error-reporting/detach.ts'
 import { initSentry } from './base/error-reporting/error-reporting.ts'
-import { watchMainProcess } from './base/error-reporting/watch-main-process.ts'
 import { setRecordedMeetingCheck } from './features/chat-state/meeting-chat-agent.ts'
 import { flushAllLocalNoteDraftSaves } from './features/notes/drafts/draft-registry.ts'
 import { isNativeCaptureActiveFor } from './features/recording/state/native-capture.ts'
@@ -17,7 +16,6 @@ import { App } from './window/start-up/app.tsx'
 configureSchemas({ jitless: true })
 initializeDocumentTheme()
 initSentry()
-void watchMainProcess()
 initPostHog()
 setRecordedMeetingCheck(isNativeCaptureActiveFor)
 addEventListener('beforeunload', () => detach(flushAllLocalNoteDraftSaves(), 'save the note drafts'))
