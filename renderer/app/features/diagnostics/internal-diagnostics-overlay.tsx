@@ -1,7 +1,8 @@
 import { Dialog } from 'radix-ui'
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useState, useSyncExternalStore } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { Button, cn, INTERNAL_DIAGNOSTICS_LAYER_CLASS, toast } from '#packages/ui/index.ts'
+import { useJustCopied } from '../../base/clipboard/use-just-copied.ts'
 import { detach } from '../../base/error-reporting/detach.ts'
 import { windowButtonsReserve } from '../../base/top-bar/window-buttons-reserve.ts'
 import { getDiagnosticsHudState, subscribeDiagnosticsHud } from './diagnostics-hud.ts'
@@ -77,17 +78,11 @@ function Panel() {
 }
 
 function CopyButton({ panel }: { panel: DiagnosticPanel }) {
-  const [isCopied, setIsCopied] = useState(false)
-  useEffect(() => {
-    if (!isCopied) return
-    const timer = setTimeout(() => setIsCopied(false), COPIED_MS)
-    return () => clearTimeout(timer)
-  }, [isCopied])
-
+  const [isCopied, markCopied] = useJustCopied(COPIED_MS)
   const copy = async () => {
     try {
       await copyDiagnosticsToClipboard(formatClipboardText(panel))
-      setIsCopied(true)
+      markCopied()
     } catch {
       toast({ variant: 'destructive', title: translate('desktop:diagnostics.copyFailed', 'Failed to copy diagnostics') })
     }

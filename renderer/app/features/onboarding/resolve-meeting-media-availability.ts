@@ -1,3 +1,5 @@
+import { withTimeout } from '../../base/time/with-timeout.ts'
+
 const LIMIT_MS = 1500
 
 /**
@@ -5,21 +7,10 @@ const LIMIT_MS = 1500
  * failure or a long silence for a no.
  */
 export async function resolveMeetingMediaAvailability(isEnabled: boolean, isCurrent: () => boolean): Promise<boolean> {
-  if (!isEnabled) return false
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const tooLate = new Promise<boolean>((resolve) => (timer = setTimeout(() => resolve(false), LIMIT_MS)))
-  try {
-    return await Promise.race([askMainProcess(isCurrent), tooLate])
-  } finally {
-    clearTimeout(timer)
-  }
+  return isEnabled && (await withTimeout(askMainProcess(isCurrent), LIMIT_MS).catch(() => false))
 }
 
 async function askMainProcess(isCurrent: () => boolean): Promise<boolean> {
-  try {
-    await window.desktopBridge.meetingMediaPoc.setFeatureEnabled(true)
-    return isCurrent() && (await window.desktopBridge.meetingMediaPoc.isAvailable())
-  } catch {
-    return false
-  }
+  await window.desktopBridge.meetingMediaPoc.setFeatureEnabled(true)
+  return isCurrent() && (await window.desktopBridge.meetingMediaPoc.isAvailable())
 }

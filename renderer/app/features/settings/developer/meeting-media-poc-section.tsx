@@ -14,6 +14,7 @@ import {
 } from '../../media/recording-options.ts'
 import { OptionSelect } from '../option-select.tsx'
 import { SettingsRow, SettingsSection } from '../settings-layout.tsx'
+import { FailureLine } from '../video/failure-line.tsx'
 
 const FORMAT_OPTIONS = [
   { value: 'webm', label: translate('desktop:meetingMedia.webm', 'WebM') },
@@ -103,27 +104,17 @@ export function MeetingMediaPocSection() {
         }
       />
       <div className="flex flex-col items-start gap-2 px-4 py-3 text-caption">
-        <ErrorLine error={failure} />
+        <FailureLine text={failure?.message} />
         <Button variant="outline" onClick={() => reveal.mutate()}>
           <FolderOpen aria-hidden />
           {translate('desktop:meetingMedia.openRecordingsFolder', 'Open recordings folder')}
         </Button>
-        <ErrorLine error={reveal.error} />
+        <FailureLine text={reveal.error?.message} />
         <p className="text-secondary">
           {translate('desktop:meetingMedia.nextRecording', 'Changing this setting takes effect on the next recording.')}
         </p>
       </div>
     </SettingsSection>
-  )
-}
-
-function ErrorLine({ error }: { error: Error | null }) {
-  return (
-    error && (
-      <p role="alert" className="text-error">
-        {error.message}
-      </p>
-    )
   )
 }
 
