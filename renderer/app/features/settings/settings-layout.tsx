@@ -71,10 +71,6 @@ function showIfSought(row: HTMLDivElement | null): void {
   servedVisit = history.state
   row.dataset.sought = ''
   row.scrollIntoView({ block: 'center' })
-  // It may grow while the rest of it loads, until the user does something.
-  const growth = new ResizeObserver(() => row.scrollIntoView({ block: 'center' }))
-  growth.observe(row)
-  for (const touch of ['wheel', 'pointerdown', 'keydown']) addEventListener(touch, () => growth.disconnect(), { once: true, capture: true })
 }
 
 /** One setting. */
