@@ -26,9 +26,8 @@ export function Layout({ children, onLogout }: LayoutProps) {
   useMeetingEscape(place.isMeeting)
   useStrayPresses()
   useEffect(() => {
-    // To ask for the selection has the page laid out, which so is done only once.
-    const frame = requestAnimationFrame(dropSelectedPage)
-    return () => cancelAnimationFrame(frame)
+    // Asked earlier, it would have the page laid out once more.
+    requestAnimationFrame(dropSelection)
   }, [path])
   useEffect(() => {
     if (!place.isSettings) rememberNonSettingsPath(path)
@@ -49,9 +48,8 @@ export function Layout({ children, onLogout }: LayoutProps) {
   )
 }
 
-/** A selection that reaches around the page would hold the next one too. A field's caret looks like one without content, and stays. */
-function dropSelectedPage(): void {
+/** Whoever has selected a whole page means that one, not the next. A caret has no content, and stays. */
+function dropSelection(): void {
   const selection = getSelection()
-  const page = document.querySelector('main')
-  if (selection && !selection.isCollapsed && selection.getRangeAt(0).commonAncestorContainer.contains(page)) selection.removeAllRanges()
+  if (selection && !selection.isCollapsed) selection.removeAllRanges()
 }

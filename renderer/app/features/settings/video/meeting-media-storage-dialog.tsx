@@ -43,10 +43,9 @@ function VideoChoice({ usage, limitGb, deleting, error, onDelete, onOpenChange, 
   const { recordings, usedBytes } = usage
   const [suggestedIds] = useState(() => suggestRecordingsToFree(recordings, usedBytes, limitGb))
   const [selectedIds, setSelectedIds] = useState(suggestedIds)
+  const isSuggested = ({ sessionId }: StoredRecording) => suggestedIds.includes(sessionId)
   // What is ticked must be in view. Lines don't move as the user ticks others.
-  const [suggested, others] = [true, false].map((isSuggested) =>
-    recordings.filter(({ sessionId }) => suggestedIds.includes(sessionId) === isSuggested)
-  )
+  const listed = [...recordings.filter(isSuggested), ...recordings.filter((recording) => !isSuggested(recording))]
   const selected = selectedIds.flatMap((id) => recordings.find(({ sessionId, busy }) => sessionId === id && !busy) ?? [])
   if (selected.length < selectedIds.length) setSelectedIds(selected.map(({ sessionId }) => sessionId))
 
@@ -66,7 +65,7 @@ function VideoChoice({ usage, limitGb, deleting, error, onDelete, onOpenChange, 
           aria-label={translate('desktop:meetingMediaStorage.listLabel', 'Saved meeting videos')}
           className="max-h-80 min-h-0 divide-y overflow-y-auto rounded-container border"
         >
-          {[...suggested!, ...others!].map((recording) => (
+          {listed.map((recording) => (
             <VideoLine
               key={recording.sessionId}
               recording={recording}
