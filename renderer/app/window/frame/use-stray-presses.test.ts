@@ -1,4 +1,5 @@
-import { fireEvent, renderHook } from '@testing-library/react'
+import { renderHook } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
 import { expect, it } from 'vitest'
 import { useStrayPresses } from './use-stray-presses.ts'
 
@@ -8,13 +9,12 @@ it.each([
   ['a button in a part that leaves the keyboard alone', '<div data-leaves-keyboard><button data-pressed>Stop</button></div>', true],
   ['a button that is off', '<button disabled><svg data-pressed></svg>Resume</button>', true],
   ["a toast's button", '<ol><li data-sonner-toast tabindex="0"><button data-pressed>Close</button></li></ol>', true],
-  ['a text to select', '<p data-pressed>We have a budget.</p>', false]
-])('a press on %s', (_, page, keepsKeyboard) => {
+  ['a text to read', '<p data-pressed>We have a budget.</p>', true]
+])('tells where the keyboard is after a press on %s', async (_, page, isLeft) => {
   renderHook(() => useStrayPresses())
-  document.body.innerHTML = `<div contenteditable="true" tabindex="0"></div>${page}`
-  document.querySelector<HTMLElement>('[contenteditable]')!.focus()
-  const pressed = document.querySelector('[data-pressed]')!
-  // As in a browser, what is off gets no event of the mouse.
-  const press = pressed.closest(':disabled') ? fireEvent.pointerDown : fireEvent.mouseDown
-  expect(!press(pressed)).toBe(keepsKeyboard)
+  document.body.innerHTML = `<textarea></textarea>${page}`
+  const writer = document.querySelector('textarea')!
+  writer.focus()
+  await userEvent.click(document.querySelector('[data-pressed]')!)
+  expect(document.activeElement === writer).toBe(isLeft)
 })

@@ -2,8 +2,6 @@ import { useEffect } from 'react'
 import { isTextField } from '#packages/ui/index.ts'
 import { returnToOpenNote } from '../../features/notes/editing/type-ahead.ts'
 
-const TAKES_PRESS =
-  'a, :is(button, input, select, textarea):not(:disabled), label, summary, audio, video, iframe, [tabindex], [draggable="true"], [contenteditable]:not([contenteditable="false"])'
 const DIALOG = '[role="dialog"], [role="alertdialog"]'
 const DOCK = '[data-testid="dock-shell"]'
 const TOAST = '[data-sonner-toast]'
@@ -11,46 +9,37 @@ const TOAST = '[data-sonner-toast]'
 const LEAVES_KEYBOARD = '[data-leaves-keyboard]'
 
 /**
- * Whoever writes goes on writing after a press on a margin, a gap, a button that is off, a toast, a text that is only there to be
- * read, or anything marked `data-leaves-keyboard`.
+ * Whoever writes goes on writing after a press that gives the keyboard to nobody: on a margin, a gap, a button that is off, a text that is
+ * only there to be read. So they do after one on a toast, or on anything marked `data-leaves-keyboard`.
  */
 export function useStrayPresses(): void {
   useEffect(() => {
-    // What is off gets no event of the mouse.
-    const onPointerDown = (event: PointerEvent) => isOff(event.target) && keepKeyboard(event)
-    document.addEventListener('pointerdown', onPointerDown)
-    document.addEventListener('mousedown', keepKeyboard)
+    addEventListener('mousedown', leaveKeyboard)
+    // After the menu that the press closes, which gives the keyboard back to its writer.
+    addEventListener('pointerdown', giveKeyboardBack)
     return () => {
-      document.removeEventListener('pointerdown', onPointerDown)
-      document.removeEventListener('mousedown', keepKeyboard)
+      removeEventListener('mousedown', leaveKeyboard)
+      removeEventListener('pointerdown', giveKeyboardBack)
     }
   }, [])
 }
 
-function keepKeyboard(event: MouseEvent): void {
-  const writer = document.activeElement
-  const { target } = event
-  if (!(target instanceof Element)) return
-  if (target.closest(LEAVES_KEYBOARD)) return event.preventDefault()
-  if (event.defaultPrevented || !(writer instanceof HTMLElement) || !isTextField(writer) || writer.closest(DIALOG)) return
-  const isOnToast = target.closest(TOAST) !== null
-  if (!isOnToast && target.closest(TAKES_PRESS)) return
+function leaveKeyboard(event: MouseEvent): void {
+  if (event.target instanceof Element && event.target.closest(LEAVES_KEYBOARD)) event.preventDefault()
+}
 
+function giveKeyboardBack({ target }: PointerEvent): void {
+  const writer = document.activeElement
+  if (!(target instanceof Element && writer instanceof HTMLElement && isTextField(writer)) || writer.closest(DIALOG)) return
   // A press beside a title or the chat is how one leaves them, and then the note is next.
-  const leaves = !isOnToast && (writer instanceof HTMLInputElement || (writer.closest(DOCK) !== null && !target.closest(DOCK)))
-  if (target.closest('button') || isOff(target) || !hasText(target)) {
-    if (!leaves || returnToOpenNote()) event.preventDefault()
-    return
-  }
+  const isBesideChat = writer.closest(DOCK) !== null && !target.closest(DOCK)
+  const leaves = !target.closest(TOAST) && (writer instanceof HTMLInputElement || isBesideChat)
   const giveBack = () => {
-    if (!document.activeElement?.matches(`body, ${TOAST}`) || String(getSelection()).trim() !== '') return
+    const isTaken = !document.activeElement?.matches(`body, ${TOAST}, ${TOAST} *`)
+    // What was selected is about to be copied.
+    if (isTaken || String(getSelection()).trim() !== '') return
     if (leaves || writer.isContentEditable) returnToOpenNote()
     else writer.focus({ preventScroll: true })
   }
-  // Until then it may be selected.
-  document.addEventListener('pointerup', giveBack, { once: true })
+  addEventListener('pointerup', giveBack, { once: true })
 }
-
-const isOff = (target: EventTarget | null) => target instanceof Element && target.closest(':disabled') !== null
-
-const hasText = (element: Element) => Array.from(element.childNodes).some((node) => node instanceof Text && node.data.trim() !== '')
