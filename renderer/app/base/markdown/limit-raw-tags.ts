@@ -5,34 +5,24 @@ type Node = Element['children'][number]
 
 /** An honest answer has a few. Of those left open, many are opened anew in every paragraph that follows. */
 const MAX_RAW_TAGS = 100
-const MAX_TAGS_BY_ELEMENTS = 50_000
+const MAX_TAGS_BY_NODES = 150_000
 
 /** Opening tags, except of elements that hold nothing. */
 const OPENING_TAG = /<(?!(?:br|hr|img|wbr)\b)[a-z]/gi
 
 /** Shows the HTML in a text as it is written where building it would hold the window up. Only the `own` elements are then built. */
 export function limitRawTags({ own = [] }: { own?: string[] | undefined }) {
-  const ownTag = new RegExp(`(</?(?:${own.join('|') || '(?!)'})>)`)
-  /** Every other piece is one of the own tags. */
-  const split = (html: string) => html.split(ownTag)
+  const isOwn = (html: string) => own.some((name) => html === `<${name}>` || html === `</${name}>`)
 
   return (tree: Pick<Element, 'children'>): void => {
-    let tags = 0
-    let elements = 0
-    const count = (node: Node): void => {
-      if (node.type === 'raw')
-        for (const [at, html] of split(node.value).entries()) tags += at % 2 ? 0 : (html.match(OPENING_TAG)?.length ?? 0)
-      if (node.type !== 'element') return
-      elements++
-      node.children.forEach(count)
-    }
-    tree.children.forEach(count)
-    if (tags <= MAX_RAW_TAGS && tags * elements <= MAX_TAGS_BY_ELEMENTS) return
-
-    const asWritten = (node: Node): Node[] => {
-      if (node.type === 'element') node.children = node.children.flatMap(asWritten)
-      return node.type === 'raw' ? split(node.value).map((value, at) => ({ type: at % 2 ? 'raw' : 'text', value })) : [node]
-    }
-    tree.children = tree.children.flatMap(asWritten)
+    const nodes = tree.children.flatMap(withAllBelow)
+    const foreign = nodes.filter((node) => node.type === 'raw' && !isOwn(node.value))
+    const tags = foreign.flatMap((node) => ('value' in node && node.value.match(OPENING_TAG)) || []).length
+    if (tags <= MAX_RAW_TAGS && tags * nodes.length <= MAX_TAGS_BY_NODES) return
+    for (const node of foreign) node.type = 'text'
   }
+}
+
+function withAllBelow(node: Node): Node[] {
+  return node.type === 'element' ? [node, ...node.children.flatMap(withAllBelow)] : [node]
 }
