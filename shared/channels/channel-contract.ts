@@ -66,7 +66,7 @@ import type { IpcResult } from './ipc-result.ts'
  * The calls that a page makes and the main process answers: what a page passes and what it gets back.
  * A refusal is an answer where the type is an `IpcResult`; anywhere else the call fails.
  */
-export interface InvokeChannels {
+interface InvokeChannels {
   'auth:login': () => void
   'auth:logout': () => void
   'auth:get-token': () => string | null

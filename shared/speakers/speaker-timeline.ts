@@ -34,7 +34,7 @@ interface TimelineEvent {
   source: SpeakerSource
 }
 
-export interface SpeakerInterval {
+interface SpeakerInterval {
   startMs: number
   endMs: number
   state: SpeakerState

@@ -9,7 +9,7 @@ interface FlagValue {
   payload: JsonType | undefined
 }
 
-export type FlagValues = ReadonlyMap<FeatureFlag, FlagValue>
+type FlagValues = ReadonlyMap<FeatureFlag, FlagValue>
 
 /** The flags of whoever is signed in; undefined until they have come. */
 let values: FlagValues | undefined

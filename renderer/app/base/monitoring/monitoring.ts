@@ -10,7 +10,7 @@ type MonitoringSettings = Parameters<MonitoringClient['init']>[0]
 const ENVIRONMENT = 'production'
 
 /** What monitoring has to know of the router. */
-export interface MonitoringRouting {
+interface MonitoringRouting {
   initialPathname: string
   /** A path's route pattern. */
   getViewName(path: string): string

@@ -13,7 +13,7 @@ interface ContactList {
   name: string
 }
 
-export interface ContactListSearchSelectProps {
+interface ContactListSearchSelectProps {
   onSelect: (id: string, name: string) => void
   /** Lists that are chosen already. */
   excludeIds?: readonly string[]

@@ -10,7 +10,7 @@ const PLACEHOLDER: Record<CrmEntityType, string> = {
 }
 const AVATAR_TYPE = { account: 'company', contact: 'person', pipeline: 'opportunity' } as const
 
-export interface CRMEntitySearchSelectProps {
+interface CRMEntitySearchSelectProps {
   entityType: CrmEntityType
   onSelect: (id: string) => void
   /** Records that are chosen already. */

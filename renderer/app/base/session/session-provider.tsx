@@ -16,7 +16,7 @@ export function useSession(): { session: DesktopSession } {
   return context
 }
 
-export interface CurrentUser extends SessionUser {
+interface CurrentUser extends SessionUser {
   organization_id: string
   isAdmin: boolean
 }

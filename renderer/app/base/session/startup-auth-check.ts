@@ -6,12 +6,12 @@ const AUTH_CHECK_TIMEOUT_MS = 5000
 const AUTH_CHECK_MAX_ATTEMPTS = 3
 const AUTH_CHECK_RETRY_DELAY_MS = 500
 
-export interface SignInState {
+interface SignInState {
   isAuthenticated: boolean
   session: AuthSession | null
 }
 
-export const SIGNED_OUT: SignInState = { isAuthenticated: false, session: null }
+const SIGNED_OUT: SignInState = { isAuthenticated: false, session: null }
 
 /** Asks the main process who is signed in. Without an answer after several attempts, nobody is. */
 export async function checkSignIn(signal: AbortSignal): Promise<SignInState> {

@@ -16,7 +16,7 @@ import { useLiveInsightsSource } from './following/use-live-insights-source.ts'
 import { useLiveViewSync, viewQueryKeyOf } from './following/use-live-view-sync.ts'
 
 /** The reviews in flight, by item id. */
-export type PendingActions = ReadonlyMap<string, ItemAction>
+type PendingActions = ReadonlyMap<string, ItemAction>
 
 /** What the agents that follow a meeting have found so far, and the way to review it. */
 export interface LiveInsightAgentModel {

@@ -26,7 +26,7 @@ export function PermissionSetupRow({ title, info, ...control }: PermissionContro
 }
 
 /** How a permission stands, or the button that asks for it. */
-export function PermissionControl({
+function PermissionControl({
   icon: Icon,
   actionLabel,
   status,

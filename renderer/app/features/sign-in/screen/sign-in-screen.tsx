@@ -6,7 +6,7 @@ import { LINKS } from './links.ts'
 import { onThisMachine } from './on-this-machine.ts'
 import './sign-in-screen.css'
 
-export interface SignInScreenProps {
+interface SignInScreenProps {
   /** The browser is being asked to open. */
   isSigningIn: boolean
   /** What the user should know first: why they were signed out, or why a sign-in failed. */
