@@ -29,10 +29,9 @@ export function AlertDialogContent({
   overlayClassName,
   className,
   children,
-  onCloseAutoFocus,
   ...props
 }: ComponentProps<typeof AlertDialogPrimitive.Content> & { overlayClassName?: string }) {
-  const { rememberFocus, returnFocus } = useReturningFocus(onCloseAutoFocus)
+  const { rememberFocus, returnFocus } = useReturningFocus()
   return (
     <AlertDialogPortal>
       <AlertDialogOverlay className={overlayClassName} />

@@ -48,10 +48,9 @@ export function DialogContent({
   className,
   children,
   onInteractOutside,
-  onCloseAutoFocus,
   ...props
 }: DialogContentProps) {
-  const { rememberFocus, returnFocus } = useReturningFocus(onCloseAutoFocus)
+  const { rememberFocus, returnFocus } = useReturningFocus()
   const dialog = (
     <>
       {!hideOverlay && <DialogOverlay className={overlayClassName} />}
@@ -72,15 +71,14 @@ export function DialogContent({
       >
         <OpensOverOverlays onOpen={rememberFocus} />
         {children}
-        {!hideCloseButton && <DialogCloseButton isMuted={closeButtonMuted} />}
+        {!hideCloseButton && <CloseButton isMuted={closeButtonMuted} />}
       </DialogPrimitive.Content>
     </>
   )
   return usePortal ? <DialogPortal>{dialog}</DialogPortal> : dialog
 }
 
-/** Stands in the corner of a dialog's panel. */
-export function DialogCloseButton({ isMuted = false }: { isMuted?: boolean }) {
+function CloseButton({ isMuted }: { isMuted: boolean }) {
   return (
     <DialogPrimitive.Close
       aria-disabled={isMuted || undefined}

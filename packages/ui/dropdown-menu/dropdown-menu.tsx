@@ -43,10 +43,7 @@ export function DropdownMenuContent({
       <MenuPrimitive.Content
         sideOffset={sideOffset}
         className={cn(PANEL, className)}
-        onCloseAutoFocus={(event) => {
-          keepFocusOfOthers(event)
-          onCloseAutoFocus?.(event)
-        }}
+        onCloseAutoFocus={keepFocusOfOthers(onCloseAutoFocus)}
         {...props}
       />
     </MenuPrimitive.Portal>

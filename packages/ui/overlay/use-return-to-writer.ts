@@ -36,7 +36,10 @@ export function useReturnToWriter(open: boolean, trigger?: RefObject<HTMLElement
   return () => (origin.current = undefined)
 }
 
-/** For a panel's `onCloseAutoFocus`: the trigger gets the focus only if nobody else has it by now. */
-export function keepFocusOfOthers(event: Event): void {
-  if (document.activeElement !== document.body) event.preventDefault()
+/** Makes a panel's `onCloseAutoFocus`: the trigger gets the focus only if nobody else has it by now. */
+export function keepFocusOfOthers(callersHandler?: (event: Event) => void): (event: Event) => void {
+  return (event) => {
+    if (document.activeElement !== document.body) event.preventDefault()
+    callersHandler?.(event)
+  }
 }

@@ -1,5 +1,5 @@
 import { useCallback, useRef } from 'react'
-import { keepFocusOfOthers, writerBehindOverlay } from './use-return-to-writer.ts'
+import { writerBehindOverlay } from './use-return-to-writer.ts'
 
 interface ReturningFocus {
   /** Notes where the focus is. The dialog calls it as it opens, before it takes the focus. */
@@ -9,17 +9,18 @@ interface ReturningFocus {
 }
 
 /** Gives the focus back to where it was before a dialog opened. The primitive does so only for dialogs that have a trigger. */
-export function useReturningFocus(callersHandler: ((event: Event) => void) | undefined): ReturningFocus {
+export function useReturningFocus(): ReturningFocus {
   const origin = useRef<HTMLElement>(null)
   const rememberFocus = useCallback(() => {
     origin.current = findOrigin()
   }, [])
   const returnFocus = (event: Event) => {
-    callersHandler?.(event)
-    keepFocusOfOthers(event)
-    if (event.defaultPrevented || !origin.current?.isConnected) return
+    // Somebody else may have it by now.
+    if (document.activeElement === document.body) {
+      if (!origin.current?.isConnected) return
+      origin.current.focus()
+    }
     event.preventDefault()
-    origin.current.focus()
   }
   return { rememberFocus, returnFocus }
 }

@@ -58,10 +58,7 @@ export function PopoverContent({
       align={align}
       sideOffset={sideOffset}
       collisionPadding={collisionPadding}
-      onCloseAutoFocus={(event) => {
-        keepFocusOfOthers(event)
-        onCloseAutoFocus?.(event)
-      }}
+      onCloseAutoFocus={keepFocusOfOthers(onCloseAutoFocus)}
       onWheel={(event) => {
         event.stopPropagation()
         onWheel?.(event)

@@ -105,10 +105,7 @@ export function SelectContent({
           PORTALLED_OVERLAY_LAYER_CLASS,
           className
         )}
-        onCloseAutoFocus={(event) => {
-          keepFocusOfOthers(event)
-          onCloseAutoFocus?.(event)
-        }}
+        onCloseAutoFocus={keepFocusOfOthers(onCloseAutoFocus)}
         {...props}
       >
         <SelectScrollUpButton />
