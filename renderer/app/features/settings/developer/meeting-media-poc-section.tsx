@@ -12,9 +12,9 @@ import {
   setMeetingMediaRecordingFormat,
   setMeetingMediaRecordingResolution
 } from '../../media/recording-options.ts'
+import { FailureLine } from '../failure-line.tsx'
 import { OptionSelect } from '../option-select.tsx'
 import { SettingsRow, SettingsSection } from '../settings-layout.tsx'
-import { FailureLine } from '../video/failure-line.tsx'
 
 const FORMAT_OPTIONS = [
   { value: 'webm', label: translate('desktop:meetingMedia.webm', 'WebM') },

@@ -4,7 +4,7 @@ import { Button, Checkbox, Dialog, DialogContent, DialogDescription, DialogFoote
 import type { MeetingMediaStorageUsage, StoredRecording } from '#shared/media/meeting-recording.ts'
 import { formatStorageBytes } from '../../media/storage/format-storage-bytes.ts'
 import { suggestRecordingsToFree } from '../../media/storage/suggest-recordings-to-free.ts'
-import { FailureLine } from './failure-line.tsx'
+import { FailureLine } from '../failure-line.tsx'
 
 interface MeetingMediaStorageDialogProps {
   open: boolean

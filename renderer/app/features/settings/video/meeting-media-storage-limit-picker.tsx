@@ -8,7 +8,7 @@ import {
   MEETING_MEDIA_STORAGE_LIMIT_OPTIONS_GB,
   MIN_MEETING_MEDIA_STORAGE_LIMIT_GB as min
 } from '../../media/storage/storage-limit.ts'
-import { FailureLine } from './failure-line.tsx'
+import { FailureLine } from '../failure-line.tsx'
 
 const CUSTOM_LIMIT = 'custom'
 const INVALID = translate('desktop:meetingMediaStorage.customInvalid', 'Enter a whole number from {{min}} to {{max}} GB.', { min, max })

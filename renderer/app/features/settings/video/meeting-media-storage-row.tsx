@@ -15,7 +15,7 @@ import { useMeetingMediaStorage } from '../../media/storage/use-meeting-media-st
 import { useMeetingsWithRelationsByIds } from '../../meeting-records/use-meetings-with-relations-by-ids.ts'
 import { RowIcon } from '../row-of.tsx'
 import { SettingsRow } from '../settings-layout.tsx'
-import { FailureLine } from './failure-line.tsx'
+import { FailureLine } from '../failure-line.tsx'
 import { MeetingMediaStorageDialog } from './meeting-media-storage-dialog.tsx'
 import { MeetingMediaStorageLimitPicker } from './meeting-media-storage-limit-picker.tsx'
 

@@ -12,7 +12,7 @@ import {
 } from '../../media/preference/meeting-media-capture-enabled.ts'
 import { RowIcon } from '../row-of.tsx'
 import { SettingsRow, SettingsSection } from '../settings-layout.tsx'
-import { FailureLine } from './failure-line.tsx'
+import { FailureLine } from '../failure-line.tsx'
 import { MeetingMediaStorageRow } from './meeting-media-storage-row.tsx'
 
 const TITLE = 'Record meeting video'
