@@ -1,3 +1,20 @@
+/** What takes about a second to parse, of one kind alone. */
+const LIMITS = {
+  lines: 5000,
+  /** Lists and quotes within one another, counted line by line. */
+  nesting: 8000,
+  cells: 10_000,
+  /** Lines that make a heading of the text above them. */
+  underlines: 1000,
+  marks: 30_000,
+  /** Addresses without any mark, which become links too. */
+  bareLinks: 6000,
+  /** In one block. Their cost grows with the square, so many blocks may each have a good deal fewer. */
+  marksTogether: 2000,
+  closingBracketsTogether: 2000,
+  /** Letters in one block in which a bracket stays open: each word looks back for its end. */
+  lettersInBracket: 40_000
+}
 const MAX_LENGTH = 100_000
 
 const BLOCK_START = /\n(?:\r?\n|[-*] (?=\S))/
@@ -14,20 +31,18 @@ export function isTooIntricate(markdown: string): boolean {
   if (markdown.length > MAX_LENGTH || DEEP_NESTING.test(markdown) || WIDE_TABLE.test(markdown)) return true
   const blocks = markdown.split(BLOCK_START)
   const together = (marks: RegExp) => Math.hypot(...blocks.map((block) => countOf(marks, block)))
-  // Each of these takes about a second to parse. What is counted together costs by the square, so many blocks may each have fewer.
-  return (
-    markdown.split(LINE_END).length > 5000 ||
-    sum(markdown.match(NESTED_START) ?? [], depthOf) > 8000 ||
-    sum(markdown.split(BLANK_LINE), cellsIn) > 10_000 ||
-    countOf(UNDERLINE, markdown) > 1000 ||
-    countOf(/[*_~[<`]/g, markdown) > 30_000 ||
-    // Addresses without any mark become links too.
-    countOf(/www\.|:\/\/|@/g, markdown) > 6000 ||
-    together(/[*_~[<]/g) > 2000 ||
-    together(/\]/g) > 2000 ||
-    // Each word looks back for the end of the bracket.
-    Math.hypot(...blocks.map(lettersInBracket)) > 40_000
-  )
+  const shares = [
+    markdown.split(LINE_END).length / LIMITS.lines,
+    sum(markdown.match(NESTED_START) ?? [], depthOf) / LIMITS.nesting,
+    sum(markdown.split(BLANK_LINE), cellsIn) / LIMITS.cells,
+    countOf(UNDERLINE, markdown) / LIMITS.underlines,
+    countOf(/[*_~[<`]/g, markdown) / LIMITS.marks,
+    countOf(/www\.|:\/\/|@/g, markdown) / LIMITS.bareLinks,
+    (together(/[*_~[<]/g) / LIMITS.marksTogether) ** 2,
+    (together(/\]/g) / LIMITS.closingBracketsTogether) ** 2,
+    (Math.hypot(...blocks.map(lettersInBracket)) / LIMITS.lettersInBracket) ** 2
+  ]
+  return sum(shares, (share) => share) > 1
 }
 
 const sum = <T>(items: readonly T[], valueOf: (item: T) => number) => items.reduce((total, item) => total + valueOf(item), 0)
