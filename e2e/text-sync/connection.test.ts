@@ -154,22 +154,25 @@ it('waits for another Mac across a restart, but gives up for good when it is rev
   expect(await mac.main.resumeImessageConnection()).toMatchObject({ status: 'not_connected' })
 })
 
-it.each(['lease', 'registration'])(
-  'takes over from a Mac that was there first and refuses the %s, also after a restart',
-  async (refused) => {
-    const mac = await PlayedMac.start()
-    const { texts } = mac.backend
-    texts.giveLeaseToAnotherDevice(mac.ann)
-    if (refused === 'registration') texts.misbehave({ only: /imessage_connections$/, status: 409 })
-    expect(await mac.call('imessage:connect')).toMatchObject({ status: 'conflict' })
-    await mac.restart()
-    await mac.reaches({ status: 'conflict' })
-    texts.misbehave()
-    texts.freeLease(mac.ann)
-    mac.beat()
-    await mac.reaches({ status: 'online', deviceVerificationFailed: false })
-  }
-)
+it('takes over from a Mac that was there first, also after a restart', async () => {
+  const mac = await PlayedMac.start()
+  const { texts } = mac.backend
+  texts.giveLeaseToAnotherDevice(mac.ann)
+  expect(await mac.call('imessage:connect')).toMatchObject({ status: 'conflict' })
+  await mac.restart()
+  await mac.reaches({ status: 'conflict' })
+  texts.freeLease(mac.ann)
+  mac.beat()
+  await mac.reaches({ status: 'online', deviceVerificationFailed: false })
+})
+
+it('registers once the backend lets it, when that was refused at first', async () => {
+  const mac = await PlayedMac.start()
+  mac.backend.texts.misbehave({ only: /imessage_connections$/, status: 409, times: 1 })
+  expect(await mac.call('imessage:connect')).toMatchObject({ status: 'conflict' })
+  mac.beat()
+  await mac.reaches({ status: 'online' })
+})
 
 it('says why the device could not prove itself, and tries three times where that may help', async () => {
   const mac = await PlayedMac.start()

@@ -9,7 +9,7 @@ import { withdrawHistoryImports } from '../history/history-import-queue.ts'
 import { disposeHistoryImportSession } from '../history/history-import-session.ts'
 import { checkPhotonReadiness } from '../messages/photon-readiness.ts'
 import { isRefusedWith, isTransientFailure } from '../requests/api-errors.ts'
-import { acquireLease, disconnectConnection, getConnectionStatus } from './connection-api.ts'
+import { disconnectConnection, getConnectionStatus } from './connection-api.ts'
 import { log } from './connection-log.ts'
 import {
   adoptConnection,
@@ -17,7 +17,6 @@ import {
   currentEpoch,
   getActiveLease,
   getConnectionSnapshot,
-  isDeviceVerified,
   isOvertaken,
   NO_LEASE,
   NO_VERIFICATION_FAILURE,
@@ -25,9 +24,9 @@ import {
   setSnapshot,
   snapshotFromConnection
 } from './connection-state.ts'
-import { holdLease, keepTrying, resumeHeartbeat, stopTimers, suspendHeartbeat, waitForLease } from './lease-keeper.ts'
-import { forgetStoredConnection, getStoredConnectionId, mayResume, resolveConnectionId, storeAutoResume } from './stored-connection.ts'
-import { applyPendingSyncCarryOver, clearSyncCarryOver } from './sync-consent.ts'
+import { resumeHeartbeat, stopTimers, suspendHeartbeat, takeLease, waitForLease } from './lease-keeper.ts'
+import { getStoredConnectionId, mayResume, storeAutoResume } from './stored-connection.ts'
+import { clearSyncCarryOver } from './sync-consent.ts'
 
 const CONNECT_RETRY_DELAYS_MS = [2000, 5000]
 
@@ -123,44 +122,23 @@ async function performConnect(): Promise<void> {
   const myEpoch = advanceEpoch()
   stopTimers()
   setSnapshot({ status: 'connecting', ...NO_VERIFICATION_FAILURE })
-  let connectionId: string | undefined
-  let storedBefore = getStoredConnectionId()
-  for (let failures = 0; !isOvertaken(myEpoch);) {
+  for (let attempt = 0; !isOvertaken(myEpoch); attempt++) {
     try {
-      connectionId = await resolveConnectionId(myEpoch)
-      if (connectionId) await takeLease(connectionId, myEpoch)
-      return
+      return await takeLease(myEpoch)
     } catch (error) {
-      log.warn('Connect failed (attempt %d): %s', failures + 1, errorName(error))
+      log.warn('Connect failed (attempt %d): %s', attempt + 1, errorName(error))
       if (isOvertaken(myEpoch)) return
-      if (connectionId && connectionId === storedBefore && isRefusedWith(error, 404)) {
-        // The backend no longer has the connection: this Mac registers anew.
-        forgetStoredConnection()
-        connectionId = storedBefore = undefined
-        continue
-      }
-      const delay = CONNECT_RETRY_DELAYS_MS[failures++]
-      if (delay === undefined || !isTransientFailure(error)) return giveUpConnecting(error, connectionId)
+      const delay = CONNECT_RETRY_DELAYS_MS[attempt]
+      if (delay === undefined || !isTransientFailure(error)) return giveUpConnecting(error)
       await pause(delay)
     }
   }
 }
 
-async function takeLease(connectionId: string, myEpoch: number): Promise<void> {
-  const record = await acquireLease(connectionId)
-  if (isOvertaken(myEpoch)) return
-  storeAutoResume(true)
-  holdLease(record)
-  if (isDeviceVerified(getConnectionSnapshot())) await applyPendingSyncCarryOver(myEpoch)
-}
-
-function giveUpConnecting(error: unknown, connectionId: string | undefined): void {
+function giveUpConnecting(error: unknown): void {
   const isConflict = isRefusedWith(error, 409)
-  if (isConflict) {
-    storeAutoResume(true)
-    waitForLease(connectionId)
-  }
+  if (isConflict && getStoredConnectionId()) storeAutoResume(true)
   // An app that opens at login is often there before the network.
-  if (isTransientFailure(error) && mayResume()) keepTrying(resumeImessageConnection)
+  if (isConflict || (isTransientFailure(error) && mayResume())) waitForLease()
   setSnapshot({ status: isConflict ? 'conflict' : 'error' })
 }

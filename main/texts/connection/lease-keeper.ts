@@ -9,6 +9,7 @@ import {
   advanceEpoch,
   currentEpoch,
   getActiveLease,
+  getConnectionSnapshot,
   isDeviceVerified,
   isOvertaken,
   NO_LEASE,
@@ -17,7 +18,8 @@ import {
   snapshotFromConnection
 } from './connection-state.ts'
 import { runDeviceVerification } from './device-verification.ts'
-import { resolveConnectionId, storeAutoResume } from './stored-connection.ts'
+import { forgetStoredConnection, getStoredConnectionId, resolveConnectionId, storeAutoResume } from './stored-connection.ts'
+import { applyPendingSyncCarryOver } from './sync-consent.ts'
 
 const HEARTBEAT_INTERVAL_MS = 30_000
 const HEARTBEAT_FAILURES_BEFORE_OFFLINE = 2
@@ -29,28 +31,44 @@ let leaseWaitTimer: NodeJS.Timeout | undefined
 let consecutiveHeartbeatFailures = 0
 
 /** Holds on to a lease that was just granted, and has the device prove itself if it has not yet. */
-export function holdLease(record: ImessageConnection): void {
+function holdLease(record: ImessageConnection): void {
   startHeartbeat()
   const snapshot = adoptConnection(record, { ...snapshotFromConnection(record), ...NO_VERIFICATION_FAILURE })
   if (!isDeviceVerified(snapshot)) detach(runDeviceVerification(currentEpoch()), 'verify the device key')
 }
 
-/** Asks for the lease until the device that holds it lets go. That one may even have kept this Mac from registering. */
-export function waitForLease(connectionId: string | undefined): void {
-  keepTrying(async (myEpoch) => {
+/** Goes on trying to take the lease, at the pace of the heartbeat. */
+export function waitForLease(): void {
+  stopTimers()
+  leaseWaitTimer = repeat(async (myEpoch) => {
     try {
-      connectionId ??= await resolveConnectionId(myEpoch)
-      if (connectionId) await takeLease(connectionId, myEpoch)
+      await takeLease(myEpoch)
     } catch (error) {
-      if (!isRefusedWith(error, 409)) log.warn('Waiting for the iMessage lease: %s', errorName(error))
+      if (isOvertaken(myEpoch)) return
+      if (isRefusedWith(error, 409)) setSnapshot({ status: 'conflict' })
+      else log.warn('Waiting for the iMessage lease: %s', errorName(error))
     }
   })
 }
 
-/** Makes an attempt to get a lease at the pace of the heartbeat, until the connection takes another turn. */
-export function keepTrying(attempt: (myEpoch: number) => Promise<unknown>): void {
-  stopTimers()
-  leaseWaitTimer = repeat(attempt)
+/** Registers this Mac if need be, and takes the lease of its connection. */
+export async function takeLease(myEpoch: number): Promise<void> {
+  const storedBefore = getStoredConnectionId()
+  const connectionId = await resolveConnectionId(myEpoch)
+  if (!connectionId) return
+  try {
+    const record = await acquireLease(connectionId)
+    if (isOvertaken(myEpoch)) return
+    advanceEpoch()
+    storeAutoResume(true)
+    holdLease(record)
+    if (isDeviceVerified(getConnectionSnapshot())) await applyPendingSyncCarryOver(currentEpoch())
+  } catch (error) {
+    if (isOvertaken(myEpoch) || connectionId !== storedBefore || !isRefusedWith(error, 404)) throw error
+    // The backend no longer has the connection: this Mac registers anew.
+    forgetStoredConnection()
+    await takeLease(myEpoch)
+  }
 }
 
 export function stopTimers(): void {
@@ -103,12 +121,12 @@ async function recoverLease(connectionId: string, myEpoch: number): Promise<void
   try {
     const { status } = await getConnectionStatus(connectionId)
     if (isOvertaken(myEpoch)) return
-    if (status === 'revoked') return markLeaseLost('revoked', connectionId)
+    if (status === 'revoked') return markLeaseLost('revoked')
     const record = await acquireLease(connectionId)
     if (!isOvertaken(myEpoch)) holdLease(record)
   } catch (error) {
     if (isOvertaken(myEpoch)) return
-    if (isRefusedWith(error, 409)) return markLeaseLost('conflict', connectionId)
+    if (isRefusedWith(error, 409)) return markLeaseLost('conflict')
     log.warn('Lease recovery failed: %s', errorName(error))
     // Waking up may have started the heartbeat meanwhile.
     stopTimers()
@@ -117,19 +135,11 @@ async function recoverLease(connectionId: string, myEpoch: number): Promise<void
   }
 }
 
-function markLeaseLost(status: 'revoked' | 'conflict', connectionId: string): void {
+function markLeaseLost(status: 'revoked' | 'conflict'): void {
   advanceEpoch()
   stopTimers()
   // A Mac that waits for another one takes over when that is gone, after a restart too.
-  if (status === 'conflict') waitForLease(connectionId)
+  if (status === 'conflict') waitForLease()
   else storeAutoResume(false)
   setSnapshot({ status, ...NO_LEASE })
-}
-
-async function takeLease(connectionId: string, myEpoch: number): Promise<void> {
-  const record = await acquireLease(connectionId)
-  if (isOvertaken(myEpoch)) return
-  advanceEpoch()
-  storeAutoResume(true)
-  holdLease(record)
 }

@@ -22,17 +22,13 @@ export function forgetStoredConnection(): void {
   settings().delete(CONNECTION_ID_KEY)
 }
 
-/** Whether this Mac is to connect by itself from now on, if need be without a connection that it could register yet. */
 export function storeAutoResume(isWanted: boolean): void {
   settings().set(AUTO_RESUME_KEY, isWanted)
-  if (!isWanted || isSignedInAccount(settings().get(OWNER_KEY))) return
-  forgetStoredConnection()
-  settings().set(OWNER_KEY, getIdentity() ?? null)
 }
 
 /** Whether the signed-in account has left this Mac connected, or waiting for another one. */
 export function mayResume(): boolean {
-  return settings().get(AUTO_RESUME_KEY) === true && isSignedInAccount(settings().get(OWNER_KEY))
+  return settings().get(AUTO_RESUME_KEY) === true && getStoredConnectionId() !== undefined
 }
 
 /** The stored connection while it is this account's and this device's, else a new one. Undefined when overtaken. */
