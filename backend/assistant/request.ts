@@ -93,12 +93,6 @@ export class Request {
     return /\bcustomer/i.test(this.text) ? own.find(({ account_id_list }) => account_id_list.length > 0) : own[0]
   }
 
-  /** Where an answer can be found: the meeting that is meant, then the earlier ones with a customer who is named. */
-  get meetingsMeant(): MeetingRecord[] {
-    const earlier = this.isQuick || this.namedAccounts.length === 0 ? [] : this.heldMeetings
-    return [...new Set([...(this.meeting ? [this.meeting] : []), ...earlier])]
-  }
-
   /** The deals of the customers who are named. */
   get namedDeals(): PipelineRecord[] {
     return this.dealsOf(this.namedAccounts.map(({ id }) => id))

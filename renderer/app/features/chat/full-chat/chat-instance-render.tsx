@@ -1,6 +1,7 @@
 import { lazy, Suspense } from 'react'
 import { useStore } from 'zustand'
 import type { UIMessage } from '#packages/chat-core/model/index.ts'
+import { cn } from '#packages/ui/index.ts'
 import { useChatCanvasStore } from '../../chat-state/canvas/chat-canvas-store.ts'
 import { isRunning, type ChatEngineStatus } from '../../chat-state/chat-instances.ts'
 import { useOptionalDockSlot } from '../../dock-state/dock-slot-context.ts'
@@ -8,12 +9,13 @@ import type { DeferredTools } from '../approvals/use-deferred-tools.ts'
 import { WaitingTools, type PendingApprovalInfo } from '../approvals/waiting-tools.tsx'
 import type { ComposerSettings } from '../instance/composer-settings.ts'
 import { InstanceComposer } from '../instance/instance-composer.tsx'
-import { ConversationSpinner, LoadFailure } from '../instance/load-states.tsx'
+import { ConversationSpinner, LOAD_FAILURE } from '../instance/load-states.tsx'
 import { ChatMessageList } from '../messages/chat-message-list.tsx'
 import { ChatEmptyState } from '../surface/chat-empty-state.tsx'
 import { ChatErrorBanner } from '../surface/chat-error-banner.tsx'
 import { ChatRowsColumn } from '../surface/chat-rows-column.tsx'
 import { GeneratingIndicator } from '../surface/generating-indicator.tsx'
+import { LoadFailure } from '../surface/load-failure.tsx'
 import { getCollapsedChatPlaceholder } from './collapsed-chat-placeholder.ts'
 import type { FullChat } from './full-chat.ts'
 
@@ -99,7 +101,16 @@ export function ChatInstanceRender(props: ChatInstanceRenderProps) {
 function Conversation({ chat, chatId, messages, status, isLoadingExistingChat, showHydrationFailure, ...props }: ChatInstanceRenderProps) {
   const { isCompacting, feedbackByMessageId } = useStore(chat.state)
   if (isLoadingExistingChat) return <ConversationSpinner />
-  const failure = showHydrationFailure && <LoadFailure isLine={messages.length > 0} onRetry={chat.history.load} />
+  const failure = showHydrationFailure && (
+    <LoadFailure
+      text={LOAD_FAILURE}
+      action="Retry"
+      retry={chat.history.load}
+      testId="chat-history-hydration-retry"
+      // Above messages that were written since it is one line.
+      className={cn('text-secondary', messages.length > 0 && 'my-0 flex-row px-4 py-2')}
+    />
+  )
   if (messages.length === 0) {
     const hasMeetingContext = props.meetingContext?.isAttached ?? false
     return (

@@ -16,7 +16,7 @@ import { detach } from '../../../base/error-reporting/detach.ts'
 import { SIDEBAR_ROW } from '../../../base/navigation/sidebar-row.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { selectActiveInstance } from '../../chat-state/chat-instances.ts'
-import { findFastMeetingQAChatThread, useMeetingChatIndexStore } from '../../chat-state/meeting-chat-index-store.ts'
+import { findFastMeetingQAChatThread } from '../../chat-state/meeting-chat-index-store.ts'
 import { useChatActions } from './use-chat-actions.ts'
 
 const STATUS_BADGES = {
@@ -46,10 +46,7 @@ export const ChatHistoryRow = memo(function ChatHistoryRow({ chatId, title, date
 
   const endEditing = (newTitle: string) => {
     setIsEditing(false)
-    if (newTitle && newTitle !== shownTitle) detach(rename(newTitle), 'rename a chat')
-  }
-  const rename = async (newTitle: string) => {
-    if (await renameChat(chatId, newTitle)) useMeetingChatIndexStore.getState().updateThreadTitle(chatId, newTitle)
+    if (newTitle && newTitle !== shownTitle) detach(renameChat(chatId, newTitle), 'rename a chat')
   }
 
   if (isEditing) return <TitleField title={shownTitle} className={height} onEnd={endEditing} />

@@ -13,13 +13,13 @@ export function useChatActions() {
   return actions
 }
 
-/** Answers whether it worked; of a failure the user has been told. */
-async function renameChat(chatId: string, title: string): Promise<boolean> {
-  if (!findFastMeetingQAChatThread(chatId)) return updateChat(chatId, { title }, 'chat-rename', "Couldn't rename chat")
+/** Quick questions have their title on this device only. */
+async function renameChat(chatId: string, title: string): Promise<void> {
+  const isOnBackend = !findFastMeetingQAChatThread(chatId)
+  if (isOnBackend && !(await updateChat(chatId, { title }, 'chat-rename', "Couldn't rename chat"))) return
   useMeetingChatIndexStore.getState().updateThreadTitle(chatId, title)
   const { chatInstances, setInstanceTitle } = useChatInstanceStore.getState()
   for (const instance of chatInstances) if (instance.chatId === chatId) setInstanceTitle(instance.instanceId, title)
-  return true
 }
 
 function toggleStar(chatId: string, starred: boolean): Promise<boolean> {
@@ -37,6 +37,7 @@ async function deleteChat(chatId: string): Promise<void> {
   await refreshChatLists()
 }
 
+/** Answers whether it worked; of a failure the user has been told. */
 async function updateChat(chatId: string, body: UpdateChatBody, feature: string, failure: string): Promise<boolean> {
   const { error } = await ChatService.updateChatApiV1ChatChatIdPatch({ path: { chat_id: chatId }, body })
   if (!error) return refreshChatLists().then(() => true)

@@ -8,19 +8,18 @@ import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts
 import { useMeeting } from '../../meeting-records/use-meeting.ts'
 import { useChatShell, useHeldPrompt, useQueuedPrompt, type ChatInstanceProps } from '../instance/chat-shell.ts'
 import { InstanceComposer } from '../instance/instance-composer.tsx'
-import { ConversationSpinner, LoadFailure } from '../instance/load-states.tsx'
+import { ConversationSpinner, LOAD_FAILURE } from '../instance/load-states.tsx'
 import { useConversation } from '../instance/use-conversation.ts'
 import { ChatMessageList } from '../messages/chat-message-list.tsx'
 import { ChatEmptyState } from '../surface/chat-empty-state.tsx'
 import { ChatErrorBanner } from '../surface/chat-error-banner.tsx'
 import { ChatRowsColumn } from '../surface/chat-rows-column.tsx'
 import { GeneratingIndicator } from '../surface/generating-indicator.tsx'
+import { LoadFailure } from '../surface/load-failure.tsx'
 import { quickQuestionPlaceholder } from './quick-question-placeholder.ts'
 import { QuickQuestions } from './quick-questions.ts'
 import { rememberConversation } from './remember-conversation.ts'
 import { useFastMeetingQAChatSession } from './use-fast-meeting-qa-chat-session.ts'
-
-const NO_FEEDBACK = {}
 
 type QuickChatProps = ChatInstanceProps & { meetingId: string }
 
@@ -68,19 +67,8 @@ function QuickChat({
 
   function conversation() {
     if (isLoading) return <ConversationSpinner />
-    if (messages.length > 0) {
-      return (
-        <ChatMessageList
-          messages={messages}
-          chatId={null}
-          scrollToLatestOnMount
-          isStreaming={isStreaming}
-          isCompacting={false}
-          feedbackByMessageId={NO_FEEDBACK}
-        />
-      )
-    }
-    if (loadError) return <LoadFailure text={loadError.message || undefined} onRetry={retry} />
+    if (messages.length > 0) return <ChatMessageList messages={messages} scrollToLatestOnMount isStreaming={isStreaming} />
+    if (loadError) return <LoadFailure text={loadError.message || LOAD_FAILURE} action="Retry" retry={retry} className="text-secondary" />
     return <ChatEmptyState hasMeetingContext showSuggestions={showEmptySuggestions} onSuggestionClick={handleSend} />
   }
 

@@ -6,14 +6,15 @@ interface LoadFailureProps {
   action: 'Retry' | 'Try again'
   retry: () => Promise<unknown> | void
   className?: string
+  testId?: string
 }
 
 /** Stands in the place of what could not be loaded, so that it is not taken for empty. */
-export function LoadFailure({ text, action, retry, className }: LoadFailureProps) {
+export function LoadFailure({ text, action, retry, className, testId }: LoadFailureProps) {
   return (
     <div role="alert" className={cn('m-auto flex flex-col items-center gap-2 p-6 text-center text-table-cell text-error', className)}>
       {text}
-      <Button variant="outline" size="sm" onClick={() => detach(Promise.resolve(retry()), 'load again')}>
+      <Button variant="outline" size="sm" data-testid={testId} onClick={() => detach(Promise.resolve(retry()), 'load again')}>
         {action}
       </Button>
     </div>
