@@ -20,7 +20,7 @@ export interface Heard {
   isFinal: boolean
 }
 
-export interface ListenerOptions {
+interface ListenerOptions {
   recognisers: Recognisers
   /** Where the track begins on the recording's timeline. All times are on it. */
   startMs: number

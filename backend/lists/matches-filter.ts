@@ -15,7 +15,7 @@ export interface FieldContent {
 }
 
 /** Reads a field of the record being tested. */
-export type ReadField = (field: FieldReference) => FieldContent
+type ReadField = (field: FieldReference) => FieldContent
 
 /** Whether a record belongs in a list with this filter. */
 export function matchesFilter(filter: ListFilter, read: ReadField, now: Date): boolean {

@@ -3,7 +3,7 @@ import type { Records } from '../storage/records.ts'
 import type { ListParts } from './list-parts.ts'
 
 /** How the records of one kind appear in lists. */
-export interface ObjectType<Row> {
+interface ObjectType<Row> {
   /** Without it everybody in the organization sees them. */
   isVisible?: (row: Row, user: UserRecord, records: Records) => boolean
   /** Adds what isn't stored. */

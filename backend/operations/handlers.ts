@@ -11,7 +11,7 @@ import type {
 import type { UserRecord } from '../storage/object-records.ts'
 
 /** A request as its operation describes it, checked, with the person who made it. */
-export interface OperationRequest<O extends Operation> {
+interface OperationRequest<O extends Operation> {
   user: UserRecord
   path: PathValues<O>
   query: QueryValues<O>
@@ -19,7 +19,7 @@ export interface OperationRequest<O extends Operation> {
 }
 
 /** How the backend answers one operation. */
-export type OperationHandler<O extends Operation> = {
+type OperationHandler<O extends Operation> = {
   answer: (request: OperationRequest<O>) => Answer<O> | Promise<Answer<O>>
 } & (O extends { body: unknown } ? { body: z.ZodType<RequestBody<O>> } : { body?: undefined })
 

@@ -4,7 +4,7 @@ import type { BackendParts } from '../backend-parts.ts'
 import type { RoomRequest } from './room-request.ts'
 
 /** Takes over the sockets of one kind of room. */
-export type RoomService = (request: RoomRequest) => void
+type RoomService = (request: RoomRequest) => void
 
 /** The realtime services by the name that stands in their rooms' addresses, `/parties/<name>/<room>`. */
 function roomServices({ gateway, chatRooms, noteRooms, insightRooms }: BackendParts): Record<string, RoomService> {

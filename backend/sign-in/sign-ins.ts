@@ -13,7 +13,7 @@ export interface DesktopSession {
   user_email: string
 }
 
-export type RefusalCode = 'missing_authentication' | 'invalid_authentication' | 'cross_tenant_mismatch'
+type RefusalCode = 'missing_authentication' | 'invalid_authentication' | 'cross_tenant_mismatch'
 
 /** Whose request it is, or why that isn't known. */
 export type Identity = { user: UserRecord; refusal?: undefined } | { user?: undefined; refusal: RefusalCode }

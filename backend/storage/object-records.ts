@@ -46,20 +46,20 @@ export interface OrganizationRecord {
 }
 
 /** The switches of the desktop app that follow a person to another computer. Its id is the user's. */
-export interface DesktopPreferencesRecord {
+interface DesktopPreferencesRecord {
   id: string
   meeting: Record<string, boolean>
 }
 
 /** A signed-in desktop app. Its id is a digest of its token, so the data folder opens no account. */
-export interface DesktopSignInRecord {
+interface DesktopSignInRecord {
   id: string
   user_id: string
   created_at: string
 }
 
 /** A feature flag whose value was set here. Its id is the flag's key. */
-export interface FeatureFlagRecord {
+interface FeatureFlagRecord {
   id: string
   setting: boolean | { payload: unknown }
 }
@@ -96,7 +96,7 @@ export interface MeetingRecord extends Full<Omit<Meeting, 'is_editable' | 'activ
 }
 
 /** A recording on somebody's device. */
-export interface LocalSessionRecord {
+interface LocalSessionRecord {
   id: string
   meeting_id: string
   user_id: string
@@ -136,7 +136,7 @@ export interface CitationRecord extends Full<Citation> {
 }
 
 /** Its id is the meeting's. */
-export interface PreMeetingPrepRecord extends Full<PreMeetingPrep> {
+interface PreMeetingPrepRecord extends Full<PreMeetingPrep> {
   id: string
 }
 
@@ -202,7 +202,7 @@ export interface PipelineRecord extends Full<Pipeline> {
   email_account_id: string | null
 }
 
-export interface TrackerRecord extends Full<Tracker> {
+interface TrackerRecord extends Full<Tracker> {
   id: string
   name: string
 }

@@ -11,7 +11,7 @@ import type { OrganizationPolicyRecord, TextMessageRecord } from './text-records
 const KEPT_REQUESTS = 5000
 const FAR_FUTURE = '9999-01-01T00:00:00.000Z'
 
-export interface TextsMisbehaviour {
+interface TextsMisbehaviour {
   /** 503 unless given. A stalled request is never answered. */
   status?: number | 'stall'
   /** Meets only the requests that match, written as in `requests`. */

@@ -15,7 +15,7 @@ export function isSignedInAccount(stored: unknown): boolean {
 }
 
 /** A setting that each account has for itself. Without an account it reads as empty and is not written. */
-export interface AccountSetting<T> {
+interface AccountSetting<T> {
   read(account?: string): T
   write(value: T, account?: string): void
 }

@@ -1,7 +1,7 @@
 import { isObject } from './values.ts'
 
 /** Offsets in code points into the joined text of a message's text parts. */
-export interface CitingSpan {
+interface CitingSpan {
   start_index: number
   end_index: number
 }
@@ -20,7 +20,7 @@ export interface CitedPerson {
   contact_id?: string | null
 }
 
-export interface EmailCitation {
+interface EmailCitation {
   source_entity: 'email'
   citing_span: CitingSpan
   global_message_id?: string
@@ -33,7 +33,7 @@ export interface EmailCitation {
   main_body_html?: string
 }
 
-export interface WebCitation {
+interface WebCitation {
   source_entity: 'web'
   citing_span: CitingSpan
   page_title?: string

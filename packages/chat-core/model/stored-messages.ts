@@ -34,10 +34,10 @@ export interface ApprovalFields {
   alerts?: unknown[]
 }
 
-export type TextContent = { type: 'TEXT'; text: string }
-export type ReasoningContent = { type: 'REASONING'; content: string }
+type TextContent = { type: 'TEXT'; text: string }
+type ReasoningContent = { type: 'REASONING'; content: string }
 export type ToolCallContent = { type: 'TOOL_CALL'; result?: unknown; running_in_background?: boolean } & ToolItem
-export type CompactionContent = { type: 'COMPACTION' }
+type CompactionContent = { type: 'COMPACTION' }
 export type ToolApprovalContent = { type: 'TOOL_APPROVAL' } & ToolItem & ApprovalFields
 export type DeferredToolContent = {
   type: 'DEFERRED_TOOL'
@@ -47,7 +47,7 @@ export type DeferredToolContent = {
   output?: unknown
 } & ToolItem &
   ApprovalFields
-export type AnnotationContent = { type: 'ANNOTATION'; target?: unknown; excerpt?: string; comment?: string | null }
+type AnnotationContent = { type: 'ANNOTATION'; target?: unknown; excerpt?: string; comment?: string | null }
 
 /** One piece of a stored message. */
 export type BackendContentItem = (

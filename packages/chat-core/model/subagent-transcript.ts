@@ -12,7 +12,7 @@ type ToolEntry = { kind: 'tool'; toolCallId: string; toolName: string; state: 'r
 /** One of a subagent's own steps. */
 export type SubagentTranscriptEntry = WrittenEntry | ToolEntry
 
-export interface SubagentTranscriptPart {
+interface SubagentTranscriptPart {
   type: typeof SUBAGENT_TRANSCRIPT_PART_TYPE
   /** The id of the tool call that started the subagent. */
   id: string

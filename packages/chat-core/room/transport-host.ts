@@ -1,4 +1,4 @@
-export interface NetworkSnapshot {
+interface NetworkSnapshot {
   visibilityState: string | null
   hasFocus: boolean | null
   online: boolean | null

@@ -34,7 +34,7 @@ export interface RoomTransportOptions {
 }
 
 /** Reads a stored history. It must reject on any failure: an empty answer would wipe the conversation. */
-export type FetchHistory = (id: string) => Promise<BackendChatMessage[]>
+type FetchHistory = (id: string) => Promise<BackendChatMessage[]>
 
 export type BackgroundToolEvent =
   { kind: 'started'; toolCallId: string; toolName: string; input: unknown } | { kind: 'finished'; toolCallId: string }

@@ -15,7 +15,7 @@ import { StreamDiagnostics, type DiagnosticsOwner, type Provenance, type StreamC
  *
  * A turn can end in every stage: completed, failed, or let go by the engine.
  */
-export type TurnStage = 'preparing' | 'waiting' | 'streaming' | 'awaiting-replay' | 'stopping'
+type TurnStage = 'preparing' | 'waiting' | 'streaming' | 'awaiting-replay' | 'stopping'
 
 export interface TurnSettings {
   provenance: Provenance

@@ -8,7 +8,7 @@ const SECONDARY_DISPLAY_FIELDS = ['email', 'phone']
 export type FieldPath = (string | number)[]
 
 /** One of the records that a tool is to change. */
-export interface ApprovalEntity {
+interface ApprovalEntity {
   value: Record<string, unknown>
   path: FieldPath
 }

@@ -17,7 +17,7 @@ export interface DeferredToolState {
 }
 
 /** The requests of one part of a message, by their kind. */
-export interface PartRequests {
+interface PartRequests {
   approvals: ToolRequestGroup
   external: ToolRequestGroup
 }

@@ -9,7 +9,7 @@ import { ComposeEmailCard } from './compose-email-card.tsx'
 import { ApplyProspectingFiltersCard, NavigateToPageCard, OpenDashboardCard, OpenReportCard } from './link-cards.tsx'
 import { CompactEditReportCard, EditReportNavCard, InlineReportBadge, PreviewEditReportLink } from './report-cards.tsx'
 
-export interface ToolCall extends Partial<DeferredCall> {
+interface ToolCall extends Partial<DeferredCall> {
   tool: ChatToolPart
   args: Record<string, unknown>
   isRunning: boolean

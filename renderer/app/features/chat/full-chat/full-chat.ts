@@ -30,7 +30,7 @@ import { ChatHistory, fetchChatMessages } from './chat-history.ts'
 const chats = () => useChatInstanceStore.getState()
 
 /** What became of the user's stop of the latest turn. An unconfirmed one has not reached the room in time. */
-export type StopState = 'asked' | 'unconfirmed' | null
+type StopState = 'asked' | 'unconfirmed' | null
 
 /** One open chat: its engine, its room and its history. It goes on whether it is drawn or not. */
 export class FullChat {

@@ -1,5 +1,5 @@
 /** What the canvas does with a script from outside: it has its own stylesheet and chart library, and blocks all else. */
-export type ScriptDisposition = 'tailwind-precompiled' | 'chart-runtime' | 'unsupported'
+type ScriptDisposition = 'tailwind-precompiled' | 'chart-runtime' | 'unsupported'
 
 const TAILWIND_SCRIPT_HOST = 'cdn.tailwindcss.com'
 const PROVIDED_CHART_MAJOR = 4
