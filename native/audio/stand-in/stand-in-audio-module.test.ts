@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { access, mkdtemp, writeFile } from 'node:fs/promises'
+import { mkdtemp, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { promisify } from 'node:util'
@@ -91,26 +91,6 @@ it('knows the default devices at any moment, and tells each change of them', asy
   expect(onChange).not.toHaveBeenCalled()
 })
 
-it('hears the user from the first moment on, however long the echo canceller takes to open', async () => {
-  const isOpen = join(await mkdtemp(join(tmpdir(), 'canceller-')), 'open')
-  await holdUpServer(`[ $1 = load-module ] && until [ -e ${isOpen} ]; do sleep 0.1; done`)
-
-  const chunks: Buffer[] = []
-  const onStarted = vi.fn()
-  const onStopped = vi.fn()
-  const capture = module.createEchoCancelledCapture()
-  const config = { excludePIDs: [], bypass: false, stockConfig: false }
-  capture.start(config, (chunk) => chunks.push(chunk), onStarted, vi.fn(), onStopped)
-  await eventually(() => expect(chunks).not.toEqual([]))
-  await sound.say('Good morning.', 'room')
-  expect(loudness(Buffer.concat(chunks), { channels: 2 })).toBeGreaterThan(SPEECH)
-  expect(onStarted.mock.calls).toEqual([[true]])
-
-  await writeFile(isOpen, '')
-  capture.stop()
-  await eventually(() => expect(onStopped).toHaveBeenCalledOnce())
-})
-
 it('hears the far side in the headphones, too, when they are plugged in on the way', async () => {
   const chunks: Buffer[] = []
   const capture = module.createEchoCancelledCapture()
@@ -134,8 +114,7 @@ it('hears the far side in the headphones, too, when they are plugged in on the w
 })
 
 it('goes on hearing the user where the server has no echo canceller', async () => {
-  const hasFailed = join(await mkdtemp(join(tmpdir(), 'canceller-')), 'failed')
-  await holdUpServer(`[ "$2" = module-echo-cancel ] && touch ${hasFailed} && exit 1`)
+  await holdUpServer('[ "$2" = module-echo-cancel ] && exit 1')
   const chunks: Buffer[] = []
   const onError = vi.fn()
   const capture = module.createEchoCancelledCapture()
@@ -146,8 +125,7 @@ it('goes on hearing the user where the server has no echo canceller', async () =
     capture.stop()
     await eventually(() => expect(onStopped).toHaveBeenCalledOnce())
   })
-  await eventually(() => access(hasFailed))
-  chunks.length = 0
+  await eventually(() => expect(chunks).not.toEqual([]))
   await sound.say('Good morning.', 'room')
   expect(loudness(Buffer.concat(chunks), { channels: 2 })).toBeGreaterThan(SPEECH)
   expect(onError).not.toHaveBeenCalled()

@@ -1,10 +1,10 @@
 import type { EchoCancelledCapture, EchoCancelledCaptureConfig } from '../audio-module.ts'
 import type { DefaultDevices } from './default-devices.ts'
 import { loadEchoCanceller, unloadEchoCanceller } from './echo-canceller.ts'
-import { SeamlessRecorder } from './seamless-recorder.ts'
-import { sampleRateOf } from '../sound-server.ts'
+import { recordDevice, sampleRateOf, type Recorder } from '../sound-server.ts'
 import { TwoChannels } from './two-channels.ts'
 
+const FORMAT = { sampleRate: 16_000, channels: 1 }
 /** Of 10 ms with two channels. */
 const BYTES_PER_FRAME = 640
 
@@ -12,7 +12,7 @@ const BYTES_PER_FRAME = 640
 export class StandInEchoCancelledCapture implements EchoCancelledCapture {
   readonly #inputDeviceId: number
   readonly #devices: DefaultDevices
-  #recorders: SeamlessRecorder[] = []
+  #recorders: Recorder[] = []
   #loading: Promise<void> | undefined
   #isStopped = false
   #isBypassed = false
@@ -42,37 +42,35 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
     this.#isBypassed = bypass
     this.#onStopped = onStopped
 
-    const channels = new TwoChannels()
-    const listenTo = (channel: 0 | 1) => ({
-      onAudio: (chunk: Buffer): void => {
-        const frames = channels.add(channel, chunk)
-        if (frames.length === 0) return
-        if (this.#bytes === 0) onStarted(true)
-        this.#bytes += frames.length
-        onAudio(frames)
-      },
-      onEnd: () => onError('io-stalled')
-    })
-    const microphoneRecorder = new SeamlessRecorder(listenTo(0))
-    const outputRecorder = new SeamlessRecorder(listenTo(1))
-    this.#recorders = [microphoneRecorder, outputRecorder]
-    let withoutEcho = microphone
-    this.#record = () => {
-      microphoneRecorder.record(this.#isBypassed ? microphone : withoutEcho)
-      outputRecorder.record(`${this.#devices.now.output?.name ?? output}.monitor`)
+    const onFrames = (frames: Buffer): void => {
+      if (frames.length === 0) return
+      if (this.#bytes === 0) onStarted(true)
+      this.#bytes += frames.length
+      onAudio(frames)
     }
-    // People speak before the canceller is there. Until then the microphone is heard as it is.
-    this.#record()
+    let withoutEcho = microphone
+    let recorded = ''
+    this.#record = () => {
+      const sources = [this.#isBypassed ? microphone : withoutEcho, `${this.#devices.now.output?.name ?? output}.monitor`]
+      if (this.#isStopped || String(sources) === recorded) return
+      recorded = String(sources)
+      // Both begin anew: one alone would leave the other behind.
+      for (const recorder of this.#recorders) recorder.stop()
+      const channels = new TwoChannels()
+      this.#recorders = sources.map((source, channel) =>
+        recordDevice(source, FORMAT, {
+          onAudio: (chunk) => onFrames(channels.add(channel === 0 ? 0 : 1, chunk)),
+          onEnd: () => onError('io-stalled')
+        })
+      )
+    }
 
     // PipeWire's canceller can stay silent for as long as it runs, and a server may lack one. Better the echo than a user whom nobody hears.
-    const loading = isPipeWire ? Promise.resolve(microphone) : loadEchoCanceller(microphone, output)
-    this.#loading = loading.then(
-      (source) => {
-        withoutEcho = source
-        if (!this.#isStopped) this.#record()
-      },
-      () => undefined
-    )
+    const loading = isPipeWire ? Promise.resolve(microphone) : loadEchoCanceller(microphone, output).catch(() => microphone)
+    this.#loading = loading.then((source) => {
+      withoutEcho = source
+      this.#record()
+    })
     return true
   }
 
@@ -87,7 +85,7 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
   /** Called after each change of the devices, too: the far side may come out of another one now. */
   setBypass(isBypassed: boolean): void {
     this.#isBypassed = isBypassed
-    if (!this.#isStopped) this.#record()
+    if (this.#recorders.length > 0) this.#record()
   }
 
   getStats(): unknown {
