@@ -126,9 +126,8 @@ export class X11Frame implements WindowFrame {
     await this.#display.setProperty(this.#window, '_NET_WM_STATE', 'ATOM', state)
   }
 
-  async #numbers(property: string, window = this.#window): Promise<number[]> {
-    const data = await this.#display.property(window, property)
-    return Array.from({ length: data.length / 4 }, (_, index) => data.readUInt32LE(index * 4))
+  #numbers(property: string, window = this.#window): Promise<number[]> {
+    return this.#display.numbers(window, property)
   }
 }
 
