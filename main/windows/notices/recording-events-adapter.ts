@@ -6,6 +6,7 @@ import type {
 } from '#shared/recording/recording-events.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { logger } from '../../core/log/logger.ts'
+import type { RecordingServiceEvents } from '../../recording/recording-broadcaster.ts'
 import type { RecordingService } from '../../recording/recording-service.ts'
 import type { NotificationAdapter } from './notification-manager.ts'
 import { viewMeetingAction } from './view-meeting-action.ts'
@@ -20,13 +21,16 @@ export interface RecordingEventsAdapterParts {
   dismissById: (notificationId: string) => void
 }
 
+type NoticeContent = Pick<NotificationRecord, 'title' | 'body' | 'analyticsKind' | 'isOnPage' | 'actions'>
+type Listeners = { [Event in keyof RecordingServiceEvents]?: (...details: RecordingServiceEvents[Event]) => void }
+
 /** Warns when a recording breaks off or hears nobody, since the user is in a call and looks elsewhere. */
 export class RecordingEventsAdapter implements NotificationAdapter {
   readonly sourceId = 'recording_events'
   readonly #parts: RecordingEventsAdapterParts
   #isRunning = false
-  /** The last warning of silence for each recording. */
-  readonly #quietWarnings = new Map<string, string>()
+  /** The last warning of silence. */
+  #quietWarningId: string | undefined
   /** The notice that the last recording broke off, or has no connection and goes on without. */
   #interruptionId: string | undefined
 
@@ -37,36 +41,15 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   start(): void {
     if (this.#isRunning) return
     this.#isRunning = true
-    this.#parts.recording
-      .on('recording:auto-stopped', this.#noteAutoStop)
-      .on('recording:max-duration-warning', this.#noteLimitAhead)
-      .on('recording:reconnect-failed', this.#noteInterruption)
-      .on('recording:reconnected', this.#takeInterruptionBack)
-      .on('recording:started', this.#takeInterruptionBack)
-      .on('recording:ending', this.#takeInterruptionBack)
-      .on('recording:ended', this.#noteEnd)
-      .on('recording:error', this.#noteError)
-      .on('recording:quiet-warning', this.#noteQuiet)
-      .on('recording:quiet-changed', this.#noteQuietChange)
+    for (const [event, listener] of this.#listeners) this.#parts.recording.on(event, listener)
     log.info('Started')
   }
 
   stop(): void {
     if (!this.#isRunning) return
     this.#isRunning = false
-    this.#parts.recording
-      .off('recording:auto-stopped', this.#noteAutoStop)
-      .off('recording:max-duration-warning', this.#noteLimitAhead)
-      .off('recording:reconnect-failed', this.#noteInterruption)
-      .off('recording:reconnected', this.#takeInterruptionBack)
-      .off('recording:started', this.#takeInterruptionBack)
-      .off('recording:ending', this.#takeInterruptionBack)
-      .off('recording:ended', this.#noteEnd)
-      .off('recording:error', this.#noteError)
-      .off('recording:quiet-warning', this.#noteQuiet)
-      .off('recording:quiet-changed', this.#noteQuietChange)
-    this.#quietWarnings.clear()
-    this.#interruptionId = undefined
+    for (const [event, listener] of this.#listeners) this.#parts.recording.off(event, listener)
+    this.#quietWarningId = this.#interruptionId = undefined
     log.info('Stopped')
   }
 
@@ -129,39 +112,40 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   }
 
   readonly #noteQuiet = (recording: RecordingReference): void => {
-    const windowId = recording.windowId ?? 'unknown'
-    const id = this.#notify(
-      'recording-quiet-warning',
-      recording,
-      {
-        title: 'No speech detected for 60 seconds',
-        body: 'If people have joined and are talking, check your mic and system audio.',
-        analyticsKind: 'recording_quiet',
-        isOnPage: true,
-        actions: []
-      },
-      windowId
-    )
-    this.#quietWarnings.set(windowId, id)
+    const notice: NoticeContent = {
+      title: 'No speech detected for 60 seconds',
+      body: 'If people have joined and are talking, check your mic and system audio.',
+      analyticsKind: 'recording_quiet',
+      isOnPage: true,
+      actions: []
+    }
+    this.#quietWarningId = this.#notify('recording-quiet-warning', recording, notice, recording.windowId ?? 'unknown')
   }
 
-  readonly #noteQuietChange = ({ windowId, isQuiet }: { windowId: string; isQuiet: boolean }): void => {
-    const warning = this.#quietWarnings.get(windowId)
-    if (isQuiet || !warning) return
-    this.#quietWarnings.delete(windowId)
-    this.#parts.dismissById(warning)
+  readonly #noteQuietChange = ({ isQuiet }: { isQuiet: boolean }): void => {
+    if (isQuiet || !this.#quietWarningId) return
+    this.#parts.dismissById(this.#quietWarningId)
+    this.#quietWarningId = undefined
   }
+
+  readonly #listeners = Object.entries({
+    'recording:auto-stopped': this.#noteAutoStop,
+    'recording:max-duration-warning': this.#noteLimitAhead,
+    'recording:reconnect-failed': this.#noteInterruption,
+    'recording:reconnected': this.#takeInterruptionBack,
+    'recording:started': this.#takeInterruptionBack,
+    'recording:ending': this.#takeInterruptionBack,
+    'recording:ended': this.#noteEnd,
+    'recording:error': this.#noteError,
+    'recording:quiet-warning': this.#noteQuiet,
+    'recording:quiet-changed': this.#noteQuietChange
+  } satisfies Listeners) as [keyof Listeners, () => void][]
 
   /**
    * Answers with the notice's id. Each kind has a key of its own: with the meeting's alone, the warning of the limit would hide
    * that the recording broke off.
    */
-  #notify(
-    kind: string,
-    { meetingId }: RecordingReference,
-    notice: Pick<NotificationRecord, 'title' | 'body' | 'analyticsKind' | 'isOnPage' | 'actions'>,
-    subject = meetingId ?? 'unknown'
-  ): string {
+  #notify(kind: string, { meetingId }: RecordingReference, notice: NoticeContent, subject = meetingId ?? 'unknown'): string {
     const createdAt = Date.now()
     const id = `${kind}-${subject}-${createdAt}`
     const key = `${kind}:${subject}`
