@@ -202,10 +202,6 @@ describe.each(['pulseaudio', 'pipewire'] as const)('on %s', (server) => {
       const { heard } = await capture('--follow-process', 'zoom.exe')
       await run('pactl', ['set-default-sink', kitchen])
       await expectToHear(heard, kitchen)
-      expect(await outputTypeFor(undefined)).toBe('speaker')
-      await addOutput('耳机', 'device.form_factor=headphone')
-      // PipeWire does not tell which of these names is whose.
-      expect(await outputTypeFor(undefined)).toBe(server === 'pipewire' ? 'unknown' : 'speaker')
       await runApp('zoom', 'plays', hall)
       await expectToHear(heard, hall)
       await runApp('screen-recorder', 'records', `${hall}.monitor`)

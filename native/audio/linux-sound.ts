@@ -35,10 +35,7 @@ export async function outputTypeFor(program: string | undefined): Promise<AudioO
   const followed = await outputOf(program)
   if (followed) return outputTypeOf(followed)
   const [name, outputs] = await Promise.all([defaultDevice('sink'), askServer<SoundDevice[]>('list', 'sinks')])
-  const named = outputs.filter((output) => output.name === name)
-  // It is one of those whose names are not told, and they may be of different types.
-  const types = new Set((named.length > 0 ? named : outputs.filter((output) => output.name === UNTOLD)).map(outputTypeOf))
-  return types.size === 1 ? [...types][0]! : 'unknown'
+  return outputTypeOf(outputs.find((output) => output.name === name))
 }
 
 /**

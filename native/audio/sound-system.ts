@@ -1,4 +1,4 @@
-import { hearSoundEvents } from './sound-events.ts'
+import { hearSoundEvents, oneAtATime } from './sound-events.ts'
 import { defaultDevice } from './sound-server.ts'
 
 export interface SoundSystem {
@@ -20,17 +20,12 @@ export async function readSoundSystem(): Promise<SoundSystem | undefined> {
 
 /** Calls back whether there is a microphone, now and after each change, until the answered function is called. */
 export function watchMicrophone(onChange: (isThere: boolean) => void): () => void {
-  let [asked, answered] = [0, 0]
-  const look = async (): Promise<void> => {
-    const question = ++asked
+  const look = oneAtATime(async () => {
     const soundSystem = await readSoundSystem()
-    // Changes come in bursts, and an earlier answer can be overtaken.
-    if (!soundSystem || question < answered) return
-    answered = question
-    onChange(soundSystem.hasMicrophone)
-  }
-  void look()
-  return hearSoundEvents(['server'], () => void look())
+    if (soundSystem) onChange(soundSystem.hasMicrophone)
+  })
+  look()
+  return hearSoundEvents(['server'], look)
 }
 
 /** A device that is missing is named with nothing, "(null)" or a placeholder such as "@DEFAULT_SOURCE@". */
