@@ -75,7 +75,7 @@ it('asks the backend once more before it interrupts a recording', async () => {
   const fetch = vi.spyOn(globalThis, 'fetch')
   const answerWith = (status: number) => fetch.mockImplementationOnce(async () => new Response('', { status }))
   answerWith(200)
-  await Promise.all([expireSession('t1'), expireSession('t1')])
+  await expireSession('t1')
   fetch.mockRejectedValueOnce(new TypeError('fetch failed'))
   await expireSession('t1')
   expect(fetch).toHaveBeenCalledTimes(2)

@@ -26,7 +26,6 @@ export interface Continuation {
 
 const activities: Activity[] = []
 let signOutUnderWay: Promise<void> | undefined
-let secondOpinion: Promise<boolean> | undefined
 
 /**
  * Names something that has to come to its end while its user is still signed in, such as a recording. It is asked to at every
@@ -62,7 +61,10 @@ export async function expireSession(refusedToken = getToken()): Promise<void> {
   const isOutdated = () => (refusedToken === undefined ? hasStoredToken() : refusedToken !== getToken())
   if (isOutdated()) return
   const interrupted = activities.find(({ continuation }) => continuation?.isUnderWay())?.continuation
-  if (interrupted && refusedToken !== undefined && (!(await isRefusedAgain()) || isOutdated())) return
+  const session = interrupted && getSession()
+  if (session && !(await isSessionRefused(session)))
+    return log.warn('The backend refused the session during a recording, but did not when asked again')
+  if (isOutdated()) return
   detach(endActivities(true), 'end what the expired session had running')
   forgetUser()
   const message = ['Your session has expired. Please log in again.', interrupted?.afterExpiry].filter(Boolean).join(' ')
@@ -73,16 +75,6 @@ export async function expireSession(refusedToken = getToken()): Promise<void> {
 export async function checkSession(): Promise<void> {
   const session = getSession()
   if (session && (await isSessionRefused(session))) await expireSession(session.token)
-}
-
-/** Requests that are refused together share the question. */
-async function isRefusedAgain(): Promise<boolean> {
-  const session = getSession()
-  if (!session) return true
-  secondOpinion ??= isSessionRefused(session).finally(() => (secondOpinion = undefined))
-  const isRefused = await secondOpinion
-  log.warn('The backend refused the session during a recording, and %s when asked again', isRefused ? 'refused it' : 'did not')
-  return isRefused
 }
 
 async function endActivities(hasExpired: boolean): Promise<void> {
