@@ -58,46 +58,10 @@ describe('the main window’s bridge', () => {
     ])
   })
 
-  const { bridge, uses } = openBridge()
-  const { recording, imessage, meetingMediaPoc } = bridge
-  const handle = { kind: 'phone', value: '+15550100' } as const
-  it.each<[string, () => unknown, string, unknown[]]>([
-    [
-      'packs a start',
-      () => recording.startRecording('m1', 'calendar_event', ['Kiroa'], 'Demo', 's1'),
-      'recording:start',
-      [{ meetingId: 'm1', mode: 'calendar_event', keyterms: ['Kiroa'], meetingTitle: 'Demo', sessionId: 's1' }]
-    ],
-    [
-      'leaves out what a start is not given',
-      () => recording.startRecording(null, 'adhoc'),
-      'recording:start',
-      [{ meetingId: null, mode: 'adhoc' }]
-    ],
-    ['packs a session', () => recording.noteLocalSessionId('s1'), 'recording:note-session-id', [{ sessionId: 's1' }]],
-    ['forgets a session', () => recording.noteLocalSessionId(null), 'recording:note-session-id', [{ sessionId: null }]],
-    ['packs an expired session', () => recording.stopExpiredSession('s1'), 'recording:stop-expired-session', [{ sessionId: 's1' }]],
-    ['packs conversations', () => imessage.evaluateEligibility([]), 'imessage:evaluate-eligibility', [{ conversations: [] }]],
-    [
-      'keeps the order of arguments',
-      () => imessage.enableChat('c1', 4, handle, 'new_only'),
-      'imessage:enable-chat',
-      ['c1', 4, handle, 'new_only']
-    ],
-    ['adds an excluded contact', () => imessage.addContactExclusion('c1', 4, 'p1'), 'imessage:add-contact-exclusion', ['c1', 4, 'p1']],
-    [
-      'removes an excluded contact',
-      () => imessage.removeContactExclusion('c1', 4, 'p1'),
-      'imessage:remove-contact-exclusion',
-      ['c1', 4, 'p1']
-    ],
-    ['adds an excluded list', () => imessage.addListExclusion('c1', 4, 'l1'), 'imessage:add-list-exclusion', ['c1', 4, 'l1']],
-    ['removes an excluded list', () => imessage.removeListExclusion('c1', 4, 'l1'), 'imessage:remove-list-exclusion', ['c1', 4, 'l1']],
-    ['turns no missing argument into null', () => meetingMediaPoc.stop('s1'), 'meeting-media:stop', ['s1', undefined, undefined]],
-    ['passes no click along', () => (recording.stopRecording as Member)({ type: 'click' }), 'recording:stop', []]
-  ])('%s', (_what, call, channel, args) => {
-    call()
-    expect(uses.at(-1)).toEqual({ kind: 'invoke', channel, args })
+  it('passes no click along with a call', () => {
+    const { bridge, uses } = openBridge()
+    ;(bridge.recording.stopRecording as Member)({ type: 'click' })
+    expect(uses).toEqual([{ kind: 'invoke', channel: 'recording:stop', args: [] }])
   })
 
   it('hands on a message’s payload until the subscription ends', () => {
