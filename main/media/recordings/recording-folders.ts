@@ -34,7 +34,7 @@ function getMeetingMediaDefaultRecordingsDirectory(): string {
   return join(local, basename(userData), 'Recordings')
 }
 
-export function meetingFolderName(meetingId: string): string {
+function meetingFolderName(meetingId: string): string {
   const isSafe = /^[\w.-]{1,80}$/.test(meetingId)
   return MEETING_FOLDER_PREFIX + (isSafe ? meetingId : createHash('sha256').update(meetingId).digest('hex').slice(0, 32))
 }

@@ -29,7 +29,7 @@ function setUp() {
 
 it('keeps each account apart, and only entries that make sense', async () => {
   const { index, entry, listed, store } = setUp()
-  const good = entry('good', 'data')
+  const good = entry('good')
   store([{ ...good, root: 'relative' }, { ...good, root: `${good.root}/.` }, { ...good, format: 'avi' }, null, entry('first')])
   expect(await index.save(ANN, { ...good, partial: true, videoBytes: 0 })).toEqual(new Error('invalid recording index entry'))
   await Promise.all([
@@ -65,19 +65,6 @@ it('hides what is on an unplugged disk until it is back, and forgets what was de
   renameSync(join(folder, 'pocket'), join(folder, 'stick'))
   entry('deleted', 'data')
   expect(await listed()).toEqual(['away', 'here', 'new'])
-})
-
-it('forgets what was deleted by hand from a chosen folder, but nothing whose folder another one stands in for', async () => {
-  const { folder, index, entry, listed } = setUp()
-  const [deleted, away] = [entry('deleted', 'chosen'), entry('away', 'stick')]
-  for (const recording of [deleted, away]) await index.save(ANN, recording)
-  rmSync(join(folder, 'chosen/meeting-deleted'), { recursive: true })
-  renameSync(join(folder, 'stick'), join(folder, 'pocket'))
-  await index.save(ANN, entry('stranger', 'stick'))
-  rmSync(join(folder, 'stick'), { recursive: true })
-  renameSync(join(folder, 'pocket'), join(folder, 'stick'))
-  entry('deleted', 'chosen')
-  expect(await listed()).toEqual(['away'])
 })
 
 it('sets a damaged file aside, but not one that only could not be read', async () => {

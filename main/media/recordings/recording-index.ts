@@ -1,6 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { readFile, rename, stat } from 'node:fs/promises'
-import { basename, dirname, isAbsolute, join, normalize, sep } from 'node:path'
+import { isAbsolute, join, normalize, sep } from 'node:path'
 import { replaceFile } from '#native/settings-store/replace-file.ts'
 import type { RecordingIndexEntry } from '#shared/media/meeting-recording.ts'
 import type { Identity } from '../../core/session/stored-session.ts'
@@ -8,7 +8,6 @@ import { SerialQueue } from '../serial-queue.ts'
 import { errorCode } from '../session/disk.ts'
 import { MANIFEST } from '../session/session-folder.ts'
 import { isPlainObject, validFormat, validIdentifier, validVideoBytes } from '../value-checks.ts'
-import { meetingFolderName } from './recording-folders.ts'
 
 const INDEX_VERSION = 1
 const MAX_RECORDINGS = 200
@@ -21,13 +20,8 @@ export const UNREADABLE = 'recording index is unreadable'
 type Shelf = 'recent' | 'older'
 type Presence = 'here' | 'out-of-reach' | 'gone'
 
-interface StoredEntry extends RecordingIndexEntry {
-  /** Which folder of the user's choice holds it. Another disk can take its place, or a new folder while the disk is unplugged. */
-  folderId?: string
-}
-
 interface Loaded {
-  recordings: StoredEntry[]
+  recordings: RecordingIndexEntry[]
   error?: Error
 }
 
@@ -59,7 +53,7 @@ export class RecordingIndex {
     return this.#queue.run(async () => {
       if (!validScope(scope) || !isEntry(entry) || (await this.#presenceOf(entry)) !== 'here')
         return new Error('invalid recording index entry')
-      return await this.#change(scope, new Set([entry.sessionId]), { ...entry, folderId: await this.#folderIdOf(entry) })
+      return await this.#change(scope, new Set([entry.sessionId]), entry)
     })
   }
 
@@ -67,7 +61,7 @@ export class RecordingIndex {
     return this.#queue.run(() => (validScope(scope) ? this.#change(scope, sessionIds) : new Error(INVALID_SCOPE)))
   }
 
-  async #change(scope: Identity, removed: ReadonlySet<string>, added?: StoredEntry): Promise<Error | undefined> {
+  async #change(scope: Identity, removed: ReadonlySet<string>, added?: RecordingIndexEntry): Promise<Error | undefined> {
     const { older, recent, error } = await this.#readBoth(scope)
     if (error) return error
     const staying = [...older, ...recent].filter(({ sessionId }) => !removed.has(sessionId))
@@ -84,30 +78,16 @@ export class RecordingIndex {
     }
   }
 
-  /** A missing recording is gone only when the very folder that held it can be reached. */
-  async #presenceOf(entry: StoredEntry): Promise<Presence> {
+  /** Only in the app's own folder is a missing recording gone. Any other may be on a disk whose place something else has taken. */
+  async #presenceOf({ root }: RecordingIndexEntry): Promise<Presence> {
     try {
-      return (await stat(join(entry.root, MANIFEST))).isFile() ? 'here' : 'gone'
+      return (await stat(join(root, MANIFEST))).isFile() ? 'here' : 'gone'
     } catch (error) {
-      if (errorCode(error) !== 'ENOENT') return 'out-of-reach'
-      const isGone = this.#isInOwnFolder(entry) || (entry.folderId !== undefined && entry.folderId === (await this.#folderIdOf(entry)))
-      return isGone ? 'gone' : 'out-of-reach'
+      return errorCode(error) === 'ENOENT' && root.startsWith(this.#folder + sep) ? 'gone' : 'out-of-reach'
     }
   }
 
-  async #folderIdOf(entry: RecordingIndexEntry): Promise<string | undefined> {
-    if (this.#isInOwnFolder(entry)) return undefined
-    const parent = dirname(entry.root)
-    const isOfMeeting = entry.meetingId !== undefined && basename(parent) === meetingFolderName(entry.meetingId)
-    const folder = await stat(isOfMeeting ? dirname(parent) : parent).catch(() => undefined)
-    return folder && `${folder.ino}-${folder.birthtimeMs}`
-  }
-
-  #isInOwnFolder({ root }: RecordingIndexEntry): boolean {
-    return root.startsWith(this.#folder + sep)
-  }
-
-  async #readBoth(scope: Identity): Promise<Record<Shelf, StoredEntry[]> & { error?: Error }> {
+  async #readBoth(scope: Identity): Promise<Record<Shelf, RecordingIndexEntry[]> & { error?: Error }> {
     const [older, recent] = [await this.#read(this.pathFor(scope, 'older')), await this.#read(this.pathFor(scope))]
     const recentIds = new Set(recent.recordings.map(({ sessionId }) => sessionId))
     return {
@@ -130,7 +110,7 @@ export class RecordingIndex {
     return { recordings: stored.recordings.filter(isEntry).map(storedForm) }
   }
 
-  #write(path: string, recordings: StoredEntry[]): Promise<void> {
+  #write(path: string, recordings: RecordingIndexEntry[]): Promise<void> {
     return replaceFile(path, JSON.stringify({ version: INDEX_VERSION, recordings: recordings.map(storedForm) }))
   }
 }
@@ -155,9 +135,9 @@ function isStoredIndex(value: unknown): value is { recordings: unknown[] } {
   return isPlainObject(value) && value.version === INDEX_VERSION && Array.isArray(value.recordings)
 }
 
-function isEntry(value: unknown): value is StoredEntry {
+function isEntry(value: unknown): value is RecordingIndexEntry {
   if (!isPlainObject(value)) return false
-  const { root, sessionId, recordingId, createdAt, partial, videoBytes, meetingId, format, folderId } = value
+  const { root, sessionId, recordingId, createdAt, partial, videoBytes, meetingId, format } = value
   return (
     validIdentifier(root, MAX_ROOT_LENGTH) &&
     isAbsolute(root) &&
@@ -166,8 +146,7 @@ function isEntry(value: unknown): value is StoredEntry {
     validVideoBytes(videoBytes) &&
     (partial === false || (partial === true && (videoBytes ?? 0) > 0)) &&
     (meetingId === undefined || validIdentifier(meetingId)) &&
-    validFormat(format) &&
-    (folderId === undefined || typeof folderId === 'string')
+    validFormat(format)
   )
 }
 
@@ -179,8 +158,7 @@ function storedForm({
   partial,
   videoBytes,
   meetingId,
-  format,
-  folderId
-}: StoredEntry): StoredEntry {
-  return { root, sessionId, recordingId, createdAt, partial, videoBytes, meetingId, format, folderId }
+  format
+}: RecordingIndexEntry): RecordingIndexEntry {
+  return { root, sessionId, recordingId, createdAt, partial, videoBytes, meetingId, format }
 }
