@@ -6,7 +6,7 @@ import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { accessibilityFaults } from './support/accessibility.ts'
-import { closeWindow, isMinimized, makeDisplayStutter, pressKeys, useMouse, windowTitles } from './support/desktop.ts'
+import { closeWindow, isMinimized, pressKeys, useMouse, windowTitles } from './support/desktop.ts'
 import { addressesOf } from './support/environment-of.ts'
 import { floatingBounds, pointAt, xdotool } from './support/floating-windows.ts'
 import { openHomePage } from './support/open-home-page.ts'
@@ -57,16 +57,6 @@ it('is found in the tray with the next meetings once its window is closed, and q
   await panel.choose('Settings')
   await page.waitForURL(({ hash }) => hash.startsWith('#/settings'))
 
-  // Without the panel, nothing would lead back to a hidden window.
-  closeWindow(TITLE)
-  await eventually(() => windowTitles().length === 0)
-  await panel.vanish()
-  const steady = makeDisplayStutter()
-  onTestFinished(steady)
-  await eventually(() => windowTitles().length === 1 && isMinimized(TITLE))
-  steady()
-
-  await panel.appear()
   await panel.choose('Quit Kiroa')
   expect(await app.exited).toBe(0)
 })

@@ -1,4 +1,4 @@
-import { execFileSync, spawn } from 'node:child_process'
+import { execFileSync } from 'node:child_process'
 
 /** The titles of the windows that a person at this display can see or bring up. */
 export function windowTitles(): string[] {
@@ -59,17 +59,4 @@ export function screenColors(title: string): string[] {
 function windowId(title: string): string {
   const windows = execFileSync('wmctrl', ['-l'], { encoding: 'utf8' }).split('\n')
   return windows.find((line) => line.includes(title))!.split(' ')[0]!
-}
-
-/**
- * Has the display stand still most of the time, as on a busy machine, until the answer is called. What two programs ask of it
- * meanwhile, it takes up in either order.
- */
-export function makeDisplayStutter(): () => void {
-  const server = Number(execFileSync('pgrep', ['-f', `^Xvfb .*${process.env.XAUTHORITY}`], { encoding: 'utf8' }))
-  const stutter = spawn('bash', ['-c', `while kill -STOP ${server}; do sleep 0.08; kill -CONT ${server}; sleep 0.004; done`])
-  return () => {
-    stutter.kill()
-    process.kill(server, 'SIGCONT')
-  }
 }

@@ -37,7 +37,6 @@ export async function startTrayPanel() {
   return {
     environment: { DBUS_SESSION_BUS_ADDRESS: address },
     appear: () => bus.requestName('org.kde.StatusNotifierWatcher'),
-    vanish: () => bus.releaseName('org.kde.StatusNotifierWatcher'),
     labels: async () => (await entries()).map(({ label }) => label),
     async property(name: string): Promise<unknown> {
       const [answer] = await call({ ...ITEM, interface: 'org.freedesktop.DBus.Properties' }, 'Get', 'ss', ITEM.interface, name)

@@ -155,9 +155,9 @@ export class AppWindow extends EventEmitter<WindowEvents> {
   minimize(): void {
     // From now on nobody looks at it, whatever its page believes.
     if (this.#isFocused) this.#noteSignal({ focused: false })
-    this.#arrange(async (frame) => {
+    this.#arrange(async () => {
       await this.#leaveFullScreen()
-      await frame.minimize()
+      await this.page.setWindowBounds({ windowState: 'minimized' })
     })
   }
 

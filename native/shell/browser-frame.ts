@@ -15,10 +15,6 @@ export class BrowserFrame implements WindowFrame {
 
   /** The browser cannot hide a window; a minimised one is at least out of the way. */
   async hide(): Promise<void> {
-    await this.minimize()
-  }
-
-  async minimize(): Promise<void> {
     await this.#page.setWindowBounds({ windowState: 'minimized' })
   }
 

@@ -4,7 +4,6 @@ import type { Size } from './geometry.ts'
 export interface WindowFrame {
   show(): Promise<void>
   hide(): Promise<void>
-  minimize(): Promise<void>
   /** Brings the window to the user, whether it was behind others or minimised. */
   activate(): Promise<void>
   /** Whether no other window lies over any of it. False where that cannot be told. */

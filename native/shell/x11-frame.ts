@@ -12,7 +12,6 @@ const HAS_MAXIMUM = 1 << 5
 const MINIMUM = 5
 const MAXIMUM = 7
 const WITHDRAWN = 0
-const ICONIC = 3
 const ALL_WORKSPACES = 0xffffffff
 
 /** Title bars and shadows are this wide at most, and one window's may lie over the next. */
@@ -47,11 +46,6 @@ export class X11Frame implements WindowFrame {
     while (!(await this.#isWithdrawn()) && Date.now() < limit) await wait(WITHDRAWAL_POLL_MS)
     this.#stateToRestore = await this.#numbers('_NET_WM_STATE')
     await this.#setState([...this.#stateToRestore, '_NET_WM_STATE_HIDDEN'])
-  }
-
-  /** Asked for on the same connection as `show`, so that it never overtakes that and finds no window to minimise. */
-  async minimize(): Promise<void> {
-    await this.#display.askManager(this.#window, 'WM_CHANGE_STATE', [ICONIC])
   }
 
   /** Some window managers leave a window alone that stands on another workspace, so it is fetched to this one first. */

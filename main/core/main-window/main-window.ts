@@ -107,14 +107,6 @@ function hideInstead(window: AppWindow, event: CancelableEvent): void {
   else window.minimize()
 }
 
-/** What led back to a hidden window has gone. */
-export function minimizeHiddenWindow(): void {
-  const window = getMainWindow()
-  if (!window || window.isVisible) return
-  window.show()
-  window.minimize()
-}
-
 async function loadMainPage(window: AppWindow): Promise<void> {
   const developed = developmentPage()
   await window.page.load(developed && (await isServed(developed)) ? developed : pageAddress('app'))

@@ -6,7 +6,7 @@ import type { MenuBarSnapshot } from '#shared/windows/menu-bar-snapshot.ts'
 import { hearMainWindow } from '../../core/channels/page-calls.ts'
 import { detach } from '../../core/detach.ts'
 import { logger } from '../../core/log/logger.ts'
-import { minimizeHiddenWindow, showMainWindow } from '../../core/main-window/main-window.ts'
+import { showMainWindow } from '../../core/main-window/main-window.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
 import { checkForUpdates, openSettings, startTranscription } from '../menus/menu-actions.ts'
 import { tellMainPage } from '../tell-main-page.ts'
@@ -94,7 +94,6 @@ export class MenuBarService {
       return log.error('Failed to load the tray icon:', error)
     }
     if (hostPlatform() !== 'darwin') this.#tray.on('click', actions.openKiroa)
-    this.#tray.on('lost', minimizeHiddenWindow)
     this.refresh()
     log.info('Menu bar shown')
   }

@@ -6,13 +6,10 @@ import type { Image } from '../image.ts'
 import type { StatusNotifierItem } from './status-notifier-item.ts'
 import type { TrayContent } from './tray-content.ts'
 
-/** A panel that starts again is back by then. */
-const PANEL_RETURN_LIMIT_MS = 5000
-
 let hasSaidWhyNot = false
 
-/** The app's icon in the desktop's panel, with its menu. Where there is no panel, the app does without; it hears when one has ended. */
-export class Tray extends EventEmitter<{ click: []; lost: [] }> {
+/** The app's icon in the desktop's panel, with its menu. Where there is no panel, the app does without. */
+export class Tray extends EventEmitter<{ click: [] }> {
   static #isShown = false
   readonly icon: Image
   #content: TrayContent = { title: '', toolTip: '', menu: [] }
@@ -55,7 +52,6 @@ export class Tray extends EventEmitter<{ click: []; lost: [] }> {
     const onClick = this.listenerCount('click') > 0 ? () => void this.emit('click') : undefined
     const onShown = () => void (Tray.#isShown = true)
     const onFailure = (error: unknown) => {
-      if (Tray.#isShown) setTimeout(() => this.#isDestroyed || Tray.#isShown || this.emit('lost'), PANEL_RETURN_LIMIT_MS).unref()
       Tray.#isShown = false
       sayWhyNot(error)
     }
