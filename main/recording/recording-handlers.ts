@@ -1,5 +1,10 @@
 import * as z from 'zod'
-import { boundVocabulary, normalizeLanguagePreference, normalizeTranscriptionPath } from '#packages/transcription-protocol/index.ts'
+import {
+  boundVocabulary,
+  normalizeLanguagePreference,
+  normalizeTranscriptionPath,
+  transcriptPersistedSchema
+} from '#packages/transcription-protocol/index.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import type { IpcResult } from '#shared/channels/ipc-result.ts'
 import { setCaptureGain } from '../capture/capture-gain.ts'
@@ -12,7 +17,6 @@ import type { EchoCancellationWishes } from '../transcription/hearing.ts'
 import { setEchoCancellationWish } from './echo-cancellation-wishes.ts'
 import { recordingService } from './recording-service.ts'
 import { answerWithFlags } from './remembered-flags.ts'
-import { transcriptWindow } from './transcript-window.ts'
 
 const log = logger.child({ service: 'Recording' })
 
@@ -31,7 +35,6 @@ const meetingMadeSchema = z.object({ noteId: z.string(), meetingId: z.string() }
 const startLaterSchema = z.object({ meetingId: z.string(), lacked: z.enum(['connection', 'microphone', 'sign-in']).optional() })
 const noteSessionIdSchema = z.object({ sessionId: sessionId.nullable(), lostSessionId: sessionId.optional() })
 const stopExpiredSessionSchema = z.object({ sessionId })
-const transcriptPersistedSchema = z.object({ window: transcriptWindow, endMs: z.int().min(0) })
 
 /** Lets the page start and stop recordings, and say how it wants them. */
 export async function registerRecordingHandlers(): Promise<void> {

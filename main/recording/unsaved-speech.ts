@@ -3,12 +3,17 @@ import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:f
 import { join } from 'node:path'
 import * as z from 'zod'
 import { DRAFT_ENDING, forceToDisk, replaceFileAtOnce } from '#native/settings-store/replace-file.ts'
-import { type RealtimeTranscriptEvent, type TranscriptWindowIdentity, windowKeyOf } from '#packages/transcription-protocol/index.ts'
+import {
+  type RealtimeTranscriptEvent,
+  transcriptSegmentSchema,
+  type TranscriptWindowIdentity,
+  transcriptWindowSchema,
+  windowKeyOf
+} from '#packages/transcription-protocol/index.ts'
 import { type FinalRange, FinalRanges, rangeOf } from '#shared/recording/final-ranges.ts'
 import type { RecordingTranscriptEvent } from '#shared/recording/recording-events.ts'
 import { detach } from '../core/detach.ts'
 import { logger } from '../core/log/logger.ts'
-import { transcriptWindow } from './transcript-window.ts'
 
 const log = logger.child({ service: 'Recording' })
 
@@ -28,19 +33,9 @@ const recording = z.object({
   /** So far into the recording that session began: people speak before the backend has opened it. */
   sessionBeganMs: z.number().default(0)
 })
-const word = z.object({ text: z.string(), start_timestamp: z.number(), end_timestamp: z.number(), confidence: z.number() })
-const segment = z.object({
-  id: z.string(),
-  speaker: z.string(),
-  text: z.string(),
-  startTime: z.number(),
-  endTime: z.number(),
-  isHost: z.boolean(),
-  words: z.array(word)
-})
 const numberedSentence = z.object({
-  segment,
-  window: transcriptWindow,
+  segment: transcriptSegmentSchema,
+  window: transcriptWindowSchema,
   /** The window is made up, since each needs one to be told apart. */
   isWindowless: z.boolean().optional(),
   position: z.number()

@@ -1,12 +1,6 @@
 import { expect, it } from 'vitest'
-import {
-  compareWindowProgress,
-  epochScopeKeyOf,
-  laneKeyOf,
-  sameLaneScope,
-  type TranscriptWindowIdentity,
-  windowKeyOf
-} from './window-identity.ts'
+import type { TranscriptWindowIdentity } from './transcript-segment.ts'
+import { compareWindowProgress, epochScopeKeyOf, laneKeyOf, sameLaneScope, windowKeyOf } from './window-identity.ts'
 
 const window: TranscriptWindowIdentity = { streamId: 'str-1', providerEpoch: 2, track: 0, windowSequence: 7 }
 

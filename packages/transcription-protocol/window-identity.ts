@@ -1,17 +1,5 @@
 import type { SegmentFrame } from './server-frames.ts'
-
-/**
- * Which window of speech a segment belongs to. All partials of a window and its final carry the same identity. The windows of
- * one track from one provider connection of one stream form a lane.
- */
-export interface TranscriptWindowIdentity {
-  streamId: string
-  /** Rises with each new connection between the gateway and its provider. */
-  providerEpoch: number
-  /** 0 the microphone, 1 the computer's sound, null when the stream has one channel. */
-  track: 0 | 1 | null
-  windowSequence: number
-}
+import type { TranscriptWindowIdentity } from './transcript-segment.ts'
 
 export function windowIdentityFrom(frame: SegmentFrame): TranscriptWindowIdentity {
   return { streamId: frame.stream_id, providerEpoch: frame.provider_epoch, track: frame.track, windowSequence: frame.window_sequence }
