@@ -9,7 +9,6 @@ import { createRecordingProvider } from '#main/transcription/create-recording-pr
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { app } from '#native/shell/app.ts'
 import type { TranscriptSegment } from '#packages/transcription-protocol/index.ts'
-import { FinalRanges, rangeOf } from '#shared/recording/final-ranges.ts'
 import { type Backend, startBackend } from '../backend/start-backend.ts'
 import { PATIENCE_MS } from './support/patience.ts'
 import { misdatedMs, reads } from './support/spoken-text.ts'
@@ -93,15 +92,7 @@ it('writes down both sides of a call and when it was said, also when the connect
 it('writes down a sentence in whose midst the connection breaks, though nobody remembers its beginning when it is back', async () => {
   const provider = createRecordingProvider()
   const [shown, written]: [string[], string[]] = [[], []]
-  const ranges = new FinalRanges()
-  provider.on('provider:realtime-transcript', ({ segment, isPartial, window }) => {
-    if (isPartial) return void shown.push(segment.text)
-    const range = rangeOf(window!, segment)
-    // Such a final is not saved.
-    if (ranges.findCrossStreamDuplicate(range)) return
-    ranges.add(range)
-    written.push(segment.text)
-  })
+  provider.on('provider:realtime-transcript', ({ segment, isPartial }) => void (isPartial ? shown : written).push(segment.text))
   const reconnected = once(provider, 'provider:reconnected')
   const recording = await provider.startRecording(WISHES)
   const sentence = `${FAR[0]} ${OWN[0]}`.replace('.', ' and')

@@ -132,18 +132,12 @@ it('finishes a draft that the end of the app left behind, and drops half a one',
   expect(readdirSync(folder)).toEqual([name])
 })
 
-it('numbers the sentences of a session: one for two copies, and from 1 in a session that takes the place of a lost one', () => {
+it('numbers the sentences of a session, also from 1 in one that takes the place of a lost one', () => {
   const current = speech.begin(recording)
-  const positions = [
-    ['a', 1],
-    ['b', 1],
-    ['b', 2]
-  ].map(([streamId, startTime]) => speech.add(current, sentence(streamId as string, startTime as number)).origin?.position)
-  expect(positions).toEqual([1, 1, 2])
+  expect([1, 2].map((second) => speech.add(current, sentence('a', second)).origin?.position)).toEqual([1, 2])
   speech.noteSaved(sentence('a', 1).window, 'ann')
-  speech.noteSaved(sentence('b', 1).window, 'ann')
   speech.bindSession(current, 'successor')
-  speech.add(current, sentence('b', 3))
+  speech.add(current, sentence('a', 3))
   expect(speech.allOf('ann').map(({ origin }) => origin?.position)).toEqual([1, 2])
 })
 

@@ -10,7 +10,6 @@ import {
   transcriptWindowSchema,
   windowKeyOf
 } from '#packages/transcription-protocol/index.ts'
-import { type FinalRange, FinalRanges, rangeOf } from '#shared/recording/final-ranges.ts'
 import type { RecordingTranscriptEvent } from '#shared/recording/recording-events.ts'
 import { detach } from '../core/detach.ts'
 import { logger } from '../core/log/logger.ts'
@@ -47,8 +46,8 @@ type Sentence = z.infer<typeof numberedSentence>
 /** The finished sentences of one recording that the backend doesn't have yet. */
 export interface RecordedSpeech extends z.infer<typeof recording> {
   readonly sentences: Sentence[]
-  /** What it has had, the saved ones too. Undefined when an earlier run of the app has left it. */
-  heard?: { count: number; ranges: FinalRanges }
+  /** How many it has had in this run of the app, the saved ones too. */
+  heardCount: number
 }
 
 /**
@@ -71,7 +70,7 @@ export class UnsavedSpeech {
 
   /** Makes room for what a new recording will hear. */
   begin(details: z.infer<typeof recording>): RecordedSpeech {
-    const speech = { ...details, sentences: [], heard: { count: 0, ranges: new FinalRanges() } }
+    const speech = { ...details, sentences: [], heardCount: 0 }
     this.#all.push(speech)
     return speech
   }
@@ -82,7 +81,7 @@ export class UnsavedSpeech {
       segment,
       window: window ?? { streamId: randomUUID(), providerEpoch: 0, track: null, windowSequence: 0 },
       ...(!window && { isWindowless: true }),
-      position: positionOf(speech, window && rangeOf(window, segment))
+      position: ++speech.heardCount
     }
     speech.sentences.push(sentence)
     this.#write(speech, sentence)
@@ -92,9 +91,9 @@ export class UnsavedSpeech {
   /** The session may take the place of one that the backend has lost. What is unsaved then comes first in it. */
   bindSession(speech: RecordedSpeech, sessionId: string): void {
     if (speech.sessionId === sessionId) return
-    if (speech.sessionId !== null && speech.heard) {
+    if (speech.sessionId !== null && speech.heardCount > 0) {
       speech.sentences.forEach((sentence, index) => (sentence.position = index + 1))
-      speech.heard.count = speech.sentences.length
+      speech.heardCount = speech.sentences.length
     }
     speech.sessionId = sessionId
     for (const sentence of speech.sentences) this.#write(speech, sentence)
@@ -152,7 +151,7 @@ export class UnsavedSpeech {
       const kept = readKeptSentence(join(this.#folder(), name))
       if (!kept) continue
       const { windowId } = kept.recording
-      const speech = recordings.get(windowId) ?? { ...kept.recording, sentences: [] }
+      const speech = recordings.get(windowId) ?? { ...kept.recording, sentences: [], heardCount: 0 }
       speech.sentences.push(kept.sentence)
       recordings.set(windowId, speech)
     }
@@ -162,7 +161,7 @@ export class UnsavedSpeech {
 
   /** At once, since the app may be gone the next moment. */
   #write(speech: RecordedSpeech, sentence: Sentence): void {
-    const kept = { recording: { ...speech, sentences: undefined, heard: undefined }, sentence }
+    const kept = { recording: { ...speech, sentences: undefined, heardCount: undefined }, sentence }
     const file = this.#fileOf(sentence.window)
     try {
       replaceFileAtOnce(file, JSON.stringify(kept))
@@ -177,27 +176,17 @@ export class UnsavedSpeech {
   }
 
   #eventOf(speech: RecordedSpeech, sentence: Sentence): RecordingTranscriptEvent {
-    const { windowId, meetingId, meetingTitle, startedAt, sessionId, sessionBeganMs, heard } = speech
+    const { windowId, meetingId, meetingTitle, startedAt, sessionId, sessionBeganMs, heardCount } = speech
     const { segment, window, isWindowless, position } = sentence
     const isOnDisk = !this.#unwritten.has(sentence)
     const place = { windowId, meetingId, meetingTitle, startedAt, sessionId, sessionBeganMs, position }
-    const origin = { receipt: window, ...place, isAbandoned: heard === undefined, isOnDisk }
+    const origin = { receipt: window, ...place, isAbandoned: heardCount === 0, isOnDisk }
     return { segment, isPartial: false, window: isWindowless ? null : window, origin }
   }
 
   #fileOf(window: TranscriptWindowIdentity): string {
     return join(this.#folder(), `${encodeURIComponent(windowKeyOf(window))}.json`)
   }
-}
-
-/** Another stream's copy of a sentence shares its place, since only one of the two is saved. */
-function positionOf({ heard }: RecordedSpeech, range: FinalRange | null | undefined): number {
-  if (!heard) return 1
-  if (!range || !heard.ranges.findCrossStreamDuplicate(range)) {
-    if (range) heard.ranges.add(range)
-    heard.count++
-  }
-  return Math.max(1, heard.count)
 }
 
 /** Answers with the files in it. Without a folder the app still records. */

@@ -424,9 +424,10 @@ describe('a lost stream', () => {
     const [{ address }] = gateway.streams as [ScriptedStream]
     gateway.onStart = (stream) => {
       stream.ready()
-      stream.segment('Good', { is_final: false })
+      stream.segment('twenty', { is_final: false, start_ms: 500 })
+      stream.segment('Good', { is_final: false, end_ms: 1500 })
       stream.segment('Can you tell me more?', { track: 1, stream_id: address.streamId })
-      stream.segment('Good-bye')
+      stream.segment('Good-bye', { end_ms: 1800 })
     }
     gateway.lastStream.socket.terminate()
     await heard('Speaker 1: Good-bye')
@@ -439,25 +440,27 @@ describe('a lost stream', () => {
     ])
   })
 
-  it('lets the next one go on in the midst of a sentence, though that heard the end of the first half once more', async () => {
+  it('lets the next one go on in the midst of a sentence, and tells nobody of the words that it heard once more', async () => {
     const spans: [string, number, number][] = []
     provider.on('provider:realtime-transcript', ({ segment: { text, startTime, endTime } }) => spans.push([text, startTime, endTime]))
     await provider.startRecording(request)
     gateway.lastStream.segment('The price', { start_ms: 100, end_ms: 900 })
     gateway.lastStream.segment('Yes', { start_ms: 100, end_ms: 400, track: 1 })
     await heard('Speaker 2: Yes')
+    const [{ address }] = gateway.streams as [ScriptedStream]
     gateway.onStart = (stream) => {
       stream.ready()
       stream.segment('price', { start_ms: 500, end_ms: 900 })
       stream.segment('is for twenty people', { start_ms: 850, end_ms: 2000, window_sequence: 1 })
       stream.segment('Good', { start_ms: 500, end_ms: 800, track: 1 })
+      stream.segment('Well', { start_ms: 20, end_ms: 90, stream_id: address.streamId, window_sequence: 1 })
     }
     gateway.lastStream.socket.terminate()
-    await heard('Speaker 2: Good')
+    await heard('Speaker 1: Well')
     expect(spans.slice(2)).toEqual([
-      ['price', 500, 900],
       ['is for twenty people', 900, 2000],
-      ['Good', 500, 800]
+      ['Good', 500, 800],
+      ['Well', 20, 90]
     ])
   })
 

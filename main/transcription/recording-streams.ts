@@ -44,8 +44,8 @@ export class RecordingStreams {
   readonly #owner: StreamOwner
   readonly #timeline = new RecordingTimeline()
   readonly #unfinished = new UnfinishedSentences()
-  /** The last final of each stream's tracks. */
-  readonly #lastFinals = new Map<string, SegmentFrame>()
+  /** What has been written down. */
+  readonly #finals: SegmentFrame[] = []
   #current: GatewayStream | undefined
   /** Of all streams that were opened, in their order. */
   readonly #currentRecordingStreamIds = new Set<string>()
@@ -177,15 +177,20 @@ export class RecordingStreams {
   }
 
   /**
-   * The end of what a broken stream has read is sent again, since it could not say so. A sentence that begins there and goes on must not
-   * pass for a copy, so it counts from where the earlier stream's last one ends.
+   * The end of what a broken stream has read is sent again, since it could not say so. The next one then writes a sentence down once more,
+   * which nobody may hear of; or one that begins there and goes on, which counts from where the earlier stream's last one ends.
    */
   #passOn(frame: SegmentFrame): void {
-    const { stream_id: streamId, track, start_ms: startMs, end_ms: endMs, is_final: isFinal } = frame
-    const earlier = [...this.#lastFinals.values()].filter((final) => final.stream_id !== streamId && final.track === track)
-    const writtenMs = Math.max(0, ...earlier.map((final) => final.end_ms))
-    if (isFinal) this.#lastFinals.set(`${streamId} ${track}`, frame)
-    this.#owner.onSegment(endMs > writtenMs ? { ...frame, start_ms: Math.max(startMs, writtenMs) } : frame)
+    const { stream_id: streamId, track, start_ms: startMs, end_ms: endMs } = frame
+    // Half a sentence can also be a copy of half a one.
+    const heard = frame.is_final ? this.#finals : [...this.#finals, ...this.#unfinished.latest]
+    const others = heard.filter((other) => other.stream_id !== streamId && other.track === track)
+    const heardMs = Math.max(0, ...others.map((other) => other.end_ms))
+    const goesOn = endMs > heardMs
+    if (!goesOn && others.some((other) => other.start_ms < endMs && startMs < other.end_ms)) return
+    const news = goesOn ? { ...frame, start_ms: Math.max(startMs, heardMs) } : frame
+    if (news.is_final) this.#finals.push(news)
+    this.#owner.onSegment(news)
   }
 
   #closeCurrent(): void {

@@ -5,6 +5,10 @@ export class UnfinishedSentences {
   /** What each track of each stream has brought last. */
   readonly #latest = new Map<string, SegmentFrame>()
 
+  get latest(): SegmentFrame[] {
+    return [...this.#latest.values()]
+  }
+
   note(frame: SegmentFrame): void {
     // The screen, too, keeps the words when a blank partial comes after them.
     if (!frame.is_final && !frame.text.trim()) return

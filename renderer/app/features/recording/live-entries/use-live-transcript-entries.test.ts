@@ -6,11 +6,11 @@ import { appendEntry, clearLiveEntries, getLiveEntries } from './live-entry-cach
 import { useLiveTranscriptEntries } from './use-live-transcript-entries.ts'
 
 /** A text that ends in "…" is a partial. */
-function speech(text: string, second: number, { track = 1, streamId = 's' } = {}): RealtimeTranscriptEvent {
+function speech(text: string, second: number, { track = 1 } = {}): RealtimeTranscriptEvent {
   return {
     segment: { id: text, speaker: 'Bob', text, startTime: second * 1000, endTime: second * 1000 + 900, isHost: false, words: [] },
     isPartial: text.endsWith('…'),
-    window: { streamId, providerEpoch: 0, track: track ? 1 : 0, windowSequence: second }
+    window: { streamId: 's', providerEpoch: 0, track: track ? 1 : 0, windowSequence: second }
   }
 }
 
@@ -32,7 +32,6 @@ it('shows what the recording store took, in the recorded meeting alone, and keep
   const [view, other] = [watch('m'), watch('other')]
   await say('Hello…', 1)
   await say('Hello.', 1)
-  await say('Hello again.', 1, { streamId: 'reopened' })
   await say('Hi…', 2, { track: 0 })
   expect(view.result.current).toEqual(['Hello.', 'Hi…'])
   expect(other.result.current).toEqual([])

@@ -1,6 +1,5 @@
 import { TranscriptService } from '#packages/openapi-client/index.ts'
 import type { AttachTextBody } from '#packages/openapi-client/operations/index.ts'
-import { rangeOf, type FinalRange } from '#shared/recording/final-ranges.ts'
 import { wait } from '../../../base/time/wait.ts'
 import { withTimeout } from '../../../base/time/with-timeout.ts'
 import { recordingFinalSequence } from '../capture-reports/final-sequence.ts'
@@ -33,11 +32,11 @@ interface FinalSave {
   onSettled(outcome: SaveOutcome): void
 }
 
-/** Saves one final to the backend, after those before it and unless a copy of it is saved, and acknowledges it. */
+/** Saves one final to the backend, after those before it and unless it is saved already, and acknowledges it. */
 export function persistFinalSegment(save: FinalSave): void {
   const { final, gate, queue } = save
   const { receipt } = final.origin
-  const claim = gate.claim(receipt, rangeIn(final), () => persistFinalSegment(save))
+  const claim = gate.claim(receipt, () => persistFinalSegment(save))
   if (claim === 'duplicate') {
     acknowledge(final)
     save.onSettled(claim)
@@ -53,11 +52,6 @@ export function persistFinalSegment(save: FinalSave): void {
       else gate.release(receipt)
     })
   )
-}
-
-/** Without a window nobody knows its track, and so it is nobody's copy. */
-function rangeIn({ segment, window, origin }: RecordedFinal): FinalRange {
-  return window ? rangeOf(window, segment) : { ...origin.receipt, startMs: 0, endMs: 0 }
 }
 
 async function attachWithRetries(save: FinalSave): Promise<'attached' | SaveFailure> {

@@ -104,20 +104,6 @@ it('leaves it to the notice of an interrupted recording to say that the connecti
   expect(screen.queryByText(NOT_SAVED_YET)).not.toBeNull()
 })
 
-it('saves speech that two streams bring once, by the second when the first cannot be saved', async () => {
-  await app.openPage()
-  app.record()
-  app.say('First', { streamId: 'a', startTime: 0 })
-  app.say('Its copy', { streamId: 'b', startTime: 100 })
-  await pass(1)
-  failNext(4)
-  app.say('Second', { streamId: 'a', startTime: 5000 })
-  app.say('Its other copy', { streamId: 'b', startTime: 5100 })
-  await pass(70_000)
-  expect(app.done).toEqual(['save First', 'save Its other copy'])
-  expect(app.outbox).toEqual([])
-})
-
 it('keeps what the backend refuses, says how much of which meeting waits, and saves it when that has passed', async () => {
   const { hook } = await app.openPage(useIsRecordingBusy)
   app.record()

@@ -7,7 +7,6 @@ import {
   type TranscriptWindowIdentity
 } from '#packages/transcription-protocol/index.ts'
 import { omitKeys } from '../../../base/lists/omit-keys.ts'
-import { FinalRanges, rangeOf } from '#shared/recording/final-ranges.ts'
 
 /** The newest unfinished sentence of a lane. */
 export interface HeldInterim {
@@ -16,7 +15,7 @@ export interface HeldInterim {
 }
 
 /**
- * What has been heard in a recording, with each sentence once, however often and in whatever order it came. The three collections of
+ * What has been heard in a recording, with each sentence once, however often and in whatever order it came. The collections of
  * finals grow in place, as copying them would make each sentence dearer than the last: select a length or an entry, not one of them.
  */
 export interface LiveTranscript {
@@ -32,7 +31,6 @@ export interface LiveTranscript {
   highestFinalWindowSeen: Record<string, number>
   /** By window key. */
   acceptedFinalWindows: Record<string, true>
-  acceptedFinalRanges: FinalRanges
 }
 
 interface Merge {
@@ -46,8 +44,7 @@ export function noSentences(): Omit<LiveTranscript, 'highestEpochSeen' | 'highes
     transcriptSegments: [],
     partialSegment: null,
     liveInterims: {},
-    acceptedFinalWindows: {},
-    acceptedFinalRanges: new FinalRanges()
+    acceptedFinalWindows: {}
   }
 }
 
@@ -80,13 +77,12 @@ function mergeInterim(transcript: LiveTranscript, segment: TranscriptSegment, wi
 
 /** A final of an old epoch is speech all the same, and even a duplicate ends the interims before it. */
 function mergeFinal(transcript: LiveTranscript, segment: TranscriptSegment, window: TranscriptWindowIdentity): Merge {
-  const { transcriptSegments, acceptedFinalWindows, acceptedFinalRanges } = transcript
-  const [lane, key, range] = [laneKeyOf(window), windowKeyOf(window), rangeOf(window, segment)]
-  const isAccepted = !acceptedFinalWindows[key] && !acceptedFinalRanges.findCrossStreamDuplicate(range)
+  const { transcriptSegments, acceptedFinalWindows } = transcript
+  const [lane, key] = [laneKeyOf(window), windowKeyOf(window)]
+  const isAccepted = !acceptedFinalWindows[key]
   if (isAccepted) {
     transcriptSegments.push(segment)
     acceptedFinalWindows[key] = true
-    acceptedFinalRanges.add(range)
   }
   const over = supersededLaneKeys(transcript.liveInterims, window)
   const held = transcript.liveInterims[lane]

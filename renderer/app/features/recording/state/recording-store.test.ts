@@ -6,17 +6,15 @@ const store = useRecordingStore.getState
 
 beforeEach(() => store().setRecordingStarted('w1', 1, 'm1', 'adhoc'))
 
-type Heard = Partial<TranscriptWindowIdentity> & { from?: number; to?: number }
+type Heard = Partial<TranscriptWindowIdentity> & { to?: number }
 
-function hear(text: string, isPartial: boolean, { from = 1500, to = 2500, ...window }: Heard = {}): boolean {
-  const segment = { id: text, speaker: 'Ann', text, startTime: from, endTime: to, isHost: true, words: [] }
+function hear(text: string, isPartial: boolean, { to = 2500, ...window }: Heard = {}): boolean {
+  const segment = { id: text, speaker: 'Ann', text, startTime: 1500, endTime: to, isHost: true, words: [] }
   return store().addTranscriptSegment(segment, isPartial, { streamId: 'a', providerEpoch: 1, track: 0, windowSequence: 5, ...window })
 }
 
 it.each<[string, boolean, Heard, boolean]>([
   ['the same final', false, {}, false],
-  ['another stream’s final that overlaps it', false, { streamId: 'b', from: 1000, to: 2000 }, false],
-  ['one that only touches it', false, { streamId: 'b', from: 2500, to: 3000 }, true],
   ['one on another track', false, { streamId: 'b', track: null }, true],
   ['its own stream’s next final, though it overlaps', false, { windowSequence: 6 }, true],
   ['a late final of an older epoch', false, { providerEpoch: 0 }, true],
@@ -30,8 +28,7 @@ it.each<[string, boolean, Heard, boolean]>([
   expect(hear('Second', isPartial, heard)).toBe(isAccepted)
   unsubscribe()
   expect(store().transcriptSegments).toHaveLength(isAccepted && !isPartial ? 2 : 1)
-  // A duplicate of another stream still moves that stream's watermarks.
-  expect(changed).toHaveBeenCalledTimes(isAccepted || heard.streamId ? 1 : 0)
+  expect(changed).toHaveBeenCalledTimes(isAccepted ? 1 : 0)
 })
 
 it('holds one interim a lane, drops those of older epochs, and shows the furthest after a final', () => {

@@ -189,17 +189,16 @@ export class FakeRecorder {
   say(
     text: string,
     {
-      streamId,
       startTime,
       isWindowless,
       isHost = false,
       ...origin
-    }: Partial<SpeechOrigin> & { streamId?: string; startTime?: number; isWindowless?: boolean; isHost?: boolean } = {}
+    }: Partial<SpeechOrigin> & { startTime?: number; isWindowless?: boolean; isHost?: boolean } = {}
   ): void {
     const { currentWindowId, currentMeetingId: meetingId, sessionId } = this.state
     const [position, windowId] = [++this.#count, origin.windowId ?? currentWindowId ?? '']
     startTime ??= position * 1000 + 0.4
-    const window = { streamId: streamId ?? windowId, providerEpoch: 0, track: 1, windowSequence: position } as const
+    const window = { streamId: windowId, providerEpoch: 0, track: 1, windowSequence: position } as const
     const final: RecordingTranscriptEvent = {
       segment: { id: text, speaker: 'Speaker 2', text, startTime, endTime: startTime + 500.2, isHost, words: [] },
       isPartial: false,
