@@ -1,16 +1,16 @@
 import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
+import { reduceLiveEntries } from '#shared/recording/reduce-live-entries.ts'
 import type { LiveTranscriptEntry } from '#shared/windows/live-transcript.ts'
-import { LiveEntryList } from './live-entry-list.ts'
 
 const MAX_MEETINGS = 20
 const NO_ENTRIES: readonly LiveTranscriptEntry[] = []
 
 /** What was heard live outlasts the views that show it. The meeting that was spoken in last stands last. */
-const entryCache = new Map<string, LiveEntryList>()
+const entryCache = new Map<string, readonly LiveTranscriptEntry[]>()
 const listeners = new Map<string, Set<() => void>>()
 
 export function getLiveEntries(meetingId: string | null | undefined): readonly LiveTranscriptEntry[] {
-  return entryCache.get(meetingId ?? '')?.entries ?? NO_ENTRIES
+  return entryCache.get(meetingId ?? '') ?? NO_ENTRIES
 }
 
 /** Hears when a meeting's lines change. */
@@ -23,12 +23,14 @@ export function subscribeToLiveEntries(meetingId: string, listener: () => void):
 }
 
 export function appendEntry(meetingId: string, speech: RealtimeTranscriptEvent): void {
-  if (keepAsLatest(meetingId).add(speech)) notify(meetingId)
+  keep(meetingId, reduceLiveEntries(getLiveEntries(meetingId), speech))
 }
 
 /** Drops the lines that no final will follow any more. */
 export function clearPendingEntries(meetingId: string): void {
-  if (entryCache.get(meetingId)?.dropPending()) notify(meetingId)
+  const entries = getLiveEntries(meetingId)
+  const finals = entries.filter(({ isFinal }) => isFinal)
+  if (finals.length < entries.length) keep(meetingId, finals)
 }
 
 /** Forgets every meeting, for the next user. */
@@ -36,13 +38,13 @@ export function clearLiveEntries(): void {
   for (const meetingId of entryCache.keys()) forget(meetingId)
 }
 
-function keepAsLatest(meetingId: string): LiveEntryList {
-  const lines = entryCache.get(meetingId) ?? new LiveEntryList()
+function keep(meetingId: string, entries: readonly LiveTranscriptEntry[]): void {
+  if (entries === entryCache.get(meetingId)) return
   entryCache.delete(meetingId)
-  entryCache.set(meetingId, lines)
+  entryCache.set(meetingId, entries)
   const [oldest] = entryCache.keys()
   if (entryCache.size > MAX_MEETINGS) forget(oldest!)
-  return lines
+  notify(meetingId)
 }
 
 function forget(meetingId: string): void {
