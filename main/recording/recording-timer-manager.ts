@@ -3,8 +3,10 @@ import { logger } from '../core/log/logger.ts'
 const log = logger.child({ service: 'RecordingTimerManager' })
 
 const MINUTE_MS = 60_000
-const MAX_DURATION_MS = 240 * MINUTE_MS
-const WARNING_LEAD_MS = 15 * MINUTE_MS
+const MAX_DURATION_MS = 4 * 60 * MINUTE_MS
+/** What the notices call it. */
+export const MAX_DURATION_NAME = 'four-hour'
+export const WARNING_LEAD_MINUTES = 15
 const CHECK_INTERVAL_MS = MINUTE_MS
 const QUIET_PERIOD_MS = MINUTE_MS
 /** A timer that comes later than this tells of a sleep of the computer, in which nobody could be heard. */
@@ -74,8 +76,8 @@ export class RecordingTimerManager {
       log.warn('Max duration reached (%dmin) — triggering auto-stop', MAX_DURATION_MS / MINUTE_MS)
       this.stop()
       this.#callbacks.onAutoStop('max_duration')
-    } else if (!this.#warningFired && elapsed >= MAX_DURATION_MS - WARNING_LEAD_MS) {
-      log.info('Approaching max duration (%dmin lead) — warning user', WARNING_LEAD_MS / MINUTE_MS)
+    } else if (!this.#warningFired && elapsed >= MAX_DURATION_MS - WARNING_LEAD_MINUTES * MINUTE_MS) {
+      log.info('Approaching max duration (%dmin lead) — warning user', WARNING_LEAD_MINUTES)
       this.#warningFired = true
       this.#callbacks.onWarning()
     }

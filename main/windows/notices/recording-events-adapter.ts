@@ -8,6 +8,7 @@ import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { logger } from '../../core/log/logger.ts'
 import type { RecordingServiceEvents } from '../../recording/recording-broadcaster.ts'
 import type { RecordingService } from '../../recording/recording-service.ts'
+import { MAX_DURATION_NAME, WARNING_LEAD_MINUTES } from '../../recording/recording-timer-manager.ts'
 import type { NotificationAdapter } from './notification-manager.ts'
 import { viewMeetingAction } from './view-meeting-action.ts'
 
@@ -62,7 +63,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
     if (reason !== 'max_duration') return
     this.#notify('recording-auto-stopped', recording, {
       title: 'Recording interrupted',
-      body: "You've reached the four-hour recording limit",
+      body: `You've reached the ${MAX_DURATION_NAME} recording limit`,
       analyticsKind: 'max_limit',
       actions: viewActions(recording)
     })
@@ -71,7 +72,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   readonly #noteLimitAhead = (recording: RecordingReference): void => {
     this.#notify('recording-max-duration-warning', recording, {
       title: 'Recording approaching max duration',
-      body: 'Your recording will stop in 15 minutes at the four-hour limit.',
+      body: `Your recording will stop in ${WARNING_LEAD_MINUTES} minutes at the ${MAX_DURATION_NAME} limit.`,
       analyticsKind: 'max_limit_warning',
       actions: []
     })
