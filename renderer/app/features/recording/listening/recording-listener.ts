@@ -75,7 +75,6 @@ export class RecordingListener {
   readonly #leaving = new AbortController()
   readonly #cleanUps: (() => void)[]
   #hasDiagnosticsFailed = false
-  #diagnosticsAskedAt = 0
 
   constructor(parts: ListenerParts) {
     this.#parts = parts
@@ -214,19 +213,14 @@ export class RecordingListener {
     const isOfThisOne = !origin || origin.windowId === store().currentWindowId
     // Without a window the transcript would take one that comes again for another.
     const isRepeated = !event.window && origin && isUnsaved(origin)
-    if (isOfThisOne && !isRepeated) {
-      mergeIntoLiveTranscript(event)
-      // Words come several times a second, and each question is two more messages between the processes.
-      if (!transcriptionDiagnostics.isCapturing && Date.now() - this.#diagnosticsAskedAt >= DIAGNOSTICS_INTERVAL_MS)
-        this.#refreshMainDiagnostics()
-    }
+    if (isOfThisOne && !isRepeated) mergeIntoLiveTranscript(event)
     if (origin) this.#saver.save({ ...event, origin })
   }
 
   #pollDiagnostics(): () => void {
     this.#refreshMainDiagnostics()
     const timer = setInterval(() => {
-      if (!transcriptionDiagnostics.isCapturing) return
+      if (!isNativeCaptureActive(store())) return
       this.#refreshMainDiagnostics()
       this.#saver.publishAttachAndPersistence()
     }, DIAGNOSTICS_INTERVAL_MS)
@@ -234,7 +228,6 @@ export class RecordingListener {
   }
 
   #refreshMainDiagnostics(): void {
-    this.#diagnosticsAskedAt = Date.now()
     const generation = nextDiagnosticsApplyGeneration()
     window.desktopBridge.recording
       .getDiagnostics()
