@@ -1,17 +1,9 @@
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
+import type { AudioLevels } from '#shared/recording/recording-events.ts'
 import type { CaptureMode } from './capture-mode.ts'
 
 /** The name by which logs and events call a helper program that captures the computer's own sound. */
 export type AudioHelperLabel = 'audio-capture' | 'audio-capture-win'
-
-/** Smoothed readings of the microphone, each from 0 to 1. */
-export interface AudioLevelEvent {
-  /** Always the same as `rmsLevel`. */
-  level: number
-  rmsLevel: number
-  peakLevel: number
-  dbLevel: number
-}
 
 export interface SpeakerUnavailableEvent {
   method: 'process-tap' | 'screencapturekit' | AudioHelperLabel
@@ -38,7 +30,7 @@ export const CAPTURE_EVENTS = {
 export interface CaptureEventMap {
   /** A chunk in the format of the current mode, its gain applied. */
   [CAPTURE_EVENTS.AUDIO]: [pcm: Buffer]
-  [CAPTURE_EVENTS.AUDIO_LEVEL]: [levels: AudioLevelEvent]
+  [CAPTURE_EVENTS.AUDIO_LEVEL]: [levels: AudioLevels]
   /** The sound devices changed, so the owner should start capture again in this mode. */
   [CAPTURE_EVENTS.MODE_CHANGE_REQUESTED]: [request: { mode: CaptureMode }]
   /** The microphone failed. */

@@ -86,8 +86,9 @@ export interface RecordingErrorEvent {
   windowId?: string | null
 }
 
-/** The meters of the page, each from 0 to 1. */
+/** Smoothed readings of the microphone for the page's meters, each from 0 to 1. */
 export interface AudioLevels {
+  /** Always the same as `rmsLevel`. */
   level: number
   rmsLevel: number
   peakLevel: number

@@ -1,5 +1,5 @@
+import type { AudioLevels } from '#shared/recording/recording-events.ts'
 import { type MeterLevels, pcm16AudioLevelVariants } from '../audio-levels.ts'
-import type { AudioLevelEvent } from '../capture-events.ts'
 import { AUDIO_LEVEL_INTERVAL_MS } from '../capture-limits.ts'
 
 /** How far a reading moves towards a louder and towards a quieter sound: it jumps up and sinks back. */
@@ -9,7 +9,7 @@ const smoothing = {
   db: { attack: 0.72, release: 0.24 }
 }
 
-export const SILENT_LEVELS: AudioLevelEvent = { level: 0, rmsLevel: 0, peakLevel: 0, dbLevel: 0 }
+export const SILENT_LEVELS: AudioLevels = { level: 0, rmsLevel: 0, peakLevel: 0, dbLevel: 0 }
 
 /** Follows the microphone for the level meter of the page. */
 export class LevelMeter {
@@ -17,7 +17,7 @@ export class LevelMeter {
   #lastAudioLevelEmittedAt = -Infinity
 
   /** Takes a chunk in, and answers the readings when the last ones are old enough. */
-  read(pcm: Buffer, channels: 1 | 2): AudioLevelEvent | undefined {
+  read(pcm: Buffer, channels: 1 | 2): AudioLevels | undefined {
     const measured = pcm16AudioLevelVariants(pcm, channels)
     this.#smoothedAudioLevels = {
       rms: this.#smooth('rms', measured.rms),
