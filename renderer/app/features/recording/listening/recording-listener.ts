@@ -75,6 +75,7 @@ export class RecordingListener {
   readonly #leaving = new AbortController()
   readonly #cleanUps: (() => void)[]
   #hasDiagnosticsFailed = false
+  #diagnosticsAskedAt = 0
 
   constructor(parts: ListenerParts) {
     this.#parts = parts
@@ -213,14 +214,19 @@ export class RecordingListener {
     const isOfThisOne = !origin || origin.windowId === store().currentWindowId
     // Without a window the transcript would take one that comes again for another.
     const isRepeated = !event.window && origin && isUnsaved(origin)
-    if (isOfThisOne && !isRepeated) mergeIntoLiveTranscript(event)
+    if (isOfThisOne && !isRepeated) {
+      mergeIntoLiveTranscript(event)
+      // Words come several times a second, and each question is two more messages between the processes.
+      if (!transcriptionDiagnostics.isCapturing && Date.now() - this.#diagnosticsAskedAt >= DIAGNOSTICS_INTERVAL_MS)
+        this.#refreshMainDiagnostics()
+    }
     if (origin) this.#saver.save({ ...event, origin })
   }
 
   #pollDiagnostics(): () => void {
     this.#refreshMainDiagnostics()
     const timer = setInterval(() => {
-      if (!isNativeCaptureActive(store())) return
+      if (!transcriptionDiagnostics.isCapturing) return
       this.#refreshMainDiagnostics()
       this.#saver.publishAttachAndPersistence()
     }, DIAGNOSTICS_INTERVAL_MS)
@@ -228,6 +234,7 @@ export class RecordingListener {
   }
 
   #refreshMainDiagnostics(): void {
+    this.#diagnosticsAskedAt = Date.now()
     const generation = nextDiagnosticsApplyGeneration()
     window.desktopBridge.recording
       .getDiagnostics()
