@@ -1,5 +1,5 @@
 import { fireEvent, screen } from '@testing-library/react'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { runFinalizationFlow } from '../ending/run-finalization-flow.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
@@ -43,6 +43,15 @@ it('listens after five seconds without an answer, and lets a late one wipe no re
   app.record()
   await pass(4000)
   expect(store().status).toBe('synced')
+})
+
+it('asks for no diagnostics of a recording that has not begun, though the page shows it already', async () => {
+  const getDiagnostics = vi.spyOn(app.main, 'getDiagnostics')
+  await app.openPage()
+  getDiagnostics.mockClear()
+  store().setRecordingStarted('expected', Date.now(), 'm1', 'calendar_event')
+  await pass(5000)
+  expect(getDiagnostics).not.toHaveBeenCalled()
 })
 
 it('finds the session of a recording that began without one, and saves what was said meanwhile', async () => {

@@ -226,6 +226,7 @@ export class RecordingListener {
   #pollDiagnostics(): () => void {
     this.#refreshMainDiagnostics()
     const timer = setInterval(() => {
+      // A start that the page only expects would count as a capture of its own.
       if (!transcriptionDiagnostics.isCapturing) return
       this.#refreshMainDiagnostics()
       this.#saver.publishAttachAndPersistence()
