@@ -61,6 +61,24 @@ it('loses no letter from the press that starts a recording, whatever opens meanw
   await dockButton('Resume').waitFor()
 })
 
+it('replaces the words that are selected when the meeting of a new note is made', async () => {
+  await openHomePage(page)
+  backend.requestTrouble.misbehave({ _create_adhoc: 'silence' })
+  onTestFinished(() => backend.requestTrouble.misbehave())
+  await press(button('New note'), 'Hello world')
+  await expect.poll(written).toBe('Hello world')
+  const draftAddress = page.url()
+  pressKeys('ctrl+shift+Left')
+  backend.requestTrouble.misbehave()
+  await page.waitForURL(({ href }) => href !== draftAddress)
+  await wait(200)
+  type('Dana')
+  await expect.poll(written).toBe('Hello Dana')
+  await press(picker().getByRole('button', { name: 'Cancel' }))
+  await press(dockButton('Stop'))
+  await dockButton('Resume').waitFor()
+})
+
 it('loses no letter to a press on nothing, or to one that leaves the title or the chat', async () => {
   await openHomePage(page)
   await press(button('New note'), 'a')

@@ -27,7 +27,7 @@ export function Layout({ children, onLogout }: LayoutProps) {
   useStrayPresses()
   useEffect(() => {
     // Asked earlier, it would have the page laid out once more.
-    requestAnimationFrame(dropSelection)
+    requestAnimationFrame(dropSelectedPage)
   }, [path])
   useEffect(() => {
     if (!place.isSettings) rememberNonSettingsPath(path)
@@ -48,8 +48,9 @@ export function Layout({ children, onLogout }: LayoutProps) {
   )
 }
 
-/** Whoever has selected a whole page means that one, not the next. A caret has no content, and stays. */
-function dropSelection(): void {
+/** A selection that reaches around the page would hold the next one too. One in a note stays, as its meeting can come at any moment. */
+function dropSelectedPage(): void {
   const selection = getSelection()
-  if (selection && !selection.isCollapsed) selection.removeAllRanges()
+  const page = document.querySelector('main')
+  if (selection && !selection.isCollapsed && selection.getRangeAt(0).commonAncestorContainer.contains(page)) selection.removeAllRanges()
 }
