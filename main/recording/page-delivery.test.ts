@@ -11,7 +11,7 @@ let delivery: PageDelivery
 beforeEach(() => {
   send.mockReset()
   page = Object.assign(new EventEmitter(), { send })
-  delivery = new PageDelivery(() => undefined)
+  delivery = new PageDelivery(vi.fn(), vi.fn())
   delivery.watchRendererLifecycle({ page, isDestroyed: false } as unknown as AppWindow)
 })
 

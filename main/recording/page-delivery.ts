@@ -14,6 +14,8 @@ export type RecordingPayload<C extends RecordingChannel> = EventPayload<C>[0]
 /** One of the events with what it says. */
 type RecordingEvent = { [C in RecordingChannel]: { channel: C; data: RecordingPayload<C> } }[RecordingChannel]
 
+type NewsListener = <C extends RecordingChannel>(channel: C, data: RecordingPayload<C>) => void
+
 type HeldEvent = RecordingEvent & { heldAtMs: number }
 
 export type DeliveryDiagnostics = Pick<
@@ -27,6 +29,7 @@ export type DeliveryDiagnostics = Pick<
  */
 export class PageDelivery {
   readonly #onPageGone: () => void
+  readonly #onNews: NewsListener
   #window: AppWindow | undefined
   #rendererReady = false
   #pendingRendererEvents: HeldEvent[] = []
@@ -35,9 +38,10 @@ export class PageDelivery {
   /** The longest wait that ended since the recording began. */
   #rendererOldestHeldHighWaterMs = 0
 
-  /** The callback hears of every document of the page that is replaced or lost. */
-  constructor(onPageGone: () => void) {
+  /** The first callback hears of every document of the page that is replaced or lost, the other of whatever the page must not miss. */
+  constructor(onPageGone: () => void, onNews: NewsListener) {
     this.#onPageGone = onPageGone
+    this.#onNews = onNews
   }
 
   /** Whether the page that is there now has said that it listens. */
@@ -59,9 +63,8 @@ export class PageDelivery {
   }
 
   sendToRenderer<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): void {
-    if (this.sendIfReady(channel, data)) return
-    if (this.#pendingRendererEvents.length >= MAX_PENDING_RENDERER_EVENTS) this.#dropOne()
-    this.#pendingRendererEvents.push({ channel, data, heldAtMs: Date.now() } as HeldEvent)
+    this.#sendOrHold(channel, data)
+    this.#onNews(channel, data)
   }
 
   /** Sends what is worth nothing later, and nothing to a window that nobody sees. Answers whether a page was there to hear it. */
@@ -85,13 +88,12 @@ export class PageDelivery {
     this.#pendingRendererEvents = []
     this.#rendererReady = true
     const isHeld = new Set(held.map(({ channel, data }) => channel === 'recording:realtime-transcript' && data.segment))
-    for (const sentence of unsavedSentences)
-      if (!isHeld.has(sentence.segment)) this.sendToRenderer('recording:realtime-transcript', sentence)
+    for (const sentence of unsavedSentences) if (!isHeld.has(sentence.segment)) this.#sendOrHold('recording:realtime-transcript', sentence)
     if (held.length === 0) return
     log.info('Flushing %d renderer events held while no window was available', held.length)
     this.#rendererOldestHeldHighWaterMs = Math.max(this.#rendererOldestHeldHighWaterMs, waitOf(held))
     this.#rendererFlushCount++
-    for (const { channel, data } of held) this.sendToRenderer(channel, data)
+    for (const { channel, data } of held) this.#sendOrHold(channel, data)
   }
 
   /** The waits are counted anew. */
@@ -112,6 +114,12 @@ export class PageDelivery {
       ipcFlushes: this.#rendererFlushCount,
       ipcOldestHeldMs: Math.max(this.#rendererOldestHeldHighWaterMs, waitOf(this.#pendingRendererEvents))
     }
+  }
+
+  #sendOrHold<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): void {
+    if (this.sendIfReady(channel, data)) return
+    if (this.#pendingRendererEvents.length >= MAX_PENDING_RENDERER_EVENTS) this.#dropOne()
+    this.#pendingRendererEvents.push({ channel, data, heldAtMs: Date.now() } as HeldEvent)
   }
 
   #pageGone(window: AppWindow, what: string): void {

@@ -22,7 +22,10 @@ export type RecordingServiceEvents = { [C in RecordingChannel]: [RecordingPayloa
  * listeners in the main process.
  */
 export abstract class RecordingBroadcaster extends EventEmitter<RecordingServiceEvents> {
-  protected readonly delivery = new PageDelivery(() => this.pageGone())
+  protected readonly delivery = new PageDelivery(
+    () => this.pageGone(),
+    (channel, data) => this.emitToAll(channel, data)
+  )
   #mainWindow: AppWindow | undefined
 
   /** The document of the page is replaced or lost. */
@@ -41,7 +44,6 @@ export abstract class RecordingBroadcaster extends EventEmitter<RecordingService
 
   protected broadcast<C extends RecordingChannel>(channel: C, data: RecordingPayload<C>): void {
     this.delivery.sendToRenderer(channel, data)
-    this.emitToAll(channel, data)
   }
 
   /** For what is worth nothing later, such as the level of the sound. Answers whether the page got it. */

@@ -24,6 +24,7 @@ export type RecordingNeed = 'connection' | 'microphone' | 'sign-in'
 /** A recording has ended though nobody wanted it to, or could not start. */
 export interface RecordingInterruption {
   meetingId: string | null
+  meetingTitle?: string | null
   /** It goes on by itself as soon as this is back; null when that is left to the user. */
   waitsFor: RecordingNeed | null
   /** Whether something of it was recorded before. */

@@ -1,12 +1,17 @@
 import { EventEmitter } from 'node:events'
 import { expect, it } from 'vitest'
-import type { RecordingServiceEvents } from '../../recording/recording-broadcaster.ts'
-import { FollowedRecording } from './followed-recording.ts'
+import { type FollowedRecorder, FollowedRecording } from './followed-recording.ts'
 
 function follow() {
-  const service = new EventEmitter()
-  const recording = new FollowedRecording(service as EventEmitter<RecordingServiceEvents>)
-  return { service, recording, start: (meetingId: string) => service.emit('recording:started', { windowId: 'w', startedAt: 1, meetingId }) }
+  const state = { isRecording: false }
+  const service = Object.assign(new EventEmitter(), { getState: () => state })
+  const recording = new FollowedRecording(service as unknown as FollowedRecorder)
+  return {
+    service,
+    state,
+    recording,
+    start: (meetingId: string) => service.emit('recording:started', { windowId: 'w', startedAt: 1, meetingId })
+  }
 }
 
 it('keeps a video that was told before the start, and its picture for the transcript alone', () => {
@@ -47,4 +52,27 @@ it('shows no recording any more from the stop on, whatever its last words bring'
   service.emit('recording:reconnecting', {})
   service.emit('recording:ended', { windowId: 'w' })
   expect([recording.snapshot, recording.previewState, endings]).toEqual([undefined, undefined, 1])
+})
+
+it('shows a start that waits for its connection, until it records or is stopped, and not that kept words are written down', () => {
+  const { service, state, recording, start } = follow()
+  const statuses: unknown[] = []
+  for (const event of ['started', 'ended'] as const) recording.on(event, () => statuses.push(event))
+  const wait = (change: object) => service.emit('recording:interruption', { meetingId: 'm', waitsFor: 'connection', ...change })
+  wait({ meetingTitle: 'Demo' })
+  expect(recording.snapshot).toMatchObject({ meetingId: 'm', title: 'Demo', status: 'reconnecting' })
+  state.isRecording = true
+  service.emit('recording:interruption', null)
+  start('m')
+  expect([recording.snapshot?.status, statuses]).toEqual(['recording', ['started', 'started']])
+
+  state.isRecording = false
+  service.emit('recording:ended', {})
+  for (const change of [{ isOver: true }, { waitsFor: 'microphone' }]) {
+    wait({})
+    wait(change)
+    expect(recording.snapshot).toBeUndefined()
+  }
+  service.emit('recording:started', { windowId: 'w', startedAt: 1, meetingId: 'm', isOver: true })
+  expect(recording.snapshot).toBeUndefined()
 })

@@ -1,13 +1,17 @@
 import { EventEmitter } from 'node:events'
 import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
-import type { RecordingStartedEvent } from '#shared/recording/recording-events.ts'
+import type { RecordingInterruption, RecordingStartedEvent } from '#shared/recording/recording-events.ts'
 import { reduceLiveEntries } from '#shared/recording/reduce-live-entries.ts'
 import type { NubTranscriptState, NubVideoPreview } from '#shared/windows/live-transcript.ts'
 import type { NubRecording, NubRecordingStatus, NubVideoState } from '#shared/windows/recording-nub.ts'
 import type { RecordingServiceEvents } from '../../recording/recording-broadcaster.ts'
+import type { RecordingService } from '../../recording/recording-service.ts'
 
 const MAX_ENTRIES = 80
 
+export type FollowedRecorder = EventEmitter<RecordingServiceEvents> & Pick<RecordingService, 'getState'>
+
+type Start = Pick<RecordingStartedEvent, 'windowId' | 'startedAt' | 'meetingId' | 'meetingTitle'>
 type Transcript = Pick<NubTranscriptState, 'recordingId' | 'entries' | 'isReconnecting' | 'isQuiet' | 'hasError'>
 
 /** What the nub and its transcript show of the running recording. Each event says what has to be drawn anew. */
@@ -20,10 +24,12 @@ export class FollowedRecording extends EventEmitter<{ started: []; ended: []; st
   /** This, too, can be reported before the start. */
   #isSpeakerUnavailable = false
 
-  constructor(service: EventEmitter<RecordingServiceEvents>) {
+  constructor(service: FollowedRecorder) {
     super()
     service
-      .on('recording:started', (event) => this.#start(event))
+      // One that is over only writes down what was said.
+      .on('recording:started', (event) => !event.isOver && this.#start(event))
+      .on('recording:interruption', (interruption) => !service.getState().isRecording && this.#noteInterruption(interruption))
       // Its last words can take a minute to come, and there is nothing to stop any more.
       .on('recording:ending', () => this.#end())
       .on('recording:ended', () => this.#end())
@@ -79,7 +85,7 @@ export class FollowedRecording extends EventEmitter<{ started: []; ended: []; st
     return this.#isSpeakerUnavailable ? 'speaker-unavailable' : 'recording'
   }
 
-  #start({ windowId, startedAt, meetingId, meetingTitle }: RecordingStartedEvent): void {
+  #start({ windowId, startedAt, meetingId, meetingTitle }: Start): void {
     this.#video = this.#pendingVideo?.meetingId === meetingId ? this.#pendingVideo : undefined
     this.#pendingVideo = undefined
     this.#recording = {
@@ -91,6 +97,14 @@ export class FollowedRecording extends EventEmitter<{ started: []; ended: []; st
     }
     this.#transcript = { recordingId: windowId, entries: [], isReconnecting: false, isQuiet: false }
     this.emit('started')
+  }
+
+  /** One that only waits for its connection hears already. */
+  #noteInterruption(interruption: RecordingInterruption | null): void {
+    if (interruption?.waitsFor !== 'connection' || interruption.isOver) return this.#end()
+    const { meetingId, meetingTitle = null } = interruption
+    this.#start({ windowId: '', startedAt: this.#recording?.startedAt ?? Date.now(), meetingId, meetingTitle })
+    this.#noteTrouble('reconnecting', { isReconnecting: true })
   }
 
   #end(): void {

@@ -1,4 +1,3 @@
-import type { EventEmitter } from 'node:events'
 import type { AppWindow } from '#native/shell/app-window.ts'
 import { screens } from '#native/shell/screens.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
@@ -11,12 +10,12 @@ import { showMainWindow } from '../../core/main-window/main-window.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
 import { AUTH_EVENTS, authEmitter } from '../../core/session/auth-events.ts'
 import { hasStoredToken } from '../../core/session/stored-session.ts'
-import { RECORDING_SERVICE_EVENTS, type RecordingServiceEvents } from '../../recording/recording-broadcaster.ts'
+import { RECORDING_SERVICE_EVENTS } from '../../recording/recording-broadcaster.ts'
 import { recordingService } from '../../recording/recording-service.ts'
 import { isLiveWindow } from '../auxiliary/auxiliary-window.ts'
 import { AuxiliaryWindowListeners } from '../auxiliary/auxiliary-window-listeners.ts'
 import { tellMainPage } from '../tell-main-page.ts'
-import { FollowedRecording } from './followed-recording.ts'
+import { type FollowedRecorder, FollowedRecording } from './followed-recording.ts'
 import { recordingNubTranscriptHoverSchema, recordingNubVideoStateSchema } from './nub-schemas.ts'
 import { NubWindow } from './nub-window.ts'
 import { RecordingNubSourcePicker, type CaptureSourceProvider } from './source-picker.ts'
@@ -27,7 +26,7 @@ const log = logger.child({ service: 'RecordingNub' })
 /** A nub whose page has crashed comes back by itself, unless the one before it crashed within this time too. */
 const CRASH_CALM_MS = 10_000
 
-type Recorder = EventEmitter<RecordingServiceEvents> & { stopRecording(): Promise<void> }
+type Recorder = FollowedRecorder & { stopRecording(): Promise<void> }
 
 export interface SpeakerNamesPromptActions {
   allow(): void
