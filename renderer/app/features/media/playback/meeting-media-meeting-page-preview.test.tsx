@@ -115,11 +115,14 @@ it('follows a recording from its capture to its playback', async () => {
   const { container } = await show(recordings, { defaultExpanded: true })
   expect(container.innerHTML).toBe('')
   const { setInterruption } = useRecordingStore.getState()
-  setInterruption({ meetingId: 'm', waitsFor: 'connection', hasBegun: true })
+  const interruption = { meetingId: 'm', waitsFor: 'connection', hasBegun: true } as const
+  setInterruption(interruption)
   await after(() => useActiveRecordingStore.getState().clearRecording())
   expect(container.innerHTML).toBe('')
-  await after(() => setInterruption(null))
+  // It was stopped, and what was said has still to be written down.
+  await after(() => setInterruption({ ...interruption, isOver: true }))
   await press('Previous recording')
+  setInterruption(null)
 
   recordings.push(entry('c', { status: 'finalizing' }))
   await emit({ type: 'stopped', meetingId: 'm' })
