@@ -19,6 +19,7 @@ import type { ApiFetchRequest, ApiFetchResponse } from '#packages/openapi-client
 import createDesktopBridge from '../../bridges/main-window.ts'
 import { answer } from '../../renderer/app/base/testing/fake-desktop-bridge.ts'
 import { renderSignedIn } from '../../renderer/app/base/testing/signed-in-page.tsx'
+import { useAuth } from '../../renderer/app/base/session/use-auth.ts'
 import { RecordingReplacementDialog } from '../../renderer/app/features/dock/island/recording-replacement-dialog.tsx'
 import { useRecordingStoreAdapter } from '../../renderer/app/features/dock/widget/use-recording-store-adapter.ts'
 import { useCurrentRouteMeetingId } from '../../renderer/app/features/meeting-records/meeting-route-id.ts'
@@ -37,6 +38,9 @@ import { type ActiveRecording, useActiveRecordingStore } from '../../renderer/ap
 import { useRecordingReplacementStore } from '../../renderer/app/features/recording/state/recording-replacement-store.ts'
 import { useRecordingStore } from '../../renderer/app/features/recording/state/recording-store.ts'
 import { WaitingRecordingBanner } from '../../renderer/app/features/recording/waiting-recording-banner.tsx'
+import { UpdateListener } from '../../renderer/app/features/updates/update-listener.tsx'
+import { performAuthReset } from '../../renderer/app/window/sign-out/auth-reset.ts'
+import { finishWork } from '../../renderer/app/window/sign-out/finish-work.ts'
 import type { ScriptedMicrophone } from './scripted-microphone.ts'
 
 const ZOOM = { bundleId: 'us.zoom.xos', pid: process.pid, deviceUID: '', deviceName: '' }
@@ -163,6 +167,18 @@ export class PlayedComputer {
     await pass(100)
   }
 
+  async pressLogOut(): Promise<void> {
+    void this.#controls.logout()
+    await pass(1000)
+  }
+
+  /** A new version of the app is there. */
+  async downloadUpdate(): Promise<void> {
+    this.#send(IPC_CHANNELS.UPDATE_DOWNLOADED, [{ version: '99.0.0' }])
+    await pass()
+    await pass(100)
+  }
+
   /** The network goes, or comes back. */
   setOnline(isOnline: boolean): void {
     this.backend = isOnline ? 'answers' : 'unreachable'
@@ -210,6 +226,7 @@ export class PlayedComputer {
     if (channel === IPC_CHANNELS.API_FETCH) return this.#fetch(values[0] as ApiFetchRequest)
     if (channel.startsWith('recording:')) return pageChannels.invoke(window, channel, values)
     if (channel === IPC_CHANNELS.NOTE_DRAFT_LOAD) return null
+    if (channel === IPC_CHANNELS.UPDATE_GET_CHANNEL) return 'latest'
     return channel === IPC_CHANNELS.NOTE_DRAFT_LIST_UNSENT ? [] : { success: true }
   }
 
@@ -272,7 +289,7 @@ export class PlayedComputer {
 
 /** What stands on every page. */
 function useControls() {
-  return { ...useCreateAdhocMeeting(), ...useStartCalendarEventRecording() }
+  return { ...useCreateAdhocMeeting(), ...useStartCalendarEventRecording(), ...useAuth({ finishWork, performAuthReset }) }
 }
 
 type Controls = ReturnType<typeof useControls>
@@ -289,6 +306,7 @@ function createPageRouter(onControls: (controls: Controls) => void, onDock: (doc
         <>
           <RecordingReplacementDialog />
           <WaitingRecordingBanner />
+          <UpdateListener />
           {meetingId && <MeetingPage key={meetingId} meetingId={meetingId} />}
           {meetingId && <Dock key={`dock ${meetingId}`} meetingId={meetingId} onDock={onDock} />}
         </>

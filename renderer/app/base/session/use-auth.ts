@@ -4,7 +4,7 @@ import { detach } from '../error-reporting/detach.ts'
 import { useSignInTroubleNotice } from './sign-in-notice.ts'
 import { checkSignIn, shouldApplyStartupAuthResult } from './startup-auth-check.ts'
 import { tellFailedSignOut } from './tell-failed-sign-out.ts'
-import { dismissUnsentEditsNotice, showUnsentEditsNotice } from './unsent-edits-notice.ts'
+import { dismissUnsavedWorkNotice, showUnsavedWorkNotice } from './unsaved-work-notice.ts'
 
 /** With `atOnce` nothing is waited for: the session is of no use any more. */
 export type SignOut = (options?: { atOnce?: boolean }) => Promise<void>
@@ -21,8 +21,8 @@ type AuthResetReason = 'logout' | 'session_expired'
 
 /** What the features have to do when a user leaves. */
 export interface LeavingSteps {
-  /** Runs while the session still stands. False when something that the user wrote would be lost. */
-  finishWork(): Promise<boolean>
+  /** Runs while the session still stands. Answers with a sentence for each thing that is not saved and keeps the user from leaving. */
+  finishWork(): Promise<string[]>
   /** Forgets the user; `showSignedOut` is the part that this hook has in it. */
   performAuthReset(reason: AuthResetReason, showSignedOut: () => void): void
 }
@@ -39,7 +39,7 @@ export function useAuth({ finishWork, performAuthReset }: LeavingSteps): Auth {
   const reset = useCallback(
     (reason: AuthResetReason) => {
       changes.current++
-      dismissUnsentEditsNotice()
+      dismissUnsavedWorkNotice()
       performAuthReset(reason, () => {
         setIsAuthenticated(false)
         setSession(null)
@@ -53,9 +53,9 @@ export function useAuth({ finishWork, performAuthReset }: LeavingSteps): Auth {
       const changesBefore = changes.current
       const isOver = () => changes.current !== changesBefore
       if (!atOnce) {
-        const isWorkSaved = await finishWork()
+        const unsaved = await finishWork()
         if (isOver()) return
-        if (!isWorkSaved) return showUnsentEditsNotice(() => void logout({ atOnce: true }).catch(tellFailedSignOut))
+        if (unsaved.length > 0) return showUnsavedWorkNotice(unsaved, () => void logout({ atOnce: true }).catch(tellFailedSignOut))
       }
       await window.desktopBridge.auth.logout()
       if (!isOver()) reset('logout')

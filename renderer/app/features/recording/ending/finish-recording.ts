@@ -8,10 +8,13 @@ import { until } from '../state/until.ts'
 import { endLiveState } from './end-live-state.ts'
 import { runAdhocStopFlow } from './run-adhoc-stop-flow.ts'
 
-/** Ends a running or starting recording the normal way. Settles when all that was said is saved, as far as that is possible now. */
-export async function finishRecording(): Promise<void> {
+/**
+ * Ends a running, starting or waiting recording the normal way. Settles when all that was said is saved, as far as that is possible now:
+ * false when some of it has still to be written down.
+ */
+export async function finishRecording(): Promise<boolean> {
   useRecordingReplacementStore.getState().cancel()
-  if (useActiveRecordingStore.getState().status === 'starting') {
+  if (useActiveRecordingStore.getState().status === 'starting' || useRecordingStore.getState().currentWindowId === null) {
     await stopNativeRecording()
     await until(useRecordingWorkStore, ({ endings }) => endings.length === 0)
   }
@@ -20,4 +23,5 @@ export async function finishRecording(): Promise<void> {
   if (currentWindowId === null) await drainFinalPersistence()
   else await runAdhocStopFlow({ meetingId, sessionId, onStopped: () => endLiveState(activationSequence) })
   await until(useRecordingWorkStore, ({ endings }) => endings.length === 0)
+  return !(await window.desktopBridge.recording.getState()).isHoldingSpeech
 }

@@ -1,0 +1,56 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { pass, PlayedComputer } from './played-computer.tsx'
+import type { ScriptedMicrophone } from './scripted-microphone.ts'
+
+const { microphone } = vi.hoisted(() => ({ microphone: {} as { current: ScriptedMicrophone } }))
+vi.mock('#main/transcription/create-recording-provider.ts', async () => {
+  const { ScriptedMicrophone } = await import('./scripted-microphone.ts')
+  return { createRecordingProvider: () => (microphone.current = new ScriptedMicrophone()) }
+})
+
+const SECOND = 1000
+
+let computer: PlayedComputer
+beforeEach(async () => {
+  computer = await PlayedComputer.start(microphone.current)
+})
+
+it('offers no restart from the press without a connection until all that was said is saved', async () => {
+  const isOffered = () => computer.notices.some((notice) => notice.includes('Update ready'))
+  const offers = new Set<string>()
+  const watch = async (when: string, seconds: number) => {
+    for (const end = Date.now() + seconds * SECOND; Date.now() < end && !computer.transcripts['note-1']; await pass(100))
+      if (isOffered()) offers.add(when)
+  }
+  await computer.downloadUpdate()
+  expect(isOffered()).toBe(true)
+
+  computer.setOnline(false)
+  for (const step of ['_create_adhoc', '/start', '_attach_text']) computer.delays.set(step, 3 * SECOND)
+  await computer.pressNewNote()
+  microphone.current.say('Without a connection')
+  // The notice takes a moment to leave.
+  await pass(SECOND)
+  await watch('while it is heard', 30)
+  await computer.press('stop')
+  await watch('after the stop', 30)
+  computer.setOnline(true)
+  await watch('while it is written down', 30)
+  expect([computer.transcripts, ...offers]).toEqual([{ 'note-1': ['Without a connection'] }])
+  await pass(10 * SECOND)
+  expect(isOffered()).toBe(true)
+})
+
+it.each(['was stopped', 'still waits'])('asks before a sign-out throws away what was said for a recording that %s', async (state) => {
+  computer.setOnline(false)
+  await computer.pressTakeNotes('call')
+  microphone.current.say('Without a connection')
+  await pass(20 * SECOND)
+  if (state === 'was stopped') await computer.press('stop')
+  await computer.pressLogOut()
+  expect(computer.notices).toEqual([expect.stringContaining('What was said is not written down yet')])
+  expect(microphone.current.isOpen).toBe(false)
+  computer.setOnline(true)
+  await pass(20 * SECOND)
+  expect(computer.transcripts).toEqual({ call: ['Without a connection'] })
+})
