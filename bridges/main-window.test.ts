@@ -60,8 +60,8 @@ describe('the main window’s bridge', () => {
 
   it('passes no click along with a call', () => {
     const { bridge, uses } = openBridge()
-    ;(bridge.recording.stopRecording as Member)({ type: 'click' })
-    expect(uses).toEqual([{ kind: 'invoke', channel: 'recording:stop', args: [] }])
+    ;(bridge.recording.getDiagnostics as Member)({ type: 'click' })
+    expect(uses).toEqual([{ kind: 'invoke', channel: 'recording:get-diagnostics', args: [] }])
   })
 
   it('hands on a message’s payload until the subscription ends', () => {

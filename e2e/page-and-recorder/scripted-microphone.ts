@@ -10,7 +10,7 @@ const SENTENCE_MS = 3000
 /** What was said while it was open and is not written down yet. */
 class ScriptedHearing {
   isOpen = true
-  readonly log: { sentences: string[]; isEmpty: boolean; lengthMs: number }
+  readonly log
 
   constructor(sentences: string[] = []) {
     this.log = {
@@ -20,7 +20,8 @@ class ScriptedHearing {
       },
       get lengthMs() {
         return sentences.length * SENTENCE_MS
-      }
+      },
+      putBefore: (earlier: { sentences: string[] }) => void sentences.unshift(...earlier.sentences.splice(0))
     }
   }
 

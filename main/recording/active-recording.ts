@@ -5,6 +5,7 @@ import { addRecordingBreadcrumb } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
 import { logger } from '../core/log/logger.ts'
 import type { Hearing } from '../transcription/hearing.ts'
+import { type AwaitedRecording, isOfMeeting } from './awaited-recording.ts'
 import type { CallWatch } from './call-watch.ts'
 import type { RecordingChannel, RecordingPayload } from './page-delivery.ts'
 import { type MeetingDetection, RecordingWatch } from './recording-watch.ts'
@@ -24,16 +25,14 @@ export interface RecordingSurroundings {
   tell: <C extends RecordingChannel>(channel: C, data: RecordingPayload<C>) => void
   onAutoStop: (reason: RecordingAutoStopReason) => void
   hasMicrophone: () => Promise<boolean>
-  /** That in which it was awaited. */
-  call: CallWatch | undefined
 }
 
 /** The recording that runs, or that is being ended. It warns of what may end it, and of silence. */
 export class ActiveRecording {
   readonly details: RecordingDetails
   readonly speech: RecordedSpeech
-  /** What it has still to write down. */
-  readonly hearing: Hearing | undefined
+  /** What the user wanted, unless nobody was asked. */
+  readonly awaited: AwaitedRecording | undefined
   /** The page's local meeting session for it. */
   localSessionId: string | null
   /** Why it is being stopped, when it was no wish of the user's. */
@@ -50,9 +49,14 @@ export class ActiveRecording {
   #isTranscriptQuiet = false
   #isClosed = false
 
-  constructor(details: RecordingDetails, speech: RecordedSpeech, hearing: Hearing | undefined, surroundings: RecordingSurroundings) {
+  constructor(
+    details: RecordingDetails,
+    speech: RecordedSpeech,
+    awaited: AwaitedRecording | undefined,
+    surroundings: RecordingSurroundings
+  ) {
     this.details = details
-    this.hearing = hearing
+    this.awaited = awaited
     this.speech = speech
     this.localSessionId = speech.sessionId
     this.#surroundings = surroundings
@@ -63,7 +67,7 @@ export class ActiveRecording {
       onQuietStateChanged: (isQuiet: boolean) => this.handleQuietStateChanged(isQuiet),
       onQuietWarning: () => this.#handleQuietWarning()
     }
-    this.#watch = new RecordingWatch(surroundings.detection, callbacks, surroundings.call)
+    this.#watch = new RecordingWatch(surroundings.detection, callbacks, awaited?.watch?.call)
   }
 
   get reference(): RecordingReference & { windowId: string } {
@@ -71,9 +75,18 @@ export class ActiveRecording {
     return { windowId, meetingId, meetingTitle }
   }
 
+  /** What it has still to write down. */
+  get hearing(): Hearing | undefined {
+    return this.awaited?.hearing
+  }
+
   /** The call in which it is recorded, if there is one. */
   get call(): CallWatch {
     return this.#watch.call
+  }
+
+  isOf(meetingId: string): boolean {
+    return this.awaited ? isOfMeeting(this.awaited, meetingId) : this.details.meetingId === meetingId
   }
 
   get state(): RecordingState {

@@ -67,10 +67,10 @@ it('looks for the connection every 5 seconds, and has the recording resumed unti
   awaited.discardAll()
   await pass(MINUTE)
   expect(told.slice(3)).toEqual(['nothing 191'])
-  expect([vi.getTimerCount(), detection.listenerCount('update'), detection.stop.mock.calls.length]).toEqual([0, 1, 1])
+  expect([vi.getTimerCount(), detection.listenerCount('update'), detection.stop.mock.calls.length]).toEqual([0, 0, 1])
 })
 
-it('waits for a recording that could not start, as for one that broke off, and turns back to that when nothing comes of the newest wish', async () => {
+it('waits for a recording that could not start, as for one that broke off, and not for both', async () => {
   breakOff('connection')
   awaited.press({ meetingId: 'm2', meetingTitle: null, mode: 'adhoc' })
   await pass(5 * SECOND)
@@ -79,9 +79,9 @@ it('waits for a recording that could not start, as for one that broke off, and t
   need = undefined
   await pass(10 * SECOND)
   expect(told).toEqual(['connection 0', 'nothing 0', 'connection 5', 'resume 25'])
-  awaited.discard('m2')
-  await pass(SECOND)
-  expect(told.slice(4)).toEqual(['connection 30', 'resume 30'])
+  awaited.stop()
+  await pass(MINUTE)
+  expect(told.slice(4)).toEqual(['nothing 30'])
 })
 
 it('looks at once when the page has news, and says what it waits for now', async () => {

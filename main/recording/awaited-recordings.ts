@@ -1,12 +1,13 @@
-import type { RecordingNeed, WantedRecording } from '#shared/recording/recording-events.ts'
+import type { RecordingInterruption, RecordingNeed, WantedRecording } from '#shared/recording/recording-events.ts'
 import type { RecordingAutoStopReason } from '#shared/recording/recording-state.ts'
 import { detach } from '../core/detach.ts'
 import type { DetectionUpdate } from '../meetings/detection/detection-update.ts'
 import type { Hearing } from '../transcription/hearing.ts'
 import type { ActiveRecording } from './active-recording.ts'
+import { type AwaitedRecording, hasWords, isOfMeeting } from './awaited-recording.ts'
 import type { CallWatch } from './call-watch.ts'
 import type { PageDelivery } from './page-delivery.ts'
-import { type MeetingDetection, type RecordingWatch, watchUnrecorded } from './recording-watch.ts'
+import { type MeetingDetection, watchUnrecorded } from './recording-watch.ts'
 
 const LOOK_INTERVAL_MS = 15_000
 /** What is said until the next look is lost. A microphone comes back without a word, and looking for it costs little. */
@@ -42,44 +43,24 @@ export interface AwaitedRecordingsParts {
   isStarting: () => boolean
 }
 
-/** A recording that is wanted and does not run, or what was said for it. */
-export interface AwaitedRecording {
-  readonly recording: WantedRecording
-  /** Whether something of it was recorded before. */
-  readonly hasBegun: boolean
-  /** Whose recording it is. */
-  readonly account: string
-  /** Undefined for as long as the page seems to get on with its start. */
-  waitsFor?: RecordingNeed
-  /** The microphone and what was said. */
-  hearing?: Hearing | undefined
-  /** Why nothing more is heard for it. */
-  end?: 'stop' | RecordingAutoStopReason
-  readonly watch: RecordingWatch
-  /** Until then the microphone that delivered nothing counts as missing. */
-  muteUntil: number
-  /** Since when there is no microphone. */
-  muteSince?: number | undefined
-  nextLook?: NodeJS.Timeout
-}
-
-interface Beginning extends Partial<Pick<AwaitedRecording, 'account' | 'hearing' | 'muteUntil'>> {
+interface Wish extends Partial<Pick<AwaitedRecording, 'hasBegun' | 'account' | 'hearing' | 'muteUntil' | 'noteId'>> {
   recording: WantedRecording
-  hasBegun?: boolean | undefined
   call?: CallWatch
 }
 
 /**
  * The recording that the user wants and that does not run: the page prepares it, or it broke off or could not start for want of something.
- * It looks whether all that a recording needs is back, and then has the page do what the user's "Resume" does.
+ * It looks whether all that a recording needs is back, and then has the page do what the user's "Resume" does. The microphone is open
+ * meanwhile, unless it is what is missing.
  *
- * The microphone is open meanwhile, unless it is what is missing. A Stop, the end of the meeting and the wish to record another one all
- * close it, and what was said until then is written down as soon as that is possible.
+ * At most one is wanted. A Stop, the end of the meeting and the wish to record another one end it, and what was said until then is written
+ * down as soon as nothing is wanted and that is possible.
  */
 export class AwaitedRecordings {
   readonly #parts: AwaitedRecordingsParts
-  /** In the order of their presses. Until the newest records, an earlier one may still go on if nothing comes of that. */
-  #all: AwaitedRecording[] = []
+  #wanted: AwaitedRecording | undefined
+  /** What was said for earlier ones, the oldest first. There is one for each meeting. */
+  #kept: AwaitedRecording[] = []
   /** Recordings in a row that had a microphone for moments only. */
   #vainStarts = 0
   /** What the page was told last, as JSON. */
@@ -87,12 +68,21 @@ export class AwaitedRecordings {
 
   constructor(parts: AwaitedRecordingsParts) {
     this.#parts = parts
-    parts.detection.on('update', this.#noteUpdate)
+  }
+
+  /** The one that is to record, and is heard. */
+  get wanted(): AwaitedRecording | undefined {
+    return this.#wanted
+  }
+
+  /** The one whose turn it is. */
+  get next(): AwaitedRecording | undefined {
+    return this.#wanted ?? this.#kept[0]
   }
 
   /** Whether one is going to record by itself. */
   get isWaiting(): boolean {
-    return this.#all.some(({ end, waitsFor }) => !end && waitsFor)
+    return this.#wanted?.waitsFor !== undefined
   }
 
   /** Whether something that was said has still to be written down. */
@@ -100,23 +90,26 @@ export class AwaitedRecordings {
     return this.#all.some(hasWords)
   }
 
-  /** The one that has its way first. */
-  get newest(): AwaitedRecording | undefined {
-    return this.#all.at(-1)
-  }
-
   has(awaited: AwaitedRecording): boolean {
     return this.#all.includes(awaited)
   }
 
+  find(meetingId: string): AwaitedRecording | undefined {
+    return this.#all.find((awaited) => isOfMeeting(awaited, meetingId))
+  }
+
   /** The user has pressed the button that starts this recording. */
   press(recording: WantedRecording): void {
+    const { meetingId } = recording
+    const before = this.#wanted
     // A new note is heard before it has its id.
-    const known = this.#find(recording.meetingId) ?? this.#find('')
-    if (known && !known.end && !known.waitsFor) return void Object.assign(known.recording, recording)
+    const isSame = before && ['', meetingId].includes(before.recording.meetingId)
+    if (isSame && !before.waitsFor) return void Object.assign(before.recording, recording)
+    if (before && !isSame) this.#end(before, 'stop')
+    const known = isSame ? before : this.find(meetingId)
     // Its call may be over, and the user knows better.
     if (known) this.#remove(known)
-    const press = this.#add({ recording, hasBegun: known?.hasBegun, hearing: known?.hearing })
+    const press = this.#want({ recording, hasBegun: known?.hasBegun, hearing: known?.hearing, noteId: known?.noteId })
     this.#lookAfter(PATIENCE_MS, press)
     // The start that was stopped may not come back to the page.
     if (known?.end) this.#waitFor('connection', press)
@@ -125,7 +118,7 @@ export class AwaitedRecordings {
 
   /** Its start has failed for want of something that can come back. Answers false when nobody wants it any more. */
   wait(meetingId: string, lacked: RecordingNeed): boolean {
-    const start = this.#find(meetingId)
+    const start = this.find(meetingId)
     if (start) this.#waitFor(lacked, start)
     return start !== undefined
   }
@@ -134,14 +127,16 @@ export class AwaitedRecordings {
   goOn(recording: ActiveRecording, lacked: RecordingNeed | null): void {
     const { details, speech, scheduledEndAt, call, hearing } = recording
     const { meetingId, meetingTitle, recordingMode: mode, startedAt } = details
-    if (!lacked || !meetingId) return this.#tellOfEnd(meetingId, true)
+    // Another one is wanted by now.
+    if (this.#wanted) return this.keepRest(recording)
+    if (!lacked || !meetingId) return this.#tellOfEnd({ meetingId, meetingTitle, hasBegun: true })
     const isSteady = Date.now() - startedAt >= STEADY_RECORDING_MS
     this.#vainStarts = lacked === 'microphone' && !isSteady ? this.#vainStarts + 1 : 0
     const muteUntil = this.#vainStarts && Date.now() + Math.min(LOOK_INTERVAL_MS * 2 ** (this.#vainStarts - 1), LONGEST_MUTE_MS)
     if (lacked === 'microphone') call.noteMicrophone(false)
     const { account } = speech
-    const interrupted = this.#add({ recording: { meetingId, meetingTitle, mode }, hasBegun: true, account, hearing, muteUntil, call })
-    if (scheduledEndAt !== undefined) interrupted.watch.setScheduledEnd(scheduledEndAt)
+    const interrupted = this.#want({ recording: { meetingId, meetingTitle, mode }, hasBegun: true, account, hearing, muteUntil, call })
+    if (scheduledEndAt !== undefined) interrupted.watch?.setScheduledEnd(scheduledEndAt)
     this.#waitFor(lacked, interrupted)
   }
 
@@ -149,64 +144,64 @@ export class AwaitedRecordings {
   keepRest({ details, speech, hearing, autoStopReason }: ActiveRecording): void {
     const { meetingId, meetingTitle, recordingMode: mode } = details
     if (!meetingId || !hearing || hearing.log.isEmpty) return
-    const { account } = speech
-    const rest = this.#add({ recording: { meetingId, meetingTitle, mode }, hasBegun: true, account, hearing }, this.#wanted)
-    this.#end(rest, autoStopReason ?? 'stop')
+    const [{ account }, end] = [speech, autoStopReason ?? ('stop' as const)]
+    // The meeting may be wanted again by now.
+    const later = this.find(meetingId)
+    if (!later) this.#kept.push({ recording: { meetingId, meetingTitle, mode }, hasBegun: true, account, hearing, end, muteUntil: 0 })
+    else if (later.hearing) later.hearing.log.putBefore(hearing.log)
+    else later.hearing = hearing
   }
 
   /** A new note has got its meeting. */
   meetingMade(noteId: string, meetingId: string): void {
-    const note = this.#find(noteId)
+    const note = this.find(noteId)
     if (!note) return
     note.recording.meetingId = meetingId
+    note.noteId = noteId
     if (note.end) this.look()
     else this.update()
   }
 
   /** Nothing more is heard, nor will be. */
   stop(): void {
-    for (const awaited of this.#all) if (!awaited.end) this.#end(awaited, 'stop')
+    if (this.#wanted) this.#end(this.#wanted, 'stop')
     this.look()
   }
 
   /** Nobody wants this recording any more, nor what was said for it. */
-  discard(meetingId: string | null): void {
-    const unwanted = this.#find(meetingId)
-    if (!unwanted) return
-    this.#remove(unwanted)
-    unwanted.hearing?.close()
+  discard(awaited: AwaitedRecording): void {
+    this.#remove(awaited)
+    awaited.hearing?.close()
     this.look()
   }
 
   discardAll(): void {
-    for (const { recording } of this.#all) this.discard(recording.meetingId)
+    for (const awaited of this.#all) this.discard(awaited)
   }
 
-  /** A recording has begun. Answers whether it is over already, and only writes down what was said. */
-  began(meetingId: string | null): boolean {
-    const recorded = this.#find(meetingId)
-    if (recorded) this.#remove(recorded)
-    if (recorded?.end) this.update()
+  /** This one records, or another one that nobody awaited. */
+  began(awaited: AwaitedRecording | undefined): void {
+    if (awaited) this.#remove(awaited)
+    if (awaited?.end) this.update()
     else this.stop()
-    return recorded?.end !== undefined
   }
 
   /** Something may just have come back, be it the page or the turn of what was said for an earlier recording. */
   look(): void {
-    const { newest } = this
-    if (newest?.end || newest?.waitsFor) this.#lookAfter(0, newest)
+    const { next } = this
+    if (next?.end || next?.waitsFor) this.#lookAfter(0, next)
     this.update()
   }
 
   /** Somebody may be speaking while it waits. */
   noteAudioLevel(level: number): void {
-    this.#wanted?.watch.noteAudioLevel(level)
+    this.#wanted?.watch?.noteAudioLevel(level)
   }
 
   /** Another user must not hear of it. The same one may be back. */
   accountChanged(): void {
     const account = this.#parts.account()
-    for (const awaited of this.#all) if (account !== '' && account !== awaited.account) this.discard(awaited.recording.meetingId)
+    for (const awaited of this.#all) if (account !== '' && account !== awaited.account) this.discard(awaited)
     this.update()
   }
 
@@ -216,18 +211,18 @@ export class AwaitedRecordings {
     this.look()
   }
 
-  /** With the page goes what it prepared. */
+  /** Nobody goes on with what the page prepared. */
   pageGone(): void {
-    if (this.#wanted && !this.#wanted.waitsFor) this.discard(this.#wanted.recording.meetingId)
+    if (!this.#wanted?.waitsFor) this.stop()
   }
 
   /** Opens or closes the microphone, and tells the page, as things are now. */
   update(): void {
     this.#openOrCloseMicrophone()
     const { isRecording, page } = this.#parts
-    const { newest } = this
-    const waitsFor = newest?.end ? 'connection' : newest?.waitsFor
-    const news = newest && waitsFor && !isRecording() ? { ...describe(newest), waitsFor } : null
+    const { next } = this
+    const waitsFor = next?.end ? 'connection' : next?.waitsFor
+    const news = next && waitsFor && !isRecording() ? { ...describe(next), waitsFor } : null
     if (JSON.stringify(news) === this.#told) return
     this.#told = JSON.stringify(news)
     page.sendToRenderer('recording:interruption', news)
@@ -236,48 +231,48 @@ export class AwaitedRecordings {
   #openOrCloseMicrophone(): void {
     const { account, hear } = this.#parts
     const wanted = this.#wanted
-    const isHeard = wanted && (wanted.waitsFor ?? 'connection') === 'connection' && wanted.account === account()
-    for (const awaited of this.#all) if (awaited !== wanted || !isHeard) awaited.hearing?.close()
-    if (isHeard && !wanted.hearing?.isOpen) wanted.hearing = hear(wanted.hearing) ?? wanted.hearing
+    if (!wanted) return
+    const isHeard = (wanted.waitsFor ?? 'connection') === 'connection' && wanted.account === account()
+    if (!isHeard) wanted.hearing?.close()
+    else if (!wanted.hearing?.isOpen) wanted.hearing = hear(wanted.hearing) ?? wanted.hearing
   }
 
-  /** The one that is to record, and is heard. */
-  get #wanted(): AwaitedRecording | undefined {
-    return this.newest?.end ? undefined : this.newest
+  get #all(): AwaitedRecording[] {
+    return this.#wanted ? [...this.#kept, this.#wanted] : [...this.#kept]
   }
 
-  #find(meetingId: string | null): AwaitedRecording | undefined {
-    return this.#all.find(({ recording }) => recording.meetingId === meetingId)
-  }
-
-  #add({ call, hasBegun = false, ...beginning }: Beginning, next?: AwaitedRecording): AwaitedRecording {
+  #want({ call, hasBegun = false, ...wish }: Wish): AwaitedRecording {
     const { detection, hasMicrophone, account } = this.#parts
     const onAutoStop = (reason: RecordingAutoStopReason) => this.#giveUp(awaited, reason)
     const watch = watchUnrecorded(detection, { onAutoStop, hasMicrophone }, call)
-    const awaited: AwaitedRecording = { account: account(), muteUntil: 0, watch, hasBegun, ...beginning }
-    this.#all.splice(next ? this.#all.indexOf(next) : this.#all.length, 0, awaited)
-    return awaited
+    const awaited: AwaitedRecording = { account: account(), muteUntil: 0, watch, hasBegun, ...wish }
+    detection.on('update', this.#noteUpdate)
+    return (this.#wanted = awaited)
   }
 
   #remove(awaited: AwaitedRecording): void {
     clearTimeout(awaited.nextLook)
-    if (!awaited.end) awaited.watch.stop()
-    this.#all = this.#all.filter((other) => other !== awaited)
+    this.#kept = this.#kept.filter((other) => other !== awaited)
+    if (awaited !== this.#wanted) return
+    this.#wanted = undefined
+    awaited.watch?.stop()
+    this.#parts.detection.off('update', this.#noteUpdate)
   }
 
+  /** Nothing more is heard for the one that was wanted. */
   #end(awaited: AwaitedRecording, reason: NonNullable<AwaitedRecording['end']>): void {
-    const { hearing, hasBegun, watch } = awaited
+    const { hearing, hasBegun } = awaited
+    this.#remove(awaited)
     hearing?.close()
-    watch.stop()
     awaited.end = reason
     const isMistake = !hasBegun && hearing && hearing.log.lengthMs < SHORTEST_WISH_MS
-    if (isMistake || !hasWords(awaited)) this.#remove(awaited)
+    if (!isMistake && hasWords(awaited)) this.#kept.push(awaited)
   }
 
   /** Its meeting is over. */
   #giveUp(awaited: AwaitedRecording, reason: RecordingAutoStopReason): void {
     this.#end(awaited, reason)
-    if (!this.has(awaited)) this.#tellOfEnd(awaited.recording.meetingId, awaited.hasBegun)
+    if (!this.has(awaited)) this.#tellOfEnd(describe(awaited))
     this.look()
   }
 
@@ -293,12 +288,11 @@ export class AwaitedRecordings {
 
   async #look(awaited: AwaitedRecording): Promise<void> {
     const { isRecording, isStarting, page } = this.#parts
-    const isNext = () => awaited === this.newest && !isRecording() && !isStarting()
+    const isNext = () => awaited === this.next && !isRecording() && !isStarting()
     // The page has had its time.
     awaited.waitsFor ??= 'connection'
-    if (!awaited.end) awaited.watch.check()
+    if (!awaited.end) awaited.watch?.check()
     this.update()
-    if (awaited.end && !hasWords(awaited)) return this.discard(awaited.recording.meetingId)
     const need = isNext() ? await this.#findNeed(awaited) : undefined
     if (!this.has(awaited)) return
     const { muteSince = Date.now(), hasBegun } = awaited
@@ -311,7 +305,7 @@ export class AwaitedRecordings {
     if (need) return this.update()
     // What is said from now on is part of it. The page hears of a wait for the backend only if there is one.
     this.#openOrCloseMicrophone()
-    page.sendIfReady('recording:resume', { ...awaited.recording, ...describe(awaited) })
+    page.sendIfReady('recording:resume', { ...describe(awaited), ...awaited.recording })
   }
 
   async #findNeed(awaited: AwaitedRecording): Promise<RecordingNeed | undefined> {
@@ -326,24 +320,21 @@ export class AwaitedRecordings {
     }
     if (Date.now() < awaited.muteUntil) return 'microphone'
     // An app that has let go may take the microphone again in a moment, and else its call counts as over.
-    return (await findNeed()) ?? (awaited.watch.call.isAway ? awaited.waitsFor : undefined)
+    return (await findNeed()) ?? (awaited.watch?.call.isAway ? awaited.waitsFor : undefined)
   }
 
-  #tellOfEnd(meetingId: string | null, hasBegun: boolean): void {
+  #tellOfEnd(recording: Omit<RecordingInterruption, 'waitsFor'>): void {
     this.#told = 'null'
-    this.#parts.page.sendToRenderer('recording:interruption', { meetingId, waitsFor: null, hasBegun })
+    this.#parts.page.sendToRenderer('recording:interruption', { ...recording, isOver: false, waitsFor: null })
   }
 
   /** Without a microphone nobody listens, so silence proves nothing while a meeting app or a browser holds one. */
   readonly #noteUpdate = ({ processes }: DetectionUpdate): void => {
-    if (processes.length > 0) for (const { watch } of this.#all) watch.noteAudioLevel(1)
+    if (processes.length > 0) this.noteAudioLevel(1)
   }
 }
 
-function describe({ recording, hasBegun, end }: AwaitedRecording) {
-  return { meetingId: recording.meetingId, hasBegun, isOver: end !== undefined }
-}
-
-function hasWords({ hearing }: AwaitedRecording): boolean {
-  return hearing !== undefined && !hearing.log.isEmpty
+function describe({ recording, hasBegun, end }: AwaitedRecording): Omit<RecordingInterruption, 'waitsFor'> {
+  const { meetingId, meetingTitle } = recording
+  return { meetingId, meetingTitle, hasBegun, isOver: end !== undefined }
 }

@@ -74,10 +74,12 @@ export async function registerRecordingHandlers(): Promise<void> {
       isWaiting: await recordingService.startLater(start)
     }))
   )
-  answerMainWindow(IPC_CHANNELS.RECORDING_STOP, async () => {
-    await recordingService.stopRecording()
-    return { success: true }
-  })
+  answerMainWindow(IPC_CHANNELS.RECORDING_STOP, (payload) =>
+    withValid(z.string().optional(), payload, 'Invalid stop payload:', async (meetingId): Promise<IpcResult> => {
+      await recordingService.stopRecording(meetingId)
+      return { success: true }
+    })
+  )
   answerMainWindow(IPC_CHANNELS.RECORDING_GET_STATE, () => recordingService.getState())
   answerMainWindow(IPC_CHANNELS.RECORDING_GET_DIAGNOSTICS, () => recordingService.diagnosticsSnapshot())
   registerWishes()

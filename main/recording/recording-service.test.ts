@@ -184,7 +184,7 @@ it('keeps what it hears ahead of a recording while the one before is stopped onc
   const stop = service.stopRecording()
   expect(provider.isHearing).toBe(false)
   service.hearAhead(next)
-  await Promise.all([stop, service.stopRecording()])
+  await Promise.all([stop, service.stopRecording('m1')])
   expect([provider.isHearing, provider.openings]).toEqual([true, 2])
   window.page.emit('did-start-document')
   expect(provider.isHearing).toBe(false)
@@ -227,7 +227,12 @@ it('says that the microphone is gone while a recording has no connection, for as
   await press(call)
   const send = vi.spyOn(window.page, 'send')
   provider.emit('provider:reconnect-failed', { windowId: 'window-1', lacked: 'microphone' })
-  expect(send).toHaveBeenLastCalledWith('recording:interruption', { meetingId: 'm1', waitsFor: 'microphone', hasBegun: true })
+  expect(send).toHaveBeenLastCalledWith('recording:interruption', {
+    meetingId: 'm1',
+    meetingTitle: 'Demo',
+    waitsFor: 'microphone',
+    hasBegun: true
+  })
   provider.emit('provider:reconnect-failed', { windowId: 'window-1', lacked: 'connection' })
   expect(send).toHaveBeenLastCalledWith('recording:interruption', null)
   expect(service.getState().isRecording).toBe(true)
@@ -408,10 +413,11 @@ it('offers what earlier recordings have left while the next one runs, without a 
 
   provider.emit('provider:recording-ended', { windowId: 'window-5' })
   expect(send).toHaveBeenCalledWith('recording:ended', { windowId: 'window-5' })
-  expect(send).toHaveBeenLastCalledWith('recording:interruption', { meetingId: 'm1', waitsFor: null, hasBegun: true })
+  const givenUp = { meetingId: 'm1', meetingTitle: 'Demo', waitsFor: null, hasBegun: true, isOver: false }
+  expect(send).toHaveBeenLastCalledWith('recording:interruption', givenUp)
 })
 
-it('waits on for an interrupted recording until another one really records', async () => {
+it('waits for an interrupted recording until another one is wanted, also when that fails', async () => {
   await press(call)
   provider.active = undefined
   provider.emit('provider:recording-ended', { windowId: 'window-1', lacked: 'connection' })
@@ -420,8 +426,7 @@ it('waits on for an interrupted recording until another one really records', asy
   provider.startRecording.mockRejectedValueOnce(new Error('No network'))
   await expect(press(other)).rejects.toThrow('No network')
   expect(window.got.at(-1)).toBe('error No network')
-  expect(service.getState().isInterrupted).toBe(true)
-  await press(other)
+  expect(service.getState().isInterrupted).toBe(false)
   expect(send).toHaveBeenCalledWith('recording:interruption', null)
 })
 
@@ -444,7 +449,7 @@ it('has a start tried again that lacked something, but none that others are in t
   provider.hasMicrophone.mockResolvedValue(false)
   const send = vi.spyOn(window.page, 'send')
   expect(await service.startLater(start)).toBe(true)
-  const told = { meetingId: 'm2', waitsFor: 'microphone', hasBegun: false, isOver: false }
+  const told = { meetingId: 'm2', meetingTitle: null, waitsFor: 'microphone', hasBegun: false, isOver: false }
   expect(send).toHaveBeenLastCalledWith('recording:interruption', told)
 
   await press(call)

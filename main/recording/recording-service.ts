@@ -33,7 +33,8 @@ import type { GatewayRecordingProvider } from '../transcription/gateway-recordin
 import type { EchoCancellationWishes } from '../transcription/hearing.ts'
 import { PROVIDER_EVENTS, type ProviderEvents } from '../transcription/provider-events.ts'
 import { ActiveRecording } from './active-recording.ts'
-import { type AwaitedRecording, AwaitedRecordings } from './awaited-recordings.ts'
+import { type AwaitedRecording, isOfMeeting } from './awaited-recording.ts'
+import { AwaitedRecordings } from './awaited-recordings.ts'
 import { getEchoCancellationWishes } from './echo-cancellation-wishes.ts'
 import { RECORDING_SERVICE_EVENTS, RecordingBroadcaster } from './recording-broadcaster.ts'
 import { RecordingTurns } from './recording-turns.ts'
@@ -135,24 +136,23 @@ export class RecordingService extends RecordingBroadcaster {
     // One that broke off may still be waiting for its last sentences.
     if (running) detach(this.#turns.stop(), 'end a recording that broke off')
 
-    const { newest } = this.#awaited
-    const awaited = newest?.recording.meetingId === request.meetingId ? newest : undefined
+    const { next } = this.#awaited
+    const awaited = next && isOfMeeting(next, request.meetingId) ? next : undefined
     // Its call may have ended, or the user has pressed otherwise, since the page sent this.
     if (!awaited && request.meetingId !== null) throw new Error(START_WITHDRAWN_MESSAGE)
     this.#awaited.update()
     const sessionId = this.#sessions.takeNext(request.sessionId)
     await this.#turns.start({ ...request, sessionId, sessionBeganAt: Date.now(), awaited })
     if (!awaited?.end) return
-    if (awaited.end === 'stop') await this.#turns.stop()
-    else await this.handleAutoStop(awaited.end)
+    await this.#turns.whenEnded()
     throw new Error(START_WITHDRAWN_MESSAGE)
   }
 
   /** The user wants this recording, and the page still has to prepare it. */
   hearAhead(recording: WantedRecording): void {
     this.#awaited.press(recording)
-    // What was said for an earlier one can wait.
-    if (this.#turns.pendingStart?.request.awaited?.end) detach(this.#turns.stop(), 'make way for another recording')
+    const awaited = this.#turns.pendingStart?.request.awaited
+    if (awaited && awaited !== this.#awaited.wanted) detach(this.#turns.stop(), 'make way for another recording')
   }
 
   meetingMade(noteId: string, meetingId: string): void {
@@ -161,7 +161,8 @@ export class RecordingService extends RecordingBroadcaster {
 
   /** Nobody wants this recording any more, nor what was said for it. */
   discard(meetingId: string): void {
-    this.#awaited.discard(meetingId)
+    const unwanted = this.#awaited.find(meetingId)
+    if (unwanted) this.#awaited.discard(unwanted)
     const request = this.#turns.pendingStart?.request
     if (request?.awaited && !this.#isAwaited(request)) detach(this.#turns.stop(), 'give up a start that nobody wants')
   }
@@ -175,20 +176,23 @@ export class RecordingService extends RecordingBroadcaster {
   }
 
   /**
-   * Ends what runs, starts or waits. What was said for a recording that has not begun is written down as soon as that is possible. It never
-   * fails: what goes wrong comes as an event.
+   * Ends the recording of this meeting, or the one that has the microphone, whether it runs, starts or waits. What was said and is not
+   * written down by then is kept. It never fails: what goes wrong comes as an event.
    */
-  async stopRecording(): Promise<void> {
-    const { recording, running, pendingStart } = this.#turns
-    // While one ends, that one is meant, and not what the page prepares to follow it.
-    if (!recording || running || pendingStart) this.#awaited.stop()
+  async stopRecording(meetingId?: string): Promise<void> {
+    const { recording, running, pendingStart: start } = this.#turns
+    const { wanted } = this.#awaited
+    const isWanted = wanted && (meetingId === undefined || isOfMeeting(wanted, meetingId))
+    const isRecorded = recording && (meetingId === undefined || recording.isOf(meetingId))
+    if (isWanted) this.#awaited.stop()
     // An expired sign-in may be ending it already, after which it would go on by itself.
-    if (recording) recording.lacked = undefined
-    // A start goes on to write down what was said for it.
-    const start = this.#isAwaited(pendingStart?.request) ? pendingStart?.outcome.catch(() => undefined) : undefined
-    const isOver = start ? start.then(() => this.#turns.stop()) : this.#turns.stop()
+    if (isRecorded) recording.lacked = undefined
     if (!recording) this.broadcast('recording:ended', { windowId: null })
-    await isOver
+    if ((isRecorded && running) || (start && !this.#isAwaited(start.request))) return await this.#turns.stop()
+    // A start goes on to write down what was said for it.
+    if (isWanted && start?.request.awaited === wanted) await start.outcome.catch(() => undefined)
+    else if (!isRecorded) return
+    await this.#turns.whenEnded()
   }
 
   /** Ends the recording of a session that the backend has ended. Answers false when that session is not being recorded. */
@@ -325,28 +329,30 @@ export class RecordingService extends RecordingBroadcaster {
     const recording = { windowId, meetingId, meetingTitle: meetingTitle ?? null, recordingMode: mode, startedAt }
     const sessionBeganMs = Math.max(0, sessionBeganAt - startedAt)
     const speech = unsavedSpeech.begin({ ...recording, account: account(), sessionId: sessionId ?? null, sessionBeganMs })
-    return new ActiveRecording(recording, speech, awaited?.hearing, {
+    return new ActiveRecording(recording, speech, awaited, {
       detection,
       readQuietWarningPreference,
       tell: (channel, data) => this.broadcast(channel, data),
       onAutoStop: (reason) => detach(this.handleAutoStop(reason), 'stop the recording by itself'),
-      hasMicrophone: () => provider.hasMicrophone(),
-      call: awaited?.watch.call
+      hasMicrophone: () => provider.hasMicrophone()
     })
   }
 
   #began(recording: ActiveRecording): void {
-    const { localSessionId: sessionId, details } = recording
+    const { localSessionId: sessionId, details, awaited } = recording
     const { windowId, meetingId, recordingMode } = details
     this.#sessions.forgetEarlier()
-    const isOver = this.#awaited.began(meetingId)
+    this.#awaited.began(awaited)
     if (sessionId) speakerIdentification.bindRecordingSession(sessionId)
     setRecordingTags({ recordingMode })
     if (recordingMode === 'calendar_event' && meetingId)
       detach(recording.resolveScheduledEnd(this.#parts.scheduledEndResolver(meetingId)), 'follow the calendar')
     this.delivery.beginRecording()
-    this.broadcast('recording:started', { ...details, sessionId, isOver })
+    this.broadcast('recording:started', { ...details, sessionId, isOver: awaited?.end !== undefined })
     log.info('Recording started for window:', windowId, 'meetingId:', meetingId, 'mode:', recordingMode)
+    // It only had to write down what was said.
+    if (awaited?.end === 'stop') detach(this.#turns.stop(), 'end a recording that is over')
+    else if (awaited?.end) detach(this.handleAutoStop(awaited.end), 'end a recording that is over')
   }
 
   async #end(recording: ActiveRecording): Promise<void> {
@@ -453,7 +459,7 @@ export class RecordingService extends RecordingBroadcaster {
       log.warn('Provider reconnect failed for window: %s (meetingId=%s)', windowId, meetingId)
       this.broadcast('recording:reconnect-failed', { windowId, meetingId, meetingTitle, lacked })
       const isMute = lacked === 'microphone'
-      this.delivery.sendToRenderer('recording:interruption', isMute ? { meetingId, waitsFor: lacked, hasBegun: true } : null)
+      this.delivery.sendToRenderer('recording:interruption', isMute ? { meetingId, meetingTitle, waitsFor: lacked, hasBegun: true } : null)
     })
   }
 

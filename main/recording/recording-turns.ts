@@ -96,6 +96,11 @@ export class RecordingTurns<Request, Recording> {
       phase.next?.abort.abort()
       delete phase.next
     }
+    await this.whenEnded()
+  }
+
+  /** Resolves when what is being ended is over. */
+  async whenEnded(): Promise<void> {
     if (this.#phase.name === 'stopping') await this.#phase.pendingStop
   }
 

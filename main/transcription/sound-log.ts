@@ -97,6 +97,14 @@ export class SoundLog {
     if (this.#byteLength > MAX_BYTES) this.#dropOldestMinute()
   }
 
+  /** What an earlier log has left comes first. Nothing of this one may be on its way. */
+  putBefore(earlier: SoundLog): void {
+    this.#sound.unshift(...earlier.#sound)
+    this.#byteLength += earlier.#byteLength
+    earlier.clear()
+    while (this.#byteLength > MAX_BYTES) this.#dropOldestMinute()
+  }
+
   noteSent(): void {
     this.#sentCount++
   }

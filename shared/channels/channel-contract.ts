@@ -92,7 +92,7 @@ interface InvokeChannels {
   'recording:discard': (meetingId: string) => IpcResult
   /** Answers whether the main process has the start tried again, which it does when it lacked something that can come back. */
   'recording:start-later': (start: FailedRecordingStart) => IpcResult<{ isWaiting: boolean }>
-  'recording:stop': () => IpcResult
+  'recording:stop': (meetingId?: string) => IpcResult
   'recording:get-state': () => RecordingState
   'recording:get-diagnostics': () => RecordingDiagnosticsSnapshot
   'recording:set-echo-cancellation-enabled': (enabled: boolean) => IpcResult

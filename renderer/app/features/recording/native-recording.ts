@@ -22,12 +22,12 @@ export async function startNativeRecording({
 }
 
 /**
- * Has the main process stop what runs, starts or waits. It sees to it that what was said is written down. It fails only when the microphone
- * is still open afterwards.
+ * Has the main process stop this meeting's recording, or whichever has the microphone, whether it runs, starts or waits. It sees to it that
+ * what was said is written down. It fails only when the microphone is still open afterwards.
  */
-export async function stopNativeRecording(): Promise<void> {
-  stopPress()
+export async function stopNativeRecording(meetingId?: string | null): Promise<void> {
+  stopPress(meetingId)
   const { recording } = window.desktopBridge
-  const answer = await recording.stopRecording()
+  const answer = await recording.stopRecording(meetingId ?? undefined)
   if (!answer.success && (await recording.getState()).isRecording) throw new Error(answer.error || 'Failed to stop the active recording')
 }

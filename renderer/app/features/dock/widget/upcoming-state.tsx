@@ -3,6 +3,7 @@ import { Minus, Play } from 'lucide-react'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useRecordingObstacle } from '../../recording/starting/use-recording-obstacle.ts'
 import { useStartCalendarEventRecording } from '../../recording/starting/use-start-calendar-event-recording.ts'
+import { useCaptureState } from '../../recording/state/use-capture-state.ts'
 import { PanelButton } from '../controls/panel-button.tsx'
 import { DockedRecordingWidgetSurface } from './docked-recording-widget-surface.tsx'
 import { useWidgetExpansion } from './use-widget-expansion.ts'
@@ -14,7 +15,8 @@ export function UpcomingState({ state }: { state: WidgetStateOf<'upcoming'> }) {
   const { meetingId, title } = state
   const { markState, compactAction } = resolveWidgetPresentation(state)
   const { collapse, ...expansion } = useWidgetExpansion(meetingId)
-  const { startRecordingAndNavigate, isStarting } = useStartCalendarEventRecording()
+  const { startRecordingAndNavigate } = useStartCalendarEventRecording()
+  const { isStarting } = useCaptureState(meetingId)
   const disabledReason = useRecordingObstacle()
   const action = {
     label: compactAction === 'start-early' ? 'Start early' : 'Start recording',

@@ -7,6 +7,7 @@ import { useRecordingObstacle } from '../../recording/starting/use-recording-obs
 import { useStartCalendarEventRecording } from '../../recording/starting/use-start-calendar-event-recording.ts'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
 import { useIsNativeCaptureActiveFor } from '../../recording/state/native-capture.ts'
+import { useCaptureState } from '../../recording/state/use-capture-state.ts'
 import { RowPrivacyMenu } from '../lists/row-privacy-menu.tsx'
 import { CalendarEventRow } from './calendar-event-row.tsx'
 import { isEventHappeningNow } from './display-items.ts'
@@ -44,7 +45,8 @@ function useIsCapturingMeeting(meetingId: string | undefined): boolean {
 function useStartButton(event: CalendarEvent, meeting: Meeting | undefined) {
   const isOnline = useOnlineStatus()
   const disabledReason = useRecordingObstacle()
-  const { startRecordingAndNavigate, isStarting } = useStartCalendarEventRecording()
+  const { startRecordingAndNavigate } = useStartCalendarEventRecording()
+  const { isStarting } = useCaptureState(meeting?.id ?? null)
   const { requestBot, isRequesting } = useRequestMeetingBot()
   const offersBot = useBotRecordingEnabled() && meeting && (Boolean(meeting.meeting_url) || hasConferencingLink(event))
 

@@ -11,7 +11,7 @@ import { useRecordingStore } from '../state/recording-store.ts'
 
 /** The user does not want an interrupted recording to go on. Its session is ended when the backend can be reached again. */
 export async function giveUpRecording(meetingId: string | null, userId: string): Promise<void> {
-  await stopNativeRecording()
+  await stopNativeRecording(meetingId)
   // Whoever writes down what was said ends that session first.
   const { interruption } = useRecordingStore.getState()
   if (!isLookupableMeetingId(meetingId) || (interruption?.isOver && interruption.meetingId === meetingId)) return

@@ -18,7 +18,7 @@ export function runAdhocStopFlow({ meetingId, sessionId, onStopped, onSessionNot
     // What earlier recordings of the meeting have left keeps nobody waiting.
     const { currentWindowId } = useRecordingStore.getState()
     // The meeting can be recorded again while the last words are still being saved.
-    await runAsEnding(stopNativeRecording, meetingId)
+    await runAsEnding(() => stopNativeRecording(meetingId), meetingId)
     await drainFinalPersistence(meetingId, currentWindowId)
     if (meetingId && sessionId) liveInsightAgentCapture.pause({ meetingId, sessionId })
     try {

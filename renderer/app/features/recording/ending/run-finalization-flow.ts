@@ -43,7 +43,8 @@ async function finalize(finalization: Finalization): Promise<{ hasTranscript: bo
   const sessionId = (before.meetingId === meetingId && before.sessionId) || finalization.activeSessionId
   const sessionToEnd = isSessionEndedByBackend ? null : sessionId
 
-  if (isNativeCaptureActiveFor(meetingId) || isWaitingToRecord(meetingId)) await (finalization.stopNativeRecording ?? stopNativeRecording)()
+  if (isNativeCaptureActiveFor(meetingId) || isWaitingToRecord(meetingId))
+    await (finalization.stopNativeRecording?.() ?? stopNativeRecording(meetingId))
   const saving = await drainFinalPersistence(meetingId)
   if (isStrict && saving === 'timed_out') throw new Error('Recording is still saving. Please try again.')
   liveInsightAgentCapture.finish({ meetingId })

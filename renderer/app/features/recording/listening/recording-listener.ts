@@ -47,7 +47,7 @@ import {
 } from '../telemetry/transcription-diagnostics.ts'
 import { tellFailure } from '../tell-failure.ts'
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
-import { pressOn, stopPress } from '../starting/presses.ts'
+import { stopPress } from '../starting/presses.ts'
 import { resumeByItself } from '../starting/resume-by-itself.ts'
 import { restoreRecordingState, signalReadyWhenRestored, startSessionIdentityMirror } from './restore-recording.ts'
 
@@ -190,8 +190,7 @@ export class RecordingListener {
   #onInterruption(interruption: RecordingInterruption | null): void {
     const isWaiting = interruption !== null && interruption.waitsFor !== null
     // Its call may have ended while it was being prepared.
-    const press = interruption?.isOver && pressOn(interruption.meetingId)
-    if (press) stopPress(press)
+    if (interruption?.isOver) stopPress(interruption.meetingId)
     store().setInterruption(isWaiting ? interruption : null)
     if (interruption && !isWaiting) showRecordingGivenUp(interruption, this.#parts.openMeeting)
   }

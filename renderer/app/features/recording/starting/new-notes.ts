@@ -23,6 +23,6 @@ export async function makeMeetingOf(noteId: string): Promise<boolean> {
 export function noteMeetingMade(noteId: string, meetingId: string): void {
   waysToMeetings.set(noteId, async () => undefined)
   const press = pressOn(noteId)
-  if (press) press.meetingId = meetingId
+  if (press) Object.assign(press, { meetingId, noteId })
   detach(window.desktopBridge.recording.meetingMade({ noteId, meetingId }), 'name the meeting of a new note')
 }

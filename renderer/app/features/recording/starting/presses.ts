@@ -7,6 +7,8 @@ import { type ActiveRecording, useActiveRecordingStore } from '../state/active-r
 export interface Press {
   /** Or the route id of a note that still gets its meeting. */
   meetingId: string
+  /** That route id, when the note has its meeting. */
+  noteId?: string
   /** It was stopped since, and only what was said before is to be written down. */
   isOver: boolean
 }
@@ -39,13 +41,15 @@ export function isWanted(press: Press): boolean {
 
 /** The press that is still to be carried out for this meeting. */
 export function pressOn(meetingId: string | null): Press | undefined {
-  return newest?.meetingId === meetingId ? newest : undefined
+  return newest && [newest.meetingId, newest.noteId].includes(meetingId ?? '') ? newest : undefined
 }
 
-/** Nothing more is heard, and no page may say that it is. */
-export function stopPress(press = newest): void {
-  if (press) press.isOver = true
-  useActiveRecordingStore.getState().clearStarting(press?.meetingId)
+/** Nothing more is heard, for this meeting if one is named, and no page may say that it is. */
+export function stopPress(meetingId?: string | null): void {
+  const press = meetingId ? pressOn(meetingId) : newest
+  if (!press) return
+  press.isOver = true
+  useActiveRecordingStore.getState().clearStarting(press.meetingId)
 }
 
 /** It is carried out, or the main process sees to the rest. */

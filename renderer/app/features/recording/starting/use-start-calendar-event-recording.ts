@@ -2,7 +2,6 @@ import { useNavigate } from '@tanstack/react-router'
 import { useCallback } from 'react'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
-import { useRunning } from '../../../base/time/use-running.ts'
 import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
 import { typeInto } from '../../notes/editing/type-ahead.ts'
 import type { RecordingEntryPoint } from '../analytics/recording-events.ts'
@@ -16,11 +15,9 @@ export function useStartCalendarEventRecording() {
   const navigate = useNavigate()
   const { id: userId } = useCurrentUser()
   const resolveKeyterms = useResolveTranscriptionKeyterms()
-  const [isStarting, runStart] = useRunning()
 
   const startRecordingAndNavigate = useCallback(
     async (meetingId: string, meetingTitle: string | null | undefined, entryPoint: RecordingEntryPoint) => {
-      if (isStarting) return
       const title = titleOrFallback(meetingTitle)
       typeInto(meetingId)
       const lifecycleToken = beginRecordingActivationAttempt('calendar_event', entryPoint)
@@ -29,11 +26,11 @@ export function useStartCalendarEventRecording() {
         targetMeetingId: meetingId,
         targetTitle: title,
         lifecycleToken,
-        start: () => runStart(() => startCalendarEventRecording({ meetingId, userId, title, keyterms: resolveKeyterms(meetingId) }))
+        start: () => startCalendarEventRecording({ meetingId, userId, title, keyterms: resolveKeyterms(meetingId) })
       })
     },
-    [isStarting, navigate, resolveKeyterms, runStart, userId]
+    [navigate, resolveKeyterms, userId]
   )
 
-  return { startRecordingAndNavigate, isStarting }
+  return { startRecordingAndNavigate }
 }

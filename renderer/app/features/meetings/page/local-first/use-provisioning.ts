@@ -79,7 +79,7 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
   return {
     hasJustBegun: isRunning && isStarting && !isPostponed,
     isWaitingForBackend: !meetingId && isPostponed,
-    stopWaiting: () => detach(stopNativeRecording(), 'give up a start that waits'),
+    stopWaiting: () => detach(stopNativeRecording(routeId), 'give up a start that waits'),
     // Who has only just stopped it may want it after all.
     hasFailed: !meetingId && !isStarting && !isPostponed && (!isRunning || draft.createdLocallyThisSession),
     retry
