@@ -102,8 +102,7 @@ export class AwaitedRecordings {
   press(recording: WantedRecording): void {
     const { meetingId } = recording
     const before = this.#wanted
-    // A new note is heard before it has its id.
-    const isSame = before && ['', meetingId].includes(before.recording.meetingId)
+    const isSame = before?.recording.meetingId === meetingId
     if (isSame && !before.waitsFor) return void Object.assign(before.recording, recording)
     if (before && !isSame) this.#end(before, 'stop')
     const known = isSame ? before : this.find(meetingId)
@@ -295,8 +294,8 @@ export class AwaitedRecordings {
     this.update()
     const need = isNext() ? await this.#findNeed(awaited) : undefined
     if (!this.has(awaited)) return
-    const { muteSince = Date.now(), hasBegun } = awaited
-    if (!hasBegun && Date.now() - muteSince > LONGEST_START_WITHOUT_MICROPHONE_MS) return this.#giveUp(awaited, 'meeting_closed')
+    const { muteSince = Date.now(), hasBegun, end } = awaited
+    if (!hasBegun && !end && Date.now() - muteSince > LONGEST_START_WITHOUT_MICROPHONE_MS) return this.#giveUp(awaited, 'meeting_closed')
     awaited.muteSince = need === 'microphone' ? muteSince : undefined
     // Also when it can go on, since the page may fail to resume it.
     this.#lookAfter(need ? INTERVALS_MS[need] : LOOK_INTERVAL_MS, awaited)

@@ -1,5 +1,7 @@
 import type { ActiveLocalSession } from '#packages/openapi-client/operations/index.ts'
 import { LocalMeetingSessionService, MeetingService, shapeApiError, type ShapedApiError } from '#packages/openapi-client/index.ts'
+import { detach } from '../../base/error-reporting/detach.ts'
+import { growingDelay } from '../../base/time/growing-delay.ts'
 
 /** Refusals that are worth another try. */
 const PASSING_REFUSALS = [401, 408, 425, 429]
@@ -17,11 +19,11 @@ const successors = new Map<string, Successor>()
 
 /** Opens the backend's record of a recording on this device. Answers with the session's id. A refusal names its status. */
 export async function startLocalSession(meetingId: string): Promise<string> {
-  const { data, error, response } = await LocalMeetingSessionService.startLocalMeetingSessionApiV1LocalMeetingSessionsStartPost({
+  const answer = await LocalMeetingSessionService.startLocalMeetingSessionApiV1LocalMeetingSessionsStartPost({
     body: { meeting_id: meetingId }
   })
-  if (data) return data.session_id
-  throw response?.ok === false ? shapeApiError(error, response) : error
+  if (answer.data) return answer.data.session_id
+  throw failureOf(answer)
 }
 
 /** The session that is used in the place of a lost one. */
@@ -48,11 +50,13 @@ export async function replaceLostSession(sessionId: string, meetingId: string, u
   return successor
 }
 
-/** Ends a session. Flows that cross share one request, since the backend would refuse the second. */
+/** Ends a session. Flows that cross share one request, since the backend would refuse the second. A refusal names its status. */
 export async function endLocalSession(sessionId: string): Promise<void> {
   const session_id = currentSessionOf(sessionId)
-  const send = () =>
-    LocalMeetingSessionService.endLocalMeetingSessionApiV1LocalMeetingSessionsEndPost({ body: { session_id }, throwOnError: true })
+  const send = async () => {
+    const answer = await LocalMeetingSessionService.endLocalMeetingSessionApiV1LocalMeetingSessionsEndPost({ body: { session_id } })
+    if (!answer.data) throw failureOf(answer)
+  }
   const ending = endings.get(session_id) ?? send()
   endings.set(session_id, ending)
   try {
@@ -63,9 +67,16 @@ export async function endLocalSession(sessionId: string): Promise<void> {
   }
 }
 
-/** The same where nothing depends on it: the meeting's next start ends a session that was left open. */
-export async function tryToEndLocalSession(sessionId: string): Promise<void> {
-  await endLocalSession(sessionId).catch((error: unknown) => console.warn('[Recording] Failed to end a local session:', error))
+/** The same where nothing depends on it: as long as the backend gives no answer that holds, it is asked again. */
+export async function tryToEndLocalSession(sessionId: string, onRefused?: (error: unknown) => void, attempt = 0): Promise<void> {
+  try {
+    await endLocalSession(sessionId)
+  } catch (error) {
+    console.warn('[Recording] Failed to end a local session:', error)
+    if (isRefusedForGood((error as Partial<ShapedApiError>).status)) return onRefused?.(error)
+    const tryAgain = () => tryToEndLocalSession(sessionId, undefined, attempt + 1)
+    setTimeout(() => detach(tryAgain(), 'end a session'), growingDelay(attempt))
+  }
 }
 
 /** The session that this user has open on a meeting. A colleague's is none of this device's business. */
@@ -86,6 +97,10 @@ async function findLocalSession(meetingId: string): Promise<ActiveLocalSession |
     throwOnError: true
   })
   return session ?? null
+}
+
+function failureOf({ error, response }: { error?: unknown; response?: Response }): unknown {
+  return response?.ok === false ? shapeApiError(error, response) : error
 }
 
 /** The kind of the backend's refusal, such as "CONFLICT" or "NOT_FOUND". */

@@ -4,11 +4,10 @@ import { translate } from '#packages/i18n/index.ts'
 import { Alert, AlertDescription, AlertTitle, Button } from '#packages/ui/index.ts'
 import type { RecordingInterruption } from '#shared/recording/recording-events.ts'
 import { detach } from '../../base/error-reporting/detach.ts'
-import { useCurrentUser } from '../../base/session/session-provider.tsx'
 import { isLookupableMeetingId } from '../meeting-records/meeting-route-id.ts'
 import { useIsMeetingOpen } from '../notes/drafts/use-is-meeting-open.ts'
-import { giveUpRecording } from './ending/give-up-recording.ts'
 import { describeInterruption, VIEW_MEETING } from './interruption-notices.ts'
+import { stopNativeRecording } from './native-recording.ts'
 import { discardRecording } from './starting/presses.ts'
 import { useRecordingStore } from './state/recording-store.ts'
 
@@ -20,7 +19,6 @@ export function WaitingRecordingBanner() {
 
 function Waiting(interruption: RecordingInterruption) {
   const { meetingId, waitsFor, isOver } = interruption
-  const { id: userId } = useCurrentUser()
   const navigate = useNavigate()
   const isOpen = useIsMeetingOpen(meetingId)
   // The page of a note that has no meeting yet says it itself.
@@ -30,7 +28,7 @@ function Waiting(interruption: RecordingInterruption) {
     ? { label: translate('desktop:recording.keptWords.discard', 'Discard'), onClick: () => meetingId && discardRecording(meetingId) }
     : {
         label: translate('desktop:recording.interrupted.stop', 'Stop'),
-        onClick: () => detach(giveUpRecording(meetingId, userId), 'give up a recording that waits')
+        onClick: () => detach(stopNativeRecording(meetingId), 'give up a recording that waits')
       }
   return (
     <Alert variant="warning" className="mx-4 mb-2 flex w-auto gap-2 py-2 pr-2">

@@ -13,8 +13,10 @@ import { runAdhocStopFlow } from './run-adhoc-stop-flow.ts'
  * false when some of it has still to be written down.
  */
 export async function finishRecording(): Promise<boolean> {
-  useRecordingReplacementStore.getState().cancel()
-  if (useActiveRecordingStore.getState().status === 'starting' || useRecordingStore.getState().currentWindowId === null) {
+  const { pending, cancel } = useRecordingReplacementStore.getState()
+  cancel()
+  const isStarting = pending !== null || useActiveRecordingStore.getState().status === 'starting'
+  if (isStarting || useRecordingStore.getState().currentWindowId === null) {
     await stopNativeRecording()
     await until(useRecordingWorkStore, ({ endings }) => endings.length === 0)
   }

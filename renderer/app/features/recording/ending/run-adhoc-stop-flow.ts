@@ -1,5 +1,5 @@
 import { liveInsightAgentCapture } from '../capture-reports/live-insight-agent-capture.ts'
-import { apiErrorTypeOf, endLocalSession } from '../local-sessions.ts'
+import { apiErrorTypeOf, tryToEndLocalSession } from '../local-sessions.ts'
 import { stopNativeRecording } from '../native-recording.ts'
 import { drainFinalPersistence } from '../saving/unsaved-speech.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
@@ -21,11 +21,8 @@ export function runAdhocStopFlow({ meetingId, sessionId, onStopped, onSessionNot
     await runAsEnding(() => stopNativeRecording(meetingId), meetingId)
     await drainFinalPersistence(meetingId, currentWindowId)
     if (meetingId && sessionId) liveInsightAgentCapture.pause({ meetingId, sessionId })
-    try {
-      if (sessionId) await endLocalSession(sessionId)
-    } catch (error) {
-      if (apiErrorTypeOf(error) === 'NOT_FOUND') onSessionNotFound?.(error)
-    }
+    const onRefused = (error: unknown) => apiErrorTypeOf(error) === 'NOT_FOUND' && onSessionNotFound?.(error)
+    if (sessionId) await tryToEndLocalSession(sessionId, onRefused)
     onStopped()
   })
 }

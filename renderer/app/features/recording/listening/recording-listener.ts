@@ -21,6 +21,7 @@ import {
   type RecordingFailureStage
 } from '../analytics/recording-events.ts'
 import { endLiveState } from '../ending/end-live-state.ts'
+import { endLeftSession } from '../ending/end-left-session.ts'
 import { onAutoStopped } from '../ending/on-auto-stopped.ts'
 import { appendEntry, clearPendingEntries } from '../live-entries/live-entry-cache.ts'
 import {
@@ -82,7 +83,7 @@ export class RecordingListener {
     this.#saver = new SpeechSaver(parts.userId)
     // The main process then looks again whether an interrupted recording can go on.
     addEventListener('online', () => window.desktopBridge.signalReady(), { signal: this.#leaving.signal })
-    this.#cleanUps = [...this.#subscribe(), this.#pollDiagnostics(), dropPendingLinesAtEnd(), keepNoticesTrue()]
+    this.#cleanUps = [...this.#subscribe(), this.#pollDiagnostics(), dropPendingLinesAtEnd(), keepNoticesTrue(), this.#endLeftSessions()]
     detach(signalReadyWhenRestored(this.#restore(), this.#leaving.signal), 'tell the main process that the page listens')
   }
 
@@ -193,6 +194,14 @@ export class RecordingListener {
     if (interruption?.isOver) stopPress(interruption.meetingId)
     store().setInterruption(isWaiting ? interruption : null)
     if (interruption && !isWaiting) showRecordingGivenUp(interruption, this.#parts.openMeeting)
+  }
+
+  /** What was interrupted may give way to another recording, or end. Answers with the way to stop watching. */
+  #endLeftSessions(): () => void {
+    return useRecordingStore.subscribe(({ interruption: now }, { interruption: before }) => {
+      if (before?.meetingId && before.meetingId !== now?.meetingId)
+        detach(endLeftSession(before.meetingId, this.#parts.userId), 'end the session of an interrupted recording')
+    })
   }
 
   #resume(resumption: RecordingResumption): void {

@@ -114,7 +114,7 @@ it('makes another meeting wait, also during a reconnect, and leaves the running 
   expect(useRecordingReplacementStore.getState().pending).toBeNull()
   await press('start', 'm2')
   await press('start', 'm3')
-  expect(useRecordingReplacementStore.getState().pending).toMatchObject({ targetMeetingId: 'm2', activeMeetingId: 'm1' })
+  expect(useRecordingReplacementStore.getState().pending).toMatchObject({ targetMeetingId: 'm3', activeMeetingId: 'm1' })
   expect(app.done).toEqual(['start'])
 })
 
@@ -163,13 +163,4 @@ it('a new note gets what was typed for one that did not come, and says so', asyn
   expect(document.activeElement).toBe(field)
   await pass()
   expect(notices()).toEqual([expect.stringContaining('What you typed before comes into this note')])
-})
-
-it('a new note that comes second leaves the keyboard to the meeting that is about to be recorded', async () => {
-  app.record()
-  await press('start', 'm2')
-  const field = document.activeElement as HTMLTextAreaElement
-  field.blur()
-  await controls.current.createAndNavigate()
-  expect(document.activeElement).toBe(field)
 })

@@ -87,13 +87,16 @@ export function useCreateAdhocMeeting() {
       if (isCreating) return
       if (meetingUrl) return await runCreation(() => sendBot(meetingUrl))
       const { pending, requestStart } = useRecordingReplacementStore.getState()
-      // Another meeting's recording is about to begin, and there is room for one.
-      if (pending?.targetMeetingId) return typeInto(pending.targetMeetingId)
       const draftId = openingDraftId ?? (awaitedDraftId ??= crypto.randomUUID())
       typeInto(draftId)
-      if (openingDraftId || pending) return
+      if (openingDraftId || pending?.noteId) return
       if (isTypedAhead(draftId)) tellOfEarlierWords()
-      requestStart({ targetMeetingId: null, targetTitle: 'a new untitled meeting', start: () => openNewNote(draftId) })
+      requestStart({
+        targetMeetingId: null,
+        noteId: meetingRouteIdForLocalDraft(draftId),
+        targetTitle: 'a new untitled meeting',
+        start: () => openNewNote(draftId)
+      })
     },
     [isCreating, openNewNote, runCreation, sendBot]
   )

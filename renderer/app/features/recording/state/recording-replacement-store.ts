@@ -6,6 +6,8 @@ import { isRecordingLive, useRecordingStore } from './recording-store.ts'
 export interface RecordingStartRequest {
   /** Null for a new note. */
   targetMeetingId: string | null
+  /** The route id of that. */
+  noteId?: string
   targetTitle: string
   lifecycleToken?: string
   /** Tells the user of its own failure. */
@@ -20,7 +22,7 @@ export interface PendingReplacement extends RecordingStartRequest {
 
 interface Replacement {
   pending: PendingReplacement | null
-  /** Starts at once, or as soon as the recording of another meeting has been stopped. There is room for one request to wait. */
+  /** Starts at once, or as soon as the recording of another meeting has been stopped. The newest request waits, and no other. */
   requestStart(request: RecordingStartRequest): void
   /** The user doesn't want the waiting start any more. */
   cancel(): void
@@ -32,10 +34,10 @@ export const useRecordingReplacementStore = create<Replacement>((set, get) => ({
   pending: null,
 
   requestStart(request) {
-    if (get().pending) return
     const inTheWay = recordingInTheWay()
     if (!inTheWay) return void request.start().catch(() => undefined)
     if (request.targetMeetingId !== null && request.targetMeetingId === inTheWay.meetingId) return
+    get().cancel()
     set({ pending: { ...request, activeMeetingId: inTheWay.meetingId, activeTitle: inTheWay.title ?? 'Untitled meeting' } })
   },
 

@@ -1,9 +1,11 @@
 import { MeetingService } from '#packages/openapi-client/index.ts'
+import { detach } from '../../../../base/error-reporting/detach.ts'
 import { isUnanswered, isUnsent } from '../../../../base/session/is-network-error.ts'
 import { invalidateMeetingCaches } from '../../../meeting-records/meeting-caches.ts'
 import { bindLocalDraftToMeeting } from '../../../notes/drafts/draft-registry.ts'
 import { meetingRouteIdForLocalDraft } from '../../../notes/drafts/draft-route.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
+import { endLeftSession } from '../../../recording/ending/end-left-session.ts'
 import { resolveTranscriptionKeyterms } from '../../../recording/keyterms/use-resolve-transcription-keyterms.ts'
 import { endLocalSession, findOwnLocalSession, startLocalSession } from '../../../recording/local-sessions.ts'
 import { startNativeRecording } from '../../../recording/native-recording.ts'
@@ -141,6 +143,7 @@ async function giveUpSession(draft: LocalNoteDraft, sessionId: string): Promise<
     return true
   } catch (error) {
     console.warn('The session of a recording that did not start was not ended:', error)
+    detach(endLeftSession(draft.getSnapshot().meetingId!, draft.ownerId), 'end the session of a recording that did not start')
     return false
   }
 }

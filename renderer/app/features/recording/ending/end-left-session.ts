@@ -1,0 +1,29 @@
+import type { ShapedApiError } from '#packages/openapi-client/index.ts'
+import { growingDelay } from '../../../base/time/growing-delay.ts'
+import { wait } from '../../../base/time/wait.ts'
+import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
+import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
+import { endLocalSession, findOwnLocalSession, isRefusedForGood } from '../local-sessions.ts'
+import { drainFinalPersistence } from '../saving/unsaved-speech.ts'
+import { pressOn } from '../starting/presses.ts'
+import { isWaitingToRecord } from '../state/native-capture.ts'
+import { useRecordingStore } from '../state/recording-store.ts'
+
+/** A recording was interrupted, and does not go on. Its session is ended when the backend can be reached again. */
+export async function endLeftSession(meetingId: string, userId: string): Promise<void> {
+  if (!isLookupableMeetingId(meetingId)) return
+  for (let attempt = 0; ; attempt++) {
+    await drainFinalPersistence(meetingId)
+    // Whoever records the meeting again, or writes down what was said, ends that session first, and has one of their own.
+    if (pressOn(meetingId) || isWaitingToRecord(meetingId) || useRecordingStore.getState().meetingId === meetingId) return
+    try {
+      const sessionId = await findOwnLocalSession(meetingId, userId)
+      if (sessionId) await endLocalSession(sessionId)
+      // The meeting's status and its active session have changed.
+      return invalidateMeetingCaches()
+    } catch (error) {
+      if (isRefusedForGood((error as Partial<ShapedApiError>).status)) return
+    }
+    await wait(growingDelay(attempt))
+  }
+}
