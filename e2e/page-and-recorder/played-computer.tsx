@@ -70,6 +70,7 @@ export class PlayedComputer {
   #dock!: DockControls
   readonly #sessions = new Map<string, { meetingId: string; isOpen: boolean }>()
   readonly #listeners = new Map<string, Set<(...values: never[]) => void>>()
+  readonly #messages: (() => void)[] = []
   #isInCall = false
   #noteCount = 0
   #router: ReturnType<typeof createPageRouter> | undefined
@@ -272,7 +273,9 @@ export class PlayedComputer {
 
   #send(channel: string, values: unknown[]): void {
     const copies = structuredClone(values) as never[]
-    setTimeout(() => act(() => this.#listeners.get(channel)?.forEach((listener) => listener(...copies))))
+    // Messages keep their order, which timers of the same moment do not.
+    this.#messages.push(() => this.#listeners.get(channel)?.forEach((listener) => listener(...copies)))
+    setTimeout(() => act(() => this.#messages.shift()!()))
   }
 
   #listen(channel: string, listener: (...values: never[]) => void): () => void {

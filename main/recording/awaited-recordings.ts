@@ -118,8 +118,12 @@ export class AwaitedRecordings {
   /** Its start has failed for want of something that can come back. Answers false when nobody wants it any more. */
   wait(meetingId: string, lacked: RecordingNeed): boolean {
     const start = this.find(meetingId)
-    if (start) this.#waitFor(lacked, start)
-    return start !== undefined
+    if (!start) return false
+    start.waitsFor = lacked
+    // It has just been tried.
+    this.#lookAfter(INTERVALS_MS[lacked], start)
+    this.update()
+    return true
   }
 
   /** A recording broke off: for want of something that can come back, or for good. */

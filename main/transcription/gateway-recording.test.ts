@@ -313,58 +313,33 @@ it('goes back to the former mode when the gateway refuses that of the new device
 it.each([
   ['fails', refuse],
   ['hangs', () => new Promise(() => {})]
-])('still brings what was heard when it is stopped while an attempt to connect %s', async (_, attempt) => {
+])('ends at once when it is stopped while an attempt to connect %s, and leaves the rest to other recordings', async (_, attempt) => {
   obstacle = attempt
   streams[0]!.fail()
   await pass(20 * SECOND)
-  const stopped = recording.stop()
-  expect(engine.isActive()).toBe(false)
-  obstacle = undefined
-  await pass(5 * SECOND)
-  await stopped
-  expect([written.length, told.at(-1)]).toEqual([30, 'ended'])
-  expect(told).not.toContain('gateway-finalize-failed')
-})
-
-it('brings all that an outage has left after a stop, though the connection breaks again and devices had changed', async () => {
-  pullOutCable()
-  await pass(5 * MINUTE)
   engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
   await pass(10 * SECOND)
   const stopped = recording.stop()
-  await pass(48 * SECOND)
-  obstacle = undefined
-  await pass(9 * SECOND)
-  streams.at(-1)!.fail()
-  await pass(MINUTE)
+  expect(engine.isActive()).toBe(false)
+  await pass(10)
   await stopped
-  expect(written).toEqual(seconds(1, 320).map((second) => [second, second]))
-  expect(told).not.toContain('gateway-finalize-failed')
-})
-
-it('ends a minute after the stop without a connection, and leaves the rest to another recording', async () => {
-  obstacle = () => new Promise(() => {})
-  streams[0]!.fail()
-  await pass(5 * SECOND)
-  const stopped = recording.stop()
-  await pass(59 * SECOND)
-  expect(told.at(-1)).not.toBe('ended')
-  await pass(SECOND)
-  await stopped
-  expect(told.at(-1)).toBe('ended')
-  expect(told).not.toContain('gateway-finalize-failed')
+  expect([written.length, told.at(-1)]).toEqual([10, 'ended'])
 
   obstacle = undefined
-  recording = newRecording()
-  await recording.start({ vocabulary: [] })
-  await pass(SECOND)
-  expect(written.map(([heardAt]) => heardAt)).toEqual(seconds(1, 15))
-  expect([told.at(-1), engine.isActive()]).toEqual(['ended', false])
+  for (const breaksAgain of [true, false]) {
+    recording = newRecording()
+    await recording.start({ vocabulary: [] })
+    await pass(100)
+    if (breaksAgain) streams.at(-1)!.fail()
+    await pass(5 * SECOND)
+    await recording.stop()
+  }
+  expect(written.map(([heardAt]) => heardAt)).toEqual(seconds(1, 40))
+  expect(told).not.toContain('gateway-finalize-failed')
 })
 
 it.each<[string, () => unknown]>([
   ['when the connection is back', pullOutCable],
-  ['when it is back after a stop', () => (pullOutCable(), recording.stop())],
   ['for the sound of other devices', () => engine.emit('capture:mode-change-requested', { mode: 'mic-only' })]
 ])('sends in the name of its own user only, who may sign in again, %s', async (_, begin) => {
   begin()

@@ -26,8 +26,6 @@ const log = logger.child({ service: 'GatewayProvider' })
 const MAX_STREAM_REOPEN_ATTEMPTS = 3
 /** The wait before the first attempt; it doubles with each further one. */
 const STREAM_REOPEN_BASE_DELAY_MS = 2000
-/** For so long the end of a recording waits for a connection to send the rest, each time that one is lost. */
-const LAST_CONNECTION_LIMIT_MS = 60_000
 /** No more than this is on its way at a time: a gateway that gets many minutes at once reads them at its own pace. */
 const MAX_SENT_MS = 2000
 
@@ -51,10 +49,10 @@ export class GatewayRecording {
   #take: Take | undefined
   #heardSince = Date.now()
   readonly #topologyRollovers: TopologyRollover[] = []
-  /** Ends every wait for a connection. A stop begins it anew. */
-  #patience = new AbortController()
-  /** Ends it after a stop, when nothing has gone out for too long. */
-  #lastConnectionLimit: NodeJS.Timeout | undefined
+  /** Ends all that it does at once. */
+  readonly #abandonment = new AbortController()
+  /** Ends the wait for a lost connection: whoever has stopped it waits for none. */
+  readonly #patience = new AbortController()
   /** There is news: sound, room for more of it, or a failure. */
   #wakeUp = () => {}
   /** Resolves when the last segments are here, or will not come. */
@@ -73,7 +71,7 @@ export class GatewayRecording {
 
   /** Nothing more is captured, though the last segments may still be on their way. */
   get hasEnded(): boolean {
-    return !this.#hearing.isOpen || this.#patience.signal.aborted
+    return !this.#hearing.isOpen || this.#abandonment.signal.aborted
   }
 
   /** Whether another recording has to wait. */
@@ -102,7 +100,7 @@ export class GatewayRecording {
     await Promise.all([opened, this.#openFirstStream(opened)])
     this.#heardSince = this.#hearing.log.nextHeardAt
     this.#hearing.onNews = () => this.#noteNews()
-    if (!this.#hearing.isOpen) this.#limitLastWait()
+    if (!this.#hearing.isOpen) this.#patience.abort()
     this.#isOver = this.#record()
     detach(this.#isOver, 'record')
     const data = { window_id: this.windowId, audio_mode: this.#hearing.mode, transport: 'gateway' }
@@ -119,18 +117,14 @@ export class GatewayRecording {
    * the log.
    */
   stop(): Promise<void> {
-    if (!this.hasEnded) {
-      this.#hearing.close()
-      // An attempt that hangs would use up the time of the next.
-      this.#patience.abort()
-      this.#patience = new AbortController()
-      this.#limitLastWait()
-    }
+    this.#hearing.close()
+    this.#patience.abort()
     return this.#isOver
   }
 
   /** Ends the recording at once, without its last segments and without a word. What was heard stays where it is. */
   abandon(): void {
+    this.#abandonment.abort()
     this.#patience.abort()
     this.#streams.closeStream()
     this.#wakeUp()
@@ -226,7 +220,6 @@ export class GatewayRecording {
       this.#streams.noteTaken(chunk)
       this.#speakerNaming.noteAudioDelivered({ wallMs, recordingMs: this.#streams.positionMs, speakerBacklogMs })
     }
-    this.#lastConnectionLimit?.refresh()
     this.#wakeUp()
   }
 
@@ -247,24 +240,22 @@ export class GatewayRecording {
     if (failure) this.#reports.streamFailed(failure)
     if (isFinal(failure)) throw failure
     const brokenAt = this.#heardSince + this.#streams.positionMs
-    for (let attempt = 1; ; attempt++) {
-      const { signal } = this.#patience
-      if (signal.aborted) return false
+    const { signal } = this.#patience
+    for (let attempt = 1; !signal.aborted; attempt++) {
       const isTold = attempt <= MAX_STREAM_REOPEN_ATTEMPTS
       if (isTold) this.#reports.reconnecting(attempt, MAX_STREAM_REOPEN_ATTEMPTS)
       try {
         await delay(STREAM_REOPEN_BASE_DELAY_MS * 2 ** (Math.min(attempt, MAX_STREAM_REOPEN_ATTEMPTS) - 1), undefined, { signal })
-        await this.#openNextStream()
+        await this.#openNextStream(signal)
         this.#reports.reconnected(this.#hearing.log.isWholeSince(brokenAt))
         log.info('Gateway stream reopened on attempt %d', attempt)
         return true
       } catch (error) {
-        // The user has pressed Stop, and waits from now on.
-        if (signal.aborted) attempt = 0
-        else if (isFinal(error)) throw error
-        else log.error('Stream reopen attempt %d failed: %s', attempt, messageOf(error, String(error)))
+        if (signal.aborted) break
+        if (isFinal(error)) throw error
+        log.error('Stream reopen attempt %d failed: %s', attempt, messageOf(error, String(error)))
       }
-      if (attempt < MAX_STREAM_REOPEN_ATTEMPTS || !this.#hearing.isOpen) continue
+      if (attempt < MAX_STREAM_REOPEN_ATTEMPTS) continue
       if (isTold) {
         this.#reports.reopenExhausted(attempt)
         this.#tellNeed()
@@ -272,6 +263,7 @@ export class GatewayRecording {
       // No page may be asking the backend for anything, and then nobody else notices that the sign-in has expired.
       detach(checkSession(), 'check the session')
     }
+    return false
   }
 
   /** The devices have changed, or there was a gap: the old stream says its last, and one for the new take goes on from there. */
@@ -302,11 +294,11 @@ export class GatewayRecording {
   }
 
   /** Opens a stream for what comes next, in place of the current one. */
-  async #openStream(opened = Promise.resolve()): Promise<void> {
+  async #openStream(opened = Promise.resolve(), signal = this.#abandonment.signal): Promise<void> {
     const { log: sound } = this.#hearing
     const take = opened.then(() => sound.take)
     const channels = take.then(({ mode }) => channelsForMode(mode))
-    const isOpen = this.#streams.openStream(channels, () => sound.nextHeardAt - this.#heardSince, this.#patience.signal)
+    const isOpen = this.#streams.openStream(channels, () => sound.nextHeardAt - this.#heardSince, signal)
     // The current one is closed now, and with it goes what was on its way.
     sound.sendAgain()
     await isOpen
@@ -316,12 +308,12 @@ export class GatewayRecording {
   }
 
   /** What was heard never goes out in another user's name. Its own user may sign in again in time. */
-  async #openNextStream(): Promise<void> {
+  async #openNextStream(signal?: AbortSignal): Promise<void> {
     if (getSession()?.userId !== this.#hearing.userId) {
       this.#streams.closeStream()
       throw new Error('The user of the recording is not signed in')
     }
-    await this.#openStream()
+    await this.#openStream(undefined, signal)
   }
 
   /** Answers false when some of what was said may be missing. */
@@ -329,7 +321,6 @@ export class GatewayRecording {
     const wasWhole = !this.#streams.isLost
     const isFinalized = await this.#finalizeStream('Finalize did not complete: %s')
     this.#streams.closeStream()
-    clearTimeout(this.#lastConnectionLimit)
     return wasWhole && isFinalized
   }
 
@@ -350,18 +341,13 @@ export class GatewayRecording {
     this.#reports.ended()
   }
 
-  #limitLastWait(): void {
-    const patience = this.#patience
-    this.#lastConnectionLimit = setTimeout(() => patience.abort(), LAST_CONNECTION_LIMIT_MS)
-  }
-
   #assertRunning(): void {
-    if (this.#patience.signal.aborted) throw new Error('The recording was stopped before it had started')
+    if (this.#abandonment.signal.aborted) throw new Error('The recording was stopped before it had started')
   }
 
   /** Waits for what cannot be cancelled, but no longer than the recording lasts. */
   async #unlessEnded<T>(promise: Promise<T>): Promise<T> {
-    await Promise.race([promise, once(this.#patience.signal, 'abort')])
+    await Promise.race([promise, once(this.#abandonment.signal, 'abort')])
     this.#assertRunning()
     return promise
   }

@@ -42,14 +42,6 @@ export function showTranscriptGap(): void {
   })
 }
 
-/** The user has pressed Stop, and not all of it has gone out. */
-export function showLastWait(): void {
-  show({
-    title: translate('desktop:recording.lastWait.title', 'Waiting for the connection'),
-    description: translate('desktop:recording.lastWait.description', 'The end of the recording is written down once it is back.')
-  })
-}
-
 /** It stays when the recording has ended, since its user may still be in the call. */
 export function showMissingWords(description: string): void {
   const title = translate('desktop:recording.transcriptFailed', 'Failing to get transcript')

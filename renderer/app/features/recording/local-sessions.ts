@@ -1,6 +1,7 @@
 import type { ActiveLocalSession } from '#packages/openapi-client/operations/index.ts'
 import { LocalMeetingSessionService, MeetingService, shapeApiError, type ShapedApiError } from '#packages/openapi-client/index.ts'
 import { detach } from '../../base/error-reporting/detach.ts'
+import { isUnanswered } from '../../base/session/is-network-error.ts'
 import { growingDelay } from '../../base/time/growing-delay.ts'
 
 /** Refusals that are worth another try. */
@@ -106,6 +107,12 @@ function failureOf({ error, response }: { error?: unknown; response?: Response }
 /** The kind of the backend's refusal, such as "CONFLICT" or "NOT_FOUND". */
 export function apiErrorTypeOf(error: unknown): string | undefined {
   return (error as ShapedApiError | null | undefined)?.body?.error_response_type
+}
+
+/** Whether the backend could not be reached, or could not answer for now. */
+export function isPassing(error: unknown): boolean {
+  const { status = 0 } = Object(error) as Partial<ShapedApiError>
+  return isUnanswered(error) || status >= 500 || (status !== 401 && PASSING_REFUSALS.includes(status))
 }
 
 /** Whether the backend says no with this status, and would do so again. */

@@ -26,7 +26,6 @@ import { onAutoStopped } from '../ending/on-auto-stopped.ts'
 import { appendEntry, clearPendingEntries } from '../live-entries/live-entry-cache.ts'
 import {
   keepNoticesTrue,
-  showLastWait,
   showMissingWords,
   showReconnected,
   showRecordingGivenUp,
@@ -39,7 +38,7 @@ import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isDelayedFinal } from '../state/live-transcript.ts'
 import { isNativeCaptureActive } from '../state/native-capture.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
-import { isBeingStopped, isUnsaved, runAsEnding } from '../state/recording-work-store.ts'
+import { isUnsaved, runAsEnding } from '../state/recording-work-store.ts'
 import { until } from '../state/until.ts'
 import {
   applyRecordingDiagnosticsSnapshot,
@@ -293,9 +292,7 @@ function onRecordingReconnecting({ attempt, maxAttempts }: { attempt: number; ma
   transcriptionDiagnostics.recordRetry()
   setReconnecting(true)
   trackRecordingReconnecting({ mode, meeting_id: meetingId, attempt, max_attempts: maxAttempts })
-  if (attempt > 1) return
-  if (isBeingStopped(meetingId)) showLastWait()
-  else showTranscriptGap()
+  if (attempt === 1) showTranscriptGap()
 }
 
 function onError({ type, message, windowId }: RecordingErrorEvent): void {

@@ -1,6 +1,6 @@
 import type { WantedRecording } from '#shared/recording/recording-events.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
-import { isUnanswered } from '../../../base/session/is-network-error.ts'
+import { isPassing } from '../local-sessions.ts'
 import { type ActiveRecording, useActiveRecordingStore } from '../state/active-recording-store.ts'
 
 /** A wish to record, from the press of the button until it records or the user presses another. */
@@ -78,7 +78,7 @@ export function discardRecording(meetingId: string): void {
 export async function startLater(press: Press, error: unknown): Promise<boolean> {
   const isOthersConcern = () => press.isOver || !isWanted(press)
   if (isOthersConcern()) return true
-  const lacked = isUnanswered(error) ? 'connection' : undefined
+  const lacked = isPassing(error) ? 'connection' : undefined
   const answer = await window.desktopBridge.recording.startLater({ meetingId: press.meetingId, lacked })
   if (!isOthersConcern() && (!answer.success || !answer.isWaiting)) return false
   endPress(press)

@@ -26,16 +26,7 @@ export const useRecordingWorkStore = create<RecordingWork>(() => ({ endings: [],
 
 /** Whether the user has stopped this meeting's recording, whose last words can take seconds to come. */
 export function useIsBeingStopped(meetingId: string): boolean {
-  return useRecordingWorkStore((work) => isStopping(work, meetingId))
-}
-
-/** The same at this moment. */
-export function isBeingStopped(meetingId: string | null): boolean {
-  return isStopping(useRecordingWorkStore.getState(), meetingId)
-}
-
-function isStopping({ endings }: RecordingWork, meetingId: string | null): boolean {
-  return endings.some(({ stoppedMeetingId }) => stoppedMeetingId === meetingId)
+  return useRecordingWorkStore(({ endings }) => endings.some(({ stoppedMeetingId }) => stoppedMeetingId === meetingId))
 }
 
 /** Whether this page has had a final already and could not save it yet. */

@@ -76,7 +76,8 @@ it('notes its attempt on the device, makes the meeting, and records under the ti
 
 it.each([
   ['refused', answer(422, { detail: 'No' }), 2],
-  ['failed', answer(503, {}), 1],
+  ['was not there', answer(503, {}), 2],
+  ['failed', answer(500, {}), 1],
   ['never answered', NO_ANSWER, 1]
 ])('asks again for a meeting only when it knows that none was made: the backend %s', async (_, failure, creations) => {
   const draft = newDraft()

@@ -1,13 +1,13 @@
-import { MeetingService } from '#packages/openapi-client/index.ts'
+import { MeetingService, shapeApiError } from '#packages/openapi-client/index.ts'
 import { detach } from '../../../../base/error-reporting/detach.ts'
-import { isUnanswered, isUnsent } from '../../../../base/session/is-network-error.ts'
+import { isUnsent } from '../../../../base/session/is-network-error.ts'
 import { invalidateMeetingCaches } from '../../../meeting-records/meeting-caches.ts'
 import { bindLocalDraftToMeeting } from '../../../notes/drafts/draft-registry.ts'
 import { meetingRouteIdForLocalDraft } from '../../../notes/drafts/draft-route.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { endLeftSession } from '../../../recording/ending/end-left-session.ts'
 import { resolveTranscriptionKeyterms } from '../../../recording/keyterms/use-resolve-transcription-keyterms.ts'
-import { endLocalSession, findOwnLocalSession, startLocalSession } from '../../../recording/local-sessions.ts'
+import { endLocalSession, isPassing, findOwnLocalSession, startLocalSession } from '../../../recording/local-sessions.ts'
 import { startNativeRecording } from '../../../recording/native-recording.ts'
 import { keepWayToMeeting, noteMeetingMade } from '../../../recording/starting/new-notes.ts'
 import { beginPress, endPress, isWanted, type Press, pressOn, startLater, withdraw } from '../../../recording/starting/presses.ts'
@@ -15,6 +15,9 @@ import { useActiveRecordingStore } from '../../../recording/state/active-recordi
 import { isWaitingToRecord } from '../../../recording/state/native-capture.ts'
 import { runAsEnding } from '../../../recording/state/recording-work-store.ts'
 import { pushTitleQuietly } from './use-draft-title.ts'
+
+/** With this status a backend says that it has done nothing, as right after an outage. */
+const UNAVAILABLE = 503
 
 /**
  * Gives a draft its meeting and, if its button was pressed and nothing else since, a recording. Whatever an earlier run has made is used
@@ -62,7 +65,7 @@ async function isDoneLater(draft: LocalNoteDraft, error: unknown): Promise<boole
   if (!meetingId && meetingCreateAttempted) return false
   const press = pressOfDraft(draft)
   // After a Stop, the main process still wants a meeting for what was said.
-  return press ? await startLater(press, error) : isUnanswered(error) && isWaitingToRecord(meetingId ?? routeIdOf(draft))
+  return press ? await startLater(press, error) : isPassing(error) && isWaitingToRecord(meetingId ?? routeIdOf(draft))
 }
 
 /** Answers with the meeting, which may be there already. */
@@ -87,12 +90,13 @@ async function createMeeting(draft: LocalNoteDraft): Promise<string> {
     body: { title, origin_platform: 'DESKTOP' }
   })
   if (!data) {
-    const isRefused = response && response.status >= 400 && response.status < 500
+    const { status = 0 } = response ?? {}
+    const isRefused = (status >= 400 && status < 500) || status === UNAVAILABLE
     if (isRefused || isUnsent(error)) {
       draft.identity.markMeetingCreateRefused()
       draft.provisioning.markRetryable()
     }
-    throw error
+    throw response ? shapeApiError(error, response) : error
   }
   draft.title.markSynced(title, null)
   return data.meeting_id
