@@ -5,6 +5,7 @@ import { createMemoryHistory, createRootRoute, createRoute, createRouter, Router
 import { act, screen } from '@testing-library/react'
 import { onTestFinished, vi } from 'vitest'
 import { setCurrentMainWindow } from '#main/core/main-window/current-main-window.ts'
+import { AUTH_EVENTS, authEmitter } from '#main/core/session/auth-events.ts'
 import { settings } from '#main/core/storage.ts'
 import { meetingDetectionService } from '#main/meetings/detection/meeting-detection-service.ts'
 import { registerRecordingHandlers } from '#main/recording/recording-handlers.ts'
@@ -15,7 +16,7 @@ import { pageChannels } from '#native/shell/page-channels.ts'
 import type { BridgeShell } from '#shared/channels/bridge-shell.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import type { RecordingNeed } from '#shared/recording/recording-events.ts'
-import type { ApiFetchRequest, ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
+import type { ApiFetchRequest, ApiFetchResponse, AttachTextBody } from '#packages/openapi-client/operations/index.ts'
 import createDesktopBridge from '../../bridges/main-window.ts'
 import { answer } from '../../renderer/app/base/testing/fake-desktop-bridge.ts'
 import { renderSignedIn } from '../../renderer/app/base/testing/signed-in-page.tsx'
@@ -65,10 +66,12 @@ export class PlayedComputer {
   readonly delays = new Map<string, number>()
   /** What the backend has of each meeting. */
   readonly transcripts: Record<string, string[]> = {}
+  /** When each sentence was said, as the backend dates it. */
+  readonly datedAt: Record<string, number> = {}
   readonly requests: string[] = []
   #controls!: Controls
   #dock!: DockControls
-  readonly #sessions = new Map<string, { meetingId: string; isOpen: boolean }>()
+  readonly #sessions = new Map<string, { meetingId: string; isOpen: boolean; beganAt: number }>()
   readonly #listeners = new Map<string, Set<(...values: never[]) => void>>()
   readonly #messages: (() => void)[] = []
   #isInCall = false
@@ -95,6 +98,9 @@ export class PlayedComputer {
       computer.setOnline(true)
       await Promise.all([recordingService.stopRecording(), pass(120_000)])
       clearInterval(polls)
+      // What its user has left goes with them.
+      settings().set('auth.userId', 'ben')
+      authEmitter.emit(AUTH_EVENTS.LOGIN_SUCCESS)
       evictAllLocalNoteDrafts()
       vi.restoreAllMocks()
       vi.useRealTimers()
@@ -249,7 +255,7 @@ export class PlayedComputer {
     if (path.endsWith('/_create_adhoc')) return answer(200, { meeting_id: `note-${++this.#noteCount}` })
     if (path.endsWith('/start')) {
       const session_id = crypto.randomUUID()
-      this.#sessions.set(session_id, { meetingId: body.meeting_id!, isOpen: true })
+      this.#sessions.set(session_id, { meetingId: body.meeting_id!, isOpen: true, beganAt: Date.now() })
       return answer(200, { session_id, user_id: 'ann', status: 'RECORDING' })
     }
     if (path.endsWith('/end')) {
@@ -264,8 +270,9 @@ export class PlayedComputer {
       return answer(200, open ? { session_id: open[0], user_id: 'ann' } : null)
     }
     if (path.endsWith('/_attach_text')) {
-      const { meetingId } = this.#sessions.get(body.reference_id!)!
+      const { meetingId, beganAt } = this.#sessions.get(body.reference_id!)!
       ;(this.transcripts[meetingId] ??= []).push(body.text!)
+      this.datedAt[body.text!] = beganAt + (body as unknown as AttachTextBody).live_metadata!.start_ms
       return answer(200, {})
     }
     return path.endsWith('_list') ? answer(200, { list_data: [] }) : answer(404, {})

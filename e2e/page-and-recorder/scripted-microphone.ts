@@ -7,12 +7,17 @@ import type { RecordingNeed } from '#shared/recording/recording-events.ts'
 /** So long it takes to say something. */
 const SENTENCE_MS = 3000
 
+interface Sentence {
+  text: string
+  heardAt: number
+}
+
 /** What was said while it was open and is not written down yet. */
 class ScriptedHearing {
   isOpen = true
   readonly log
 
-  constructor(sentences: string[] = []) {
+  constructor(sentences: Sentence[] = []) {
     this.log = {
       sentences,
       get isEmpty() {
@@ -21,7 +26,7 @@ class ScriptedHearing {
       get lengthMs() {
         return sentences.length * SENTENCE_MS
       },
-      putBefore: (earlier: { sentences: string[] }) => void sentences.unshift(...earlier.sentences.splice(0))
+      putBefore: (earlier: { sentences: Sentence[] }) => void sentences.unshift(...earlier.sentences.splice(0))
     }
   }
 
@@ -42,7 +47,7 @@ export class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements 
   /** Every start waits for this. */
   firstStream: Promise<unknown> = Promise.resolve()
   #hearing: ScriptedHearing | undefined
-  #recording: { windowId: string; hearing: ScriptedHearing } | undefined
+  #recording: { windowId: string; hearing: ScriptedHearing; heardSince: number } | undefined
   #count = 0
 
   initialize = async () => undefined
@@ -73,9 +78,10 @@ export class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements 
     await Promise.race([this.firstStream, new Promise((resolve) => signal?.addEventListener('abort', resolve))])
     signal?.throwIfAborted()
     const windowId = `window-${++this.#count}`
-    this.#recording = { windowId, hearing: heard }
+    const heardSince = heard.log.sentences[0]?.heardAt ?? Date.now()
+    this.#recording = { windowId, hearing: heard, heardSince }
     setTimeout(() => this.#write())
-    return { windowId, heardSince: Date.now() }
+    return { windowId, heardSince }
   }
 
   async stopRecording({ windowId }: { windowId: string }): Promise<void> {
@@ -93,7 +99,7 @@ export class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements 
 
   say(text: string): void {
     if (!this.isOpen || !this.isPluggedIn) return
-    this.#hearing?.log.sentences.push(text)
+    this.#hearing?.log.sentences.push({ text, heardAt: Date.now() })
     this.#write()
   }
 
@@ -111,12 +117,13 @@ export class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements 
 
   /** Without the gateway, what was said waits. */
   #write(): void {
-    if (this.isGatewayThere) this.#recording?.hearing.log.sentences.splice(0).forEach((text) => this.#writeDown(text))
+    if (this.isGatewayThere) this.#recording?.hearing.log.sentences.splice(0).forEach((sentence) => this.#writeDown(sentence))
   }
 
-  #writeDown(text: string): void {
+  #writeDown({ text, heardAt }: Sentence): void {
     const count = ++this.#count
-    const segment = { id: `s${count}`, speaker: 'Me', text, startTime: count * 1000, endTime: count * 1000 + 500, isHost: true, words: [] }
+    const startTime = heardAt - this.#recording!.heardSince
+    const segment = { id: `s${count}`, speaker: 'Me', text, startTime, endTime: startTime + 500, isHost: true, words: [] }
     const window = { streamId: 'stream', providerEpoch: 0, track: 0 as const, windowSequence: count }
     this.emit('provider:realtime-transcript', { segment, isPartial: false, window })
   }

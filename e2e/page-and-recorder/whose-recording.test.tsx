@@ -497,3 +497,136 @@ it('goes on when a Stop is taken back while the gateway hangs', async () => {
   await say('On')
   expect([computer.transcripts, computer.recordedMeeting.status]).toEqual([{ call: ['Before', 'After', 'On'] }, 'recording'])
 })
+
+/** Answers with the way to end the writing. */
+function holdLastWords(): () => void {
+  let end = () => {}
+  mic.lastWords = new Promise<void>((resolve) => (end = resolve))
+  return end
+}
+
+it.each(['New note', 'Take notes'])('stops "%s" though the words of an earlier recording are just being written down', async (button) => {
+  computer.setOnline(false)
+  await computer.pressTakeNotes('first')
+  await say('First')
+  await computer.press('stop')
+  const end = holdLastWords()
+  computer.setOnline(true)
+  await pass(10 * SECOND)
+  computer.delays.set('/start', 3 * SECOND)
+  await (button === 'New note' ? computer.pressNewNote() : computer.pressTakeNotes('second'))
+  await say('Second')
+  await computer.press('stop')
+  await say('Private')
+  end()
+  await pass(MINUTE)
+  await say('Private, too')
+  expect([mic.isOpen, Object.values(computer.transcripts)]).toEqual([false, [['First'], ['Second']]])
+})
+
+it('loses nothing, and shows that it records, when a meeting is resumed while its earlier words are written down in vain', async () => {
+  computer.setOnline(false)
+  await computer.pressTakeNotes('call')
+  await say('One')
+  await computer.press('stop')
+  const end = holdLastWords()
+  computer.delays.set('/start', 2 * SECOND)
+  computer.setOnline(true)
+  await pass(1.5 * SECOND)
+  mic.isGatewayThere = false
+  await pass(5 * SECOND)
+  await computer.press('start')
+  await say('Two')
+  end()
+  await pass(10 * SECOND)
+  computer.setOnline(true)
+  await pass(30 * SECOND)
+  await say('Three')
+  expect([mic.isOpen, computer.recordedMeeting.status]).toEqual([true, 'recording'])
+  expect(computer.transcripts).toEqual({ call: ['One', 'Two', 'Three'] })
+})
+
+it.each(['microphone', 'connection'])(
+  'takes nothing that is said for a new note into the last meeting, which had no %s, though the backend refuses the note',
+  async (lacked) => {
+    if (lacked === 'connection') computer.setOnline(false)
+    await computer.pressTakeNotes('last')
+    await say('Last customer')
+    if (lacked === 'microphone') mic.unplug()
+    await pass(15 * SECOND)
+    mic.isPluggedIn = true
+    computer.setOnline(true)
+    computer.refusals.set('_create_adhoc', [500, 'INTERNAL'])
+    await computer.pressNewNote()
+    await pass(SECOND)
+    await say('Next customer')
+    await pass(20 * SECOND)
+    await say('Next customer, too')
+    expect([computer.transcripts, computer.openSessions]).toEqual([{ last: ['Last customer'] }, []])
+  }
+)
+
+it('turns to the call whose notice is pressed last, while the start for another one hangs and while a recording ends', async () => {
+  computer.backend = 'silence'
+  await computer.pressTakeNotes('first')
+  await say('First')
+  await pass(5 * SECOND)
+  await computer.pressTakeNotes('second')
+  await say('Second')
+  computer.backend = 'answers'
+  await pass(30 * SECOND)
+  const end = holdLastWords()
+  for (const call of ['third', 'fourth']) {
+    await computer.pressTakeNotes(call)
+    await say(call)
+  }
+  end()
+  await pass(SECOND)
+  await computer.press('stop')
+  await pass(MINUTE)
+  expect(computer.transcripts).toEqual({ first: ['First'], second: ['Second'], third: ['third'], fourth: ['fourth'] })
+})
+
+it('names the meeting whose words wait, and discards no others', async () => {
+  computer.setOnline(false)
+  for (const meeting of ['first', 'second']) {
+    await computer.pressTakeNotes(meeting)
+    await say(meeting)
+    await computer.press('stop')
+  }
+  expect(document.body.textContent).toContain('What was said is kept · first')
+  await computer.pressDiscard()
+  computer.setOnline(true)
+  await pass(MINUTE)
+  expect(computer.transcripts).toEqual({ second: ['second'] })
+})
+
+it.each([true, false])('keeps the words for a new note when the backend is back but not ready, stopped: %s', async (isStopped) => {
+  computer.setOnline(false)
+  await computer.pressNewNote()
+  await say('At the customer')
+  await pass(15 * SECOND)
+  if (isStopped) await computer.press('stop')
+  computer.refusals.set('_create_adhoc', [503, 'UNAVAILABLE'])
+  computer.setOnline(true)
+  await pass(10 * SECOND)
+  computer.refusals.clear()
+  await pass(5 * MINUTE)
+  expect([computer.transcripts, computer.notices]).toEqual([{ 'note-1': ['At the customer'] }, []])
+})
+
+it('dates what was said without a connection in its order and with its distances, and what follows later', async () => {
+  computer.setOnline(false)
+  await computer.pressTakeNotes('call')
+  for (const text of ['One', 'Two', 'Three']) {
+    await say(text)
+    await pass(44 * SECOND)
+  }
+  await computer.press('stop')
+  computer.setOnline(true)
+  await pass(20 * SECOND)
+  await computer.press('start')
+  await say('Four')
+  const { One, Two, Three, Four } = computer.datedAt as Record<'One' | 'Two' | 'Three' | 'Four', number>
+  expect([Two - One, Three - Two, Four > Three]).toEqual([45 * SECOND, 45 * SECOND, true])
+})

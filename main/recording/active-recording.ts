@@ -17,6 +17,8 @@ export interface RecordingDetails extends RecordingReference {
   windowId: string
   recordingMode: RecordingMode
   startedAt: number
+  /** When it began, as the backend dates its sentences. */
+  datedFrom: number
 }
 
 export interface RecordingSurroundings {

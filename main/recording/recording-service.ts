@@ -47,6 +47,12 @@ const log = logger.child({ service: 'Recording' })
 /** So long a sign-out waits for the page to save the last sentences. */
 const SAVING_LIMIT_MS = 5000
 
+/**
+ * The backend dates a sentence from the opening of its session, and none before. When the first words are older than this, all are dated so
+ * much later, and keep their distances.
+ */
+const LONGEST_SESSION_START_MS = 10_000
+
 /** The provider, or one that plays it in a test. */
 export type RecordingProvider = EventEmitter<ProviderEvents> &
   Omit<GatewayRecordingProvider, keyof EventEmitter | 'capabilities' | 'coverageSnapshot' | 'identityForStream'>
@@ -85,6 +91,8 @@ export class RecordingService extends RecordingBroadcaster {
   })
   readonly #sessions: SessionIdentity
   readonly #awaited: AwaitedRecordings
+  /** When the last sentence of each meeting ends, as the backend dates it. That can be later than now. */
+  readonly #datedUntil = new Map<string | null, number>()
 
   constructor(parts: RecordingServiceParts) {
     super()
@@ -327,9 +335,11 @@ export class RecordingService extends RecordingBroadcaster {
   ): ActiveRecording {
     const { provider, detection, unsavedSpeech, readQuietWarningPreference, account } = this.#parts
     const recording = { windowId, meetingId, meetingTitle: meetingTitle ?? null, recordingMode: mode, startedAt }
-    const sessionBeganMs = Math.max(0, sessionBeganAt - startedAt)
+    const isLate = sessionBeganAt - startedAt > LONGEST_SESSION_START_MS
+    const datedFrom = Math.max(isLate ? sessionBeganAt : Math.min(startedAt, sessionBeganAt), this.#datedUntil.get(meetingId) ?? 0)
+    const sessionBeganMs = sessionBeganAt - datedFrom
     const speech = unsavedSpeech.begin({ ...recording, account: account(), sessionId: sessionId ?? null, sessionBeganMs })
-    return new ActiveRecording(recording, speech, awaited, {
+    return new ActiveRecording({ ...recording, datedFrom }, speech, awaited, {
       detection,
       readQuietWarningPreference,
       tell: (channel, data) => this.broadcast(channel, data),
@@ -467,6 +477,7 @@ export class RecordingService extends RecordingBroadcaster {
     const { recording } = this.#turns
     const kept = recording && !event.isPartial && this.#parts.unsavedSpeech.add(recording.speech, event)
     recording?.noteTranscript(event)
+    if (kept) this.#datedUntil.set(recording.details.meetingId, recording.details.datedFrom + event.segment.endTime)
     if (!recording || this.#sessions.speechToSave) this.broadcast('recording:realtime-transcript', kept || event)
   }
 }

@@ -18,7 +18,7 @@ export function WaitingRecordingBanner() {
 }
 
 function Waiting(interruption: RecordingInterruption) {
-  const { meetingId, waitsFor, isOver } = interruption
+  const { meetingId, meetingTitle, waitsFor, isOver } = interruption
   const navigate = useNavigate()
   const isOpen = useIsMeetingOpen(meetingId)
   // The page of a note that has no meeting yet says it itself.
@@ -34,7 +34,7 @@ function Waiting(interruption: RecordingInterruption) {
     <Alert variant="warning" className="mx-4 mb-2 flex w-auto gap-2 py-2 pr-2">
       <TriangleAlert className="shrink-0" />
       <div className="min-w-0 flex-1">
-        <AlertTitle>{title}</AlertTitle>
+        <AlertTitle>{meetingTitle && !isOpen ? `${title} · ${meetingTitle}` : title}</AlertTitle>
         <AlertDescription>{description}</AlertDescription>
       </div>
       {meetingId && !isOpen && (
