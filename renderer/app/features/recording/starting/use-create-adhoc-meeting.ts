@@ -89,11 +89,10 @@ export function useCreateAdhocMeeting() {
       const { pending, requestStart } = useRecordingReplacementStore.getState()
       const draftId = openingDraftId ?? (awaitedDraftId ??= crypto.randomUUID())
       typeInto(draftId)
-      if (openingDraftId || pending?.noteId) return
+      if (openingDraftId || pending?.targetMeetingId === null) return
       if (isTypedAhead(draftId)) tellOfEarlierWords()
       requestStart({
         targetMeetingId: null,
-        noteId: meetingRouteIdForLocalDraft(draftId),
         targetTitle: 'a new untitled meeting',
         start: () => openNewNote(draftId)
       })

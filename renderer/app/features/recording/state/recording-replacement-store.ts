@@ -6,8 +6,6 @@ import { isRecordingLive, useRecordingStore } from './recording-store.ts'
 export interface RecordingStartRequest {
   /** Null for a new note. */
   targetMeetingId: string | null
-  /** The route id of that. */
-  noteId?: string
   targetTitle: string
   lifecycleToken?: string
   /** Tells the user of its own failure. */
@@ -24,8 +22,8 @@ interface Replacement {
   pending: PendingReplacement | null
   /** Starts at once, or as soon as the recording of another meeting has been stopped. The newest request waits, and no other. */
   requestStart(request: RecordingStartRequest): void
-  /** The user doesn't want the waiting start any more. */
-  cancel(): void
+  /** The user doesn't want the waiting start any more, or not that of this meeting. */
+  cancel(meetingId?: string | null): void
   clear(): void
 }
 
@@ -41,8 +39,10 @@ export const useRecordingReplacementStore = create<Replacement>((set, get) => ({
     set({ pending: { ...request, activeMeetingId: inTheWay.meetingId, activeTitle: inTheWay.title ?? 'Untitled meeting' } })
   },
 
-  cancel() {
-    const token = get().pending?.lifecycleToken
+  cancel(meetingId) {
+    const { pending } = get()
+    if (!pending || (meetingId && pending.targetMeetingId !== meetingId)) return
+    const token = pending.lifecycleToken
     if (token) trackRecordingActivationCancelled({ lifecycle_token: token, stage: 'pre_start' })
     get().clear()
   },
