@@ -25,6 +25,7 @@ import { RecordingReplacementDialog } from '../../renderer/app/features/dock/isl
 import { useRecordingStoreAdapter } from '../../renderer/app/features/dock/widget/use-recording-store-adapter.ts'
 import { useCurrentRouteMeetingId } from '../../renderer/app/features/meeting-records/meeting-route-id.ts'
 import { NotRecordingNotice } from '../../renderer/app/features/meetings/page/local-first/not-recording-notice.tsx'
+import { makeMeetingOf } from '../../renderer/app/features/meetings/page/local-first/provision-draft.ts'
 import { useHandOver } from '../../renderer/app/features/meetings/page/local-first/use-hand-over.ts'
 import { useProvisioning } from '../../renderer/app/features/meetings/page/local-first/use-provisioning.ts'
 import { evictAllLocalNoteDrafts } from '../../renderer/app/features/notes/drafts/draft-registry.ts'
@@ -308,7 +309,7 @@ type DockControls = ReturnType<typeof useAdhocRecordingState>
 function createPageRouter(onControls: (controls: Controls) => void, onDock: (dock: DockControls) => void) {
   const root = createRootRoute({
     component: function Frame() {
-      useRecordingIpcListeners()
+      useRecordingIpcListeners(makeMeetingOf)
       useRecordingStoreAdapter()
       onControls(useControls())
       const meetingId = useCurrentRouteMeetingId()

@@ -70,7 +70,7 @@ beforeEach(() => {
 })
 
 function Frame() {
-  useRecordingIpcListeners()
+  useRecordingIpcListeners(vi.fn())
   return (
     <TopBarProvider>
       <p>The page</p>

@@ -66,6 +66,7 @@ interface ListenerParts {
   userId: string
   openMeeting: (meetingId: string) => void
   resolveKeyterms: (meetingId: string) => KeytermResolution
+  makeMeetingOf: (noteId: string) => Promise<boolean>
 }
 
 /** Turns what the main process says of the recording into the page's state, and has the speech saved, until it is stopped. */

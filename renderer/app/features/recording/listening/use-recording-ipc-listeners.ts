@@ -13,9 +13,12 @@ import { RecordingListener } from './recording-listener.ts'
 
 let lastUserId: string | undefined
 
+/** Gives a new note of this user its meeting. Answers whether that was made, or may still be. */
+export type MakeMeeting = (orgId: string, userId: string, noteId: string) => Promise<boolean>
+
 /** Follows the recording that the main process runs, and saves what is said. */
-export function useRecordingIpcListeners(): void {
-  const { id: userId } = useCurrentUser()
+export function useRecordingIpcListeners(makeMeeting: MakeMeeting): void {
+  const { id: userId, organization_id: orgId } = useCurrentUser()
   const router = useRouter()
   const resolveKeyterms = useResolveTranscriptionKeyterms()
 
@@ -24,9 +27,10 @@ export function useRecordingIpcListeners(): void {
     lastUserId = userId
     const openMeeting = (meetingId: string) =>
       detach(router.navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open the meeting')
-    const listener = new RecordingListener({ userId, openMeeting, resolveKeyterms })
+    const makeMeetingOf = (noteId: string) => makeMeeting(orgId, userId, noteId)
+    const listener = new RecordingListener({ userId, openMeeting, resolveKeyterms, makeMeetingOf })
     return () => listener.stop()
-  }, [resolveKeyterms, router, userId])
+  }, [makeMeeting, orgId, resolveKeyterms, router, userId])
 }
 
 /** Nothing that one user recorded is shown to the next. */

@@ -35,6 +35,13 @@ export function beginPress({ action, isUnasked, isOver = false, ...recording }: 
   return newest
 }
 
+/** What was said for a new note belongs to its meeting from now on. */
+export function noteMeetingMade(noteId: string, meetingId: string): void {
+  const press = pressOn(noteId)
+  if (press) Object.assign(press, { meetingId, noteId })
+  detach(window.desktopBridge.recording.meetingMade({ noteId, meetingId }), 'name the meeting of a new note')
+}
+
 export function isWanted(press: Press): boolean {
   return press === newest
 }

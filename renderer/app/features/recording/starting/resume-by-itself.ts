@@ -6,12 +6,13 @@ import { isWaitingToRecord } from '../state/native-capture.ts'
 import { recordingInTheWay, useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
 import { startAdhocRecording } from './start-flows.ts'
-import { makeMeetingOf } from './new-notes.ts'
 import { beginPress, discardRecording } from './presses.ts'
 
 interface Resumption extends RecordingResumption {
   userId: string
   resolveKeyterms: (meetingId: string) => KeytermResolution
+  /** Answers whether this new note's meeting was made, or may still be. */
+  makeMeetingOf: (noteId: string) => Promise<boolean>
   onResumed: () => void
   /** Nobody tries it again. */
   onGivenUp: () => void
@@ -23,7 +24,7 @@ interface Resumption extends RecordingResumption {
  */
 export function resumeByItself(resumption: Resumption): void {
   if (recordingInTheWay()) return
-  const { meetingId, meetingTitle, mode, isOver, userId, resolveKeyterms, onResumed, onGivenUp } = resumption
+  const { meetingId, meetingTitle, mode, isOver, userId, resolveKeyterms, makeMeetingOf, onResumed, onGivenUp } = resumption
   const title = meetingTitle ?? undefined
   useRecordingReplacementStore.getState().requestStart({
     targetMeetingId: meetingId,

@@ -24,6 +24,8 @@ const NOTE = { dca__note__to__meeting: [{ data: { id: 'n1' } }] }
 
 type Reply = ApiFetchResponse | Promise<ApiFetchResponse>
 
+const makeNoMeeting = async () => false
+
 /** What never answers. */
 export const never = () => new Promise<never>(() => {})
 
@@ -138,7 +140,7 @@ export class FakeRecorder {
   async openPage<Result>(useHook: () => Result = () => undefined as Result, userId = 'ann') {
     const hook = { current: undefined as Result }
     function Page() {
-      useRecordingIpcListeners()
+      useRecordingIpcListeners(makeNoMeeting)
       hook.current = useHook()
       return <WaitingRecordingBanner />
     }

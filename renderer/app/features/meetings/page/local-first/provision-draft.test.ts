@@ -8,8 +8,9 @@ import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { createLocalNoteDraft, getOrRestoreLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
 import { stopNativeRecording } from '../../../recording/native-recording.ts'
 import { resumeByItself } from '../../../recording/starting/resume-by-itself.ts'
+import { useRecordingStore } from '../../../recording/state/recording-store.ts'
 import { useActiveRecordingStore } from '../../../recording/state/active-recording-store.ts'
-import { pressForDraft, provisionDraft } from './provision-draft.ts'
+import { makeMeetingOf, pressForDraft, provisionDraft } from './provision-draft.ts'
 
 const NO_ANSWER = answer(0, {}, true)
 const UNCONFIRMED = 'Kiroa could not confirm whether this note already created a meeting.'
@@ -97,7 +98,15 @@ it('makes the meeting and records when the backend can be reached at last, thoug
   expect(recording.startLater).toHaveBeenLastCalledWith(expect.objectContaining({ meetingId: later.meetingId, lacked: 'connection' }))
 
   const onGivenUp = vi.fn()
-  const tryAgain = () => resumeByItself({ ...later, userId: 'ann', resolveKeyterms: vi.fn(), onResumed: vi.fn(), onGivenUp })
+  const tryAgain = () =>
+    resumeByItself({
+      ...later,
+      userId: 'ann',
+      resolveKeyterms: vi.fn(),
+      makeMeetingOf: (noteId) => makeMeetingOf('acme', 'ann', noteId),
+      onResumed: vi.fn(),
+      onGivenUp
+    })
   tryAgain()
   await vi.waitFor(() => expect(recording.startLater).toHaveBeenCalledTimes(2))
   answers._create_adhoc = () => answer(200, { meeting_id: 'm' })
@@ -106,6 +115,21 @@ it('makes the meeting and records when the backend can be reached at last, thoug
   expect(recording.startRecording).toHaveBeenCalledTimes(1)
   expect(onGivenUp).not.toHaveBeenCalled()
 })
+
+it.each([
+  [undefined, true],
+  [true, false]
+])(
+  'makes the meeting that an earlier page has begun for a note whose words are kept, unless it may be there: %s',
+  async (attempted, isMade) => {
+    noteDraft.load.mockResolvedValue({ title: 'Note', createdAt: 1, yjsStateBase64: '', meetingCreateAttempted: attempted })
+    const interruption = { meetingId: 'new-note-old', waitsFor: 'connection' as const, hasBegun: false, isOver: true }
+    useRecordingStore.getState().setInterruption(interruption)
+    expect(await makeMeetingOf('acme', 'ann', 'new-note-old')).toBe(isMade)
+    expect(recording.meetingMade.mock.calls).toEqual(isMade ? [[{ noteId: 'new-note-old', meetingId: 'm' }]] : [])
+    useRecordingStore.getState().reset()
+  }
+)
 
 it('neither makes a meeting nor records for a restored draft, but sends its title', async () => {
   const stored = { title: 'Renamed', syncedTitle: 'Old', createdAt: 1, yjsStateBase64: '' }

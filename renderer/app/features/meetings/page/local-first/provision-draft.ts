@@ -3,14 +3,23 @@ import { detach } from '../../../../base/error-reporting/detach.ts'
 import { isUnsent } from '../../../../base/session/is-network-error.ts'
 import { invalidateMeetingCaches } from '../../../meeting-records/meeting-caches.ts'
 import { bindLocalDraftToMeeting } from '../../../notes/drafts/draft-registry.ts'
-import { meetingRouteIdForLocalDraft } from '../../../notes/drafts/draft-route.ts'
+import { draftIdOfRoute, meetingRouteIdForLocalDraft } from '../../../notes/drafts/draft-route.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
+import { getOrRestoreLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
 import { endLeftSession } from '../../../recording/ending/end-left-session.ts'
 import { resolveTranscriptionKeyterms } from '../../../recording/keyterms/use-resolve-transcription-keyterms.ts'
 import { endLocalSession, isPassing, findOwnLocalSession, startLocalSession } from '../../../recording/local-sessions.ts'
 import { startNativeRecording } from '../../../recording/native-recording.ts'
-import { keepWayToMeeting, noteMeetingMade } from '../../../recording/starting/new-notes.ts'
-import { beginPress, endPress, isWanted, type Press, pressOn, startLater, withdraw } from '../../../recording/starting/presses.ts'
+import {
+  beginPress,
+  endPress,
+  isWanted,
+  noteMeetingMade,
+  type Press,
+  pressOn,
+  startLater,
+  withdraw
+} from '../../../recording/starting/presses.ts'
 import { useActiveRecordingStore } from '../../../recording/state/active-recording-store.ts'
 import { isWaitingToRecord } from '../../../recording/state/native-capture.ts'
 import { runAsEnding } from '../../../recording/state/recording-work-store.ts'
@@ -24,7 +33,6 @@ const UNAVAILABLE = 503
  * again. When only the connection is lacking, it is done as soon as that is back.
  */
 export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
-  keepWayToMeeting(routeIdOf(draft), () => draft.provisioning.begin(() => provisionDraft(draft)))
   try {
     const meetingId = await makeMeeting(draft)
     // The button may have been pressed, or a Stop, while the backend was asked.
@@ -35,6 +43,17 @@ export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
   } finally {
     const press = pressOfDraft(draft)
     if (press) withdraw(press)
+  }
+}
+
+/** The same for a note that the main process wants to record, also when an earlier page has begun it. Answers whether that may still succeed. */
+export async function makeMeetingOf(orgId: string, userId: string, noteId: string): Promise<boolean> {
+  const draft = getOrRestoreLocalNoteDraft(orgId, userId, draftIdOfRoute(noteId)!)
+  try {
+    await draft.provisioning.begin(() => provisionDraft(draft))
+    return true
+  } catch {
+    return false
   }
 }
 
@@ -80,7 +99,10 @@ async function makeMeeting(draft: LocalNoteDraft): Promise<string> {
 /** A request that may have arrived is never sent again: it would make a second meeting. */
 async function createMeeting(draft: LocalNoteDraft): Promise<string> {
   const { title, meetingCreateAttempted } = draft.getSnapshot()
-  if (!draft.createdLocallyThisSession || meetingCreateAttempted) {
+  const isWanted = draft.createdLocallyThisSession || isWaitingToRecord(routeIdOf(draft))
+  if (!isWanted || meetingCreateAttempted) {
+    // The main process may still want it.
+    if (!meetingCreateAttempted) draft.provisioning.markRetryable()
     throw new Error('Kiroa could not confirm whether this note already created a meeting.')
   }
   draft.identity.markMeetingCreateAttempted()
