@@ -271,7 +271,7 @@ it.concurrent(
     call.gatewayCable.pullOut()
     await call.speak('Please call me on Monday.')
     await call.page.getByRole('button', { name: 'Stop', exact: true }).click()
-    await call.page.getByText('Waiting for the connection').waitFor()
+    await call.page.getByText('What was said is kept').waitFor()
     await call.gatewayCable.plugIn()
     await call.isSaved()
     expect(await call.app.quit()).toBe(0)

@@ -7,13 +7,13 @@ import type { RecordingWatch } from './recording-watch.ts'
 export interface AwaitedRecording {
   readonly recording: WantedRecording
   /** The route id of its note, by which the page may still call it. */
-  noteId?: string
+  noteId?: string | undefined
   /** Whether something of it was recorded before. */
   readonly hasBegun: boolean
   /** Whose recording it is. */
   readonly account: string
   /** Undefined for as long as the page seems to get on with its start. */
-  waitsFor?: RecordingNeed
+  waitsFor?: RecordingNeed | undefined
   /** The microphone and what was said. */
   hearing?: Hearing | undefined
   /** Why nothing more is heard for it. */

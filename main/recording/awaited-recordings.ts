@@ -108,7 +108,7 @@ export class AwaitedRecordings {
     const known = isSame ? before : this.find(meetingId)
     // Its call may be over, and the user knows better.
     if (known) this.#remove(known)
-    const press = this.#want({ recording, hasBegun: known?.hasBegun, hearing: known?.hearing, noteId: known?.noteId })
+    const press = this.#want({ recording, hasBegun: known?.hasBegun, hearing: known?.hearing, noteId: known?.noteId }, isSame ? before : {})
     this.#lookAfter(PATIENCE_MS, press)
     // The start that was stopped may not come back to the page.
     if (known?.end) this.#waitFor('connection', press)
@@ -146,8 +146,9 @@ export class AwaitedRecordings {
   /** A recording has ended, and not all that was said could be written down. */
   keepRest({ details, speech, hearing, autoStopReason }: ActiveRecording): void {
     const { meetingId, meetingTitle, recordingMode: mode } = details
-    if (!meetingId || !hearing || hearing.log.isEmpty) return
     const [{ account }, end] = [speech, autoStopReason ?? ('stop' as const)]
+    const isOfAnother = ![account, ''].includes(this.#parts.account())
+    if (!meetingId || !hearing || hearing.log.isEmpty || isOfAnother) return
     // The meeting may be wanted again by now.
     const later = this.find(meetingId)
     if (!later) this.#kept.push({ recording: { meetingId, meetingTitle, mode }, hasBegun: true, account, hearing, end, muteUntil: 0 })
@@ -244,11 +245,13 @@ export class AwaitedRecordings {
     return this.#wanted ? [...this.#kept, this.#wanted] : [...this.#kept]
   }
 
-  #want({ call, hasBegun = false, ...wish }: Wish): AwaitedRecording {
+  /** One that was wanted before stays the same, since it may just be starting. */
+  #want({ call, hasBegun = false, ...wish }: Wish, before: Partial<AwaitedRecording> = {}): AwaitedRecording {
     const { detection, hasMicrophone, account } = this.#parts
     const onAutoStop = (reason: RecordingAutoStopReason) => this.#giveUp(awaited, reason)
     const watch = watchUnrecorded(detection, { onAutoStop, hasMicrophone }, call)
-    const awaited: AwaitedRecording = { account: account(), muteUntil: 0, watch, hasBegun, ...wish }
+    const afresh = { account: account(), waitsFor: undefined, muteUntil: 0, muteSince: undefined, watch, hasBegun }
+    const awaited: AwaitedRecording = Object.assign(before, afresh, wish)
     detection.on('update', this.#noteUpdate)
     return (this.#wanted = awaited)
   }

@@ -122,7 +122,7 @@ function recordingOperationsOf(meeting: Meeting): Omit<MeetingDeleteOperations, 
         activeSessionId,
         requireCleanupSuccess: true,
         captureTelemetryHandle,
-        stopNativeRecording: () => stopRecordingForDeletion(window.desktopBridge.recording)
+        stopNativeRecording: () => stopRecordingForDeletion(window.desktopBridge.recording, meetingId)
       })
   }
 }
