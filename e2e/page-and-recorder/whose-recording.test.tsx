@@ -630,3 +630,27 @@ it('dates what was said without a connection in its order and with its distances
   const { One, Two, Three, Four } = computer.datedAt as Record<'One' | 'Two' | 'Three' | 'Four', number>
   expect([Two - One, Three - Two, Four > Three]).toEqual([45 * SECOND, 45 * SECOND, true])
 })
+
+it('keeps the words for a note whose meeting may or may not be there, for the one that is started from it', async () => {
+  computer.delays.set('_create_adhoc', 5 * SECOND)
+  computer.refusals.set('_create_adhoc', [500, 'INTERNAL'])
+  await computer.pressNewNote()
+  await say('At the customer')
+  await pass(MINUTE)
+  expect([mic.isOpen, computer.isOver, computer.waitsFor]).toEqual([false, true, null])
+  const note = computer.path
+  computer.refusals.clear()
+  // They keep no others waiting.
+  computer.setOnline(false)
+  await computer.pressTakeNotes('call')
+  await say('In the call')
+  await computer.press('stop')
+  computer.setOnline(true)
+  await pass(MINUTE)
+  expect(computer.transcripts).toEqual({ call: ['In the call'] })
+  await computer.open(note)
+  await computer.pressStartMeeting()
+  await say('More')
+  await pass(20 * SECOND)
+  expect([computer.transcripts, computer.waitsFor]).toEqual([{ call: ['In the call'], 'note-1': ['At the customer', 'More'] }, undefined])
+})

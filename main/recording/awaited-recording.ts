@@ -18,6 +18,8 @@ export interface AwaitedRecording {
   hearing?: Hearing | undefined
   /** Why nothing more is heard for it. */
   end?: 'stop' | RecordingAutoStopReason
+  /** The page was asked to have it written down, and has not done so yet. */
+  wasAsked?: boolean
   /** Where it was heard ahead, or is to go on. */
   readonly watch?: RecordingWatch
   /** Until then the microphone that delivered nothing counts as missing. */

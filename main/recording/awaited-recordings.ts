@@ -75,8 +75,13 @@ export class AwaitedRecordings {
     return this.#wanted
   }
 
+  /** This meeting's, unless another one is wanted. */
+  mayStart(meetingId: string | null): AwaitedRecording | undefined {
+    return (this.#wanted ? [this.#wanted] : this.#kept).find((awaited) => isOfMeeting(awaited, meetingId))
+  }
+
   /** The one whose turn it is. */
-  get next(): AwaitedRecording | undefined {
+  get #next(): AwaitedRecording | undefined {
     return this.#wanted ?? this.#kept[0]
   }
 
@@ -192,7 +197,7 @@ export class AwaitedRecordings {
 
   /** Something may just have come back, be it the page or the turn of what was said for an earlier recording. */
   look(): void {
-    const { next } = this
+    const next = this.#next
     if (next?.end || next?.waitsFor) this.#lookAfter(0, next)
     this.update()
   }
@@ -224,7 +229,7 @@ export class AwaitedRecordings {
   update(): void {
     this.#openOrCloseMicrophone()
     const { isRecording, page } = this.#parts
-    const { next } = this
+    const next = this.#next
     const waitsFor = next?.end ? 'connection' : next?.waitsFor
     const news = next && waitsFor && !isRecording() ? { ...describe(next), waitsFor } : null
     if (JSON.stringify(news) === this.#told) return
@@ -294,7 +299,8 @@ export class AwaitedRecordings {
 
   async #look(awaited: AwaitedRecording): Promise<void> {
     const { isRecording, isStarting, page } = this.#parts
-    const isNext = () => awaited === this.next && !isRecording() && !isStarting()
+    const isNext = () => awaited === this.#next && !isRecording() && !isStarting()
+    if (awaited.wasAsked && isNext()) return this.#letOthersGoFirst(awaited)
     // The page has had its time.
     awaited.waitsFor ??= 'connection'
     if (!awaited.end) awaited.watch?.check()
@@ -311,7 +317,15 @@ export class AwaitedRecordings {
     if (need) return this.update()
     // What is said from now on is part of it. The page hears of a wait for the backend only if there is one.
     this.#openOrCloseMicrophone()
+    awaited.wasAsked = awaited.end !== undefined
     page.sendIfReady('recording:resume', { ...describe(awaited), ...awaited.recording })
+  }
+
+  /** The backend may refuse it, or its note have no meeting. */
+  #letOthersGoFirst(awaited: AwaitedRecording): void {
+    awaited.wasAsked = false
+    this.#kept = [...this.#kept.filter((other) => other !== awaited), awaited]
+    this.look()
   }
 
   async #findNeed(awaited: AwaitedRecording): Promise<RecordingNeed | undefined> {

@@ -144,8 +144,7 @@ export class RecordingService extends RecordingBroadcaster {
     // One that broke off may still be waiting for its last sentences.
     if (running) detach(this.#turns.stop(), 'end a recording that broke off')
 
-    const { next } = this.#awaited
-    const awaited = next && isOfMeeting(next, request.meetingId) ? next : undefined
+    const awaited = this.#awaited.mayStart(request.meetingId)
     // Its call may have ended, or the user has pressed otherwise, since the page sent this.
     if (!awaited && request.meetingId !== null) throw new Error(START_WITHDRAWN_MESSAGE)
     this.#awaited.update()

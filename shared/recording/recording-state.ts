@@ -5,8 +5,8 @@ export type RecordingAutoStopReason = 'max_duration' | 'silence' | 'calendar_end
 /** How a start fails that the user has withdrawn. */
 export const START_WITHDRAWN_MESSAGE = 'The recording was stopped before it had started'
 
-/** So long a sign-out waits for a recording: 20 seconds to find its connection dead, 15 for its last words, and the rest to save them. */
-export const RECORDING_END_LIMIT_MS = 40_000
+/** So long a sign-out waits for a recording, which can have minutes of an outage to write down and to save. */
+export const RECORDING_END_LIMIT_MS = 80_000
 
 export interface RecordingStartRequest {
   /** Null while the backend does not know the meeting yet. */

@@ -18,9 +18,9 @@ const KEPT_WORDS = {
   description: translate('desktop:recording.keptWords.description', 'It is written down once the connection is back.')
 }
 
-const LOST_WORDS = {
-  title: translate('desktop:recording.lostWords.title', 'What was said could not be written down'),
-  description: translate('desktop:recording.lostWords.description', 'Kiroa did not make a meeting for it.')
+const WORDS_WITHOUT_MEETING = {
+  title: KEPT_WORDS.title,
+  description: translate('desktop:recording.keptWords.noMeeting', 'It is written down once you start a meeting from its note.')
 }
 
 /** Takes a notice away when another recording runs, or none, since it is not true any more. Answers with the way to end that, and it. */
@@ -100,7 +100,7 @@ export const VIEW_MEETING = translate('desktop:recording.interrupted.view', 'Vie
 
 /** Says what has happened to a recording, and what becomes of it. */
 export function describeInterruption({ waitsFor, hasBegun, isOver }: RecordingInterruption): { title: string; description: string } {
-  if (isOver) return waitsFor ? KEPT_WORDS : LOST_WORDS
+  if (isOver) return waitsFor ? KEPT_WORDS : WORDS_WITHOUT_MEETING
   if (hasBegun) return { title: translate('desktop:recording.interrupted.title', 'Recording interrupted'), description: explain(waitsFor) }
   if (waitsFor === 'connection') return SLOW_START
   return { title: translate('desktop:meeting.noMeeting', 'Nothing is being recorded'), description: explainStart(waitsFor) }

@@ -175,14 +175,14 @@ it('gives an interrupted recording up when its user stops it or finishes the mee
   expect(app.main.stopRecording).toHaveBeenCalledTimes(2)
 })
 
-it('says that a new note is not recorded whose start was lost in a reload', async () => {
+it('says that the words for a new note wait for its user when no meeting comes of it', async () => {
   await app.openPage()
   const note = { meetingId: 'new-note-1', hasBegun: false }
   app.send('onInterruption', { ...note, waitsFor: 'connection' })
   app.send('onResume', { ...note, meetingTitle: 'Untitled meeting', mode: 'adhoc' })
   await pass(1000)
-  expect(app.main.discard).toHaveBeenCalledExactlyOnceWith('new-note-1')
-  expect(screen.queryByText('It could not start. Start it from its meeting.')).not.toBeNull()
+  expect(app.main.stopRecording).toHaveBeenCalledExactlyOnceWith('new-note-1')
+  expect(screen.queryByText('It is written down once you start a meeting from its note.')).not.toBeNull()
 })
 
 it('leaves it to the page of a new note to say that it is not recorded, while that is open', async () => {

@@ -212,7 +212,7 @@ export class RecordingListener {
       ...resumption,
       ...this.#parts,
       onResumed: () => !isWhole && showRecordingGoesOn(hasBegun),
-      onGivenUp: () => this.#onInterruption({ ...resumption, waitsFor: null })
+      onGivenUp: () => store().setInterruption({ ...resumption, isOver: true, waitsFor: null })
     })
   }
 

@@ -35,7 +35,7 @@ export function beginPress({ action, isUnasked, isOver = false, ...recording }: 
   return newest
 }
 
-/** What was said for a new note belongs to its meeting from now on. */
+/** What was said for a new note belongs to its meeting from now on, or to the note that takes its place. */
 export function noteMeetingMade(noteId: string, meetingId: string): void {
   const press = pressOn(noteId)
   if (press) Object.assign(press, { meetingId, noteId })

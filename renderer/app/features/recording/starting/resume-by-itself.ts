@@ -2,11 +2,12 @@ import type { RecordingResumption } from '#shared/recording/recording-events.ts'
 import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
 import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
+import { stopNativeRecording } from '../native-recording.ts'
 import { isWaitingToRecord } from '../state/native-capture.ts'
 import { recordingInTheWay, useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
 import { startAdhocRecording } from './start-flows.ts'
-import { beginPress, discardRecording } from './presses.ts'
+import { beginPress } from './presses.ts'
 
 interface Resumption extends RecordingResumption {
   userId: string
@@ -14,7 +15,7 @@ interface Resumption extends RecordingResumption {
   /** Answers whether this new note's meeting was made, or may still be. */
   makeMeetingOf: (noteId: string) => Promise<boolean>
   onResumed: () => void
-  /** Nobody tries it again. */
+  /** What was said waits until its user starts a meeting for it. */
   onGivenUp: () => void
 }
 
@@ -38,10 +39,10 @@ export function resumeByItself(resumption: Resumption): void {
       if (!isOver) beginPress({ meetingId, meetingTitle, mode, action: 'start', isUnasked: true })
       if (await makeMeetingOf(meetingId)) {
         if (isRecordingLive(useRecordingStore.getState())) onResumed()
-      } else if (isWaitingToRecord(meetingId)) {
-        discardRecording(meetingId)
-        onGivenUp()
+        return
       }
+      if (!isOver) await stopNativeRecording(meetingId)
+      if (isWaitingToRecord(meetingId)) onGivenUp()
     }
   })
 }

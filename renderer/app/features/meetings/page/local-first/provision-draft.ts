@@ -9,7 +9,7 @@ import { getOrRestoreLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
 import { endLeftSession } from '../../../recording/ending/end-left-session.ts'
 import { resolveTranscriptionKeyterms } from '../../../recording/keyterms/use-resolve-transcription-keyterms.ts'
 import { endLocalSession, isPassing, findOwnLocalSession, startLocalSession } from '../../../recording/local-sessions.ts'
-import { startNativeRecording } from '../../../recording/native-recording.ts'
+import { startNativeRecording, stopNativeRecording } from '../../../recording/native-recording.ts'
 import {
   beginPress,
   endPress,
@@ -39,7 +39,10 @@ export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
     const press = pressOn(meetingId)
     if (press) await runAsEnding(() => record(draft, press))
   } catch (error) {
-    if (!(await isDoneLater(draft, error))) throw error
+    if (await isDoneLater(draft, error)) return
+    // The meeting that is started from the note after all gets what was said.
+    if (!draft.getSnapshot().meetingId) await stopNativeRecording(routeIdOf(draft))
+    throw error
   } finally {
     const press = pressOfDraft(draft)
     if (press) withdraw(press)

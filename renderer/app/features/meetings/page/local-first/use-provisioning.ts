@@ -9,6 +9,7 @@ import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { continueInNewLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
 import { typeInto } from '../../../notes/editing/type-ahead.ts'
 import { stopNativeRecording } from '../../../recording/native-recording.ts'
+import { noteMeetingMade } from '../../../recording/starting/presses.ts'
 import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useRecordingStore } from '../../../recording/state/recording-store.ts'
 import { failureText } from '../../../../base/error-reporting/failure-text.ts'
@@ -49,6 +50,7 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
     // A draft that may have made a meeting never asks for another, so its text goes on in a new one.
     dismissToast(failureToastId(draft, provisioningAttempt))
     const next = continueInNewLocalNoteDraft(draft)
+    noteMeetingMade(routeId, meetingRouteIdForLocalDraft(next.draftId))
     typeInto(next.draftId)
     const params = pressForDraft(next)
     detach(navigate({ to: '/meetings/$meetingId', params, replace: true }), 'open a new note')
