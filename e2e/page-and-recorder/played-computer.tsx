@@ -74,6 +74,7 @@ export class PlayedComputer {
   #dock!: DockControls
   readonly #sessions = new Map<string, { meetingId: string; isOpen: boolean; beganAt: number }>()
   readonly #listeners = new Map<string, Set<(...values: never[]) => void>>()
+  readonly #segmentIds = new Set<string>()
   readonly #messages: (() => void)[] = []
   #isInCall = false
   #noteCount = 0
@@ -272,8 +273,12 @@ export class PlayedComputer {
     }
     if (path.endsWith('/_attach_text')) {
       const { meetingId, beganAt } = this.#sessions.get(body.reference_id!)!
+      const { segment_id, start_ms } = (body as unknown as AttachTextBody).live_metadata!
+      const id = `${body.reference_id}/${segment_id}`
+      if (this.#segmentIds.has(id)) return answer(200, {})
+      this.#segmentIds.add(id)
       ;(this.transcripts[meetingId] ??= []).push(body.text!)
-      this.datedAt[body.text!] = beganAt + (body as unknown as AttachTextBody).live_metadata!.start_ms
+      this.datedAt[body.text!] = beganAt + start_ms
       return answer(200, {})
     }
     return path.endsWith('_list') ? answer(200, { list_data: [] }) : answer(404, {})

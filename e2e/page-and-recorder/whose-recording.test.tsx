@@ -451,10 +451,11 @@ it.each([
   expect(computer.transcripts).toEqual(begins ? { call: ['Somebody'] } : {})
 })
 
-it('writes the end of a recording down that was stopped without a connection, also while the next meeting is recorded', async () => {
-  await computer.pressTakeNotes('first')
+it('writes the end of a recording down at its time that was stopped without a connection, also while the next meeting is recorded', async () => {
+  await computer.pressTakeNotes('outage')
   await say('With a connection')
   computer.setOnline(false)
+  const saidAt = Date.now()
   await say('Without')
   await computer.press('stop')
   await pass(5 * MINUTE)
@@ -465,7 +466,8 @@ it('writes the end of a recording down that was stopped without a connection, al
   await pass(20 * SECOND)
   await computer.press('stop')
   await pass(MINUTE)
-  expect(computer.transcripts).toEqual({ first: ['With a connection', 'Without'], 'note-1': ['Next'] })
+  expect(computer.transcripts).toEqual({ outage: ['With a connection', 'Without'], 'note-1': ['Next'] })
+  expect(computer.datedAt.Without).toBe(saidAt)
   expect(computer.openSessions).toEqual([])
 })
 

@@ -151,12 +151,14 @@ export class AwaitedRecordings {
   /** A recording has ended, and not all that was said could be written down. */
   keepRest({ details, speech, hearing, autoStopReason }: ActiveRecording): void {
     const { meetingId, meetingTitle, recordingMode: mode } = details
-    const [{ account }, end] = [speech, autoStopReason ?? ('stop' as const)]
+    const [{ account, sessionId: id, sessionBeganMs, heardCount: sentenceCount }, end] = [speech, autoStopReason ?? ('stop' as const)]
+    const session = id === null ? undefined : { id, beganAt: details.datedFrom + sessionBeganMs, sentenceCount }
     const isOfAnother = ![account, ''].includes(this.#parts.account())
     if (!meetingId || !hearing || hearing.log.isEmpty || isOfAnother) return
     // The meeting may be wanted again by now.
     const later = this.find(meetingId)
-    if (!later) this.#kept.push({ recording: { meetingId, meetingTitle, mode }, hasBegun: true, account, hearing, end, muteUntil: 0 })
+    if (!later)
+      this.#kept.push({ recording: { meetingId, meetingTitle, mode }, hasBegun: true, account, hearing, end, muteUntil: 0, session })
     else if (later.hearing) later.hearing.log.putBefore(hearing.log)
     else later.hearing = hearing
   }
@@ -318,7 +320,7 @@ export class AwaitedRecordings {
     // What is said from now on is part of it. The page hears of a wait for the backend only if there is one.
     this.#openOrCloseMicrophone()
     awaited.wasAsked = awaited.end !== undefined
-    page.sendIfReady('recording:resume', { ...describe(awaited), ...awaited.recording })
+    page.sendIfReady('recording:resume', { ...describe(awaited), ...awaited.recording, sessionId: awaited.session?.id })
   }
 
   /** The backend may refuse it, or its note have no meeting. */

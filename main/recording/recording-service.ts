@@ -330,14 +330,17 @@ export class RecordingService extends RecordingBroadcaster {
 
   #open(
     { windowId, heardSince: startedAt }: { windowId: string; heardSince: number },
-    { meetingId, mode, meetingTitle, sessionId, sessionBeganAt, awaited }: RecordingStart
+    { meetingId, mode, meetingTitle, sessionId, sessionBeganAt: askedAt, awaited }: RecordingStart
   ): ActiveRecording {
     const { provider, detection, unsavedSpeech, readQuietWarningPreference, account } = this.#parts
     const recording = { windowId, meetingId, meetingTitle: meetingTitle ?? null, recordingMode: mode, startedAt }
+    const session = awaited?.session?.id === sessionId ? awaited?.session : undefined
+    const sessionBeganAt = session?.beganAt ?? askedAt
     const isLate = sessionBeganAt - startedAt > LONGEST_SESSION_START_MS
-    const datedFrom = Math.max(isLate ? sessionBeganAt : Math.min(startedAt, sessionBeganAt), this.#datedUntil.get(meetingId) ?? 0)
+    const datedFrom = Math.max(isLate ? sessionBeganAt : startedAt, this.#datedUntil.get(meetingId) ?? 0)
     const sessionBeganMs = sessionBeganAt - datedFrom
     const speech = unsavedSpeech.begin({ ...recording, account: account(), sessionId: sessionId ?? null, sessionBeganMs })
+    speech.heardCount = session?.sentenceCount ?? 0
     return new ActiveRecording({ ...recording, datedFrom }, speech, awaited, {
       detection,
       readQuietWarningPreference,

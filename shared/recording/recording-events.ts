@@ -42,7 +42,10 @@ export interface WantedRecording {
 }
 
 /** The recording to go on with. */
-export interface RecordingResumption extends WantedRecording, Pick<RecordingInterruption, 'hasBegun' | 'isOver'> {}
+export interface RecordingResumption extends WantedRecording, Pick<RecordingInterruption, 'hasBegun' | 'isOver'> {
+  /** The session to go on with, if it is still open. */
+  sessionId?: string | undefined
+}
 
 /** A wanted recording that could not start, and what it lacked, where that is known. */
 export interface FailedRecordingStart {

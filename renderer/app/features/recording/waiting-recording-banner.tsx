@@ -4,12 +4,15 @@ import { translate } from '#packages/i18n/index.ts'
 import { Alert, AlertDescription, AlertTitle, Button } from '#packages/ui/index.ts'
 import type { RecordingInterruption } from '#shared/recording/recording-events.ts'
 import { detach } from '../../base/error-reporting/detach.ts'
+import { useCurrentUser } from '../../base/session/session-provider.tsx'
 import { isLookupableMeetingId } from '../meeting-records/meeting-route-id.ts'
 import { useIsMeetingOpen } from '../notes/drafts/use-is-meeting-open.ts'
 import { describeInterruption, VIEW_MEETING } from './interruption-notices.ts'
+import { endLeftSession } from './ending/end-left-session.ts'
 import { stopNativeRecording } from './native-recording.ts'
 import { discardRecording } from './starting/presses.ts'
 import { useRecordingStore } from './state/recording-store.ts'
+import { until } from './state/until.ts'
 
 /** Says that a recording or what was said for it waits for something, for as long as it does, and lets the user give it up. */
 export function WaitingRecordingBanner() {
@@ -19,13 +22,14 @@ export function WaitingRecordingBanner() {
 
 function Waiting(interruption: RecordingInterruption) {
   const { meetingId, meetingTitle, waitsFor, isOver } = interruption
+  const { id: userId } = useCurrentUser()
   const navigate = useNavigate()
   const isOpen = useIsMeetingOpen(meetingId)
   // The page of a note that has no meeting yet says it itself.
   if (isOpen && waitsFor === 'connection' && !isOver && !isLookupableMeetingId(meetingId)) return null
   const { title, description } = describeInterruption(interruption)
   const giveUp = isOver
-    ? { label: translate('desktop:recording.keptWords.discard', 'Discard'), onClick: () => meetingId && discardRecording(meetingId) }
+    ? { label: translate('desktop:recording.keptWords.discard', 'Discard'), onClick: () => meetingId && discardWords(meetingId, userId) }
     : {
         label: translate('desktop:recording.interrupted.stop', 'Stop'),
         onClick: () => detach(stopNativeRecording(meetingId), 'give up a recording that waits')
@@ -50,5 +54,14 @@ function Waiting(interruption: RecordingInterruption) {
         {giveUp.label}
       </Button>
     </Alert>
+  )
+}
+
+function discardWords(meetingId: string, userId: string): void {
+  discardRecording(meetingId)
+  const isGone = until(useRecordingStore, ({ interruption }) => interruption?.meetingId !== meetingId)
+  detach(
+    isGone.then(() => endLeftSession(meetingId, userId)),
+    'end the session of what was discarded'
   )
 }

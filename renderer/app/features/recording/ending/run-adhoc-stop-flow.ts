@@ -2,6 +2,7 @@ import { liveInsightAgentCapture } from '../capture-reports/live-insight-agent-c
 import { apiErrorTypeOf, tryToEndLocalSession } from '../local-sessions.ts'
 import { stopNativeRecording } from '../native-recording.ts'
 import { drainFinalPersistence } from '../saving/unsaved-speech.ts'
+import { isWaitingToRecord } from '../state/native-capture.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { runAsEnding } from '../state/recording-work-store.ts'
 
@@ -22,7 +23,8 @@ export function runAdhocStopFlow({ meetingId, sessionId, onStopped, onSessionNot
     await drainFinalPersistence(meetingId, currentWindowId)
     if (meetingId && sessionId) liveInsightAgentCapture.pause({ meetingId, sessionId })
     const onRefused = (error: unknown) => apiErrorTypeOf(error) === 'NOT_FOUND' && onSessionNotFound?.(error)
-    if (sessionId) await tryToEndLocalSession(sessionId, onRefused)
+    // What is still to be written down belongs to that session, too.
+    if (sessionId && !(meetingId && isWaitingToRecord(meetingId))) await tryToEndLocalSession(sessionId, onRefused)
     onStopped()
   })
 }

@@ -199,7 +199,8 @@ export class RecordingListener {
   /** What was interrupted may give way to another recording, or end. Answers with the way to stop watching. */
   #endLeftSessions(): () => void {
     return useRecordingStore.subscribe(({ interruption: now }, { interruption: before }) => {
-      if (before?.meetingId && before.meetingId !== now?.meetingId)
+      // Whoever writes down what is kept uses its session, and ends it.
+      if (before?.meetingId && !before.isOver && before.meetingId !== now?.meetingId)
         detach(endLeftSession(before.meetingId, this.#parts.userId), 'end the session of an interrupted recording')
     })
   }

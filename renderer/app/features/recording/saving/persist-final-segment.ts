@@ -99,7 +99,11 @@ function attachBodyOf({ final: { segment, window, origin }, sessionId }: FinalSa
   const { sessionId: currentSessionId, beganMs } = successorOf(sessionId) ?? { sessionId, beganMs: origin.sessionBeganMs }
   // The place in one session says nothing about another.
   const position = currentSessionId === origin.sessionId ? origin.position : undefined
-  const segmentId = window ? [window.track ?? 'mono', segment.startTime, segment.endTime].join(':') : segment.id || origin.receipt.streamId
+  // A session can have the end of a recording from another one, which counts anew.
+  const laterMs = Math.max(0, -origin.sessionBeganMs)
+  const segmentId = window
+    ? [window.track ?? 'mono', segment.startTime + laterMs, segment.endTime + laterMs].join(':')
+    : segment.id || origin.receipt.streamId
   const otherSide = window?.track === null ? 'unknown' : 'customer'
   const seq = recordingFinalSequence().seqFor({ sessionId: currentSessionId, segmentId, position })
   // What was said before its session began stands at the beginning of that: close together, but in the order in which it was said.

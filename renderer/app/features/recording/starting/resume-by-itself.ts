@@ -25,7 +25,7 @@ interface Resumption extends RecordingResumption {
  */
 export function resumeByItself(resumption: Resumption): void {
   if (recordingInTheWay()) return
-  const { meetingId, meetingTitle, mode, isOver, userId, resolveKeyterms, makeMeetingOf, onResumed, onGivenUp } = resumption
+  const { meetingId, meetingTitle, mode, isOver, sessionId, userId, resolveKeyterms, makeMeetingOf, onResumed, onGivenUp } = resumption
   const title = meetingTitle ?? undefined
   useRecordingReplacementStore.getState().requestStart({
     targetMeetingId: meetingId,
@@ -33,7 +33,7 @@ export function resumeByItself(resumption: Resumption): void {
     async start() {
       if (isLookupableMeetingId(meetingId)) {
         const start = { meetingId, userId, title, keyterms: resolveKeyterms(meetingId) }
-        if (await startAdhocRecording(start, mode, { isUnasked: true, isOver })) onResumed()
+        if (await startAdhocRecording(start, mode, { isUnasked: true, isOver, sessionId })) onResumed()
         return
       }
       if (!isOver) beginPress({ meetingId, meetingTitle, mode, action: 'start', isUnasked: true })

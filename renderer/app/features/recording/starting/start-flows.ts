@@ -1,6 +1,7 @@
 import { translate } from '#packages/i18n/index.ts'
 import type { ShapedApiError } from '#packages/openapi-client/index.ts'
 import { toast } from '#packages/ui/index.ts'
+import type { RecordingResumption } from '#shared/recording/recording-events.ts'
 import type { RecordingMode } from '#shared/recording/recording-state.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
@@ -26,7 +27,7 @@ import {
 } from './presses.ts'
 
 /** The main process wants it by itself, perhaps only to have written down what was said before the recording was stopped. */
-type Unasked = Pick<PressedStart, 'isUnasked' | 'isOver'>
+type Unasked = Pick<PressedStart, 'isUnasked' | 'isOver'> & Pick<RecordingResumption, 'sessionId'>
 
 interface MeetingStart {
   meetingId: string
@@ -53,12 +54,17 @@ export async function startCalendarEventRecording(start: MeetingStart): Promise<
  * Records a meeting from its own control, for the first time or again, and tells the user when it cannot, unless nobody has asked.
  * Answers whether it records.
  */
-export function startAdhocRecording(start: MeetingStart, mode: RecordingMode, how: Unasked = {}): Promise<boolean> {
+export function startAdhocRecording(
+  start: MeetingStart,
+  mode: RecordingMode,
+  { sessionId: known, ...how }: Unasked = {}
+): Promise<boolean> {
   const { meetingId, userId, title, keyterms } = start
   const { isUnasked } = how
   return whileStarting(start, { mode, action: 'resume', ...how }, async (press) => {
     const staleSessionId = await findOwnLocalSession(meetingId, userId).catch(() => null)
-    const sessionId = await openFreshSession(meetingId, staleSessionId).catch(async (error: unknown) => {
+    const opening = known && known === staleSessionId ? Promise.resolve(known) : openFreshSession(meetingId, staleSessionId)
+    const sessionId = await opening.catch(async (error: unknown) => {
       if (isUnasked) await giveUpIfRefused(start, error)
       else if (!(await startLater(press, error))) tellSessionFailure(error)
     })
