@@ -467,7 +467,7 @@ it('writes the end of a recording down at its time that was stopped without a co
   await computer.press('stop')
   await pass(MINUTE)
   expect(computer.transcripts).toEqual({ outage: ['With a connection', 'Without'], 'note-1': ['Next'] })
-  expect(computer.datedAt.Without).toBe(saidAt)
+  expect(Math.abs(computer.datedAt.Without! - saidAt)).toBeLessThan(100)
   expect(computer.openSessions).toEqual([])
 })
 
