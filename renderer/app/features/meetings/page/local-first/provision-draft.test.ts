@@ -123,6 +123,9 @@ it.each([
   'makes the meeting that an earlier page has begun for a note whose words are kept, unless it may be there: %s',
   async (attempted, isMade) => {
     noteDraft.load.mockResolvedValue({ title: 'Note', createdAt: 1, yjsStateBase64: '', meetingCreateAttempted: attempted })
+    // Its page may be open, and runs first.
+    await expect(run(getOrRestoreLocalNoteDraft('acme', 'ann', 'old'))).rejects.toThrow(UNCONFIRMED)
+    expect(recording.stopRecording).toHaveBeenCalledTimes(isMade ? 0 : 1)
     const interruption = { meetingId: 'new-note-old', waitsFor: 'connection' as const, hasBegun: false, isOver: true }
     useRecordingStore.getState().setInterruption(interruption)
     expect(await makeMeetingOf('acme', 'ann', 'new-note-old')).toBe(isMade)

@@ -41,7 +41,9 @@ export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
   } catch (error) {
     if (await isDoneLater(draft, error)) return
     // The meeting that is started from the note after all gets what was said.
-    if (!draft.getSnapshot().meetingId) await stopNativeRecording(routeIdOf(draft))
+    const { meetingId, meetingCreateAttempted } = draft.getSnapshot()
+    const wasTried = draft.createdLocallyThisSession || meetingCreateAttempted
+    if (!meetingId && wasTried) await stopNativeRecording(routeIdOf(draft))
     throw error
   } finally {
     const press = pressOfDraft(draft)
