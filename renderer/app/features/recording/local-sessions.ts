@@ -93,11 +93,11 @@ export async function isRecordedElsewhere(meetingId: string, userId: string): Pr
 }
 
 async function findLocalSession(meetingId: string): Promise<ActiveLocalSession | null> {
-  const { data: session } = await MeetingService.getActiveLocalMeetingSessionApiV1MeetingsMeetingIdActiveLocalSessionGet({
-    path: { meeting_id: meetingId },
-    throwOnError: true
+  const answer = await MeetingService.getActiveLocalMeetingSessionApiV1MeetingsMeetingIdActiveLocalSessionGet({
+    path: { meeting_id: meetingId }
   })
-  return session ?? null
+  if (!answer.response?.ok) throw failureOf(answer)
+  return answer.data ?? null
 }
 
 function failureOf({ error, response }: { error?: unknown; response?: Response }): unknown {
