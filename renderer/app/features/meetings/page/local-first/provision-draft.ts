@@ -33,11 +33,12 @@ const UNAVAILABLE = 503
  * again. When only the connection is lacking, it is done as soon as that is back.
  */
 export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
+  let press: Press | undefined
   try {
     const meetingId = await makeMeeting(draft)
     // The button may have been pressed, or a Stop, while the backend was asked.
-    const press = pressOn(meetingId)
-    if (press) await runAsEnding(() => record(draft, press))
+    const pressed = (press = pressOn(meetingId))
+    if (pressed) await runAsEnding(() => record(draft, pressed))
   } catch (error) {
     if (await isDoneLater(draft, error)) return
     // The meeting that is started from the note after all gets what was said.
@@ -46,7 +47,8 @@ export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
     if (!meetingId && wasTried) await stopNativeRecording(routeIdOf(draft))
     throw error
   } finally {
-    const press = pressOfDraft(draft)
+    // Whoever has come back to the meeting since has a start of their own.
+    press ??= pressOfDraft(draft)
     if (press) withdraw(press)
   }
 }
