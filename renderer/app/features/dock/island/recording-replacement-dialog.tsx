@@ -5,7 +5,8 @@ import { runAdhocStopFlow } from '../../recording/ending/run-adhoc-stop-flow.ts'
 import { RECORDING_NOTICE_ID, showWaitingStart } from '../../recording/interruption-notices.ts'
 import { discardRecording } from '../../recording/starting/presses.ts'
 import { type PendingReplacement, useRecordingReplacementStore } from '../../recording/state/recording-replacement-store.ts'
-import { useRecordingStore } from '../../recording/state/recording-store.ts'
+import { isRecordingLive, useRecordingStore } from '../../recording/state/recording-store.ts'
+import { until } from '../../recording/state/until.ts'
 
 /** By then a button that seems to do nothing is pressed again. */
 const PATIENCE_MS = 2000
@@ -23,7 +24,11 @@ async function replaceRecording(request: PendingReplacement): Promise<void> {
   const { activeMeetingId: meetingId, targetMeetingId, targetTitle } = request
   const { sessionId, activationSequence, setRecordingEnded } = useRecordingStore.getState()
   const patience = setTimeout(showWaitingStart, PATIENCE_MS)
-  const stopping = runAdhocStopFlow({ meetingId, sessionId, onStopped: () => setRecordingEnded(activationSequence) })
+  const stopping =
+    meetingId !== null && meetingId === targetMeetingId
+      ? // It is being stopped already, and a second Stop would take back this start.
+        until(useRecordingStore, (recording) => !isRecordingLive(recording))
+      : runAdhocStopFlow({ meetingId, sessionId, onStopped: () => setRecordingEnded(activationSequence) })
   // The microphone is free as soon as the main process has read the request to stop. A new note opens at once, and is heard from there.
   if (targetMeetingId === null) start(request)
   else {

@@ -2,6 +2,7 @@ import { create } from 'zustand'
 import { trackRecordingActivationCancelled } from '../analytics/recording-events.ts'
 import { useActiveRecordingStore } from './active-recording-store.ts'
 import { isRecordingLive, useRecordingStore } from './recording-store.ts'
+import { isBeingStopped } from './recording-work-store.ts'
 
 export interface RecordingStartRequest {
   /** Null for a new note. */
@@ -33,9 +34,10 @@ export const useRecordingReplacementStore = create<Replacement>((set, get) => ({
 
   requestStart(request) {
     const inTheWay = recordingInTheWay()
-    if (!inTheWay) return void request.start().catch(() => undefined)
-    if (request.targetMeetingId !== null && request.targetMeetingId === inTheWay.meetingId) return
+    const { targetMeetingId } = request
+    if (inTheWay && targetMeetingId !== null && targetMeetingId === inTheWay.meetingId && !isBeingStopped(targetMeetingId)) return
     get().cancel()
+    if (!inTheWay) return void request.start().catch(() => undefined)
     set({ pending: { ...request, activeMeetingId: inTheWay.meetingId, activeTitle: inTheWay.title ?? 'Untitled meeting' } })
   },
 

@@ -25,8 +25,13 @@ interface RecordingWork {
 export const useRecordingWorkStore = create<RecordingWork>(() => ({ endings: [], unsavedFinals: new Map() }))
 
 /** Whether the user has stopped this meeting's recording, whose last words can take seconds to come. */
+export function isBeingStopped(meetingId: string, { endings } = useRecordingWorkStore.getState()): boolean {
+  return endings.some(({ stoppedMeetingId }) => stoppedMeetingId === meetingId)
+}
+
+/** The same as a live value. */
 export function useIsBeingStopped(meetingId: string): boolean {
-  return useRecordingWorkStore(({ endings }) => endings.some(({ stoppedMeetingId }) => stoppedMeetingId === meetingId))
+  return useRecordingWorkStore((work) => isBeingStopped(meetingId, work))
 }
 
 /** Whether this page has had a final already and could not save it yet. */
