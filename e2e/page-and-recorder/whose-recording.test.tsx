@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { recordingService } from '#main/recording/recording-service.ts'
 import { pass, PlayedComputer } from './played-computer.tsx'
 import type { ScriptedMicrophone } from './scripted-microphone.ts'
 
@@ -744,3 +745,22 @@ it('goes on with a new note that its user comes back to while its first start st
   await pass(MINUTE)
   expect(computer.transcripts).toEqual({ first: ['First', 'First again'], 'note-1': ['Note', 'Back', 'Still there'] })
 })
+
+it.each(['second', 'first', 'new note'])(
+  'records nothing after a Stop on the nub while the start of the %s waits for the last words',
+  async (next) => {
+    await computer.pressTakeNotes('first')
+    await say('First')
+    mic.lastWords = new Promise((resolve) => setTimeout(resolve, 4 * SECOND))
+    if (next === 'first') await computer.press('stop')
+    await (next === 'new note' ? computer.pressNewNote() : computer.pressTakeNotes(next))
+    await pass(SECOND)
+    void recordingService.stopRecording()
+    await pass(SECOND)
+    expect(mic.isOpen).toBe(false)
+    await pass(10 * SECOND)
+    await say('Private')
+    await pass(MINUTE)
+    expect([mic.isOpen, Object.values(computer.transcripts).flat()]).toEqual([false, ['First']])
+  }
+)

@@ -91,7 +91,7 @@ export class ActiveRecording {
     return this.awaited ? isOfMeeting(this.awaited, meetingId) : this.details.meetingId === meetingId
   }
 
-  get state(): RecordingState {
+  get state(): Omit<RecordingState, 'isNextWanted'> {
     const { windowId, startedAt, meetingId, recordingMode } = this.details
     return {
       isRecording: true,

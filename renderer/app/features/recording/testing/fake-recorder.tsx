@@ -71,7 +71,8 @@ export class FakeRecorder {
   }
 
   readonly main = {
-    getState: vi.fn(async () => this.state),
+    // Nothing here is stopped from outside the page.
+    getState: vi.fn(async () => ({ ...this.state, isNextWanted: true })),
     getDiagnostics: async () => ({}),
     noteLocalSessionId: vi.fn(async (sessionId: string | null, lostSessionId?: string) => {
       this.#mirroredSession = sessionId
