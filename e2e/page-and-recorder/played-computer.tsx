@@ -2,7 +2,7 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, screen } from '@testing-library/react'
+import { act, screen, within } from '@testing-library/react'
 import { onTestFinished, vi } from 'vitest'
 import { setCurrentMainWindow } from '#main/core/main-window/current-main-window.ts'
 import { AUTH_EVENTS, authEmitter } from '#main/core/session/auth-events.ts'
@@ -173,6 +173,8 @@ export class PlayedComputer {
   /** The button of the notice that something is not written down yet. */
   async pressDiscard(): Promise<void> {
     screen.getByRole('button', { name: 'Discard' }).click()
+    await pass(100)
+    within(screen.getByRole('alertdialog')).getByRole('button', { name: 'Discard' }).click()
     await pass(100)
   }
 

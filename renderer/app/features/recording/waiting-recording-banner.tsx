@@ -1,15 +1,18 @@
 import { useNavigate } from '@tanstack/react-router'
 import { TriangleAlert } from 'lucide-react'
+import { useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { Alert, AlertDescription, AlertTitle, Button } from '#packages/ui/index.ts'
 import type { RecordingInterruption } from '#shared/recording/recording-events.ts'
 import { detach } from '../../base/error-reporting/detach.ts'
 import { useCurrentUser } from '../../base/session/session-provider.tsx'
 import { isLookupableMeetingId } from '../meeting-records/meeting-route-id.ts'
+import { titleOrFallback } from '../meeting-records/title-or-fallback.ts'
 import { useIsMeetingOpen } from '../notes/drafts/use-is-meeting-open.ts'
 import { describeInterruption, VIEW_MEETING } from './interruption-notices.ts'
 import { endLeftSession } from './ending/end-left-session.ts'
 import { stopNativeRecording } from './native-recording.ts'
+import { DISCARD, DiscardQuestion } from './saving/discard-speech.tsx'
 import { discardRecording } from './starting/presses.ts'
 import { useRecordingStore } from './state/recording-store.ts'
 import { until } from './state/until.ts'
@@ -17,7 +20,7 @@ import { until } from './state/until.ts'
 /** Says that a recording or what was said for it waits for something, for as long as it does, and lets the user give it up. */
 export function WaitingRecordingBanner() {
   const interruption = useRecordingStore((recording) => recording.interruption)
-  return interruption && <Waiting {...interruption} />
+  return interruption && <Waiting key={interruption.meetingId} {...interruption} />
 }
 
 function Waiting(interruption: RecordingInterruption) {
@@ -25,11 +28,12 @@ function Waiting(interruption: RecordingInterruption) {
   const { id: userId } = useCurrentUser()
   const navigate = useNavigate()
   const isOpen = useIsMeetingOpen(meetingId)
+  const [isAsked, setIsAsked] = useState(false)
   // The page of a note that has no meeting yet says it itself.
   if (isOpen && waitsFor === 'connection' && !isOver && !isLookupableMeetingId(meetingId)) return null
   const { title, description } = describeInterruption(interruption)
   const giveUp = isOver
-    ? { label: translate('desktop:recording.keptWords.discard', 'Discard'), onClick: () => meetingId && discardWords(meetingId, userId) }
+    ? { label: DISCARD, onClick: () => setIsAsked(true) }
     : {
         label: translate('desktop:recording.interrupted.stop', 'Stop'),
         onClick: () => detach(stopNativeRecording(meetingId), 'give up a recording that waits')
@@ -53,6 +57,12 @@ function Waiting(interruption: RecordingInterruption) {
       <Button data-leaves-keyboard variant="outline" size="sm" onClick={giveUp.onClick}>
         {giveUp.label}
       </Button>
+      <DiscardQuestion
+        title={titleOrFallback(meetingTitle)}
+        isAsked={isAsked}
+        setIsAsked={setIsAsked}
+        onDiscard={() => meetingId && discardWords(meetingId, userId)}
+      />
     </Alert>
   )
 }

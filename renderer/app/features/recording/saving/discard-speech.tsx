@@ -3,6 +3,8 @@ import { translate } from '#packages/i18n/index.ts'
 import { Button, ConfirmationDialog } from '#packages/ui/index.ts'
 import { discardUnsavedSpeech } from './unsaved-speech.ts'
 
+export const DISCARD = translate('desktop:recording.notSavedYet.discard', 'Discard')
+
 interface DiscardSpeechProps {
   meetingId: string
   title: string
@@ -13,28 +15,40 @@ interface DiscardSpeechProps {
 /** Lets a user give up what was said in a meeting. Nobody else may. */
 export function DiscardSpeech({ meetingId, title, reason }: DiscardSpeechProps) {
   const [isAsked, setIsAsked] = useState(false)
-  const discard = translate('desktop:recording.notSavedYet.discard', 'Discard')
   return (
     <>
       {' '}
       {reason}{' '}
       <Button variant="text" className="h-auto underline" onClick={() => setIsAsked(true)}>
-        {discard}
+        {DISCARD}
       </Button>
-      <ConfirmationDialog
-        open={isAsked}
-        title={translate('desktop:recording.notSavedYet.discardTitle', 'Discard these sentences?')}
-        description={translate(
-          'desktop:recording.notSavedYet.discardDescription',
-          'What was said last in “{{title}}” exists only on this computer.',
-          { title }
-        )}
-        cancelLabel={translate('desktop:recording.notSavedYet.keep', 'Keep')}
-        confirmLabel={discard}
-        variant="destructive"
-        onConfirm={() => discardUnsavedSpeech(meetingId)}
-        onCancel={() => setIsAsked(false)}
-      />
+      <DiscardQuestion title={title} isAsked={isAsked} setIsAsked={setIsAsked} onDiscard={() => discardUnsavedSpeech(meetingId)} />
     </>
+  )
+}
+
+interface DiscardQuestionProps {
+  title: string
+  isAsked: boolean
+  setIsAsked: (isAsked: boolean) => void
+  onDiscard: () => void
+}
+
+export function DiscardQuestion({ title, isAsked, setIsAsked, onDiscard }: DiscardQuestionProps) {
+  return (
+    <ConfirmationDialog
+      open={isAsked}
+      title={translate('desktop:recording.notSavedYet.discardTitle', 'Discard these sentences?')}
+      description={translate(
+        'desktop:recording.notSavedYet.discardDescription',
+        'What was said last in “{{title}}” exists only on this computer.',
+        { title }
+      )}
+      cancelLabel={translate('desktop:recording.notSavedYet.keep', 'Keep')}
+      confirmLabel={DISCARD}
+      variant="destructive"
+      onConfirm={onDiscard}
+      onCancel={() => setIsAsked(false)}
+    />
   )
 }
