@@ -452,6 +452,24 @@ it.each([
   expect(computer.transcripts).toEqual(begins ? { call: ['Somebody'] } : {})
 })
 
+it('writes the end of a call down at its time that ended without a connection', async () => {
+  await computer.setInCall(true)
+  await computer.pressTakeNotes('outage-in-call')
+  await say('With a connection')
+  computer.backend = 'unreachable'
+  mic.isGatewayThere = false
+  const saidAt = Date.now()
+  await say('Without')
+  await computer.setInCall(false)
+  // The page asks the backend again before the main process looks.
+  await pass(33 * SECOND)
+  computer.backend = 'answers'
+  mic.isGatewayThere = true
+  await pass(2 * MINUTE)
+  expect([computer.transcripts, computer.openSessions]).toEqual([{ 'outage-in-call': ['With a connection', 'Without'] }, []])
+  expect(Math.abs(computer.datedAt.Without! - saidAt)).toBeLessThan(SECOND)
+})
+
 it('writes the end of a recording down at its time that was stopped without a connection, also while the next meeting is recorded', async () => {
   await computer.pressTakeNotes('outage')
   await say('With a connection')

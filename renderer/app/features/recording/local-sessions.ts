@@ -68,14 +68,20 @@ export async function endLocalSession(sessionId: string): Promise<void> {
   }
 }
 
-/** The same where nothing depends on it: as long as the backend gives no answer that holds, it is asked again. */
-export async function tryToEndLocalSession(sessionId: string, onRefused?: (error: unknown) => void, attempt = 0): Promise<void> {
+/** The same where nothing depends on it: as long as the backend gives no answer that holds and nobody uses the session, it is asked again. */
+export async function tryToEndLocalSession(
+  sessionId: string,
+  onRefused?: (error: unknown) => void,
+  isUsed: () => boolean = () => false,
+  attempt = 0
+): Promise<void> {
+  if (isUsed()) return
   try {
     await endLocalSession(sessionId)
   } catch (error) {
     console.warn('[Recording] Failed to end a local session:', error)
     if (isRefusedForGood((error as Partial<ShapedApiError>).status)) return onRefused?.(error)
-    const tryAgain = () => tryToEndLocalSession(sessionId, undefined, attempt + 1)
+    const tryAgain = () => tryToEndLocalSession(sessionId, undefined, isUsed, attempt + 1)
     setTimeout(() => detach(tryAgain(), 'end a session'), growingDelay(attempt))
   }
 }

@@ -55,7 +55,8 @@ async function finalize(finalization: Finalization): Promise<{ hasTranscript: bo
     })
   }
   const quickIntel = fetchMeetingQuickIntel(meetingId)
-  if (sessionToEnd && !isStrict) await tryToEndLocalSession(sessionToEnd)
+  // What is still to be written down belongs to that session, too.
+  if (sessionToEnd && !isStrict) await tryToEndLocalSession(sessionToEnd, undefined, () => isWaitingToRecord(meetingId))
   if (!isSessionEndedByBackend) useStaleSummaryStore.getState().noteRequest(meetingId, saving === 'drained')
   const [completion] = isSessionEndedByBackend ? [] : await Promise.allSettled([processMeetingCompletion(meetingId)])
 
