@@ -470,6 +470,22 @@ it('writes the end of a call down at its time that ended without a connection', 
   expect(Math.abs(computer.datedAt.Without! - saidAt)).toBeLessThan(SECOND)
 })
 
+it('calls nothing missing that was said for a meeting resumed without a connection', async () => {
+  await computer.pressTakeNotes('again')
+  await say('Before')
+  computer.setOnline(false)
+  await say('Without')
+  await computer.press('stop')
+  await pass(5 * SECOND)
+  await computer.pressTakeNotes('again')
+  await say('Offline')
+  await pass(30 * SECOND)
+  computer.setOnline(true)
+  await pass(20 * SECOND)
+  await say('After')
+  expect([computer.transcripts, computer.notices]).toEqual([{ again: ['Before', 'Without', 'Offline', 'After'] }, []])
+})
+
 it('writes the end of a recording down at its time that was stopped without a connection, also while the next meeting is recorded', async () => {
   await computer.pressTakeNotes('outage')
   await say('With a connection')

@@ -114,7 +114,7 @@ function show(notice: ToastOptions): void {
 function explain(waitsFor: RecordingNeed | null): string {
   switch (waitsFor) {
     case 'connection':
-      return translate('desktop:recording.interrupted.connection', 'It goes on by itself when the connection is back.')
+      return SLOW_START.description
     case 'microphone':
       return translate('desktop:recording.interrupted.microphone', 'It goes on by itself when a microphone is back.')
     case 'sign-in':

@@ -139,7 +139,7 @@ it('resumes an interrupted recording when the main process asks, tells of no fai
   app.end('onRecordingEnded')
   app.send('onInterruption', { meetingId: 'm1', waitsFor: 'connection', hasBegun: true })
   await pass(1000)
-  expect(screen.queryByText('It goes on by itself when the connection is back.')).not.toBeNull()
+  expect(screen.queryByText('What is said is kept, and written down once the connection is back.')).not.toBeNull()
   const signals = app.signalReady.mock.calls.length
   dispatchEvent(new Event('online'))
   expect(app.signalReady.mock.calls.length).toBeGreaterThan(signals)
@@ -156,7 +156,7 @@ it('resumes an interrupted recording when the main process asks, tells of no fai
   await pass(1000)
   expect(app.done).toEqual(['save Before', 'end', 'start', 'end', 'start', 'save After'])
   expect(store()).toMatchObject({ status: 'synced', meetingId: 'm1', meetingTitle: 'Demo', interruption: null })
-  expect(notices()).toEqual(['The recording was interrupted'])
+  expect(notices()).toEqual([])
   app.end('onRecordingEnded')
   await pass(1000)
   expect(notices()).toEqual([])

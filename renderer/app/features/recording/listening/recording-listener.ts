@@ -207,8 +207,8 @@ export class RecordingListener {
 
   #resume(resumption: RecordingResumption): void {
     const { hasBegun } = resumption
-    // What was said before a start that lacked only the connection is kept.
-    const isWhole = !hasBegun && store().interruption?.waitsFor === 'connection'
+    // What was said while only the connection was lacking is kept.
+    const isWhole = store().interruption?.waitsFor === 'connection'
     resumeByItself({
       ...resumption,
       ...this.#parts,
