@@ -798,3 +798,17 @@ it.each(['second', 'first', 'new note'])(
     expect([mic.isOpen, Object.values(computer.transcripts).flat()]).toEqual([false, ['First']])
   }
 )
+
+it('can be stopped when a meeting is recorded again while its last words are written down', async () => {
+  await computer.pressTakeNotes('call')
+  await say('First')
+  mic.lastWords = new Promise((resolve) => setTimeout(resolve, 4 * SECOND))
+  await computer.press('stop')
+  await computer.pressTakeNotes('call')
+  await say('Again')
+  await computer.press('stop')
+  const isOpen = mic.isOpen
+  await say('Private')
+  await pass(MINUTE)
+  expect([isOpen, mic.isOpen, computer.transcripts]).toEqual([false, false, { call: ['First', 'Again'] }])
+})

@@ -2,7 +2,6 @@ import { translate } from '#packages/i18n/index.ts'
 import { apiClient } from '#packages/openapi-client/index.ts'
 import type { RecordingMode } from '#shared/recording/recording-state.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
-import { useRunning } from '../../../base/time/use-running.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
@@ -10,6 +9,7 @@ import { endLiveState } from '../ending/end-live-state.ts'
 import { runAdhocStopFlow } from '../ending/run-adhoc-stop-flow.ts'
 import { useResolveTranscriptionKeyterms } from '../keyterms/use-resolve-transcription-keyterms.ts'
 import { useIsNativeCaptureActiveFor } from '../state/native-capture.ts'
+import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { beginRecordingActivationAttempt } from '../state/recording-activation.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
@@ -24,10 +24,9 @@ type AdhocRecordingState = 'off' | 'loading' | 'recording' | 'interrupted'
 export function useAdhocRecordingState(meetingId: string, mode: RecordingMode = 'adhoc', meetingTitle?: string | null) {
   const { id: userId } = useCurrentUser()
   const resolveKeyterms = useResolveTranscriptionKeyterms()
-  const [isStarting, runStart] = useRunning()
-  const [isStoppingHere, runStop] = useRunning()
-  // The stop may have been pressed on another page.
-  const isStopping = useIsBeingStopped(meetingId) || isStoppingHere
+  const isStarting = useActiveRecordingStore((active) => active.status === 'starting' && active.meetingId === meetingId)
+  const isWantedAgain = useRecordingReplacementStore(({ pending }) => pending?.targetMeetingId === meetingId)
+  const isStopping = useIsBeingStopped(meetingId) && !isWantedAgain
   const isRecording = useIsNativeCaptureActiveFor(meetingId)
   const { data: activeSession, isLoading } = apiClient.MeetingService.useGetActiveLocalMeetingSession({
     requestOptions: { path: { meeting_id: meetingId } },
@@ -50,11 +49,11 @@ export function useAdhocRecordingState(meetingId: string, mode: RecordingMode = 
       targetMeetingId: meetingId,
       targetTitle: titleOrFallback(title),
       lifecycleToken: beginRecordingActivationAttempt(mode, 'dock'),
-      start: () => runStart(() => startAdhocRecording({ meetingId, userId, title, keyterms: resolveKeyterms(meetingId) }, mode))
+      start: () => startAdhocRecording({ meetingId, userId, title, keyterms: resolveKeyterms(meetingId) }, mode)
     })
   }
 
-  const stopRecording = () => runStop(() => stopAdhocRecording(meetingId, sessionId))
+  const stopRecording = () => stopAdhocRecording(meetingId, sessionId)
 
   return { state: currentState(), sessionId, isStopping, startRecording, stopRecording }
 }
