@@ -62,6 +62,7 @@ export default function createDesktopBridge({ hostPlatform, invoke, send, on }: 
       onRecordingEnded: (callback) => on(IPC_CHANNELS.RECORDING_ENDED, callback),
       onInterruption: (callback) => on(IPC_CHANNELS.RECORDING_INTERRUPTION, callback),
       onResume: (callback) => on(IPC_CHANNELS.RECORDING_RESUME, callback),
+      onUnwanted: (callback) => on(IPC_CHANNELS.RECORDING_UNWANTED, callback),
       onRecordingQuietChanged: (callback) => on(IPC_CHANNELS.RECORDING_QUIET_CHANGED, callback),
       onAudioLevel: (callback) => on(IPC_CHANNELS.RECORDING_AUDIO_LEVEL, callback),
       onRealtimeTranscript: (callback) => on(IPC_CHANNELS.RECORDING_REALTIME_TRANSCRIPT, callback),

@@ -812,3 +812,16 @@ it('can be stopped when a meeting is recorded again while its last words are wri
   await pass(MINUTE)
   expect([isOpen, mic.isOpen, computer.transcripts]).toEqual([false, false, { call: ['First', 'Again'] }])
 })
+
+it('records a meeting that is started again after a Stop on the nub, though its first start still runs', async () => {
+  computer.delays.set('/start', 5 * SECOND)
+  await computer.pressTakeNotes('call')
+  void recordingService.stopRecording()
+  await say('Private')
+  expect([mic.isOpen, computer.recordedMeeting.status]).toEqual([false, 'none'])
+  await computer.pressTakeNotes('call')
+  await say('Again')
+  await pass(20 * SECOND)
+  await say('Still')
+  expect([mic.isOpen, computer.transcripts]).toEqual([true, { call: ['Again', 'Still'] }])
+})

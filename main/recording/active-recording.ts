@@ -91,7 +91,7 @@ export class ActiveRecording {
     return this.awaited ? isOfMeeting(this.awaited, meetingId) : this.details.meetingId === meetingId
   }
 
-  get state(): Omit<RecordingState, 'isNextWanted'> {
+  get state(): RecordingState {
     const { windowId, startedAt, meetingId, recordingMode } = this.details
     return {
       isRecording: true,

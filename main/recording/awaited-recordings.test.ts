@@ -30,7 +30,9 @@ beforeEach(() => {
   account = 'ann'
   need = 'connection'
   detection = new FakeDetection()
-  const tell = (channel: string, data: object | null) => {
+  const tell = (channel: string, data: object | string | null) => {
+    // The page that has begun the start hears so of its end.
+    if (channel === 'recording:unwanted') return true
     const what = channel === 'recording:resume' ? 'resume' : data && `${(data as { waitsFor: string | null }).waitsFor ?? 'the user'}`
     told.push(`${what ?? 'nothing'} ${(Date.now() - beginning) / SECOND}`)
     return true

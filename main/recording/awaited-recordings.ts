@@ -278,6 +278,7 @@ export class AwaitedRecordings {
     this.#remove(awaited)
     hearing?.close()
     awaited.end = reason
+    this.#parts.page.sendIfReady('recording:unwanted', awaited.recording.meetingId)
     const isMistake = !hasBegun && hearing && hearing.log.lengthMs < SHORTEST_WISH_MS
     if (!isMistake && hasWords(awaited)) this.#kept.push(awaited)
   }

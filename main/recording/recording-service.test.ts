@@ -161,7 +161,7 @@ it('records one meeting at a time, and tells the page', async () => {
   await expect(press({ ...adhoc, sessionId: 'session-2' })).rejects.toThrow('bound to a different session')
   provider.say('Hello')
   await Promise.all([service.stopRecording(), service.stopRecording(), service.handleAutoStop('silence')])
-  expect(window.got).toEqual(['started session-1', 'realtime-transcript Hello', 'ending window-1', 'ended window-1'])
+  expect(window.got).toEqual(['unwanted', 'started session-1', 'realtime-transcript Hello', 'ending window-1', 'ended window-1'])
   expect(service.getState().isRecording).toBe(false)
   expect(detection.stop).toHaveBeenCalledTimes(detection.start.mock.calls.length)
 })
@@ -174,7 +174,7 @@ it('never opens the microphone after a stop, and says nothing of a failure', asy
   goOn()
   await Promise.all([expect(start).rejects.toThrow('The recording was stopped before it had started'), stop])
   expect([provider.active, provider.isHearing]).toEqual([undefined, false])
-  expect(window.got).toEqual(['ended'])
+  expect(window.got).toEqual(['unwanted', 'ended'])
 })
 
 const next = { meetingId: 'm2', meetingTitle: null, mode: 'adhoc' as const }

@@ -236,9 +236,8 @@ export class RecordingService extends RecordingBroadcaster {
   getState(): RecordingState {
     const { recording } = this.#turns
     const speech = this.#sessions.speechToSave
-    const isNextWanted = this.#awaited.wanted !== undefined
-    if (recording && speech) return { ...recording.state, isNextWanted }
-    const noRecording = { ...NO_RECORDING, isInterrupted: this.#awaited.isWaiting, isHoldingSpeech: this.#awaited.hasWords, isNextWanted }
+    if (recording && speech) return recording.state
+    const noRecording = { ...NO_RECORDING, isInterrupted: this.#awaited.isWaiting, isHoldingSpeech: this.#awaited.hasWords }
     if (!speech || (speech.sentences.length === 0 && !this.delivery.isHolding)) return noRecording
     // The page needs to know them to save the last sentences, and to end the session when it hears of the end.
     return { ...noRecording, recordingMode: speech.recordingMode, sessionId: speech.sessionId }

@@ -265,6 +265,8 @@ export interface EventChannels {
   'recording:interruption': (interruption: RecordingInterruption | null) => void
   /** The page is to do what the user's "Resume" does. */
   'recording:resume': (recording: RecordingResumption) => void
+  /** Nothing more is heard for this meeting, or for the note with this route id: it was stopped, or its call is over. */
+  'recording:unwanted': (meetingId: string) => void
   'recording:realtime-transcript': (event: RecordingTranscriptEvent) => void
   'recording:audio-level': (levels: AudioLevels) => void
   'recording:error': (event: RecordingErrorEvent) => void

@@ -82,6 +82,7 @@ export interface DesktopBridge {
     onRecordingEnded: Subscribe<'recording:ended'>
     onInterruption: Subscribe<'recording:interruption'>
     onResume: Subscribe<'recording:resume'>
+    onUnwanted: Subscribe<'recording:unwanted'>
     onRecordingQuietChanged: Subscribe<'recording:quiet-changed'>
     onAudioLevel: Subscribe<'recording:audio-level'>
     onRealtimeTranscript: Subscribe<'recording:realtime-transcript'>

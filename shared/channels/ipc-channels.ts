@@ -46,6 +46,7 @@ export const IPC_CHANNELS = {
   RECORDING_ENDED: 'recording:ended',
   RECORDING_INTERRUPTION: 'recording:interruption',
   RECORDING_RESUME: 'recording:resume',
+  RECORDING_UNWANTED: 'recording:unwanted',
   RECORDING_REALTIME_TRANSCRIPT: 'recording:realtime-transcript',
   RECORDING_AUDIO_LEVEL: 'recording:audio-level',
   RECORDING_ERROR: 'recording:error',

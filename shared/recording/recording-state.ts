@@ -25,8 +25,6 @@ export interface RecordingState {
   isInterrupted: boolean
   /** What was said for earlier recordings has still to be written down. */
   isHoldingSpeech: boolean
-  /** The user wants to record another meeting next, or this one again, and nothing has stopped that. */
-  isNextWanted: boolean
   currentWindowId: string | null
   /** Milliseconds since the epoch. */
   startedAt: number | null
@@ -43,7 +41,6 @@ export const NO_RECORDING: RecordingState = {
   isRecording: false,
   isInterrupted: false,
   isHoldingSpeech: false,
-  isNextWanted: false,
   currentWindowId: null,
   startedAt: null,
   currentMeetingId: null,

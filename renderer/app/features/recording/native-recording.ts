@@ -1,6 +1,5 @@
 import { START_WITHDRAWN_MESSAGE, type RecordingStartRequest } from '#shared/recording/recording-state.ts'
 import { drainFinalPersistence } from './saving/unsaved-speech.ts'
-import { useRecordingReplacementStore } from './state/recording-replacement-store.ts'
 import { endPress, pressOn, stopPress } from './starting/presses.ts'
 
 /**
@@ -28,7 +27,6 @@ export async function startNativeRecording({
  */
 export async function stopNativeRecording(meetingId?: string | null): Promise<void> {
   stopPress(meetingId)
-  useRecordingReplacementStore.getState().cancel(meetingId)
   const { recording } = window.desktopBridge
   const answer = await recording.stopRecording(meetingId ?? undefined)
   if (!answer.success && (await recording.getState()).isRecording) throw new Error(answer.error || 'Failed to stop the active recording')

@@ -37,10 +37,7 @@ async function replaceRecording(request: PendingReplacement): Promise<void> {
   }
   try {
     await stopping
-    // It may have been stopped from outside this page, as on the nub.
-    const { isNextWanted } = await window.desktopBridge.recording.getState()
-    if (isNextWanted) start(request)
-    else if (isPending(request)) useRecordingReplacementStore.getState().clear()
+    start(request)
   } catch (error) {
     if (targetMeetingId && isPending(request)) discardRecording(targetMeetingId)
     const description = error instanceof Error ? error.message : 'The active recording could not be switched.'

@@ -115,6 +115,11 @@ export class RecordingListener {
       recording.onRecordingEnded(() => this.#onRecordingEnded()),
       recording.onInterruption((interruption) => this.#onInterruption(interruption)),
       recording.onResume((resumption) => this.#resume(resumption)),
+      recording.onUnwanted((meetingId) => {
+        stopPress(meetingId)
+        const { meetingId: shownId, currentWindowId } = store()
+        if (shownId === meetingId) detach(showEnding(currentWindowId), 'show that a start is given up')
+      }),
       recording.onRecordingQuietChanged(({ windowId, isQuiet }) => store().setTranscriptQuiet(windowId, isQuiet)),
       recording.onAudioLevel((levels) => store().setAudioLevelReadings(levels)),
       recording.onRealtimeTranscript((event) => this.#onRealtimeTranscript(event)),
@@ -190,8 +195,6 @@ export class RecordingListener {
 
   #onInterruption(interruption: RecordingInterruption | null): void {
     const isWaiting = interruption !== null && interruption.waitsFor !== null
-    // Its call may have ended while it was being prepared.
-    if (interruption?.isOver) stopPress(interruption.meetingId)
     store().setInterruption(isWaiting ? interruption : null)
     if (interruption && !isWaiting) showRecordingGivenUp(interruption, this.#parts.openMeeting)
   }
@@ -284,7 +287,7 @@ function dropPendingLinesAtEnd(): () => void {
 }
 
 /** It was stopped elsewhere, such as on the nub or by the meeting's end: until its last words are here, no page may say that it records. */
-function showEnding(windowId: string): Promise<void> {
+function showEnding(windowId: string | null): Promise<void> {
   const hasEnded = () => store().currentWindowId !== windowId || !isNativeCaptureActive(store())
   return runAsEnding(() => until(useRecordingStore, hasEnded), store().meetingId)
 }

@@ -2,6 +2,7 @@ import type { WantedRecording } from '#shared/recording/recording-events.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { isPassing } from '../local-sessions.ts'
 import { type ActiveRecording, useActiveRecordingStore } from '../state/active-recording-store.ts'
+import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 
 /** A wish to record, from the press of the button until it records or the user presses another. */
 export interface Press {
@@ -53,6 +54,7 @@ export function pressOn(meetingId: string | null): Press | undefined {
 
 /** Nothing more is heard, for this meeting if one is named, and no page may say that it is. */
 export function stopPress(meetingId?: string | null): void {
+  useRecordingReplacementStore.getState().cancel(meetingId)
   const press = meetingId ? pressOn(meetingId) : newest
   if (!press) return
   press.isOver = true

@@ -71,8 +71,7 @@ export class FakeRecorder {
   }
 
   readonly main = {
-    // Nothing here is stopped from outside the page.
-    getState: vi.fn(async () => ({ ...this.state, isNextWanted: true })),
+    getState: vi.fn(async () => this.state),
     getDiagnostics: async () => ({}),
     noteLocalSessionId: vi.fn(async (sessionId: string | null, lostSessionId?: string) => {
       this.#mirroredSession = sessionId
