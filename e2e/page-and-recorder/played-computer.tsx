@@ -258,6 +258,7 @@ export class PlayedComputer {
     const sessions = [...this.#sessions]
     if (path.endsWith('/_create_adhoc')) return answer(200, { meeting_id: `note-${++this.#noteCount}` })
     if (path.endsWith('/start')) {
+      if (this.openSessions.includes(body.meeting_id!)) return answer(409, { body: { error_response_type: 'CONFLICT' } })
       const session_id = crypto.randomUUID()
       this.#sessions.set(session_id, { meetingId: body.meeting_id!, isOpen: true, beganAt: Date.now() })
       return answer(200, { session_id, user_id: 'ann', status: 'RECORDING' })

@@ -825,3 +825,17 @@ it('records a meeting that is started again after a Stop on the nub, though its 
   await say('Still')
   expect([mic.isOpen, computer.transcripts]).toEqual([true, { call: ['Again', 'Still'] }])
 })
+
+it('keeps what is said in a meeting that is recorded again while the backend cannot end its last session', async () => {
+  await computer.pressTakeNotes('call')
+  await say('First')
+  computer.refusals.set('/end', [503, 'UNAVAILABLE'])
+  await computer.press('stop')
+  await computer.pressTakeNotes('call')
+  await say('Again')
+  await pass(5 * SECOND)
+  computer.refusals.clear()
+  await pass(MINUTE)
+  await say('Still')
+  expect([mic.isOpen, computer.transcripts, computer.notices]).toEqual([true, { call: ['First', 'Again', 'Still'] }, []])
+})
