@@ -839,3 +839,22 @@ it('keeps what is said in a meeting that is recorded again while the backend can
   await say('Still')
   expect([mic.isOpen, computer.transcripts, computer.notices]).toEqual([true, { call: ['First', 'Again', 'Still'] }, []])
 })
+
+it('turns to the note that is wanted just when the recording of another one begins', async () => {
+  await computer.pressTakeNotes('first')
+  await say('First')
+  const endsAt = Date.now() + 4 * SECOND
+  mic.lastWords = new Promise((resolve) => setTimeout(resolve, 4 * SECOND))
+  await computer.press('stop')
+  await computer.pressNewNote()
+  await say('Second')
+  // The page has not heard of it yet.
+  await pass(endsAt - Date.now())
+  await computer.pressNewNote()
+  await say('Third')
+  await pass(MINUTE)
+  await say('Still third')
+  await computer.press('stop')
+  await pass(MINUTE)
+  expect(computer.transcripts).toEqual({ first: ['First'], 'note-1': ['Second'], 'note-2': ['Third', 'Still third'] })
+})

@@ -157,6 +157,9 @@ export class RecordingService extends RecordingBroadcaster {
 
   /** The user wants this recording, and the page still has to prepare it. */
   hearAhead(recording: WantedRecording): void {
+    const { running } = this.#turns
+    // It may have begun just when this was pressed, so that the page could not stop it.
+    if (running && !running.isOf(recording.meetingId)) detach(this.stopRecording(running.details.meetingId ?? undefined), 'make way')
     this.#awaited.press(recording)
     const awaited = this.#turns.pendingStart?.request.awaited
     if (awaited && awaited !== this.#awaited.wanted) detach(this.#turns.stop(), 'make way for another recording')
