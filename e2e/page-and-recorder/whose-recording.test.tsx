@@ -826,12 +826,13 @@ it('records a meeting that is started again after a Stop on the nub, though its 
   expect([mic.isOpen, computer.transcripts]).toEqual([true, { call: ['Again', 'Still'] }])
 })
 
-it('keeps what is said in a meeting that is recorded again while the backend cannot end its last session', async () => {
+it.each(['Take notes', 'Resume'])('keeps what is said after "%s" while the backend cannot end the last session', async (button) => {
   await computer.pressTakeNotes('call')
   await say('First')
   computer.refusals.set('/end', [503, 'UNAVAILABLE'])
   await computer.press('stop')
-  await computer.pressTakeNotes('call')
+  computer.refusals.set('active_local_session', [503, 'UNAVAILABLE'])
+  await (button === 'Resume' ? computer.press('start') : computer.pressTakeNotes('call'))
   await say('Again')
   await pass(5 * SECOND)
   computer.refusals.clear()

@@ -62,8 +62,9 @@ export function startAdhocRecording(
   const { meetingId, userId, title, keyterms } = start
   const { isUnasked } = how
   return whileStarting(start, { mode, action: 'resume', ...how }, async (press) => {
-    const staleSessionId = await findOwnLocalSession(meetingId, userId).catch(() => null)
-    const opening = known && known === staleSessionId ? Promise.resolve(known) : openFreshSession(meetingId, staleSessionId)
+    const opening = findOwnLocalSession(meetingId, userId).then((open) =>
+      known && known === open ? known : openFreshSession(meetingId, open)
+    )
     const sessionId = await opening.catch(async (error: unknown) => {
       if (isUnasked) await giveUpIfRefused(start, error)
       else if (!(await startLater(press, error))) tellSessionFailure(error)
