@@ -859,3 +859,10 @@ it('turns to the note that is wanted just when the recording of another one begi
   await pass(MINUTE)
   expect(computer.transcripts).toEqual({ first: ['First'], 'note-1': ['Second'], 'note-2': ['Third', 'Still third'] })
 })
+
+it('shows that a new note is heard while its backend is slow, also when another meeting was recorded', async () => {
+  await computer.pressTakeNotes('call')
+  computer.delays.set('_create_adhoc', 3 * SECOND)
+  await computer.pressNewNote()
+  expect([mic.isOpen, computer.recordedMeeting]).toMatchObject([true, { status: 'starting', title: 'Untitled meeting' }])
+})
