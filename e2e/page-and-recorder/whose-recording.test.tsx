@@ -866,3 +866,18 @@ it('shows that a new note is heard while its backend is slow, also when another 
   await computer.pressNewNote()
   expect([mic.isOpen, computer.recordedMeeting]).toMatchObject([true, { status: 'starting', title: 'Untitled meeting' }])
 })
+
+it('records nothing after a call that ends while its start waits for the last words of another one', async () => {
+  await computer.setInCall(true)
+  await computer.pressTakeNotes('first')
+  await say('First')
+  mic.lastWords = new Promise((resolve) => setTimeout(resolve, 12 * SECOND))
+  await computer.press('stop')
+  await computer.pressTakeNotes('second')
+  await pass(8 * SECOND)
+  await say('Second')
+  await computer.setInCall(false)
+  await pass(MINUTE)
+  await say('Private')
+  expect([mic.isOpen, computer.transcripts]).toEqual([false, { first: ['First'], second: ['Second'] }])
+})

@@ -21,7 +21,7 @@ export function RecordingReplacementDialog() {
 }
 
 async function replaceRecording(request: PendingReplacement): Promise<void> {
-  const { activeMeetingId: meetingId, targetMeetingId, targetTitle } = request
+  const { activeMeetingId: meetingId, targetMeetingId, targetTitle, mode } = request
   const { sessionId, activationSequence, setRecordingEnded } = useRecordingStore.getState()
   const patience = setTimeout(showWaitingStart, PATIENCE_MS)
   const stopping =
@@ -32,7 +32,7 @@ async function replaceRecording(request: PendingReplacement): Promise<void> {
   // The microphone is free as soon as the main process has read the request to stop. A new note opens at once, and is heard from there.
   if (targetMeetingId === null) start(request)
   else {
-    const next = { meetingId: targetMeetingId, meetingTitle: targetTitle, mode: 'adhoc' } as const
+    const next = { meetingId: targetMeetingId, meetingTitle: targetTitle, mode }
     detach(window.desktopBridge.recording.hearAhead(next), 'hear ahead of a recording')
   }
   try {
@@ -51,8 +51,8 @@ async function replaceRecording(request: PendingReplacement): Promise<void> {
 /** Unless a Stop, a sign-out or a later request has taken it back. A start tells the user of its own failure. */
 function start(request: PendingReplacement): void {
   if (!isPending(request)) return
-  useRecordingReplacementStore.getState().clear()
   request.start().catch(() => undefined)
+  useRecordingReplacementStore.getState().clear()
 }
 
 function isPending(request: PendingReplacement): boolean {

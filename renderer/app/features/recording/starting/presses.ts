@@ -28,7 +28,9 @@ let newest: Press | undefined
 /** From now on this meeting is heard and counts as starting. */
 export function beginPress({ action, isUnasked, isOver = false, ...recording }: PressedStart): Press {
   const { meetingId, meetingTitle: title } = recording
-  if (!isUnasked) detach(window.desktopBridge.recording.hearAhead(recording), 'hear ahead of a recording')
+  // One that had to wait is heard since it was pressed. Its call may have ended meanwhile, or somebody has stopped it.
+  const hasWaited = useRecordingReplacementStore.getState().pending?.targetMeetingId === meetingId
+  if (!isUnasked && !hasWaited) detach(window.desktopBridge.recording.hearAhead(recording), 'hear ahead of a recording')
   if (!isOver) useActiveRecordingStore.getState().setStarting({ meetingId, title, startedAt: Date.now(), action })
   // A start that is still under way for this meeting serves this press, too.
   newest = pressOn(meetingId) ?? { meetingId, isOver }

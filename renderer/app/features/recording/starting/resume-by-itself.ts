@@ -30,6 +30,7 @@ export function resumeByItself(resumption: Resumption): void {
   useRecordingReplacementStore.getState().requestStart({
     targetMeetingId: meetingId,
     targetTitle: titleOrFallback(title),
+    mode,
     async start() {
       if (isLookupableMeetingId(meetingId)) {
         const start = { meetingId, userId, title, keyterms: resolveKeyterms(meetingId) }

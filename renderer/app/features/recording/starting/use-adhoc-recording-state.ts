@@ -48,6 +48,7 @@ export function useAdhocRecordingState(meetingId: string, mode: RecordingMode = 
     useRecordingReplacementStore.getState().requestStart({
       targetMeetingId: meetingId,
       targetTitle: titleOrFallback(title),
+      mode,
       lifecycleToken: beginRecordingActivationAttempt(mode, 'dock'),
       start: () => startAdhocRecording({ meetingId, userId, title, keyterms: resolveKeyterms(meetingId) }, mode)
     })

@@ -94,6 +94,7 @@ export function useCreateAdhocMeeting() {
       requestStart({
         targetMeetingId: null,
         targetTitle: 'a new untitled meeting',
+        mode: 'adhoc',
         start: () => openNewNote(draftId)
       })
     },

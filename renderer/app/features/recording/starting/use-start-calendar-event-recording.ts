@@ -25,6 +25,7 @@ export function useStartCalendarEventRecording() {
       useRecordingReplacementStore.getState().requestStart({
         targetMeetingId: meetingId,
         targetTitle: title,
+        mode: 'calendar_event',
         lifecycleToken,
         start: () => startCalendarEventRecording({ meetingId, userId, title, keyterms: resolveKeyterms(meetingId) })
       })

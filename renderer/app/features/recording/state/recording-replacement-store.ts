@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import type { RecordingMode } from '#shared/recording/recording-state.ts'
 import { trackRecordingActivationCancelled } from '../analytics/recording-events.ts'
 import { useActiveRecordingStore } from './active-recording-store.ts'
 import { isRecordingLive, useRecordingStore } from './recording-store.ts'
@@ -8,6 +9,7 @@ export interface RecordingStartRequest {
   /** Null for a new note. */
   targetMeetingId: string | null
   targetTitle: string
+  mode: RecordingMode
   lifecycleToken?: string
   /** Tells the user of its own failure. */
   start(): Promise<unknown>
