@@ -422,6 +422,7 @@ describe('the filters of the past meetings', () => {
     await page.setViewportSize({ width: 820, height: 520 })
     // The button is the last thing in sight.
     await button('Filters').evaluate((filters) => filters.scrollIntoView({ block: 'end' }))
+    const before = await button('Filters').boundingBox()
     await addField('Starts at')
     await expect.poll(() => isUncovered(button('Remove Starts at filter'))).toBe(true)
     await valueControl().click()
@@ -430,7 +431,8 @@ describe('the filters of the past meetings', () => {
     for (const name of [/October 1st/, /November 30th/]) await expect.poll(() => isUncovered(button(name))).toBe(true)
     await backToPanel()
     await clearFilters()
-    expect(await isUncovered(button('Filters'))).toBe(true)
+    // The page had moved up for them.
+    expect(await button('Filters').boundingBox()).toEqual(before)
   })
 
   it('are tried on every type of field that the backend has', () => {

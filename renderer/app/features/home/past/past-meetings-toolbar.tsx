@@ -33,10 +33,20 @@ export function PastMeetingsToolbar({ heading, scopeControl, filter, onFilterCha
   )
 }
 
-/** Low on the page, a new badge would lie under the chat's bar, with no room for its panel or for what it finds. So the page moves up. */
+/**
+ * Low on the page, a new badge would lie under the chat's bar, with no room for its panel or for what it finds. So the page moves up, and
+ * back once there are no filters.
+ */
 function RoomForFilters({ children }: { children: ReactNode }) {
   const toolbar = useRef<HTMLDivElement>(null)
   const count = useRegularFilter('RoomForFilters').filter.elements.length
+  const hasFilters = count > 0
+  useLayoutEffect(() => {
+    const page = toolbar.current!.closest('[data-scroll-restoration-id]')
+    if (!hasFilters || !page) return
+    const before = page.scrollTop
+    return () => void (page.scrollTop = Math.min(page.scrollTop, before))
+  }, [hasFilters])
   useLayoutEffect(() => {
     if (count > 0) toolbar.current!.scrollIntoView({ block: 'nearest' })
   }, [count])
