@@ -180,6 +180,20 @@ it.each([
   expect([chats.map(({ handle }) => handle), mac.imports().length]).toEqual([[ines, dana], 2])
 })
 
+it('uploads nothing that was chosen before this Mac was disconnected from elsewhere', async () => {
+  const mac = await PlayedMac.syncing()
+  const release = mac.backend.texts.hold(firstOnly(/batches/))
+  for (const handle of [dana, kofi]) start(mac, handle).catch(() => {})
+  await mac.asked(/batches/)
+  mac.backend.texts.revoke(mac.ann)
+  mac.beat()
+  await mac.reaches({ status: 'revoked' })
+  await mac.call('imessage:connect')
+  release()
+  await until(() => expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, waiting: [] }))
+  expect(mac.imports().filter((record) => record.startsWith(kofi))).toEqual([])
+})
+
 it('takes back with a cancel what still waits, and turns on none of it', async () => {
   const mac = await PlayedMac.syncing()
   const release = mac.backend.texts.hold(/sync_policy$/)

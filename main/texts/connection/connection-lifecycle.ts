@@ -5,7 +5,7 @@ import { detach } from '../../core/detach.ts'
 import { errorName } from '../../core/errors/error-name.ts'
 import { AUTH_EVENTS, authEmitter } from '../../core/session/auth-events.ts'
 import { getSession } from '../../core/session/stored-session.ts'
-import { withdrawHistoryImports } from '../history/history-import-queue.ts'
+import { withdrawChosenHistoryImports } from '../history/history-import-queue.ts'
 import { disposeHistoryImportSession } from '../history/history-import-session.ts'
 import { checkPhotonReadiness } from '../messages/photon-readiness.ts'
 import { isRefusedWith, isTransientFailure } from '../requests/api-errors.ts'
@@ -55,8 +55,7 @@ export async function disconnectImessage(): Promise<ImessageConnectionSnapshot> 
   const connectionId = getActiveLease()?.connectionId ?? getStoredConnectionId()
   const myEpoch = letGo()
   detach(disposeHistoryImportSession(), 'stop the history import')
-  // A later connect must not upload what was chosen before it.
-  withdrawHistoryImports(({ choice }) => choice !== undefined)
+  withdrawChosenHistoryImports()
   storeAutoResume(false)
   try {
     if (connectionId) await disconnectConnection(connectionId)

@@ -73,6 +73,11 @@ export function withdrawHistoryImports(isMeant: (entry: QueuedImport) => boolean
   if (removeImports(isMeant)) tellProgress()
 }
 
+/** Once this Mac is disconnected, a later connect must not upload what was chosen before it. */
+export function withdrawChosenHistoryImports(): void {
+  withdrawHistoryImports(({ choice }) => choice !== undefined)
+}
+
 /** For when the user has decided against a person's earlier messages, whatever was chosen before and is on its way. */
 export function withdrawHistoryImportsOf(handle: string): void {
   withdrawHistoryImports(({ syncHandle }) => isSameHandle(syncHandle, handle))
@@ -91,8 +96,12 @@ export function drainHistoryImportQueue(): void {
 }
 
 export function wireHistoryImportQueue(): void {
-  // A backend that answers heartbeats may still refuse imports, and is not asked again before its time.
-  onConnectionSnapshotChange(() => retryTimer ?? drainHistoryImportQueue())
+  onConnectionSnapshotChange(({ status }) => {
+    // It was disconnected from elsewhere.
+    if (status === 'revoked') withdrawChosenHistoryImports()
+    // A backend that answers heartbeats may still refuse imports, and is not asked again before its time.
+    if (!retryTimer) drainHistoryImportQueue()
+  })
   authEmitter.on(AUTH_EVENTS.LOGOUT, () => {
     removeChosenImports()
     totals = NOTHING_IMPORTED
