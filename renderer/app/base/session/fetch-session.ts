@@ -56,7 +56,7 @@ export function isNetworkErrorResponse(response: ApiFetchResponse): boolean {
 }
 
 /** Every page reads the two ids, so an answer without them is none. */
-function toSession(answer: unknown): DesktopSession {
+export function toSession(answer: unknown): DesktopSession {
   const { user, organization_id } = (answer ?? {}) as Partial<DesktopSession>
   if (!isText(user?.id) || !isText(organization_id)) throw new Error('The backend named no user')
   return answer as DesktopSession

@@ -1,35 +1,32 @@
-import { wait } from '../time/wait.ts'
+import { readStoredJson, storeText } from '../storage/page-storage.ts'
 import { TimeoutError, withTimeout } from '../time/with-timeout.ts'
 import type { DesktopSession } from './desktop-session.ts'
-import { fetchSession, NetworkError, ServerError, UnauthorizedError, type AttemptCounter } from './fetch-session.ts'
+import { type AttemptCounter, fetchSession, NetworkError, ServerError, toSession, UnauthorizedError } from './fetch-session.ts'
 
-export const SESSION_FETCH_TIMEOUT_MS = 10_000
-const RETRY_WHILE_RECORDING_MS = 3000
+const SESSION_FETCH_TIMEOUT_MS = 10_000
+export const LAST_SESSION_KEY = 'last-session'
 
-/**
- * Loads the user's record. A failure is final, since the user is signed out for it. Only while a meeting is being recorded is a
- * backend out of reach asked on, and one that refuses the user: signing out would end the recording. After a real refusal the main
- * process ends it.
- */
-export async function loadSession(attempts: AttemptCounter, isWanted: () => boolean): Promise<DesktopSession> {
-  for (;;) {
-    try {
-      return await withTimeout(fetchSession(attempts), SESSION_FETCH_TIMEOUT_MS)
-    } catch (error) {
-      const mayPass = [NetworkError, ServerError, UnauthorizedError, TimeoutError].some((kind) => error instanceof kind)
-      if (!mayPass || !(await isRecordingWanted())) throw error
-      await wait(RETRY_WHILE_RECORDING_MS)
-      if (!isWanted()) throw error
-    }
-  }
+/** Loads the user's record. Whoever has none is signed out. */
+export async function loadSession(attempts: AttemptCounter): Promise<DesktopSession> {
+  const session = await withTimeout(fetchSession(attempts), SESSION_FETCH_TIMEOUT_MS)
+  storeText(sessionStorage, LAST_SESSION_KEY, JSON.stringify(session))
+  return session
 }
 
-/** It may have broken off for the same trouble. */
-async function isRecordingWanted(): Promise<boolean> {
+/**
+ * The same user's record from before a reload, for a load that failed in mid-recording: signing out would end the recording. When the
+ * backend has really refused the user, the main process says so itself.
+ */
+export async function findSessionToRecordOn(error: unknown): Promise<DesktopSession | undefined> {
+  const mayPass = [NetworkError, ServerError, UnauthorizedError, TimeoutError].some((kind) => error instanceof kind)
+  if (!mayPass) return undefined
+  const { auth, recording } = window.desktopBridge
   try {
-    const { isRecording, isInterrupted, isHoldingSpeech } = await window.desktopBridge.recording.getState()
-    return isRecording || isInterrupted || isHoldingSpeech
+    const [{ isRecording, isInterrupted, isHoldingSpeech }, signedIn] = await Promise.all([recording.getState(), auth.getSession()])
+    const last = toSession(readStoredJson(sessionStorage, LAST_SESSION_KEY))
+    const isSame = last.user.id === signedIn?.userId && last.organization_id === signedIn.orgId
+    return isSame && (isRecording || isInterrupted || isHoldingSpeech) ? last : undefined
   } catch {
-    return false
+    return undefined
   }
 }

@@ -76,17 +76,31 @@ describe('loading the session', () => {
     expect(navigate).toHaveBeenCalledExactlyOnceWith({ to: '/login' })
   })
 
-  it('waits for the backend rather than end a recording', async () => {
+  it.each([
+    ['the backend is out of reach', () => answer(0, '{}', true), 0],
+    ['the token is refused, perhaps by mistake', () => answer(401, ''), 0],
+    ['the backend never answers', never, 10_000]
+  ])('goes on with the record from before a reload in mid-recording when %s', async (_, respond, milliseconds) => {
+    main.signIn(ann)
+    start().unmount()
+    await pass(0)
     main.recording.getState.mockResolvedValue({ isRecording: true })
-    main.apiFetch
-      .mockResolvedValueOnce(answer(0, '{}', true))
-      .mockResolvedValueOnce(answer(401, ''))
-      .mockImplementationOnce(never)
+    main.apiFetch.mockImplementation(async () => respond())
     const { result } = start()
-    await pass(3000 + 3000 + 10_000 + 3000)
-    expect(result.current.session).toEqual(annSession)
+    await pass(milliseconds)
+    expect(result.current).toEqual({ session: annSession, loading: false, error: null })
     expect(logout).not.toHaveBeenCalled()
-    expect(reported()).toEqual([['session_ready', 'fresh', 4]])
+  })
+
+  it('signs out when that record is of another user', async () => {
+    start().unmount()
+    await pass(0)
+    main.recording.getState.mockResolvedValue({ isRecording: true })
+    main.apiFetch.mockResolvedValue(answer(0, '{}', true))
+    main.signIn(bob)
+    start()
+    await pass(0)
+    expect(logout).toHaveBeenCalledOnce()
   })
 })
 

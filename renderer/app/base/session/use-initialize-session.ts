@@ -8,7 +8,7 @@ import type { SignOut } from './use-auth.ts'
 import type { DesktopSession } from './desktop-session.ts'
 import { type AttemptCounter, NetworkError } from './fetch-session.ts'
 import { forgetCachedAnswers } from './forget-cached-answers.ts'
-import { loadSession } from './load-session.ts'
+import { findSessionToRecordOn, loadSession } from './load-session.ts'
 import { showSignInNotice } from './sign-in-notice.ts'
 
 interface SessionLoad {
@@ -34,17 +34,23 @@ export function useInitializeSession(logout: SignOut): SessionLoad {
       const attempts: AttemptCounter = { count: 0 }
       loaded = null
       setState({ session: null, loading: true, error: null })
-      try {
-        const session = await loadSession(attempts, isNewest)
-        if (!isNewest()) return
-        reportSessionReady({ startedAt, now: performance.now(), outcome: 'fresh', attemptCount: attempts.count })
+      const show = (session: DesktopSession) => {
         forgetCachedAnswers(queryClient)
         loaded = session
         setState({ session, loading: false, error: null })
+      }
+      try {
+        const session = await loadSession(attempts)
+        if (!isNewest()) return
+        reportSessionReady({ startedAt, now: performance.now(), outcome: 'fresh', attemptCount: attempts.count })
+        show(session)
       } catch (thrown) {
         if (!isNewest()) return
         const error = thrown instanceof Error ? thrown : new Error('Unknown error')
         reportSessionReady({ startedAt, now: performance.now(), outcome: 'failed', attemptCount: attempts.count })
+        const last = await findSessionToRecordOn(error)
+        if (!isNewest()) return
+        if (last) return show(last)
         setState({ session: null, loading: true, error })
         await signOut(isNewest, whySignedOut(error))
         if (isNewest()) setState({ session: null, loading: false, error })

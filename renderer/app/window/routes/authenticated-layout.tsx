@@ -1,13 +1,11 @@
 import { Outlet, useRouteContext, useRouter, useRouterState } from '@tanstack/react-router'
-import { useEffect, useState } from 'react'
-import { translate } from '#packages/i18n/index.ts'
+import { useEffect } from 'react'
 import { Spinner } from '#packages/ui/index.ts'
 import { detach } from '../../base/error-reporting/detach.ts'
 import { ErrorBoundary } from '../../base/error-reporting/error-boundary.tsx'
 import { Layout } from '../frame/layout.tsx'
 import { LoadingWindow } from '../start-up/loading-window.tsx'
 import { useReopenImessageSetupAfterRestart } from '../../features/texts/imessage-setup-resume.ts'
-import { SESSION_FETCH_TIMEOUT_MS } from '../../base/session/load-session.ts'
 import { SessionProvider } from '../../base/session/session-provider.tsx'
 import { useInitializeSession } from '../../base/session/use-initialize-session.ts'
 import { useMeetingPageAhead } from './use-meeting-page-ahead.ts'
@@ -23,7 +21,12 @@ export function AuthenticatedLayout() {
   useEffect(() => detach(router.preloadRoute({ to: '/events' }), 'load the home page ahead'), [router])
   useMeetingPageAhead(!loading && Boolean(session))
 
-  if (loading || !session) return <SessionLoading />
+  if (loading || !session)
+    return (
+      <LoadingWindow>
+        <Spinner />
+      </LoadingWindow>
+    )
   return (
     // A second user starts with a frame of their own.
     <SessionProvider key={`${session.organization_id}:${session.user.id}`} session={session}>
@@ -36,24 +39,6 @@ export function AuthenticatedLayout() {
         <ReopenImessageSetup />
       </Layout>
     </SessionProvider>
-  )
-}
-
-/** It takes this long only while a meeting is being recorded; else the user is signed out by then. */
-function SessionLoading() {
-  const [isLate, setIsLate] = useState(false)
-  useEffect(() => {
-    const timer = setTimeout(() => setIsLate(true), SESSION_FETCH_TIMEOUT_MS)
-    return () => clearTimeout(timer)
-  }, [])
-  return (
-    <LoadingWindow>
-      <div role="status" className="grid justify-items-center gap-3">
-        <Spinner />
-        {isLate &&
-          translate('desktop:session.late', 'Kiroa is not answering. What is recorded is kept, and this page comes back by itself.')}
-      </div>
-    </LoadingWindow>
   )
 }
 

@@ -2,6 +2,7 @@ import { queryClient, reportEvent } from '#packages/openapi-client/index.ts'
 import { resetPostHog } from '../../base/analytics/analytics.ts'
 import { clearDatadogRumUser } from '../../base/monitoring/monitoring.ts'
 import { NOTIFICATION_PREFERENCES_QUERY_KEY } from '../../base/preferences/notification-preferences-query-key.ts'
+import { LAST_SESSION_KEY } from '../../base/session/load-session.ts'
 import type { LeavingSteps } from '../../base/session/use-auth.ts'
 import { clearFastMeetingQAChatState } from '../../features/chat-state/clear-fast-meeting-qa-chat-state.ts'
 import { clearLiveInsightsState } from '../../features/live-insights/clear-live-insights-state.ts'
@@ -18,6 +19,7 @@ export const performAuthReset: LeavingSteps['performAuthReset'] = (reason, showS
     () => localStorage.removeItem(ONBOARDING_COMPLETED_KEY),
     () => localStorage.removeItem(PERMISSIONS_SKIPPED_KEY),
     () => sessionStorage.removeItem(FORCE_ONBOARDING_KEY),
+    () => sessionStorage.removeItem(LAST_SESSION_KEY),
     () => useRecentlyViewedMeetingsStore.getState().unloadIdentity(),
     clearFastMeetingQAChatState,
     evictAllCollaborativeDocumentSessions,
