@@ -1,7 +1,6 @@
 import type { RecordingInterruption, RecordingNeed, WantedRecording } from '#shared/recording/recording-events.ts'
 import type { RecordingAutoStopReason } from '#shared/recording/recording-state.ts'
 import { detach } from '../core/detach.ts'
-import type { DetectionUpdate } from '../meetings/detection/detection-update.ts'
 import type { Hearing } from '../transcription/hearing.ts'
 import type { ActiveRecording } from './active-recording.ts'
 import { type AwaitedRecording, hasWords, isOfMeeting } from './awaited-recording.ts'
@@ -259,7 +258,6 @@ export class AwaitedRecordings {
     const watch = watchUnrecorded(detection, { onAutoStop, hasMicrophone }, call)
     const afresh = { account: account(), waitsFor: undefined, muteUntil: 0, muteSince: undefined, watch, hasBegun }
     const awaited: AwaitedRecording = Object.assign(before, afresh, wish)
-    detection.on('update', this.#noteUpdate)
     return (this.#wanted = awaited)
   }
 
@@ -269,7 +267,6 @@ export class AwaitedRecordings {
     if (awaited !== this.#wanted) return
     this.#wanted = undefined
     awaited.watch?.stop()
-    this.#parts.detection.off('update', this.#noteUpdate)
   }
 
   /** Nothing more is heard for the one that was wanted. */
@@ -349,11 +346,6 @@ export class AwaitedRecordings {
   #tellOfEnd(recording: Omit<RecordingInterruption, 'waitsFor'>): void {
     this.#told = 'null'
     this.#parts.page.sendToRenderer('recording:interruption', { ...recording, isOver: false, waitsFor: null })
-  }
-
-  /** Without a microphone nobody listens, so silence proves nothing while a meeting app or a browser holds one. */
-  readonly #noteUpdate = ({ processes }: DetectionUpdate): void => {
-    if (processes.length > 0) this.noteAudioLevel(1)
   }
 }
 

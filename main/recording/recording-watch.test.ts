@@ -194,4 +194,13 @@ describe('with apps at the microphone', () => {
     vi.advanceTimersByTime(MINUTE)
     expect(told.slice(2)).toEqual(['silence 1245'])
   })
+  it('ends no call in a browser for its silence while there is no connection', async () => {
+    watch.setScheduledEnd(beginning)
+    watch.noteConnection(false)
+    for (let polls = 0; polls < 20 * 12; polls++) await poll(5 * SECOND, [chrome])
+    expect(told).toEqual([])
+    watch.noteConnection(true)
+    await pollFor(3 * 60, [chrome])
+    expect(told.at(-1)).toMatch('calendar_end')
+  })
 })

@@ -25,6 +25,7 @@ export class RecordingWatch {
   readonly #meetingEndMonitor: MeetingEndMonitor
   /** Of the meeting, whose recording may have been watched before. */
   readonly call: CallWatch
+  #isConnected = true
   #hasStopped = false
 
   constructor(detection: MeetingDetection, callbacks: RecordingWatchCallbacks, call = new CallWatch()) {
@@ -52,6 +53,7 @@ export class RecordingWatch {
 
   /** The transcription is away, or back: what it heard of nobody is no silence. */
   noteConnection(isThere: boolean): void {
+    this.#isConnected = isThere
     this.#timerManager.noteConnection(isThere)
   }
 
@@ -85,6 +87,8 @@ export class RecordingWatch {
   }
 
   readonly #noteUpdate = (update: DetectionUpdate): void => {
+    // Nobody hears the other side then, so whoever is in a call counts as speaking.
+    if (!this.#isConnected && update.processes.length > 0) this.#meetingEndMonitor.noteActivity()
     if (this.call.noteUpdate(update)) detach(this.#endWithCall(), 'see whether the call has ended')
   }
 }
@@ -96,7 +100,10 @@ export function watchUnrecorded(
   call?: CallWatch
 ): RecordingWatch {
   const nothing = () => {}
-  return new RecordingWatch(detection, { ...callbacks, onWarning: nothing, onQuietStateChanged: nothing, onQuietWarning: nothing }, call)
+  const silent = { ...callbacks, onWarning: nothing, onQuietStateChanged: nothing, onQuietWarning: nothing }
+  const watch = new RecordingWatch(detection, silent, call)
+  watch.noteConnection(false)
+  return watch
 }
 
 function hasCompletedSentence({ segment, isPartial }: RealtimeTranscriptEvent): boolean {
