@@ -40,6 +40,8 @@ export class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements 
   readonly name = 'neutral-gateway'
   isPluggedIn = true
   isGatewayThere = true
+  /** The gateway is there, and refuses every stream for good. */
+  isRefused = false
   /** How often it was opened. */
   openings = 0
   /** Every end of a recording waits for this. */
@@ -58,7 +60,7 @@ export class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements 
   notePersistedFinal = () => undefined
   diagnosticsSnapshot = () => ({}) as never
   hasMicrophone = async () => this.isPluggedIn
-  findNeed = async () => (this.isGatewayThere ? undefined : ('connection' as const))
+  findNeed = async () => (!this.isGatewayThere ? 'connection' : this.isRefused ? null : undefined)
 
   get isOpen(): boolean {
     return this.#hearing?.isOpen === true
@@ -78,6 +80,11 @@ export class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements 
     await Promise.race([this.firstStream, new Promise((resolve) => signal?.addEventListener('abort', resolve))])
     signal?.throwIfAborted()
     const windowId = `window-${++this.#count}`
+    if (this.isGatewayThere && this.isRefused) {
+      this.emit('provider:error', { type: 'gateway-stream-failed', message: 'Refused', windowId })
+      this.emit('provider:recording-ended', { windowId })
+      throw new Error('Unable to start recording.')
+    }
     const heardSince = heard.log.sentences[0]?.heardAt ?? Date.now()
     this.#recording = { windowId, hearing: heard, heardSince }
     setTimeout(() => this.#write())

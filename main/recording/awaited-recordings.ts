@@ -33,8 +33,8 @@ export interface AwaitedRecordingsParts {
   /** Who is signed in; empty when nobody is. */
   account: () => string
   hasMicrophone: () => Promise<boolean>
-  /** What keeps sound from being written down now. */
-  findNeed: () => Promise<RecordingNeed | undefined>
+  /** What keeps sound from being written down now; null when that cannot come back by itself. */
+  findNeed: () => Promise<RecordingNeed | null | undefined>
   /** Opens the microphone, unless a recording has it. */
   hear: (earlier: Hearing | undefined) => Hearing | undefined
   /** Whether one runs or ends, and whether one starts. */
@@ -287,6 +287,13 @@ export class AwaitedRecordings {
     this.look()
   }
 
+  /** It is no use to hear any more, and its user may still be in the call. */
+  #refused(awaited: AwaitedRecording): void {
+    this.#end(awaited, 'stop')
+    this.#tellOfEnd(describe(awaited))
+    this.look()
+  }
+
   #waitFor(need: RecordingNeed, awaited: AwaitedRecording): void {
     awaited.waitsFor = need
     this.look()
@@ -309,12 +316,13 @@ export class AwaitedRecordings {
     if (!this.has(awaited)) return
     const { muteSince = Date.now(), hasBegun, end } = awaited
     if (!hasBegun && !end && Date.now() - muteSince > LONGEST_START_WITHOUT_MICROPHONE_MS) return this.#giveUp(awaited, 'meeting_closed')
+    if (need === null && !end) return this.#refused(awaited)
     awaited.muteSince = need === 'microphone' ? muteSince : undefined
     // Also when it can go on, since the page may fail to resume it.
     this.#lookAfter(need ? INTERVALS_MS[need] : LOOK_INTERVAL_MS, awaited)
     if (!isNext()) return
     awaited.waitsFor = need ?? 'connection'
-    if (need) return this.update()
+    if (need !== undefined) return this.update()
     // What is said from now on is part of it. The page hears of a wait for the backend only if there is one.
     this.#openOrCloseMicrophone()
     awaited.wasAsked = awaited.end !== undefined
@@ -328,7 +336,7 @@ export class AwaitedRecordings {
     this.look()
   }
 
-  async #findNeed(awaited: AwaitedRecording): Promise<RecordingNeed | undefined> {
+  async #findNeed(awaited: AwaitedRecording): Promise<RecordingNeed | null | undefined> {
     const { account, hasMicrophone, findNeed } = this.#parts
     if (account() !== awaited.account) return 'sign-in'
     if (awaited.end) return await findNeed()
@@ -340,7 +348,8 @@ export class AwaitedRecordings {
     }
     if (Date.now() < awaited.muteUntil) return 'microphone'
     // An app that has let go may take the microphone again in a moment, and else its call counts as over.
-    return (await findNeed()) ?? (awaited.watch?.call.isAway ? awaited.waitsFor : undefined)
+    const need = await findNeed()
+    return need === undefined && awaited.watch?.call.isAway ? awaited.waitsFor : need
   }
 
   #tellOfEnd(recording: Omit<RecordingInterruption, 'waitsFor'>): void {

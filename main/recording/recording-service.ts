@@ -303,7 +303,7 @@ export class RecordingService extends RecordingBroadcaster {
     return request?.awaited !== undefined && this.#awaited.has(request.awaited)
   }
 
-  async #findNeed(): Promise<RecordingNeed | undefined> {
+  async #findNeed(): Promise<RecordingNeed | null | undefined> {
     const { provider } = this.#parts
     return (await provider.hasMicrophone()) ? await provider.findNeed() : 'microphone'
   }

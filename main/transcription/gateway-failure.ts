@@ -17,6 +17,11 @@ export class GatewayFailure extends Error {
   }
 }
 
+/** Whether no other stream would do better. */
+export function isFinal(error: unknown): error is GatewayFailure {
+  return error instanceof GatewayFailure && !error.retryable
+}
+
 /** A failure that is as retryable as its code says. */
 export function failureFor(code: string, message: string): GatewayFailure {
   return new GatewayFailure(code, message, isProtocolErrorCode(code) ? isRetryable(code) : RETRYABLE_CODES.includes(code))

@@ -480,6 +480,8 @@ describe('a lost stream', () => {
     expect(await provider.findNeed()).toBeUndefined()
     await once(gateway.lastStream.socket, 'close')
     expect(engine.starts).toEqual([])
+    gateway.onStart = (stream) => stream.send({ type: 'error', code: 'provider_quota_exhausted', retryable: false })
+    expect(await provider.findNeed()).toBeNull()
     gateway.onSessionRequest = (response) => void response.writeHead(401).end()
     expect(await provider.findNeed()).toBe('sign-in')
   })

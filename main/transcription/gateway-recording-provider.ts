@@ -16,6 +16,7 @@ import { checkSession } from '../core/session/sign-out.ts'
 import { getSession } from '../core/session/stored-session.ts'
 import { logAudioDeviceStatus } from '../core/sound/system-audio-method.ts'
 import { isGatewayConfigured, resolveGatewayUrl } from './gateway-address.ts'
+import { isFinal } from './gateway-failure.ts'
 import { GatewayRecording, type RecordingTools } from './gateway-recording.ts'
 import { type EchoCancellationWishes, Hearing, type HearingTools } from './hearing.ts'
 import { NO_RECORDING, type ProviderDiagnostics } from './provider-diagnostics.ts'
@@ -116,14 +117,18 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
     return permissions.arePermissionsGranted(this.capabilities.requiredPermissions)
   }
 
-  /** What keeps sound from being written down now. Nothing less than an open stream proves that the gateway can be reached. */
-  async findNeed(): Promise<Exclude<RecordingNeed, 'microphone'> | undefined> {
+  /**
+   * What keeps sound from being written down now; null when that cannot come back by itself. Nothing less than an open stream proves that the
+   * gateway can be reached.
+   */
+  async findNeed(): Promise<Exclude<RecordingNeed, 'microphone'> | null | undefined> {
     const trial = new RecordingStreams({ onSegment: () => {}, onAudioTaken: () => {}, onFailure: () => {} })
     try {
       await trial.openStream(1, () => 0, new AbortController().signal)
       return undefined
     } catch (error) {
       log.info('No stream could be opened: %s', messageOf(error, String(error)))
+      if (isFinal(error)) return null
       // No page may be asking the backend for anything, and then nobody else notices that the sign-in has expired.
       await checkSession()
       return getSession() ? 'connection' : 'sign-in'

@@ -11,7 +11,7 @@ import { logger } from '../core/log/logger.ts'
 import { checkSession } from '../core/session/sign-out.ts'
 import { getSession } from '../core/session/stored-session.ts'
 import type { speakerIdentification } from '../speakers/speaker-identification.ts'
-import { GatewayFailure } from './gateway-failure.ts'
+import { GatewayFailure, isFinal } from './gateway-failure.ts'
 import type { Hearing } from './hearing.ts'
 import type { RecordingDiagnostics } from './provider-diagnostics.ts'
 import type { ProviderEvents } from './provider-events.ts'
@@ -351,11 +351,6 @@ export class GatewayRecording {
     this.#assertRunning()
     return promise
   }
-}
-
-/** Whether no other stream would do better. */
-function isFinal(error: unknown): error is GatewayFailure {
-  return error instanceof GatewayFailure && !error.retryable
 }
 
 /** Only a missing sign-in is something that the user can mend; all else reads as trouble with the network. */

@@ -301,7 +301,8 @@ function onRecordingReconnecting({ attempt, maxAttempts }: { attempt: number; ma
 }
 
 function onError({ type, message, windowId }: RecordingErrorEvent): void {
-  if (isOfAnotherRecording(windowId)) return
+  // One that never began is not the page's yet.
+  if (windowId && windowId !== store().currentWindowId) return
   console.error('Recording IPC error:', message)
   transcriptionDiagnostics.recordError({ code: type, retryable: false })
   const { recordingMode: mode, meetingId, setFailed } = store()

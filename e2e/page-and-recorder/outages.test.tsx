@@ -1,0 +1,43 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { pass, PlayedComputer } from './played-computer.tsx'
+import type { ScriptedMicrophone } from './scripted-microphone.ts'
+
+const { microphone } = vi.hoisted(() => ({ microphone: {} as { current: ScriptedMicrophone } }))
+vi.mock('#main/transcription/create-recording-provider.ts', async () => {
+  const { ScriptedMicrophone } = await import('./scripted-microphone.ts')
+  return { createRecordingProvider: () => (microphone.current = new ScriptedMicrophone()) }
+})
+
+const SECOND = 1000
+const MINUTE = 60 * SECOND
+
+let computer: PlayedComputer
+let mic: ScriptedMicrophone
+beforeEach(async () => {
+  mic = microphone.current
+  Object.assign(mic, { isPluggedIn: true, isGatewayThere: true, isRefused: false })
+  computer = await PlayedComputer.start(mic)
+})
+
+it.each(['New note', 'Take notes'])('waits for nothing when the gateway refuses "%s" for good, and says so once', async (button) => {
+  mic.isRefused = true
+  await (button === 'New note' ? computer.pressNewNote() : computer.pressTakeNotes('call'))
+  await pass(SECOND)
+  expect([mic.isOpen, computer.waitsFor]).toEqual([false, undefined])
+  expect(computer.notices).toEqual([expect.stringContaining('Failed to start')])
+})
+
+it('closes the microphone when the gateway is back and refuses, and keeps what was said', async () => {
+  computer.setOnline(false)
+  await computer.pressTakeNotes('call')
+  mic.say('Hello')
+  await pass(MINUTE)
+  mic.isRefused = true
+  computer.setOnline(true)
+  await pass(MINUTE)
+  expect([mic.isOpen, computer.isOver]).toEqual([false, true])
+  expect(computer.notices).toEqual([expect.stringContaining('Nothing is being recorded')])
+  mic.isRefused = false
+  await pass(MINUTE)
+  expect(computer.transcripts).toEqual({ call: ['Hello'] })
+})
