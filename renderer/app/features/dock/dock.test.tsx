@@ -16,6 +16,7 @@ import { useRecordingIpcListeners } from '../recording/listening/use-recording-i
 import { useStaleSummaryStore } from '../recording/summaries/stale-summary-store.ts'
 import { FakeRecorder, never, pass } from '../recording/testing/fake-recorder.tsx'
 import { clearLiveEntries } from '../recording/live-entries/live-entry-cache.ts'
+import { WaitingRecordingBanner } from '../recording/waiting-recording-banner.tsx'
 import { Dock } from './dock.tsx'
 import { RecordingNubSync } from './island/recording-nub-sync.tsx'
 import { RecordingReplacementDialog } from './island/recording-replacement-dialog.tsx'
@@ -54,6 +55,8 @@ beforeEach(() => {
   const bridge = window.desktopBridge
   const related_records = { dca__note__to__meeting: [{ data: { id: 'n1' } }] }
   fakeReplies({
+    // The recorder's open session is that of "m1".
+    'm2/active_local_session': () => answer(200, null),
     '/meetings/_list': ({ record_id: id }) =>
       answer(200, { list_data: [{ data: { id, owner_user_id: 'ann', ...meetings[id] }, related_records }] }),
     '/views/_list': () => answer(200, [{ template_id: DEFAULT_SUMMARY_TEMPLATE_ID, content: summary, content_updated_at: SUMMARIZED_AT }]),
@@ -65,7 +68,8 @@ beforeEach(() => {
     ...bridge,
     settings: { getPermissionsStatus: async () => ({ microphone }) },
     meetingMediaPoc: { setFeatureEnabled: async () => {}, isAvailable: async () => false },
-    apiFetch: ((request) => (/_list$|transcripts$/.test(request.url) ? apiFetch : bridge.apiFetch)(request)) satisfies typeof apiFetch
+    apiFetch: ((request) =>
+      (/_list$|transcripts$|m2.active_local_session$/.test(request.url) ? apiFetch : bridge.apiFetch)(request)) satisfies typeof apiFetch
   })
 })
 
@@ -78,6 +82,7 @@ function Frame() {
       <Dock onBottomInsetChange={() => {}} />
       <TopActiveRecordingBanner />
       <RecordingReplacementDialog />
+      <WaitingRecordingBanner />
       <RecordingNubSync />
     </TopBarProvider>
   )
@@ -220,13 +225,13 @@ describe('a start while another meeting is being recorded', () => {
     expect(button(/Return to recording/)).toBeNull()
   })
 
-  it('says what it waits for when that takes long', async () => {
+  it('can be stopped from the press on, and says what it waits for when that takes long', async () => {
     const { stopRecording } = recorder.main
     const stop = stopRecording.getMockImplementation()!
     stopRecording.mockImplementation(() => new Promise((resolve) => setTimeout(() => resolve(stop()), 5000)))
     await startDemo()
     const notice = () => screen.queryByText('The last recording is still finishing')
-    expect(notice()).toBeNull()
+    expect([notice(), button('Stop')?.disabled]).toEqual([null, false])
     await pass(2000)
     expect(notice()).not.toBeNull()
     await pass(4000)

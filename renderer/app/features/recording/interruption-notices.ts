@@ -12,6 +12,12 @@ export const SLOW_START = {
   description: translate('desktop:recording.slowStart.description', 'What is said is kept, and written down once the connection is back.')
 }
 
+/** The recording before can take a while to end when it has no connection. */
+export const HELD_UP_START = {
+  title: translate('desktop:recording.waitingStart.title', 'The last recording is still finishing'),
+  description: translate('desktop:recording.waitingStart.description', 'The next one follows right after it. What is said is kept for it.')
+}
+
 /** The microphone is closed. */
 const KEPT_WORDS = {
   title: translate('desktop:recording.keptWords.title', 'What was said is kept'),
@@ -46,17 +52,6 @@ export function showTranscriptGap(): void {
 export function showMissingWords(description: string): void {
   const title = translate('desktop:recording.transcriptFailed', 'Failing to get transcript')
   toast({ variant: 'warning', duration: Infinity, title, description })
-}
-
-/** The recording before can take a while to end when it has no connection. */
-export function showWaitingStart(): void {
-  show({
-    title: translate('desktop:recording.waitingStart.title', 'The last recording is still finishing'),
-    description: translate(
-      'desktop:recording.waitingStart.description',
-      'The next one follows right after it. What is said is kept for it.'
-    )
-  })
 }
 
 /** What had been sent, but was not written down yet, is gone with the connection. */

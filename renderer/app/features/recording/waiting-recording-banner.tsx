@@ -1,26 +1,36 @@
 import { useNavigate } from '@tanstack/react-router'
 import { TriangleAlert } from 'lucide-react'
-import { useState } from 'react'
+import { useState, type ReactNode } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { Alert, AlertDescription, AlertTitle, Button } from '#packages/ui/index.ts'
 import type { RecordingInterruption } from '#shared/recording/recording-events.ts'
 import { detach } from '../../base/error-reporting/detach.ts'
 import { useCurrentUser } from '../../base/session/session-provider.tsx'
+import { useHasLasted } from '../../base/time/use-has-lasted.ts'
 import { isLookupableMeetingId } from '../meeting-records/meeting-route-id.ts'
 import { titleOrFallback } from '../meeting-records/title-or-fallback.ts'
 import { useIsMeetingOpen } from '../notes/drafts/use-is-meeting-open.ts'
-import { describeInterruption, VIEW_MEETING } from './interruption-notices.ts'
+import { describeInterruption, HELD_UP_START, VIEW_MEETING } from './interruption-notices.ts'
 import { endLeftSession } from './ending/end-left-session.ts'
 import { stopNativeRecording } from './native-recording.ts'
 import { DISCARD, DiscardQuestion } from './saving/discard-speech.tsx'
 import { discardRecording } from './starting/presses.ts'
+import { useActiveRecordingStore } from './state/active-recording-store.ts'
 import { useRecordingStore } from './state/recording-store.ts'
 import { until } from './state/until.ts'
+
+/** By then a start that does not get on wants an explanation. */
+const PATIENCE_MS = 2000
 
 /** Says that a recording or what was said for it waits for something, for as long as it does, and lets the user give it up. */
 export function WaitingRecordingBanner() {
   const interruption = useRecordingStore((recording) => recording.interruption)
-  return interruption && <Waiting key={interruption.meetingId} {...interruption} />
+  const isStarting = useActiveRecordingStore(({ status }) => status === 'starting')
+  const isAnotherEnding = useRecordingStore(({ currentWindowId }) => currentWindowId !== null)
+  const isHeldUp = useHasLasted(isStarting && isAnotherEnding, PATIENCE_MS)
+  if (interruption) return <Waiting key={interruption.meetingId} {...interruption} />
+  // Its own controls have the Stop.
+  return isHeldUp && <Notice {...HELD_UP_START} />
 }
 
 function Waiting(interruption: RecordingInterruption) {
@@ -39,12 +49,7 @@ function Waiting(interruption: RecordingInterruption) {
         onClick: () => detach(stopNativeRecording(meetingId), 'give up a recording that waits')
       }
   return (
-    <Alert variant="warning" className="mx-4 mb-2 flex w-auto gap-2 py-2 pr-2">
-      <TriangleAlert className="shrink-0" />
-      <div className="min-w-0 flex-1">
-        <AlertTitle>{meetingTitle && !isOpen ? `${title} · ${meetingTitle}` : title}</AlertTitle>
-        <AlertDescription>{description}</AlertDescription>
-      </div>
+    <Notice title={meetingTitle && !isOpen ? `${title} · ${meetingTitle}` : title} description={description}>
       {meetingId && !isOpen && (
         <Button
           variant="outline"
@@ -63,6 +68,19 @@ function Waiting(interruption: RecordingInterruption) {
         setIsAsked={setIsAsked}
         onDiscard={() => meetingId && discardWords(meetingId, userId)}
       />
+    </Notice>
+  )
+}
+
+function Notice({ title, description, children }: { title: string; description: string; children?: ReactNode }) {
+  return (
+    <Alert variant="warning" className="mx-4 mb-2 flex w-auto gap-2 py-2 pr-2">
+      <TriangleAlert className="shrink-0" />
+      <div className="min-w-0 flex-1">
+        <AlertTitle>{title}</AlertTitle>
+        <AlertDescription>{description}</AlertDescription>
+      </div>
+      {children}
     </Alert>
   )
 }

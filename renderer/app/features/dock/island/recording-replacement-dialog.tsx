@@ -2,14 +2,12 @@ import { useEffect } from 'react'
 import { toast } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { runAdhocStopFlow } from '../../recording/ending/run-adhoc-stop-flow.ts'
-import { RECORDING_NOTICE_ID, showWaitingStart } from '../../recording/interruption-notices.ts'
+import { RECORDING_NOTICE_ID } from '../../recording/interruption-notices.ts'
 import { discardRecording } from '../../recording/starting/presses.ts'
+import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
 import { type PendingReplacement, useRecordingReplacementStore } from '../../recording/state/recording-replacement-store.ts'
 import { isRecordingLive, useRecordingStore } from '../../recording/state/recording-store.ts'
 import { until } from '../../recording/state/until.ts'
-
-/** By then a button that seems to do nothing is pressed again. */
-const PATIENCE_MS = 2000
 
 /** Carries out a start that has to wait for the running recording to be stopped. It asks nothing and draws nothing. */
 export function RecordingReplacementDialog() {
@@ -23,7 +21,6 @@ export function RecordingReplacementDialog() {
 async function replaceRecording(request: PendingReplacement): Promise<void> {
   const { activeMeetingId: meetingId, targetMeetingId, targetTitle, mode } = request
   const { sessionId, activationSequence, setRecordingEnded } = useRecordingStore.getState()
-  const patience = setTimeout(showWaitingStart, PATIENCE_MS)
   const stopping =
     meetingId !== null && meetingId === targetMeetingId
       ? // It is being stopped already, and a second Stop would take back this start.
@@ -34,6 +31,9 @@ async function replaceRecording(request: PendingReplacement): Promise<void> {
   else {
     const next = { meetingId: targetMeetingId, meetingTitle: targetTitle, mode }
     detach(window.desktopBridge.recording.hearAhead(next), 'hear ahead of a recording')
+    useActiveRecordingStore
+      .getState()
+      .setStarting({ meetingId: targetMeetingId, title: targetTitle, startedAt: Date.now(), action: 'start' })
   }
   try {
     await stopping
@@ -43,8 +43,6 @@ async function replaceRecording(request: PendingReplacement): Promise<void> {
     const description = error instanceof Error ? error.message : 'The active recording could not be switched.'
     toast({ id: RECORDING_NOTICE_ID, variant: 'destructive', title: 'Could not switch notes', description })
     if (isPending(request)) useRecordingReplacementStore.getState().clear()
-  } finally {
-    clearTimeout(patience)
   }
 }
 

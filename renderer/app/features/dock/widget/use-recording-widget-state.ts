@@ -31,7 +31,7 @@ export function useRecordingWidgetState(): RecordingWidgetState {
   )
 }
 
-/** What the main process captures counts before what the user has asked for. */
+/** That of the open page. What the main process captures counts before what the user has asked for. */
 function useActiveRecording(): ActiveRecording {
   const asked = useActiveRecordingStore()
   const captured = useRecordingStore(
@@ -42,5 +42,7 @@ function useActiveRecording(): ActiveRecording {
         : null
     })
   )
-  return captured ?? asked
+  // It may still end while the next one starts.
+  const isCapturedOpen = useIsMeetingOpen(captured?.meetingId ?? null)
+  return captured && isCapturedOpen ? captured : asked
 }

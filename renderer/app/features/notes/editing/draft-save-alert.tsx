@@ -1,5 +1,6 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useSyncExternalStore } from 'react'
 import { translate } from '#packages/i18n/index.ts'
+import { useHasLasted } from '../../../base/time/use-has-lasted.ts'
 import type { LocalNoteDraft } from '../drafts/local-note-draft.ts'
 import { useDraftFacts } from '../drafts/use-draft-facts.ts'
 import { NoteAlert } from './note-alert.tsx'
@@ -35,17 +36,4 @@ export function DraftSaveAlert({ draft, onRetrySync }: { draft: LocalNoteDraft; 
       onAction={onRetrySync}
     />
   )
-}
-
-function useHasLasted(condition: boolean, durationMs: number): boolean {
-  const [hasLasted, setHasLasted] = useState(false)
-  useEffect(() => {
-    if (!condition) return
-    const timer = setTimeout(() => setHasLasted(true), durationMs)
-    return () => {
-      clearTimeout(timer)
-      setHasLasted(false)
-    }
-  }, [condition, durationMs])
-  return condition && hasLasted
 }

@@ -58,9 +58,8 @@ export function pressOn(meetingId: string | null): Press | undefined {
 export function stopPress(meetingId?: string | null): void {
   useRecordingReplacementStore.getState().cancel(meetingId)
   const press = meetingId ? pressOn(meetingId) : newest
-  if (!press) return
-  press.isOver = true
-  useActiveRecordingStore.getState().clearStarting(press.meetingId)
+  if (press) press.isOver = true
+  useActiveRecordingStore.getState().clearStarting(press?.meetingId ?? meetingId ?? undefined)
 }
 
 /** It is carried out, or the main process sees to the rest. */
@@ -82,6 +81,7 @@ export function withdraw(press: Press): void {
 /** Nobody wants this recording, nor what was said for it and is not written down yet. */
 export function discardRecording(meetingId: string): void {
   endPress(pressOn(meetingId))
+  useActiveRecordingStore.getState().clearStarting(meetingId)
   detach(window.desktopBridge.recording.discard(meetingId), 'discard what was said')
 }
 
