@@ -1,12 +1,13 @@
 import { useEffect } from 'react'
 import { toast } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
+import { endLiveState } from '../../recording/ending/end-live-state.ts'
 import { runAdhocStopFlow } from '../../recording/ending/run-adhoc-stop-flow.ts'
 import { RECORDING_NOTICE_ID } from '../../recording/interruption-notices.ts'
 import { discardRecording } from '../../recording/starting/presses.ts'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
 import { type PendingReplacement, useRecordingReplacementStore } from '../../recording/state/recording-replacement-store.ts'
-import { isRecordingLive, useRecordingStore } from '../../recording/state/recording-store.ts'
+import { heldRecordingOf, isRecordingLive, useRecordingStore } from '../../recording/state/recording-store.ts'
 import { until } from '../../recording/state/until.ts'
 
 /** Carries out a start that has to wait for the running recording to be stopped. It asks nothing and draws nothing. */
@@ -20,12 +21,16 @@ export function RecordingReplacementDialog() {
 
 async function replaceRecording(request: PendingReplacement): Promise<void> {
   const { activeMeetingId: meetingId, targetMeetingId, targetTitle, mode } = request
-  const { sessionId, activationSequence, setRecordingEnded } = useRecordingStore.getState()
+  const held = heldRecordingOf(meetingId)
   const stopping =
     meetingId !== null && meetingId === targetMeetingId
       ? // It is being stopped already, and a second Stop would take back this start.
         until(useRecordingStore, (recording) => !isRecordingLive(recording))
-      : runAdhocStopFlow({ meetingId, sessionId, onStopped: () => setRecordingEnded(activationSequence) })
+      : runAdhocStopFlow({
+          meetingId,
+          sessionId: held?.sessionId ?? null,
+          onStopped: () => held && endLiveState(held.activationSequence)
+        })
   // The microphone is free as soon as the main process has read the request to stop. A new note opens at once, and is heard from there.
   if (targetMeetingId === null) start(request)
   else {

@@ -12,7 +12,7 @@ import { useIsNativeCaptureActiveFor } from '../state/native-capture.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { beginRecordingActivationAttempt } from '../state/recording-activation.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
-import { useRecordingStore } from '../state/recording-store.ts'
+import { heldRecordingOf, useRecordingStore } from '../state/recording-store.ts'
 import { useIsBeingStopped } from '../state/recording-work-store.ts'
 import { tellFailure } from '../tell-failure.ts'
 import { startAdhocRecording } from './start-flows.ts'
@@ -60,12 +60,12 @@ export function useAdhocRecordingState(meetingId: string, mode: RecordingMode = 
 }
 
 async function stopAdhocRecording(meetingId: string, sessionId: string | null): Promise<void> {
-  const { activationSequence } = useRecordingStore.getState()
+  const held = heldRecordingOf(meetingId)
   try {
     await runAdhocStopFlow({
       meetingId,
       sessionId,
-      onStopped: () => endLiveState(activationSequence),
+      onStopped: () => held && endLiveState(held.activationSequence),
       onSessionNotFound: tellSessionNotFound
     })
     invalidateMeetingCaches()

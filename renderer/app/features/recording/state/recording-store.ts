@@ -199,6 +199,12 @@ export const useRecordingStore = create<RecordingStoreState & RecordingActions>(
   }
 })
 
+/** The recording of this meeting, if the page holds it. That of another one may still be ending. */
+export function heldRecordingOf(meetingId: string | null): RecordingStoreState | undefined {
+  const recording = useRecordingStore.getState()
+  return recording.meetingId === meetingId ? recording : undefined
+}
+
 /** Whether a recording runs. It does so through a reconnect, too. */
 export function isRecordingLive({ status }: Pick<RecordingStoreState, 'status'>): boolean {
   return status === 'recording' || status === 'synced'

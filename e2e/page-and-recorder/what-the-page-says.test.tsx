@@ -1,0 +1,56 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { pass, PlayedComputer } from './played-computer.tsx'
+import type { ScriptedMicrophone } from './scripted-microphone.ts'
+
+const { microphone } = vi.hoisted(() => ({ microphone: {} as { current: ScriptedMicrophone } }))
+vi.mock('#main/transcription/create-recording-provider.ts', async () => {
+  const { ScriptedMicrophone } = await import('./scripted-microphone.ts')
+  return { createRecordingProvider: () => (microphone.current = new ScriptedMicrophone()) }
+})
+
+const SECOND = 1000
+const MINUTE = 60 * SECOND
+
+let computer: PlayedComputer
+let mic: ScriptedMicrophone
+beforeEach(async () => {
+  mic = microphone.current
+  Object.assign(mic, { isPluggedIn: true, isGatewayThere: true, lastWords: Promise.resolve(), firstStream: Promise.resolve() })
+  computer = await PlayedComputer.start(mic)
+})
+
+it.each(['New note', 'Take notes'])('leaves a recording that still ends alone when the next one, by "%s", is stopped', async (button) => {
+  await computer.pressTakeNotes('first')
+  mic.lastWords = new Promise((resolve) => setTimeout(resolve, 20 * SECOND))
+  await (button === 'New note' ? computer.pressNewNote() : computer.pressTakeNotes('second'))
+  expect(computer.recordedMeeting).toMatchObject({ status: 'starting', title: button === 'New note' ? 'Untitled meeting' : 'second' })
+  await pass(3 * SECOND)
+  const isExplained = () => document.body.textContent.includes('The last recording is still finishing')
+  expect(isExplained()).toBe(true)
+  await computer.press('stop')
+  expect([isExplained(), computer.notices, computer.recordedMeeting.status]).toEqual([false, [], 'none'])
+  await computer.pressTakeNotes('first')
+  await pass(SECOND)
+  // Its last words belong there.
+  expect(computer.openSessions).toContain('first')
+  expect(computer.requests).not.toContain('end')
+  await pass(MINUTE)
+  expect([mic.isOpen, computer.recordedMeeting]).toMatchObject([true, { status: 'recording', meetingId: 'first' }])
+})
+
+it('leaves the session of words that are just being written down open, whatever is pressed meanwhile', async () => {
+  computer.setOnline(false)
+  await computer.pressTakeNotes('first')
+  mic.say('First')
+  await pass(SECOND)
+  await computer.press('stop')
+  mic.lastWords = new Promise((resolve) => setTimeout(resolve, 20 * SECOND))
+  computer.setOnline(true)
+  await pass(10 * SECOND)
+  computer.delays.set('/start', 3 * SECOND)
+  for (const meeting of ['second', 'third']) await computer.pressTakeNotes(meeting)
+  await pass(SECOND)
+  expect(computer.openSessions).toContain('first')
+  await pass(MINUTE)
+  expect([computer.recordedMeeting, computer.openSessions]).toMatchObject([{ status: 'recording', meetingId: 'third' }, ['third']])
+})
