@@ -140,7 +140,7 @@ it.each([
 
 it('gives all imports their turns, whoever asked for them, and answers each when it is over', async () => {
   const mac = await PlayedMac.syncing()
-  await mac.turnOn(dana, 'new_only')
+  for (const handle of [dana, helen]) await mac.turnOn(handle, 'new_only')
   const release = mac.backend.texts.hold(firstOnly(/batches/))
   const answered: string[] = []
   const running = [dana, kofi, rob, helen].map((handle) => start(mac, handle).then(() => answered.push(handle)))
@@ -148,7 +148,6 @@ it('gives all imports their turns, whoever asked for them, and answers each when
   await mac.turnOn(ines, 'include_earlier')
   await queue(mac, ines)
   expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: true, ended: 0, waiting: [dana, kofi, rob, helen, ines] })
-  // Decided otherwise, before the import would have turned her on.
   await mac.call('imessage:disable-chat', mac.connectionId, await mac.revision(), rawHandle(helen))
   release()
 
@@ -231,6 +230,24 @@ it('turns no chat on for good under automatic sync, and takes back what waits wh
   await until(() => expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, waiting: [] }))
   expect(mac.imports()).toEqual([`${rob} manual completed`, expect.stringContaining(dana)])
   expect((await mac.call('imessage:get-sync-policy', mac.connectionId)).synced_chats).toEqual([])
+})
+
+it.each([
+  { what: 'their chats', choose: (mac: PlayedMac) => mac.turnOn(kofi), off: { synced_chats: [] } },
+  { what: 'automatic sync', choose: (mac: PlayedMac) => mac.syncAutomatically(), off: { auto_sync_since: null } }
+])('turns no chosen chat on again after $what went off elsewhere', async ({ choose, off }) => {
+  const mac = await PlayedMac.syncing()
+  await choose(mac)
+  const release = mac.backend.texts.hold(firstOnly(/batches/))
+  const running = [dana, kofi].map((handle) => start(mac, handle))
+  await mac.asked(/batches/)
+  const policies = mac.backend.records.of('imessage_policy')
+  const policy = policies.get(mac.ann)!
+  policies.put({ ...policy, ...off, revision: policy.revision + 1 })
+  release()
+  await Promise.all(running)
+  expect((await mac.call('imessage:get-sync-policy', mac.connectionId)).synced_chats).toEqual([])
+  expect(mac.imports()).toEqual([expect.stringContaining(dana)])
 })
 
 it('no longer waits for a chat that is turned off in an outage of the imports', async () => {

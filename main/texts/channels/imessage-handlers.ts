@@ -1,5 +1,4 @@
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
-import { isSameHandle } from '#shared/texts/handles.ts'
 import { answerMainWindow } from '../../core/channels/page-calls.ts'
 import { restartApp } from '../../core/lifecycle/relaunch.ts'
 import { connectImessage, disconnectImessage, refreshConnectionStatus } from '../connection/connection-lifecycle.ts'
@@ -14,7 +13,6 @@ import {
   enqueueHistoryImport,
   getHistoryImportProgress,
   importChosenConversation,
-  withdrawHistoryImports,
   withdrawHistoryImportsOf
 } from '../history/history-import-queue.ts'
 import { revealAppBundleForFullDiskAccess } from '../messages/full-disk-access.ts'
@@ -99,13 +97,10 @@ function answerPolicyCalls(): void {
     assertConnectionId(connectionId)
     return getOwnerSyncPolicy(connectionId)
   })
-  answerMainWindow(IPC_CHANNELS.IMESSAGE_SET_AUTO_SYNC, async (connectionId, revision, autoSyncEnabled) => {
+  answerMainWindow(IPC_CHANNELS.IMESSAGE_SET_AUTO_SYNC, (connectionId, revision, autoSyncEnabled) => {
     assertPolicyChange(connectionId, revision)
     assert(typeof autoSyncEnabled === 'boolean', 'autoSyncEnabled must be a boolean')
-    const policy = await setAutoSync(connectionId, revision, autoSyncEnabled)
-    const isTurnedOn = (handle: string) => policy.synced_chats.some((chat) => isSameHandle(chat.handle, handle))
-    if (!autoSyncEnabled) withdrawHistoryImports(({ syncHandle }) => !isTurnedOn(syncHandle))
-    return policy
+    return setAutoSync(connectionId, revision, autoSyncEnabled)
   })
   answerMainWindow(IPC_CHANNELS.IMESSAGE_ENABLE_CHAT, async (connectionId, revision, handle, mode) => {
     assertPolicyChange(connectionId, revision)
@@ -116,12 +111,10 @@ function answerPolicyCalls(): void {
     if (mode === 'new_only') withdrawHistoryImportsOf(handle.value)
     return policy
   })
-  answerMainWindow(IPC_CHANNELS.IMESSAGE_DISABLE_CHAT, async (connectionId, revision, handle) => {
+  answerMainWindow(IPC_CHANNELS.IMESSAGE_DISABLE_CHAT, (connectionId, revision, handle) => {
     assertPolicyChange(connectionId, revision)
     assertHandle(handle)
-    const policy = await disableChat(connectionId, revision, handle)
-    withdrawHistoryImportsOf(handle.value)
-    return policy
+    return disableChat(connectionId, revision, handle)
   })
   answerMainWindow(IPC_CHANNELS.IMESSAGE_DISMISS_CHAT, (connectionId, handle) => {
     assertConnectionId(connectionId)

@@ -1,6 +1,7 @@
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { isSameHandle, normalizeImportHandle, sameHandle } from '#shared/texts/handles.ts'
 import { NOTHING_IMPORTED, type HistoryImportProgress, type HistoryImportStartRequest } from '#shared/texts/history-import.ts'
+import type { OwnerSyncPolicy } from '#shared/texts/sync-policy.ts'
 import { sendToPage } from '../../core/channels/send-to-page.ts'
 import { detach } from '../../core/detach.ts'
 import { errorName } from '../../core/errors/error-name.ts'
@@ -69,7 +70,7 @@ export async function cancelHistoryImports(): Promise<void> {
 }
 
 /** Takes back the imports that the user no longer wants. The backend ends one that is on when its chat is no longer synced. */
-export function withdrawHistoryImports(isMeant: (entry: QueuedImport) => boolean): void {
+function withdrawHistoryImports(isMeant: (entry: QueuedImport) => boolean): void {
   if (removeImports(isMeant)) tellProgress()
 }
 
@@ -82,6 +83,16 @@ export function withdrawChosenHistoryImports(): void {
 export function withdrawHistoryImportsOf(handle: string): void {
   withdrawHistoryImports(({ syncHandle }) => isSameHandle(syncHandle, handle))
   detach(cancelHistoryImportSession(handle), 'cancel an import that is no longer wanted')
+}
+
+/** An "off" holds for all that was chosen before it, also one that was said elsewhere. */
+export function withdrawImportsTurnedOff(policy: OwnerSyncPolicy, before: OwnerSyncPolicy): void {
+  const synced = policy.synced_chats.map((chat) => chat.handle)
+  const isOn = new Set(synced)
+  for (const { handle } of before.synced_chats) if (!isOn.has(handle)) withdrawHistoryImportsOf(handle)
+  if (before.owner_policy.auto_sync_enabled && !policy.owner_policy.auto_sync_enabled) {
+    withdrawHistoryImports(({ syncHandle }) => !synced.some((handle) => isSameHandle(handle, syncHandle)))
+  }
 }
 
 /** Null while there was nothing to import. */

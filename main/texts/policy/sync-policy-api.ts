@@ -14,11 +14,14 @@ const SYNC_POLICY: RequestArea = {
 
 export type PolicyRevisions = Pick<ImessageEligibilityAnswer, 'owner_policy_revision' | 'organization_policy_revision'>
 
-const highestRevisionByConnection = new Map<string, number>()
-let observer: ((policy: OwnerSyncPolicy) => void) | undefined
+/** Hears of each policy, and of the one that this process knew before it. */
+type PolicyObserver = (policy: OwnerSyncPolicy, before: OwnerSyncPolicy | undefined) => void
+
+const newestByConnection = new Map<string, OwnerSyncPolicy>()
+let observer: PolicyObserver | undefined
 
 /** The one observer sees each policy before its caller does, except one that a newer answer has overtaken. */
-export function observeOwnerSyncSettings(next: (policy: OwnerSyncPolicy) => void): void {
+export function observeOwnerSyncSettings(next: PolicyObserver): void {
   observer = next
 }
 
@@ -84,10 +87,10 @@ function mutateExclusion(action: 'add' | 'remove', subjectType: SyncExclusion['s
 
 async function requestPolicy(connectionId: string, operation: string, path: string, body?: object): Promise<OwnerSyncPolicy> {
   const policy = await requestJson<OwnerSyncPolicy>(SYNC_POLICY, { operation, path: connectionPath(connectionId, path), body })
-  const { revision } = policy.owner_policy
-  if (revision >= (highestRevisionByConnection.get(connectionId) ?? 0)) {
-    highestRevisionByConnection.set(connectionId, revision)
-    observer?.(policy)
+  const before = newestByConnection.get(connectionId)
+  if (!before || policy.owner_policy.revision >= before.owner_policy.revision) {
+    newestByConnection.set(connectionId, policy)
+    observer?.(policy, before)
   }
   return policy
 }

@@ -7,8 +7,6 @@ import { getMainWindow } from '../../core/main-window/current-main-window.ts'
 import { AUTH_EVENTS, authEmitter } from '../../core/session/auth-events.ts'
 import { settings } from '../../core/storage.ts'
 import { accountList, currentAccount } from '../account.ts'
-import { pruneNewOnlyChats } from '../policy/new-only-chats.ts'
-import { observeOwnerSyncSettings } from '../policy/sync-policy-api.ts'
 import { handlesOf, mergeByContact } from './merge-prompts.ts'
 import { raiseAlert, resetAlertBudget, withinAlertLimits } from './prompt-alerts.ts'
 import { isContactSnoozed } from './prompt-snoozes.ts'
@@ -18,10 +16,6 @@ const PENDING_PROMPTS_KEY = 'imessage.pending_prompts'
 const stored = accountList<PendingSyncPrompt>(PENDING_PROMPTS_KEY)
 
 export function wirePendingPrompts(): void {
-  observeOwnerSyncSettings((policy) => {
-    reconcilePendingPrompts(policy)
-    pruneNewOnlyChats(policy)
-  })
   authEmitter.on(AUTH_EVENTS.LOGOUT, clearPendingPromptsForAccount)
 }
 
@@ -47,7 +41,7 @@ export function removePendingPromptsForContact(contactId: string): void {
 }
 
 /** Drops the handles that the owner has decided about: synced or dismissed, one by one or all at once. */
-function reconcilePendingPrompts(policy: OwnerSyncPolicy): void {
+export function reconcilePendingPrompts(policy: OwnerSyncPolicy): void {
   if (policy.owner_policy.auto_sync_enabled) return storeIfChanged([])
   const decided = new Set([...policy.synced_chats.map(({ handle }) => handle), ...policy.dismissed_chats].map(normalizeImportHandle))
   const open = listPendingPrompts().flatMap((prompt) => {
