@@ -2,6 +2,8 @@ import { screen, waitFor } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { useState } from 'react'
 import { beforeEach, expect, it, vi } from 'vitest'
+import type { MeetingMediaSource } from '#shared/media/capture-source.ts'
+import { later } from '../../../base/testing/later.ts'
 import { renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
 import { createMeetingMediaPocController, type MeetingMediaController } from '../capture/meeting-media-controller.ts'
 import { fakeCapture, SOURCE } from '../testing/fake-capture.ts'
@@ -45,8 +47,12 @@ it('keeps a choice for each kind while its source is there, and starts with it',
   await press('Window')
   expect(chosen()).toBe('Mail')
 
-  fake.api.listWindows.mockResolvedValueOnce([SOURCE, SCREEN])
+  const listed = later<MeetingMediaSource[]>()
+  fake.api.listWindows.mockReturnValueOnce(listed.promise)
   await press('Refresh')
+  expect(chosen()).toBe('Mail')
+  listed.resolve([SOURCE, SCREEN])
+  await waitFor(() => expect(screen.queryByRole('radio', { name: /Mail/ })).toBeNull())
   await press('Refresh')
   await screen.findByRole('radio', { name: /Mail/ })
   expect([chosen(), screen.getByRole<HTMLButtonElement>('button', { name: 'Start recording' }).disabled]).toEqual([undefined, true])

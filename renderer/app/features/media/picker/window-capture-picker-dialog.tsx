@@ -66,8 +66,7 @@ export function WindowCapturePickerDialog({
   const [kind, setKind] = useFollowingState(open && initialKind, (given, current?: SourceKind) => given || (current ?? initialKind))
   const [selectedIds, setSelectedIds] = useState<Partial<Record<SourceKind, string>>>({})
 
-  // The last list may be a meeting old: a window in it that has closed since would be chosen in vain.
-  const sources = list.isRefreshing ? [] : windows.filter((source) => source.kind === kind)
+  const sources = list.isOutdated ? [] : windows.filter((source) => source.kind === kind)
   const selected = sources.find(({ id }) => id === selectedIds[kind])
   const gone = Object.entries(selectedIds).find(([, selectedId]) => selectedId && !windows.some(({ id }) => id === selectedId))
   if (gone && !isBusy) setSelectedIds({ ...selectedIds, [gone[0]]: undefined })

@@ -6,7 +6,7 @@ import { renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
 import { clearImessageRendererState } from '../clear-imessage-renderer-state.ts'
 import { CONNECTION_STATUS_QUERY_KEY } from '../query-keys.ts'
 import { fakeTextSync } from '../testing/fake-text-sync.ts'
-import { later } from '../testing/later.ts'
+import { later } from '../../../base/testing/later.ts'
 import { NOON, snapshot } from '../testing/text-records.ts'
 import { ImessageSetupChecklist } from './imessage-setup-checklist.tsx'
 
