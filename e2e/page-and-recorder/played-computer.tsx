@@ -67,9 +67,13 @@ export class PlayedComputer {
   readonly delays = new Map<string, number>()
   /** What the backend has of each meeting. */
   readonly transcripts: Record<string, string[]> = {}
+  /** What the last summary of each meeting is of. */
+  readonly summaries: Record<string, string[]> = {}
   /** When each sentence was said, as the backend dates it. */
   readonly datedAt: Record<string, number> = {}
   readonly requests: string[] = []
+  /** Why recordings ended by themselves, as their users are told on the notices over all windows. */
+  readonly autoStops: string[] = []
   #controls!: Controls
   #dock!: DockControls
   readonly #sessions = new Map<string, { meetingId: string; isOpen: boolean; beganAt: number }>()
@@ -236,6 +240,7 @@ export class PlayedComputer {
   #answer(window: AppWindow, channel: string, values: unknown[]): unknown {
     if (channel === IPC_CHANNELS.API_FETCH) return this.#fetch(values[0] as ApiFetchRequest)
     if (channel.startsWith('recording:')) return pageChannels.invoke(window, channel, values)
+    if (channel === IPC_CHANNELS.NOTIFICATION_SCHEDULE_MEETING_CLOSED) this.autoStops.push((values[0] as { reason: string }).reason)
     if (channel === IPC_CHANNELS.NOTE_DRAFT_LOAD) return null
     if (channel === IPC_CHANNELS.UPDATE_GET_CHANNEL) return 'latest'
     return channel === IPC_CHANNELS.NOTE_DRAFT_LIST_UNSENT ? [] : { success: true }
@@ -283,6 +288,10 @@ export class PlayedComputer {
       ;(this.transcripts[meetingId] ??= []).push(body.text!)
       this.datedAt[body.text!] = beganAt + start_ms
       return answer(200, {})
+    }
+    if (path.endsWith('/_process_meeting_completion')) {
+      this.summaries[body.meeting_id!] = [...(this.transcripts[body.meeting_id!] ?? [])]
+      return answer(200, { success: true })
     }
     return path.endsWith('_list') ? answer(200, { list_data: [] }) : answer(404, {})
   }

@@ -384,12 +384,13 @@ export class RecordingService extends RecordingBroadcaster {
   }
 
   #ended(recording: ActiveRecording): void {
-    const { autoStopReason, stopFailure, lacked, reference } = recording
+    const { autoStopReason, stopFailure, lacked, reference, awaited } = recording
     const { windowId } = reference
     recording.close()
     speakerIdentification.endRecording()
     this.#sessions.retire(recording)
-    if (autoStopReason) this.broadcast('recording:auto-stopped', { reason: autoStopReason, ...reference })
+    const isOver = awaited?.end !== undefined
+    if (autoStopReason) this.broadcast('recording:auto-stopped', { reason: autoStopReason, ...reference, isOver })
     else if (stopFailure) this.broadcast('recording:error', { type: 'recording-stop-failed', message: stopFailure, windowId })
     else this.broadcast('recording:ended', { windowId })
     if (lacked === undefined) this.#awaited.keepRest(recording)

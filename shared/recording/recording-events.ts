@@ -82,6 +82,8 @@ export interface RecordingTranscriptEvent extends RealtimeTranscriptEvent {
 
 export interface RecordingAutoStoppedEvent extends RecordingReference {
   reason: RecordingAutoStopReason
+  /** It was over before, and has only written down what was said. That it ended is no news to its user. */
+  isOver?: boolean
 }
 
 export interface RecordingErrorEvent {

@@ -59,8 +59,8 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   }
 
   /** For the other reasons the page asks for a notice, once it is sure that the meeting is not taken up again. */
-  readonly #noteAutoStop = ({ reason, ...recording }: RecordingAutoStoppedEvent): void => {
-    if (reason !== 'max_duration') return
+  readonly #noteAutoStop = ({ reason, isOver, ...recording }: RecordingAutoStoppedEvent): void => {
+    if (reason !== 'max_duration' || isOver) return
     this.#notify('recording-auto-stopped', recording, {
       title: 'Recording interrupted',
       body: `You've reached the ${MAX_DURATION_NAME} recording limit`,

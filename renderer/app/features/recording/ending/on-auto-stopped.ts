@@ -33,7 +33,7 @@ function resolveAutoStopHandling(reason: RecordingAutoStopReason): AutoStopHandl
 }
 
 /** Finishes the meeting whose recording the main process has stopped by itself. */
-export async function onAutoStopped({ reason, meetingId, meetingTitle, windowId }: RecordingAutoStoppedEvent): Promise<void> {
+export async function onAutoStopped({ reason, meetingId, meetingTitle, windowId, isOver }: RecordingAutoStoppedEvent): Promise<void> {
   const { keepsResumeAffordance, announcesSummary, isEndedByBackend } = resolveAutoStopHandling(reason)
   const captureTelemetryHandle = captureRecordingTelemetryHandleForWindow(windowId)
   const recording = useRecordingStore.getState()
@@ -42,14 +42,16 @@ export async function onAutoStopped({ reason, meetingId, meetingTitle, windowId 
   const isShown = recording.currentWindowId === null || recording.currentWindowId === windowId
   const sessionId = isShown ? recording.sessionId : null
   const duration_sec = durationSecOf(recording.startedAt)
-  trackRecordingAutoStopped({ reason, mode, meeting_id: meetingId, duration_sec, transcript_segments: recording.transcriptSegments.length })
+  const transcript_segments = recording.transcriptSegments.length
+  if (!isOver) trackRecordingAutoStopped({ reason, mode, meeting_id: meetingId, duration_sec, transcript_segments })
   console.log('[AutoStop] Received auto-stop event:', { reason, meetingId, meetingTitle, sessionId, mode })
 
   // Before the live state ends, or the page would offer to write the summary anew.
   const requestedAt = meetingId && !isEndedByBackend ? useSummaryGenerationStore.getState().markRequested(meetingId) : undefined
   if (isShown) endLiveState()
   if (!meetingId) return recording.clearPausedMeeting()
-  if (announcesSummary) announce({ meetingId, meetingTitle: meetingTitle ?? '', delayMs: MEETING_CLOSED_NOTIFICATION_DELAY_MS, reason })
+  if (announcesSummary && !isOver)
+    announce({ meetingId, meetingTitle: meetingTitle ?? '', delayMs: MEETING_CLOSED_NOTIFICATION_DELAY_MS, reason })
   refreshMeetingTranscripts()
 
   const withdrawRequest = () => requestedAt !== undefined && useSummaryGenerationStore.getState().clearRequested(meetingId, requestedAt)
