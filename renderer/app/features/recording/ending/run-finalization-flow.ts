@@ -10,7 +10,7 @@ import { drainFinalPersistence } from '../saving/unsaved-speech.ts'
 import { isNativeCaptureActiveFor, isWaitingToRecord } from '../state/native-capture.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { runAsEnding } from '../state/recording-work-store.ts'
-import { useStaleSummaryStore } from '../summaries/stale-summary-store.ts'
+import { ANY_TIME, useStaleSummaryStore } from '../summaries/stale-summary-store.ts'
 import type { CaptureTelemetryHandle } from '../telemetry/transcription-diagnostics-collector.ts'
 import { fetchMeetingQuickIntel } from './fetch-meeting-quick-intel.ts'
 
@@ -57,8 +57,7 @@ async function finalize(finalization: Finalization): Promise<{ hasTranscript: bo
   const quickIntel = fetchMeetingQuickIntel(meetingId)
   // What is still to be written down belongs to that session, too.
   if (sessionToEnd && !isStrict) await tryToEndLocalSession(sessionToEnd, undefined, () => isWaitingToRecord(meetingId))
-  if (!isSessionEndedByBackend) useStaleSummaryStore.getState().noteRequest(meetingId, saving === 'drained')
-  const [completion] = isSessionEndedByBackend ? [] : await Promise.allSettled([processMeetingCompletion(meetingId)])
+  const [completion] = isSessionEndedByBackend ? [] : await Promise.allSettled([askForSummary(meetingId, saving === 'drained')])
 
   const { title, summary, hasTranscript } = await quickIntel
   useRecordingStore.getState().setQuickIntel(meetingId, title, summary)
@@ -78,9 +77,13 @@ async function finalize(finalization: Finalization): Promise<{ hasTranscript: bo
   return { hasTranscript }
 }
 
-async function processMeetingCompletion(meetingId: string): Promise<void> {
+/** Without all that was said it will be stale when it comes, until one is asked for with all of it. */
+async function askForSummary(meetingId: string, hasAllSpeech: boolean): Promise<void> {
+  const { markStale, expectWhole } = useStaleSummaryStore.getState()
+  if (!hasAllSpeech) markStale(meetingId, ANY_TIME)
   const body = { meeting_id: meetingId }
   await MeetingService.processMeetingCompletionApiV1MeetingsProcessMeetingCompletionPost({ body, throwOnError: true })
+  if (hasAllSpeech) expectWhole(meetingId)
 }
 
 /** The user may have typed a title that the backend doesn't know yet. */

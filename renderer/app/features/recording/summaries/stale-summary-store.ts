@@ -4,8 +4,8 @@ import { omitKeys } from '../../../base/lists/omit-keys.ts'
 
 const STORAGE_KEY = 'kiroa-desktop.stale-summaries'
 const MAX_MARKS = 500
-/** Stands for the time of a summary that is still to come. */
-const ANY_TIME = 'any'
+/** Stands for the time of a summary that may still be to come. */
+export const ANY_TIME = 'any'
 
 interface StaleMark {
   /** The time of the summary that a recording has overtaken. A newer summary so ends the mark by itself. */
@@ -17,8 +17,8 @@ interface StaleSummaries {
   /** In the order in which they were written. */
   entryByMeetingId: Record<string, StaleMark>
   markStale(meetingId: string, summarizedAt: string): void
-  /** A summary is being asked for. Without all that was said it will be stale when it comes, until one is asked for with all of it. */
-  noteRequest(meetingId: string, hasAllSpeech: boolean): void
+  /** The next summary will have all that was said. */
+  expectWhole(meetingId: string): void
   dismiss(meetingId: string): void
 }
 
@@ -35,12 +35,11 @@ export const useStaleSummaryStore = create<StaleSummaries>((set, get) => {
     entryByMeetingId: sanitizeStaleSummaryEntries(readStoredJson(localStorage, STORAGE_KEY)),
     markStale(meetingId, summarizedAt) {
       const mark = get().entryByMeetingId[meetingId]
-      const isMarked = mark?.summarizedAt === summarizedAt || (mark?.summarizedAt === ANY_TIME && !mark.dismissed)
+      const isMarked = mark?.summarizedAt === ANY_TIME ? !mark.dismissed : mark?.summarizedAt === summarizedAt
       if (!isMarked) keep(meetingId, { summarizedAt, dismissed: false })
     },
-    noteRequest(meetingId, hasAllSpeech) {
-      if (!hasAllSpeech) keep(meetingId, { summarizedAt: ANY_TIME, dismissed: false })
-      else if (get().entryByMeetingId[meetingId]?.summarizedAt === ANY_TIME) keep(meetingId)
+    expectWhole(meetingId) {
+      if (get().entryByMeetingId[meetingId]?.summarizedAt === ANY_TIME) keep(meetingId)
     },
     dismiss(meetingId) {
       const mark = get().entryByMeetingId[meetingId]

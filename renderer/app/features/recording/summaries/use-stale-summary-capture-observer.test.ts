@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { FakeRecorder, pass } from '../testing/fake-recorder.tsx'
+import { useRecordingStore } from '../state/recording-store.ts'
 import { isSummaryStale, useStaleSummaryStore } from './stale-summary-store.ts'
 import { useStaleSummaryCaptureObserver } from './use-stale-summary-capture-observer.ts'
 
@@ -15,4 +16,16 @@ it('marks a summary as stale once a resumed recording hears more, before it ends
   app.say('More')
   await pass(100)
   expect(isStale('Monday')).toBe(true)
+})
+
+it('marks a summary as stale when what was said before a Stop is written down after it', async () => {
+  const app = new FakeRecorder()
+  await app.openPage(useStaleSummaryCaptureObserver)
+  app.record()
+  useRecordingStore.getState().setProcessingStarted()
+  app.say('The end')
+  await pass()
+  app.end('onRecordingEnded')
+  await pass(100)
+  expect(isStale('whenever it was written')).toBe(true)
 })

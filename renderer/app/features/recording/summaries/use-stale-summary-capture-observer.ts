@@ -3,21 +3,20 @@ import { apiClient } from '#packages/openapi-client/index.ts'
 import { MEETING_NOTE_RELATIONSHIP_FIELDS, noteIdOf } from '../../meeting-records/meeting-relationship-fields.ts'
 import { getMeetingSummaryUpdatedAt } from '../../meeting-records/summary-view.ts'
 import { useMeeting } from '../../meeting-records/use-meeting.ts'
-import { isNativeCaptureActive } from '../state/native-capture.ts'
 import { useRecordingStore, type RecordingStoreState } from '../state/recording-store.ts'
-import { useStaleSummaryStore } from './stale-summary-store.ts'
+import { ANY_TIME, useStaleSummaryStore } from './stale-summary-store.ts'
 
 /** Marks a meeting's summary as stale as soon as a recording hears more. At its end it would be too late, if the app is quit before. */
 export function useStaleSummaryCaptureObserver(): void {
-  const meetingId = useRecordingStore((recording) =>
-    isNativeCaptureActive(recording) && hasHeardSomething(recording) ? recording.meetingId : null
-  )
+  const meetingId = useRecordingStore((recording) => (hasHeardSomething(recording) ? recording.meetingId : null))
+  // One that only writes down what was said before is soon over, and the summary may have been asked for without it.
+  const isLate = useRecordingStore(({ status }) => status === 'processing')
   const noteId = noteIdOf(useMeeting(meetingId, { relationships: MEETING_NOTE_RELATIONSHIP_FIELDS }).record)
   const { data: noteViews } = apiClient.NoteService.useListNoteViews({
     requestOptions: { path: { note_id: noteId ?? '' }, body: { render_content: true } },
     queryOptions: { enabled: noteId !== undefined }
   })
-  const summarizedAt = getMeetingSummaryUpdatedAt(noteViews)
+  const summarizedAt = isLate ? ANY_TIME : getMeetingSummaryUpdatedAt(noteViews)
 
   useEffect(() => {
     if (meetingId && summarizedAt) useStaleSummaryStore.getState().markStale(meetingId, summarizedAt)
