@@ -111,9 +111,9 @@ class FakeStream extends EventEmitter {
     this.emit('gateway:failure', failure)
   }
 
+  /** Only an error that the gateway tells leaves the socket open. */
   async finalize(): Promise<void> {
-    if (this.failure) throw this.failure
-    await pause(300)
+    if (this.failure?.code !== 'socket_closed') await pause(this.isDeaf ? 15 * SECOND : 300)
   }
 
   close(): void {
@@ -336,6 +336,43 @@ it.each([
   }
   expect(written.map(([heardAt]) => heardAt)).toEqual(seconds(1, 40))
   expect(told).not.toContain('gateway-finalize-failed')
+})
+
+it.each<[string, () => unknown]>([
+  ['a network that is gone without a word', () => (streams[0]!.isDeaf = true)],
+  [
+    'a connection that hangs after a change of devices',
+
+    () => {
+      obstacle = () => new Promise(() => {})
+      engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
+    }
+  ]
+])('waits only a moment for %s once it is stopped, and keeps the rest', async (_, begin) => {
+  begin()
+  await pass(5 * SECOND)
+  const ended = vi.fn()
+  void recording.stop().then(ended)
+  await pass(5 * SECOND + 100)
+  expect(ended).toHaveBeenCalled()
+  expect(told).toEqual(['ended'])
+
+  obstacle = undefined
+  recording = newRecording()
+  await recording.start({ vocabulary: [] })
+  await pass(SECOND)
+  expect(written.map(([heardAt]) => heardAt)).toEqual(seconds(1, 15))
+})
+
+it('writes down the sound of the last devices too when it is stopped while those change', async () => {
+  engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
+  await pass(5 * SECOND)
+  for (const mode of ['mic-and-speaker', 'mic-only'] as const) {
+    engine.emit('capture:mode-change-requested', { mode })
+    await pass(SECOND)
+  }
+  await stop()
+  expect(written.map(([heardAt]) => heardAt)).toEqual(seconds(1, 17))
 })
 
 it.each<[string, () => unknown]>([

@@ -28,6 +28,8 @@ const MAX_STREAM_REOPEN_ATTEMPTS = 3
 const STREAM_REOPEN_BASE_DELAY_MS = 2000
 /** No more than this is on its way at a time: a gateway that gets many minutes at once reads them at its own pace. */
 const MAX_SENT_MS = 2000
+/** Whoever has stopped a recording waits no longer than this for the gateway to take more of it. */
+const STOP_PATIENCE_MS = 5000
 
 /** What a recording works with. */
 export interface RecordingTools {
@@ -210,8 +212,21 @@ export class GatewayRecording {
         if (!(await this.#reconnect())) return 'connection'
       } else if (take !== this.#take && sentMs === 0) await this.#changeTake(take.mode)
       else if (next && take === this.#take && sentMs < MAX_SENT_MS && this.#streams.sendAudio(next.chunk)) hearing.log.noteSent()
-      else if (!this.#streams.isLost) await new Promise<void>((resolve) => (this.#wakeUp = resolve))
+      else if (!this.#streams.isLost) await this.#inTime(new Promise<void>((resolve) => (this.#wakeUp = resolve)))
     }
+  }
+
+  /** Waits for the gateway. Once the recording is stopped, one that lets it wait too long counts as lost. */
+  async #inTime(answer: Promise<void>): Promise<void> {
+    const { signal } = this.#patience
+    let limit: NodeJS.Timeout | undefined
+    const hurry = () => (limit = setTimeout(() => this.abandon(), STOP_PATIENCE_MS))
+    if (signal.aborted) hurry()
+    signal.addEventListener('abort', hurry)
+    await answer.finally(() => {
+      signal.removeEventListener('abort', hurry)
+      clearTimeout(limit)
+    })
   }
 
   #noteTaken(count: number): void {
@@ -274,7 +289,7 @@ export class GatewayRecording {
     let status: TopologyRollover['status'] = 'succeeded'
     try {
       await this.#finalizeStream('Previous stream did not finalize before rollover: %s')
-      await this.#openNextStream()
+      await this.#inTime(this.#openNextStream())
       log.info('Topology rollover complete at offset %dms', this.#streams.positionMs)
     } catch (error) {
       status = this.hasEnded ? 'aborted' : 'failed'

@@ -246,6 +246,8 @@ describe('an open stream', () => {
     expect(failures).not.toHaveBeenCalled()
     vi.advanceTimersByTime(2000)
     expect(failures).toHaveBeenCalledExactlyOnceWith({ code: 'socket_closed', retryable: true, message: 'Gateway answers no ping' })
+    // There are no last segments to wait for.
+    await stream.finalize()
   })
 })
 

@@ -231,8 +231,8 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
         this.#unansweredPings++
         return this.#ping(socket)
       }
-      clearInterval(this.#pings)
       this.#reportFailure(failureFor('socket_closed', 'Gateway answers no ping'))
+      socket.terminate()
     }, PING_INTERVAL_MS)
   }
 
