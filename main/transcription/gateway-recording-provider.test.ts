@@ -403,6 +403,16 @@ describe('a lost stream', () => {
     expect(told).toEqual(['Speaker 1: One', 'reconnecting 1', 'reconnecting 1'])
   })
 
+  it('is looked for until the backend refuses it for good', async () => {
+    await provider.startRecording(request)
+    const refusals = ['session_unavailable', 'cross_tenant_mismatch']
+    gateway.onSessionRequest = (response) => void response.end(JSON.stringify({ success: false, code: refusals.shift() }))
+    gateway.lastStream.socket.terminate()
+    await heard('ended')
+    expect(told).toEqual(['reconnecting 1', 'reconnecting 2', 'gateway-stream-failed', 'ended'])
+    expect(engine.isActive()).toBe(false)
+  })
+
   it('hands its last sentence to the next one, where it can come right behind ready', async () => {
     await provider.startRecording(request)
     gateway.onStart = (stream) => {

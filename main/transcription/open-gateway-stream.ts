@@ -3,9 +3,13 @@ import type { ChannelCount } from '#packages/transcription-protocol/index.ts'
 import { buildSettings } from '../core/build-settings.ts'
 import { getSession } from '../core/session/stored-session.ts'
 import { resolveGatewayUrl } from './gateway-address.ts'
+import { GatewayFailure } from './gateway-failure.ts'
 import { GatewayStream } from './gateway-stream.ts'
 import type { StreamDescription } from './start-frame.ts'
 import { bootstrapTranscriptionSession } from './transcription-session.ts'
+
+/** Refusals of a session that the same user would get each time. */
+const FINAL_REFUSALS = ['malformed_request', 'cross_tenant_mismatch']
 
 /** A stream to open. The number of its channels may come while the backend is asked for a session. */
 type StreamToOpen = Omit<StreamDescription, 'streamId' | 'channels'> & { channels: ChannelCount | Promise<ChannelCount> }
@@ -27,7 +31,7 @@ export async function openGatewayStream(
   const session = bootstrapTranscriptionSession({ baseUrl: buildSettings.webappUrl, auth, signal })
   const [reply, channels] = await Promise.all([session, stream.channels])
   signal.throwIfAborted()
-  if (!reply.success) throw new Error(`Transcription session unavailable (${reply.code})`)
+  if (!reply.success) throw refusal(reply.code)
   const opened = new GatewayStream({ ...stream, channels, streamId: mintStreamId(), gatewayUrl, sealedSession: reply.session })
   listenTo(opened)
   const close = () => opened.close()
@@ -42,6 +46,11 @@ export async function openGatewayStream(
   } finally {
     signal.removeEventListener('abort', close)
   }
+}
+
+function refusal(code: string): Error {
+  const message = `Transcription session unavailable (${code})`
+  return FINAL_REFUSALS.includes(code) ? new GatewayFailure(code, message, false) : new Error(message)
 }
 
 function mintStreamId(): string {
