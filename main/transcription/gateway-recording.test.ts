@@ -297,6 +297,7 @@ it('ends at once when no other stream would do better, also while it looks for a
   streams[0]!.fail()
   await pass(3 * SECOND)
   expect([told.slice(1), hearing.isOpen]).toEqual([['gateway-stream-failed', 'ended'], false])
+  expect(recording.captureDiagnosticsSnapshot().lastError).toEqual({ code: 'provider_auth_failed', retryable: false })
 })
 
 it('goes back to the former mode when the gateway refuses that of the new devices, and hears them all the same', async () => {

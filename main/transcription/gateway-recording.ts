@@ -170,11 +170,7 @@ export class GatewayRecording {
       log.error('Failed to open the transcription stream: %s', messageOf(error, String(error)))
       // The recording begins without, as it would go on without.
       if (error instanceof GatewayFailure && error.retryable) return
-      if (isFinal(error)) {
-        this.#reports.streamFailed(error)
-        this.#reports.brokenOff()
-        this.#reports.ended()
-      }
+      if (isFinal(error)) this.#reports.brokenOff(error)
       throw new Error(startErrorText(error), { cause: error })
     }
   }
@@ -195,8 +191,7 @@ export class GatewayRecording {
       this.#hearing.close()
       this.#hearing.log.clear()
       this.#streams.closeStream()
-      this.#reports.brokenOff()
-      this.#reports.ended()
+      this.#reports.brokenOff(error)
     }
   }
 
@@ -252,8 +247,8 @@ export class GatewayRecording {
   /** Tries until there is a connection again. Answers false when the recording must not wait for it any longer. */
   async #reconnect(): Promise<boolean> {
     const { failure } = this.#streams
-    if (failure) this.#reports.streamFailed(failure)
     if (isFinal(failure)) throw failure
+    if (failure) this.#reports.streamFailed(failure)
     const brokenAt = this.#heardSince + this.#streams.positionMs
     const { signal } = this.#patience
     for (let attempt = 1; !signal.aborted; attempt++) {

@@ -6,7 +6,7 @@ import { addRecordingBreadcrumb, captureException } from '../core/errors/error-r
 import { messageOf } from '../core/errors/message-of.ts'
 import { logger } from '../core/log/logger.ts'
 import type { speakerIdentification } from '../speakers/speaker-identification.ts'
-import type { GatewayFailure } from './gateway-failure.ts'
+import { GatewayFailure } from './gateway-failure.ts'
 import { PROVIDER_EVENTS, type ProviderEvents } from './provider-events.ts'
 import { toTranscriptSegment } from './to-transcript-segment.ts'
 
@@ -76,10 +76,12 @@ export class RecordingReports {
     this.#events.emit(PROVIDER_EVENTS.ERROR, { type: 'gateway-finalize-failed', message, windowId: this.#windowId })
   }
 
-  /** The recording came to an end after which no other stream would do better. */
-  brokenOff(): void {
+  /** The recording ends, since no other stream would do better. */
+  brokenOff(error: unknown): void {
+    if (error instanceof GatewayFailure) this.streamFailed(error)
     const message = 'Transcription stopped and cannot be resumed automatically.'
     this.#events.emit(PROVIDER_EVENTS.ERROR, { type: 'gateway-stream-failed', message, windowId: this.#windowId })
+    this.ended()
   }
 
   ended(lacked?: RecordingNeed): void {
