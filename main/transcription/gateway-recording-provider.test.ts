@@ -460,6 +460,7 @@ describe('a lost stream', () => {
     const [{ address }] = gateway.streams as [ScriptedStream]
     gateway.onStart = (stream) => {
       stream.ready()
+      stream.segment('price', { is_final: false, start_ms: 500, end_ms: 950 })
       stream.segment('price', { start_ms: 500, end_ms: 900 })
       stream.segment('is for twenty people', { start_ms: 850, end_ms: 2000, window_sequence: 1 })
       stream.segment('Good', { start_ms: 500, end_ms: 800, track: 1 })

@@ -22,6 +22,9 @@ import { UnfinishedSentences } from './unfinished-sentences.ts'
 
 const log = logger.child({ service: 'GatewayProvider' })
 
+/** Words that are heard once more can end so much later than the first time. */
+const COPY_TOLERANCE_MS = 500
+
 /** What holds for all streams of a recording. */
 export interface StreamWishes {
   vocabulary: string[]
@@ -186,7 +189,8 @@ export class RecordingStreams {
     const heard = frame.is_final ? this.#finals : [...this.#finals, ...this.#unfinished.latest]
     const others = heard.filter((other) => other.stream_id !== streamId && other.track === track)
     const heardMs = Math.max(0, ...others.map((other) => other.end_ms))
-    const goesOn = endMs > heardMs
+    // A partial that is only a copy would stay on the screen, since its final is dropped.
+    const goesOn = endMs > heardMs + (frame.is_final ? 0 : COPY_TOLERANCE_MS)
     if (!goesOn && others.some((other) => other.start_ms < endMs && startMs < other.end_ms)) return
     const news = goesOn ? { ...frame, start_ms: Math.max(startMs, heardMs) } : frame
     if (news.is_final) this.#finals.push(news)
