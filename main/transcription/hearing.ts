@@ -129,9 +129,9 @@ export class Hearing {
 
   readonly #followDevices = ({ mode }: { mode: CaptureMode }): void => this.changeMode(mode)
 
-  /** It may be back in a moment. Until then the recording decides whether it waits for that. */
+  /** It may be back in a moment. Until then nothing is heard, and the recording decides whether it waits for that. */
   readonly #breakOff = (): void => {
-    clearTimeout(this.#nextTry)
+    this.#tools.engine.stopCapture()
     this.#nextTry = setTimeout(() => this.changeMode(this.#mode), LISTEN_AGAIN_MS)
     this.onNews()
   }

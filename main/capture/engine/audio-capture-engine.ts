@@ -187,7 +187,6 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
     const onError = (error: Error): void => {
       captureException(error, { tags: { recording_phase: 'mic_stream', audio_mode: this.#currentMode } })
       log.error('Mic stream error:', error)
-      this.#systemAudio?.endWait()
       this.emit(CAPTURE_EVENTS.ERROR, error)
     }
     this.#microphone = new Microphone(this.#route, { onAudio, onError })

@@ -50,18 +50,13 @@ export class SystemAudio {
   }
 
   stop(): void {
-    this.endWait()
+    clearTimeout(this.#speakerTimeoutId)
     this.#source?.stop()
   }
 
   /** The microphone has delivered a chunk, so there is room for more. */
   readOn(): void {
     if (this.#source instanceof AudioHelperProcess) this.#source.readOn()
-  }
-
-  /** Says no more that the sound is missing. */
-  endWait(): void {
-    clearTimeout(this.#speakerTimeoutId)
   }
 
   #startSystemAudioViaProcessTap(): void {
@@ -85,7 +80,7 @@ export class SystemAudio {
     if (!status.speakerFlowing) {
       status.speakerFlowing = true
       status.state = 'active'
-      this.endWait()
+      clearTimeout(this.#speakerTimeoutId)
       log.info('Speaker stream active — interleaving mic + speaker')
     }
     onAudio(pcm)
