@@ -99,7 +99,6 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
     this.#interleaver = undefined
     this.#output = undefined
     this.#status.state = 'off'
-    this.#status.speakerFlowing = false
     this.emit(CAPTURE_EVENTS.AUDIO_LEVEL, SILENT_LEVELS)
   }
 
@@ -143,7 +142,7 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
           : {
               method: isNative ? 'native-aec' : status.systemAudioMethod,
               state: this.#systemAudioState(),
-              flowing: status.speakerFlowing,
+              flowing: status.state === 'active',
               device: deviceDiagnostics(lastRoute?.route?.output)
             })
       },

@@ -98,7 +98,6 @@ export class AudioHelperProcess {
     log.warn('%s exited with code %s — speaker audio lost', logLabel, code)
     this.#systemAudioProcess = undefined
     const status = this.#status
-    status.speakerFlowing = false
     status.state = 'unavailable'
     status.tellLoss({ method: logLabel, permission, message: `${logLabel} exited with code ${code} mid-recording` })
     this.#scheduleSystemAudioRespawn()

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { AudioModule, AudioOutputType, EchoCancelledCapture } from '#native/audio/audio-module.ts'
+import type { AudioModule, AudioOutputType, AudioTap, EchoCancelledCapture } from '#native/audio/audio-module.ts'
 import { loadAudioModule } from '#native/audio/load-audio-module.ts'
 import { recordMicrophone } from '#native/audio/microphone.ts'
 import { logStructured } from '../structured-log.ts'
@@ -32,6 +32,7 @@ let inputDeviceId: number
 let outputType: AudioOutputType
 let transport: string
 let sessions: FakeCapture[]
+let deliverFromTap: Parameters<AudioTap['start']>[1]
 let changeDevices: (outputType: AudioOutputType) => void
 let engine: AudioCaptureEngine
 let modeRequests: string[]
@@ -49,7 +50,7 @@ beforeEach(() => {
     getDefaultOutputDeviceId: () => 2,
     onHeadphoneChange: (listener) => (changeDevices = listener),
     removeHeadphoneChangeListener: () => undefined,
-    createAudioTap: () => ({ start: () => true, stop: () => undefined, isRunning: () => true }),
+    createAudioTap: () => ({ start: (_, deliver) => !!(deliverFromTap = deliver), stop: () => undefined, isRunning: () => true }),
     createEchoCancelledCapture
   } as Partial<AudioModule> as AudioModule)
   createEchoCancelledCapture.mockImplementation(() => {
@@ -114,6 +115,18 @@ it.each(['no session', 'a failed start', 'no answer'])('captures from two source
   vi.runOnlyPendingTimers()
   expect(recordMicrophone).toHaveBeenCalledOnce()
   expect([engine.captureDiagnostics().topology, modeRequests]).toEqual(['standard', []])
+})
+
+it('tells anew whether the computer’s own sound flows when a session fails after its first sound', () => {
+  outputType = 'headphones'
+  engine.start('mic-and-speaker')
+  sessions[0]?.deliver(Buffer.alloc(4))
+  sessions[0]?.report(false, 'device-start-failed:-1')
+  sessions[0]?.endTeardown()
+  const systemAudio = () => engine.captureDiagnostics().systemAudio
+  expect(systemAudio()).toMatchObject({ method: 'process-tap', state: 'starting', flowing: false })
+  deliverFromTap(Buffer.alloc(2), 16_000)
+  expect(systemAudio()).toMatchObject({ method: 'process-tap', state: 'active', flowing: true })
 })
 
 it('asks for the microphone alone when the start fails and the speakers are on', () => {

@@ -143,7 +143,7 @@ export class EchoCancelledCapture {
         onAudio: (pcm) => {
           if (!isCurrent()) return
           running.monitor?.noteChunk()
-          this.#tools.status.speakerFlowing = true
+          this.#tools.status.state = 'active'
           this.#tools.onAudio(pcm)
         },
         onStarted: resolveStart,

@@ -8,8 +8,8 @@ import type { GetSystemAudioPermissionDetail } from '../capture-selection.ts'
 /** How the computer's own sound fares in one recording, over all runs of capture. */
 export class SystemAudioStatus {
   systemAudioMethod: SystemAudioMethod = 'none'
+  /** Active while the sound flows. */
   state: AudioCaptureDiagnostics['systemAudio']['state'] = 'off'
-  speakerFlowing = false
   /** As it was when last asked for. */
   permission: SystemAudioPermissionDetail | undefined
   processTapAttempts = 0

@@ -77,8 +77,7 @@ export class SystemAudio {
 
   #onSpeakerData(pcm: Buffer): void {
     const { status, onAudio } = this.#tools
-    if (!status.speakerFlowing) {
-      status.speakerFlowing = true
+    if (status.state !== 'active') {
       status.state = 'active'
       clearTimeout(this.#speakerTimeoutId)
       log.info('Speaker stream active — interleaving mic + speaker')
