@@ -16,11 +16,11 @@ beforeEach(() => {
   vi.mocked(resolveOutputDetails).mockReturnValue({ type: 'headphones', transport: 'usb', matchedBy: 'default' })
 })
 
-it('logs the way of a recording with fields that can be searched for', () => {
-  logCaptureRoute('capture-route-selected', {
+it('logs the way of a recording with fields that can be searched for', async () => {
+  await logCaptureRoute('capture-route-selected', {
     mode: 'mic-and-speaker',
     topology: 'standard',
-    getSystemAudioPermission: () => 'legacy-granted'
+    systemAudioPermission: 'legacy-granted'
   })
   const fields = {
     platform: 'win32',
@@ -34,12 +34,10 @@ it('logs the way of a recording with fields that can be searched for', () => {
   expect(vi.mocked(queueLog).mock.calls).toEqual([['info', 'capture-route-selected', [fields], bound]])
 })
 
-it('goes on when the way cannot be read', () => {
+it('goes on when the way cannot be read', async () => {
   const error = new Error('no permission service')
-  const getSystemAudioPermission = (): never => {
-    throw error
-  }
-  logCaptureRoute('capture-route-changed', { mode: 'mic-only', topology: 'standard', getSystemAudioPermission })
+  const systemAudioPermission = Promise.reject(error)
+  await logCaptureRoute('capture-route-changed', { mode: 'mic-only', topology: 'standard', systemAudioPermission })
   expect(vi.mocked(queueLog).mock.calls.map(([level, , args]) => [level, args])).toEqual([['warn', ['capture-route-changed', error]]])
 })
 

@@ -1,29 +1,28 @@
 import { hostPlatform } from '#native/host/host-platform.ts'
-import type { PermissionStatus } from '#shared/permissions/permissions-status.ts'
+import type { PermissionStatus, SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
 import { logger } from '../core/log/logger.ts'
 import type { AudioOutputDetails } from '../core/sound/audio-output-details.ts'
 import { getSystemAudioCaptureMethod } from '../core/sound/system-audio-method.ts'
 import { resolveOutputDetails, type EchoCancellationBypassReason } from './audio-output.ts'
 import type { CaptureSelection } from './capture-mode.ts'
-import type { GetSystemAudioPermissionDetail } from './capture-selection.ts'
 import { logStructured } from './structured-log.ts'
 
 /** The settings of the echo canceller: its maker's or the native module's own. */
 export type EchoCancellerConfigName = 'stock' | 'tuned'
 
 export interface CaptureRouteArgs extends CaptureSelection {
-  getSystemAudioPermission: GetSystemAudioPermissionDetail
-  getMicrophonePermission?: () => PermissionStatus
+  systemAudioPermission: SystemAudioPermissionDetail | Promise<SystemAudioPermissionDetail>
+  microphonePermission?: PermissionStatus
   echoCancellationBypass?: EchoCancellationBypassReason
   aecConfig?: EchoCancellerConfigName
 }
 
 const log = logger.child({ service: 'CaptureRoute' })
 
-/** Logs by which way a recording hears, and under which circumstances. */
-export function logCaptureRoute(event: 'capture-route-selected' | 'capture-route-changed', args: CaptureRouteArgs): void {
+/** Logs by which way a recording hears, and under which circumstances. It never fails. */
+export async function logCaptureRoute(event: 'capture-route-selected' | 'capture-route-changed', args: CaptureRouteArgs): Promise<void> {
   try {
-    logStructured('CaptureRoute', 'capture_route', event, captureRouteFields(args))
+    logStructured('CaptureRoute', 'capture_route', event, await captureRouteFields(args))
   } catch (error) {
     log.warn('Could not read the capture route for %s: %s', event, error)
   }
@@ -34,16 +33,16 @@ export function outputRouteFields({ type, transport, matchedBy }: AudioOutputDet
   return { outputType: type, transport, matchedBy }
 }
 
-function captureRouteFields(args: CaptureRouteArgs): object {
-  const { mode, topology, getSystemAudioPermission, getMicrophonePermission, echoCancellationBypass, aecConfig } = args
+async function captureRouteFields(args: CaptureRouteArgs): Promise<object> {
+  const { mode, topology, systemAudioPermission, microphonePermission, echoCancellationBypass, aecConfig } = args
   return {
     platform: hostPlatform(),
     ...outputRouteFields(resolveOutputDetails()),
     mode,
     topology,
     captureMethod: getSystemAudioCaptureMethod(),
-    systemAudioPermission: getSystemAudioPermission(),
-    ...(getMicrophonePermission && { microphonePermission: getMicrophonePermission() }),
+    systemAudioPermission: await systemAudioPermission,
+    ...(microphonePermission && { microphonePermission }),
     ...(echoCancellationBypass && { echoCancellationBypass }),
     ...(aecConfig && { aecConfig })
   }

@@ -71,7 +71,7 @@ it.each<[string, Machine, SystemAudioPermissionDetail, { echoCancellation?: bool
   ]
 ])('%s', (_, situation, detail, wishes, selection) => {
   machine = situation
-  expect(selectInitialCapture(() => detail, wishes)).toEqual(selection)
+  expect(selectInitialCapture(detail, wishes)).toEqual(selection)
 })
 
 it('takes the best way to the computer’s own sound that there is', () => {

@@ -5,9 +5,6 @@ import { getSystemAudioCaptureMethod, isSystemAudioCaptureAvailable } from '../c
 import { echoCancellerSupportsOutput, isHeadphonesConnected } from './audio-output.ts'
 import type { CaptureMode, CaptureSelection } from './capture-mode.ts'
 
-/** Tells the permission for the computer's own sound as it is now. */
-export type GetSystemAudioPermissionDetail = () => SystemAudioPermissionDetail
-
 export interface CaptureWishes {
   /** Whether the user wants the echo of the computer's own sound taken out of the microphone's. */
   echoCancellation?: boolean
@@ -23,23 +20,23 @@ export function authorizesLegacyCaptureMethod(detail: SystemAudioPermissionDetai
 }
 
 /** Chooses what a recording that begins now hears, and from where. */
-export function selectInitialCapture(getDetail: GetSystemAudioPermissionDetail, wishes: CaptureWishes = {}): CaptureSelection {
-  if (wishes.echoCancellation && canUseNativeEchoCancellation(getDetail)) return { mode: 'mic-and-speaker', topology: 'native-aec' }
-  return { mode: selectInitialAudioMode(getDetail), topology: 'standard' }
+export function selectInitialCapture(detail: SystemAudioPermissionDetail, wishes: CaptureWishes = {}): CaptureSelection {
+  if (wishes.echoCancellation && canUseNativeEchoCancellation(detail)) return { mode: 'mic-and-speaker', topology: 'native-aec' }
+  return { mode: selectInitialAudioMode(detail), topology: 'standard' }
 }
 
 /** What a recording hears without the echo canceller. */
-export function selectInitialAudioMode(getDetail: GetSystemAudioPermissionDetail): CaptureMode {
-  if (!isSystemAudioCaptureAvailable() || !authorizesProcessTap(getDetail())) return 'mic-only'
+export function selectInitialAudioMode(detail: SystemAudioPermissionDetail): CaptureMode {
+  if (!isSystemAudioCaptureAvailable() || !authorizesProcessTap(detail)) return 'mic-only'
   // On macOS the microphone would hear the speakers too, and everything said there would be written down twice.
   return hostPlatform() === 'win32' || isHeadphonesConnected() ? 'mic-and-speaker' : 'mic-only'
 }
 
-function canUseNativeEchoCancellation(getDetail: GetSystemAudioPermissionDetail): boolean {
+function canUseNativeEchoCancellation(detail: SystemAudioPermissionDetail): boolean {
   return (
     hostPlatform() === 'darwin' &&
     getSystemAudioCaptureMethod() === 'process-tap' &&
-    authorizesProcessTap(getDetail()) &&
+    authorizesProcessTap(detail) &&
     echoCancellerSupportsOutput() &&
     isEchoCancellationAvailable()
   )

@@ -1,3 +1,4 @@
+import { hostPlatform } from '#native/host/host-platform.ts'
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
 import { refreshOutputType } from '../capture/audio-output.ts'
 import type { CaptureSelection } from '../capture/capture-mode.ts'
@@ -7,34 +8,36 @@ import { aecConfigName } from '../capture/echo-canceller-log.ts'
 import { AudioCaptureEngine } from '../capture/engine/audio-capture-engine.ts'
 import { detach } from '../core/detach.ts'
 import { permissions } from '../core/permissions/permissions.ts'
+import { isSystemAudioCaptureAvailable } from '../core/sound/system-audio-method.ts'
 import { speakerIdentification } from '../speakers/speaker-identification.ts'
 import type { EchoCancellationWishes } from './hearing.ts'
 import { GatewayRecordingProvider } from './gateway-recording-provider.ts'
 
 /** Makes the provider that records with the computer's own sound devices. */
 export function createRecordingProvider(): GatewayRecordingProvider {
-  /** As it was when the last recording began. */
-  let systemAudioPermission: SystemAudioPermissionDetail = 'unknown'
-  const getSystemAudioPermission = () => systemAudioPermission
-
-  /** Chooses what a recording hears, by the devices and permissions as they are now. */
-  async function selectCapture(wishes: EchoCancellationWishes): Promise<CaptureSelection> {
-    const outputKnown = refreshOutputType()
-    const { microphone, systemAudioDetail } = await permissions.checkNativePermissions()
-    systemAudioPermission = systemAudioDetail
-    const selection = selectInitialCapture(getSystemAudioPermission, { echoCancellation: wishes.echoCancellation })
-    const logRoute = () =>
-      logCaptureRoute('capture-route-selected', {
-        ...selection,
-        getSystemAudioPermission,
-        getMicrophonePermission: () => microphone,
-        ...(selection.topology === 'native-aec' && { aecConfig: aecConfigName(wishes.echoCancellationStockConfig) })
-      })
-    // Windows takes its time to name the output. Only the log needs it there, and the user is speaking already.
-    detach(outputKnown.then(logRoute), 'log the capture route')
-    return selection
-  }
-
   const engine = new AudioCaptureEngine(getSystemAudioPermission)
   return new GatewayRecordingProvider({ engine, selectCapture, speakerNaming: speakerIdentification })
+}
+
+/** Only macOS has to be asked. Elsewhere the app's own setting decides, and an output that is away for a moment is no refusal. */
+function getSystemAudioPermission(): SystemAudioPermissionDetail | Promise<SystemAudioPermissionDetail> {
+  if (hostPlatform() === 'darwin') return permissions.getCurrentSystemAudioPermissionDetail()
+  return isSystemAudioCaptureAvailable() ? 'legacy-granted' : 'available-not-granted'
+}
+
+/** Chooses what a recording hears, by the devices and permissions as they are now. */
+async function selectCapture(wishes: EchoCancellationWishes): Promise<CaptureSelection> {
+  const outputKnown = refreshOutputType()
+  const { microphone, systemAudioDetail } = await permissions.checkNativePermissions()
+  const selection = selectInitialCapture(systemAudioDetail, { echoCancellation: wishes.echoCancellation })
+  const logRoute = () =>
+    logCaptureRoute('capture-route-selected', {
+      ...selection,
+      systemAudioPermission: systemAudioDetail,
+      microphonePermission: microphone,
+      ...(selection.topology === 'native-aec' && { aecConfig: aecConfigName(wishes.echoCancellationStockConfig) })
+    })
+  // Windows takes its time to name the output. Only the log needs it there, and the user is speaking already.
+  detach(outputKnown.then(logRoute), 'log the capture route')
+  return selection
 }

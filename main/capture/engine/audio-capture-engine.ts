@@ -1,11 +1,12 @@
 import { EventEmitter } from 'node:events'
 import type { AudioCaptureDiagnostics } from '#shared/recording/recording-diagnostics.ts'
+import { detach } from '../../core/detach.ts'
 import { captureException } from '../../core/errors/error-reporting.ts'
 import { isHeadphonesConnected } from '../audio-output.ts'
 import { CAPTURE_EVENTS, type CaptureEventMap } from '../capture-events.ts'
 import type { CaptureMode, CaptureTopology } from '../capture-mode.ts'
 import { logCaptureRoute } from '../capture-route-log.ts'
-import { type GetSystemAudioPermissionDetail, selectInitialAudioMode } from '../capture-selection.ts'
+import { selectInitialAudioMode } from '../capture-selection.ts'
 import { deviceDiagnostics } from '../describe-device.ts'
 import { supportsMidRecordingModeChange } from '../../core/sound/system-audio-method.ts'
 import { AudioRoute } from './audio-route.ts'
@@ -18,7 +19,7 @@ import { Microphone } from './microphone.ts'
 import { NativeTeardowns } from './native-teardowns.ts'
 import { RouteWatch } from './route-watch.ts'
 import { SystemAudio } from './system-audio.ts'
-import { SystemAudioStatus } from './system-audio-status.ts'
+import { type GetSystemAudioPermissionDetail, SystemAudioStatus } from './system-audio-status.ts'
 
 /**
  * Captures what a recording hears: the microphone and, in two-channel mode, the computer's own sound beside it. A recording can
@@ -43,7 +44,6 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
   #microphone: Microphone | undefined
   #interleaver: Interleaver | undefined
   #systemAudio: SystemAudio | undefined
-  #fallbackRequest: NodeJS.Immediate | undefined
 
   constructor(getSystemAudioPermissionDetail: GetSystemAudioPermissionDetail) {
     super()
@@ -69,7 +69,7 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
           route: this.#route,
           teardowns: this.#teardowns,
           onAudio: (pcm) => this.#output?.emitAudio(pcm),
-          onFailure: (phase) => this.#replaceEchoCancelled(phase)
+          onFailure: (phase) => detach(this.#replaceEchoCancelled(phase), 'go on without the echo canceller')
         })
       : undefined
   }
@@ -89,7 +89,6 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
 
   /** Ends the run, and keeps what belongs to the recording. */
   stopCapture(): void {
-    clearImmediate(this.#fallbackRequest)
     this.#teardowns.forgetWaitingStart()
     this.#echoCancelled?.stopNativeSession()
     this.#microphone?.stop()
@@ -193,12 +192,13 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
   }
 
   /** Goes on with two sources where that changes nothing for the owner; otherwise the owner has to start capture again. */
-  #replaceEchoCancelled(phase: EchoCancellerPhase): void {
-    const mode = selectInitialAudioMode(this.#getSystemAudioPermissionDetail)
-    if (phase === 'start' && mode === this.#currentMode) return this.#startDualChannelCapture()
+  async #replaceEchoCancelled(phase: EchoCancellerPhase): Promise<void> {
     this.#captureTopology = 'standard'
-    // Not at once: the owner may be in the middle of starting this run.
-    this.#fallbackRequest = setImmediate(() => this.emit(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, { mode }))
+    const run = this.#output
+    const mode = selectInitialAudioMode(await this.#status.currentSystemAudioPermission())
+    if (this.#output !== run) return
+    if (phase === 'start' && mode === this.#currentMode) this.#startDualChannelCapture()
+    else this.emit(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, { mode })
   }
 
   #followRoute(): void {
@@ -206,8 +206,8 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
     const mode = isHeadphonesConnected() ? 'mic-and-speaker' : 'mic-only'
     const route = this.#route.observeRoute('route-settled')
     log.info('Audio route settled (%s) — requesting capture restart from %s to %s', route, this.#currentMode, mode)
-    const getSystemAudioPermission = () => this.#status.currentSystemAudioPermission()
-    logCaptureRoute('capture-route-changed', { mode, topology: 'standard', getSystemAudioPermission })
+    const systemAudioPermission = this.#status.currentSystemAudioPermission()
+    void logCaptureRoute('capture-route-changed', { mode, topology: 'standard', systemAudioPermission })
     this.emit(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, { mode })
   }
 

@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { startAudioHelper } from '#native/audio/audio-helper.ts'
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
+import { detach } from '../../core/detach.ts'
 import { captureMessage } from '../../core/errors/error-reporting.ts'
 import { CAPTURE_ARGUMENTS } from '../../core/sound/audio-helper.ts'
 import type { AudioHelperLabel } from '../capture-events.ts'
@@ -29,6 +30,7 @@ export class AudioHelperProcess {
   readonly #onAudio: (pcm: Buffer) => void
   #systemAudioProcess: ChildProcess | undefined
   #respawnTimer: NodeJS.Timeout | undefined
+  #isStopped = false
 
   constructor(method: keyof typeof helpers, status: SystemAudioStatus, onAudio: (pcm: Buffer) => void) {
     this.#method = method
@@ -42,11 +44,12 @@ export class AudioHelperProcess {
     return this.#systemAudioProcess !== undefined
   }
 
-  start(): void {
+  async start(): Promise<void> {
     const status = this.#status
     status.systemAudioMethod = this.#method
     status.state = 'starting'
-    const permission = status.currentSystemAudioPermission()
+    const permission = await status.currentSystemAudioPermission()
+    if (this.#isStopped) return
     if (authorizesLegacyCaptureMethod(permission)) return this.#spawnSystemAudioHelper(permission)
 
     log.warn('Refusing to start %s — system-audio permission not granted (%s)', this.#logLabel, permission)
@@ -61,6 +64,7 @@ export class AudioHelperProcess {
   }
 
   stop(): void {
+    this.#isStopped = true
     clearTimeout(this.#respawnTimer)
     this.#systemAudioProcess?.kill()
     this.#systemAudioProcess = undefined
@@ -72,7 +76,7 @@ export class AudioHelperProcess {
     this.#systemAudioProcess = program
     const samples = new WholeSamples()
     program.stdout.on('data', (chunk: Buffer) => {
-      if (this.#systemAudioProcess !== program) return
+      if (this.#isStopped) return
       this.#status.tellRecovery({ method: logLabel, attempt: this.#status.systemAudioRespawns + 1 })
       this.#onAudio(samples.take(chunk))
       // Reading all that it has would keep the whole app busy.
@@ -83,10 +87,10 @@ export class AudioHelperProcess {
       if (complaint) log.info('%s: %s', logLabel, complaint)
     })
     program.on('error', (error) => log.error('%s process error:', logLabel, error))
-    program.on('close', (code: number | null) => this.#noteEnd(program, code, permission))
+    program.on('close', (code: number | null) => this.#noteEnd(code, permission))
   }
 
-  #noteEnd(program: ChildProcess, code: number | null, permission: SystemAudioPermissionDetail): void {
+  #noteEnd(code: number | null, permission: SystemAudioPermissionDetail): void {
     const logLabel = this.#logLabel
     if (code) {
       captureMessage(`${logLabel} exited with code ${code}`, {
@@ -94,7 +98,7 @@ export class AudioHelperProcess {
         tags: { recording_phase: helpers[this.#method].exitPhase }
       })
     }
-    if (this.#systemAudioProcess !== program) return
+    if (this.#isStopped) return
     log.warn('%s exited with code %s — speaker audio lost', logLabel, code)
     this.#systemAudioProcess = undefined
     const status = this.#status
@@ -111,7 +115,7 @@ export class AudioHelperProcess {
     this.#status.systemAudioRespawns++
     this.#respawnTimer = setTimeout(() => {
       log.info('Respawning %s (%d of %d)', logLabel, this.#status.systemAudioRespawns, MAX_SYSTEM_AUDIO_RESPAWNS)
-      this.start()
+      detach(this.start(), `start ${logLabel} again`)
     }, SYSTEM_AUDIO_RESPAWN_DELAY_MS)
   }
 }

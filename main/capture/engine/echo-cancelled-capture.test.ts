@@ -105,44 +105,46 @@ it('passes both channels on, and logs once a minute and at the end how well the 
   expect(logged('echo-canceller-summary')).toEqual([expect.objectContaining({ end: 'stopped', erleMedianDb: 12, erleSamples: 25 })])
 })
 
-it.each(['no session', 'a failed start', 'no answer'])('captures from two sources when there is %s and headphones are on', (trouble) => {
+it.each(['no session', 'a failed start', 'no answer'])('captures from two sources on headphones when there is %s', async (trouble) => {
   outputType = 'headphones'
   if (trouble === 'no session') createEchoCancelledCapture.mockReturnValue(undefined)
   engine.start('mic-and-speaker')
   if (trouble === 'a failed start') sessions[0]?.report(false, 'tap-create-failed:-1')
-  if (trouble === 'no answer') vi.advanceTimersByTime(10_000)
+  if (trouble === 'no answer') await vi.advanceTimersByTimeAsync(10_000)
   sessions[0]?.report(true)
-  vi.runOnlyPendingTimers()
+  await vi.runOnlyPendingTimersAsync()
   expect(recordMicrophone).toHaveBeenCalledOnce()
   expect([engine.captureDiagnostics().topology, modeRequests]).toEqual(['standard', []])
 })
 
-it('tells anew whether the computer’s own sound flows when a session fails after its first sound', () => {
+it('tells anew whether the computer’s own sound flows when a session fails after its first sound', async () => {
   outputType = 'headphones'
   engine.start('mic-and-speaker')
   sessions[0]?.deliver(Buffer.alloc(4))
   sessions[0]?.report(false, 'device-start-failed:-1')
+  await vi.advanceTimersByTimeAsync(0)
   sessions[0]?.endTeardown()
+  await vi.advanceTimersByTimeAsync(0)
   const systemAudio = () => engine.captureDiagnostics().systemAudio
   expect(systemAudio()).toMatchObject({ method: 'process-tap', state: 'starting', flowing: false })
   deliverFromTap(Buffer.alloc(2), 16_000)
   expect(systemAudio()).toMatchObject({ method: 'process-tap', state: 'active', flowing: true })
 })
 
-it('asks for the microphone alone when the start fails and the speakers are on', () => {
+it('asks for the microphone alone when the start fails and the speakers are on', async () => {
   createEchoCancelledCapture.mockReturnValue(undefined)
   engine.start('mic-and-speaker')
   expect(modeRequests).toEqual([])
-  vi.advanceTimersByTime(1)
+  await vi.advanceTimersByTimeAsync(1)
   expect([modeRequests, engine.isActive()]).toEqual([['mic-only'], false])
 })
 
-it('asks for a new start when the sound stops coming, and tries again only in the next recording', () => {
+it('asks for a new start when the sound stops coming, and tries again only in the next recording', async () => {
   outputType = 'headphones'
   startSession()
-  vi.advanceTimersByTime(9999)
+  await vi.advanceTimersByTimeAsync(9999)
   expect(modeRequests).toEqual([])
-  vi.advanceTimersByTime(2)
+  await vi.advanceTimersByTimeAsync(2)
   expect(modeRequests).toEqual(['mic-and-speaker'])
 
   engine.stopCapture()
@@ -151,15 +153,15 @@ it('asks for a new start when the sound stops coming, and tries again only in th
   engine.stop()
   engine.configureEchoCancellation(true, { sameDeviceBypass: false, stockConfig: false })
   engine.start('mic-and-speaker')
-  vi.advanceTimersByTime(2000)
+  await vi.advanceTimersByTimeAsync(2000)
   expect(createEchoCancelledCapture).toHaveBeenCalledTimes(2)
 })
 
-it('asks for nothing more once capture was stopped', () => {
+it('asks for nothing more once capture was stopped', async () => {
   startSession()
   sessions[0]?.fail('io-stalled')
   engine.stopCapture()
-  vi.advanceTimersByTime(1)
+  await vi.advanceTimersByTimeAsync(1)
   expect(modeRequests).toEqual([])
 })
 
@@ -188,7 +190,7 @@ it('moves to a new microphone as soon as the old session has given back its devi
   expect([sessions.length, modeRequests]).toEqual([3, []])
 })
 
-it('leaves the sound as it is while one headset is microphone and output, and gives up on outputs that play late', () => {
+it('leaves the sound as it is while one headset is microphone and output, and gives up on outputs that play late', async () => {
   startSession()
   const settle = () => {
     changeDevices(outputType)
@@ -201,7 +203,7 @@ it('leaves the sound as it is while one headset is microphone and output, and gi
   sessions[1]?.report(true)
   transport = 'airplay'
   settle()
-  vi.advanceTimersByTime(1)
+  await vi.advanceTimersByTimeAsync(1)
   expect(logged('echo-canceller-fallback')).toEqual([expect.objectContaining({ phase: 'running', reason: 'unsupported-output' })])
   expect(modeRequests).toEqual(['mic-only'])
 })

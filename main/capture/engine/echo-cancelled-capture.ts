@@ -1,3 +1,4 @@
+import { detach } from '../../core/detach.ts'
 import { addRecordingBreadcrumb } from '../../core/errors/error-reporting.ts'
 import { getDefaultInputDeviceId } from '../../core/sound/audio-module.ts'
 import { echoCancellationBypassReason, type EchoCancellationBypassReason, echoCancellerSupportsOutput } from '../audio-output.ts'
@@ -91,11 +92,11 @@ export class EchoCancelledCapture {
 
     running.nativeBypassReason = echoCancellationBypassReason(this.#options.sameDeviceBypass)
     running.session.setBypass(running.nativeBypassReason !== 'none')
-    logCaptureRoute('capture-route-changed', {
+    void logCaptureRoute('capture-route-changed', {
       mode: 'mic-and-speaker',
       topology: 'native-aec',
       echoCancellationBypass: running.nativeBypassReason,
-      getSystemAudioPermission: () => this.#tools.status.currentSystemAudioPermission()
+      systemAudioPermission: this.#tools.status.currentSystemAudioPermission()
     })
     const inputDeviceId = getDefaultInputDeviceId()
     if (inputDeviceId !== 0 && inputDeviceId !== running.nativeInputDeviceId) return this.#restart()
@@ -135,7 +136,7 @@ export class EchoCancelledCapture {
       log.info('Echo-cancelled capture started (bypass: %s)', bypass)
     }
     this.#nativeSession = running
-    this.#tools.status.currentSystemAudioPermission()
+    detach(this.#tools.status.currentSystemAudioPermission(), 'read the system-audio permission')
     log.info('Echo-cancelled capture starting (route %s)', this.#tools.route.observeRoute('native-aec-start'))
     const isScheduled = session.start(
       { excludePIDs: [process.pid], bypass, stockConfig: this.#options.stockConfig },

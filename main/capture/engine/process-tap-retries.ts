@@ -22,11 +22,7 @@ export interface ProcessTapNextStep {
 }
 
 /** Decides what follows the failed attempt with this number, counted from 1. */
-export function nextAfterAsyncFailure(
-  attempt: number,
-  reason: ProcessTapStartFailure['reason'],
-  mayFallBack: () => boolean
-): ProcessTapNextStep {
+export function nextAfterAsyncFailure(attempt: number, reason: ProcessTapStartFailure['reason'], mayFallBack: boolean): ProcessTapNextStep {
   const quickRetries = PROCESS_TAP_RETRY_DELAYS_MS.length
   // Only a device that is not ready yet may be ready soon.
   if (reason !== 'async-native' && attempt <= quickRetries + 1) return { outcome: 'fallback' }
@@ -34,7 +30,7 @@ export function nextAfterAsyncFailure(
   if (quickDelayMs !== undefined) return { outcome: 'retry', delayMs: quickDelayMs }
 
   const backgroundRetries = attempt - quickRetries - 1
-  if (backgroundRetries === 0 && mayFallBack()) return { outcome: 'fallback' }
+  if (backgroundRetries === 0 && mayFallBack) return { outcome: 'fallback' }
   if (backgroundRetries >= PROCESS_TAP_MAX_BACKGROUND_RETRIES) return { outcome: 'give-up' }
   const delayMs = PROCESS_TAP_BACKGROUND_RETRY_DELAYS_MS[backgroundRetries] ?? PROCESS_TAP_BACKGROUND_RETRY_INTERVAL_MS
   return { outcome: 'background-retry', delayMs }

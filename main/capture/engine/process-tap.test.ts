@@ -118,6 +118,7 @@ it('is not started without the permission, nor again when that is taken away', a
 it('ends a start under way when the system answers, and hands out nothing', async () => {
   answers = ['silent']
   void tap.start()
+  await vi.advanceTimersByTimeAsync(0)
   tap.stop()
   expect(tap.isHeld).toBe(true)
   taps[0]?.report(true)
@@ -127,8 +128,8 @@ it('ends a start under way when the system answers, and hands out nothing', asyn
   expect([tap.isHeld, attempts.length, told, onAudio.mock.calls]).toEqual([false, 1, [], []])
 })
 
-it('brings the sound to the rate of the app, also when the rate of the device changes', () => {
-  void tap.start()
+it('brings the sound to the rate of the app, also when the rate of the device changes', async () => {
+  await tap.start()
   for (const rate of [16_000, 48_000, 32_000]) taps[0]?.deliver(pcm(1, 2, 3, 4, 5, 6), rate)
   const samples = onAudio.mock.calls.map(([chunk]) => [...samplesOf(chunk)])
   expect(samples).toEqual([

@@ -1,3 +1,4 @@
+import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
 import { addRecordingBreadcrumb, captureMessage } from '../../core/errors/error-reporting.ts'
 import { AudioTapSession } from '../audio-tap-session.ts'
 import { PROCESS_TAP_START_TIMEOUT_MS } from '../capture-limits.ts'
@@ -44,7 +45,7 @@ export class ProcessTap {
   /** Resolves when the tap runs, when another way takes over, or when there is nothing more to try. */
   async start(): Promise<void> {
     let processTapFirstFailureAt: number | undefined
-    for (let attempt = 1; this.#isAllowed(); attempt++) {
+    for (let attempt = 1; await this.#isAllowed(); attempt++) {
       const startedAt = performance.now()
       this.#noteAttempt(attempt)
       this.#isStarting = true
@@ -55,13 +56,13 @@ export class ProcessTap {
 
       processTapFirstFailureAt ??= performance.now()
       const { status } = this.#tools
-      const next = nextAfterAsyncFailure(attempt, failure.reason, () =>
-        authorizesLegacyCaptureMethod(status.currentSystemAudioPermission())
-      )
+      const permission = await status.currentSystemAudioPermission()
+      if (this.#isStopped) return
+      const next = nextAfterAsyncFailure(attempt, failure.reason, authorizesLegacyCaptureMethod(permission))
       this.#report(failure, next.outcome, attempt, startedAt)
       this.#endSession()
-      if (next.outcome === 'fallback') return this.#fallbackToScreenCaptureKit()
-      if (next.outcome !== 'retry') this.#announceFallbackRefused()
+      if (next.outcome === 'fallback') return this.#fallbackToScreenCaptureKit(permission)
+      if (next.outcome !== 'retry') this.#announceFallbackRefused(permission)
       if (next.delayMs === undefined) return
       status.state = 'retrying'
       await this.#scheduleRetry(next.delayMs, attempt)
@@ -75,9 +76,10 @@ export class ProcessTap {
     if (!this.#isStarting) this.#endSession()
   }
 
-  #isAllowed(): boolean {
+  async #isAllowed(): Promise<boolean> {
     const { status } = this.#tools
-    const permission = status.currentSystemAudioPermission()
+    const permission = await status.currentSystemAudioPermission()
+    if (this.#isStopped) return false
     if (authorizesProcessTap(permission)) return true
     log.warn('Refusing to start Process Tap — system-audio permission not granted (%s)', permission)
     status.state = 'unavailable'
@@ -197,23 +199,21 @@ export class ProcessTap {
     })
   }
 
-  #fallbackToScreenCaptureKit(): void {
-    const permission = this.#tools.status.currentSystemAudioPermission()
+  #fallbackToScreenCaptureKit(permission: SystemAudioPermissionDetail): void {
     if (!authorizesLegacyCaptureMethod(permission)) {
       log.warn(
         'Process Tap failed to start — ScreenCaptureKit fallback needs Screen & System Audio Recording, which is not granted (%s)',
         permission
       )
-      return this.#announceFallbackRefused()
+      return this.#announceFallbackRefused(permission)
     }
     addRecordingBreadcrumb({ message: 'process_tap_fallback_to_screencapturekit' })
     log.warn('Process Tap failed to start — falling back to ScreenCaptureKit binary')
     this.#tools.onFallback()
   }
 
-  #announceFallbackRefused(): void {
+  #announceFallbackRefused(permission: SystemAudioPermissionDetail): void {
     const { status } = this.#tools
-    const permission = status.currentSystemAudioPermission()
     status.state = 'unavailable'
     const message = `ScreenCaptureKit fallback needs Screen & System Audio Recording (have ${permission})`
     status.tellLoss({ method: 'screencapturekit', permission, message })

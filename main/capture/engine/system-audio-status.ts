@@ -3,7 +3,9 @@ import type { SystemAudioPermissionDetail } from '#shared/permissions/permission
 import type { AudioCaptureDiagnostics, ProcessTapFailure } from '#shared/recording/recording-diagnostics.ts'
 import { CAPTURE_EVENTS, type CaptureEventMap, type SpeakerRecoveredEvent, type SpeakerUnavailableEvent } from '../capture-events.ts'
 import type { SystemAudioMethod } from '../../core/sound/system-audio-method.ts'
-import type { GetSystemAudioPermissionDetail } from '../capture-selection.ts'
+
+/** Tells the permission for the computer's own sound as it is now. The user can give or take it in the middle of a recording. */
+export type GetSystemAudioPermissionDetail = () => SystemAudioPermissionDetail | Promise<SystemAudioPermissionDetail>
 
 /** How the computer's own sound fares in one recording, over all runs of capture. */
 export class SystemAudioStatus {
@@ -25,8 +27,8 @@ export class SystemAudioStatus {
     this.#getPermission = getPermission
   }
 
-  currentSystemAudioPermission(): SystemAudioPermissionDetail {
-    return (this.permission = this.#getPermission())
+  async currentSystemAudioPermission(): Promise<SystemAudioPermissionDetail> {
+    return (this.permission = await this.#getPermission())
   }
 
   /** Tells the owner that the sound is lost, unless it knows. */

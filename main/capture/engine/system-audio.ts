@@ -72,7 +72,7 @@ export class SystemAudio {
   #startHelper(method: 'screencapturekit' | 'wasapi-loopback'): void {
     const helper = new AudioHelperProcess(method, this.#tools.status, (pcm) => this.#onSpeakerData(pcm))
     this.#source = helper
-    helper.start()
+    detach(helper.start(), 'start the helper program')
   }
 
   #onSpeakerData(pcm: Buffer): void {
