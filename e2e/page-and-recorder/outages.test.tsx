@@ -57,3 +57,17 @@ it('says once that a call is over whose last words are written down later', asyn
   expect(computer.summaries).toEqual({ call: ['Hello', 'Without a connection'] })
   expect(computer.autoStops).toEqual(['meeting_closed'])
 })
+
+it.each(['Take notes', 'Resume'])('keeps the words of a meeting that its user turns back to with "%s" while its first start hangs', async (button) => {
+  computer.delays.set('/start', 3 * SECOND)
+  computer.refusals.set('/end', [503, 'UNAVAILABLE'])
+  await computer.pressTakeNotes('slow-call')
+  await computer.pressNewNote()
+  if (button === 'Resume') await computer.open('/meetings/slow-call')
+  await (button === 'Resume' ? computer.press('start') : computer.pressTakeNotes('slow-call'))
+  mic.say('Hello')
+  await pass(10 * SECOND)
+  computer.refusals.clear()
+  await pass(MINUTE)
+  expect(computer.transcripts).toEqual({ 'slow-call': ['Hello'] })
+})

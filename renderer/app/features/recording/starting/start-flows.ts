@@ -5,7 +5,7 @@ import type { RecordingResumption } from '#shared/recording/recording-events.ts'
 import type { RecordingMode } from '#shared/recording/recording-state.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
-import { apiErrorTypeOf, findOwnLocalSession, isRecordedElsewhere, isRefusedForGood, tryToEndLocalSession } from '../local-sessions.ts'
+import { apiErrorTypeOf, isRecordedElsewhere, isRefusedForGood, tryToEndLocalSession } from '../local-sessions.ts'
 import { RECORDING_NOTICE_ID } from '../interruption-notices.ts'
 import { startNativeRecording } from '../native-recording.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
@@ -41,7 +41,7 @@ export async function startCalendarEventRecording(start: MeetingStart): Promise<
   const { meetingId, userId } = start
   await whileStarting(start, { mode: 'calendar_event', action: 'start' }, async (press) => {
     try {
-      const sessionId = await openFreshSession(meetingId, await findOwnLocalSession(meetingId, userId))
+      const sessionId = await openFreshSession(meetingId, userId)
       return await recordInSession(press, sessionId, () => startShownAtOnce(start, sessionId))
     } catch (error) {
       if (!(await startLater(press, error))) tellStartFailure(error)
@@ -62,10 +62,7 @@ export function startAdhocRecording(
   const { meetingId, userId, title, keyterms } = start
   const { isUnasked } = how
   return whileStarting(start, { mode, action: 'resume', ...how }, async (press) => {
-    const opening = findOwnLocalSession(meetingId, userId).then((open) =>
-      known && known === open ? known : openFreshSession(meetingId, open)
-    )
-    const sessionId = await opening.catch(async (error: unknown) => {
+    const sessionId = await openFreshSession(meetingId, userId, known).catch(async (error: unknown) => {
       if (isUnasked) await giveUpIfRefused(start, error)
       else if (!(await startLater(press, error))) tellSessionFailure(error)
     })
