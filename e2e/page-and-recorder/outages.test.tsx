@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { recordingService } from '#main/recording/recording-service.ts'
 import { pass, PlayedComputer } from './played-computer.tsx'
 import type { ScriptedMicrophone } from './scripted-microphone.ts'
 
@@ -15,7 +16,7 @@ let computer: PlayedComputer
 let mic: ScriptedMicrophone
 beforeEach(async () => {
   mic = microphone.current
-  Object.assign(mic, { isPluggedIn: true, isGatewayThere: true, isRefused: false })
+  Object.assign(mic, { isPluggedIn: true, isGatewayThere: true, isRefused: false, firstStream: Promise.resolve() })
   computer = await PlayedComputer.start(mic)
 })
 
@@ -58,16 +59,31 @@ it('says once that a call is over whose last words are written down later', asyn
   expect(computer.autoStops).toEqual(['meeting_closed'])
 })
 
-it.each(['Take notes', 'Resume'])('keeps the words of a meeting that its user turns back to with "%s" while its first start hangs', async (button) => {
-  computer.delays.set('/start', 3 * SECOND)
-  computer.refusals.set('/end', [503, 'UNAVAILABLE'])
-  await computer.pressTakeNotes('slow-call')
-  await computer.pressNewNote()
-  if (button === 'Resume') await computer.open('/meetings/slow-call')
-  await (button === 'Resume' ? computer.press('start') : computer.pressTakeNotes('slow-call'))
+it.each(['Take notes', 'Resume'])(
+  'keeps the words of a meeting that its user turns back to with "%s" while its first start hangs',
+  async (button) => {
+    computer.delays.set('/start', 3 * SECOND)
+    computer.refusals.set('/end', [503, 'UNAVAILABLE'])
+    await computer.pressTakeNotes('slow-call')
+    await computer.pressNewNote()
+    if (button === 'Resume') await computer.open('/meetings/slow-call')
+    await (button === 'Resume' ? computer.press('start') : computer.pressTakeNotes('slow-call'))
+    mic.say('Hello')
+    await pass(10 * SECOND)
+    computer.refusals.clear()
+    await pass(MINUTE)
+    expect(computer.transcripts).toEqual({ 'slow-call': ['Hello'] })
+  }
+)
+
+it('ends the session of a recording that is stopped just when it begins', async () => {
+  let open = () => {}
+  mic.firstStream = new Promise<void>((resolve) => (open = resolve))
+  await computer.open('/meetings/brief')
+  await computer.press('start')
   mic.say('Hello')
-  await pass(10 * SECOND)
-  computer.refusals.clear()
+  recordingService.once('recording:started', () => void computer.press('stop'))
+  open()
   await pass(MINUTE)
-  expect(computer.transcripts).toEqual({ 'slow-call': ['Hello'] })
+  expect([computer.openSessions, computer.transcripts, mic.isOpen]).toEqual([[], { brief: ['Hello'] }, false])
 })

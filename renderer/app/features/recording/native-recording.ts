@@ -13,9 +13,13 @@ export async function startNativeRecording({
   meetingTitle,
   sessionId
 }: RecordingStartRequest): Promise<'started' | 'stopped'> {
-  const answer = await window.desktopBridge.recording.startRecording(meetingId, mode, keyterms, meetingTitle, sessionId)
-  if (answer.success) return 'started'
-  if (answer.error !== START_WITHDRAWN_MESSAGE) throw new Error(answer.error || 'Failed to start recording')
+  const { recording } = window.desktopBridge
+  const answer = await recording.startRecording(meetingId, mode, keyterms, meetingTitle, sessionId)
+  if (answer.success) {
+    if (!pressOn(meetingId)?.isOver) return 'started'
+    // The Stop came just when it began, and its last words may be still to come.
+    await recording.stopRecording(meetingId ?? undefined)
+  } else if (answer.error !== START_WITHDRAWN_MESSAGE) throw new Error(answer.error || 'Failed to start recording')
   endPress(pressOn(meetingId))
   await drainFinalPersistence(meetingId)
   return 'stopped'
