@@ -103,7 +103,8 @@ export class ActiveRecording {
       recordingMode,
       sessionId: this.localSessionId,
       epochWatermarks: { ...this.#epochWatermarks },
-      isTranscriptQuiet: this.#isTranscriptQuiet
+      isTranscriptQuiet: this.#isTranscriptQuiet,
+      isReconnecting: !this.#watch.isConnected
     }
   }
 

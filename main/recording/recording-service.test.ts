@@ -226,6 +226,7 @@ it('tells nobody else that a recording has lost words', async () => {
 it('says that the microphone is gone while a recording has no connection, for as long as it is', async () => {
   await press(call)
   const send = vi.spyOn(window.page, 'send')
+  provider.emit('provider:reconnecting', { attempt: 1, maxAttempts: 3 })
   provider.emit('provider:reconnect-failed', { windowId: 'window-1', lacked: 'microphone' })
   expect(send).toHaveBeenLastCalledWith('recording:interruption', {
     meetingId: 'm1',
@@ -235,7 +236,7 @@ it('says that the microphone is gone while a recording has no connection, for as
   })
   provider.emit('provider:reconnect-failed', { windowId: 'window-1', lacked: 'connection' })
   expect(send).toHaveBeenLastCalledWith('recording:interruption', null)
-  expect(service.getState().isRecording).toBe(true)
+  expect(service.getState()).toMatchObject({ isRecording: true, isReconnecting: true })
 })
 
 it('really records when it is asked to while it stops, in the session of the new request', async () => {

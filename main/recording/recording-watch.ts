@@ -38,6 +38,11 @@ export class RecordingWatch {
     this.#meetingEndMonitor = new MeetingEndMonitor({ ...callbacks, isCallLive: () => call.isCallLive() })
   }
 
+  /** Whether what is said is transcribed at the moment. */
+  get isConnected(): boolean {
+    return this.#isConnected
+  }
+
   /** To be called once. */
   stop(): void {
     this.#hasStopped = true

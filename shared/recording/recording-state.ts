@@ -35,6 +35,8 @@ export interface RecordingState {
   /** The highest provider epoch of each stream and track. */
   epochWatermarks: Record<string, number>
   isTranscriptQuiet: boolean
+  /** The transcription has no connection. */
+  isReconnecting: boolean
 }
 
 export const NO_RECORDING: RecordingState = {
@@ -47,5 +49,6 @@ export const NO_RECORDING: RecordingState = {
   recordingMode: null,
   sessionId: null,
   epochWatermarks: {},
-  isTranscriptQuiet: false
+  isTranscriptQuiet: false,
+  isReconnecting: false
 }

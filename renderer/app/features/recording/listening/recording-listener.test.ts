@@ -17,12 +17,13 @@ const notices = () =>
 
 it('takes over a running recording after a reload, though the first question fails, and hears of its errors', async () => {
   const sessionId = app.record()
-  app.state = { ...app.state, epochWatermarks: { 's|0': 2 }, isTranscriptQuiet: true }
+  app.state = { ...app.state, epochWatermarks: { 's|0': 2 }, isTranscriptQuiet: true, isReconnecting: true }
   app.main.getState.mockRejectedValueOnce(new Error('Not now'))
   await app.openPage()
   expect(app.signalReady).not.toHaveBeenCalled()
   await pass(600)
   expect(store()).toMatchObject({ status: 'synced', meetingId: 'm1', sessionId, highestEpochSeen: { 's|0': 2 }, isTranscriptQuiet: true })
+  expect(store().isReconnecting).toBe(true)
   expect(app.main.noteLocalSessionId.mock.calls).toEqual([[sessionId]])
   expect(app.signalReady).toHaveBeenCalledOnce()
 

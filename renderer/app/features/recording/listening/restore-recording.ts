@@ -34,6 +34,7 @@ function adopt(state: RecordingState): void {
     transcriptionDiagnostics.prepareCapture(currentMeetingId, currentWindowId)
     recording.setRecordingStarted(currentWindowId, startedAt, currentMeetingId, recordingMode)
     recording.setTranscriptQuiet(currentWindowId, state.isTranscriptQuiet)
+    recording.setReconnecting(state.isReconnecting)
     if (sessionId) recording.setSessionSynced(sessionId)
   } else {
     recording.setRecordingEnded()
