@@ -18,6 +18,7 @@ import { ScriptedGateway, type ScriptedStream } from './test-support/scripted-ga
 
 // The waits between two attempts are noted instead of kept.
 vi.mock('node:timers/promises')
+vi.mock('node:os', async (original) => ({ ...(await original<typeof import('node:os')>()), uptime: () => Date.now() / 1000 }))
 
 class FakeEngine extends EventEmitter<CaptureEventMap> implements CaptureEngine {
   mode: CaptureMode | undefined

@@ -24,6 +24,7 @@ vi.mock('./open-gateway-stream.ts', () => ({
 }))
 vi.mock('../core/session/stored-session.ts', () => ({ getSession: () => outside.user && { userId: outside.user } }))
 vi.mock('../core/session/sign-out.ts', () => ({ checkSession: vi.fn(async () => undefined) }))
+vi.mock('node:os', async (original) => ({ ...(await original<typeof import('node:os')>()), uptime: () => Date.now() / 1000 }))
 vi.mock('node:timers/promises', () => ({
   setImmediate: () => Promise.resolve(),
   setTimeout: (ms: number, _value: unknown, { signal }: { signal: AbortSignal }) => untilAborted(signal, pause(ms))

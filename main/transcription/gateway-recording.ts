@@ -49,7 +49,7 @@ export class GatewayRecording {
   readonly #streams: RecordingStreams
   /** What the current stream gets. */
   #take: Take | undefined
-  #heardSince = Date.now()
+  #heardSince: number
   readonly #topologyRollovers: TopologyRollover[] = []
   /** Ends all that it does at once. */
   readonly #abandonment = new AbortController()
@@ -62,6 +62,7 @@ export class GatewayRecording {
 
   constructor(hearing: Hearing, { speakerNaming, events }: RecordingTools) {
     this.#hearing = hearing
+    this.#heardSince = hearing.log.now
     this.#speakerNaming = speakerNaming
     this.#reports = new RecordingReports(this.windowId, events, speakerNaming)
     this.#streams = new RecordingStreams({
@@ -83,12 +84,12 @@ export class GatewayRecording {
 
   /** How far the recording is, in whole milliseconds, whether or not all of it has gone to the gateway. */
   get positionMs(): number {
-    return Math.max(Math.floor(this.#streams.positionMs), Date.now() - this.#heardSince)
+    return Math.max(Math.floor(this.#streams.positionMs), this.#hearing.log.now - this.#heardSince)
   }
 
   /** When the first of its audio was heard, in milliseconds since the epoch. */
   get heardSince(): number {
-    return this.#heardSince
+    return this.#heardSince + this.#hearing.log.clockSetByMs
   }
 
   /**

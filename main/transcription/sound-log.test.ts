@@ -4,6 +4,9 @@ import { SoundLog } from './sound-log.ts'
 const SECOND = 1000
 const MINUTE = 60 * SECOND
 
+const clock = vi.hoisted(() => ({ setByMs: 0 }))
+vi.mock('node:os', () => ({ uptime: () => (Date.now() - clock.setByMs) / 1000 }))
+
 let log: SoundLog
 let beginning: number
 
@@ -56,6 +59,20 @@ it('begins another take after a gap, at its own time', () => {
   hear(2 * SECOND)
   send(2)
   expect([log.take === take, log.take.mode, nextAt()]).toEqual([false, 'mic-and-speaker', 10 * MINUTE + 2 * SECOND])
+})
+
+it.each([10 * MINUTE, -10 * MINUTE])('takes a clock that is set by %d ms for no gap, and keeps to its time', (setByMs) => {
+  hear(2 * SECOND)
+  const { take } = log
+  clock.setByMs += setByMs
+  vi.setSystemTime(Date.now() + setByMs)
+  hear(2 * SECOND)
+  send(3)
+  expect([log.take === take, nextAt()]).toEqual([true, 3 * SECOND])
+  log.beginTake('mic-and-speaker')
+  hear(2 * SECOND)
+  send(1)
+  expect([log.take === take, nextAt()]).toEqual([false, 4 * SECOND])
 })
 
 it('loses its oldest minute when it is full, but nothing that is on its way, and goes on behind the gap with another take', () => {

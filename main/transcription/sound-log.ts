@@ -1,3 +1,4 @@
+import { uptime } from 'node:os'
 import { audioDurationMs, sourceAudioBytesPerMs } from '#packages/transcription-protocol/index.ts'
 import { type CaptureMode, channelsForMode } from '../capture/capture-mode.ts'
 
@@ -6,6 +7,8 @@ const MINUTE_MS = 60_000
 const MAX_BYTES = 15 * MINUTE_MS * sourceAudioBytesPerMs(2)
 /** Sound that comes so much too late follows a gap, such as a sleep of the computer. */
 const GAP_MS = 5000
+/** Some platforms count their uptime in whole seconds. */
+const UPTIME_SLACK_MS = 2000
 
 /** Sound from the same devices without a gap. */
 export interface Take {
@@ -36,8 +39,20 @@ export class SoundLog {
   /** So many pieces at the beginning are on their way. */
   #sentCount = 0
   #byteLength = 0
+  readonly #bootedAt = bootedAt()
   /** The one that is being heard. */
   #lastTake: Take = { mode: 'mic-only', beganAt: Infinity, lengthMs: 0 }
+
+  /** By how much the clock has been set since the log began. No sound is missing for that, as it is after a sleep. */
+  get clockSetByMs(): number {
+    const setByMs = bootedAt() - this.#bootedAt
+    return Math.abs(setByMs) > UPTIME_SLACK_MS ? Math.round(setByMs) : 0
+  }
+
+  /** The time by the clock as it was set then. All times of the log are of that clock. */
+  get now(): number {
+    return Date.now() - this.clockSetByMs
+  }
 
   get isEmpty(): boolean {
     return this.#sound.length === 0
@@ -56,7 +71,7 @@ export class SoundLog {
   /** When that was heard, or will be, in milliseconds since the epoch. */
   get nextHeardAt(): number {
     const { take, offsetMs } = this.#sound[this.#sentCount] ?? { take: this.#lastTake, offsetMs: this.#lastTake.lengthMs }
-    return Math.round(Math.min(Date.now(), take.beganAt + offsetMs))
+    return Math.round(Math.min(this.now, take.beganAt + offsetMs))
   }
 
   /** How much there is. */
@@ -86,13 +101,14 @@ export class SoundLog {
   }
 
   add(sound: HeardSound): void {
+    const { now } = this
     const { mode, beganAt, lengthMs } = this.#lastTake
     const durationMs = audioDurationMs(sound.chunk.length, channelsForMode(mode))
-    if (sound.wallMs - durationMs - (beganAt + lengthMs) > GAP_MS) this.beginTake(mode)
+    if (now - durationMs - (beganAt + lengthMs) > GAP_MS) this.beginTake(mode)
     const take = this.#lastTake
     this.#sound.push({ ...sound, take, offsetMs: take.lengthMs, durationMs })
     take.lengthMs += durationMs
-    take.beganAt = Math.min(take.beganAt, sound.wallMs - take.lengthMs)
+    take.beganAt = Math.min(take.beganAt, now - take.lengthMs)
     this.#byteLength += sound.chunk.length
     if (this.#byteLength > MAX_BYTES) this.#dropOldestMinute()
   }
@@ -145,6 +161,11 @@ export class SoundLog {
     this.#byteLength -= sound.chunk.length
     return sound
   }
+}
+
+/** It changes when the clock is set. */
+function bootedAt(): number {
+  return Date.now() - uptime() * 1000
 }
 
 function lengthOf(sound: readonly LoggedSound[]): number {
