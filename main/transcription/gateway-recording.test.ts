@@ -237,6 +237,12 @@ it('tells of three attempts, then that there is no connection, and goes on tryin
   expect(told).toEqual(['reconnecting 1 at 10', 'reconnecting 2 at 12', 'reconnecting 3 at 16', 'no connection', 'reconnected'])
 })
 
+it('says that there is a gap when the gateway could not hand on what it had read', async () => {
+  streams[0]!.fail(failureFor('upstream_backpressure_overflow', 'told'))
+  await pass(5 * SECOND)
+  expect(told.at(-1)).toBe('reconnected, with a gap')
+})
+
 it('keeps the last quarter of an hour of a longer outage, at its time', async () => {
   await loseNetwork(30 * MINUTE)
   await pass(MINUTE)

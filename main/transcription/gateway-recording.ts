@@ -258,7 +258,9 @@ export class GatewayRecording {
       try {
         await delay(STREAM_REOPEN_BASE_DELAY_MS * 2 ** (Math.min(attempt, MAX_STREAM_REOPEN_ATTEMPTS) - 1), undefined, { signal })
         await this.#openNextStream(signal)
-        this.#reports.reconnected(this.#hearing.log.isWholeSince(brokenAt))
+        // A gateway that could not hand the audio on has lost what had left the log.
+        const hasLost = failure?.code === 'upstream_backpressure_overflow'
+        this.#reports.reconnected(!hasLost && this.#hearing.log.isWholeSince(brokenAt))
         log.info('Gateway stream reopened on attempt %d', attempt)
         return true
       } catch (error) {
