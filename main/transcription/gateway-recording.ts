@@ -125,7 +125,7 @@ export class GatewayRecording {
     return this.#isOver
   }
 
-  /** Ends the recording at once, without its last segments and without a word. What was heard stays where it is. */
+  /** Ends the recording at once, without its last segments. What was heard stays where it is. */
   abandon(): void {
     this.#abandonment.abort()
     this.#patience.abort()
@@ -181,10 +181,9 @@ export class GatewayRecording {
     await nextTurn()
     try {
       const lacked = await this.#sendSound()
-      const wasStopped = !this.#hearing.isOpen
       this.#hearing.close()
       const isComplete = await this.#awaitLastSegments()
-      if (wasStopped || !lacked) return this.#tellOfStop({ isComplete: isComplete || lacked !== undefined })
+      if (lacked !== 'microphone') return this.#tellOfStop({ isComplete: isComplete || lacked !== undefined })
       this.#reports.reconnectFailed(lacked)
       this.#reports.ended(lacked)
     } catch (error) {

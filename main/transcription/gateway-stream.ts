@@ -137,7 +137,7 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
   sendAudio(chunk: Buffer): boolean {
     const socket = this.#socket
     if (!socket || !this.isReady || this.#isStalled || this.#finalized) return false
-    const limit = this.#maxBufferedBytes
+    const limit = this.#options.maxBufferedBytes ?? DEFAULT_MAX_BUFFERED_BYTES
     if (socket.bufferedAmount > limit) {
       this.#isStalled = true
       const message = `Gateway socket buffered ${socket.bufferedAmount} bytes without draining (>${limit})`
@@ -172,10 +172,6 @@ export class GatewayStream extends EventEmitter<GatewayStreamEvents> {
     this.#settle('open', failure)
     this.#settle('ready', failure)
     this.#settle('finalized', incomplete('Gateway stream was closed locally before finalized'))
-  }
-
-  get #maxBufferedBytes(): number {
-    return this.#options.maxBufferedBytes ?? DEFAULT_MAX_BUFFERED_BYTES
   }
 
   #sendStart(socket: WebSocket): void {
