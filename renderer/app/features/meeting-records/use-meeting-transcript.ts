@@ -2,6 +2,7 @@ import { apiClient, queryClient } from '#packages/openapi-client/index.ts'
 import type { TranscriptSentence } from '#packages/openapi-client/operations/index.ts'
 import { detach } from '../../base/error-reporting/detach.ts'
 import { hasQueryId } from './meeting-caches.ts'
+import { isLookupableMeetingId } from './meeting-route-id.ts'
 
 const NO_SENTENCES: TranscriptSentence[] = []
 
@@ -9,7 +10,7 @@ const NO_SENTENCES: TranscriptSentence[] = []
 export function useMeetingTranscript(meetingId: string | null | undefined) {
   const { data, isLoading, isError, refetch } = apiClient.MeetingService.useGetTranscripts({
     requestOptions: { path: { meeting_id: meetingId ?? '' } },
-    queryOptions: { enabled: Boolean(meetingId) }
+    queryOptions: { enabled: isLookupableMeetingId(meetingId) }
   })
   return { transcript: data, sentences: data?.transcript_sentences ?? NO_SENTENCES, isLoading, isError, refetch }
 }
