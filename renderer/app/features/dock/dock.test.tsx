@@ -13,6 +13,7 @@ import { useDockSlot } from '../dock-state/dock-slot-context.ts'
 import { GLOBAL_DOCK_SCOPE, useDockStore } from '../dock-state/dock-store.ts'
 import { DEFAULT_SUMMARY_TEMPLATE_ID } from '../meeting-records/summary-view.ts'
 import { useRecordingIpcListeners } from '../recording/listening/use-recording-ipc-listeners.ts'
+import { beginPress } from '../recording/starting/presses.ts'
 import { useStaleSummaryStore } from '../recording/summaries/stale-summary-store.ts'
 import { FakeRecorder, never, pass } from '../recording/testing/fake-recorder.tsx'
 import { clearLiveEntries } from '../recording/live-entries/live-entry-cache.ts'
@@ -112,12 +113,15 @@ const press = (name: string | RegExp) => after(() => button(name)!.click())
 const mode = () => screen.queryByTestId('dock-shell')?.dataset.dockMode
 
 describe('the widget', () => {
-  it('does not start without the microphone, and says so', async () => {
-    microphone = 'denied'
+  it.each([
+    ['denied', 'Microphone permission is required to record. Enable it in settings.'],
+    ['unavailable', 'Connect a microphone to record']
+  ])('does not start without the microphone, and says why: %s', async (state, reason) => {
+    microphone = state
     await open('/meetings/m2')
     await press('Expand recording widget')
     expect(button('Start recording')?.disabled).toBe(true)
-    screen.getByText('Microphone permission is required to record. Enable it in settings.')
+    screen.getByText(reason)
   })
 
   it('can be stopped while it resumes, since somebody is heard already', async () => {
@@ -194,6 +198,15 @@ describe('the widget', () => {
     await open('/meetings/m1')
     await press('Expand recording widget')
     expect(screen.queryByText('The saved transcript could not be loaded')).not.toBeNull()
+  })
+
+  it('looks for no saved transcript of a new note that has no meeting yet', async () => {
+    isTranscriptDown = true
+    await open('/meetings/new-note-1')
+    const press = { meetingId: 'new-note-1', meetingTitle: 'Untitled meeting', mode: 'adhoc', action: 'start' } as const
+    await after(() => beginPress(press))
+    await after(() => button('Expand recording widget')!.click())
+    expect(screen.queryByText('Starting recording…')).not.toBeNull()
   })
 
   it('goes on showing a recording whose stop was refused, here and in the top bar', async () => {

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { Popover, PopoverTrigger, SplitButton, Tooltip, TooltipContent, TooltipProvider, TooltipTrigger } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useOnlineStatus } from '../../../base/network/use-online-status.ts'
-import { useHasMicrophone } from '../../../base/permissions/use-has-microphone.ts'
+import { useMicrophoneObstacle } from '../../../base/permissions/use-microphone-obstacle.ts'
 import { trackAdhocBotMenuOpened, trackAdhocBotOptionSelected } from '../../recording/analytics/bot-events.ts'
 import { useCreateAdhocMeeting } from '../../recording/starting/use-create-adhoc-meeting.ts'
 import { RecordPopoverContent } from './record-popover-content.tsx'
@@ -37,8 +37,8 @@ export function TopBarMeetingAction() {
 
 function NewNoteButton({ isOnline }: { isOnline: boolean }) {
   const { createAndNavigate } = useCreateAdhocMeeting()
-  const hasMicrophone = useHasMicrophone()
-  const isDisabled = !isOnline || !hasMicrophone
+  const obstacle = useMicrophoneObstacle()
+  const isDisabled = !isOnline || obstacle !== undefined
 
   function startNote(): void {
     trackAdhocBotOptionSelected({ option: 'transcribe' })
@@ -61,10 +61,13 @@ function NewNoteButton({ isOnline }: { isOnline: boolean }) {
             {button}
           </span>
         </TooltipTrigger>
-        <TooltipContent collisionPadding={8}>
-          {isOnline ? 'Allow microphone access to start a new note.' : 'Connect to the internet to start a new note.'}
-        </TooltipContent>
+        <TooltipContent collisionPadding={8}>{explainObstacle(isOnline, obstacle)}</TooltipContent>
       </Tooltip>
     </TooltipProvider>
   )
+}
+
+function explainObstacle(isOnline: boolean, obstacle: ReturnType<typeof useMicrophoneObstacle>): string {
+  if (!isOnline) return 'Connect to the internet to start a new note.'
+  return obstacle === 'not-there' ? 'Connect a microphone to start a new note.' : 'Allow microphone access to start a new note.'
 }

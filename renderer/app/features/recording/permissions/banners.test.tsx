@@ -38,8 +38,10 @@ it('leads to the settings, and goes when there is a microphone to use', { timeou
   await screen.findByRole('button', { name: 'Open privacy settings' })
   // Linux has no such settings page.
   machine.mockReturnValue('Linux x86_64')
-  comeBackWith('unavailable')
+  comeBackWith('restricted')
   await screen.findByText('Please check your system settings to grant the required permissions.')
+  comeBackWith('unavailable')
+  await waitFor(() => expect(screen.queryByRole('alert')).toBeNull())
   // A microphone is plugged in, and the window keeps the focus.
   microphone = 'granted'
   await waitFor(() => expect(useRecordingStore.getState().permissionsGranted).toBe(true), { timeout: 10_000 })

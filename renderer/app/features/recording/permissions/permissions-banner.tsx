@@ -19,7 +19,8 @@ export function PermissionsBanner() {
     if (wasMissing && isGranted) useRecordingStore.getState().setPermissionsGranted()
   }, [wasMissing, isGranted])
 
-  if (!wasMissing || wasGranted || isGranted) return null
+  // Where there is no microphone, there is nothing to permit.
+  if (!wasMissing || wasGranted || isGranted || status?.microphone === 'unavailable') return null
   const links = getMissingPermissions(status, platform)
   return (
     <Alert variant="destructive" className="mx-4 mb-2 w-auto">
