@@ -79,6 +79,28 @@ it('replaces the words that are selected when the meeting of a new note is made'
   await dockButton('Resume').waitFor()
 })
 
+it('keeps a question that is half typed when the meeting of a new note is made', async () => {
+  await openHomePage(page)
+  backend.requestTrouble.misbehave({ _create_adhoc: 'silence' })
+  onTestFinished(() => backend.requestTrouble.misbehave())
+  await press(button('New note'))
+  await page.waitForURL(/new-note-/)
+  const draftAddress = page.url()
+  const composer = page.getByRole('textbox', { name: 'Ask Kiroa' })
+  await press(composer, 'What did')
+  await expect.poll(() => composer.inputValue()).toBe('What did')
+  backend.requestTrouble.misbehave()
+  await page.waitForURL(({ href }) => href !== draftAddress)
+  await picker().waitFor()
+  type(' they ask?')
+  await expect.poll(() => composer.inputValue()).toBe('What did they ask?')
+  expect(await page.getByTestId('dock-shell').getAttribute('data-dock-mode')).toBe('chat')
+  await press(picker().getByRole('button', { name: 'Cancel' }))
+  pressKeys('Escape')
+  await press(dockButton('Stop'))
+  await dockButton('Resume').waitFor()
+})
+
 it('loses no letter to a press on nothing, or to one that leaves the title or the chat', async () => {
   await openHomePage(page)
   await press(button('New note'), 'a')

@@ -34,6 +34,8 @@ interface ChatInstanceActions {
   openMeetingChat(meetingId: string): boolean
   startNewMeetingChat(meetingId: string): boolean
   openGlobalChat(): boolean
+  /** A new note has got its meeting, and its chats go on as that one's. */
+  meetingMade(noteId: string, meetingId: string): void
   /** Forgets a chat that the backend no longer has. */
   cleanupInstancesForChat(chatId: string): void
 }
@@ -140,6 +142,13 @@ export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions &
     },
 
     openGlobalChat: () => switchTo(findLatestActive(get(), ({ meetingId }) => meetingId === null)) || get().createInstance() !== null,
+
+    meetingMade(noteId, meetingId) {
+      for (const { instanceId, chatId } of get().chatInstances.filter((instance) => instance.meetingId === noteId)) {
+        set(withChangedInstance(get(), instanceId, { meetingId }))
+        if (chatId) get().setInstanceChatId(instanceId, chatId)
+      }
+    },
 
     cleanupInstancesForChat(chatId) {
       const state = get()

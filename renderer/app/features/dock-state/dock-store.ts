@@ -10,6 +10,8 @@ export const GLOBAL_DOCK_SCOPE: DockScope = { kind: 'global' }
 
 interface DockState {
   modeByScope: Readonly<Record<string, DockMode>>
+  /** The route ids of the notes that have got their meeting, by its id. */
+  noteIdByMeeting: Readonly<Record<string, string>>
   /** That of the page that is open. */
   activeScope: DockScope
   /** Somebody is about to write in the chat, and its composer still has to get the keyboard. */
@@ -18,6 +20,8 @@ interface DockState {
   /** Opens or closes a meeting's recording widget. */
   setExpanded(meetingId: string, expanded: boolean): void
   setActiveScope(scope: DockScope): void
+  /** A new note has got its meeting. The dock stays as it is. */
+  meetingMade(noteId: string, meetingId: string): void
   /** Opens the chat to write in. */
   openChat(scope?: DockScope): void
   closeChat(): void
@@ -27,14 +31,18 @@ interface DockState {
 /** What the dock shows. Each page finds it as the user left it there. */
 export const useDockStore = create<DockState>((set, get) => ({
   modeByScope: {},
+  noteIdByMeeting: {},
   activeScope: GLOBAL_DOCK_SCOPE,
   isComposerWanted: false,
   setMode: (scope, mode) =>
-    set((state) =>
-      state.modeByScope[dockScopeKey(scope)] === mode ? state : { modeByScope: { ...state.modeByScope, [dockScopeKey(scope)]: mode } }
-    ),
+    set((state) => {
+      const key = dockScopeKey(state, scope)
+      return state.modeByScope[key] === mode ? state : { modeByScope: { ...state.modeByScope, [key]: mode } }
+    }),
   setExpanded: (meetingId, expanded) => get().setMode({ kind: 'meeting', meetingId }, expanded ? 'recording' : 'none'),
-  setActiveScope: (scope) => set((state) => (dockScopeKey(state.activeScope) === dockScopeKey(scope) ? state : { activeScope: scope })),
+  setActiveScope: (scope) =>
+    set((state) => (dockScopeKey(state, state.activeScope) === dockScopeKey(state, scope) ? state : { activeScope: scope })),
+  meetingMade: (noteId, meetingId) => set(({ noteIdByMeeting }) => ({ noteIdByMeeting: { ...noteIdByMeeting, [meetingId]: noteId } })),
   openChat(scope = get().activeScope) {
     get().setMode(scope, 'chat')
     set({ isComposerWanted: true })
@@ -46,11 +54,11 @@ export const useDockStore = create<DockState>((set, get) => ({
   }
 }))
 
-export function getDockMode({ modeByScope }: Pick<DockState, 'modeByScope'>, scope: DockScope, fallback: DockMode = 'none'): DockMode {
-  return modeByScope[dockScopeKey(scope)] ?? fallback
+export function getDockMode(dock: DockState, scope: DockScope, fallback: DockMode = 'none'): DockMode {
+  return dock.modeByScope[dockScopeKey(dock, scope)] ?? fallback
 }
 
-/** The same text for equal scopes. */
-export function dockScopeKey(scope: DockScope): string {
-  return scope.kind === 'global' ? 'global' : `meeting:${scope.meetingId}`
+/** The same text for equal scopes, and for a meeting as for the note that it began as. */
+function dockScopeKey({ noteIdByMeeting }: DockState, scope: DockScope): string {
+  return scope.kind === 'global' ? 'global' : `meeting:${noteIdByMeeting[scope.meetingId] ?? scope.meetingId}`
 }

@@ -1,6 +1,8 @@
 import { MeetingService, shapeApiError } from '#packages/openapi-client/index.ts'
 import { detach } from '../../../../base/error-reporting/detach.ts'
 import { isUnsent } from '../../../../base/session/is-network-error.ts'
+import { useChatInstanceStore } from '../../../chat-state/chat-instance-store.ts'
+import { useDockStore } from '../../../dock-state/dock-store.ts'
 import { invalidateMeetingCaches } from '../../../meeting-records/meeting-caches.ts'
 import { bindLocalDraftToMeeting } from '../../../notes/drafts/draft-registry.ts'
 import { draftIdOfRoute, meetingRouteIdForLocalDraft } from '../../../notes/drafts/draft-route.ts'
@@ -98,7 +100,11 @@ async function isDoneLater(draft: LocalNoteDraft, error: unknown): Promise<boole
 async function makeMeeting(draft: LocalNoteDraft): Promise<string> {
   const meetingId = draft.getSnapshot().meetingId ?? (await createMeeting(draft))
   bindLocalDraftToMeeting(draft, meetingId)
-  noteMeetingMade(routeIdOf(draft), meetingId)
+  const noteId = routeIdOf(draft)
+  noteMeetingMade(noteId, meetingId)
+  // What the user has open and has typed there stays.
+  useDockStore.getState().meetingMade(noteId, meetingId)
+  useChatInstanceStore.getState().meetingMade(noteId, meetingId)
   pushTitleQuietly(draft)
   return meetingId
 }
