@@ -1,3 +1,4 @@
+import { screen } from '@testing-library/react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { pass, PlayedComputer } from './played-computer.tsx'
 import type { ScriptedMicrophone } from './scripted-microphone.ts'
@@ -53,4 +54,18 @@ it('leaves the session of words that are just being written down open, whatever 
   expect(computer.openSessions).toContain('first')
   await pass(MINUTE)
   expect([computer.recordedMeeting, computer.openSessions]).toMatchObject([{ status: 'recording', meetingId: 'third' }, ['third']])
+})
+
+it('says in one notice what becomes of a new note that was stopped without a connection', async () => {
+  computer.setOnline(false)
+  await computer.pressNewNote()
+  mic.say('Kept')
+  await pass(20 * SECOND)
+  await computer.press('stop')
+  await pass(SECOND)
+  expect(screen.getAllByRole('alert').map(({ textContent }) => textContent)).toEqual([
+    'What was said is kept. It is written down once the connection is back.DiscardStart meeting'
+  ])
+  await computer.pressDiscard()
+  expect(screen.getByRole('alert').textContent).toContain('Nothing is being recorded')
 })

@@ -1,23 +1,18 @@
 import { useNavigate } from '@tanstack/react-router'
 import { TriangleAlert } from 'lucide-react'
-import { useState, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { Alert, AlertDescription, AlertTitle, Button } from '#packages/ui/index.ts'
 import type { RecordingInterruption } from '#shared/recording/recording-events.ts'
 import { detach } from '../../base/error-reporting/detach.ts'
-import { useCurrentUser } from '../../base/session/session-provider.tsx'
 import { useHasLasted } from '../../base/time/use-has-lasted.ts'
 import { isLookupableMeetingId } from '../meeting-records/meeting-route-id.ts'
-import { titleOrFallback } from '../meeting-records/title-or-fallback.ts'
 import { useIsMeetingOpen } from '../notes/drafts/use-is-meeting-open.ts'
+import { DiscardKeptWords } from './discard-kept-words.tsx'
 import { describeInterruption, HELD_UP_START, VIEW_MEETING } from './interruption-notices.ts'
-import { endLeftSession } from './ending/end-left-session.ts'
 import { stopNativeRecording } from './native-recording.ts'
-import { DISCARD, DiscardQuestion } from './saving/discard-speech.tsx'
-import { discardRecording } from './starting/presses.ts'
 import { useActiveRecordingStore } from './state/active-recording-store.ts'
 import { useRecordingStore } from './state/recording-store.ts'
-import { until } from './state/until.ts'
 
 /** By then a start that does not get on wants an explanation. */
 const PATIENCE_MS = 2000
@@ -35,19 +30,11 @@ export function WaitingRecordingBanner() {
 
 function Waiting(interruption: RecordingInterruption) {
   const { meetingId, meetingTitle, waitsFor, isOver } = interruption
-  const { id: userId } = useCurrentUser()
   const navigate = useNavigate()
   const isOpen = useIsMeetingOpen(meetingId)
-  const [isAsked, setIsAsked] = useState(false)
   // The page of a note that has no meeting yet says it itself.
-  if (isOpen && waitsFor === 'connection' && !isOver && !isLookupableMeetingId(meetingId)) return null
+  if (isOpen && (isOver || waitsFor === 'connection') && !isLookupableMeetingId(meetingId)) return null
   const { title, description } = describeInterruption(interruption)
-  const giveUp = isOver
-    ? { label: DISCARD, onClick: () => setIsAsked(true) }
-    : {
-        label: translate('desktop:recording.interrupted.stop', 'Stop'),
-        onClick: () => detach(stopNativeRecording(meetingId), 'give up a recording that waits')
-      }
   return (
     <Notice title={meetingTitle && !isOpen ? `${title} · ${meetingTitle}` : title} description={description}>
       {meetingId && !isOpen && (
@@ -59,15 +46,18 @@ function Waiting(interruption: RecordingInterruption) {
           {VIEW_MEETING}
         </Button>
       )}
-      <Button data-leaves-keyboard variant="outline" size="sm" onClick={giveUp.onClick}>
-        {giveUp.label}
-      </Button>
-      <DiscardQuestion
-        title={titleOrFallback(meetingTitle)}
-        isAsked={isAsked}
-        setIsAsked={setIsAsked}
-        onDiscard={() => meetingId && discardWords(meetingId, userId)}
-      />
+      {isOver ? (
+        <DiscardKeptWords {...interruption} size="sm" />
+      ) : (
+        <Button
+          data-leaves-keyboard
+          variant="outline"
+          size="sm"
+          onClick={() => detach(stopNativeRecording(meetingId), 'give up a recording that waits')}
+        >
+          {translate('desktop:recording.interrupted.stop', 'Stop')}
+        </Button>
+      )}
     </Notice>
   )
 }
@@ -82,14 +72,5 @@ function Notice({ title, description, children }: { title: string; description: 
       </div>
       {children}
     </Alert>
-  )
-}
-
-function discardWords(meetingId: string, userId: string): void {
-  discardRecording(meetingId)
-  const isGone = until(useRecordingStore, ({ interruption }) => interruption?.meetingId !== meetingId)
-  detach(
-    isGone.then(() => endLeftSession(meetingId, userId)),
-    'end the session of what was discarded'
   )
 }

@@ -1,4 +1,5 @@
 import { CircleAlert } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { Alert, Button } from '#packages/ui/index.ts'
 
@@ -9,13 +10,15 @@ interface NoteAlertProps {
   /** "Retry" unless it says otherwise. */
   actionLabel?: string
   onAction?: () => void
+  /** Further buttons. */
+  children?: ReactNode
 }
 
 /**
  * Says what is wrong with a note, in the room above the text. It takes no place of its own and grows upwards, so that nothing moves under
  * the writer. It stays in sight, however far down that is.
  */
-export function NoteAlert({ variant, title, description, actionLabel, onAction }: NoteAlertProps) {
+export function NoteAlert({ variant, title, description, actionLabel, onAction, children }: NoteAlertProps) {
   return (
     <div className="sticky top-10.5 z-10 h-0">
       <div className="absolute inset-x-0 bottom-1 rounded-card bg-primary">
@@ -25,6 +28,7 @@ export function NoteAlert({ variant, title, description, actionLabel, onAction }
             <span className="font-medium">{title}</span>
             {description && <span>. {description}</span>}
           </p>
+          {children}
           {onAction && (
             <Button data-leaves-keyboard variant="outline" size="xs" onClick={onAction}>
               {actionLabel ?? translate('desktop:notes.retry', 'Retry')}

@@ -1,6 +1,7 @@
 import { useNavigate } from '@tanstack/react-router'
 import { useEffect, useEffectEvent } from 'react'
 import { translate } from '#packages/i18n/index.ts'
+import type { RecordingInterruption } from '#shared/recording/recording-events.ts'
 import { toast, dismissToast, generateToastId, useFollowingState } from '#packages/ui/index.ts'
 import { detach } from '../../../../base/error-reporting/detach.ts'
 import { meetingRouteIdForLocalDraft } from '../../../notes/drafts/draft-route.ts'
@@ -24,6 +25,8 @@ export interface Provisioning {
   isWaitingForBackend: boolean
   /** Ends the wait for a backend that cannot be reached. */
   stopWaiting: () => void
+  /** What was said until a Stop, and is not written down yet. */
+  keptWords: RecordingInterruption | null
   /** No meeting has come of it, or not yet, and nothing is to be recorded. */
   hasFailed: boolean
   retry(): void
@@ -36,7 +39,8 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
   const [isRunning, setRunning] = useFollowingState(`${draft.draftId}:${provisioningAttempt}`, () => !meetingId)
   const routeId = meetingRouteIdForLocalDraft(draft.draftId)
   const { isStarting } = useCaptureState(meetingId ?? routeId)
-  const isPostponed = useRecordingStore(({ interruption }) => interruption?.meetingId === routeId && !interruption.isOver)
+  const interruption = useRecordingStore((recording) => (recording.interruption?.meetingId === routeId ? recording.interruption : null))
+  const isPostponed = interruption !== null && !interruption.isOver
   const mayRun = isHydrated && !hydrationFailed
 
   function retry(): void {
@@ -82,6 +86,7 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
     hasJustBegun: isRunning && isStarting && !isPostponed,
     isWaitingForBackend: !meetingId && isPostponed,
     stopWaiting: () => detach(stopNativeRecording(routeId), 'give up a start that waits'),
+    keptWords: interruption?.isOver ? interruption : null,
     // Who has only just stopped it may want it after all.
     hasFailed: !meetingId && !isStarting && !isPostponed && (!isRunning || draft.createdLocallyThisSession),
     retry
