@@ -1,6 +1,15 @@
 import { fireEvent, render, renderHook } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
-import { ConfirmationDialog, Dialog, DialogContent, DialogTitle, unseenField } from '#packages/ui/index.ts'
+import {
+  AsideDialog,
+  ConfirmationDialog,
+  Dialog,
+  DialogContent,
+  DialogTitle,
+  Popover,
+  PopoverContent,
+  unseenField
+} from '#packages/ui/index.ts'
 import { useSearchShortcut } from './use-search-shortcut.ts'
 
 const Tidying = () => (
@@ -13,10 +22,18 @@ const Tidying = () => (
 const Question = () => (
   <ConfirmationDialog open title="Delete?" description="" cancelLabel="No" confirmLabel="Yes" onConfirm={() => {}} onCancel={() => {}} />
 )
+const Aside = () => (
+  <AsideDialog open title="What to film?" onClose={() => {}} onFocusLost={() => {}}>
+    <button>This window</button>
+  </AsideDialog>
+)
+
+const shortcut = (onOpenChange: (isOpen: boolean) => void) => (isOpen: boolean) =>
+  useSearchShortcut({ isOpen, onOpenChange, closeSidebar: () => {} })
 
 it('leaves its keys to a text, but not to a field that nobody sees', () => {
   const change = vi.fn()
-  renderHook(() => useSearchShortcut(false, change))
+  renderHook(shortcut(change), { initialProps: false })
   const [title, ahead] = [document.body.appendChild(document.createElement('input')), unseenField('Note')]
   const isTaken = (target: Element) => !fireEvent.keyDown(target, { key: 'k', ctrlKey: true })
   expect([document.body, title, ahead].map(isTaken)).toEqual([true, false, true])
@@ -25,18 +42,33 @@ it('leaves its keys to a text, but not to a field that nobody sees', () => {
   ahead.remove()
 })
 
-it.each([{ Modal: Tidying }, { Modal: Question }])('lays no search over another dialog, and closes its own: %#', ({ Modal }) => {
+it.each([{ Modal: Tidying }, { Modal: Question }, { Modal: Aside }])(
+  'lays no search over another dialog, and closes its own: %#',
+  ({ Modal }) => {
+    const change = vi.fn()
+    const { rerender } = renderHook(shortcut(change), { initialProps: false })
+    const modal = render(<Modal />)
+    const press = () => fireEvent.keyDown(document.body, { key: 'k', ctrlKey: true })
+    press()
+    expect(change).not.toHaveBeenCalled()
+    rerender(true)
+    press()
+    expect(change).toHaveBeenLastCalledWith(false)
+    modal.unmount()
+    rerender(false)
+    press()
+    expect(change).toHaveBeenLastCalledWith(true)
+  }
+)
+
+it('opens the search where only a popover is open, which closes then', () => {
   const change = vi.fn()
-  const { rerender } = renderHook((isOpen: boolean) => useSearchShortcut(isOpen, change), { initialProps: false })
-  const modal = render(<Modal />)
-  const press = () => fireEvent.keyDown(document.body, { key: 'k', ctrlKey: true })
-  press()
-  expect(change).not.toHaveBeenCalled()
-  rerender(true)
-  press()
-  expect(change).toHaveBeenLastCalledWith(false)
-  modal.unmount()
-  rerender(false)
-  press()
-  expect(change).toHaveBeenLastCalledWith(true)
+  renderHook(shortcut(change), { initialProps: false })
+  render(
+    <Popover open>
+      <PopoverContent>Filters</PopoverContent>
+    </Popover>
+  )
+  fireEvent.keyDown(document.body, { key: 'k', ctrlKey: true })
+  expect(change).toHaveBeenCalledWith(true)
 })

@@ -1,20 +1,35 @@
-import { useEffect } from 'react'
+import { useEffect, useEffectEvent } from 'react'
+import { flushSync } from 'react-dom'
 import { isTextField, isUnseenField } from '#packages/ui/index.ts'
 
-/** What dims the page behind a dialog or a question. */
-const OPEN_MODAL = ':is([data-testid="dialog-overlay"], [data-testid="alert-dialog-overlay"])[data-state="open"]'
+const OPEN_DIALOG = ':is([role="dialog"], [role="alertdialog"])[data-state="open"]'
+const POPOVER = '[data-radix-popper-content-wrapper]'
+
+interface SearchShortcut {
+  isOpen: boolean
+  onOpenChange: (isOpen: boolean) => void
+  /** The sidebar that lies over the page names the shortcut itself, and makes way for the search. */
+  closeSidebar: () => void
+}
 
 /** Command+K or Ctrl+K, anywhere but where the user types or has another dialog to close first. */
-export function useSearchShortcut(isOpen: boolean, onOpenChange: (isOpen: boolean) => void): void {
+export function useSearchShortcut({ isOpen, onOpenChange, closeSidebar }: SearchShortcut): void {
+  const toggle = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key.toLowerCase() !== 'k' || !(event.metaKey || event.ctrlKey)) return
+    if (isTextField(event.target) && !isUnseenField(event.target)) return
+    flushSync(closeSidebar)
+    if (!isOpen && isAnswerAwaited()) return
+    event.preventDefault()
+    onOpenChange(!isOpen)
+  })
   useEffect(() => {
-    const toggle = (event: KeyboardEvent) => {
-      if (event.key.toLowerCase() !== 'k' || !(event.metaKey || event.ctrlKey)) return
-      if (isTextField(event.target) && !isUnseenField(event.target)) return
-      if (!isOpen && document.querySelector(OPEN_MODAL)) return
-      event.preventDefault()
-      onOpenChange(!isOpen)
-    }
-    document.addEventListener('keydown', toggle)
-    return () => document.removeEventListener('keydown', toggle)
-  }, [isOpen, onOpenChange])
+    const onKeyDown = (event: KeyboardEvent) => toggle(event)
+    document.addEventListener('keydown', onKeyDown)
+    return () => document.removeEventListener('keydown', onKeyDown)
+  }, [])
+}
+
+/** A popover has the role of a dialog, too, but goes by itself when one opens. */
+function isAnswerAwaited(): boolean {
+  return [...document.querySelectorAll(OPEN_DIALOG)].some((dialog) => !dialog.closest(POPOVER))
 }

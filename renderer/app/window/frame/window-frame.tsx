@@ -37,7 +37,7 @@ export function WindowFrame({ place, onLogout, children }: WindowFrameProps) {
   const { isSettings, isMeeting, isFullPageChat } = place
   const sidebar = useSidebar(place)
   const [isSearchOpen, setIsSearchOpen] = useState(false)
-  useSearchShortcut(isSearchOpen, setIsSearchOpen)
+  useSearchShortcut({ isOpen: isSearchOpen, onOpenChange: setIsSearchOpen, closeSidebar: sidebar.closeOverlay })
   const showsDiagnostics = useInternalDiagnosticsEnabled()
   const toggle = useRef<HTMLButtonElement>(null)
   const openSearch = () => setIsSearchOpen(true)
