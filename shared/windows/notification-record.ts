@@ -53,7 +53,7 @@ export interface NotificationClick {
 /** What the page of a notice's window is given. */
 export interface NotificationWindowData extends Pick<
   NotificationRecord,
-  'id' | 'category' | 'title' | 'body' | 'subtitle' | 'isOnPage' | 'autoDismissMs' | 'actions' | 'defaultAction'
+  'id' | 'category' | 'title' | 'body' | 'subtitle' | 'autoDismissMs' | 'actions' | 'defaultAction'
 > {
   /** The first action's params, and `isRecording` when a recording ran as the notice arrived. */
   metadata?: Record<string, string>

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { AppWindow } from '#native/shell/app-window.ts'
 import { openUrl } from '#native/shell/open-url.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
@@ -35,10 +35,12 @@ beforeEach(() => {
   mainWindow = new FakeWindow()
   manager = new NotificationManagerImpl()
   manager.setMainWindow(mainWindow as unknown as AppWindow)
+  setCurrentMainWindow(mainWindow as unknown as AppWindow)
 })
 
 afterEach(() => {
   manager.cleanup()
+  setCurrentMainWindow(undefined)
   vi.useRealTimers()
 })
 
@@ -109,15 +111,19 @@ it.each([
   ['may be covered', { x: 0, isUncovered: false }, ['unseen']],
   ['reaches beyond the display that the user is at', { x: 1000, isUncovered: true }, ['unseen']]
 ])('leaves to a main window that %s what it says itself: %o', async (_, { x, isUncovered }, expected) => {
-  setCurrentMainWindow(
-    Object.assign(mainWindow, {
-      getBounds: async () => ({ x, y: 0, width: 700, height: 900 }),
-      isUncovered: async () => isUncovered
-    }) as unknown as AppWindow
-  )
-  onTestFinished(() => setCurrentMainWindow(undefined))
+  mainWindow.bounds = { x, y: 0, width: 700, height: 900 }
+  mainWindow.isUncovered = async () => isUncovered
+  const flash = vi.spyOn(mainWindow, 'flash')
   notify('unseen', { isOnPage: true })
   expect(await shown()).toEqual(expected)
+  expect(flash).toHaveBeenCalledTimes(expected.length)
+  expect(mainWindow.heard(IPC_CHANNELS.NOTIFICATION_RECEIVED)).toHaveLength(1)
+})
+
+it('never shows what is taken back at once', async () => {
+  notify('quiet', { isOnPage: true })
+  manager.dismissById('quiet')
+  expect(await shown()).toEqual([])
 })
 
 it('hears a click only from the window of its notice', async () => {

@@ -10,6 +10,7 @@ import { logger } from '../../core/log/logger.ts'
 import { hasStoredToken } from '../../core/session/stored-session.ts'
 import { isExternalUrlAllowed } from '../../core/shell/url-allow-lists.ts'
 import { tellMainPage } from '../tell-main-page.ts'
+import { isMainPageSeen } from './main-page-in-sight.ts'
 import { NotificationGate } from './notification-gate.ts'
 import { NotificationWindowManager } from './notification-window-manager.ts'
 
@@ -37,7 +38,9 @@ export interface NotificationAdapter {
 /** The one way by which notices reach the user. It runs their sources, and carries out what the user picks. */
 export class NotificationManagerImpl {
   readonly #adapters = new Map<string, NotificationAdapter>()
-  readonly #gate = new NotificationGate((record) => this.#dispatchNotification(record))
+  readonly #gate = new NotificationGate((record) => this.#admitted(record))
+  /** What the page says itself, while it is found out whether the user sees that. */
+  readonly #undecided = new Set<NotificationRecord>()
   #mainWindow: AppWindow | undefined
   #windows: NotificationWindowManager | undefined
   #isRecording = (): boolean => false
@@ -50,7 +53,7 @@ export class NotificationManagerImpl {
     this.#windows ??= new NotificationWindowManager(this.#executeAction, () => this.#isRecording())
     window.on('focus', () => {
       this.#clearBadge()
-      this.#windows?.dismiss(({ isOnPage }) => isOnPage === true)
+      this.#dismiss(({ isOnPage }) => isOnPage === true)
     })
   }
 
@@ -85,16 +88,16 @@ export class NotificationManagerImpl {
   }
 
   dismissByEntityId(entityId: string, sourceId?: string): void {
-    this.#windows?.dismiss((record) => record.entityId === entityId && (!sourceId || record.source === sourceId))
+    this.#dismiss((record) => record.entityId === entityId && (!sourceId || record.source === sourceId))
   }
 
   dismissById(notificationId: string): void {
-    this.#windows?.dismiss(({ id }) => id === notificationId)
+    this.#dismiss(({ id }) => id === notificationId)
   }
 
   /** Notices name meetings and people, which are nothing to the next user. */
   dismissAll(): void {
-    this.#windows?.dismiss(() => true)
+    this.#dismiss(() => true)
     this.#gate.clear()
   }
 
@@ -108,12 +111,31 @@ export class NotificationManagerImpl {
     for (const adapter of this.#adapters.values()) adapter.stop()
     this.#adapters.clear()
     this.#gate.clear()
+    this.#undecided.clear()
     this.#clearBadge()
     this.#mainWindow = undefined
   }
 
+  #dismiss(matches: (record: NotificationRecord) => boolean): void {
+    for (const record of this.#undecided) if (matches(record)) this.#undecided.delete(record)
+    this.#windows?.dismiss(matches)
+  }
+
+  #admitted(record: NotificationRecord): void {
+    if (record.isOnPage) detach(this.#showUnlessSeen(record), 'find out whether the page is seen')
+    else this.#dispatchNotification(record)
+  }
+
+  async #showUnlessSeen(record: NotificationRecord): Promise<void> {
+    this.#undecided.add(record)
+    const isSeen = await isMainPageSeen()
+    // It may have been taken back meanwhile.
+    if (!this.#undecided.delete(record)) return
+    if (isSeen) sendToPage(this.#mainWindow, IPC_CHANNELS.NOTIFICATION_RECEIVED, record)
+    else this.#dispatchNotification(record)
+  }
+
   #dispatchNotification(record: NotificationRecord): void {
-    if (record.isOnPage && this.#mainWindow?.isFocused) return sendToPage(this.#mainWindow, IPC_CHANNELS.NOTIFICATION_RECEIVED, record)
     const methods = record.displayOverride ?? PRIORITY_DISPLAY[record.priority]
     log.info('Dispatching notification %s with methods: %s', record.id, methods.join(', '))
     if (methods.includes('custom')) {

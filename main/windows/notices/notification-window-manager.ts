@@ -113,9 +113,9 @@ function queueRankOf({ queueRank, priority }: NotificationRecord): number {
 }
 
 function toWindowData(record: NotificationRecord, isRecording: boolean): NotificationWindowData {
-  const { id, category, title, body, subtitle, isOnPage, autoDismissMs, actions, defaultAction } = record
+  const { id, category, title, body, subtitle, autoDismissMs, actions, defaultAction } = record
   const metadata = extractMetadata(record, isRecording)
-  return { id, category, title, body, subtitle, isOnPage, autoDismissMs, actions, defaultAction, metadata }
+  return { id, category, title, body, subtitle, autoDismissMs, actions, defaultAction, metadata }
 }
 
 function extractMetadata({ actions, category }: NotificationRecord, isRecording: boolean): NotificationWindowData['metadata'] {

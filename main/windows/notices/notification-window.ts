@@ -1,16 +1,16 @@
 import * as z from 'zod'
 import type { Display } from '#native/shell/display.ts'
 import type { FloatingWindow } from '#native/shell/floating-window.ts'
-import { contains, intersection, type Point, type Rectangle } from '#native/shell/geometry.ts'
+import { contains, type Point, type Rectangle } from '#native/shell/geometry.ts'
 import { screens } from '#native/shell/screens.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { isMeetingPrompt, type NotificationWindowData } from '#shared/windows/notification-record.ts'
 import { sendToPage } from '../../core/channels/send-to-page.ts'
 import { detach } from '../../core/detach.ts'
 import { logger } from '../../core/log/logger.ts'
-import { getMainWindow } from '../../core/main-window/current-main-window.ts'
 import { clampDimension, keepAppInDock, loadAuxiliaryWindow } from '../auxiliary/auxiliary-window.ts'
 import { AuxiliaryWindowListeners } from '../auxiliary/auxiliary-window-listeners.ts'
+import { mainWindowInSight } from './main-page-in-sight.ts'
 import { getPosition, meetingPromptRelativeLevel, OUTER_SIZES, promptArea, type NotificationPlacement } from './notification-placement.ts'
 import type { OpeningWindow } from './spare-window.ts'
 
@@ -27,7 +27,7 @@ const swipeEndPayloadSchema = (notificationId: string) => z.object({ notificatio
 const resizeRequestSchema = (notificationId: string) =>
   z.object({ notificationId: z.literal(notificationId), height: z.number().check(z.gte(0), z.lte(MAX_RESIZE_HEIGHT_PX)) })
 
-type DismissReason = 'on_page' | 'action' | 'auto_dismiss' | 'swipe' | 'entity_dismissed' | 'closed'
+type DismissReason = 'action' | 'auto_dismiss' | 'swipe' | 'entity_dismissed' | 'closed'
 
 export interface NotificationWindowCallbacks {
   onAction(actionId: string): { shouldDismiss: boolean }
@@ -92,8 +92,6 @@ export class NotificationWindow {
     if (this.#isDestroying) return
     this.#mainWindow = mainWindow
     this.resolveDisplay(cursor)
-    if (this.#data.isOnPage && (await this.#isPageSeen())) return this.animateOutAndDestroy('on_page')
-    if (this.#isDestroying) return
     this.#callbacks.onLayout()
     await loadAuxiliaryWindow(this.#window, 'notification', encodeURIComponent(JSON.stringify(this.#data)))
     if (this.#isDestroying) return
@@ -149,15 +147,6 @@ export class NotificationWindow {
     return screens.displays.find(({ id }) => id === this.#displayId)
   }
 
-  /** Whether the main window lies open where the user is, beside the call. In doubt it does not: better told twice than missed. */
-  async #isPageSeen(): Promise<boolean> {
-    const [window, display] = [this.#mainWindow, this.#display]
-    if (!window || !display) return false
-    const { width, height } = intersection(window, display.bounds)
-    if (width < window.width || height < window.height) return false
-    return (await getMainWindow()?.isUncovered()) === true
-  }
-
   #beginToLeave(): void {
     this.#isDestroying = true
     for (const timer of this.#timers.splice(0)) clearTimeout(timer)
@@ -208,10 +197,4 @@ export class NotificationWindow {
     if (dismiss) this.animateOutAndDestroy('swipe')
     else if (base !== undefined && !this.#isDestroying) this.#window.setBounds({ x: base })
   }
-}
-
-async function mainWindowInSight(): Promise<Rectangle | undefined> {
-  const window = getMainWindow()
-  // One whose page cannot answer has no buttons to press.
-  return window?.isOutOfSight ? undefined : await window?.getBounds().catch(() => undefined)
 }

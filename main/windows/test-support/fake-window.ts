@@ -12,6 +12,8 @@ export class FakeWindow extends EventEmitter {
   isVisible = false
   isFocused = false
   isDestroyed = false
+  getBounds = async () => this.bounds
+  isUncovered = async () => false
   setBounds = (change: object) => (this.bounds = { ...this.bounds, ...change })
   showInactive = () => (this.isVisible = true)
   hide = () => (this.isVisible = false)
