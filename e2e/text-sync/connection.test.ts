@@ -205,3 +205,16 @@ it('says why the device could not prove itself, and tries three times where that
   mac.beat()
   await mac.reaches({ status: 'online', deviceVerificationFailed: false })
 })
+
+it('proves itself under a recovered lease, though it was still doing so under the lost one', async () => {
+  const mac = await PlayedMac.start()
+  const { texts } = mac.backend
+  const release = texts.hold(firstOnly(/_verify$/))
+  await mac.call('imessage:connect')
+  await mac.asked(/_verify$/)
+  texts.freeLease(mac.ann)
+  mac.beat()
+  await mac.reaches({ leaseGeneration: 2 })
+  release()
+  await until(() => expect(mac.snapshot).toMatchObject({ status: 'online', deviceVerificationFailed: false }))
+})

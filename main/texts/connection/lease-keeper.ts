@@ -9,7 +9,6 @@ import {
   advanceEpoch,
   currentEpoch,
   getActiveLease,
-  getConnectionSnapshot,
   isDeviceVerified,
   isOvertaken,
   NO_LEASE,
@@ -30,11 +29,13 @@ let heartbeatTimer: NodeJS.Timeout | undefined
 let leaseWaitTimer: NodeJS.Timeout | undefined
 let consecutiveHeartbeatFailures = 0
 
-/** Holds on to a lease that was just granted, and has the device prove itself if it has not yet. */
-function holdLease(record: ImessageConnection): void {
+/** Holds on to a lease that was just granted. What began under an earlier one, such as the device's proof, begins anew. */
+async function holdLease(record: ImessageConnection): Promise<void> {
+  const myEpoch = advanceEpoch()
   startHeartbeat()
   const snapshot = adoptConnection(record, { ...snapshotFromConnection(record), ...NO_VERIFICATION_FAILURE })
-  if (!isDeviceVerified(snapshot)) detach(runDeviceVerification(currentEpoch()), 'verify the device key')
+  if (isDeviceVerified(snapshot)) await applyPendingSyncCarryOver(myEpoch)
+  else detach(runDeviceVerification(myEpoch), 'verify the device key')
 }
 
 /** Goes on trying to take the lease, at the pace of the heartbeat. */
@@ -59,10 +60,8 @@ export async function takeLease(myEpoch: number): Promise<void> {
   try {
     const record = await acquireLease(connectionId)
     if (isOvertaken(myEpoch)) return
-    advanceEpoch()
     storeAutoResume(true)
-    holdLease(record)
-    if (isDeviceVerified(getConnectionSnapshot())) await applyPendingSyncCarryOver(currentEpoch())
+    await holdLease(record)
   } catch (error) {
     if (isOvertaken(myEpoch) || connectionId !== storedBefore || !isRefusedWith(error, 404)) throw error
     // The backend no longer has the connection: this Mac registers anew.
@@ -123,7 +122,7 @@ async function recoverLease(connectionId: string, myEpoch: number): Promise<void
     if (isOvertaken(myEpoch)) return
     if (status === 'revoked') return markLeaseLost('revoked')
     const record = await acquireLease(connectionId)
-    if (!isOvertaken(myEpoch)) holdLease(record)
+    if (!isOvertaken(myEpoch)) await holdLease(record)
   } catch (error) {
     if (isOvertaken(myEpoch)) return
     if (isRefusedWith(error, 409)) return markLeaseLost('conflict')
