@@ -10,6 +10,8 @@ const { dana, kofi, helen, ines, rob, stranger } = HANDLES
 const progress = (mac: PlayedMac) => mac.heard('imessage:history-import-progress') as HistoryImportProgress[]
 const start = (mac: PlayedMac, handle: string, rangeStart: string | null = null) =>
   mac.call('imessage:start-history-import', { counterpartyHandle: rawHandle(handle), chatId: `iMessage;-;${handle}`, rangeStart })
+const startChat = (mac: PlayedMac, chatId: string, handle: string) =>
+  mac.call('imessage:start-history-import', { counterpartyHandle: rawHandle(handle), chatId, rangeStart: null })
 const queue = (mac: PlayedMac, handle: string) =>
   mac.call('imessage:queue-history-import', { handle: rawHandle(handle), syncHandle: handle, chatId: null })
 
@@ -65,12 +67,10 @@ it('reads no further back than it is asked to, and can be cancelled', async () =
 it("sends nobody else's chat under the handle of a contact", async () => {
   const mac = await PlayedMac.syncing()
   await mac.turnOn(dana, 'include_earlier')
-  const importAsDanas = (chatId: string) =>
-    mac.call('imessage:start-history-import', { counterpartyHandle: rawHandle(dana), chatId, rangeStart: null })
   const groupWithDana = mac.messages.addChat(dana, { isGroup: true })
   mac.messages.addMessage(dana, 'To all of you')
   for (const chatId of [`iMessage;-;${stranger}`, groupWithDana]) {
-    await importAsDanas(chatId)
+    await startChat(mac, chatId, dana)
     expect(progress(mac).at(-1)).toMatchObject({ status: 'failed', error: 'Local message source unavailable: chat-mismatch' })
   }
   expect(mac.takeRequests()).not.toContain('batches')
@@ -158,6 +158,20 @@ it('gives all imports their turns, whoever asked for them, and answers each when
   const { synced_chats: chats } = await mac.call('imessage:get-sync-policy', mac.connectionId)
   expect(chats.map(({ handle }) => handle)).toEqual([dana, ines, kofi, rob])
   await until(() => expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, ended: 4, waiting: [], conversations: 4 }))
+})
+
+it('imports each of two conversations with the same person', async () => {
+  const mac = await PlayedMac.syncing()
+  const olderChat = mac.messages.addChat(rob, { isSms: true })
+  mac.messages.addMessage(rob, 'Is this still your number?')
+  const release = mac.backend.texts.hold(firstOnly(/batches/))
+  const running = [`iMessage;-;${rob}`, olderChat].map((chatId) => startChat(mac, chatId, rob))
+  await mac.asked(/batches/)
+  expect(progress(mac).at(-1)?.run.waiting).toEqual([rob, rob])
+  release()
+  await Promise.all(running)
+  await until(() => expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, ended: 2, conversations: 2, accepted: 3 }))
+  expect(mac.stored()).toHaveLength(3)
 })
 
 it.each([

@@ -142,18 +142,18 @@ function nextTurn(): Turn | undefined {
 
 /** Fails when the entry has to have another turn later. */
 async function take({ account, entry, lease: { connectionId } }: Turn): Promise<void> {
-  const isOfSameChat = ({ syncHandle }: QueuedImport) => sameHandle(syncHandle, entry.syncHandle)
+  const isOfSamePerson = ({ syncHandle }: QueuedImport) => sameHandle(syncHandle, entry.syncHandle)
+  const isSame = (other: QueuedImport) => other.choice === entry.choice && isOfSamePerson(other)
   // A cancel, a lost lease or a change of account may come at any time.
   const leaseOfSameTurn = () => {
     const turn = nextTurn()
-    const isSame = turn?.account === account && isOfSameChat(turn.entry) && turn.entry.choice === entry.choice
-    return isSame ? turn.lease : undefined
+    return turn?.account === account && isSame(turn.entry) ? turn.lease : undefined
   }
   tellProgress()
   const prepared = await prepareImport(entry, connectionId, () => leaseOfSameTurn() !== undefined)
   const lease = leaseOfSameTurn()
   if (!lease) return
-  if (!prepared) return void removeImports(isOfSameChat, account)
+  if (!prepared) return void removeImports(isSame, account)
 
   const { chatId, createArgs } = prepared
   const end = await runHistoryImportSession({ createArgs: { ...createArgs, ...lease }, chatId, onProgress: tellProgress })
@@ -161,7 +161,8 @@ async function take({ account, entry, lease: { connectionId } }: Turn): Promise<
   if (!end) return
   const mayTryAgain = !totals.canceled && retryAttempt < DRAIN_RETRY_DELAYS_MS.length
   if (end.status === 'failed' && end.isCutOff && mayTryAgain) throw new ImportCutOffError()
-  removeImports(isOfSameChat, account)
+  // It may have been asked for twice. Another conversation with the same person still has its turn.
+  removeImports((other) => isOfSamePerson(other) && (other.chatId ?? chatId) === chatId, account)
   totals = addEnd(totals, chatId, end)
   retryAttempt = 0
 }
@@ -178,7 +179,8 @@ function scheduleRetry(): void {
 
 function describeProgress(): HistoryImportProgress {
   // One that was chosen may wait as a chat that was turned on, too.
-  const waiting = [...new Set(queuedImports().map(({ handle }) => handle.value))]
+  const conversations = new Map(queuedImports().map(({ chatId, handle }) => [chatId ?? handle.value, handle.value]))
+  const waiting = [...conversations.values()]
   return { ...(getHistoryImportSessionState() ?? { status: 'idle' }), run: { ...totals, isActive: isDraining, waiting } }
 }
 

@@ -27,6 +27,7 @@ export interface ChatOptions {
   isFiltered?: boolean
   dropsIncomingMessages?: boolean
   isGroup?: boolean
+  isSms?: boolean
 }
 
 export interface MessageOptions {
@@ -51,8 +52,9 @@ export class MessagesFile {
   }
 
   /** Answers the chat's id. A chat that is there stays as it is. */
-  addChat(handle: string, { name = '', isFiltered = false, dropsIncomingMessages = false, isGroup = false }: ChatOptions = {}): string {
-    const chatId = `iMessage;${isGroup ? '+' : '-'};${handle}`
+  addChat(handle: string, options: ChatOptions = {}): string {
+    const { name = '', isFiltered = false, dropsIncomingMessages = false, isGroup = false, isSms = false } = options
+    const chatId = `${isSms ? 'SMS' : 'iMessage'};${isGroup ? '+' : '-'};${handle}`
     const style = isGroup ? GROUP_STYLE : ONE_TO_ONE_STYLE
     this.#run('INSERT OR IGNORE INTO handle (id) VALUES (?)', [handle])
     this.#run('INSERT OR IGNORE INTO chat VALUES (NULL, ?, ?, ?, ?, ?)', [chatId, style, name, +isFiltered, +dropsIncomingMessages])

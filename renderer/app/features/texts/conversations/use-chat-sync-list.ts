@@ -21,10 +21,11 @@ export function useChatSyncList({ enabled, extraContactIds = [] }: { enabled: bo
   const connectionId = useConnectionId()
   const chatSync = useChatSync(enabled ? connectionId : undefined)
   const listing = useEligibleConversations({ enabled })
-  const importStatusByHandle = buildImportStatusByHandle(useHistoryImports({ enabled }).data ?? [])
+  const imports = useHistoryImports({ enabled }).data ?? []
   // What an earlier visit has left in the cache is not checked again before somebody asks for the list.
   const listResult = enabled ? listing.firstPage : undefined
   const listedRows = listResult ? listing.conversations : []
+  const importStatusByHandle = buildImportStatusByHandle(imports, listedRows)
   const conversations = sortNotYetImportedFirst(listedRows, importStatusByHandle)
 
   // In the order of Messages: each import changes that on the screen, which would have all of them checked again.

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { pastImport } from '../testing/text-records.ts'
-import { buildImportStatusByHandle, recentlyImportedContactIds } from './import-status.ts'
+import { chat, pastImport } from '../testing/text-records.ts'
+import { buildImportStatusByHandle, conversationImportStatus, recentlyImportedContactIds } from './import-status.ts'
 
 const day = (number: number) => `2026-03-0${number}T00:00:00.000Z`
 
@@ -20,6 +20,12 @@ it('goes by the latest import of a handle, and dates "imported" by the last that
     '5550100': { state: 'canceled', at: day(6) },
     '7': { state: undefined, at: day(7) }
   })
+})
+
+it('takes neither of two conversations with the same person for imported when one of them was', () => {
+  const chats = [chat('ann'), chat('ann', { chatId: 'SMS;-;ann' }), chat('bob')]
+  const statuses = buildImportStatusByHandle([pastImport('ann'), pastImport('bob')], chats)
+  expect(chats.map((row) => conversationImportStatus(row, statuses)?.state)).toEqual([undefined, undefined, 'imported'])
 })
 
 it('names the contacts whose messages came in last, each once', () => {

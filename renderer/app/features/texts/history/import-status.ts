@@ -32,10 +32,16 @@ export const IMPORT_STATUS_NEEDS_RETRY: Record<ImportState, boolean> = {
 const timeOf = ({ finishedAt, createdAt }: HistoryImportRecord): string => finishedAt ?? createdAt
 const hasBroughtMessages = ({ status, acceptedCount }: HistoryImportRecord): boolean => status === 'completed' && acceptedCount > 0
 
-export function buildImportStatusByHandle(imports: HistoryImportRecord[]): ImportStatusByHandle {
+/** An import names the person, not which of several conversations with them it brought: what is complete is then not known. */
+export function buildImportStatusByHandle(
+  imports: HistoryImportRecord[],
+  conversations: EligibleConversation[] = []
+): ImportStatusByHandle {
   const lastAccepting = latestByHandle(imports.filter(hasBroughtMessages))
+  const listed = conversations.map(({ participantHandle }) => normalizeImportHandle(participantHandle ?? ''))
   function statusOf(handle: string, latest: HistoryImportRecord): ConversationImportStatus {
     if (latest.status !== 'completed') return { state: IMPORT_STATE_BY_STATUS[latest.status], at: timeOf(latest) }
+    if (listed.indexOf(handle) !== listed.lastIndexOf(handle)) return { state: undefined, at: timeOf(latest) }
     const accepting = lastAccepting.get(handle)
     return accepting ? { state: IMPORT_STATE_BY_STATUS.completed, at: timeOf(accepting) } : { state: 'up-to-date', at: timeOf(latest) }
   }
