@@ -219,6 +219,18 @@ it('takes back with a cancel what still waits, and turns on none of it', async (
   expect([mac.imports(), (await mac.call('imessage:get-sync-policy', mac.connectionId)).synced_chats]).toEqual([[], []])
 })
 
+it('says that an import was canceled when that was done elsewhere', async () => {
+  const mac = await PlayedMac.syncing()
+  const release = mac.backend.texts.hold(firstOnly(/batches/))
+  const running = start(mac, dana)
+  await mac.asked(/batches/)
+  const imports = mac.backend.records.of('imessage_history_import')
+  imports.change(imports.all()[0]!.id, { status: 'cancelled' })
+  release()
+  await running
+  await until(() => expect(progress(mac).at(-1)).toMatchObject({ status: 'cancelled', run: { isActive: false, canceled: true } }))
+})
+
 it('cancels an import that waits for another attempt, at the backend too', async () => {
   const mac = await PlayedMac.syncing()
   mac.backend.texts.misbehave({ only: /batches$/ })
@@ -227,8 +239,9 @@ it('cancels an import that waits for another attempt, at the backend too', async
   mac.backend.texts.misbehave()
   await mac.call('imessage:cancel-history-import')
   await running
+  const end = { status: 'cancelled', run: { isActive: false, waiting: [], canceled: true, error: null } }
+  await until(() => expect(progress(mac).at(-1)).toMatchObject(end))
   expect(mac.imports()).toEqual([`${rob} manual cancelled`])
-  expect(progress(mac).at(-1)).toMatchObject({ status: 'cancelled', run: { waiting: [], canceled: true, error: null } })
 })
 
 it('turns no chat on for good under automatic sync, and takes back what waits when that ends', async () => {

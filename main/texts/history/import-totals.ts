@@ -6,6 +6,7 @@ export function addEnd(totals: HistoryImportTotals, chatId: string, end: History
   return {
     ...totals,
     ended,
+    canceled: totals.canceled || end.status === 'cancelled',
     completedChatIds: end.status === 'completed' ? [...totals.completedChatIds, chatId] : totals.completedChatIds,
     accepted: totals.accepted + end.accepted,
     rejected: totals.rejected + end.rejected,
