@@ -219,6 +219,32 @@ it('takes back with a cancel what still waits, and turns on none of it', async (
   expect([mac.imports(), (await mac.call('imessage:get-sync-policy', mac.connectionId)).synced_chats]).toEqual([[], []])
 })
 
+it('cancels what was chosen, and still imports a chat that was turned on with its earlier messages', async () => {
+  const mac = await PlayedMac.syncing()
+  await mac.turnOn(ines, 'include_earlier')
+  const release = mac.backend.texts.hold(firstOnly(/batches/))
+  const running = [dana, kofi].map((handle) => start(mac, handle))
+  await mac.asked(/batches/)
+  await queue(mac, ines)
+  await mac.call('imessage:cancel-history-import')
+  release()
+  await Promise.all(running)
+  await until(() => expect(mac.imports()).toEqual([`${dana} manual cancelled`, `${ines} manual completed`]))
+  await until(() => expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, waiting: [], canceled: true }))
+})
+
+it('cancels all chats that were turned on with their earlier messages when it is their turn', async () => {
+  const mac = await PlayedMac.syncing()
+  for (const handle of [dana, ines]) await mac.turnOn(handle, 'include_earlier')
+  const release = mac.backend.texts.hold(firstOnly(/batches/))
+  for (const handle of [dana, ines]) await queue(mac, handle)
+  await mac.asked(/batches/)
+  await mac.call('imessage:cancel-history-import')
+  release()
+  await until(() => expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, waiting: [], canceled: true }))
+  expect(mac.imports()).toEqual([`${dana} manual cancelled`])
+})
+
 it('says that an import was canceled when that was done elsewhere', async () => {
   const mac = await PlayedMac.syncing()
   const release = mac.backend.texts.hold(firstOnly(/batches/))

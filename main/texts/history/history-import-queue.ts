@@ -58,10 +58,14 @@ export async function importChosenConversation(request: HistoryImportStartReques
   await new Promise<void>((onOver) => enqueueHistoryImport({ handle, syncHandle, chatId, choice: { rangeStart, onOver } }))
 }
 
-/** Ends the import that is on, and takes back those that wait. */
+/**
+ * Ends the import that is on, and takes back those that wait with it. Chats that were turned on with their earlier messages keep
+ * them when the user cancels what was chosen: nothing else would bring them.
+ */
 export async function cancelHistoryImports(): Promise<void> {
   const hasTurn = isDraining
-  removeImports(() => true)
+  const [current] = queuedImports()
+  removeImports(({ choice }) => !choice === !current?.choice)
   totals = { ...totals, canceled: true }
   tellProgress()
   await cancelHistoryImportSession()
@@ -159,7 +163,7 @@ async function take({ account, entry, lease: { connectionId } }: Turn): Promise<
   const end = await runHistoryImportSession({ createArgs: { ...createArgs, ...lease }, chatId, onProgress: tellProgress })
   if (end?.status !== 'failed') sendToPage(getMainWindow(), IPC_CHANNELS.IMESSAGE_CONTACT_MESSAGES_CHANGED, null)
   if (!end) return
-  const mayTryAgain = !totals.canceled && retryAttempt < DRAIN_RETRY_DELAYS_MS.length
+  const mayTryAgain = queuedImports(account).some(isSame) && retryAttempt < DRAIN_RETRY_DELAYS_MS.length
   if (end.status === 'failed' && end.isCutOff && mayTryAgain) throw new ImportCutOffError()
   // It may have been asked for twice. Another conversation with the same person still has its turn.
   removeImports((other) => isOfSamePerson(other) && (other.chatId ?? chatId) === chatId, account)
