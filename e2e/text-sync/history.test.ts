@@ -245,6 +245,21 @@ it('cancels all chats that were turned on with their earlier messages when it is
   expect(mac.imports()).toEqual([`${dana} manual cancelled`])
 })
 
+it('still says that imports were canceled when another one is asked for while the backend hears of it', async () => {
+  const mac = await PlayedMac.syncing()
+  const releaseBatch = mac.backend.texts.hold(firstOnly(/batches/))
+  const releaseCancel = mac.backend.texts.hold(/_cancel/)
+  const running = [start(mac, dana)]
+  await mac.asked(/batches/)
+  const cancelling = mac.call('imessage:cancel-history-import')
+  await mac.asked(/_cancel/)
+  running.push(start(mac, kofi))
+  releaseCancel()
+  releaseBatch()
+  await Promise.all([...running, cancelling])
+  await until(() => expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, ended: 2, canceled: true, accepted: 3 }))
+})
+
 it('says that an import was canceled when that was done elsewhere', async () => {
   const mac = await PlayedMac.syncing()
   const release = mac.backend.texts.hold(firstOnly(/batches/))

@@ -40,7 +40,7 @@ let totals = NOTHING_IMPORTED
 export function enqueueHistoryImport(entry: QueuedImport): void {
   const account = currentAccount()
   if (!account) return
-  if (queuedImports().length === 0) totals = NOTHING_IMPORTED
+  if (!isDraining && queuedImports().length === 0) totals = NOTHING_IMPORTED
   addImport(entry, account)
   if (isDraining) tellProgress()
   else drainHistoryImportQueue()
@@ -63,14 +63,13 @@ export async function importChosenConversation(request: HistoryImportStartReques
  * them when the user cancels what was chosen: nothing else would bring them.
  */
 export async function cancelHistoryImports(): Promise<void> {
-  const hasTurn = isDraining
   const [current] = queuedImports()
   removeImports(({ choice }) => !choice === !current?.choice)
   totals = { ...totals, canceled: true }
+  // Between two attempts nothing has its turn. What is asked for now has to wait for the backend all the same.
+  if (!isDraining) return detach(drain(cancelHistoryImportSession), 'cancel the history import')
   tellProgress()
   await cancelHistoryImportSession()
-  // Between two attempts there is no turn that would tell of the end.
-  if (!hasTurn) tellProgress()
 }
 
 /** Takes back the imports that the user no longer wants. The backend ends one that is on when its chat is no longer synced. */
@@ -107,7 +106,9 @@ export function getHistoryImportProgress(): HistoryImportProgress | null {
 
 /** Gives the imports their turns, one after another, for as long as they may run. */
 export function drainHistoryImportQueue(): void {
-  if (!isDraining) detach(drain(), 'work off the history import queue')
+  if (isDraining) return
+  if (nextTurn()) detach(drain(), 'work off the history import queue')
+  else retryAttempt = 0
 }
 
 export function wireHistoryImportQueue(): void {
@@ -123,10 +124,10 @@ export function wireHistoryImportQueue(): void {
   })
 }
 
-async function drain(): Promise<void> {
-  if (!nextTurn()) return void (retryAttempt = 0)
+async function drain(start?: () => Promise<void>): Promise<void> {
   isDraining = true
   try {
+    await start?.()
     for (let turn = nextTurn(); turn; turn = nextTurn()) await take(turn)
     retryAttempt = 0
   } catch (error) {
