@@ -41,16 +41,21 @@ it('offers no restart from the press without a connection until all that was sai
   expect(isOffered()).toBe(true)
 })
 
-it.each(['was stopped', 'still waits'])('asks before a sign-out throws away what was said for a recording that %s', async (state) => {
-  computer.setOnline(false)
-  await computer.pressTakeNotes('call')
-  microphone.current.say('Without a connection')
-  await pass(20 * SECOND)
-  if (state === 'was stopped') await computer.press('stop')
-  await computer.pressLogOut()
-  expect(computer.notices).toEqual([expect.stringContaining('What was said is not written down yet')])
-  expect(microphone.current.isOpen).toBe(false)
-  computer.setOnline(true)
-  await pass(20 * SECOND)
-  expect(computer.transcripts).toEqual({ call: ['Without a connection'] })
-})
+it.each(['was stopped', 'still waits', 'runs'])(
+  'asks before a sign-out throws away what was said for a recording that %s',
+  async (state) => {
+    computer.setOnline(state === 'runs')
+    await computer.pressTakeNotes('call')
+    computer.setOnline(false)
+    microphone.current.say('Without a connection')
+    await pass(20 * SECOND)
+    if (state === 'was stopped') await computer.press('stop')
+    await computer.pressLogOut()
+    expect(computer.notices).toContainEqual(expect.stringContaining('What was said is not written down yet'))
+    // Its user may still be in the call.
+    expect(microphone.current.isOpen).toBe(state !== 'was stopped')
+    computer.setOnline(true)
+    await pass(20 * SECOND)
+    expect(computer.transcripts).toEqual({ call: ['Without a connection'] })
+  }
+)

@@ -197,7 +197,7 @@ export class PlayedComputer {
   /** The network goes, or comes back. */
   setOnline(isOnline: boolean): void {
     this.backend = isOnline ? 'answers' : 'unreachable'
-    this.microphone.isGatewayThere = isOnline
+    this.microphone.setGatewayThere(isOnline)
     if (isOnline) dispatchEvent(new Event('online'))
   }
 

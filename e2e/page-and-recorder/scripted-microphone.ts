@@ -110,6 +110,16 @@ export class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements 
     this.#write()
   }
 
+  /** A recording goes on without, and writes down later what was said. */
+  setGatewayThere(isThere: boolean): void {
+    if (isThere === this.isGatewayThere) return
+    this.isGatewayThere = isThere
+    if (!this.isRecordingActive()) return
+    if (isThere) this.emit('provider:reconnected', { isWhole: true })
+    else this.emit('provider:reconnecting', { attempt: 1, maxAttempts: 3 })
+    this.#write()
+  }
+
   unplug(): void {
     this.isPluggedIn = false
     this.#breakOff('microphone')

@@ -3,7 +3,7 @@ import { RECORDING_END_LIMIT_MS } from '#shared/recording/recording-state.ts'
 import { finishVideoCapture } from '../../features/media/capture/capture-owners.ts'
 import { handOverUnsentEdits } from '../../features/notes/room/open-connections.ts'
 import { flushAllLocalNoteDraftSaves } from '../../features/notes/drafts/draft-registry.ts'
-import { finishRecording } from '../../features/recording/ending/finish-recording.ts'
+import { finishRecording, isRecordingOffline } from '../../features/recording/ending/finish-recording.ts'
 import { withTimeout } from '../../base/time/with-timeout.ts'
 
 const NOTES_LIMIT_MS = 5000
@@ -16,17 +16,24 @@ const KEPT_WORDS = translate('desktop:signOut.keptWords', 'What was said is not 
  * a sentence for each of them that cannot be saved now.
  */
 export async function finishWork(): Promise<string[]> {
-  const [isSpeechWritten] = await Promise.all([
-    attempt('end the recording', finishRecording(), RECORDING_END_LIMIT_MS),
-    attempt('end the video', finishVideoCapture(), RECORDING_END_LIMIT_MS)
-  ])
+  // Whoever would lose what was said may rather stay, and record on.
+  const isSpeechWritten = !isRecordingOffline() && (await endCapture())
   const [areDraftsSaved, areEditsSaved] = await Promise.all([
     attempt('save the note drafts', flushAllLocalNoteDraftSaves(), NOTES_LIMIT_MS),
     attempt('save the open notes', handOverUnsentEdits(), NOTES_LIMIT_MS)
   ])
   // A draft whose write is only slow is with the main process already.
   const areNotesSaved = areDraftsSaved !== false && areEditsSaved === true
-  return [...(areNotesSaved ? [] : [UNSAVED_EDITS]), ...(isSpeechWritten === false ? [KEPT_WORDS] : [])]
+  return [...(areNotesSaved ? [] : [UNSAVED_EDITS]), ...(isSpeechWritten ? [] : [KEPT_WORDS])]
+}
+
+/** Answers false when not all that was said could be written down. */
+async function endCapture(): Promise<boolean> {
+  const [isSpeechWritten] = await Promise.all([
+    attempt('end the recording', finishRecording(), RECORDING_END_LIMIT_MS),
+    attempt('end the video', finishVideoCapture(), RECORDING_END_LIMIT_MS)
+  ])
+  return isSpeechWritten !== false
 }
 
 async function attempt<Result>(label: string, step: Promise<Result>, limitMs: number): Promise<Result | undefined> {
