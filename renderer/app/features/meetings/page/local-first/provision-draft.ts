@@ -152,10 +152,8 @@ async function record(draft: LocalNoteDraft, press: Press): Promise<void> {
       active.confirmStarting({ meetingId, title, startedAt: Date.now() })
       return endPress(press)
     }
-    active.clearStarting(meetingId)
     await giveUpSession(draft, sessionId)
   } catch (error) {
-    active.clearStarting(meetingId)
     if (sessionId && (await giveUpSession(draft, sessionId))) draft.provisioning.markRetryable()
     throw error
   } finally {
