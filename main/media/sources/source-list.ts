@@ -60,19 +60,17 @@ export async function enumerateSources(options: EnumerationOptions): Promise<Cap
   const startedAt = performance.now()
   const asksConsent = await assertScreenPermissionNotDenied()
   const asked = Promise.all(kinds.map((kind) => enumerateSourcesOfKind(kind, { thumbnailSize, fetchWindowIcons })))
-  // A system that waits for the user's consent does not answer at all.
+  // A system that waits for the user's consent refuses, or does not answer at all.
   const limitMs = asksConsent ? SOURCE_ENUMERATION_TIMEOUT_MS : BUSY_MACHINE_TIMEOUT_MS
-  const [outcome] = await withinLimit(limitMs, Promise.allSettled([asked])).catch((reason: unknown) => {
-    if (asksConsent) throw listingError(PERMISSION_TIMEOUT, 'Screen recording permission timed out.')
-    return [{ status: 'rejected', reason }] as const
+  const outcome = await withinLimit(limitMs, asked).catch((reason: unknown) => {
+    log.warn('Listing windows and screens failed: %s', reason)
+    throw asksConsent
+      ? listingError(PERMISSION_TIMEOUT, 'Screen recording permission timed out.')
+      : listingError(LISTING_FAILED, 'Could not enumerate capturable sources')
   })
-  if (outcome.status === 'rejected') {
-    log.warn('Listing windows and screens failed: %s', outcome.reason)
-    throw listingError(LISTING_FAILED, 'Could not enumerate capturable sources')
-  }
   const listed = kinds.flatMap((kind, index) => {
     const most = kind === 'window' ? MAX_WINDOW_SOURCES : MAX_SCREEN_SOURCES
-    const found = outcome.value[index]!.filter(({ id }) => sourceKind(id) === kind).slice(0, limitResults ? most : Infinity)
+    const found = outcome[index]!.filter(({ id }) => sourceKind(id) === kind).slice(0, limitResults ? most : Infinity)
     sources.set(kind, found)
     sourcesListedAt.set(kind, Date.now())
     return found
