@@ -36,7 +36,6 @@ export type MeetingMediaApi = DesktopBridge['meetingMediaPoc']
 export interface CaptureSurroundings {
   api: MeetingMediaApi
   browser: CaptureBrowser
-  requestStop(reason: MeetingMediaStopReason): void
   onFirstChunk(): void
   onPreview(previewDataUrl: string): void
 }
@@ -45,14 +44,16 @@ export interface CaptureSurroundings {
 export class ActiveCapture {
   readonly id: string
   readonly root: string
-  readonly meetingId: string | undefined
   readonly encoding: CaptureEncoding
   /** A wait of the clean-up was given up, so something may be missing. */
   cleanupTimedOut = false
 
   readonly #around: CaptureSurroundings
   readonly #chunks: ChunkChain
-  /** From here on the source, the output and the recorder are no longer listened to, but for the last chunk. */
+  /**
+   * From here on the source, the output and the recorder are no longer listened to, but for the last chunk. Where one of them has
+   * ended the capture, it is aborted with the reason for a stop.
+   */
   readonly #stopping = new AbortController()
   readonly #startupStartedAt = performance.now()
   readonly #seen: CaptureObservations = { acquiredTrack: {}, sizedTrack: {}, outputTrack: {} }
@@ -71,15 +72,14 @@ export class ActiveCapture {
   /** The main process takes nothing more of this session. */
   #activationStopped = false
 
-  constructor({ sessionId, root, meetingId }: CaptureStartResult, encoding: CaptureEncoding, around: CaptureSurroundings) {
+  constructor({ sessionId, root }: CaptureStartResult, encoding: CaptureEncoding, around: CaptureSurroundings) {
     this.id = sessionId
     this.root = root
-    this.meetingId = meetingId
     this.encoding = encoding
     this.#around = around
     this.#chunks = new ChunkChain(
       (bytes) => around.api.appendChunk(sessionId, bytes),
-      (reason) => around.requestStop(reason)
+      (reason) => this.#stopping.abort(reason)
     )
   }
 
@@ -99,18 +99,23 @@ export class ActiveCapture {
     return isWorthIt ? nextResolutionFor(resolution) : undefined
   }
 
-  /** Settles when the video is being recorded. */
-  async begin(): Promise<void> {
+  /** Films until something ends it, and answers what. The screen is free by then, and the last chunk sent. */
+  async film(onStarted: () => void): Promise<unknown> {
+    const { signal } = this.#stopping
     try {
       const output = this.#createOutput(await this.#acquireSource())
       this.#startRecorder(output)
       // The recorder's time begins with its first frame.
-      this.#startedAt = await withFallback(unlessAborted(output.nextFrame(), this.#stopping.signal), () => undefined)
+      this.#startedAt = await withFallback(unlessAborted(output.nextFrame(), signal), () => undefined)
       await this.#tellVideoStarted()
-      if (!this.#stopping.signal.aborted) this.#startTimestamps(output)
+      signal.throwIfAborted()
+      this.#startTimestamps(output)
+      onStarted()
+      return await unlessAborted(new Promise<never>(() => {}), signal)
     } catch (failure) {
       if (isEncodingInitializationError(failure)) this.#noteFailure(failure)
-      throw failure
+      await this.cleanupBrowser()
+      return failure
     }
   }
 
@@ -156,7 +161,7 @@ export class ActiveCapture {
     const watch = (target: EventTarget, type: string, impact: VideoImpact, reason?: MeetingMediaStopReason) => {
       const listener = () => {
         recordVideoImpact(this.id, impact)
-        if (reason) this.#around.requestStop(reason)
+        if (reason) this.#stopping.abort(reason)
       }
       target.addEventListener(type, listener, { signal: this.#stopping.signal })
     }
@@ -177,7 +182,7 @@ export class ActiveCapture {
       onError: (failure) => {
         if (this.#stopping.signal.aborted) return
         this.#noteFailure(failure)
-        this.#around.requestStop('recorder-error')
+        this.#stopping.abort('recorder-error')
       }
     }))
     const showPreview = (preview: string | null) => {
@@ -199,7 +204,7 @@ export class ActiveCapture {
       if (this.#activationStopped) return
       recordVideoImpact(this.id, 'recorder-error')
       this.#noteFailure(event.error ?? event)
-      this.#around.requestStop('recorder-error')
+      this.#stopping.abort('recorder-error')
     })
     const startedAt = performance.now()
     recorder.start(TIME_SLICE_MS)

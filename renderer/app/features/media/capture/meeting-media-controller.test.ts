@@ -141,21 +141,54 @@ describe('a start', () => {
   })
 })
 
-describe('a chunk that is lost', () => {
-  it('to the disk is the end of the file', async () => {
+describe('a video that breaks off', () => {
+  const film = (...chunks: (string | object)[]) => chunks.forEach((chunk) => fake.recorders[0]!.deliver(chunk))
+
+  it.each<[string, string, string[], () => void]>([
+    ['its recorder fails', 'broke off', ['one', 'last'], () => (film('one'), fake.recorders[0]!.fail(new Error('no more')))],
+    ['too much waits for the disk', 'in time', ['one'], () => film('one', { size: 32 * 1024 * 1024 }, 'two')],
+    [
+      'the main process refuses a part',
+      'in time',
+      ['one'],
+      () => {
+        fake.api.appendChunk.mockImplementationOnce(fake.api.appendChunk.getMockImplementation()!)
+        fake.api.appendChunk.mockRejectedValueOnce(new Error('chunk too large'))
+        film('one', 'two', 'three')
+      }
+    ]
+  ])('because %s says so, and goes on with another choice', async (_what, text, whole, breakOff) => {
     await record()
-    fake.api.appendChunk.mockRejectedValueOnce(new Error('capture storage failed'))
-    for (const chunk of ['one', 'two']) fake.recorders[0]!.deliver(chunk)
+    breakOff()
     await pass()
-    expect([fake.file, fake.stopReasons(), state().error]).toEqual([[], ['write-error'], 'No screen recording.'])
+    expect(state()).toMatchObject({ status: 'error', error: expect.stringContaining(text) })
+    expect(toast.getToasts()).toMatchObject([{ description: state().error }])
+    expect([fake.file, fake.stopReasons(), fake.isScreenCaptured()]).toEqual([whole, [], false])
+    await controller.refreshWindows()
+    await record()
+    expect([state().status, fake.api.start.mock.calls.length, toast.getToasts()]).toEqual(['recording', 1, []])
+    void controller.stop()
+    await pass()
+    expect([state().processing, fake.file, fake.stopReasons()]).toEqual(['ready', [...whole, 'last'], ['user']])
   })
 
-  it('to a full queue is the end of the file, after those that waited', async () => {
+  it('with its first window, before it was said to run, goes on with another', async () => {
+    nextPicture(streamThatEnds())
     await record()
-    for (const chunk of ['one', { size: 32 * 1024 * 1024 }, 'two']) fake.recorders[0]!.deliver(chunk)
+    expect(state()).toMatchObject({ status: 'error', error: expect.stringContaining('window was closed') })
+    await record()
+    expect([state().status, fake.file, fake.stopReasons()]).toEqual(['recording', ['last'], []])
+  })
+
+  it('before it has a picture says so, and makes room for a new one', async () => {
+    await record()
+    fake.recorders[0]!.rest = ''
+    fake.recorders[0]!.fail(new Error('no more'))
     await pass()
-    expect([fake.file, fake.stopReasons()]).toEqual([['one'], ['queue-overflow']])
-    expect(state()).toMatchObject({ status: 'error', error: null, processing: 'ready' })
+    expect([state().error, fake.stopReasons()]).toEqual([expect.stringContaining('broke off'), ['recorder-error']])
+    expect(toast.getToasts()).toMatchObject([{ description: state().error }])
+    await record()
+    expect([state().status, fake.api.start.mock.calls.length]).toEqual(['recording', 2])
   })
 })
 
@@ -214,9 +247,9 @@ describe('a stop', () => {
   it('that the main process had made first takes the result from its event', async () => {
     await record()
     fake.api.stop.mockImplementation(async () => (fake.send({ ...fake.result(), type: 'stopped', sessionId: 's1' }), null))
-    fake.recorders[0]!.fail(new Error('no more'))
+    void controller.stop()
     await pass()
-    expect([state().status, fake.stopReasons()]).toEqual(['stopped', ['recorder-error']])
+    expect([state().status, fake.stopReasons()]).toEqual(['stopped', ['user']])
   })
 
   it('gives up on a recorder that hangs, and calls the video partial', async () => {
@@ -254,7 +287,7 @@ describe('a window that is closed while it is filmed', () => {
   it.each<[string, string, () => void]>([
     ['gives no picture', 'No display or window', () => nextPicture(Promise.reject(Object.assign(new Error(), { name: 'NotFoundError' })))],
     ['closes at once', 'window was closed', () => nextPicture(streamThatEnds())],
-    ['is more than the recorder takes', 'could not start', () => setTimeout(() => fake.recorders[1]!.fail(new Error('no more')), 5)]
+    ['is more than the recorder takes', 'broke off', () => setTimeout(() => fake.recorders[1]!.fail(new Error('no more')), 5)]
   ])('leaves its session open when the next one %s', async (_what, text, prepare) => {
     prepare()
     await record()

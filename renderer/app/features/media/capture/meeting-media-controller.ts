@@ -1,6 +1,6 @@
 import type { VideoResolution } from '#shared/media/capture-diagnostics.ts'
 import { LISTING_FAILED, type MeetingMediaSource } from '#shared/media/capture-source.ts'
-import type { CaptureResult, MeetingMediaEvent, MeetingMediaStopReason } from '#shared/media/capture.ts'
+import { STOP_REASONS, type CaptureResult, type MeetingMediaEvent, type MeetingMediaStopReason } from '#shared/media/capture.ts'
 import type { MeetingMediaPlayback, RecordingFormat } from '#shared/media/meeting-recording.ts'
 import { wait } from '../../../base/time/wait.ts'
 import { messageFor } from '../errors/present-meeting-media-error.ts'
@@ -11,7 +11,7 @@ import {
   meetingMediaVideoBitrateFor
 } from '../recording-options.ts'
 import { ActiveCapture, type MeetingMediaApi } from './active-capture.ts'
-import { cancellation, unlessAborted, withFallback, withRejectingTimeout } from './bounded-waits.ts'
+import { cancellation, withFallback, withRejectingTimeout } from './bounded-waits.ts'
 import { defaultBrowser, type CaptureBrowser } from './capture-browser.ts'
 import { logStartupStage, recordVideoImpact, type CaptureEncoding } from './capture-diagnostics.ts'
 import { mimeTypeFor, resolutionLadderFor } from './capture-formats.ts'
@@ -19,11 +19,10 @@ import { activeRealCaptureOwners } from './capture-owners.ts'
 import { isCaptureBusy, NO_CAPTURE, type FinishedCapture, type MeetingMediaCaptureState } from './capture-state.ts'
 import { CaptureStore } from './capture-store.ts'
 import { cancelActiveWarmup, runEncoderWarmup } from './encoder-warmup.ts'
-import { diskGoneText, sourceGoneText, tellNoVideo, withdrawNoVideo } from './tell-no-video.ts'
+import { diskGoneText, lossText, tellNoVideo, withdrawNoVideo } from './tell-no-video.ts'
 import { tellResolutionFallback, type ResolutionFallback } from './tell-resolution-fallback.ts'
 
 const RELIST_DELAY_MS = 1000
-const SOURCE_IS_GONE: MeetingMediaStopReason[] = ['source-ended', 'source-closed']
 
 interface ControllerOptions {
   api: MeetingMediaApi
@@ -39,8 +38,8 @@ interface CapturePlan {
   requestedResolution: VideoResolution
   /** The first one to try. */
   resolution: VideoResolution
-  /** The paused session to go on with, in place of a new one. */
-  resumedSessionId?: string
+  /** The open session to go on with, in place of a new one. */
+  sessionId: string | undefined
 }
 
 /** A session that is being ended or has ended, and what the main process has said of that. It may say so early, late or never. */
@@ -66,7 +65,10 @@ export class MeetingMediaController {
   readonly #store: CaptureStore
   #session: ActiveCapture | undefined
   #ending: Ending | undefined
-  #startTask: Promise<void> | undefined
+  /** Settled when the latest start has come to something. */
+  #startTask = Promise.resolve()
+  /** Runs from a start to the end of its pictures. */
+  #filmTask: Promise<void> | undefined
   #stopTask: Promise<FinishedCapture | null> | undefined
   #refreshTask: Promise<MeetingMediaSource[]> | undefined
   /** Calls off the latest start with its retries, or the search for a paused capture. */
@@ -101,18 +103,16 @@ export class MeetingMediaController {
     const requestedResolution = encoding?.requestedResolution ?? getMeetingMediaRecordingResolution()
     const resolution = encoding?.resolution ?? requestedResolution
     const format = encoding?.format ?? getMeetingMediaRecordingFormat()
-    return this.#start({ sourceId, meetingId, format, requestedResolution, resolution, resumedSessionId: id })
+    return this.#start({ sourceId, meetingId, format, requestedResolution, resolution, sessionId: id })
   }
 
   /** With "page-left" nothing of the capture is shown afterwards. */
   stop(reason: MeetingMediaStopReason = 'user'): Promise<FinishedCapture | null> {
-    if (reason !== 'start-error' && reason !== 'recorder-error') this.#cancelStart()
+    this.#startCancellation.abort(cancellation('Capture start was cancelled.'))
     if (reason === 'page-left') this.#store.turnTo()
     if (this.#stopTask) return this.#stopTask
     this.#terminalReason = reason
-    if (this.#session) return this.#trackStop(this.#end({ session: this.#session, nativeStopping: false }))
-    if (this.#startTask) return this.#trackStop(this.#startTask.then(() => this.#afterStop(reason)))
-    return Promise.resolve(this.#afterStop(reason))
+    return this.#session || this.#filmTask ? this.#trackStop(this.#stop(reason)) : Promise.resolve(this.#afterStop(reason))
   }
 
   /** Goes on with the meeting's capture that a reload of the page has cut. Answers whether there was one, and it runs again. */
@@ -131,7 +131,7 @@ export class MeetingMediaController {
         return false
       }
       if (sources.length > 0) {
-        await this.#start({ sourceId, meetingId, format, requestedResolution: resolution, resolution, resumedSessionId: sessionId })
+        await this.#start({ sourceId, meetingId, format, requestedResolution: resolution, resolution, sessionId })
         return this.getState().status === 'recording'
       }
       await wait(RELIST_DELAY_MS)
@@ -201,24 +201,21 @@ export class MeetingMediaController {
     }
   }
 
-  #cancelStart(): void {
-    this.#startCancellation.abort(cancellation('Capture start was cancelled.'))
-  }
-
   #start(plan: CapturePlan): Promise<void> {
-    const { status, windows } = this.getState()
-    const source = windows.find(({ id }) => id === plan.sourceId)
-    if (this.#startTask || this.#stopTask || this.#isDisposed || isCaptureBusy(status) || !source)
-      return this.#startTask ?? Promise.resolve()
+    const source = this.getState().windows.find(({ id }) => id === plan.sourceId)
+    if (this.#filmTask || this.#stopTask || this.#isDisposed || !source) return this.#startTask
     activeRealCaptureOwners.add(this)
     this.#unsubscribeEvents ??= this.#api.onEvent((event) => this.#hear(event))
-    this.#startCancellation = new AbortController()
+    const { signal } = (this.#startCancellation = new AbortController())
     this.#ending = undefined
-    this.#store.turnTo({ meetingId: plan.meetingId, sessionId: plan.resumedSessionId })
-    const task = (this.#startTask = this.#runStart(plan, this.#startCancellation.signal).finally(() => {
-      this.#startTask = undefined
-      if (!this.#session) activeRealCaptureOwners.delete(this)
-    }))
+    this.#store.turnTo(plan)
+    this.#startTask = new Promise((resolve) => {
+      this.#filmTask = this.#film(plan, signal, resolve).finally(() => {
+        this.#filmTask = undefined
+        if (!this.#session) activeRealCaptureOwners.delete(this)
+        resolve()
+      })
+    })
     this.#store.patch({
       ...NO_CAPTURE,
       status: 'starting',
@@ -226,23 +223,41 @@ export class MeetingMediaController {
       sourceName: source.name,
       sourceAppName: source.appName ?? null
     })
-    return task
+    return this.#startTask
   }
 
-  /** Goes down the resolutions until the encoder takes one. */
-  async #runStart(plan: CapturePlan, cancelled: AbortSignal): Promise<void> {
+  /** Goes down the resolutions until the encoder takes one, and films until a stop. Whatever else ends that is told. */
+  async #film(plan: CapturePlan, cancelled: AbortSignal, onStarted: () => void): Promise<void> {
     try {
       await cancelActiveWarmup()
       for (const resolution of resolutionLadderFor(plan.resolution)) {
         const encoding = this.#encodingFor(plan, resolution)
         if (!encoding) continue
         cancelled.throwIfAborted()
-        if ((await this.#attempt(await this.#openSession(plan, encoding), plan, cancelled)) === 'settled') return
+        const session = (this.#session = await this.#openSession(plan, encoding))
+        const hasVideo = plan.sessionId !== undefined
+        plan.sessionId = session.id
+        // The stop that came meanwhile also ends the session.
+        if (cancelled.aborted) return
+        const failure = await session.film(() => {
+          this.#store.patch({ status: 'recording', error: null })
+          onStarted()
+        })
+        if (this.#ending) return
+        // A meeting has one video, so a session that has some of it stays open for the next choice.
+        if (!hasVideo && !session.hasFilmed) {
+          this.#session = plan.sessionId = undefined
+          if (!(await session.finalize(STOP_REASONS.find((reason) => reason === failure) ?? 'start-error'))) throw failure
+        }
+        if (!session.retryResolution) throw failure
+        recordVideoImpact(session.id, 'encoder-retry')
       }
       throw new Error(`The selected ${plan.format.toUpperCase()} recording format is not supported.`)
     } catch (failure) {
-      if (cancelled.aborted) this.#store.patch({ status: 'stopped', error: null })
-      else this.#lackVideo(messageFor(failure))
+      if (cancelled.aborted) return this.#store.patch({ status: 'stopped', error: null })
+      const error = lossText(failure, plan.sourceId)
+      tellNoVideo(error)
+      this.#store.patch({ status: 'error', error, previewDataUrl: null })
     }
   }
 
@@ -252,86 +267,25 @@ export class MeetingMediaController {
     return mimeType ? { format, requestedResolution, resolution, mimeType, videoBitsPerSecond } : undefined
   }
 
-  async #openSession(plan: CapturePlan, encoding: CaptureEncoding): Promise<ActiveCapture> {
-    const { sourceId, meetingId, format, resumedSessionId } = plan
+  async #openSession({ sourceId, meetingId, format, sessionId }: CapturePlan, encoding: CaptureEncoding): Promise<ActiveCapture> {
     const askedAt = performance.now()
-    const opened = await (resumedSessionId
-      ? this.#api.resumeCapture(resumedSessionId, sourceId)
+    const opened = await (sessionId
+      ? this.#api.resumeCapture(sessionId, sourceId)
       : this.#api.start({ sourceId, format, includeAudio: true, meetingId }))
     logStartupStage('api.start', askedAt)
     const { requestedResolution, resolution: actualResolution } = encoding
-    const session: ActiveCapture = new ActiveCapture({ meetingId, ...opened }, encoding, {
+    return new ActiveCapture(opened, encoding, {
       api: this.#api,
       browser: this.#browser,
-      requestStop: (reason) => void this.#requestStop(session, plan, reason),
       onFirstChunk: () => actualResolution !== requestedResolution && this.#onResolutionFallback({ requestedResolution, actualResolution }),
       onPreview: (previewDataUrl) => this.#store.patch({ previewDataUrl })
     })
-    return session
   }
 
-  /**
-   * Fails with what kept the session from recording, unless a lower resolution may help or a stop has taken the session over.
-   * One that has filmed something else before stays open for the next choice.
-   */
-  async #attempt(session: ActiveCapture, { resumedSessionId }: CapturePlan, cancelled: AbortSignal): Promise<'settled' | 'lower'> {
-    const stopRequested = () => this.#ending?.session === session
-    try {
-      cancelled.throwIfAborted()
-      this.#session = session
-      this.#store.turnTo({ meetingId: session.meetingId, sessionId: session.id })
-      await session.begin()
-      if (!stopRequested()) this.#store.patch({ status: 'recording', error: null })
-      return 'settled'
-    } catch (failure) {
-      await session.cleanupBrowser()
-      if (stopRequested()) return 'settled'
-      if (resumedSessionId && !cancelled.aborted) {
-        if (session.retryResolution) return 'lower'
-        throw failure
-      }
-      this.#session = undefined
-      const finalized = session.finalize(cancelled.aborted ? this.#terminalReason : 'start-error')
-      if (cancelled.aborted || !session.retryResolution) {
-        await finalized
-        throw failure
-      }
-      recordVideoImpact(session.id, 'encoder-retry')
-      if (await unlessAborted(finalized, cancelled)) return 'lower'
-      throw new Error('The failed capture session did not finalize.', { cause: failure })
-    }
-  }
-
-  /** The capture cannot go on. Where only its encoder refused the size, it starts again smaller. */
-  async #requestStop(session: ActiveCapture, plan: CapturePlan, reason: MeetingMediaStopReason): Promise<void> {
-    if (session !== this.#session) return
-    const { status, sourceKind } = this.getState()
-    const isSourceGone = SOURCE_IS_GONE.includes(reason)
-    const isVainChoice = plan.resumedSessionId !== undefined && !session.hasFilmed
-    if ((isSourceGone && status === 'recording') || isVainChoice)
-      return await this.#awaitOtherSource(session, isSourceGone ? sourceGoneText(sourceKind) : messageFor(reason))
-    this.#terminalReason = reason
-    // The state tells of a stop that fails.
-    await this.stop(reason).catch(() => {})
-    const resolution = session.retryResolution
-    const nativeStopConfirmed = this.#ending?.session === session && !this.#ending.nativeStopping && this.#ending.result
-    if (resolution && nativeStopConfirmed && !this.#startCancellation.signal.aborted)
-      await this.#start({ ...plan, resolution, resumedSessionId: undefined })
-  }
-
-  /** The sound goes on, and so does the video as soon as the user has chosen something else to film. */
-  async #awaitOtherSource(session: ActiveCapture, error: string): Promise<void> {
-    await session.cleanupBrowser()
-    // A start that this has cut short may go on with a lower resolution.
-    await this.#startTask
-    if (session !== this.#session || this.#ending?.session === session) return
-    if (session.hasLostChunks) await this.stop('write-error').catch(() => {})
-    else this.#lackVideo(error)
-  }
-
-  #lackVideo(error: string): void {
-    tellNoVideo(error)
-    this.#store.patch({ status: 'error', error, previewDataUrl: null })
+  async #stop(reason: MeetingMediaStopReason): Promise<FinishedCapture | null> {
+    // A session may just be being opened.
+    if (!this.#session) await this.#filmTask
+    return this.#session ? await this.#end({ session: this.#session, nativeStopping: false }) : this.#afterStop(reason)
   }
 
   #trackStop(task: Promise<FinishedCapture | null>): Promise<FinishedCapture | null> {
@@ -361,7 +315,7 @@ export class MeetingMediaController {
       // After a sign-out no report comes.
       if (ending.nativeStopping) await withFallback(reported, () => {})
       else ending.result = (await session.finalize(session.hasLostChunks ? 'write-error' : this.#terminalReason)) ?? ending.result
-      await this.#startTask
+      await this.#filmTask
     } finally {
       this.#session = undefined
       activeRealCaptureOwners.delete(this)

@@ -1,6 +1,6 @@
 import { translate } from '#packages/i18n/index.ts'
 import { dismissToast, toast } from '#packages/ui/index.ts'
-import type { MeetingMediaSource } from '#shared/media/capture-source.ts'
+import { messageFor } from '../errors/present-meeting-media-error.ts'
 
 const TOAST_ID = 'no-video'
 
@@ -14,10 +14,22 @@ export function withdrawNoVideo(): void {
   dismissToast(TOAST_ID)
 }
 
-export function sourceGoneText(kind: MeetingMediaSource['kind'] | null): string {
-  return kind === 'screen'
-    ? translate('desktop:windowCapture.screenGone', 'The recorded screen is gone. Choose another to go on with the video.')
-    : translate('desktop:windowCapture.windowGone', 'The recorded window was closed. Choose another to go on with the video.')
+/** What the user reads of a video that has ended or could not begin. Where it broke off by itself, the failure is a stop's reason. */
+export function lossText(failure: unknown, sourceId: string): string {
+  switch (failure) {
+    case 'source-ended':
+    case 'source-closed':
+      return sourceId.startsWith('screen:')
+        ? translate('desktop:windowCapture.screenGone', 'The recorded screen is gone. Choose another to go on with the video.')
+        : translate('desktop:windowCapture.windowGone', 'The recorded window was closed. Choose another to go on with the video.')
+    case 'queue-overflow':
+    case 'write-error':
+      return translate('desktop:windowCapture.savedTooSlowly', 'The video could not be saved in time. Choose a source to go on with it.')
+    case 'recorder-error':
+      return translate('desktop:windowCapture.brokeOff', 'The video broke off. Choose a source to go on with it.')
+    default:
+      return messageFor(failure)
+  }
 }
 
 export function diskGoneText(): string {
