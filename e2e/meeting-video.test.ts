@@ -16,6 +16,7 @@ const FLASHES = 3
 const IN_STEP = expect.toSatisfy((offsetMs: number) => offsetMs <= 200)
 
 const WINDOW_GONE = 'The recorded window was closed. Choose another to go on with the video.'
+const BROKE_OFF = 'The video broke off. Choose a source to go on with it.'
 const ONLY_SOUND = 'Only sound is being recorded'
 
 const meeting = await FilmedMeeting.prepare()
@@ -94,9 +95,12 @@ it('keeps in step through a reload, a lost connection and a closed window, in wh
   meeting.page.on('console', (message) => message.text().startsWith('Failed to load') && failedRequests.push(message.location().url))
   await window.close()
   await meeting.page.getByText(ONLY_SOUND).waitFor()
-  // The next choice comes to nothing, which leaves the video as it is.
+  // A new window may have the id of the closed one. After a reload, too, only what is chosen is filmed.
   const closed = await openFlashingWindow()
-  await meeting.dockButton(WINDOW_GONE).click()
+  await meeting.page.reload()
+  await meeting.page.getByText(ONLY_SOUND).waitFor()
+  // The next choice comes to nothing, which leaves the video as it is.
+  await meeting.dockButton(BROKE_OFF).click()
   const picker = await meeting.select(FlashingWindow.TITLE)
   await closed.close()
   await picker.getByRole('button', { name: 'Start recording' }).click()

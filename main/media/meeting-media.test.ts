@@ -255,9 +255,17 @@ it.each([
   expect(await readSession(root)).toMatchObject({ videoStartedMonotonicNs: startedNs })
 })
 
-it('goes on with another source when the page has lost its own', async () => {
+it('goes on with another source when the page has lost its own, however long it waits for one after a reload', async () => {
+  vi.useFakeTimers()
   const { sessionId, root } = await start()
   await call('append-chunk', sessionId, video)
+  await call('resume-capture', sessionId, '')
+  window.page.emit('did-start-document')
+  await pageLoads()
+  expect(await call('get-resumable-capture')).toMatchObject({ sessionId, sourceId: '' })
+  await call('resume-capture', sessionId, '')
+  expect([askForPictures(), isMeetingVideoRecording()]).toEqual([undefined, false])
+  await vi.advanceTimersByTimeAsync(31_000)
   sourceIds = [SCREEN]
   await call('list-windows')
   await expect(call('resume-capture', sessionId, WINDOW)).rejects.toThrow('select an allowed window or screen source')

@@ -36,7 +36,7 @@ const START_OPTIONS = ['sourceId', 'includeAudio', 'meetingId', 'format']
 
 /** Meeting video as the main window's page reaches it. The page knows the refusals by their words. */
 export function registerMeetingMediaPocHandlers(): void {
-  setMeetingVideoRecordingProbe(() => captureState.capture?.suspended === false)
+  setMeetingVideoRecordingProbe(() => captureState.capture?.suspended === false && captureState.capture.sourceId !== '')
   detach(ensureRecordingIndexLoaded(), 'load the list of recordings')
   answerCapturing()
   answerRecordings()

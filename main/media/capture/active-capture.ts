@@ -10,7 +10,7 @@ export interface ActiveCapture {
   readonly identity: CaptureStartResult
   readonly identityEpoch: number
   readonly account: AccountRecordings
-  /** What is filmed now. */
+  /** What is filmed now. Empty while the user has yet to choose anew: a new window can have the id of a closed one. */
   sourceId: string
   /** The window whose page records. */
   readonly owner: AppWindow

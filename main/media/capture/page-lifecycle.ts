@@ -54,25 +54,31 @@ export function getResumableCapture(sender: AppWindow): ResumableCapture | null 
   return { sessionId, sourceId: capture.sourceId, format, meetingId, resolution, requestedResolution }
 }
 
-/** Goes on in a new video file: after a reload, or with another source once the page has lost the first. */
+/**
+ * Goes on in a new video file: after a reload, or with another source once the page has lost the first. With an empty id the page has
+ * none, and waits for its user's choice.
+ */
 export function resumeCapture(sender: AppWindow, sessionId: string, sourceId: string): Promise<CaptureStartResult> {
   if (typeof sessionId !== 'string') throw new Error('invalid capture session')
   return serializeActivation(async () => {
     requireFeature()
     const { capture } = captureState
     if (!capture || capture.identity.sessionId !== sessionId || capture.owner !== sender) throw new Error('no paused capture to resume')
-    requireAllowedSource(sourceId)
-    await capture.store.startSegment()
-    // The page may have gone again meanwhile, and nobody would end a capture that seems to run.
-    requireFeature()
+    if (sourceId) {
+      requireAllowedSource(sourceId)
+      await capture.store.startSegment()
+      // The page may have gone again meanwhile, and nobody would end a capture that seems to run.
+      requireFeature()
+    }
+    if (capture.suspended) recordCaptureImpact(capture, 'renderer-resumed')
     clearTimeout(capture.resumeTimer)
     capture.suspended = false
     capture.sourceId = sourceId
     capture.lastVideoFrameAt = performance.now()
     capture.videoFramesStalledAt = undefined
     grantDisplay(capture)
-    recordCaptureImpact(capture, 'renderer-resumed')
-    capture.store.appendEvent({ type: 'video-resumed', source: { id: sourceId, kind: sourceKind(sourceId) } }).catch(() => {})
+    const type = sourceId ? 'video-resumed' : 'video-suspended'
+    capture.store.appendEvent({ type, source: { id: sourceId, kind: sourceKind(sourceId) } }).catch(() => {})
     return capture.identity
   })
 }

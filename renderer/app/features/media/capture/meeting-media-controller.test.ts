@@ -310,6 +310,7 @@ describe('a window that is closed while it is filmed', () => {
     await record()
     expect([state().status, fake.stopReasons(), fake.api.start.mock.calls.length]).toEqual(['recording', [], 1])
     expect(fake.api.resumeCapture.mock.calls).toEqual([
+      ['s1', ''],
       ['s1', SOURCE.id],
       ['s1', SOURCE.id]
     ])
@@ -339,9 +340,17 @@ describe('a paused capture', () => {
     expect(fake.api.markVideoStarted).toHaveBeenCalledWith('old', expect.objectContaining({ activeResolution: '720p' }), 5000)
   })
 
-  it('is ended when its window is gone', async () => {
-    fake.api.listWindows.mockResolvedValue([{ ...SOURCE, id: 'window:2:0' }])
-    expect([await controller.resumePausedCapture('m1'), fake.stopReasons()]).toEqual([false, ['source-ended']])
+  it('waits for another choice when its window is gone', async () => {
+    const other = { ...SOURCE, id: 'window:2:0' }
+    fake.api.listWindows.mockResolvedValue([other])
+    expect([await controller.resumePausedCapture('m1'), fake.stopReasons()]).toEqual([true, []])
+    expect(state()).toMatchObject({ status: 'error', error: expect.stringContaining('broke off') })
+    expect(toast.getToasts()).toMatchObject([{ description: state().error }])
+    await controller.refreshWindows()
+    void controller.start(other.id, 'm1')
+    await pass()
+    expect([state().status, fake.api.start.mock.calls]).toEqual(['recording', []])
+    expect(fake.api.resumeCapture).toHaveBeenLastCalledWith('old', other.id)
   })
 
   it('does not go on after the user has stopped', async () => {

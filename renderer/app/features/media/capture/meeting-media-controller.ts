@@ -16,7 +16,7 @@ import { defaultBrowser, type CaptureBrowser } from './capture-browser.ts'
 import { logStartupStage, recordVideoImpact, type CaptureEncoding } from './capture-diagnostics.ts'
 import { mimeTypeFor, resolutionLadderFor } from './capture-formats.ts'
 import { activeRealCaptureOwners } from './capture-owners.ts'
-import { isCaptureBusy, NO_CAPTURE, type FinishedCapture, type MeetingMediaCaptureState } from './capture-state.ts'
+import { NO_CAPTURE, type FinishedCapture, type MeetingMediaCaptureState } from './capture-state.ts'
 import { CaptureStore } from './capture-store.ts'
 import { cancelActiveWarmup, runEncoderWarmup } from './encoder-warmup.ts'
 import { diskGoneText, lossText, tellNoVideo, withdrawNoVideo } from './tell-no-video.ts'
@@ -32,6 +32,7 @@ interface ControllerOptions {
 
 /** What a start is to record, and how. */
 interface CapturePlan {
+  /** Empty when a reload has found none: then the session only waits for another choice. */
   sourceId: string
   meetingId: string | undefined
   format: RecordingFormat
@@ -99,6 +100,7 @@ export class MeetingMediaController {
 
   /** Records one of the listed sources, and goes on with a session that has lost its own. A failure ends in the status "error". */
   start(sourceId: string, meetingId?: string): Promise<void> {
+    if (!this.getState().windows.some(({ id }) => id === sourceId)) return this.#startTask
     const { id, encoding } = this.#session ?? {}
     const requestedResolution = encoding?.requestedResolution ?? getMeetingMediaRecordingResolution()
     const resolution = encoding?.resolution ?? requestedResolution
@@ -112,12 +114,12 @@ export class MeetingMediaController {
     if (reason === 'page-left') this.#store.turnTo()
     if (this.#stopTask) return this.#stopTask
     this.#terminalReason = reason
-    return this.#session || this.#filmTask ? this.#trackStop(this.#stop(reason)) : Promise.resolve(this.#afterStop(reason))
+    return this.#isInUse ? this.#trackStop(this.#stop(reason)) : Promise.resolve(this.#afterStop(reason))
   }
 
-  /** Goes on with the meeting's capture that a reload of the page has cut. Answers whether there was one, and it runs again. */
+  /** Takes up the meeting's capture that a reload of the page has cut, and goes on with it. Answers whether there is one. */
   async resumePausedCapture(meetingId: string): Promise<boolean> {
-    if (isCaptureBusy(this.getState().status)) return false
+    if (this.#isInUse) return false
     const { signal } = (this.#startCancellation = new AbortController())
     for (;;) {
       // The main process gives the capture up after a while, which ends this.
@@ -125,15 +127,16 @@ export class MeetingMediaController {
       if (!paused || paused.meetingId !== meetingId) return false
       const sources = await this.refreshWindows().catch(() => [])
       const { sessionId, sourceId, format, resolution = getMeetingMediaRecordingResolution() } = paused
-      // A listing that failed or is empty says nothing of the source.
-      if (signal.aborted || (sources.length > 0 && !sources.some(({ id }) => id === sourceId))) {
-        await this.#api.stop(sessionId, signal.aborted ? this.#terminalReason : 'source-ended').catch(() => {})
+      if (signal.aborted) {
+        await this.#api.stop(sessionId, this.#terminalReason).catch(() => {})
         return false
       }
+      // A listing that failed or is empty says nothing of the source.
       if (sources.length > 0) {
-        await this.#start({ sourceId, meetingId, format, requestedResolution: resolution, resolution, sessionId })
-        return this.getState().status === 'recording'
+        const listedId = sources.find(({ id }) => id === sourceId)?.id ?? ''
+        await this.#start({ sourceId: listedId, meetingId, format, requestedResolution: resolution, resolution, sessionId })
       }
+      if (this.#session) return true
       await wait(RELIST_DELAY_MS)
     }
   }
@@ -144,7 +147,7 @@ export class MeetingMediaController {
 
   async loadLatestRecording(meetingId: string): Promise<void> {
     // A running capture must never look like none.
-    if (!this.#session && !isCaptureBusy(this.getState().status)) await this.#store.loadLatestRecording(meetingId)
+    if (!this.#isInUse) await this.#store.loadLatestRecording(meetingId)
   }
 
   /** Starts the encoder once for the stored settings. */
@@ -185,6 +188,10 @@ export class MeetingMediaController {
     this.#store.listeners.clear()
   }
 
+  get #isInUse(): boolean {
+    return this.#session !== undefined || this.#filmTask !== undefined
+  }
+
   async #listSources(): Promise<MeetingMediaSource[]> {
     // Whoever chooses anew has read it, or does so beside the list.
     withdrawNoVideo()
@@ -202,8 +209,7 @@ export class MeetingMediaController {
   }
 
   #start(plan: CapturePlan): Promise<void> {
-    const source = this.getState().windows.find(({ id }) => id === plan.sourceId)
-    if (this.#filmTask || this.#stopTask || this.#isDisposed || !source) return this.#startTask
+    if (this.#filmTask || this.#stopTask || this.#isDisposed) return this.#startTask
     activeRealCaptureOwners.add(this)
     this.#unsubscribeEvents ??= this.#api.onEvent((event) => this.#hear(event))
     const { signal } = (this.#startCancellation = new AbortController())
@@ -216,13 +222,15 @@ export class MeetingMediaController {
         resolve()
       })
     })
-    this.#store.patch({
-      ...NO_CAPTURE,
-      status: 'starting',
-      sourceKind: source.kind,
-      sourceName: source.name,
-      sourceAppName: source.appName ?? null
-    })
+    const source = this.getState().windows.find(({ id }) => id === plan.sourceId)
+    if (source)
+      this.#store.patch({
+        ...NO_CAPTURE,
+        status: 'starting',
+        sourceKind: source.kind,
+        sourceName: source.name,
+        sourceAppName: source.appName ?? null
+      })
     return this.#startTask
   }
 
@@ -239,10 +247,11 @@ export class MeetingMediaController {
         plan.sessionId = session.id
         // The stop that came meanwhile also ends the session.
         if (cancelled.aborted) return
-        const failure = await session.film(() => {
+        const onRecording = () => {
           this.#store.patch({ status: 'recording', error: null })
           onStarted()
-        })
+        }
+        const failure = plan.sourceId ? await session.film(onRecording) : undefined
         if (this.#ending) return
         // A meeting has one video, so a session that has some of it stays open for the next choice.
         if (!hasVideo && !session.hasFilmed) {
@@ -255,6 +264,8 @@ export class MeetingMediaController {
       throw new Error(`The selected ${plan.format.toUpperCase()} recording format is not supported.`)
     } catch (failure) {
       if (cancelled.aborted) return this.#store.patch({ status: 'stopped', error: null })
+      // A reload then goes on with nothing that its user has not chosen.
+      if (this.#session) this.#api.resumeCapture(this.#session.id, '').catch(() => {})
       const error = lossText(failure, plan.sourceId)
       tellNoVideo(error)
       this.#store.patch({ status: 'error', error, previewDataUrl: null })

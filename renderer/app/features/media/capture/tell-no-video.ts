@@ -26,6 +26,8 @@ export function lossText(failure: unknown, sourceId: string): string {
     case 'write-error':
       return translate('desktop:windowCapture.savedTooSlowly', 'The video could not be saved in time. Choose a source to go on with it.')
     case 'recorder-error':
+    // After a reload nobody knows any more what it was.
+    case undefined:
       return translate('desktop:windowCapture.brokeOff', 'The video broke off. Choose a source to go on with it.')
     default:
       return messageFor(failure)
