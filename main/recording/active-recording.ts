@@ -43,8 +43,6 @@ export class ActiveRecording {
   stopFailure: string | undefined
   /** It has ended though nobody wanted it to: what it lacked, or null when that cannot come back by itself. */
   lacked: RecordingNeed | null | undefined
-  /** When its calendar event ends, once that is known. */
-  scheduledEndAt: number | undefined
   readonly #surroundings: RecordingSurroundings
   readonly #watch: RecordingWatch
   readonly #epochWatermarks: Record<string, number> = {}
@@ -125,10 +123,12 @@ export class ActiveRecording {
   }
 
   /** Lets the recording end with the meeting's calendar event, when that is known. */
-  async resolveScheduledEnd(scheduledEnd: Promise<number | undefined>): Promise<void> {
+  async resolveScheduledEnd(resolution: Promise<number | undefined>): Promise<void> {
     try {
-      this.scheduledEndAt = await scheduledEnd
-      if (this.scheduledEndAt !== undefined && !this.#isClosed) this.#watch.setScheduledEnd(this.scheduledEndAt)
+      const scheduledEndAt = await resolution
+      if (scheduledEndAt === undefined) return
+      this.call.scheduledEndAt = scheduledEndAt
+      log.info('Scheduled end set to %s', new Date(scheduledEndAt).toISOString())
     } catch (error) {
       log.warn('Failed to resolve scheduled meeting end: %s', messageOf(error, String(error)))
     }

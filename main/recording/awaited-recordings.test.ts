@@ -55,9 +55,9 @@ afterEach(() => {
 
 const pass = (duration: number) => vi.advanceTimersByTimeAsync(duration)
 
-function breakOff(lacked: RecordingNeed | null, { lastedMs = 10 * MINUTE, scheduledEndAt = undefined as number | undefined } = {}): void {
+function breakOff(lacked: RecordingNeed | null, { lastedMs = 10 * MINUTE, scheduledEndAt = Infinity } = {}): void {
   const details = { meetingId: 'm1', meetingTitle: 'Demo', recordingMode: 'adhoc', startedAt: Date.now() - lastedMs }
-  awaited.goOn({ details, speech: { account: 'ann' }, scheduledEndAt, call: new CallWatch() } as ActiveRecording, lacked)
+  awaited.goOn({ details, speech: { account: 'ann' }, call: Object.assign(new CallWatch(), { scheduledEndAt }) } as ActiveRecording, lacked)
 }
 
 it('looks for the connection every 5 seconds, and has the recording resumed until somebody says that it records', async () => {

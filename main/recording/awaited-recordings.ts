@@ -132,7 +132,7 @@ export class AwaitedRecordings {
 
   /** A recording broke off: for want of something that can come back, or for good. */
   goOn(recording: ActiveRecording, lacked: RecordingNeed | null): void {
-    const { details, speech, scheduledEndAt, call, hearing } = recording
+    const { details, speech, call, hearing } = recording
     const { meetingId, meetingTitle, recordingMode: mode, startedAt } = details
     // Another one is wanted by now.
     if (this.#wanted) return this.keepRest(recording)
@@ -143,7 +143,6 @@ export class AwaitedRecordings {
     if (lacked === 'microphone') call.noteMicrophone(false)
     const { account } = speech
     const interrupted = this.#want({ recording: { meetingId, meetingTitle, mode }, hasBegun: true, account, hearing, muteUntil, call })
-    if (scheduledEndAt !== undefined) interrupted.watch?.setScheduledEnd(scheduledEndAt)
     this.#waitFor(lacked, interrupted)
   }
 

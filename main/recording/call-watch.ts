@@ -19,6 +19,8 @@ const SIGHTING_LIFETIME_MS = 30_000
  * goes on keeps it.
  */
 export class CallWatch {
+  /** When the meeting's calendar event ends, in milliseconds since the epoch, once that is known. */
+  scheduledEndAt = Infinity
   /** The hosts of the call when there were any last, and when that was. */
   #lastSeenMeetingProcesses: DetectionUpdate['processes'] = []
   #lastPresentPollAt = 0

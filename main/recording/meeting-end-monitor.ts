@@ -1,4 +1,5 @@
 import { logger } from '../core/log/logger.ts'
+import type { CallWatch } from './call-watch.ts'
 
 const log = logger.child({ service: 'MeetingEndMonitor' })
 
@@ -6,23 +7,18 @@ const CHECK_INTERVAL_MS = 15_000
 export const SILENCE_TIMEOUT_MS = 15 * 60_000
 const CALENDAR_END_QUIET_MS = 2 * 60_000
 
-export interface MeetingEndCallbacks {
-  onAutoStop: (reason: 'silence' | 'calendar_end') => void
-  /** While a meeting app holds the call, nothing ends the recording here. */
-  isCallLive: () => boolean
-}
-
 /** Ends a recording in a room where nobody is any more: after a long silence, or a short one once the calendar says it is over. */
 export class MeetingEndMonitor {
-  readonly #callbacks: MeetingEndCallbacks
+  readonly #onAutoStop: (reason: 'silence' | 'calendar_end') => void
+  readonly #call: CallWatch
   readonly #checkTimer = setInterval(() => this.check(), CHECK_INTERVAL_MS)
   #lastActivityAt = Date.now()
   #lastCheckAt = Date.now()
-  #scheduledEndAt = Infinity
 
   /** It runs at once. */
-  constructor(callbacks: MeetingEndCallbacks) {
-    this.#callbacks = callbacks
+  constructor(onAutoStop: (reason: 'silence' | 'calendar_end') => void, call: CallWatch) {
+    this.#onAutoStop = onAutoStop
+    this.#call = call
   }
 
   stop(): void {
@@ -33,12 +29,6 @@ export class MeetingEndMonitor {
     this.#lastActivityAt = Date.now()
   }
 
-  /** Takes the end of the meeting's calendar event, in milliseconds since the epoch. */
-  setScheduledEnd(scheduledEndAt: number): void {
-    this.#scheduledEndAt = scheduledEndAt
-    log.info('Scheduled end set to %s', new Date(scheduledEndAt).toISOString())
-  }
-
   check(): void {
     const now = Date.now()
     // While the computer sleeps nothing is heard, which is no silence, unless nobody has come back for long.
@@ -47,9 +37,10 @@ export class MeetingEndMonitor {
     // Whoever speaks right after it is back for something else.
     else this.#lastActivityAt = Math.min(this.#lastActivityAt, this.#lastCheckAt)
     this.#lastCheckAt = now
-    if (this.#callbacks.isCallLive()) return
+    // While a meeting app holds the call, nothing ends the recording here.
+    if (this.#call.isCallLive()) return
     const quietFor = now - this.#lastActivityAt
-    const pastEndBy = now - this.#scheduledEndAt
+    const pastEndBy = now - this.#call.scheduledEndAt
     if (quietFor >= SILENCE_TIMEOUT_MS) {
       log.warn('No audio for %dms — triggering auto-stop', quietFor)
       this.#end('silence')
@@ -61,6 +52,6 @@ export class MeetingEndMonitor {
 
   #end(reason: 'silence' | 'calendar_end'): void {
     this.stop()
-    this.#callbacks.onAutoStop(reason)
+    this.#onAutoStop(reason)
   }
 }

@@ -107,7 +107,7 @@ describe('without any app at the microphone', () => {
   })
 
   it('ends two minutes after the last sound once the calendar event is over', () => {
-    watch.setScheduledEnd(beginning + 5 * MINUTE)
+    watch.call.scheduledEndAt = beginning + 5 * MINUTE
     goOnTalking(10 * MINUTE)
     vi.advanceTimersByTime(3 * MINUTE)
     expect(told.slice(2)).toEqual([`calendar_end ${11 * 60}`])
@@ -188,14 +188,14 @@ describe('with apps at the microphone', () => {
   })
 
   it('never ends a silent call while a meeting app holds it, but soon after detection has broken off', async () => {
-    watch.setScheduledEnd(beginning)
+    watch.call.scheduledEndAt = beginning
     for (let polls = 0; polls < 20 * 12; polls++) await poll(5 * SECOND, [zoom])
     expect(told.slice(2)).toEqual([])
     vi.advanceTimersByTime(MINUTE)
     expect(told.slice(2)).toEqual(['silence 1245'])
   })
   it('ends no call in a browser for its silence while there is no connection', async () => {
-    watch.setScheduledEnd(beginning)
+    watch.call.scheduledEndAt = beginning
     watch.noteConnection(false)
     for (let polls = 0; polls < 20 * 12; polls++) await poll(5 * SECOND, [chrome])
     expect(told).toEqual([])

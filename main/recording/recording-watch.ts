@@ -35,7 +35,7 @@ export class RecordingWatch {
     this.#startDetectionMonitoring()
     // Last, for if anything failed before, nobody would stop them.
     this.#timerManager = new RecordingTimerManager(callbacks)
-    this.#meetingEndMonitor = new MeetingEndMonitor({ ...callbacks, isCallLive: () => call.isCallLive() })
+    this.#meetingEndMonitor = new MeetingEndMonitor(callbacks.onAutoStop, call)
   }
 
   /** Whether what is said is transcribed at the moment. */
@@ -69,10 +69,6 @@ export class RecordingWatch {
 
   noteAudioLevel(level: number): void {
     if (level >= AUDIO_ACTIVITY_LEVEL) this.#meetingEndMonitor.noteActivity()
-  }
-
-  setScheduledEnd(scheduledEndAt: number): void {
-    this.#meetingEndMonitor.setScheduledEnd(scheduledEndAt)
   }
 
   async #endWithCall(): Promise<void> {
