@@ -3,7 +3,7 @@ import { HANDLES } from '#native/messages/test-support/sample-messages.ts'
 import { rawHandle } from '#shared/texts/handles.ts'
 import type { HistoryImportProgress } from '#shared/texts/history-import.ts'
 import { stableId } from '../../backend/team/stable-id.ts'
-import { firstOnly, HOUR_MS, PlayedMac, until } from './played-mac.ts'
+import { firstOnly, HOUR_MS, PlayedMac, SECOND_MS, until } from './played-mac.ts'
 
 const { dana, kofi, helen, ines, rob, stranger } = HANDLES
 
@@ -283,6 +283,25 @@ it('cancels an import that waits for another attempt, at the backend too', async
   const end = { status: 'cancelled', run: { isActive: false, waiting: [], canceled: true, error: null } }
   await until(() => expect(progress(mac).at(-1)).toMatchObject(end))
   expect(mac.imports()).toEqual([`${rob} manual cancelled`])
+})
+
+it('goes on as soon as the connection is back, however far away the next attempt was', async () => {
+  const mac = await PlayedMac.syncing()
+  const { setTimeout: setTimer } = globalThis
+  const later = (run: () => void, ms?: number, ...values: []) => setTimer(run, ms === 5 * SECOND_MS ? HOUR_MS : ms, ...values)
+  const timers = vi.spyOn(globalThis, 'setTimeout').mockImplementation(later as typeof setTimer)
+  onTestFinished(() => timers.mockRestore())
+  mac.backend.texts.misbehave({})
+  const running = start(mac, rob)
+  await until(() => expect(progress(mac).at(-1)?.run).toMatchObject({ isActive: false, waiting: [rob] }))
+  for (const failures of ['1 in a row', '2 in a row']) {
+    mac.beat()
+    await until(() => expect(mac.log).toContain(failures))
+  }
+  mac.backend.texts.misbehave()
+  mac.beat()
+  await running
+  expect(mac.imports()).toEqual([`${rob} manual completed`])
 })
 
 it('turns no chat on for good under automatic sync, and takes back what waits when that ends', async () => {

@@ -115,7 +115,11 @@ export function wireHistoryImportQueue(): void {
   onConnectionSnapshotChange(({ status }) => {
     // It was disconnected from elsewhere.
     if (status === 'revoked') withdrawChosenHistoryImports()
-    // A backend that answers heartbeats may still refuse imports, and is not asked again before its time.
+    // An attempt waits for the connection to come back, and no longer. A backend that refuses only imports is given its time.
+    if (!getHistoryImportLease()) {
+      clearTimeout(retryTimer)
+      retryTimer = undefined
+    }
     if (!retryTimer) drainHistoryImportQueue()
   })
   authEmitter.on(AUTH_EVENTS.LOGOUT, () => {
