@@ -69,3 +69,23 @@ it('says in one notice what becomes of a new note that was stopped without a con
   await computer.pressDiscard()
   expect(screen.getByRole('alert').textContent).toContain('Nothing is being recorded')
 })
+
+it('says that the next meeting is heard while the last one ends, though the connection is gone', async () => {
+  await computer.pressTakeNotes('first')
+  mic.lastWords = new Promise((resolve) => setTimeout(resolve, 5 * SECOND))
+  computer.setOnline(false)
+  await computer.pressNewNote()
+  await pass(SECOND)
+  expect([mic.isOpen, computer.recordedMeeting.status]).toEqual([true, 'starting'])
+  await pass(10 * SECOND)
+  expect([mic.isOpen, computer.recordedMeeting.status, computer.waitsFor]).toEqual([true, 'none', 'connection'])
+})
+
+it('says that the next meeting is heard while the start of the last one is given up', async () => {
+  mic.firstStream = new Promise(() => {})
+  computer.delays.set('/end', 3 * SECOND)
+  await computer.pressTakeNotes('first')
+  await computer.pressTakeNotes('second')
+  await pass(SECOND)
+  expect([mic.isOpen, computer.recordedMeeting]).toMatchObject([true, { status: 'starting', title: 'second' }])
+})

@@ -3,6 +3,8 @@ import { detach } from '../../../base/error-reporting/detach.ts'
 import { isPassing } from '../local-sessions.ts'
 import { type ActiveRecording, useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
+import { useRecordingStore } from '../state/recording-store.ts'
+import { until } from '../state/until.ts'
 
 /** A wish to record, from the press of the button until it records or the user presses another. */
 export interface Press {
@@ -64,12 +66,15 @@ export function stopPress(meetingId?: string | null): void {
 
 /** It is carried out, or the main process sees to the rest. */
 export function endPress(press: Press | undefined): void {
-  if (press && isWanted(press)) forgetPresses()
+  if (!press || !isWanted(press)) return
+  forgetPresses()
+  // A start that waits for its turn is shown already.
+  const { meetingId: startingId, clearStarting } = useActiveRecordingStore.getState()
+  if (startingId === press.meetingId || startingId === press.noteId) clearStarting()
 }
 
 export function forgetPresses(): void {
   newest = undefined
-  useActiveRecordingStore.getState().clearStarting()
 }
 
 /** Its start is over. Where it did not record, nothing comes of it any more, unless the main process has still to write something down. */
@@ -92,6 +97,9 @@ export async function startLater(press: Press, error: unknown): Promise<boolean>
   const lacked = isPassing(error) ? 'connection' : undefined
   const answer = await window.desktopBridge.recording.startLater({ meetingId: press.meetingId, lacked })
   if (!isOthersConcern() && (!answer.success || !answer.isWaiting)) return false
+  // The main process tells of the wait only once the recording before has ended.
+  const { currentWindowId: earlier } = useRecordingStore.getState()
+  if (earlier) await until(useRecordingStore, ({ currentWindowId }) => currentWindowId !== earlier)
   endPress(press)
   return true
 }
