@@ -87,3 +87,18 @@ it('ends the session of a recording that is stopped just when it begins', async 
   await pass(MINUTE)
   expect([computer.openSessions, computer.transcripts, mic.isOpen]).toEqual([[], { brief: ['Hello'] }, false])
 })
+
+it('records a new note whose backend answers while the headset is being changed', async () => {
+  computer.backend = 'silence'
+  await computer.pressNewNote()
+  await pass(20 * SECOND)
+  mic.unplug()
+  await pass(10 * SECOND)
+  computer.backend = 'answers'
+  await pass(5 * SECOND)
+  mic.isPluggedIn = true
+  await pass(20 * SECOND)
+  mic.say('Hello')
+  await pass(SECOND)
+  expect(computer.transcripts).toEqual({ 'note-1': ['Hello'] })
+})

@@ -147,6 +147,8 @@ export class RecordingService extends RecordingBroadcaster {
     const awaited = this.#awaited.mayStart(request.meetingId)
     // Its call may have ended, or the user has pressed otherwise, since the page sent this.
     if (!awaited && request.meetingId !== null) throw new Error(START_WITHDRAWN_MESSAGE)
+    // The microphone may be back, and opening it is the surest way to know.
+    if (awaited?.waitsFor) awaited.waitsFor = 'connection'
     this.#awaited.update()
     const sessionId = this.#sessions.takeNext(request.sessionId)
     await this.#turns.start({ ...request, sessionId, sessionBeganAt: Date.now(), awaited })
