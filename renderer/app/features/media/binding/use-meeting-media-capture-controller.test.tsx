@@ -7,7 +7,6 @@ import { setFeatureFlagValues } from '../../../base/feature-flags/feature-flag-v
 import { signal } from '../../../base/testing/fake-desktop-bridge.ts'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
-import { activeRealCaptureOwners } from '../capture/capture-owners.ts'
 import { setMeetingMediaCaptureEnabled } from '../preference/meeting-media-capture-enabled.ts'
 import { fakeCapture, SOURCE } from '../testing/fake-capture.ts'
 import type { WidgetState } from './use-bound-recording.ts'
@@ -96,9 +95,10 @@ it('asks once in each recording, as soon as the system allows it', async () => {
 })
 
 it.each([
-  { video: 'ran to the interruption', isCut: true, before: () => {} },
-  { video: 'had been stopped', isCut: false, before: () => setMeetingMediaCaptureEnabled(false) }
-])('asks nothing when an interrupted recording goes on whose video $video, and says only what is true', async ({ isCut, before }) => {
+  { video: 'ran to the interruption', isCut: true, shown: 'recorded', before: () => {} },
+  { video: 'had been stopped', isCut: false, shown: 'off', before: () => setMeetingMediaCaptureEnabled(false) },
+  { video: 'had lost its window', isCut: false, shown: 'recorded', before: () => fake.tracks[0]!.dispatchEvent(new Event('ended')) }
+])('asks nothing when an interrupted recording goes on whose video $video, and says only what is true', async ({ isCut, shown, before }) => {
   const { result, isAsking, askAgain, rerender } = bind()
   await nubShows({ awaitingSource: true })
   act(result.current.clearWindowPickerRequest)
@@ -108,7 +108,6 @@ it.each([
   fake.api.listMeetingIdsWithVideo.mockResolvedValue(['m1'])
   act(before)
   await waitFor(() => expect(fake.isScreenCaptured()).toBe(isCut))
-  await waitFor(() => expect(activeRealCaptureOwners.size).toBe(isCut ? 1 : 0))
   rerender({ kind: 'suspended' })
   act(endRecording)
   act(() => useRecordingStore.getState().setInterruption({ meetingId: 'm1', waitsFor: 'connection', hasBegun: true }))
@@ -118,8 +117,8 @@ it.each([
   rerender(LIVE)
   await askAgain()
   expect(isAsking()).toBe(false)
-  await nubShows({ status: isCut ? 'recorded' : 'off' })
-  expect(screen.queryAllByText('Only sound is being recorded')).toHaveLength(isCut ? 1 : 0)
+  await nubShows({ status: shown })
+  expect(screen.queryAllByText(/ended with the interruption/)).toHaveLength(isCut ? 1 : 0)
 })
 
 it('asks in a recording that an outage has only put off', async () => {

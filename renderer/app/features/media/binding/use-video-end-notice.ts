@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
-import { activeRealCaptureOwners } from '../capture/capture-owners.ts'
+import { isCaptureBusy } from '../capture/capture-state.ts'
 import type { MeetingMediaController } from '../capture/meeting-media-controller.ts'
 import { tellNoVideo, withdrawNoVideo } from '../capture/tell-no-video.ts'
 import type { BoundRecording } from './use-bound-recording.ts'
@@ -11,10 +11,10 @@ export function useVideoEndNotice(
   { meetingId, goesOn, isUnderWay }: BoundRecording,
   hasVideo: boolean | undefined
 ): void {
-  // One that the user has switched off, or for which there was no room, had ended before.
+  // One that the user has switched off, or that had lost its window, had ended before.
   const [meetingWithCutVideo, setMeetingWithCutVideo] = useState<string | null>(null)
   useEffect(
-    () => (meetingId ? () => setMeetingWithCutVideo(activeRealCaptureOwners.has(controller) ? meetingId : null) : undefined),
+    () => (meetingId ? () => setMeetingWithCutVideo(isCaptureBusy(controller.getState().status) ? meetingId : null) : undefined),
     [controller, meetingId]
   )
 
