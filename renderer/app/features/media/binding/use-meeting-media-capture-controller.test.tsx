@@ -98,28 +98,31 @@ it.each([
   { video: 'ran to the interruption', isCut: true, shown: 'recorded', before: () => {} },
   { video: 'had been stopped', isCut: false, shown: 'off', before: () => setMeetingMediaCaptureEnabled(false) },
   { video: 'had lost its window', isCut: false, shown: 'recorded', before: () => fake.tracks[0]!.dispatchEvent(new Event('ended')) }
-])('asks nothing when an interrupted recording goes on whose video $video, and says only what is true', async ({ isCut, shown, before }) => {
-  const { result, isAsking, askAgain, rerender } = bind()
-  await nubShows({ awaitingSource: true })
-  act(result.current.clearWindowPickerRequest)
-  await act(() => result.current.controller.refreshWindows())
-  await act(() => result.current.controller.start(SOURCE.id, 'm1'))
-  await nubShows({ status: 'recording' })
-  fake.api.listMeetingIdsWithVideo.mockResolvedValue(['m1'])
-  act(before)
-  await waitFor(() => expect(fake.isScreenCaptured()).toBe(isCut))
-  rerender({ kind: 'suspended' })
-  act(endRecording)
-  act(() => useRecordingStore.getState().setInterruption({ meetingId: 'm1', waitsFor: 'connection', hasBegun: true }))
-  act(() => useActiveRecordingStore.getState().setStarting({ meetingId: 'm1', startedAt: 2, action: 'resume' }))
-  rerender({ ...LIVE, isStarting: true })
-  act(beginRecording)
-  rerender(LIVE)
-  await askAgain()
-  expect(isAsking()).toBe(false)
-  await nubShows({ status: shown })
-  expect(screen.queryAllByText(/ended with the interruption/)).toHaveLength(isCut ? 1 : 0)
-})
+])(
+  'asks nothing when an interrupted recording goes on whose video $video, and says only what is true',
+  async ({ isCut, shown, before }) => {
+    const { result, isAsking, askAgain, rerender } = bind()
+    await nubShows({ awaitingSource: true })
+    act(result.current.clearWindowPickerRequest)
+    await act(() => result.current.controller.refreshWindows())
+    await act(() => result.current.controller.start(SOURCE.id, 'm1'))
+    await nubShows({ status: 'recording' })
+    fake.api.listMeetingIdsWithVideo.mockResolvedValue(['m1'])
+    act(before)
+    await waitFor(() => expect(fake.isScreenCaptured()).toBe(isCut))
+    rerender({ kind: 'suspended' })
+    act(endRecording)
+    act(() => useRecordingStore.getState().setInterruption({ meetingId: 'm1', waitsFor: 'connection', hasBegun: true }))
+    act(() => useActiveRecordingStore.getState().setStarting({ meetingId: 'm1', startedAt: 2, action: 'resume' }))
+    rerender({ ...LIVE, isStarting: true })
+    act(beginRecording)
+    rerender(LIVE)
+    await askAgain()
+    expect(isAsking()).toBe(false)
+    await nubShows({ status: shown })
+    expect(screen.queryAllByText(/ended with the interruption/)).toHaveLength(isCut ? 1 : 0)
+  }
+)
 
 it('asks in a recording that an outage has only put off', async () => {
   endRecording()
