@@ -476,6 +476,31 @@ describe('a lost stream', () => {
     ])
   })
 
+  it.each(['first', 'last'])('writes each word down once when the broken one has read on, and its sentence comes %s', async (place) => {
+    const timed = (...said: [string, number, number][]) => ({
+      words: said.map(([word, start_ms, end_ms]) => ({ word, start_ms, end_ms, confidence: null })),
+      start_ms: said[0]![1],
+      end_ms: said.at(-1)![2]
+    })
+    await provider.startRecording(request)
+    const [{ address }] = gateway.streams as [ScriptedStream]
+    gateway.onStart = (stream) => {
+      stream.ready()
+      const sendOld = () =>
+        stream.segment('The price is', { ...timed(['the', 0, 200], ['price', 200, 600], ['is', 600, 800]), stream_id: address.streamId })
+      if (place === 'first') sendOld()
+      stream.segment('Price is for twenty.', timed(['price', 210, 600], ['is', 600, 810], ['for', 810, 1000], ['twenty', 1000, 1500]))
+      if (place === 'last') sendOld()
+      stream.segment('Good-bye', { start_ms: 1600, end_ms: 1800, window_sequence: 1 })
+    }
+    gateway.lastStream.socket.terminate()
+    await heard('Speaker 1: Good-bye')
+    const sentences = told.filter((text) => text.startsWith('Speaker')).slice(0, -1)
+    expect(sentences).toEqual(
+      place === 'first' ? ['Speaker 1: The price is', 'Speaker 1: for twenty'] : ['Speaker 1: Price is for twenty.', 'Speaker 1: the']
+    )
+  })
+
   it('keeps that sentence also at the end of the app', async () => {
     await provider.startRecording(request)
     gateway.lastStream.segment('We have twenty', { is_final: false })

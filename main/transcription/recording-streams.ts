@@ -180,19 +180,18 @@ export class RecordingStreams {
   }
 
   /**
-   * The end of what a broken stream has read is sent again, since it could not say so. The next one then writes a sentence down once more,
-   * which nobody may hear of; or one that begins there and goes on, which counts from where the earlier stream's last one ends.
+   * The end of what a broken stream has read is sent again, since it could not say so. Its gateway may have gone on reading, too, and bring
+   * what it heard later than the next stream's. Each word is passed on once.
    */
   #passOn(frame: SegmentFrame): void {
-    const { stream_id: streamId, track, start_ms: startMs, end_ms: endMs } = frame
     // Half a sentence can also be a copy of half a one.
     const heard = frame.is_final ? this.#finals : [...this.#finals, ...this.#unfinished.latest]
-    const others = heard.filter((other) => other.stream_id !== streamId && other.track === track)
-    const heardMs = Math.max(0, ...others.map((other) => other.end_ms))
-    // A partial that is only a copy would stay on the screen, since its final is dropped.
-    const goesOn = endMs > heardMs + (frame.is_final ? 0 : COPY_TOLERANCE_MS)
-    if (!goesOn && others.some((other) => other.start_ms < endMs && startMs < other.end_ms)) return
-    const news = goesOn ? { ...frame, start_ms: Math.max(startMs, heardMs) } : frame
+    const copied = heard.filter(
+      (other) =>
+        other.stream_id !== frame.stream_id && other.track === frame.track && other.start_ms < frame.end_ms && frame.start_ms < other.end_ms
+    )
+    const news = copied.length > 0 ? newsIn(frame, copied) : frame
+    if (!news) return
     if (news.is_final) this.#finals.push(news)
     this.#owner.onSegment(news)
   }
@@ -221,6 +220,22 @@ export class RecordingStreams {
     this.#lastProviderEpoch = frame.provider_epoch
     this.#timeline.observeHandoff(stream.unacknowledgedHandoffMs)
   }
+}
+
+/** What a frame says besides these: its other words, or what comes after them if the gateway does not time its words. */
+function newsIn(frame: SegmentFrame, copied: SegmentFrame[]): SegmentFrame | undefined {
+  // A partial that is only a copy would stay on the screen, since its final is dropped.
+  const toleranceMs = frame.is_final ? 0 : COPY_TOLERANCE_MS
+  if (!frame.words) {
+    const heardMs = Math.max(...copied.map((other) => other.end_ms))
+    return frame.end_ms > heardMs + toleranceMs ? { ...frame, start_ms: Math.max(frame.start_ms, heardMs) } : undefined
+  }
+  const isHeard = (ms: number) => copied.some((other) => other.start_ms < ms && ms < other.end_ms + toleranceMs)
+  const words = frame.words.filter((word) => !isHeard((word.start_ms + word.end_ms) / 2))
+  const [first, last] = [words[0], words.at(-1)]
+  if (!first || !last) return undefined
+  if (words.length === frame.words.length) return frame
+  return { ...frame, words, text: words.map(({ word }) => word).join(' '), start_ms: first.start_ms, end_ms: last.end_ms }
 }
 
 function mintRecordingId(): string {
