@@ -23,7 +23,7 @@ it('takes over a running recording after a reload, though the first question fai
   expect(app.signalReady).not.toHaveBeenCalled()
   await pass(600)
   expect(store()).toMatchObject({ status: 'synced', meetingId: 'm1', sessionId, highestEpochSeen: { 's|0': 2 }, isTranscriptQuiet: true })
-  expect(store().isReconnecting).toBe(true)
+  expect([store().isReconnecting, notices()]).toEqual([true, ['Transcription has no connection']])
   expect(app.main.noteLocalSessionId.mock.calls).toEqual([[sessionId]])
   expect(app.signalReady).toHaveBeenCalledOnce()
 

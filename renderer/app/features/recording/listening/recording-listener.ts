@@ -141,6 +141,7 @@ export class RecordingListener {
   async #restore(): Promise<void> {
     await restoreRecordingState(this.#leaving.signal)
     if (this.#leaving.signal.aborted) return
+    if (store().isReconnecting) showTranscriptGap()
     this.#cleanUps.push(startSessionIdentityMirror())
     detach(this.#recoverSession(), 'find the session of the recording')
   }
