@@ -114,7 +114,7 @@ it('shows an answer whole and once when its chat is opened again in the middle o
 it('has a page of its own, where one types on after a suggestion, and which ends with the answer', async () => {
   backend.chatRooms.assistant = function* () {
     yield { type: 'text-start', id: 'brief' }
-    yield { type: 'text-delta', id: 'brief', delta: 'In short, yes.' }
+    yield { type: 'text-delta', id: 'brief', delta: `In short, yes. ${'All of them can come. '.repeat(60)}` }
     yield { type: 'text-end', id: 'brief' }
   }
   await page.evaluate(() => void (location.hash = '/conversations'))
@@ -132,7 +132,25 @@ it('has a page of its own, where one types on after a suggestion, and which ends
   await expect.poll(() => answers().count()).toBe(2)
   await isAnswered('In short, yes.')
   await list.evaluate((element) => element.scrollTo({ top: element.scrollHeight, behavior: 'instant' }))
-  expect((await question.boundingBox())!.y).toBeGreaterThan((await list.boundingBox())!.y)
+  const placeOfQuestion = async () => (await question.boundingBox())!.y - (await list.boundingBox())!.y
+  expect(await placeOfQuestion()).toBeGreaterThan(0)
+
+  await page.keyboard.type('And on Friday?')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => answers().count()).toBe(3)
+  const latest = page.locator('[data-role=user]').getByText('And on Friday?')
+  const placeOfLatest = async () => Math.round((await latest.boundingBox())!.y - (await list.boundingBox())!.y)
+  await expect.poll(placeOfLatest).toBeLessThan(40)
+  const place = await placeOfLatest()
+  // The answers above break into more lines, and into fewer again.
+  for (const size of [
+    { width: 700, height: 520 },
+    { width: 1200, height: 800 }
+  ]) {
+    await page.setViewportSize(size)
+    await page.waitForTimeout(500)
+    expect(await placeOfLatest()).toBe(place)
+  }
 })
 
 it('answers quick questions from what was just said, and hands them on to a full chat', async () => {

@@ -5,8 +5,9 @@ const SCROLL_OFFSET_PX = 8
 const READER_EVENTS = ['wheel', 'pointerdown', 'keydown', 'touchstart']
 
 /**
- * Places the list twice only: at its end when it opens on a history, and with each new question at its top. Answers with the reference
- * for the scrolling element, whose first child holds the messages, and whether its last question has been asked since it opened.
+ * Places the list twice only: at its end when it opens on a history, and with each new question at its top. It stays there until the
+ * reader moves it. Answers with the reference for the scrolling element, whose first child holds the messages, and whether its last
+ * question has been asked since it opened.
  */
 export function useListPosition(messages: UIMessage[], scrollToLatestOnMount: boolean) {
   const container = useRef<HTMLDivElement>(null)
@@ -16,17 +17,18 @@ export function useListPosition(messages: UIMessage[], scrollToLatestOnMount: bo
 
   useEffect(() => {
     const list = container.current!
-    if (!hasAsked) return keepEndInView(list)
-    const frame = requestAnimationFrame(() => scrollToLastQuestion(list))
-    return () => cancelAnimationFrame(frame)
+    return hasAsked ? holdPlace(list, topOfLastQuestion, 'smooth') : holdPlace(list, () => list.scrollHeight)
   }, [questionId, hasAsked])
 
   return { container, hasAsked }
 }
 
-/** The dock grows, or is shown at all, only after the list has come; so the end is held through every resize until the reader moves. */
-function keepEndInView(list: HTMLElement): () => void {
-  const sizes = new ResizeObserver(() => list.scrollTo({ top: list.scrollHeight }))
+/** The dock grows, or is shown at all, only after the list has come, and a question to the reader or a narrower window moves it later. */
+function holdPlace(list: HTMLElement, findTop: (list: HTMLElement) => number, behavior?: ScrollBehavior): () => void {
+  const sizes = new ResizeObserver(() => {
+    list.scrollTo({ top: findTop(list), behavior })
+    behavior = undefined
+  })
   const ending = new AbortController()
   const stop = () => {
     sizes.disconnect()
@@ -37,7 +39,7 @@ function keepEndInView(list: HTMLElement): () => void {
   return stop
 }
 
-function scrollToLastQuestion(list: HTMLElement): void {
+function topOfLastQuestion(list: HTMLElement): number {
   const question = [...list.querySelectorAll<HTMLElement>('[data-role="user"]')].at(-1)
-  if (question) list.scrollTo({ top: Math.max(0, question.offsetTop - SCROLL_OFFSET_PX), behavior: 'smooth' })
+  return Math.max(0, (question?.offsetTop ?? 0) - SCROLL_OFFSET_PX)
 }

@@ -78,7 +78,7 @@ function MeetingSearch({ onClose }: { onClose(): void }) {
         placeholder={translate('desktop:meetingSearch.placeholder', 'Search meetings...')}
         aria-label={label}
       />
-      <CommandList className="max-h-[min(24rem,calc(80vh-7rem))] py-2">
+      <CommandList className="max-h-[min(29rem,calc(80vh-7rem))] py-2">
         {isLoading || isSearching ? (
           <SearchingRows />
         ) : error ? (
