@@ -1,3 +1,4 @@
+import { screen } from '@testing-library/react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { recordingService } from '#main/recording/recording-service.ts'
 import { pass, PlayedComputer } from './played-computer.tsx'
@@ -94,6 +95,8 @@ it('records a new note whose backend answers while the headset is being changed'
   await pass(20 * SECOND)
   mic.unplug()
   await pass(10 * SECOND)
+  // One notice says so.
+  expect(screen.getAllByRole('button', { name: 'Stop' })).toHaveLength(1)
   computer.backend = 'answers'
   await pass(5 * SECOND)
   mic.isPluggedIn = true

@@ -84,7 +84,7 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
 
   return {
     hasJustBegun: isRunning && isStarting && !isPostponed,
-    isWaitingForBackend: !meetingId && isPostponed,
+    isWaitingForBackend: !meetingId && isPostponed && interruption.waitsFor === 'connection',
     stopWaiting: () => detach(stopNativeRecording(routeId), 'give up a start that waits'),
     keptWords: interruption?.isOver ? interruption : null,
     // Who has only just stopped it may want it after all.
