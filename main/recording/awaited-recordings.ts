@@ -220,9 +220,9 @@ export class AwaitedRecordings {
     this.look()
   }
 
-  /** Nobody goes on with what the page prepared. */
+  /** The next page goes on with what this one prepared. */
   pageGone(): void {
-    if (!this.#wanted?.waitsFor) this.stop()
+    if (this.#wanted && !this.#wanted.waitsFor) this.#waitFor('connection', this.#wanted)
   }
 
   /** Opens or closes the microphone, and tells the page, as things are now. */

@@ -179,7 +179,7 @@ it('never opens the microphone after a stop, and says nothing of a failure', asy
 
 const next = { meetingId: 'm2', meetingTitle: null, mode: 'adhoc' as const }
 
-it('keeps what it hears ahead of a recording while the one before is stopped once more, until the page that wanted it is gone', async () => {
+it('goes on hearing ahead of a recording while the one before is stopped once more, and when the page is loaded anew', async () => {
   await press(call)
   const stop = service.stopRecording()
   expect(provider.isHearing).toBe(false)
@@ -187,7 +187,9 @@ it('keeps what it hears ahead of a recording while the one before is stopped onc
   await Promise.all([stop, service.stopRecording('m1')])
   expect([provider.isHearing, provider.openings]).toEqual([true, 2])
   window.page.emit('did-start-document')
-  expect(provider.isHearing).toBe(false)
+  expect(provider.isHearing).toBe(true)
+  service.markRendererReady()
+  await vi.waitFor(() => expect(window.got.at(-1)).toBe('resume'))
 })
 
 it('keeps what was said for a start that is stopped, until it is written down or its user throws it away', async () => {
