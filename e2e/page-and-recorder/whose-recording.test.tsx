@@ -478,12 +478,14 @@ it('calls nothing missing that was said for a meeting resumed without a connecti
   await computer.press('stop')
   await pass(5 * SECOND)
   await computer.pressTakeNotes('again')
+  const saidAt = Date.now()
   await say('Offline')
   await pass(30 * SECOND)
   computer.setOnline(true)
   await pass(20 * SECOND)
   await say('After')
   expect([computer.transcripts, computer.notices]).toEqual([{ again: ['Before', 'Without', 'Offline', 'After'] }, []])
+  expect(Math.abs(computer.datedAt.Offline! - saidAt)).toBeLessThan(100)
 })
 
 it('writes the end of a recording down at its time that was stopped without a connection, also while the next meeting is recorded', async () => {

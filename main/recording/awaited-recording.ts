@@ -18,7 +18,7 @@ export interface AwaitedRecording {
   hearing?: Hearing | undefined
   /** Why nothing more is heard for it. */
   end?: 'stop' | RecordingAutoStopReason
-  /** That of the recording whose end this is. There its sentences can be dated right. */
+  /** That of the recording whose end this is, or which it goes on with. There its sentences can be dated right. */
   readonly session?: { id: string; beganAt: number; sentenceCount: number } | undefined
   /** The page was asked to have it written down, and has not done so yet. */
   wasAsked?: boolean

@@ -42,7 +42,7 @@ export interface AwaitedRecordingsParts {
   isStarting: () => boolean
 }
 
-interface Wish extends Partial<Pick<AwaitedRecording, 'hasBegun' | 'account' | 'hearing' | 'muteUntil' | 'noteId'>> {
+interface Wish extends Partial<Pick<AwaitedRecording, 'hasBegun' | 'account' | 'hearing' | 'muteUntil' | 'noteId' | 'session'>> {
   recording: WantedRecording
   call?: CallWatch
 }
@@ -112,7 +112,8 @@ export class AwaitedRecordings {
     const known = isSame ? before : this.find(meetingId)
     // Its call may be over, and the user knows better.
     if (known) this.#remove(known)
-    const press = this.#want({ recording, hasBegun: known?.hasBegun, hearing: known?.hearing, noteId: known?.noteId }, isSame ? before : {})
+    const { hasBegun, hearing, noteId, session } = known ?? {}
+    const press = this.#want({ recording, hasBegun, hearing, noteId, session }, isSame ? before : {})
     this.#lookAfter(PATIENCE_MS, press)
     // The start that was stopped may not come back to the page.
     if (known?.end) this.#waitFor('connection', press)
