@@ -192,6 +192,17 @@ it('goes on hearing ahead of a recording while the one before is stopped once mo
   await vi.waitFor(() => expect(window.got.at(-1)).toBe('resume'))
 })
 
+it('tells a page that is loaded anew of the start that is still under way, so that it can be stopped', async () => {
+  let goOn!: (value?: unknown) => void
+  provider.hurdle = new Promise((resolve) => (goOn = resolve))
+  const start = press(call)
+  window.page.emit('did-start-document')
+  service.markRendererReady()
+  expect(window.got.at(-1)).toBe('interruption')
+  goOn()
+  await start
+  expect(window.got.at(-1)).toBe('started session-1')
+})
 it('keeps what was said for a start that is stopped, until it is written down or its user throws it away', async () => {
   provider.lengthMs = 5000
   for (const isWritten of [true, false]) {

@@ -427,7 +427,7 @@ export class RecordingService extends RecordingBroadcaster {
   /** The next page sets its own wishes, and learns of an earlier recording that has still to be saved. */
   protected override pageGone(): void {
     const { provider } = this.#parts
-    if (!this.#turns.pendingStart) this.#awaited.pageGone()
+    this.#awaited.pageGone()
     provider.setTranscriptionPath(null)
     provider.setGatewayLanguagePreference(null)
     // What is held belongs to the recording that has ended last.
