@@ -39,6 +39,7 @@ import { useStartCalendarEventRecording } from '../../renderer/app/features/reco
 import { type ActiveRecording, useActiveRecordingStore } from '../../renderer/app/features/recording/state/active-recording-store.ts'
 import { useRecordingReplacementStore } from '../../renderer/app/features/recording/state/recording-replacement-store.ts'
 import { useRecordingStore } from '../../renderer/app/features/recording/state/recording-store.ts'
+import { useShownRecording } from '../../renderer/app/features/recording/state/use-shown-recording.ts'
 import { WaitingRecordingBanner } from '../../renderer/app/features/recording/waiting-recording-banner.tsx'
 import { UpdateListener } from '../../renderer/app/features/updates/update-listener.tsx'
 import { performAuthReset } from '../../renderer/app/window/sign-out/auth-reset.ts'
@@ -122,7 +123,7 @@ export class PlayedComputer {
 
   /** What the top bar shows on the other pages. */
   get recordedMeeting(): ActiveRecording {
-    return useActiveRecordingStore.getState()
+    return this.#controls.shown
   }
 
   /** What the page says that a recording waits for. */
@@ -317,7 +318,7 @@ export class PlayedComputer {
 
 /** What stands on every page. */
 function useControls() {
-  return { ...useCreateAdhocMeeting(), ...useStartCalendarEventRecording(), ...useAuth({ finishWork, performAuthReset }) }
+  return { ...useCreateAdhocMeeting(), ...useStartCalendarEventRecording(), ...useAuth({ finishWork, performAuthReset }), shown: useShownRecording() }
 }
 
 type Controls = ReturnType<typeof useControls>

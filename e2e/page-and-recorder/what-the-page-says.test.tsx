@@ -78,7 +78,7 @@ it('says that the next meeting is heard while the last one ends, though the conn
   await pass(SECOND)
   expect([mic.isOpen, computer.recordedMeeting.status]).toEqual([true, 'starting'])
   await pass(10 * SECOND)
-  expect([mic.isOpen, computer.recordedMeeting.status, computer.waitsFor]).toEqual([true, 'none', 'connection'])
+  expect([mic.isOpen, computer.recordedMeeting.status, computer.waitsFor]).toEqual([true, 'starting', 'connection'])
 })
 
 it('says that the next meeting is heard while the start of the last one is given up', async () => {

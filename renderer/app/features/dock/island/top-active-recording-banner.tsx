@@ -7,13 +7,13 @@ import { useMeeting } from '../../meeting-records/use-meeting.ts'
 import { useIsMeetingOpen } from '../../notes/drafts/use-is-meeting-open.ts'
 import { typeInto } from '../../notes/editing/type-ahead.ts'
 import { useAdhocRecordingState } from '../../recording/starting/use-adhoc-recording-state.ts'
-import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
+import { useShownRecording } from '../../recording/state/use-shown-recording.ts'
 import { ActiveRecordingIsland } from './active-recording-island.tsx'
 import { runIslandStopFlow } from './run-island-stop-flow.ts'
 
 /** Shows a running recording in the top bar while another page is open. */
 export function TopActiveRecordingBanner() {
-  const { status, meetingId, title } = useActiveRecordingStore()
+  const { status, meetingId, title } = useShownRecording()
   const isOpen = useIsMeetingOpen(meetingId)
   const { meeting } = useMeeting(title ? null : meetingId)
   if (status === 'none' || !meetingId || isOpen) return null

@@ -8,9 +8,10 @@ import { useCurrentRouteMeetingId } from '../../meeting-records/meeting-route-id
 import { useActiveLocalSession } from '../../meeting-records/use-active-local-session.ts'
 import { useMeeting } from '../../meeting-records/use-meeting.ts'
 import { useIsMeetingOpen } from '../../notes/drafts/use-is-meeting-open.ts'
-import { useActiveRecordingStore, type ActiveRecording } from '../../recording/state/active-recording-store.ts'
+import type { ActiveRecording } from '../../recording/state/active-recording-store.ts'
 import { isNativeCaptureActive } from '../../recording/state/native-capture.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
+import { useShownRecording } from '../../recording/state/use-shown-recording.ts'
 import { resolveWidgetState, type RecordingWidgetState } from './widget-state.ts'
 
 /** What the widget shows for the meeting of the open page, as a live value. */
@@ -31,9 +32,9 @@ export function useRecordingWidgetState(): RecordingWidgetState {
   )
 }
 
-/** That of the open page. What the main process captures counts before what the user has asked for. */
+/** That of the open page. What the main process captures counts before what is to follow it. */
 function useActiveRecording(): ActiveRecording {
-  const asked = useActiveRecordingStore()
+  const shown = useShownRecording()
   const captured = useRecordingStore(
     useShallow((recording): ActiveRecording | null => {
       const { meetingId, meetingTitle: title, startedAt } = recording
@@ -44,5 +45,5 @@ function useActiveRecording(): ActiveRecording {
   )
   // It may still end while the next one starts.
   const isCapturedOpen = useIsMeetingOpen(captured?.meetingId ?? null)
-  return captured && isCapturedOpen ? captured : asked
+  return captured && isCapturedOpen ? captured : shown
 }

@@ -6,7 +6,6 @@ import { resolveUpcomingBannerState } from '../../meeting-records/upcoming-banne
 import { useRecordingObstacle } from '../../recording/starting/use-recording-obstacle.ts'
 import { useStartCalendarEventRecording } from '../../recording/starting/use-start-calendar-event-recording.ts'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
-import { useIsNativeCaptureActiveFor } from '../../recording/state/native-capture.ts'
 import { useCaptureState } from '../../recording/state/use-capture-state.ts'
 import { RowPrivacyMenu } from '../lists/row-privacy-menu.tsx'
 import { CalendarEventRow } from './calendar-event-row.tsx'
@@ -21,8 +20,8 @@ export function TodayMeetingRow({ event, onUpdate }: { event: CalendarEventEntry
   const { meeting, row } = useCalendarEventCard(event)
   const nowMs = useRelativeTime()
   const { kind } = resolveUpcomingBannerState({ nowMs, startsAtIso: event.data.starts_at, endsAtIso: event.data.ends_at })
-  const isCapturing = useIsCapturingMeeting(meeting?.data.id)
-  const canStartNow = !event.data.is_all_day_event && !isCapturing && (kind === 'live' || kind === 'upcoming-imminent')
+  const { isRecording, isStarting } = useCaptureState(meeting?.data.id ?? null)
+  const canStartNow = !event.data.is_all_day_event && !isRecording && !isStarting && (kind === 'live' || kind === 'upcoming-imminent')
   const start = useStartButton(event.data, meeting?.data)
 
   return (
@@ -36,17 +35,12 @@ export function TodayMeetingRow({ event, onUpdate }: { event: CalendarEventEntry
   )
 }
 
-/** Whether this device records the meeting, or is about to. */
-function useIsCapturingMeeting(meetingId: string | undefined): boolean {
-  const isActive = useActiveRecordingStore((active) => active.status !== 'none' && active.meetingId === meetingId)
-  return useIsNativeCaptureActiveFor(meetingId) || isActive
-}
-
 function useStartButton(event: CalendarEvent, meeting: Meeting | undefined) {
   const isOnline = useOnlineStatus()
   const disabledReason = useRecordingObstacle()
   const { startRecordingAndNavigate } = useStartCalendarEventRecording()
-  const { isStarting } = useCaptureState(meeting?.id ?? null)
+  // One that waits for its connection can do so for hours, and its meeting can be opened.
+  const isStarting = useActiveRecordingStore((active) => active.status === 'starting' && active.meetingId === meeting?.id)
   const { requestBot, isRequesting } = useRequestMeetingBot()
   const offersBot = useBotRecordingEnabled() && meeting && (Boolean(meeting.meeting_url) || hasConferencingLink(event))
 

@@ -1,10 +1,11 @@
-import { useActiveRecordingStore } from './active-recording-store.ts'
 import { useIsNativeCaptureActiveFor } from './native-capture.ts'
+import { useShownRecording } from './use-shown-recording.ts'
 
 /** Whether this device records a meeting, or is about to. */
 export function useCaptureState(meetingId: string | null): { isRecording: boolean; isStarting: boolean } {
+  const shown = useShownRecording()
   return {
     isRecording: useIsNativeCaptureActiveFor(meetingId ?? undefined),
-    isStarting: useActiveRecordingStore((active) => active.status === 'starting' && meetingId !== null && active.meetingId === meetingId)
+    isStarting: shown.status === 'starting' && meetingId !== null && shown.meetingId === meetingId
   }
 }

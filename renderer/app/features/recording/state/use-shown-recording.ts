@@ -1,0 +1,14 @@
+import { useMemo } from 'react'
+import { type ActiveRecording, useActiveRecordingStore } from './active-recording-store.ts'
+import { useRecordingStore } from './recording-store.ts'
+
+/** What every page shows as being recorded. A start that only waits for its connection counts, since it is heard. */
+export function useShownRecording(): ActiveRecording {
+  const asked = useActiveRecordingStore()
+  const heard = useRecordingStore(({ interruption }) => (interruption?.waitsFor === 'connection' && !interruption.isOver ? interruption : null))
+  return useMemo(() => {
+    if (!heard || asked.status !== 'none') return asked
+    const { meetingId, meetingTitle: title = null, hasBegun } = heard
+    return { status: 'starting', meetingId, title, startedAt: null, startingAction: hasBegun ? 'resume' : 'start' }
+  }, [asked, heard])
+}
