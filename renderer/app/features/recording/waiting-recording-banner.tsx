@@ -35,6 +35,7 @@ function Waiting(interruption: RecordingInterruption) {
   // The page of a note that has no meeting yet says it itself.
   if (isOpen && (isOver || waitsFor === 'connection') && !isLookupableMeetingId(meetingId)) return null
   const { title, description } = describeInterruption(interruption)
+  if (!isOver && waitsFor === 'connection') return <Notice title={title} description={description} />
   return (
     <Notice title={meetingTitle && !isOpen ? `${title} · ${meetingTitle}` : title} description={description}>
       {meetingId && !isOpen && (

@@ -122,7 +122,7 @@ it('ends the session of an interrupted recording that its user stops, as soon as
   unmount()
   useRecordingStore.getState().reset()
   await app.openPage()
-  app.send('onInterruption', { meetingId: 'm1', waitsFor: 'connection', hasBegun: true })
+  app.send('onInterruption', { meetingId: 'm1', waitsFor: 'sign-in', hasBegun: true })
   await pass(1000)
   app.backend.end.mockReturnValueOnce(answer(0, {}, true))
   fireEvent.click(screen.getByRole('button', { name: 'Stop' }))

@@ -5,11 +5,8 @@ import { describeInterruption, SLOW_START } from '../../../recording/interruptio
 import type { Provisioning } from './use-provisioning.ts'
 
 /** Says why a new note is not being recorded, for as long as that is so. */
-export function NotRecordingNotice({ isWaitingForBackend, stopWaiting, keptWords, hasFailed, retry }: Provisioning) {
-  if (isWaitingForBackend) {
-    const stopLabel = translate('desktop:recording.interrupted.stop', 'Stop')
-    return <NoteAlert variant="warning" {...SLOW_START} actionLabel={stopLabel} onAction={stopWaiting} />
-  }
+export function NotRecordingNotice({ isWaitingForBackend, keptWords, hasFailed, retry }: Provisioning) {
+  if (isWaitingForBackend) return <NoteAlert variant="warning" {...SLOW_START} />
   if (!hasFailed && !keptWords) return null
   const text = keptWords
     ? describeInterruption(keptWords)

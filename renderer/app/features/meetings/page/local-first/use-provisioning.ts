@@ -9,7 +9,6 @@ import type { DraftFacts } from '../../../notes/drafts/use-draft-facts.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { continueInNewLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
 import { typeInto } from '../../../notes/editing/type-ahead.ts'
-import { stopNativeRecording } from '../../../recording/native-recording.ts'
 import { noteMeetingMade } from '../../../recording/starting/presses.ts'
 import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useRecordingStore } from '../../../recording/state/recording-store.ts'
@@ -23,8 +22,6 @@ export interface Provisioning {
   hasJustBegun: boolean
   /** The backend has not answered yet, or cannot be reached. The recording starts when it does. */
   isWaitingForBackend: boolean
-  /** Ends the wait for a backend that cannot be reached. */
-  stopWaiting: () => void
   /** What was said until a Stop, and is not written down yet. */
   keptWords: RecordingInterruption | null
   /** No meeting has come of it, or not yet, and nothing is to be recorded. */
@@ -85,7 +82,6 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
   return {
     hasJustBegun: isRunning && isStarting && !isPostponed,
     isWaitingForBackend: !meetingId && isPostponed && interruption.waitsFor === 'connection',
-    stopWaiting: () => detach(stopNativeRecording(routeId), 'give up a start that waits'),
     keptWords: interruption?.isOver ? interruption : null,
     // Who has only just stopped it may want it after all.
     hasFailed: !meetingId && !isStarting && !isPostponed && (!isRunning || draft.createdLocallyThisSession),
