@@ -20,8 +20,8 @@ interface NoteAlertProps {
  */
 export function NoteAlert({ variant, title, description, actionLabel, onAction, children }: NoteAlertProps) {
   return (
-    <div className="sticky top-10.5 z-10 h-0">
-      <div className="absolute inset-x-0 bottom-1 rounded-card bg-primary">
+    <div className="sticky top-9.5 z-10 h-0">
+      <div className="absolute inset-x-0 bottom-0 rounded-card bg-primary">
         <Alert variant={variant} className="flex min-h-7.5 gap-2 py-0.5 pr-0.5 pl-2.5 text-x-small [&>svg]:shrink-0">
           <CircleAlert />
           <p className="min-w-0 flex-1 py-0.5 leading-3.5 wrap-anywhere">
