@@ -128,12 +128,12 @@ export class PlayedComputer {
 
   /** What the page says that a recording waits for. */
   get waitsFor(): RecordingNeed | null | undefined {
-    return useRecordingStore.getState().interruption?.waitsFor
+    return useRecordingStore.getState().interruptions[0]?.waitsFor
   }
 
   /** Whether it says that nothing more is heard, and what was said is still to be written down. */
   get isOver(): boolean {
-    return useRecordingStore.getState().interruption?.isOver === true
+    return useRecordingStore.getState().interruptions[0]?.isOver === true
   }
 
   /** The meetings that the backend takes for being recorded. */
@@ -318,7 +318,12 @@ export class PlayedComputer {
 
 /** What stands on every page. */
 function useControls() {
-  return { ...useCreateAdhocMeeting(), ...useStartCalendarEventRecording(), ...useAuth({ finishWork, performAuthReset }), shown: useShownRecording() }
+  return {
+    ...useCreateAdhocMeeting(),
+    ...useStartCalendarEventRecording(),
+    ...useAuth({ finishWork, performAuthReset }),
+    shown: useShownRecording()
+  }
 }
 
 type Controls = ReturnType<typeof useControls>

@@ -633,11 +633,31 @@ it('names the meeting whose words wait, and discards no others', async () => {
     await say(meeting)
     await computer.press('stop')
   }
-  expect(document.body.textContent).toContain('What was said is kept · first')
+  // The open page's own come first.
+  expect(document.body.textContent).not.toContain('first')
   await computer.pressDiscard()
+  expect(document.body.textContent).toContain('What was said is kept · first')
   computer.setOnline(true)
   await pass(MINUTE)
-  expect(computer.transcripts).toEqual({ second: ['second'] })
+  expect(computer.transcripts).toEqual({ first: ['first'] })
+})
+
+it('leaves the session of words that wait open while the next meeting waits, too', async () => {
+  await computer.pressTakeNotes('first')
+  await say('One')
+  mic.setGatewayThere(false)
+  computer.refusals.set('/start', [503, 'UNAVAILABLE'])
+  await say('Two')
+  await computer.pressTakeNotes('second')
+  await say('Three')
+  await pass(MINUTE)
+  expect([computer.openSessions, computer.waitsFor]).toEqual([['first'], 'connection'])
+  mic.setGatewayThere(true)
+  computer.refusals.clear()
+  await pass(MINUTE)
+  await computer.press('stop')
+  await pass(MINUTE)
+  expect([computer.transcripts, computer.openSessions]).toEqual([{ first: ['One', 'Two'], second: ['Three'] }, []])
 })
 
 it.each([true, false])('keeps the words for a new note when the backend is back but not ready, stopped: %s', async (isStopped) => {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { RecordingNeed } from '#shared/recording/recording-events.ts'
+import type { RecordingInterruption, RecordingNeed } from '#shared/recording/recording-events.ts'
 import { MeetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import type { ActiveRecording } from './active-recording.ts'
 import { CallWatch } from './call-watch.ts'
@@ -30,11 +30,12 @@ beforeEach(() => {
   account = 'ann'
   need = 'connection'
   detection = new FakeDetection()
-  const tell = (channel: string, data: object | string | null) => {
+  const tell = (channel: string, data: unknown) => {
     // The page that has begun the start hears so of its end.
     if (channel === 'recording:unwanted') return true
-    const what = channel === 'recording:resume' ? 'resume' : data && `${(data as { waitsFor: string | null }).waitsFor ?? 'the user'}`
-    told.push(`${what ?? 'nothing'} ${(Date.now() - beginning) / SECOND}`)
+    const needs =
+      channel === 'recording:resume' ? ['resume'] : (data as RecordingInterruption[]).map(({ waitsFor }) => waitsFor ?? 'the user')
+    told.push(`${needs.join(', ') || 'nothing'} ${(Date.now() - beginning) / SECOND}`)
     return true
   }
   awaited = new AwaitedRecordings({

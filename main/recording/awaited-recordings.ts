@@ -63,7 +63,7 @@ export class AwaitedRecordings {
   /** Recordings in a row that had a microphone for moments only. */
   #vainStarts = 0
   /** What the page was told last, as JSON. */
-  #told = 'null'
+  #told = '[]'
 
   constructor(parts: AwaitedRecordingsParts) {
     this.#parts = parts
@@ -81,7 +81,7 @@ export class AwaitedRecordings {
 
   /** The one whose turn it is. */
   get #next(): AwaitedRecording | undefined {
-    return this.#wanted ?? this.#kept[0]
+    return this.#all[0]
   }
 
   /** Whether one is going to record by itself. */
@@ -217,7 +217,7 @@ export class AwaitedRecordings {
 
   /** A page that has just begun to listen learns what is waited for. */
   pageReady(): void {
-    this.#told = 'null'
+    this.#told = '[]'
     this.look()
   }
 
@@ -230,9 +230,7 @@ export class AwaitedRecordings {
   update(): void {
     this.#openOrCloseMicrophone()
     const { isRecording, page } = this.#parts
-    const next = this.#next
-    const waitsFor = next?.end ? 'connection' : next?.waitsFor
-    const news = next && waitsFor && !isRecording() ? { ...describe(next), waitsFor } : null
+    const news = isRecording() ? [] : this.#all.map(describe).filter(({ waitsFor }) => waitsFor)
     if (JSON.stringify(news) === this.#told) return
     this.#told = JSON.stringify(news)
     page.sendToRenderer('recording:interruption', news)
@@ -248,7 +246,7 @@ export class AwaitedRecordings {
   }
 
   get #all(): AwaitedRecording[] {
-    return this.#wanted ? [...this.#kept, this.#wanted] : [...this.#kept]
+    return this.#wanted ? [this.#wanted, ...this.#kept] : [...this.#kept]
   }
 
   /** One that was wanted before stays the same, since it may just be starting. */
@@ -353,12 +351,12 @@ export class AwaitedRecordings {
   }
 
   #tellOfEnd(recording: Omit<RecordingInterruption, 'waitsFor'>): void {
-    this.#told = 'null'
-    this.#parts.page.sendToRenderer('recording:interruption', { ...recording, isOver: false, waitsFor: null })
+    this.#told = '[]'
+    this.#parts.page.sendToRenderer('recording:interruption', [{ ...recording, isOver: false, waitsFor: null }])
   }
 }
 
-function describe({ recording, hasBegun, end }: AwaitedRecording): Omit<RecordingInterruption, 'waitsFor'> {
+function describe({ recording, hasBegun, end, waitsFor }: AwaitedRecording): RecordingInterruption {
   const { meetingId, meetingTitle } = recording
-  return { meetingId, meetingTitle, hasBegun, isOver: end !== undefined }
+  return { meetingId, meetingTitle, waitsFor: end ? 'connection' : (waitsFor ?? null), hasBegun, isOver: end !== undefined }
 }

@@ -241,14 +241,11 @@ it('says that the microphone is gone while a recording has no connection, for as
   const send = vi.spyOn(window.page, 'send')
   provider.emit('provider:reconnecting', { attempt: 1, maxAttempts: 3 })
   provider.emit('provider:reconnect-failed', { windowId: 'window-1', lacked: 'microphone' })
-  expect(send).toHaveBeenLastCalledWith('recording:interruption', {
-    meetingId: 'm1',
-    meetingTitle: 'Demo',
-    waitsFor: 'microphone',
-    hasBegun: true
-  })
+  expect(send).toHaveBeenLastCalledWith('recording:interruption', [
+    { meetingId: 'm1', meetingTitle: 'Demo', waitsFor: 'microphone', hasBegun: true }
+  ])
   provider.emit('provider:reconnect-failed', { windowId: 'window-1', lacked: 'connection' })
-  expect(send).toHaveBeenLastCalledWith('recording:interruption', null)
+  expect(send).toHaveBeenLastCalledWith('recording:interruption', [])
   expect(service.getState()).toMatchObject({ isRecording: true, isReconnecting: true })
 })
 
@@ -428,7 +425,7 @@ it('offers what earlier recordings have left while the next one runs, without a 
   provider.emit('provider:recording-ended', { windowId: 'window-5' })
   expect(send).toHaveBeenCalledWith('recording:ended', { windowId: 'window-5' })
   const givenUp = { meetingId: 'm1', meetingTitle: 'Demo', waitsFor: null, hasBegun: true, isOver: false }
-  expect(send).toHaveBeenLastCalledWith('recording:interruption', givenUp)
+  expect(send).toHaveBeenLastCalledWith('recording:interruption', [givenUp])
 })
 
 it('waits for an interrupted recording until another one is wanted, also when that fails', async () => {
@@ -441,7 +438,7 @@ it('waits for an interrupted recording until another one is wanted, also when th
   await expect(press(other)).rejects.toThrow('No network')
   expect(window.got.at(-1)).toBe('error No network')
   expect(service.getState().isInterrupted).toBe(false)
-  expect(send).toHaveBeenCalledWith('recording:interruption', null)
+  expect(send).toHaveBeenCalledWith('recording:interruption', [])
 })
 
 it('goes on after an expired sign-in, unless the user stops it while it still ends', async () => {
@@ -464,7 +461,7 @@ it('has a start tried again that lacked something, but none that others are in t
   const send = vi.spyOn(window.page, 'send')
   expect(await service.startLater(start)).toBe(true)
   const told = { meetingId: 'm2', meetingTitle: null, waitsFor: 'microphone', hasBegun: false, isOver: false }
-  expect(send).toHaveBeenLastCalledWith('recording:interruption', told)
+  expect(send).toHaveBeenLastCalledWith('recording:interruption', [told])
 
   await press(call)
   expect(await service.startLater({ ...start, lacked: 'connection' })).toBe(false)

@@ -262,7 +262,7 @@ export interface EventChannels {
   /** The window is null when nothing was being recorded. */
   'recording:ended': (event: { windowId: string | null }) => void
   /** Null when an interrupted recording is not waited for any more. */
-  'recording:interruption': (interruption: RecordingInterruption | null) => void
+  'recording:interruption': (interruptions: RecordingInterruption[]) => void
   /** The page is to do what the user's "Resume" does. */
   'recording:resume': (recording: RecordingResumption) => void
   /** Nothing more is heard for this meeting, or for the note with this route id: it was stopped, or its call is over. */

@@ -58,11 +58,11 @@ it('shows a start that waits for its connection, until it records or is stopped,
   const { service, state, recording, start } = follow()
   const statuses: unknown[] = []
   for (const event of ['started', 'ended'] as const) recording.on(event, () => statuses.push(event))
-  const wait = (change: object) => service.emit('recording:interruption', { meetingId: 'm', waitsFor: 'connection', ...change })
+  const wait = (change: object) => service.emit('recording:interruption', [{ meetingId: 'm', waitsFor: 'connection', ...change }])
   wait({ meetingTitle: 'Demo' })
   expect(recording.snapshot).toMatchObject({ meetingId: 'm', title: 'Demo', status: 'reconnecting' })
   state.isRecording = true
-  service.emit('recording:interruption', null)
+  service.emit('recording:interruption', [])
   start('m')
   expect([recording.snapshot?.status, statuses]).toEqual(['recording', ['started', 'started']])
 

@@ -29,7 +29,7 @@ export class FollowedRecording extends EventEmitter<{ started: []; ended: []; st
     service
       // One that is over only writes down what was said.
       .on('recording:started', (event) => !event.isOver && this.#start(event))
-      .on('recording:interruption', (interruption) => !service.getState().isRecording && this.#noteInterruption(interruption))
+      .on('recording:interruption', ([next]) => !service.getState().isRecording && this.#noteInterruption(next))
       // Its last words can take a minute to come, and there is nothing to stop any more.
       .on('recording:ending', () => this.#end())
       .on('recording:ended', () => this.#end())
@@ -100,7 +100,7 @@ export class FollowedRecording extends EventEmitter<{ started: []; ended: []; st
   }
 
   /** One that only waits for its connection hears already. */
-  #noteInterruption(interruption: RecordingInterruption | null): void {
+  #noteInterruption(interruption: RecordingInterruption | undefined): void {
     if (interruption?.waitsFor !== 'connection' || interruption.isOver) return this.#end()
     const { meetingId, meetingTitle = null } = interruption
     this.#start({ windowId: '', startedAt: this.#recording?.startedAt ?? Date.now(), meetingId, meetingTitle })

@@ -139,7 +139,9 @@ describe('the widget', () => {
   it('shows on every page, with one Stop, that a recording which only lacks its connection is heard', async () => {
     const stops = () => screen.getAllByRole('button', { name: /Stop/ }).map(({ title, textContent }) => title || textContent)
     const go = await open('/meetings/m1')
-    await after(() => recorder.send('onInterruption', { meetingId: 'm1', meetingTitle: 'Prices', waitsFor: 'connection', hasBegun: true }))
+    await after(() =>
+      recorder.send('onInterruption', [{ meetingId: 'm1', meetingTitle: 'Prices', waitsFor: 'connection', hasBegun: true }])
+    )
     screen.getByRole('img', { name: 'Recording live' })
     expect([stops(), button('Resume')]).toEqual([['Stop'], null])
     await go('/events')

@@ -7,6 +7,7 @@ import { titleOrFallback } from '../meeting-records/title-or-fallback.ts'
 import { endLeftSession } from './ending/end-left-session.ts'
 import { DISCARD, DiscardQuestion } from './saving/discard-speech.tsx'
 import { discardRecording } from './starting/presses.ts'
+import { interruptionOf } from './state/native-capture.ts'
 import { useRecordingStore } from './state/recording-store.ts'
 import { until } from './state/until.ts'
 
@@ -33,7 +34,7 @@ export function DiscardKeptWords({ meetingId, meetingTitle, size }: DiscardKeptW
 
 function discardWords(meetingId: string, userId: string): void {
   discardRecording(meetingId)
-  const isGone = until(useRecordingStore, ({ interruption }) => interruption?.meetingId !== meetingId)
+  const isGone = until(useRecordingStore, (recording) => !interruptionOf(meetingId, recording))
   detach(
     isGone.then(() => endLeftSession(meetingId, userId)),
     'end the session of what was discarded'

@@ -11,7 +11,7 @@ import { useRecordingWorkStore } from './state/recording-work-store.ts'
 export function useIsRecordingBusy(): boolean {
   const isWaiting = useRecordingReplacementStore(({ pending }) => pending !== null)
   const isStarting = useActiveRecordingStore(({ status }) => status === 'starting')
-  const isRunning = useRecordingStore((recording) => isNativeCaptureActive(recording) || recording.interruption !== null)
+  const isRunning = useRecordingStore((recording) => isNativeCaptureActive(recording) || recording.interruptions.length > 0)
   const isFinishing = useRecordingWorkStore(
     ({ endings, unsavedFinals }) =>
       endings.length > 0 || [...unsavedFinals.values()].some(({ final, failure }) => failure !== 'refused' || !final.origin.isOnDisk)

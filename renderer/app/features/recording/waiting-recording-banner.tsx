@@ -19,7 +19,9 @@ const PATIENCE_MS = 2000
 
 /** Says that a recording or what was said for it waits for something, for as long as it does, and lets the user give it up. */
 export function WaitingRecordingBanner() {
-  const interruption = useRecordingStore((recording) => recording.interruption)
+  const isOpen = useIsMeetingOpen()
+  const interruptions = useRecordingStore((recording) => recording.interruptions)
+  const interruption = interruptions.find(({ meetingId }) => isOpen(meetingId)) ?? interruptions[0]
   const isStarting = useActiveRecordingStore(({ status }) => status === 'starting')
   const isAnotherEnding = useRecordingStore(({ currentWindowId }) => currentWindowId !== null)
   const isHeldUp = useHasLasted(isStarting && isAnotherEnding, PATIENCE_MS)
@@ -31,7 +33,7 @@ export function WaitingRecordingBanner() {
 function Waiting(interruption: RecordingInterruption) {
   const { meetingId, meetingTitle, waitsFor, isOver } = interruption
   const navigate = useNavigate()
-  const isOpen = useIsMeetingOpen(meetingId)
+  const isOpen = useIsMeetingOpen()(meetingId)
   // The page of a note that has no meeting yet says it itself.
   if (isOpen && (isOver || waitsFor === 'connection') && !isLookupableMeetingId(meetingId)) return null
   const { title, description } = describeInterruption(interruption)

@@ -3,7 +3,8 @@ import { RECORDING_END_LIMIT_MS } from '#shared/recording/recording-state.ts'
 import { finishVideoCapture } from '../../features/media/capture/capture-owners.ts'
 import { handOverUnsentEdits } from '../../features/notes/room/open-connections.ts'
 import { flushAllLocalNoteDraftSaves } from '../../features/notes/drafts/draft-registry.ts'
-import { finishRecording, isRecordingOffline } from '../../features/recording/ending/finish-recording.ts'
+import { finishRecording } from '../../features/recording/ending/finish-recording.ts'
+import { isRecordingOffline } from '../../features/recording/state/native-capture.ts'
 import { withTimeout } from '../../base/time/with-timeout.ts'
 
 const NOTES_LIMIT_MS = 5000

@@ -9,7 +9,7 @@ import { useAuth } from '../../base/session/use-auth.ts'
 import { performAuthReset } from './auth-reset.ts'
 import { finishWork } from './finish-work.ts'
 
-vi.mock('../../features/recording/ending/finish-recording.ts', () => ({ finishRecording: vi.fn(), isRecordingOffline: () => false }))
+vi.mock('../../features/recording/ending/finish-recording.ts', () => ({ finishRecording: vi.fn() }))
 vi.mock('../../features/notes/drafts/draft-registry.ts', () => ({ flushAllLocalNoteDraftSaves: vi.fn(), evictAllLocalNoteDrafts: vi.fn() }))
 vi.mock('../../features/notes/room/open-connections.ts', () => ({ handOverUnsentEdits: vi.fn() }))
 vi.mock('../../features/notes/documents/document-sessions.ts', () => ({

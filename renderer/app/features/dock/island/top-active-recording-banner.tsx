@@ -14,9 +14,9 @@ import { runIslandStopFlow } from './run-island-stop-flow.ts'
 /** Shows a running recording in the top bar while another page is open. */
 export function TopActiveRecordingBanner() {
   const { status, meetingId, title } = useShownRecording()
-  const isOpen = useIsMeetingOpen(meetingId)
+  const isOpen = useIsMeetingOpen()
   const { meeting } = useMeeting(title ? null : meetingId)
-  if (status === 'none' || !meetingId || isOpen) return null
+  if (status === 'none' || !meetingId || isOpen(meetingId)) return null
   return (
     <TopBarCenter>
       <ActiveRecordingIslandController meetingId={meetingId} title={titleOrFallback(title || meeting?.title || null)} status={status} />

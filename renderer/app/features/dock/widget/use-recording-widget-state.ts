@@ -19,9 +19,10 @@ export function useRecordingWidgetState(): RecordingWidgetState {
   const currentUserId = useCurrentUser().id
   const routeId = useCurrentRouteMeetingId()
   const nowMs = useRelativeTime()
-  const activeRecording = useActiveRecording()
+  const isOpen = useIsMeetingOpen()
+  const activeRecording = useActiveRecording(isOpen)
   // A new note's page gets its meeting's address a moment later than the recording does.
-  const routeMeetingId = (useIsMeetingOpen(activeRecording.meetingId) && activeRecording.meetingId) || routeId
+  const routeMeetingId = (isOpen(activeRecording.meetingId) && activeRecording.meetingId) || routeId
   const pausedMeetingId = useRecordingStore((recording) => recording.pausedMeetingId)
   const freshlyCreated = useSearch({ strict: false, select: (search) => search.freshlyCreated === true })
   const { record: routeMeeting } = useMeeting(routeMeetingId, { freshlyCreated, relationships: MEETING_NOTE_RELATIONSHIP_FIELDS })
@@ -33,7 +34,7 @@ export function useRecordingWidgetState(): RecordingWidgetState {
 }
 
 /** That of the open page. What the main process captures counts before what is to follow it. */
-function useActiveRecording(): ActiveRecording {
+function useActiveRecording(isOpen: (meetingId: string | null) => boolean): ActiveRecording {
   const shown = useShownRecording()
   const captured = useRecordingStore(
     useShallow((recording): ActiveRecording | null => {
@@ -44,6 +45,5 @@ function useActiveRecording(): ActiveRecording {
     })
   )
   // It may still end while the next one starts.
-  const isCapturedOpen = useIsMeetingOpen(captured?.meetingId ?? null)
-  return captured && isCapturedOpen ? captured : shown
+  return captured && isOpen(captured.meetingId) ? captured : shown
 }

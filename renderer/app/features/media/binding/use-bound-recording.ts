@@ -1,6 +1,7 @@
 import { useShallow } from 'zustand/react/shallow'
 import { useFollowingState } from '#packages/ui/index.ts'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
+import { interruptionOf } from '../../recording/state/native-capture.ts'
 import { isRecordingLive, useRecordingStore } from '../../recording/state/recording-store.ts'
 
 /** What the recording widget shows; the two other members count while it is "live". */
@@ -52,6 +53,5 @@ export function useBoundRecording(widget: WidgetState): BoundRecording {
 }
 
 function wasInterrupted(meetingId: string | null): boolean {
-  const { interruption } = useRecordingStore.getState()
-  return meetingId !== null && interruption?.meetingId === meetingId && interruption.hasBegun
+  return interruptionOf(meetingId)?.hasBegun === true
 }

@@ -112,7 +112,7 @@ it.each([
     await waitFor(() => expect(fake.isScreenCaptured()).toBe(isCut))
     rerender({ kind: 'suspended' })
     act(endRecording)
-    act(() => useRecordingStore.getState().setInterruption({ meetingId: 'm1', waitsFor: 'connection', hasBegun: true }))
+    act(() => useRecordingStore.getState().setInterruptions([{ meetingId: 'm1', waitsFor: 'connection', hasBegun: true }]))
     act(() => useActiveRecordingStore.getState().setStarting({ meetingId: 'm1', startedAt: 2, action: 'resume' }))
     rerender({ ...LIVE, isStarting: true })
     act(beginRecording)
@@ -126,7 +126,7 @@ it.each([
 
 it('asks in a recording that an outage has only put off', async () => {
   endRecording()
-  useRecordingStore.getState().setInterruption({ meetingId: 'm1', waitsFor: 'connection', hasBegun: false })
+  useRecordingStore.getState().setInterruptions([{ meetingId: 'm1', waitsFor: 'connection', hasBegun: false }])
   const { isAsking } = bind()
   act(beginRecording)
   await nubShows({ awaitingSource: true })

@@ -114,15 +114,15 @@ it('follows a recording from its capture to its playback', async () => {
   const recordings = [ready('a'), ready('b')]
   const { container } = await show(recordings, { defaultExpanded: true })
   expect(container.innerHTML).toBe('')
-  const { setInterruption } = useRecordingStore.getState()
+  const { setInterruptions } = useRecordingStore.getState()
   const interruption = { meetingId: 'm', waitsFor: 'connection', hasBegun: true } as const
-  setInterruption(interruption)
+  setInterruptions([interruption])
   await after(() => useActiveRecordingStore.getState().clearRecording())
   expect(container.innerHTML).toBe('')
   // It was stopped, and what was said has still to be written down.
-  await after(() => setInterruption({ ...interruption, isOver: true }))
+  await after(() => setInterruptions([{ ...interruption, isOver: true }]))
   await press('Previous recording')
-  setInterruption(null)
+  setInterruptions([])
 
   recordings.push(entry('c', { status: 'finalizing' }))
   await emit({ type: 'stopped', meetingId: 'm' })

@@ -18,7 +18,7 @@ export function useMeetingRecordings(api: PlaybackApi, meetingId: string) {
   const isBeingStopped = useIsBeingStopped(meetingId)
   const isRecordedHere = useActiveRecordingStore((active) => active.status !== 'none' && active.meetingId === meetingId) && !isBeingStopped
   // It goes on by itself, and whoever writes meanwhile keeps the line where it is.
-  const isInterrupted = useRecordingStore(({ interruption }) => interruption?.meetingId === meetingId && !interruption.isOver)
+  const isInterrupted = useRecordingStore(({ interruptions }) => interruptions.some((one) => one.meetingId === meetingId && !one.isOver))
   const [emptySince, setEmptySince] = useState(Date.now)
 
   const queryClient = useQueryClient()

@@ -8,12 +8,6 @@ import { until } from '../state/until.ts'
 import { endLiveState } from './end-live-state.ts'
 import { runAdhocStopFlow } from './run-adhoc-stop-flow.ts'
 
-/** Whether what is said could not be written down now, whenever its recording ends. */
-export function isRecordingOffline(): boolean {
-  const { isReconnecting, interruption } = useRecordingStore.getState()
-  return isReconnecting || interruption?.waitsFor === 'connection'
-}
-
 /**
  * Ends a running, starting or waiting recording the normal way. Settles when all that was said is saved, as far as that is possible now:
  * false when some of it has still to be written down.

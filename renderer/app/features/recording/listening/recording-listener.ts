@@ -36,7 +36,7 @@ import { findOwnLocalSession } from '../local-sessions.ts'
 import { SpeechSaver } from '../saving/speech-saver.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isDelayedFinal } from '../state/live-transcript.ts'
-import { isNativeCaptureActive } from '../state/native-capture.ts'
+import { interruptionOf, isNativeCaptureActive } from '../state/native-capture.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
 import { isUnsaved, runAsEnding } from '../state/recording-work-store.ts'
 import { until } from '../state/until.ts'
@@ -95,7 +95,7 @@ export class RecordingListener {
     clearPendingEntries(store().meetingId ?? '')
     endLiveState()
     // The main process tells the next listener what it still waits for.
-    store().setInterruption(null)
+    store().setInterruptions([])
   }
 
   #subscribe(): (() => void)[] {
@@ -109,11 +109,11 @@ export class RecordingListener {
       recording.onRecordingStarted((event) => this.#onRecordingStarted(event)),
       recording.onRecordingEnding(({ windowId }) => {
         // It lacks nothing any more.
-        store().setInterruption(null)
+        store().setInterruptions([])
         detach(showEnding(windowId), 'show that a recording ends')
       }),
       recording.onRecordingEnded(() => this.#onRecordingEnded()),
-      recording.onInterruption((interruption) => this.#onInterruption(interruption)),
+      recording.onInterruption((interruptions) => this.#onInterruption(interruptions)),
       recording.onResume((resumption) => this.#resume(resumption)),
       recording.onUnwanted((meetingId) => {
         stopPress(meetingId)
@@ -194,30 +194,34 @@ export class RecordingListener {
     detach(refreshMeetingLists(), 'read the meetings anew')
   }
 
-  #onInterruption(interruption: RecordingInterruption | null): void {
-    const isWaiting = interruption !== null && interruption.waitsFor !== null
-    store().setInterruption(isWaiting ? interruption : null)
-    if (interruption && !isWaiting) showRecordingGivenUp(interruption, this.#parts.openMeeting)
+  #onInterruption(interruptions: RecordingInterruption[]): void {
+    store().setInterruptions(interruptions.filter(({ waitsFor }) => waitsFor))
+    const givenUp = interruptions.find(({ waitsFor }) => !waitsFor)
+    if (givenUp) showRecordingGivenUp(givenUp, this.#parts.openMeeting)
   }
 
   /** What was interrupted may give way to another recording, or end. Answers with the way to stop watching. */
   #endLeftSessions(): () => void {
-    return useRecordingStore.subscribe(({ interruption: now }, { interruption: before }) => {
+    return useRecordingStore.subscribe((now, { interruptions }) => {
       // Whoever writes down what is kept uses its session, and ends it.
-      if (before?.meetingId && !before.isOver && before.meetingId !== now?.meetingId)
-        detach(endLeftSession(before.meetingId, this.#parts.userId), 'end the session of an interrupted recording')
+      for (const { meetingId, isOver } of interruptions)
+        if (meetingId && !isOver && !interruptionOf(meetingId, now))
+          detach(endLeftSession(meetingId, this.#parts.userId), 'end the session of an interrupted recording')
     })
   }
 
   #resume(resumption: RecordingResumption): void {
-    const { hasBegun } = resumption
+    const { hasBegun, meetingId } = resumption
     // What was said while only the connection was lacking is kept.
-    const isWhole = store().interruption?.waitsFor === 'connection'
+    const isWhole = interruptionOf(meetingId)?.waitsFor === 'connection'
     resumeByItself({
       ...resumption,
       ...this.#parts,
       onResumed: () => !isWhole && showRecordingGoesOn(hasBegun),
-      onGivenUp: () => store().setInterruption({ ...resumption, isOver: true, waitsFor: null })
+      onGivenUp: () => {
+        const others = store().interruptions.filter((other) => other.meetingId !== meetingId)
+        store().setInterruptions([{ ...resumption, isOver: true, waitsFor: null }, ...others])
+      }
     })
   }
 

@@ -96,10 +96,10 @@ it('leaves it to the notice of an interrupted recording to say that the connecti
   failNext(8)
   app.say('One')
   const interruption = { meetingId: 'm1', waitsFor: 'connection' as const, hasBegun: true }
-  app.send('onInterruption', interruption)
+  app.send('onInterruption', [interruption])
   await pass(6100)
   expect(screen.queryByText(NOT_SAVED_YET)).toBeNull()
-  app.send('onInterruption', { ...interruption, waitsFor: null })
+  app.send('onInterruption', [{ ...interruption, waitsFor: null }])
   await pass(66_100)
   expect(screen.queryByText(NOT_SAVED_YET)).not.toBeNull()
 })

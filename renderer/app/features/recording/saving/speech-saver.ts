@@ -4,6 +4,7 @@ import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts
 import { refreshMeetingTranscripts } from '../../meeting-records/use-meeting-transcript.ts'
 import { currentSessionOf, findOwnLocalSession, replaceLostSession, startLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
+import { isRecordingOffline } from '../state/native-capture.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import {
   changeUnsavedFinals,
@@ -194,9 +195,7 @@ export class SpeechSaver {
 
   /** What the backend refuses again and again is no news, and neither is a delay to whoever is told that the connection is down. */
   #givenUp(isNews = true): void {
-    const { interruption, isReconnecting } = useRecordingStore.getState()
-    const isExpected = isReconnecting || interruption?.waitsFor === 'connection'
-    if (isNews && !isExpected && !this.#hasToldOfDelay) {
+    if (isNews && !isRecordingOffline() && !this.#hasToldOfDelay) {
       this.#hasToldOfDelay = true
       showUnsavedSpeech()
     }

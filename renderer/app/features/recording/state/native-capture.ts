@@ -1,3 +1,4 @@
+import type { RecordingInterruption } from '#shared/recording/recording-events.ts'
 import { isRecordingLive, useRecordingStore, type RecordingStoreState } from './recording-store.ts'
 
 /** Whether this device is recording the meeting at this moment. */
@@ -5,9 +6,22 @@ export function isNativeCaptureActiveFor(meetingId: string): boolean {
   return isCapturing(useRecordingStore.getState(), meetingId)
 }
 
-/** Whether the meeting's recording broke off or could not start, and is going to record by itself. */
+/** What the meeting's recording waits for, be it only to write down what was said. */
+export function interruptionOf(
+  meetingId: string | null,
+  { interruptions }: Pick<RecordingStoreState, 'interruptions'> = useRecordingStore.getState()
+): RecordingInterruption | undefined {
+  return interruptions.find((interruption) => interruption.meetingId === meetingId)
+}
+
 export function isWaitingToRecord(meetingId: string): boolean {
-  return useRecordingStore.getState().interruption?.meetingId === meetingId
+  return interruptionOf(meetingId) !== undefined
+}
+
+/** Whether what is said could not be written down now, whenever its recording ends. */
+export function isRecordingOffline(): boolean {
+  const { isReconnecting, interruptions } = useRecordingStore.getState()
+  return isReconnecting || interruptions.some(({ waitsFor }) => waitsFor === 'connection')
 }
 
 /** Whether this device is recording the meeting, as a live value. */

@@ -37,8 +37,8 @@ export interface RecordingStoreState extends LiveTranscript {
   audioLevelReadings: { rms: number; peak: number; db: number }
   /** The meeting whose recording ended last, and can be resumed. */
   pausedMeetingId: string | null
-  /** A recording that broke off or could not start, for as long as it is going to record by itself. */
-  interruption: RecordingInterruption | null
+  /** The recording that broke off or could not start and is going to record by itself, and then those with words to write down. */
+  interruptions: readonly RecordingInterruption[]
   /** Rises with every start. A flow reads it before it waits, so that its late steps leave a newer recording alone. */
   activationSequence: number
 }
@@ -74,7 +74,7 @@ interface RecordingActions {
   setMeetingTitle(title: string | null): void
   setQuickIntel(meetingId: string, title: string | null, summary: string | null): void
   clearPausedMeeting(): void
-  setInterruption(interruption: RecordingInterruption | null): void
+  setInterruptions(interruptions: readonly RecordingInterruption[]): void
   /** Forgets everything but the activation's number, which a late step of an earlier recording must never meet again. */
   reset(): void
 }
@@ -114,7 +114,7 @@ function blankState(): Omit<RecordingStoreState, 'activationSequence'> {
     permissionsMissing: false,
     createdNoteId: null,
     pausedMeetingId: null,
-    interruption: null
+    interruptions: []
   }
 }
 
@@ -142,7 +142,7 @@ export const useRecordingStore = create<RecordingStoreState & RecordingActions>(
         recordingMode,
         meetingTitle,
         pausedMeetingId: null,
-        interruption: null
+        interruptions: []
       }),
 
     setRecordingEnded(activation) {
@@ -194,7 +194,7 @@ export const useRecordingStore = create<RecordingStoreState & RecordingActions>(
     setMeetingTitle: (meetingTitle) => change({ meetingTitle }),
     setQuickIntel: (quickIntelMeetingId, quickTitle, quickSummary) => change({ quickIntelMeetingId, quickTitle, quickSummary }),
     clearPausedMeeting: () => change({ pausedMeetingId: null }),
-    setInterruption: (interruption) => set({ interruption }),
+    setInterruptions: (interruptions) => set({ interruptions }),
     reset: () => set(blankState())
   }
 })

@@ -5,7 +5,7 @@ import { useRecordingStore } from './recording-store.ts'
 /** What every page shows as being recorded. A start that only waits for its connection counts, since it is heard. */
 export function useShownRecording(): ActiveRecording {
   const asked = useActiveRecordingStore()
-  const heard = useRecordingStore(({ interruption }) => (interruption?.waitsFor === 'connection' && !interruption.isOver ? interruption : null))
+  const heard = useRecordingStore(({ interruptions }) => interruptions.find(({ waitsFor, isOver }) => waitsFor === 'connection' && !isOver))
   return useMemo(() => {
     if (!heard || asked.status !== 'none') return asked
     const { meetingId, meetingTitle: title = null, hasBegun } = heard

@@ -47,7 +47,7 @@ export class FakeRecorder {
   openSession: { session_id: string; user_id: string } | null = null
   /** When the summary of "m1" was written. */
   summarizedAt: string | null = null
-  readonly #listeners = new Map<string, (event: object | null) => void>()
+  readonly #listeners = new Map<string, (event: object) => void>()
   #mirroredSession: string | null = null
   #count = 0
 
@@ -112,7 +112,7 @@ export class FakeRecorder {
       vi.useRealTimers()
     })
 
-    const subscribeTo = (name: string) => (listener: (event: object | null) => void) => {
+    const subscribeTo = (name: string) => (listener: (event: object) => void) => {
       this.#listeners.set(name, listener)
       return () => this.#listeners.delete(name)
     }
@@ -155,7 +155,7 @@ export class FakeRecorder {
     return { hook, router, unmount }
   }
 
-  send(subscription: string, event: object | null): void {
+  send(subscription: string, event: object): void {
     this.#listeners.get(subscription)?.(event)
   }
 

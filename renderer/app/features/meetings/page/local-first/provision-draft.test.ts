@@ -127,7 +127,7 @@ it.each([
     await expect(run(getOrRestoreLocalNoteDraft('acme', 'ann', 'old'))).rejects.toThrow(UNCONFIRMED)
     expect(recording.stopRecording).toHaveBeenCalledTimes(isMade ? 0 : 1)
     const interruption = { meetingId: 'new-note-old', waitsFor: 'connection' as const, hasBegun: false, isOver: true }
-    useRecordingStore.getState().setInterruption(interruption)
+    useRecordingStore.getState().setInterruptions([interruption])
     expect(await makeMeetingOf('acme', 'ann', 'new-note-old')).toBe(isMade)
     expect(recording.meetingMade.mock.calls).toEqual(isMade ? [[{ noteId: 'new-note-old', meetingId: 'm' }]] : [])
     useRecordingStore.getState().reset()

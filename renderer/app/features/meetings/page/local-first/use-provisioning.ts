@@ -10,6 +10,7 @@ import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { continueInNewLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
 import { typeInto } from '../../../notes/editing/type-ahead.ts'
 import { noteMeetingMade } from '../../../recording/starting/presses.ts'
+import { interruptionOf } from '../../../recording/state/native-capture.ts'
 import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useRecordingStore } from '../../../recording/state/recording-store.ts'
 import { failureText } from '../../../../base/error-reporting/failure-text.ts'
@@ -36,8 +37,8 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
   const [isRunning, setRunning] = useFollowingState(`${draft.draftId}:${provisioningAttempt}`, () => !meetingId)
   const routeId = meetingRouteIdForLocalDraft(draft.draftId)
   const { isStarting } = useCaptureState(meetingId ?? routeId)
-  const interruption = useRecordingStore((recording) => (recording.interruption?.meetingId === routeId ? recording.interruption : null))
-  const isPostponed = interruption !== null && !interruption.isOver
+  const interruption = useRecordingStore((recording) => interruptionOf(routeId, recording))
+  const isPostponed = interruption !== undefined && !interruption.isOver
   const mayRun = isHydrated && !hydrationFailed
 
   function retry(): void {
