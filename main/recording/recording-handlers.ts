@@ -7,6 +7,7 @@ import {
 } from '#packages/transcription-protocol/index.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import type { IpcResult } from '#shared/channels/ipc-result.ts'
+import { START_WITHDRAWN_MESSAGE } from '#shared/recording/recording-state.ts'
 import { setCaptureGain } from '../capture/capture-gain.ts'
 import { answerMainWindow, hearMainWindow } from '../core/channels/page-calls.ts'
 import { messageOf } from '../core/errors/message-of.ts'
@@ -45,8 +46,9 @@ export async function registerRecordingHandlers(): Promise<void> {
         return { success: true }
       } catch (error) {
         const { meetingId, mode } = request
-        log.error('Failed to start meeting recording:', { meetingId, mode, error: messageOf(error, String(error)) })
-        return { success: false, error: messageOf(error, 'Failed to start recording') }
+        const message = messageOf(error, 'Failed to start recording')
+        if (message !== START_WITHDRAWN_MESSAGE) log.error('Failed to start meeting recording:', { meetingId, mode, error: String(error) })
+        return { success: false, error: message }
       }
     })
   )
