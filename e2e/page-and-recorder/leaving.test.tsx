@@ -57,5 +57,6 @@ it.each(['was stopped', 'still waits', 'runs'])(
     computer.setOnline(true)
     await pass(20 * SECOND)
     expect(computer.transcripts).toEqual({ call: ['Without a connection'] })
+    expect(computer.notices).not.toContainEqual(expect.stringContaining('You are still signed in'))
   }
 )

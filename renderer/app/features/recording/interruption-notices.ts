@@ -1,6 +1,8 @@
 import { translate } from '#packages/i18n/index.ts'
 import { dismissToast, toast, type ToastOptions } from '#packages/ui/index.ts'
 import type { RecordingInterruption, RecordingNeed } from '#shared/recording/recording-events.ts'
+import { dismissUnsavedWorkNotice } from '../../base/session/unsaved-work-notice.ts'
+import { isRecordingOffline } from './state/native-capture.ts'
 import { useRecordingStore } from './state/recording-store.ts'
 
 /** There is one at a time: a toast with this id takes the place of the one before. */
@@ -29,11 +31,12 @@ const WORDS_WITHOUT_MEETING = {
   description: translate('desktop:recording.keptWords.noMeeting', 'It is written down once you start a meeting from its note.')
 }
 
-/** Takes a notice away when another recording runs, or none, since it is not true any more. Answers with the way to end that, and it. */
+/** Takes a notice away when it is not true any more, as when another recording runs, or none. Answers with the way to end that, and it. */
 export function keepNoticesTrue(): () => void {
   const dismiss = () => dismissToast(RECORDING_NOTICE_ID)
   const unsubscribe = useRecordingStore.subscribe((now, before) => {
     if (now.currentWindowId !== before.currentWindowId) dismiss()
+    if (isRecordingOffline(before) && !isRecordingOffline(now)) dismissUnsavedWorkNotice()
   })
   return () => {
     unsubscribe()

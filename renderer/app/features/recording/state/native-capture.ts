@@ -9,7 +9,7 @@ export function isNativeCaptureActiveFor(meetingId: string): boolean {
 /** What the meeting's recording waits for, be it only to write down what was said. */
 export function interruptionOf(
   meetingId: string | null,
-  { interruptions }: Pick<RecordingStoreState, 'interruptions'> = useRecordingStore.getState()
+  { interruptions }: RecordingStoreState = useRecordingStore.getState()
 ): RecordingInterruption | undefined {
   return interruptions.find((interruption) => interruption.meetingId === meetingId)
 }
@@ -19,8 +19,7 @@ export function isWaitingToRecord(meetingId: string): boolean {
 }
 
 /** Whether what is said could not be written down now, whenever its recording ends. */
-export function isRecordingOffline(): boolean {
-  const { isReconnecting, interruptions } = useRecordingStore.getState()
+export function isRecordingOffline({ isReconnecting, interruptions }: RecordingStoreState = useRecordingStore.getState()): boolean {
   return isReconnecting || interruptions.some(({ waitsFor }) => waitsFor === 'connection')
 }
 
