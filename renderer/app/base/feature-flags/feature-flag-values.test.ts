@@ -57,3 +57,21 @@ it('gives no value until the flags of the present user have come', async () => {
   await answer(3)
   expect(flag.result.current).toBe(false)
 })
+
+it('keeps the flags over a reload without a connection, but not for another user', async () => {
+  const { client, deliver, answer } = fakeClient()
+  followFeatureFlags(client)
+  deliver(ON)
+  await answer(0)
+
+  vi.resetModules()
+  const reloaded = await import('./feature-flag-values.ts')
+  const isOn = () => reloaded.getFeatureFlagValues()?.get(FeatureFlag.LIVE_MEETING_WORKSPACE)?.isEnabled
+  const offline = fakeClient()
+  reloaded.followFeatureFlags(offline.client)
+  await offline.answer(0, 'error')
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect([isOn(), offline.requests.length]).toEqual([true, 2])
+  reloaded.requestFeatureFlags(offline.client)
+  expect(isOn()).toBeUndefined()
+})

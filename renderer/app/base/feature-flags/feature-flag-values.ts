@@ -1,8 +1,10 @@
 import type { JsonType, PostHog } from 'posthog-js'
 import { detach } from '../error-reporting/detach.ts'
+import { readStoredJson, storeText } from '../storage/page-storage.ts'
 import { FeatureFlag } from './feature-flag.ts'
 
 const RETRY_DELAY_MS = 30_000
+const STORAGE_KEY = 'feature-flags'
 
 interface FlagValue {
   isEnabled: boolean
@@ -11,8 +13,8 @@ interface FlagValue {
 
 type FlagValues = ReadonlyMap<FeatureFlag, FlagValue>
 
-/** The flags of whoever is signed in; undefined until they have come. */
-let values: FlagValues | undefined
+/** The flags of whoever is signed in; undefined until they have come. Those from before a reload hold on, be it through an outage. */
+let values = restoreValues()
 const listeners = new Set<() => void>()
 let latestLoad = 0
 let isLoading = true
@@ -28,6 +30,7 @@ export function subscribeToFeatureFlags(listener: () => void): () => void {
 
 export function setFeatureFlagValues(next: FlagValues | undefined): void {
   values = next
+  storeText(sessionStorage, STORAGE_KEY, JSON.stringify(next && [...next]) ?? '')
   for (const listener of listeners) listener()
 }
 
@@ -36,7 +39,7 @@ export function followFeatureFlags(client: PostHog): void {
   client.onFeatureFlags((_flags, _variants, context) => {
     if (!isLoading && !context?.errorsLoading) setFeatureFlagValues(readValues(client))
   })
-  requestFeatureFlags(client)
+  detach(loadFeatureFlags(client), 'load the feature flags')
 }
 
 /**
@@ -44,21 +47,26 @@ export function followFeatureFlags(client: PostHog): void {
  * was there before.
  */
 export function requestFeatureFlags(client: PostHog): void {
+  if (values) setFeatureFlagValues(undefined)
   detach(loadFeatureFlags(client), 'load the feature flags')
 }
 
 async function loadFeatureFlags(client: PostHog): Promise<void> {
   const load = ++latestLoad
   isLoading = true
-  if (values) setFeatureFlagValues(undefined)
   const result = await client.featureFlags?.reloadFeatureFlagsAsync()
   if (load !== latestLoad) return
   if (result?.status === 'loaded') {
     isLoading = false
     setFeatureFlagValues(readValues(client))
   } else {
-    setTimeout(() => load === latestLoad && requestFeatureFlags(client), RETRY_DELAY_MS)
+    setTimeout(() => load === latestLoad && detach(loadFeatureFlags(client), 'load the feature flags'), RETRY_DELAY_MS)
   }
+}
+
+function restoreValues(): FlagValues | undefined {
+  const stored = readStoredJson(sessionStorage, STORAGE_KEY)
+  return Array.isArray(stored) ? new Map(stored as [FeatureFlag, FlagValue][]) : undefined
 }
 
 function readValues(client: PostHog): FlagValues {
