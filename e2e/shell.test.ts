@@ -170,6 +170,15 @@ it('brings a window to the user from another workspace', async () => {
   await soon(() => expect(window.isFocused).toBe(true))
 })
 
+it('gives the keyboard back to a page whose minimised window the user brings up', async () => {
+  for (let times = 0; times < 5; times++) {
+    execFileSync('xdotool', ['search', '--name', 'Shell test', 'windowminimize'])
+    await soon(() => expect([window.isOutOfSight, window.isFocused]).toEqual([true, false]))
+    execFileSync('wmctrl', ['-a', 'Shell test'])
+    await soon(() => expect(window.isFocused).toBe(true))
+  }
+})
+
 it('knows whether another window lies over one, wherever the keyboard is', async () => {
   window.setBounds({ x: 100, y: 100, width: 600, height: 400 })
   const other = spawn('xev', ['-name', 'Other program', '-event', 'button'], { stdio: 'ignore' })

@@ -253,7 +253,7 @@ export class AppWindow extends EventEmitter<WindowEvents> {
   }
 
   /** Changes an open window; one that is still opening is changed after that. */
-  #arrange(action: (frame: WindowFrame) => Promise<void>): void {
+  #arrange(action: (frame: WindowFrame) => Promise<unknown>): void {
     const opening = this.#opening
     if (!opening) return
     this.#afterwards(async (frame) => {
@@ -262,7 +262,7 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     })
   }
 
-  #afterwards(action: (frame: WindowFrame) => Promise<void>): void {
+  #afterwards(action: (frame: WindowFrame) => Promise<unknown>): void {
     const frame = this.#frame
     this.#arranged = this.#arranged
       .then(async () => frame && action(await frame))
@@ -274,8 +274,11 @@ export class AppWindow extends EventEmitter<WindowEvents> {
 
   #noteSignal(signal: WindowSignal): void {
     if ('dark' in signal) theme.noteSystemTheme(signal.dark)
-    else if ('inSight' in signal) this.#isInSight = signal.inSight
-    else if ('focused' in signal) {
+    else if ('inSight' in signal) {
+      // A page that was minimised has given the keyboard back to its window, too.
+      if (signal.inSight && !this.#isInSight) this.#arrange(async (frame) => (await frame.isBroughtUp()) && this.page.bringToFront())
+      this.#isInSight = signal.inSight
+    } else if ('focused' in signal) {
       if (signal.focused && !focusedWindow()) app.emit('did-become-active')
       this.#isFocused = signal.focused
       this.emit(signal.focused ? 'focus' : 'blur')

@@ -22,6 +22,10 @@ export class BrowserFrame implements WindowFrame {
     await this.#page.bringToFront()
   }
 
+  async isBroughtUp(): Promise<boolean> {
+    return false
+  }
+
   async isUncovered(): Promise<boolean> {
     return false
   }

@@ -6,6 +6,8 @@ export interface WindowFrame {
   hide(): Promise<void>
   /** Brings the window to the user, whether it was behind others or minimised. */
   activate(): Promise<void>
+  /** Whether the user has just turned to the window, which was minimised. False where that cannot be told. */
+  isBroughtUp(): Promise<boolean>
   /** Whether no other window lies over any of it. False where that cannot be told. */
   isUncovered(): Promise<boolean>
   /** Has the taskbar draw the user's eye to the window, until it is told to stop. */

@@ -18,7 +18,8 @@ const ALL_WORKSPACES = 0xffffffff
 const WINDOW_EDGE_PX = 40
 
 const WITHDRAWAL_LIMIT_MS = 1000
-const WITHDRAWAL_POLL_MS = 10
+const ACTIVATION_LIMIT_MS = 300
+const POLL_MS = 10
 
 /** A window on an X11 desktop. */
 export class X11Frame implements WindowFrame {
@@ -43,7 +44,7 @@ export class X11Frame implements WindowFrame {
     this.#display.unmap(this.#window)
     // The window manager clears the state as it lets go of the window.
     const limit = Date.now() + WITHDRAWAL_LIMIT_MS
-    while (!(await this.#isWithdrawn()) && Date.now() < limit) await wait(WITHDRAWAL_POLL_MS)
+    while (!(await this.#isWithdrawn()) && Date.now() < limit) await wait(POLL_MS)
     this.#stateToRestore = await this.#numbers('_NET_WM_STATE')
     await this.#setState([...this.#stateToRestore, '_NET_WM_STATE_HIDDEN'])
   }
@@ -57,6 +58,13 @@ export class X11Frame implements WindowFrame {
     if (current !== undefined && own !== current && own !== ALL_WORKSPACES)
       await this.#display.askManager(this.#window, '_NET_WM_DESKTOP', [current, SOURCE_USER])
     await this.#display.askManager(this.#window, '_NET_ACTIVE_WINDOW', [SOURCE_USER, 0, 0])
+  }
+
+  /** The window manager can say so a moment after it has shown the window. */
+  async isBroughtUp(): Promise<boolean> {
+    const limit = Date.now() + ACTIVATION_LIMIT_MS
+    while (!(await this.#isActive()) && Date.now() < limit) await wait(POLL_MS)
+    return await this.#isActive()
   }
 
   async isUncovered(): Promise<boolean> {
@@ -109,6 +117,11 @@ export class X11Frame implements WindowFrame {
       answerOf<{ destX: number; destY: number }>((done) => client.TranslateCoordinates(window, root, 0, 0, done))
     ])
     return state.includes(hidden) || (own !== current && own !== ALL_WORKSPACES) ? undefined : { x, y, width, height }
+  }
+
+  async #isActive(): Promise<boolean> {
+    const [active] = await this.#numbers('_NET_ACTIVE_WINDOW', this.#display.root)
+    return active === this.#window
   }
 
   async #isWithdrawn(): Promise<boolean> {
