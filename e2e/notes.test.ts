@@ -158,8 +158,13 @@ it('lets two people type into one note, and keeps what one of them types offline
 
   const places = async () =>
     await Promise.all([tomas.getByTestId('meeting-title-input'), editorOn(tomas).locator('p').first()].map((part) => part.boundingBox()))
-  // The page of a short note doesn't scroll.
-  expect(await tomas.locator('main > .overflow-y-auto').evaluate((page) => page.scrollHeight - page.clientHeight)).toBe(0)
+  // The page of a short note doesn't scroll, nor does it under a banner.
+  const roomToScroll = () => tomas.locator('main > .overflow-y-auto').evaluate((page) => page.scrollHeight - page.clientHeight)
+  expect(await roomToScroll()).toBe(0)
+  const main = tomas.getByRole('main')
+  await main.evaluate((element) => (element.style.marginTop = '5rem'))
+  expect(await roomToScroll()).toBe(0)
+  await main.evaluate((element) => (element.style.marginTop = ''))
   const before = await places()
   backend.noteRooms.misbehave({ now: 'drop', always: 'drop' })
   await Promise.all([mara.keyboard.type(' today'), tomas.keyboard.type(' more')])

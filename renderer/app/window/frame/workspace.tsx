@@ -32,7 +32,7 @@ export function Workspace({ path, isBesideSidebar, children }: WorkspaceProps) {
         <PermissionsBanner />
         <WaitingRecordingBanner />
         <RecordingQuietBanner />
-        <main className="min-h-0 flex-1 overflow-y-auto">{children}</main>
+        <main className="min-h-0 flex-1 overflow-y-auto [container-type:size]">{children}</main>
       </div>
       <div className={cn('pointer-events-none absolute inset-x-0 top-12 bottom-0', DESKTOP_DOCK_LAYER_CLASS)}>
         {/* A chat that cannot be drawn must not end the listeners that save what is said. */}
