@@ -453,6 +453,16 @@ it('goes on after an expired sign-in, unless the user stops it while it still en
   }
 })
 
+it('has a start wait that finds out that the sign-in has expired', async () => {
+  await service.initialize()
+  const [, , { isUnderWay }] = vi.mocked(endBeforeSignOut).mock.lastCall! as Required<Parameters<typeof endBeforeSignOut>>
+  service.hearAhead(next)
+  expect(isUnderWay()).toBe(true)
+  account = ''
+  expect(await service.startLater({ meetingId: 'm2' })).toBe(true)
+  expect(service.getState().isInterrupted).toBe(true)
+})
+
 it('has a start tried again that lacked something, but none that others are in the way of', async () => {
   const start = { meetingId: 'm2' }
   service.hearAhead(next)

@@ -122,7 +122,7 @@ export class RecordingService extends RecordingBroadcaster {
     this.#accountChanged()
     for (const event of Object.values(AUTH_EVENTS)) authEmitter.on(event, () => this.#accountChanged())
     endBeforeSignOut('stop the recording', (hasExpired) => this.#stopBeforeSignOut(hasExpired), {
-      isUnderWay: () => this.#turns.recording !== undefined || this.#awaited.isWaiting,
+      isUnderWay: () => this.#turns.recording !== undefined || this.#awaited.wanted !== undefined,
       afterExpiry: 'Your recording then goes on by itself.'
     })
     const { provider } = this.#parts
@@ -182,8 +182,8 @@ export class RecordingService extends RecordingBroadcaster {
   /** Has a start that failed tried again by itself when what it lacked is back. Answers false when it lacked nothing of the kind. */
   async startLater({ meetingId, lacked: known }: FailedRecordingStart): Promise<boolean> {
     const isTaken = () => this.#turns.running !== undefined || this.#turns.pendingStart !== undefined
-    const lacked = known ?? (isTaken() ? undefined : await this.#findNeed())
-    if (!lacked || isTaken() || !this.#parts.account()) return false
+    const lacked = this.#parts.account() === '' ? 'sign-in' : (known ?? (isTaken() ? undefined : await this.#findNeed()))
+    if (!lacked || isTaken()) return false
     return this.#awaited.wait(meetingId, lacked)
   }
 

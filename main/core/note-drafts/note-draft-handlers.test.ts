@@ -40,6 +40,8 @@ it('keeps them from everybody else', async () => {
   await call('note-draft:delete', key)
   clearStoredSession()
   expect(await call('note-draft:load', key)).toBeNull()
+  // What their user typed last may still be on its way.
+  expect(await call('note-draft:save', { ...draft, orgId: 'other' })).toEqual({ success: true, savedAt: 7 })
   expect(await call('note-draft:save', { ...draft, orgId: undefined, ownerId: undefined })).toEqual(refusal)
 
   storeSession({ token: 't1', userId: 'ann', orgId: 'acme', userEmail: '' })

@@ -2,17 +2,20 @@ import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import type { LocalNoteDraftKey } from '#shared/notes/local-note-draft-record.ts'
 import { answerMainWindow } from '../channels/page-calls.ts'
 import { messageOf } from '../errors/message-of.ts'
-import { getSession } from '../session/stored-session.ts'
+import { getSession, type Identity } from '../session/stored-session.ts'
 import { getNoteDraftRepository } from './note-draft-repository.ts'
+
+/** Who was signed in last: when a sign-in expires, the page still has to save what was typed just before. */
+let lastUser: Identity | undefined
 
 /** Lets the page keep the signed-in user's note drafts on this device. Those of other accounts are out of its reach. */
 export function registerNoteDraftHandlers(): void {
   answerMainWindow(IPC_CHANNELS.NOTE_DRAFT_LOAD, (key) => (isOwn(key) ? (getNoteDraftRepository().load(key) ?? null) : null))
 
-  answerMainWindow(IPC_CHANNELS.NOTE_DRAFT_LIST_UNSENT, () => getNoteDraftRepository().listUnsent(isOwn))
+  answerMainWindow(IPC_CHANNELS.NOTE_DRAFT_LIST_UNSENT, () => getNoteDraftRepository().listUnsent((draft) => isOwn(draft)))
 
   answerMainWindow(IPC_CHANNELS.NOTE_DRAFT_SAVE, async (draft) => {
-    if (!isOwn(draft)) return { success: false, error: 'Local note draft scope does not match the session' }
+    if (!isOwn(draft, getSession() ?? lastUser)) return { success: false, error: 'Local note draft scope does not match the session' }
     try {
       await getNoteDraftRepository().save(draft)
       return { success: true, savedAt: draft.updatedAt }
@@ -27,7 +30,7 @@ export function registerNoteDraftHandlers(): void {
 }
 
 /** The page's word is not taken for what it is: anything may have come over the channel. */
-function isOwn(request: Partial<LocalNoteDraftKey> | null | undefined): boolean {
-  const session = getSession()
-  return session !== undefined && request?.orgId === session.orgId && request.ownerId === session.userId
+function isOwn(request: Partial<LocalNoteDraftKey> | null | undefined, user: Identity | undefined = getSession()): boolean {
+  lastUser = user ?? lastUser
+  return user !== undefined && request?.orgId === user.orgId && request.ownerId === user.userId
 }
