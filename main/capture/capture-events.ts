@@ -1,6 +1,6 @@
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
+import type { CaptureMode } from '#shared/recording/capture-mode.ts'
 import type { AudioLevels } from '#shared/recording/recording-events.ts'
-import type { CaptureMode } from './capture-mode.ts'
 
 /** The name by which logs and events call a helper program that captures the computer's own sound. */
 export type AudioHelperLabel = 'audio-capture' | 'audio-capture-win'

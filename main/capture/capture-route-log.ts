@@ -1,10 +1,10 @@
 import { hostPlatform } from '#native/host/host-platform.ts'
 import type { PermissionStatus, SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
+import type { CaptureSelection } from '#shared/recording/capture-mode.ts'
 import { logger } from '../core/log/logger.ts'
 import type { AudioOutputDetails } from '../core/sound/audio-output-details.ts'
 import { getSystemAudioCaptureMethod } from '../core/sound/system-audio-method.ts'
 import { resolveOutputDetails, type EchoCancellationBypassReason } from './audio-output.ts'
-import type { CaptureSelection } from './capture-mode.ts'
 import { logStructured } from './structured-log.ts'
 
 /** The settings of the echo canceller: its maker's or the native module's own. */

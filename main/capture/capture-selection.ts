@@ -1,9 +1,9 @@
 import { hostPlatform } from '#native/host/host-platform.ts'
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
+import type { CaptureMode, CaptureSelection } from '#shared/recording/capture-mode.ts'
 import { isEchoCancellationAvailable } from '../core/sound/audio-module.ts'
 import { getSystemAudioCaptureMethod, isSystemAudioCaptureAvailable } from '../core/sound/system-audio-method.ts'
 import { echoCancellerSupportsOutput, isHeadphonesConnected } from './audio-output.ts'
-import type { CaptureMode, CaptureSelection } from './capture-mode.ts'
 
 export interface CaptureWishes {
   /** Whether the user wants the echo of the computer's own sound taken out of the microphone's. */

@@ -1,4 +1,4 @@
-import type { CaptureSelection } from './capture-mode.ts'
+import type { CaptureSelection } from '#shared/recording/capture-mode.ts'
 import type { MicSignalSummary } from './mic-signal-window.ts'
 import { logStructured } from './structured-log.ts'
 

@@ -1,6 +1,6 @@
 import type { AppWindow } from '#native/shell/app-window.ts'
 import type { EventChannel, EventPayload } from '#shared/channels/channel-contract.ts'
-import type { RecordingDiagnosticsSnapshot } from '#shared/recording/recording-diagnostics.ts'
+import type { DeliveryDiagnostics } from '#shared/recording/recording-diagnostics.ts'
 import type { RecordingTranscriptEvent } from '#shared/recording/recording-events.ts'
 import { logger } from '../core/log/logger.ts'
 
@@ -17,11 +17,6 @@ type RecordingEvent = { [C in RecordingChannel]: { channel: C; data: RecordingPa
 type NewsListener = <C extends RecordingChannel>(channel: C, data: RecordingPayload<C>) => void
 
 type HeldEvent = RecordingEvent & { heldAtMs: number }
-
-export type DeliveryDiagnostics = Pick<
-  RecordingDiagnosticsSnapshot,
-  'ipcPending' | 'ipcDropped' | 'rendererReady' | 'ipcFlushes' | 'ipcOldestHeldMs'
->
 
 /**
  * Brings the recording events to the main window's page, in their order. While no page listens, because it is loading or has

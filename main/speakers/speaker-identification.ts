@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { hostPlatform } from '#native/host/host-platform.ts'
-import type { CaptureMode } from '#shared/recording/recording-diagnostics.ts'
+import type { CaptureMode } from '#shared/recording/capture-mode.ts'
 import type { MeetingApp, SpeakerIdentificationConfig } from '#shared/speakers/speaker-identification.ts'
 import type { ClockAnchor } from './attribution/recording-clock.ts'
 import type { SpokenSegment } from './attribution/speaker-attribution.ts'

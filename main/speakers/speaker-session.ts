@@ -1,5 +1,5 @@
 import { normalizeBundleId } from '#shared/meetings/meeting-bundle-ids.ts'
-import type { CaptureMode } from '#shared/recording/recording-diagnostics.ts'
+import type { CaptureMode } from '#shared/recording/capture-mode.ts'
 import { resolveMeetAxConfig, type MeetAxConfig } from '#shared/speakers/meet-ax-config.ts'
 import type { MeetingApp, SpeakerIdentificationConfig, SpeakerSource } from '#shared/speakers/speaker-identification.ts'
 import { SpeakerTimeline } from '#shared/speakers/speaker-timeline.ts'

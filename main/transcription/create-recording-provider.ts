@@ -1,7 +1,7 @@
 import { hostPlatform } from '#native/host/host-platform.ts'
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
+import type { CaptureSelection } from '#shared/recording/capture-mode.ts'
 import { refreshOutputType } from '../capture/audio-output.ts'
-import type { CaptureSelection } from '../capture/capture-mode.ts'
 import { logCaptureRoute } from '../capture/capture-route-log.ts'
 import { selectInitialCapture } from '../capture/capture-selection.ts'
 import { aecConfigName } from '../capture/echo-canceller-log.ts'

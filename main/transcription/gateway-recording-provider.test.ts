@@ -6,9 +6,9 @@ import { setImmediate as nextTurn, setTimeout as delay } from 'node:timers/promi
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { app } from '#native/shell/app.ts'
+import type { CaptureMode } from '#shared/recording/capture-mode.ts'
 import type { AudioCaptureDiagnostics } from '#shared/recording/recording-diagnostics.ts'
 import type { CaptureEventMap } from '../capture/capture-events.ts'
-import type { CaptureMode } from '../capture/capture-mode.ts'
 import { buildSettings } from '../core/build-settings.ts'
 import { clearStoredSession, storeSession } from '../core/session/stored-session.ts'
 

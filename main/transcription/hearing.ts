@@ -1,7 +1,7 @@
 import type { EventEmitter } from 'node:events'
+import type { CaptureMode, CaptureSelection } from '#shared/recording/capture-mode.ts'
 import { isHeadphonesConnected } from '../capture/audio-output.ts'
 import { CAPTURE_EVENTS, type CaptureEventMap } from '../capture/capture-events.ts'
-import type { CaptureMode, CaptureSelection } from '../capture/capture-mode.ts'
 import type { AudioCaptureEngine } from '../capture/engine/audio-capture-engine.ts'
 import { clearRecordingTags, setRecordingTags } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'

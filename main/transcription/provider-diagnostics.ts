@@ -1,10 +1,7 @@
-import type { RecordingDiagnosticsSnapshot } from '#shared/recording/recording-diagnostics.ts'
+import type { DeliveryDiagnostics, RecordingDiagnosticsSnapshot } from '#shared/recording/recording-diagnostics.ts'
 
 /** All of the snapshot but how its events reach the page. */
-export type ProviderDiagnostics = Omit<
-  RecordingDiagnosticsSnapshot,
-  'ipcPending' | 'ipcDropped' | 'rendererReady' | 'ipcFlushes' | 'ipcOldestHeldMs'
->
+export type ProviderDiagnostics = Omit<RecordingDiagnosticsSnapshot, keyof DeliveryDiagnostics>
 
 /** What a recording knows of itself. */
 export type RecordingDiagnostics = Omit<ProviderDiagnostics, 'protocolVersion' | 'transportReason' | 'endpointHost' | 'audioCapture'>

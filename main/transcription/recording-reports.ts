@@ -1,7 +1,7 @@
 import type { EventEmitter } from 'node:events'
 import { type SegmentFrame, windowIdentityFrom } from '#packages/transcription-protocol/index.ts'
+import type { CaptureMode } from '#shared/recording/capture-mode.ts'
 import type { RecordingNeed } from '#shared/recording/recording-events.ts'
-import type { CaptureMode } from '../capture/capture-mode.ts'
 import { addRecordingBreadcrumb, captureException } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
 import { logger } from '../core/log/logger.ts'

@@ -1,6 +1,6 @@
 import { uptime } from 'node:os'
 import { audioDurationMs, sourceAudioBytesPerMs } from '#packages/transcription-protocol/index.ts'
-import { type CaptureMode, channelsForMode } from '../capture/capture-mode.ts'
+import { type CaptureMode, channelsForMode } from '#shared/recording/capture-mode.ts'
 
 const MINUTE_MS = 60_000
 /** A quarter of an hour of two channels. Its size counts, not its age: what was heard before a sleep is as good as ever. */

@@ -6,13 +6,19 @@ import type {
   StreamStatus
 } from '#packages/transcription-protocol/index.ts'
 import type { SystemAudioPermissionDetail } from '../permissions/permissions-status.ts'
+import type { CaptureMode, CaptureSelection } from './capture-mode.ts'
 
-export type CaptureMode = 'mic-only' | 'mic-and-speaker'
-
-export type CaptureTopology = 'standard' | 'native-aec'
+/** The events held for the page: how many now and how many were dropped, the releases, and the longest wait. */
+export interface DeliveryDiagnostics {
+  ipcPending: number
+  ipcDropped: number
+  rendererReady: boolean
+  ipcFlushes: number
+  ipcOldestHeldMs: number
+}
 
 /** The running or last recording as the main process sees it, for the diagnostics panel and the capture telemetry. */
-export interface RecordingDiagnosticsSnapshot {
+export interface RecordingDiagnosticsSnapshot extends DeliveryDiagnostics {
   captureActive: boolean
   transport: 'gateway' | null
   /** "gateway_default", or "developer_" and the path chosen by hand. */
@@ -37,12 +43,6 @@ export interface RecordingDiagnosticsSnapshot {
   droppedEmptySegments: number
   languageProvenance: LanguageProvenance | null
   audioCapture: AudioCaptureDiagnostics | null
-  /** The events held for the page: how many now and how many were dropped, the releases, and the longest wait. */
-  ipcPending: number
-  ipcDropped: number
-  rendererReady: boolean
-  ipcFlushes: number
-  ipcOldestHeldMs: number
 }
 
 /** A change between one and two channels in mid-recording. */
@@ -53,9 +53,7 @@ export interface TopologyRollover {
   status: 'succeeded' | 'failed' | 'aborted'
 }
 
-export interface AudioCaptureDiagnostics {
-  mode: CaptureMode
-  topology: CaptureTopology
+export interface AudioCaptureDiagnostics extends CaptureSelection {
   mic: {
     source: 'sox' | 'native-aec'
     device: AudioDeviceDiagnostics | null

@@ -1,7 +1,7 @@
 import type { EventEmitter } from 'node:events'
+import { type CaptureSelection, channelsForMode } from '#shared/recording/capture-mode.ts'
 import { CAPTURE_EVENTS, type CaptureEventMap } from '../capture-events.ts'
 import { applyCaptureGain, getCaptureGain } from '../capture-gain.ts'
-import { type CaptureSelection, channelsForMode } from '../capture-mode.ts'
 import { publishMeetingMediaAudio } from '../meeting-media-audio.ts'
 import { logMicSignal } from '../mic-signal-log.ts'
 import { MIC_SIGNAL_LOG_INTERVAL_MS, MicSignalWindow } from '../mic-signal-window.ts'
