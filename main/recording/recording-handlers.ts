@@ -7,7 +7,7 @@ import {
 } from '#packages/transcription-protocol/index.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import type { IpcResult } from '#shared/channels/ipc-result.ts'
-import { START_WITHDRAWN_MESSAGE } from '#shared/recording/recording-state.ts'
+import { RECORDING_MODES, START_WITHDRAWN_MESSAGE } from '#shared/recording/recording-state.ts'
 import { setCaptureGain } from '../capture/capture-gain.ts'
 import { answerMainWindow, hearMainWindow } from '../core/channels/page-calls.ts'
 import { messageOf } from '../core/errors/message-of.ts'
@@ -22,7 +22,7 @@ import { answerWithFlags } from './remembered-flags.ts'
 const log = logger.child({ service: 'Recording' })
 
 const sessionId = z.string().min(1).max(128)
-const recordingMode = z.enum(['adhoc', 'calendar_event'])
+const recordingMode = z.enum(RECORDING_MODES)
 
 const recordingStartSchema = z.object({
   meetingId: z.string().nullable(),

@@ -11,6 +11,7 @@ import {
   windowKeyOf
 } from '#packages/transcription-protocol/index.ts'
 import type { RecordingTranscriptEvent } from '#shared/recording/recording-events.ts'
+import { RECORDING_MODES } from '#shared/recording/recording-state.ts'
 import { detach } from '../core/detach.ts'
 import { logger } from '../core/log/logger.ts'
 
@@ -26,7 +27,7 @@ const recording = z.object({
   meetingId: z.string().nullable(),
   meetingTitle: z.string().nullable().default(null),
   startedAt: z.number(),
-  recordingMode: z.enum(['adhoc', 'calendar_event']),
+  recordingMode: z.enum(RECORDING_MODES),
   /** The page's local meeting session, to which the sentences are saved. */
   sessionId: z.string().nullable(),
   /** So far into the recording that session began: people speak before the backend has opened it. */

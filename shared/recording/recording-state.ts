@@ -1,4 +1,5 @@
-export type RecordingMode = 'adhoc' | 'calendar_event'
+export const RECORDING_MODES = ['adhoc', 'calendar_event'] as const
+export type RecordingMode = (typeof RECORDING_MODES)[number]
 
 export type RecordingAutoStopReason = 'max_duration' | 'silence' | 'calendar_end' | 'meeting_closed' | 'session_expired'
 
