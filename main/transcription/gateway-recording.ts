@@ -4,6 +4,7 @@ import type { StreamIdentity, TranscriptPersisted } from '#packages/transcriptio
 import { type CaptureMode, channelsForMode } from '#shared/recording/capture-mode.ts'
 import type { TopologyRollover } from '#shared/recording/recording-diagnostics.ts'
 import type { RecordingNeed } from '#shared/recording/recording-events.ts'
+import { START_WITHDRAWN_MESSAGE } from '#shared/recording/recording-state.ts'
 import { detach } from '../core/detach.ts'
 import { addRecordingBreadcrumb } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
@@ -99,7 +100,7 @@ export class GatewayRecording {
    */
   async start(wishes: StreamWishes): Promise<void> {
     this.#streams.wishes = wishes
-    const opened = this.#hearing.isOpen ? this.#unlessEnded(this.#hearing.opened) : Promise.resolve()
+    const opened = this.#hearing.isOpen ? this.#whenHearing() : Promise.resolve()
     await Promise.all([opened, this.#openFirstStream(opened)])
     this.#heardSince = this.#hearing.log.nextHeardAt
     this.#hearing.onNews = () => this.#noteNews()
@@ -354,14 +355,13 @@ export class GatewayRecording {
   }
 
   #assertRunning(): void {
-    if (this.#abandonment.signal.aborted) throw new Error('The recording was stopped before it had started')
+    if (this.#abandonment.signal.aborted) throw new Error(START_WITHDRAWN_MESSAGE)
   }
 
-  /** Waits for what cannot be cancelled, but no longer than the recording lasts. */
-  async #unlessEnded<T>(promise: Promise<T>): Promise<T> {
-    await Promise.race([promise, once(this.#abandonment.signal, 'abort')])
+  /** The microphone's opening cannot be cancelled. */
+  async #whenHearing(): Promise<void> {
+    await Promise.race([this.#hearing.opened, once(this.#abandonment.signal, 'abort')])
     this.#assertRunning()
-    return promise
   }
 }
 
