@@ -41,9 +41,9 @@ interface StreamOwner {
 
 /** The gateway streams of one recording, one at a time, and how far they have brought it. */
 export class RecordingStreams {
+  readonly recordingId = mintRecordingId()
   /** They can be changed until the first stream is opened. */
   wishes: StreamWishes = { vocabulary: [] }
-  readonly #recordingId = mintRecordingId()
   readonly #owner: StreamOwner
   readonly #timeline = new RecordingTimeline()
   readonly #unfinished = new UnfinishedSentences()
@@ -60,10 +60,6 @@ export class RecordingStreams {
 
   constructor(owner: StreamOwner) {
     this.#owner = owner
-  }
-
-  get recordingId(): string {
-    return this.#recordingId
   }
 
   /** Whether no stream takes audio, and none will before the next is opened. */
@@ -98,7 +94,7 @@ export class RecordingStreams {
     this.#closeCurrent()
     const isReplacement = this.#currentRecordingStreamIds.size > 0
     const timelineOffsetMs = () => (isReplacement ? this.#timeline.noteReplacement(heardAtMs()) : 0)
-    const description = { ...this.wishes, recordingId: this.#recordingId, channels, timelineOffsetMs }
+    const description = { ...this.wishes, recordingId: this.recordingId, channels, timelineOffsetMs }
     const stream = await openGatewayStream(description, (opening) => this.#listenTo(opening), signal)
     if (signal.aborted) {
       if (isReplacement) log.info('Recording ended while the replacement stream was opening; closing it')
@@ -144,7 +140,7 @@ export class RecordingStreams {
 
   diagnostics() {
     return {
-      recordingId: this.#recordingId,
+      recordingId: this.recordingId,
       streamId: this.#current?.streamId ?? null,
       openedStreamIds: [...this.#currentRecordingStreamIds],
       providerEpoch: this.#lastProviderEpoch,
