@@ -7,6 +7,7 @@ import {
 } from '#packages/transcription-protocol/index.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import type { IpcResult } from '#shared/channels/ipc-result.ts'
+import { RECORDING_NEEDS } from '#shared/recording/recording-events.ts'
 import { RECORDING_MODES, START_WITHDRAWN_MESSAGE } from '#shared/recording/recording-state.ts'
 import { setCaptureGain } from '../capture/capture-gain.ts'
 import { answerMainWindow, hearMainWindow } from '../core/channels/page-calls.ts'
@@ -33,7 +34,7 @@ const recordingStartSchema = z.object({
 })
 const wantedRecordingSchema = z.object({ meetingId: z.string(), meetingTitle: z.string().nullable(), mode: recordingMode })
 const meetingMadeSchema = z.object({ noteId: z.string(), meetingId: z.string() })
-const startLaterSchema = z.object({ meetingId: z.string(), lacked: z.enum(['connection', 'microphone', 'sign-in']).optional() })
+const startLaterSchema = z.object({ meetingId: z.string(), lacked: z.enum(RECORDING_NEEDS).optional() })
 const noteSessionIdSchema = z.object({ sessionId: sessionId.nullable(), lostSessionId: sessionId.optional() })
 const stopExpiredSessionSchema = z.object({ sessionId })
 

@@ -19,7 +19,8 @@ export interface RecordingStartedEvent extends RecordingReference {
 }
 
 /** What a recording can lack, so that it breaks off. */
-export type RecordingNeed = 'connection' | 'microphone' | 'sign-in'
+export const RECORDING_NEEDS = ['connection', 'microphone', 'sign-in'] as const
+export type RecordingNeed = (typeof RECORDING_NEEDS)[number]
 
 /** A recording has ended though nobody wanted it to, or could not start. */
 export interface RecordingInterruption {
