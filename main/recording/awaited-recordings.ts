@@ -94,8 +94,8 @@ export class AwaitedRecordings {
     return this.#all.some(hasWords)
   }
 
-  has(awaited: AwaitedRecording): boolean {
-    return this.#all.includes(awaited)
+  has(awaited: AwaitedRecording | undefined): boolean {
+    return this.#all.some((other) => other === awaited)
   }
 
   find(meetingId: string): AwaitedRecording | undefined {
@@ -109,7 +109,7 @@ export class AwaitedRecordings {
     const isSame = before?.recording.meetingId === meetingId
     if (isSame && !before.waitsFor) return void Object.assign(before.recording, recording)
     if (before && !isSame) this.#end(before, 'stop')
-    const known = isSame ? before : this.find(meetingId)
+    const known = this.find(meetingId)
     // Its call may be over, and the user knows better.
     if (known) this.#remove(known)
     const { hasBegun, hearing, noteId, session } = known ?? {}

@@ -175,8 +175,8 @@ export class RecordingService extends RecordingBroadcaster {
   discard(meetingId: string): void {
     const unwanted = this.#awaited.find(meetingId)
     if (unwanted) this.#awaited.discard(unwanted)
-    const request = this.#turns.pendingStart?.request
-    if (request?.awaited && !this.#isAwaited(request)) detach(this.#turns.stop(), 'give up a start that nobody wants')
+    const awaited = this.#turns.pendingStart?.request.awaited
+    if (awaited && !this.#awaited.has(awaited)) detach(this.#turns.stop(), 'give up a start that nobody wants')
   }
 
   /** Has a start that failed tried again by itself when what it lacked is back. Answers false when it lacked nothing of the kind. */
@@ -200,7 +200,7 @@ export class RecordingService extends RecordingBroadcaster {
     // An expired sign-in may be ending it already, after which it would go on by itself.
     if (isRecorded) recording.lacked = undefined
     if (!recording) this.broadcast('recording:ended', { windowId: null })
-    if ((isRecorded && running) || (start && !this.#isAwaited(start.request))) return await this.#turns.stop()
+    if ((isRecorded && running) || (start && !this.#awaited.has(start.request.awaited))) return await this.#turns.stop()
     // A start goes on to write down what was said for it.
     if (isWanted && start?.request.awaited === wanted) await start.outcome.catch(() => undefined)
     else if (!isRecorded) return
@@ -299,10 +299,6 @@ export class RecordingService extends RecordingBroadcaster {
     this.#parts.unsavedSpeech.writeAgain()
     this.removeAllListeners()
     log.info('Cleaned up')
-  }
-
-  #isAwaited(request: RecordingStart | undefined): boolean {
-    return request?.awaited !== undefined && this.#awaited.has(request.awaited)
   }
 
   async #findNeed(): Promise<RecordingNeed | null | undefined> {
@@ -477,7 +473,7 @@ export class RecordingService extends RecordingBroadcaster {
       log.warn('Provider reconnect failed for window: %s (meetingId=%s)', windowId, meetingId)
       this.broadcast('recording:reconnect-failed', { windowId, meetingId, meetingTitle, lacked })
       const isMute = lacked === 'microphone'
-      this.delivery.sendToRenderer('recording:interruption', isMute ? [{ meetingId, meetingTitle, waitsFor: lacked, hasBegun: true }] : [])
+      this.broadcast('recording:interruption', isMute ? [{ meetingId, meetingTitle, waitsFor: lacked, hasBegun: true }] : [])
     })
   }
 
