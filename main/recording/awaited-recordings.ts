@@ -4,7 +4,7 @@ import { detach } from '../core/detach.ts'
 import type { Hearing } from '../transcription/hearing.ts'
 import type { ActiveRecording } from './active-recording.ts'
 import { type AwaitedRecording, hasWords, isOfMeeting } from './awaited-recording.ts'
-import type { CallWatch } from './call-watch.ts'
+import { type CallWatch, LONGEST_REPAIR_MS } from './call-watch.ts'
 import type { PageDelivery } from './page-delivery.ts'
 import { type MeetingDetection, watchUnrecorded } from './recording-watch.ts'
 
@@ -21,9 +21,6 @@ const PATIENCE_MS = 10_000
 const STEADY_RECORDING_MS = 60_000
 /** But no more than this: somebody mends it in mid-call, and looks at the call. */
 const LONGEST_MUTE_MS = 120_000
-/** Without a microphone no call can be seen. Whoever plugs one in later than this may have left it. */
-const LONGEST_START_WITHOUT_MICROPHONE_MS = 2 * 60_000
-
 /** Whoever presses Stop sooner has pressed the wrong button before. */
 const SHORTEST_WISH_MS = 2000
 
@@ -313,7 +310,7 @@ export class AwaitedRecordings {
     const need = isNext() ? await this.#findNeed(awaited) : undefined
     if (!this.has(awaited)) return
     const { muteSince = Date.now(), hasBegun, end } = awaited
-    if (!hasBegun && !end && Date.now() - muteSince > LONGEST_START_WITHOUT_MICROPHONE_MS) return this.#giveUp(awaited, 'meeting_closed')
+    if (!hasBegun && !end && Date.now() - muteSince > LONGEST_REPAIR_MS) return this.#giveUp(awaited, 'meeting_closed')
     if (need === null && !end) return this.#refused(awaited)
     awaited.muteSince = need === 'microphone' ? muteSince : undefined
     // Also when it can go on, since the page may fail to resume it.

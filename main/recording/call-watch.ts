@@ -8,8 +8,8 @@ const DETECTION_GRACE_MS = 3000
 const DETECTION_GRACE_UNCORROBORATED_MS = 5000
 /** So long an app has to hold the microphone before it counts for the whole recording. */
 const UNKNOWN_HOST_SUSTAIN_MS = 60_000
-/** Whoever plugs a microphone in later than this may be in the next call. */
-const LONGEST_REPAIR_MS = 2 * 60_000
+/** Without a microphone no call can be seen. Whoever plugs one in later than this may be in the next. */
+export const LONGEST_REPAIR_MS = 2 * 60_000
 /** What was seen longer ago says nothing: detection may have broken off. */
 const SIGHTING_LIFETIME_MS = 30_000
 
@@ -42,7 +42,7 @@ export class CallWatch {
 
   /** Whether a meeting app holds the call. A browser proves nothing, since it outlives the calls in its tabs. */
   isCallLive(): boolean {
-    if (this.#detectionWindowAnchorPollAt !== undefined || Date.now() - this.#lastPresentPollAt > SIGHTING_LIFETIME_MS) return false
+    if (this.isAway || Date.now() - this.#lastPresentPollAt > SIGHTING_LIFETIME_MS) return false
     return this.#lastSeenMeetingProcesses.some(({ bundleId }) => isMeetingBundleId(bundleId) && !isBrowserBundleId(bundleId))
   }
 
