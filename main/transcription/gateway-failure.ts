@@ -18,7 +18,7 @@ export class GatewayFailure extends Error {
 }
 
 /** Whether no other stream would do better. */
-export function isFinal(error: unknown): boolean {
+export function isHopeless(error: unknown): boolean {
   return error instanceof GatewayFailure && !error.retryable
 }
 

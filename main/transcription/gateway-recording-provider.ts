@@ -16,10 +16,10 @@ import { checkSession } from '../core/session/sign-out.ts'
 import { getSession } from '../core/session/stored-session.ts'
 import { logAudioDeviceStatus } from '../core/sound/system-audio-method.ts'
 import { isGatewayConfigured, resolveGatewayUrl } from './gateway-address.ts'
-import { isFinal } from './gateway-failure.ts'
+import { isHopeless } from './gateway-failure.ts'
 import { GatewayRecording, type RecordingTools } from './gateway-recording.ts'
 import { type EchoCancellationWishes, Hearing, type HearingTools } from './hearing.ts'
-import { NO_RECORDING, type ProviderDiagnostics } from './provider-diagnostics.ts'
+import { NO_DIAGNOSTICS, type ProviderDiagnostics } from './provider-diagnostics.ts'
 import { PROVIDER_EVENTS, type ProviderEvents } from './provider-events.ts'
 import { RecordingStreams } from './recording-streams.ts'
 import type { RecordingCoverageSnapshot } from './recording-timeline.ts'
@@ -128,7 +128,7 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
       return undefined
     } catch (error) {
       log.info('No stream could be opened: %s', messageOf(error, String(error)))
-      if (isFinal(error)) return null
+      if (isHopeless(error)) return null
       // No page may be asking the backend for anything, and then nobody else notices that the sign-in has expired.
       await checkSession()
       return getSession() ? 'connection' : 'sign-in'
@@ -183,7 +183,7 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   diagnosticsSnapshot(): ProviderDiagnostics {
     const gatewayUrl = resolveGatewayUrl()
     return {
-      ...(this.#recording?.captureDiagnosticsSnapshot() ?? NO_RECORDING),
+      ...(this.#recording?.captureDiagnosticsSnapshot() ?? NO_DIAGNOSTICS),
       protocolVersion: PROTOCOL_VERSION,
       transportReason: this.#activeTransportReason,
       endpointHost: gatewayUrl ? new URL(gatewayUrl).host : null,

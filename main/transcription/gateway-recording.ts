@@ -12,7 +12,7 @@ import { logger } from '../core/log/logger.ts'
 import { checkSession } from '../core/session/sign-out.ts'
 import { getSession } from '../core/session/stored-session.ts'
 import type { speakerIdentification } from '../speakers/speaker-identification.ts'
-import { GatewayFailure, isFinal } from './gateway-failure.ts'
+import { GatewayFailure, isHopeless } from './gateway-failure.ts'
 import type { Hearing } from './hearing.ts'
 import type { RecordingDiagnostics } from './provider-diagnostics.ts'
 import type { ProviderEvents } from './provider-events.ts'
@@ -172,7 +172,7 @@ export class GatewayRecording {
       log.error('Failed to open the transcription stream: %s', messageOf(error, String(error)))
       // The recording begins without, as it would go on without.
       if (error instanceof GatewayFailure && error.retryable) return
-      if (isFinal(error)) this.#reports.brokenOff(error)
+      if (isHopeless(error)) this.#reports.brokenOff(error)
       throw new Error(startErrorText(error), { cause: error })
     }
   }
@@ -248,7 +248,7 @@ export class GatewayRecording {
   /** Tries until there is a connection again. Answers false when the recording must not wait for it any longer. */
   async #reconnect(): Promise<boolean> {
     const { failure } = this.#streams
-    if (isFinal(failure)) throw failure
+    if (isHopeless(failure)) throw failure
     if (failure) this.#reports.streamFailed(failure)
     const brokenAt = this.#heardSince + this.#streams.positionMs
     const { signal } = this.#patience
@@ -265,7 +265,7 @@ export class GatewayRecording {
         return true
       } catch (error) {
         if (signal.aborted) break
-        if (isFinal(error)) throw error
+        if (isHopeless(error)) throw error
         log.error('Stream reopen attempt %d failed: %s', attempt, messageOf(error, String(error)))
       }
       if (attempt < MAX_STREAM_REOPEN_ATTEMPTS) continue
@@ -293,7 +293,7 @@ export class GatewayRecording {
       status = this.hasEnded ? 'aborted' : 'failed'
       if (status === 'failed') {
         this.#reports.rolloverFailed(error, previousMode, mode)
-        if (isFinal(error)) this.#returnToMode(previousMode)
+        if (isHopeless(error)) this.#returnToMode(previousMode)
       }
     }
     const [fromChannels, toChannels] = [channelsForMode(previousMode), channelsForMode(mode)]

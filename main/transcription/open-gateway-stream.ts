@@ -9,7 +9,7 @@ import type { StreamDescription } from './start-frame.ts'
 import { bootstrapTranscriptionSession } from './transcription-session.ts'
 
 /** Refusals of a session that the same user would get each time. */
-const FINAL_REFUSALS = ['malformed_request', 'cross_tenant_mismatch']
+const HOPELESS_REFUSALS = ['malformed_request', 'cross_tenant_mismatch']
 
 /** A stream to open. The number of its channels may come while the backend is asked for a session. */
 type StreamToOpen = Omit<StreamDescription, 'streamId' | 'channels'> & { channels: ChannelCount | Promise<ChannelCount> }
@@ -38,7 +38,6 @@ export async function openGatewayStream(
   signal.addEventListener('abort', close)
   try {
     await opened.connect()
-    signal.throwIfAborted()
     return opened
   } catch (error) {
     opened.close()
@@ -50,7 +49,7 @@ export async function openGatewayStream(
 
 function refusal(code: string): Error {
   const message = `Transcription session unavailable (${code})`
-  return FINAL_REFUSALS.includes(code) ? new GatewayFailure(code, message, false) : new Error(message)
+  return HOPELESS_REFUSALS.includes(code) ? new GatewayFailure(code, message, false) : new Error(message)
 }
 
 function mintStreamId(): string {

@@ -7,7 +7,7 @@ export type ProviderDiagnostics = Omit<RecordingDiagnosticsSnapshot, keyof Deliv
 export type RecordingDiagnostics = Omit<ProviderDiagnostics, 'protocolVersion' | 'transportReason' | 'endpointHost' | 'audioCapture'>
 
 /** What is known before the first recording. */
-export const NO_RECORDING: RecordingDiagnostics = {
+export const NO_DIAGNOSTICS: RecordingDiagnostics = {
   recordingId: null,
   streamId: null,
   openedStreamIds: [],
