@@ -5,11 +5,6 @@ import { isEchoCancellationAvailable } from '../core/sound/audio-module.ts'
 import { getSystemAudioCaptureMethod, isSystemAudioCaptureAvailable } from '../core/sound/system-audio-method.ts'
 import { echoCancellerSupportsOutput, isHeadphonesConnected } from './audio-output.ts'
 
-export interface CaptureWishes {
-  /** Whether the user wants the echo of the computer's own sound taken out of the microphone's. */
-  echoCancellation?: boolean
-}
-
 export function authorizesProcessTap(detail: SystemAudioPermissionDetail): boolean {
   return detail === 'dedicated-granted' || authorizesLegacyCaptureMethod(detail)
 }
@@ -20,8 +15,11 @@ export function authorizesLegacyCaptureMethod(detail: SystemAudioPermissionDetai
 }
 
 /** Chooses what a recording that begins now hears, and from where. */
-export function selectInitialCapture(detail: SystemAudioPermissionDetail, wishes: CaptureWishes = {}): CaptureSelection {
-  if (wishes.echoCancellation && canUseNativeEchoCancellation(detail)) return { mode: 'mic-and-speaker', topology: 'native-aec' }
+export function selectInitialCapture(
+  detail: SystemAudioPermissionDetail,
+  { echoCancellation }: { echoCancellation?: boolean }
+): CaptureSelection {
+  if (echoCancellation && canUseNativeEchoCancellation(detail)) return { mode: 'mic-and-speaker', topology: 'native-aec' }
   return { mode: selectInitialAudioMode(detail), topology: 'standard' }
 }
 

@@ -29,7 +29,7 @@ function getSystemAudioPermission(): SystemAudioPermissionDetail | Promise<Syste
 async function selectCapture(wishes: EchoCancellationWishes): Promise<CaptureSelection> {
   const outputKnown = refreshOutputType()
   const { microphone, systemAudioDetail } = await permissions.checkNativePermissions()
-  const selection = selectInitialCapture(systemAudioDetail, { echoCancellation: wishes.echoCancellation })
+  const selection = selectInitialCapture(systemAudioDetail, wishes)
   const logRoute = () =>
     logCaptureRoute('capture-route-selected', {
       ...selection,
