@@ -11,6 +11,11 @@ export function aecConfigName(stockConfig: boolean): EchoCancellerConfigName {
   return stockConfig ? 'stock' : 'tuned'
 }
 
+/** Whether a failure comes from the first start of a session or later. */
+export type EchoCancellerPhase = 'start' | 'running'
+
+export type EchoCancellerEnd = 'stopped' | 'restarted' | 'failed'
+
 export interface EchoCancellerStatsArgs {
   stats: EchoCancellerStats
   levels: EchoCancellerLevels
@@ -26,7 +31,7 @@ export interface EchoCancellerStatsArgs {
     erleSamples: number
     residualEchoLikelihoodMedian: number | undefined
     residualEchoLikelihoodP90: number | undefined
-    end: 'stopped' | 'restarted' | 'failed'
+    end: EchoCancellerEnd
   }
 }
 
@@ -34,7 +39,7 @@ const SERVICE = 'EchoCanceller'
 const log = logger.child({ service: SERVICE })
 
 /** Logs that the echo-cancelled capture is given up, at its start or later. */
-export function logEchoCancellerFallback({ phase, failure }: { phase: 'start' | 'running'; failure: string | undefined }): void {
+export function logEchoCancellerFallback({ phase, failure }: { phase: EchoCancellerPhase; failure: string | undefined }): void {
   const { reason, status } = parseEchoCancellerFailure(failure)
   log.warn('Echo-cancelled capture failed (%s, %s) — falling back', phase, reason)
   logEvent('echo-canceller-fallback', { phase, reason, ...(status !== undefined && { status }), ...outputRoute() })

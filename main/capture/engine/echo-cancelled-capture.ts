@@ -5,15 +5,12 @@ import { echoCancellationBypassReason, type EchoCancellationBypassReason, echoCa
 import { PROCESS_TAP_START_TIMEOUT_MS } from '../capture-limits.ts'
 import { logCaptureRoute } from '../capture-route-log.ts'
 import { EchoCancelledCaptureSession } from '../echo-cancelled-capture-session.ts'
-import { aecConfigName, logEchoCancellerFallback } from '../echo-canceller-log.ts'
+import { aecConfigName, type EchoCancellerEnd, type EchoCancellerPhase, logEchoCancellerFallback } from '../echo-canceller-log.ts'
 import type { AudioRoute } from './audio-route.ts'
 import { EchoCancellerMonitor } from './echo-canceller-monitor.ts'
 import { log } from './engine-log.ts'
 import type { NativeTeardowns } from './native-teardowns.ts'
 import type { SystemAudioStatus } from './system-audio-status.ts'
-
-/** Whether a failure comes from the first start of a session or later. */
-export type EchoCancellerPhase = 'start' | 'running'
 
 export interface EchoCancellationOptions {
   /** Leave the sound as it is while one device, such as a headset, is microphone and output. */
@@ -74,7 +71,7 @@ export class EchoCancelledCapture {
     this.#tools.teardowns.afterNativeTeardown(() => this.#startNativeEchoCancelledCapture(phase))
   }
 
-  stopNativeSession(end: 'stopped' | 'restarted' | 'failed' = 'stopped'): void {
+  stopNativeSession(end: EchoCancellerEnd = 'stopped'): void {
     const running = this.#nativeSession
     if (!running) return
     this.#nativeSession = undefined

@@ -5,7 +5,7 @@ import {
   ECHO_CANCELLER_SAMPLE_INTERVAL_MS
 } from '../capture-limits.ts'
 import type { EchoCancelledCaptureSession } from '../echo-cancelled-capture-session.ts'
-import { type EchoCancellerStatsArgs, logEchoCancellerStats } from '../echo-canceller-log.ts'
+import { type EchoCancellerEnd, type EchoCancellerStatsArgs, logEchoCancellerStats } from '../echo-canceller-log.ts'
 import type { EchoCancellerStats, LevelHistograms } from '../echo-canceller-stats.ts'
 import { echoCancellerLevels, levelHistogramsDelta } from '../level-histograms.ts'
 import { median, percentile } from '../medians.ts'
@@ -38,7 +38,7 @@ export class EchoCancellerMonitor {
   }
 
   /** Ends the watch with a summary in the log. */
-  stop(routeChanges: number, end: 'stopped' | 'restarted' | 'failed'): void {
+  stop(routeChanges: number, end: EchoCancellerEnd): void {
     clearInterval(this.#nativeMonitorTimer)
     const stats = this.#session.stats()
     this.#log('echo-canceller-summary', stats, stats, {
