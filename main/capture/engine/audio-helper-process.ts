@@ -5,12 +5,15 @@ import { detach } from '../../core/detach.ts'
 import { captureMessage } from '../../core/errors/error-reporting.ts'
 import { CAPTURE_ARGUMENTS } from '../../core/sound/audio-helper.ts'
 import type { AudioHelperLabel } from '../capture-events.ts'
-import { MAX_SYSTEM_AUDIO_RESPAWNS, SYSTEM_AUDIO_RESPAWN_DELAY_MS } from '../capture-limits.ts'
 import { authorizesLegacyCaptureMethod } from '../capture-selection.ts'
 import { wasapiFollowArgs } from '../followed-app.ts'
 import { log } from './engine-log.ts'
 import type { SystemAudioStatus } from './system-audio-status.ts'
 import { WholeSamples } from './whole-samples.ts'
+
+/** How often a helper program that ends in mid-recording is started again. */
+const MAX_SYSTEM_AUDIO_RESPAWNS = 3
+const SYSTEM_AUDIO_RESPAWN_DELAY_MS = 1000
 
 /** As much as is read at a time. Sound comes in far smaller pieces unless a program writes faster than one can hear. */
 const MOST_BYTES_READ = 64 * 1024

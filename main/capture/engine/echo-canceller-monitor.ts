@@ -1,14 +1,15 @@
-import {
-  ECHO_CANCELLER_IDLE_SAMPLES_BEFORE_FALLBACK,
-  ECHO_CANCELLER_LOG_EVERY_SAMPLES,
-  ECHO_CANCELLER_MAX_ERLE_SAMPLES,
-  ECHO_CANCELLER_SAMPLE_INTERVAL_MS
-} from '../capture-limits.ts'
 import type { EchoCancelledCaptureSession } from '../echo-cancelled-capture-session.ts'
 import { type EchoCancellerEnd, type EchoCancellerStatsArgs, logEchoCancellerStats } from '../echo-canceller-log.ts'
 import type { EchoCancellerStats, LevelHistograms } from '../echo-canceller-stats.ts'
 import { echoCancellerLevels, levelHistogramsDelta } from '../level-histograms.ts'
 import { median, percentile } from '../medians.ts'
+
+const ECHO_CANCELLER_SAMPLE_INTERVAL_MS = 5000
+const ECHO_CANCELLER_LOG_EVERY_SAMPLES = 12
+/** Most values kept of each figure that the final summary takes a median of. */
+const ECHO_CANCELLER_MAX_ERLE_SAMPLES = 2000
+/** After this many samples in a row without sound, the echo-cancelled capture is given up. */
+const ECHO_CANCELLER_IDLE_SAMPLES_BEFORE_FALLBACK = 2
 
 /** What the log tells of a session beside its figures. */
 type SessionFacts = Pick<EchoCancellerStatsArgs, 'durationMs' | 'inputRestarts' | 'bypassReason' | 'aecConfig'>

@@ -1,7 +1,9 @@
-import { HIGH_WATER_MARK } from '../capture-limits.ts'
 import { LinearPcm16Resampler } from '../linear-pcm16-resampler.ts'
 import { BYTES_PER_MS, BYTES_PER_SAMPLE, bytesOf, SAMPLE_RATE, samplesOf } from '../../core/sound/pcm16.ts'
 import { SampleQueue } from './sample-queue.ts'
+
+/** Most bytes held back of either source; of more, only the newest are kept. */
+const HIGH_WATER_MARK = 512 * 1024
 
 /** May always wait, since chunks come unevenly. */
 const RESERVE = 0.04 * SAMPLE_RATE

@@ -1,6 +1,8 @@
 import type { AudioLevels } from '#shared/recording/recording-events.ts'
 import { type MeterLevels, pcm16AudioLevelVariants } from '../audio-levels.ts'
-import { AUDIO_LEVEL_INTERVAL_MS } from '../capture-limits.ts'
+
+/** Least time between two readings. */
+const AUDIO_LEVEL_INTERVAL_MS = 80
 
 /** How far a reading moves towards a louder and towards a quieter sound: it jumps up and sinks back. */
 const smoothing = {

@@ -1,7 +1,9 @@
 import { addRecordingBreadcrumb } from '../../core/errors/error-reporting.ts'
-import { NATIVE_TEARDOWN_TIMEOUT_MS } from '../capture-limits.ts'
 import type { EchoCancelledCaptureSession } from '../echo-cancelled-capture-session.ts'
 import { log } from './engine-log.ts'
+
+/** Longest wait for an echo-cancelled capture to end before the next one starts anyway. */
+const NATIVE_TEARDOWN_TIMEOUT_MS = 2000
 
 /** The echo-cancelled sessions that were stopped and still hold their devices, which the next capture needs. */
 export class NativeTeardowns {

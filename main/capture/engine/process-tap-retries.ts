@@ -1,9 +1,8 @@
-import {
-  PROCESS_TAP_BACKGROUND_RETRY_DELAYS_MS,
-  PROCESS_TAP_BACKGROUND_RETRY_INTERVAL_MS,
-  PROCESS_TAP_MAX_BACKGROUND_RETRIES,
-  PROCESS_TAP_RETRY_DELAYS_MS
-} from '../capture-limits.ts'
+const PROCESS_TAP_RETRY_DELAYS_MS = [500, 1500]
+const PROCESS_TAP_BACKGROUND_RETRY_DELAYS_MS = [2000, 5000, 10_000, 20_000, 30_000]
+/** The delay of every background retry after those. */
+const PROCESS_TAP_BACKGROUND_RETRY_INTERVAL_MS = 30_000
+const PROCESS_TAP_MAX_BACKGROUND_RETRIES = 20
 
 /** Why a process tap did not start. */
 export interface ProcessTapStartFailure {

@@ -1,7 +1,6 @@
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
 import { addRecordingBreadcrumb, captureMessage } from '../../core/errors/error-reporting.ts'
 import { AudioTapSession } from '../audio-tap-session.ts'
-import { PROCESS_TAP_START_TIMEOUT_MS } from '../capture-limits.ts'
 import { authorizesLegacyCaptureMethod, authorizesProcessTap } from '../capture-selection.ts'
 import { osStatusFourCC } from '../describe-device.ts'
 import { LinearPcm16Resampler } from '../linear-pcm16-resampler.ts'
@@ -11,6 +10,9 @@ import { log } from './engine-log.ts'
 import type { Microphone } from './microphone.ts'
 import { nextAfterAsyncFailure, type ProcessTapNextStep, type ProcessTapStartFailure } from './process-tap-retries.ts'
 import type { SystemAudioStatus } from './system-audio-status.ts'
+
+/** Within this time a process tap or the echo-cancelled capture has to say that it runs. */
+export const PROCESS_TAP_START_TIMEOUT_MS = 10_000
 
 export interface ProcessTapTools {
   status: SystemAudioStatus

@@ -1,6 +1,7 @@
 import { onHeadphoneChange, removeHeadphoneChangeListener } from '../../core/sound/audio-module.ts'
-import { AUDIO_ROUTE_SETTLE_MS } from '../capture-limits.ts'
 import { log } from './engine-log.ts'
+
+const AUDIO_ROUTE_SETTLE_MS = 750
 
 /** Tells when other sound devices have become the default ones. One change is announced several times, so it waits for quiet. */
 export class RouteWatch {

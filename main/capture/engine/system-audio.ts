@@ -1,6 +1,5 @@
 import { detach } from '../../core/detach.ts'
 import { addRecordingBreadcrumb } from '../../core/errors/error-reporting.ts'
-import { SPEAKER_TIMEOUT_MS } from '../capture-limits.ts'
 import { getSystemAudioCaptureMethod } from '../../core/sound/system-audio-method.ts'
 import { AudioHelperProcess } from './audio-helper-process.ts'
 import type { AudioRoute } from './audio-route.ts'
@@ -9,6 +8,9 @@ import type { Microphone } from './microphone.ts'
 import type { NativeTeardowns } from './native-teardowns.ts'
 import { ProcessTap } from './process-tap.ts'
 import type { SystemAudioStatus } from './system-audio-status.ts'
+
+/** After this long without the computer's own sound, its absence is logged. */
+const SPEAKER_TIMEOUT_MS = 5000
 
 export interface SystemAudioTools {
   status: SystemAudioStatus
