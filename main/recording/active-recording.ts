@@ -47,7 +47,6 @@ export class ActiveRecording {
   readonly #watch: RecordingWatch
   readonly #epochWatermarks: Record<string, number> = {}
   #isTranscriptQuiet = false
-  #isClosed = false
 
   constructor(
     details: RecordingDetails,
@@ -111,11 +110,11 @@ export class ActiveRecording {
       const scope = epochScopeKeyOf(event.window)
       this.#epochWatermarks[scope] = Math.max(this.#epochWatermarks[scope] ?? 0, event.window.providerEpoch)
     }
-    if (!this.#isClosed) this.#watch.noteTranscript(event)
+    this.#watch.noteTranscript(event)
   }
 
   noteConnection(isThere: boolean): void {
-    if (!this.#isClosed) this.#watch.noteConnection(isThere)
+    this.#watch.noteConnection(isThere)
   }
 
   noteAudioLevel(level: number): void {
@@ -143,8 +142,6 @@ export class ActiveRecording {
 
   /** Nothing of its own accord happens any more. */
   close(): void {
-    if (this.#isClosed) return
-    this.#isClosed = true
     this.#watch.stop()
     this.handleQuietStateChanged(false)
   }

@@ -43,8 +43,9 @@ export class RecordingWatch {
     return this.#isConnected
   }
 
-  /** To be called once. */
+  /** Nothing that is noted later counts any more. */
   stop(): void {
+    if (this.#hasStopped) return
     this.#hasStopped = true
     this.#timerManager.stop()
     this.#meetingEndMonitor.stop()
@@ -52,12 +53,14 @@ export class RecordingWatch {
   }
 
   noteTranscript(event: RealtimeTranscriptEvent): void {
+    if (this.#hasStopped) return
     this.#meetingEndMonitor.noteActivity()
     if (hasCompletedSentence(event)) this.#timerManager.noteTranscript()
   }
 
   /** The transcription is away, or back: what it heard of nobody is no silence. */
   noteConnection(isThere: boolean): void {
+    if (this.#hasStopped) return
     this.#isConnected = isThere
     this.#timerManager.noteConnection(isThere)
   }
