@@ -17,9 +17,10 @@ import type { Hearing } from './hearing.ts'
 import type { RecordingDiagnostics } from './provider-diagnostics.ts'
 import type { ProviderEvents } from './provider-events.ts'
 import { RecordingReports } from './recording-reports.ts'
-import { RecordingStreams, type StreamWishes } from './recording-streams.ts'
+import { RecordingStreams } from './recording-streams.ts'
 import type { RecordingCoverageSnapshot } from './recording-timeline.ts'
 import type { Take } from './sound-log.ts'
+import type { StreamWishes } from './start-frame.ts'
 
 const log = logger.child({ service: 'GatewayProvider' })
 

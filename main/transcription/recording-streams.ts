@@ -1,9 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import {
   type ChannelCount,
-  type GatewayLanguagePreference,
   type LanguageProvenance,
-  type ProviderPreference,
   type ReadyFrame,
   type SegmentFrame,
   type StatusFrame,
@@ -18,19 +16,13 @@ import { GATEWAY_STREAM_EVENTS, type GatewayStream } from './gateway-stream.ts'
 import { openGatewayStream } from './open-gateway-stream.ts'
 import type { RecordingDiagnostics } from './provider-diagnostics.ts'
 import { type RecordingCoverageSnapshot, RecordingTimeline } from './recording-timeline.ts'
+import type { StreamWishes } from './start-frame.ts'
 import { UnfinishedSentences } from './unfinished-sentences.ts'
 
 const log = logger.child({ service: 'GatewayProvider' })
 
 /** Words that are heard once more can end so much later than the first time. */
 const COPY_TOLERANCE_MS = 500
-
-/** What holds for all streams of a recording. */
-export interface StreamWishes {
-  vocabulary: string[]
-  providerPreference?: ProviderPreference
-  languagePreference?: GatewayLanguagePreference
-}
 
 interface StreamOwner {
   onSegment: (frame: SegmentFrame) => void

@@ -9,16 +9,20 @@ import {
   type StartFrame
 } from '#packages/transcription-protocol/index.ts'
 
+/** What holds for all streams of a recording. */
+export interface StreamWishes {
+  vocabulary: string[]
+  providerPreference?: ProviderPreference
+  languagePreference?: GatewayLanguagePreference
+}
+
 /** What the gateway is told about a stream before its audio. */
-export interface StreamDescription {
+export interface StreamDescription extends StreamWishes {
   streamId: string
   recordingId: string
   channels: ChannelCount
   /** Answers where the stream's first audio lies on the recording's timeline, in whole milliseconds. That moves on while it connects. */
   timelineOffsetMs: () => number
-  providerPreference?: ProviderPreference
-  languagePreference?: GatewayLanguagePreference
-  vocabulary: string[]
 }
 
 export function buildStartFrame(stream: StreamDescription): StartFrame {
