@@ -133,7 +133,7 @@ function registerWishes(): void {
     takeEchoCancellationWish('echoCancellationSameDeviceBypass')
   )
   answerWithFlags(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_STOCK_CONFIG, takeEchoCancellationWish('echoCancellationStockConfig'))
-  answerWithFlags(IPC_CHANNELS.RECORDING_SET_SPEAKER_IDENTIFICATION_CONFIG, (config) => handleSetSpeakerIdentificationConfig(config))
+  answerWithFlags(IPC_CHANNELS.RECORDING_SET_SPEAKER_IDENTIFICATION_CONFIG, handleSetSpeakerIdentificationConfig)
 
   answerMainWindow(IPC_CHANNELS.RECORDING_SET_TRANSCRIPTION_PATH, (payload: unknown) => {
     const path = normalizeTranscriptionPath(payload)

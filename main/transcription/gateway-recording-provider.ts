@@ -58,7 +58,7 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   }
 
   async initialize(): Promise<void> {
-    const isGranted = await permissions.arePermissionsGranted(this.capabilities.requiredPermissions)
+    const isGranted = await this.hasMicrophone()
     this.emit(isGranted ? PROVIDER_EVENTS.PERMISSIONS_GRANTED : PROVIDER_EVENTS.PERMISSIONS_MISSING)
     logAudioDeviceStatus()
     log.info('Initialized (gateway configured: %s)', isGatewayConfigured())
