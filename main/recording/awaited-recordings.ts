@@ -147,16 +147,16 @@ export class AwaitedRecordings {
   /** A recording has ended, and not all that was said could be written down. */
   keepRest({ details, speech, hearing, autoStopReason }: ActiveRecording): void {
     const { meetingId, meetingTitle, recordingMode: mode } = details
-    const [{ account, sessionId: id, sessionBeganMs, heardCount: sentenceCount }, end] = [speech, autoStopReason ?? ('stop' as const)]
-    const session = id === null ? undefined : { id, beganAt: details.datedFrom + sessionBeganMs, sentenceCount }
+    const { account, sessionId: id, sessionBeganMs, heardCount: sentenceCount } = speech
     const isOfAnother = ![account, ''].includes(this.#parts.account())
     if (!meetingId || !hearing || hearing.log.isEmpty || isOfAnother) return
     // The meeting may be wanted again by now.
     const later = this.find(meetingId)
-    if (!later)
-      this.#kept.push({ recording: { meetingId, meetingTitle, mode }, hasBegun: true, account, hearing, end, muteUntil: 0, session })
-    else if (later.hearing) later.hearing.log.putBefore(hearing.log)
-    else later.hearing = hearing
+    if (later?.hearing) return later.hearing.log.putBefore(hearing.log)
+    if (later) return void (later.hearing = hearing)
+    const end = autoStopReason ?? 'stop'
+    const session = id === null ? undefined : { id, beganAt: details.datedFrom + sessionBeganMs, sentenceCount }
+    this.#kept.push({ recording: { meetingId, meetingTitle, mode }, hasBegun: true, account, hearing, end, muteUntil: 0, session })
   }
 
   /** A new note has got its meeting. */
