@@ -167,17 +167,17 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   }
 
   notePersistedFinal(persisted: TranscriptPersisted): void {
-    this.#recording?.notePersistedFinal(persisted)
+    this.#recording?.streams.notePersistedFinal(persisted)
   }
 
   /** How much of the recording is saved; undefined before the first one. */
   coverageSnapshot(): RecordingCoverageSnapshot | undefined {
-    return this.#recording?.coverageSnapshot()
+    return this.#recording?.streams.timeline.coverageSnapshot()
   }
 
   /** Who transcribes or transcribed a stream of the recording. */
   identityForStream(streamId: string): StreamIdentity | undefined {
-    return this.#recording?.identityForStream(streamId)
+    return this.#recording?.streams.identityForStream(streamId)
   }
 
   diagnosticsSnapshot(): ProviderDiagnostics {

@@ -1,6 +1,5 @@
 import { type EventEmitter, once } from 'node:events'
 import { setImmediate as nextTurn, setTimeout as delay } from 'node:timers/promises'
-import type { StreamIdentity, TranscriptPersisted } from '#packages/transcription-protocol/index.ts'
 import { type CaptureMode, channelsForMode } from '#shared/recording/capture-mode.ts'
 import type { TopologyRollover } from '#shared/recording/recording-diagnostics.ts'
 import type { RecordingNeed } from '#shared/recording/recording-events.ts'
@@ -18,7 +17,6 @@ import type { RecordingDiagnostics } from './provider-diagnostics.ts'
 import type { ProviderEvents } from './provider-events.ts'
 import { RecordingReports } from './recording-reports.ts'
 import { RecordingStreams } from './recording-streams.ts'
-import type { RecordingCoverageSnapshot } from './recording-timeline.ts'
 import type { Take } from './sound-log.ts'
 import type { StreamWishes } from './start-frame.ts'
 
@@ -45,10 +43,10 @@ export interface RecordingTools {
  */
 export class GatewayRecording {
   readonly windowId = `gateway-adhoc-${Date.now()}`
+  readonly streams: RecordingStreams
   readonly #hearing: Hearing
   readonly #speakerNaming: RecordingTools['speakerNaming']
   readonly #reports: RecordingReports
-  readonly #streams: RecordingStreams
   /** What the current stream gets. */
   #take: Take | undefined
   #heardSince: number
@@ -67,7 +65,7 @@ export class GatewayRecording {
     this.#heardSince = hearing.log.now
     this.#speakerNaming = speakerNaming
     this.#reports = new RecordingReports(this.windowId, events, speakerNaming)
-    this.#streams = new RecordingStreams({
+    this.streams = new RecordingStreams({
       onSegment: (frame) => this.#reports.segment(frame),
       onAudioTaken: (count) => this.#noteTaken(count),
       onFailure: () => this.#noteNews()
@@ -81,12 +79,12 @@ export class GatewayRecording {
 
   /** Whether another recording has to wait. */
   get isBusy(): boolean {
-    return !this.hasEnded || this.#streams.isOpen
+    return !this.hasEnded || this.streams.isOpen
   }
 
   /** How far the recording is, in whole milliseconds, whether or not all of it has gone to the gateway. */
   get positionMs(): number {
-    return Math.max(Math.floor(this.#streams.positionMs), this.#hearing.log.now - this.#heardSince)
+    return Math.max(Math.floor(this.streams.timeline.positionMs), this.#hearing.log.now - this.#heardSince)
   }
 
   /** When the first of its audio was heard, in milliseconds since the epoch. */
@@ -100,7 +98,7 @@ export class GatewayRecording {
    * ends by itself after what was heard.
    */
   async start(wishes: StreamWishes): Promise<void> {
-    this.#streams.wishes = wishes
+    this.streams.wishes = wishes
     const opened = this.#hearing.isOpen ? this.#whenHearing() : Promise.resolve()
     await Promise.all([opened, this.#openFirstStream(opened)])
     this.#heardSince = this.#hearing.log.nextHeardAt
@@ -110,11 +108,7 @@ export class GatewayRecording {
     detach(this.#isOver, 'record')
     const data = { window_id: this.windowId, audio_mode: this.#hearing.mode, transport: 'gateway' }
     addRecordingBreadcrumb({ message: 'recording_started', data })
-    log.info('Recording started, windowId: %s, mode: %s, recordingId: %s', this.windowId, data.audio_mode, this.#streams.recordingId)
-  }
-
-  notePersistedFinal(persisted: TranscriptPersisted): void {
-    this.#streams.notePersistedFinal(persisted)
+    log.info('Recording started, windowId: %s, mode: %s, recordingId: %s', this.windowId, data.audio_mode, this.streams.recordingId)
   }
 
   /**
@@ -131,23 +125,15 @@ export class GatewayRecording {
   abandon(): void {
     this.#abandonment.abort()
     this.#patience.abort()
-    this.#streams.closeStream()
+    this.streams.closeStream()
     this.#wakeUp()
-  }
-
-  coverageSnapshot(): RecordingCoverageSnapshot {
-    return this.#streams.coverageSnapshot()
-  }
-
-  identityForStream(streamId: string): StreamIdentity | undefined {
-    return this.#streams.identityForStream(streamId)
   }
 
   captureDiagnosticsSnapshot(): RecordingDiagnostics {
     const { mode } = this.#hearing
     const channels = channelsForMode(mode)
-    const { deliveredPcmMs, positionMs } = this.#streams
-    const streams = this.#streams.diagnostics()
+    const { deliveredPcmMs, positionMs } = this.streams.timeline
+    const streams = this.streams.diagnostics()
     const { lastFailure, droppedEmptySegments } = this.#reports
     return {
       ...streams,
@@ -192,7 +178,7 @@ export class GatewayRecording {
       log.error('No other stream would do better: %s', messageOf(error, String(error)))
       this.#hearing.close()
       this.#hearing.log.clear()
-      this.#streams.closeStream()
+      this.streams.closeStream()
       this.#reports.brokenOff(error)
     }
   }
@@ -202,14 +188,14 @@ export class GatewayRecording {
     const hearing = this.#hearing
     for (;;) {
       const { isEmpty, next, take, sentMs } = hearing.log
-      const { isLost } = this.#streams
+      const { isLost } = this.streams
       if (isEmpty && !hearing.isOpen) return undefined
       if (isEmpty && !hearing.isListening && !isLost) return 'microphone'
       if (isLost) {
         if (!(await this.#reconnect())) return 'connection'
       } else if (take !== this.#take && sentMs === 0) await this.#changeTake(take.mode)
-      else if (next && take === this.#take && sentMs < MAX_SENT_MS && this.#streams.sendAudio(next.chunk)) hearing.log.noteSent()
-      else if (!this.#streams.isLost) await this.#inTime(new Promise<void>((resolve) => (this.#wakeUp = resolve)))
+      else if (next && take === this.#take && sentMs < MAX_SENT_MS && this.streams.sendAudio(next.chunk)) hearing.log.noteSent()
+      else if (!this.streams.isLost) await this.#inTime(new Promise<void>((resolve) => (this.#wakeUp = resolve)))
     }
   }
 
@@ -229,8 +215,8 @@ export class GatewayRecording {
   #noteTaken(count: number): void {
     for (let index = 0; index < count; index++) {
       const { chunk, wallMs, speakerBacklogMs } = this.#hearing.log.takeSent()
-      this.#streams.noteTaken(chunk)
-      this.#speakerNaming.noteAudioDelivered({ wallMs, recordingMs: this.#streams.positionMs, speakerBacklogMs })
+      this.streams.noteTaken(chunk)
+      this.#speakerNaming.noteAudioDelivered({ wallMs, recordingMs: this.streams.timeline.positionMs, speakerBacklogMs })
     }
     this.#wakeUp()
   }
@@ -238,7 +224,7 @@ export class GatewayRecording {
   /** A microphone that goes or comes while there is no connection ends nothing, but the user has to know. */
   #noteNews(): void {
     const { isOpen, isListening } = this.#hearing
-    if (isOpen && this.#streams.isLost && (!isListening || this.#reports.lacked)) this.#tellNeed()
+    if (isOpen && this.streams.isLost && (!isListening || this.#reports.lacked)) this.#tellNeed()
     this.#wakeUp()
   }
 
@@ -248,10 +234,10 @@ export class GatewayRecording {
 
   /** Tries until there is a connection again. Answers false when the recording must not wait for it any longer. */
   async #reconnect(): Promise<boolean> {
-    const { failure } = this.#streams
+    const { failure } = this.streams
     if (isHopeless(failure)) throw failure
     if (failure) this.#reports.streamFailed(failure)
-    const brokenAt = this.#heardSince + this.#streams.positionMs
+    const brokenAt = this.#heardSince + this.streams.timeline.positionMs
     const { signal } = this.#patience
     for (let attempt = 1; !signal.aborted; attempt++) {
       const isTold = attempt <= MAX_STREAM_REOPEN_ATTEMPTS
@@ -289,7 +275,7 @@ export class GatewayRecording {
     try {
       await this.#finalizeStream('Previous stream did not finalize before rollover: %s')
       await this.#inTime(this.#openNextStream())
-      log.info('Topology rollover complete at offset %dms', this.#streams.positionMs)
+      log.info('Topology rollover complete at offset %dms', this.streams.timeline.positionMs)
     } catch (error) {
       status = this.hasEnded ? 'aborted' : 'failed'
       if (status === 'failed') {
@@ -312,7 +298,7 @@ export class GatewayRecording {
     const { log: sound } = this.#hearing
     const take = opened.then(() => sound.take)
     const channels = take.then(({ mode }) => channelsForMode(mode))
-    const isOpen = this.#streams.openStream(channels, () => sound.nextHeardAt - this.#heardSince, signal)
+    const isOpen = this.streams.openStream(channels, () => sound.nextHeardAt - this.#heardSince, signal)
     // The current one is closed now, and with it goes what was on its way.
     sound.sendAgain()
     await isOpen
@@ -324,7 +310,7 @@ export class GatewayRecording {
   /** What was heard never goes out in another user's name. Its own user may sign in again in time. */
   async #openNextStream(signal?: AbortSignal): Promise<void> {
     if (getSession()?.userId !== this.#hearing.userId) {
-      this.#streams.closeStream()
+      this.streams.closeStream()
       throw new Error('The user of the recording is not signed in')
     }
     await this.#openStream(undefined, signal)
@@ -332,15 +318,15 @@ export class GatewayRecording {
 
   /** Answers false when some of what was said may be missing. */
   async #awaitLastSegments(): Promise<boolean> {
-    const wasWhole = !this.#streams.isLost
+    const wasWhole = !this.streams.isLost
     const isFinalized = await this.#finalizeStream('Finalize did not complete: %s')
-    this.#streams.closeStream()
+    this.streams.closeStream()
     return wasWhole && isFinalized
   }
 
   async #finalizeStream(warning: string): Promise<boolean> {
     try {
-      await this.#streams.finalize()
+      await this.streams.finalize()
       return true
     } catch (error) {
       log.warn(warning, error instanceof GatewayFailure ? error.code : error)

@@ -15,7 +15,7 @@ import type { GatewayFailure } from './gateway-failure.ts'
 import { GATEWAY_STREAM_EVENTS, type GatewayStream } from './gateway-stream.ts'
 import { openGatewayStream } from './open-gateway-stream.ts'
 import type { RecordingDiagnostics } from './provider-diagnostics.ts'
-import { type RecordingCoverageSnapshot, RecordingTimeline } from './recording-timeline.ts'
+import { RecordingTimeline } from './recording-timeline.ts'
 import type { StreamWishes } from './start-frame.ts'
 import { UnfinishedSentences } from './unfinished-sentences.ts'
 
@@ -34,10 +34,10 @@ interface StreamOwner {
 /** The gateway streams of one recording, one at a time, and how far they have brought it. */
 export class RecordingStreams {
   readonly recordingId = mintRecordingId()
+  readonly timeline = new RecordingTimeline()
   /** They can be changed until the first stream is opened. */
   wishes: StreamWishes = { vocabulary: [] }
   readonly #owner: StreamOwner
-  readonly #timeline = new RecordingTimeline()
   readonly #unfinished = new UnfinishedSentences()
   /** What has been written down. */
   readonly #finals: SegmentFrame[] = []
@@ -68,16 +68,6 @@ export class RecordingStreams {
     return this.#current?.failure
   }
 
-  /** How much audio the gateway has taken, in milliseconds with their fraction. */
-  get deliveredPcmMs(): number {
-    return this.#timeline.deliveredPcmMs
-  }
-
-  /** Where on the recording's timeline that ends. */
-  get positionMs(): number {
-    return this.#timeline.positionMs
-  }
-
   /**
    * Opens the first stream, or closes the current one and opens the next. That asks, when its gateway begins to count, how long after
    * the recording's first audio the next was heard, in whole milliseconds.
@@ -85,7 +75,7 @@ export class RecordingStreams {
   async openStream(channels: ChannelCount | Promise<ChannelCount>, heardAtMs: () => number, signal: AbortSignal): Promise<void> {
     this.#closeCurrent()
     const isReplacement = this.#currentRecordingStreamIds.size > 0
-    const timelineOffsetMs = () => (isReplacement ? this.#timeline.noteReplacement(heardAtMs()) : 0)
+    const timelineOffsetMs = () => (isReplacement ? this.timeline.noteReplacement(heardAtMs()) : 0)
     const description = { ...this.wishes, recordingId: this.recordingId, channels, timelineOffsetMs }
     const stream = await openGatewayStream(description, (opening) => this.#listenTo(opening), signal)
     if (signal.aborted) {
@@ -103,11 +93,11 @@ export class RecordingStreams {
 
   /** This piece has arrived. */
   noteTaken(chunk: Buffer): void {
-    if (this.#current) this.#timeline.noteDelivered(chunk.length, this.#current.channels)
+    if (this.#current) this.timeline.noteDelivered(chunk.length, this.#current.channels)
   }
 
   notePersistedFinal({ window, endMs }: TranscriptPersisted): void {
-    if (this.#currentRecordingStreamIds.has(window.streamId)) this.#timeline.coverage.recordPersistedFinal(window, endMs)
+    if (this.#currentRecordingStreamIds.has(window.streamId)) this.timeline.coverage.recordPersistedFinal(window, endMs)
     else log.debug('Ignoring persistence ack for a stream outside this recording')
   }
 
@@ -120,10 +110,6 @@ export class RecordingStreams {
   closeStream(): void {
     this.#closeCurrent()
     this.#finishSentences()
-  }
-
-  coverageSnapshot(): RecordingCoverageSnapshot {
-    return this.#timeline.coverageSnapshot()
   }
 
   identityForStream(streamId: string): StreamIdentity | undefined {
@@ -155,7 +141,7 @@ export class RecordingStreams {
       this.#lastStatus = frame.status
     })
     stream.on(GATEWAY_STREAM_EVENTS.SEGMENT, (frame) => {
-      this.#timeline.observeHandoff(stream.unacknowledgedHandoffMs)
+      this.timeline.observeHandoff(stream.unacknowledgedHandoffMs)
       // What the gateway still had of an earlier stream comes first, so there is no more of that.
       if (frame.is_final && frame.stream_id === stream.streamId) this.#finishSentences(stream.streamId)
       this.#unfinished.note(frame)
@@ -194,9 +180,9 @@ export class RecordingStreams {
 
   #adopt(stream: GatewayStream): void {
     const { streamId, channels, negotiatedTrackCount } = stream
-    const timelineOffsetMs = this.#timeline.positionMs
+    const timelineOffsetMs = this.timeline.positionMs
     this.#current = stream
-    this.#timeline.coverage.beginStream({ channels, timelineOffsetMs })
+    this.timeline.coverage.beginStream({ channels, timelineOffsetMs })
     stream.on(GATEWAY_STREAM_EVENTS.AUDIO_TAKEN, this.#owner.onAudioTaken)
     stream.on(GATEWAY_STREAM_EVENTS.FAILURE, this.#owner.onFailure)
     const message = 'Gateway stream ready: streamId=%s channels=%d timelineOffsetMs=%d trackCount=%s'
@@ -206,7 +192,7 @@ export class RecordingStreams {
   #noteProvider(frame: ReadyFrame | StatusFrame, stream: GatewayStream): void {
     this.#identitiesByStreamId.set(stream.streamId, streamIdentityOf(frame))
     this.#lastProviderEpoch = frame.provider_epoch
-    this.#timeline.observeHandoff(stream.unacknowledgedHandoffMs)
+    this.timeline.observeHandoff(stream.unacknowledgedHandoffMs)
   }
 }
 
