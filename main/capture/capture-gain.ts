@@ -6,7 +6,7 @@ const UNITY_CAPTURE_GAIN = 1
 let captureGain = DEFAULT_CAPTURE_GAIN
 
 /** Sets how much louder everything is recorded, from the next chunk on. Without a sensible value it is the default again. */
-export function setCaptureGain(value?: number): void {
+export function setCaptureGain(value?: number | null): void {
   captureGain = normalizeCaptureGain(value) ?? DEFAULT_CAPTURE_GAIN
 }
 

@@ -149,7 +149,7 @@ function registerWishes(): void {
   })
   answerMainWindow(IPC_CHANNELS.RECORDING_SET_CAPTURE_GAIN, (gain: unknown) => {
     if (gain !== null && !Number.isFinite(gain)) return { success: false, error: 'Expected a finite number or null' }
-    setCaptureGain((gain as number | null) ?? undefined)
+    setCaptureGain(gain as number | null)
     return { success: true }
   })
 }

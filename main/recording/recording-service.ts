@@ -225,15 +225,10 @@ export class RecordingService extends RecordingBroadcaster {
     await this.#turns.stop()
   }
 
-  /**
-   * The backend has lost the session of a recording, and the page saves its speech to this one instead. Answers how far the
-   * recording is.
-   */
   replaceLostSession(lostSessionId: string, sessionId: string): number | undefined {
     return this.#sessions.replaceLost(lostSessionId, sessionId)
   }
 
-  /** Takes over the page's word for its local meeting session. Null forgets it, but not that of a recording about to start. */
   noteLocalSessionId(sessionId: string | null): void {
     this.#sessions.note(sessionId)
   }

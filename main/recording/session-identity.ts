@@ -68,7 +68,7 @@ export class SessionIdentity {
     this.#bind(recording, sessionId)
   }
 
-  /** The backend has lost a session, and the page saves its speech to this one instead. Answers how far the recording is. */
+  /** The backend has lost the session of a recording, and the page saves its speech to this one instead. Answers how far the recording is. */
   replaceLost(lostSessionId: string, sessionId: string): number | undefined {
     const speech = this.#latestSpeech
     if (speech?.sessionId !== lostSessionId) return undefined
