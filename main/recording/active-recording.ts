@@ -3,15 +3,13 @@ import type { RecordingNeed, RecordingReference } from '#shared/recording/record
 import type { RecordingAutoStopReason, RecordingMode, RecordingState } from '#shared/recording/recording-state.ts'
 import { addRecordingBreadcrumb } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
-import { logger } from '../core/log/logger.ts'
 import type { Hearing } from '../transcription/hearing.ts'
 import { type AwaitedRecording, isOfMeeting } from './awaited-recording.ts'
 import type { CallWatch } from './call-watch.ts'
 import type { RecordingChannel, RecordingPayload } from './page-delivery.ts'
+import { log } from './recording-log.ts'
 import { type MeetingDetection, RecordingWatch } from './recording-watch.ts'
 import type { RecordedSpeech } from './unsaved-speech.ts'
-
-const log = logger.child({ service: 'Recording' })
 
 export interface RecordingDetails extends RecordingReference {
   windowId: string

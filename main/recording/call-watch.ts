@@ -1,8 +1,6 @@
 import { isBrowserBundleId, isHelperBundleId, isMeetingBundleId } from '#shared/meetings/meeting-bundle-ids.ts'
-import { logger } from '../core/log/logger.ts'
 import type { DetectionUpdate } from '../meetings/detection/detection-update.ts'
-
-const log = logger.child({ service: 'Recording' })
+import { log } from './recording-log.ts'
 
 const DETECTION_GRACE_MS = 3000
 const DETECTION_GRACE_UNCORROBORATED_MS = 5000

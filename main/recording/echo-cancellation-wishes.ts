@@ -1,7 +1,5 @@
-import { logger } from '../core/log/logger.ts'
 import type { EchoCancellationWishes } from '../transcription/hearing.ts'
-
-const log = logger.child({ service: 'Recording' })
+import { log } from './recording-log.ts'
 
 const LABELS: Record<keyof EchoCancellationWishes, string> = {
   echoCancellation: 'Echo cancellation flag',

@@ -2,9 +2,7 @@ import type { AppWindow } from '#native/shell/app-window.ts'
 import type { EventChannel, EventPayload } from '#shared/channels/channel-contract.ts'
 import type { DeliveryDiagnostics } from '#shared/recording/recording-diagnostics.ts'
 import type { RecordingTranscriptEvent } from '#shared/recording/recording-events.ts'
-import { logger } from '../core/log/logger.ts'
-
-const log = logger.child({ service: 'Recording' })
+import { log } from './recording-log.ts'
 
 const MAX_PENDING_RENDERER_EVENTS = 500
 

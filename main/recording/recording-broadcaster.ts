@@ -1,9 +1,7 @@
 import { EventEmitter } from 'node:events'
 import type { AppWindow } from '#native/shell/app-window.ts'
-import { logger } from '../core/log/logger.ts'
 import { PageDelivery, type RecordingChannel, type RecordingPayload } from './page-delivery.ts'
-
-const log = logger.child({ service: 'Recording' })
+import { log } from './recording-log.ts'
 
 /** What only the main process hears. */
 export const RECORDING_SERVICE_EVENTS = {

@@ -12,15 +12,13 @@ import { RECORDING_MODES, START_WITHDRAWN_MESSAGE } from '#shared/recording/reco
 import { setCaptureGain } from '../capture/capture-gain.ts'
 import { answerMainWindow, hearMainWindow } from '../core/channels/page-calls.ts'
 import { messageOf } from '../core/errors/message-of.ts'
-import { logger } from '../core/log/logger.ts'
 import { getMainWindow } from '../core/main-window/current-main-window.ts'
 import { handleSetSpeakerIdentificationConfig } from '../speakers/speaker-config.ts'
 import type { EchoCancellationWishes } from '../transcription/hearing.ts'
 import { setEchoCancellationWish } from './echo-cancellation-wishes.ts'
+import { log } from './recording-log.ts'
 import { recordingService } from './recording-service.ts'
 import { answerWithFlags } from './remembered-flags.ts'
-
-const log = logger.child({ service: 'Recording' })
 
 const sessionId = z.string().min(1).max(128)
 const recordingMode = z.enum(RECORDING_MODES)

@@ -19,7 +19,6 @@ import {
 import { detach } from '../core/detach.ts'
 import { addRecordingBreadcrumb, captureException, setRecordingTags } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
-import { logger } from '../core/log/logger.ts'
 import { preferencesService } from '../core/preferences/preferences-service.ts'
 import { AUTH_EVENTS, authEmitter } from '../core/session/auth-events.ts'
 import { endBeforeSignOut } from '../core/session/sign-out.ts'
@@ -37,12 +36,11 @@ import { type AwaitedRecording, isOfMeeting } from './awaited-recording.ts'
 import { AwaitedRecordings } from './awaited-recordings.ts'
 import { getEchoCancellationWishes } from './echo-cancellation-wishes.ts'
 import { RECORDING_SERVICE_EVENTS, RecordingBroadcaster } from './recording-broadcaster.ts'
+import { log } from './recording-log.ts'
 import { RecordingTurns } from './recording-turns.ts'
 import { AUDIO_ACTIVITY_LEVEL, type MeetingDetection } from './recording-watch.ts'
 import { joinRequest, SessionIdentity } from './session-identity.ts'
 import { UnsavedSpeech } from './unsaved-speech.ts'
-
-const log = logger.child({ service: 'Recording' })
 
 /** So long a sign-out waits for the page to save the last sentences. */
 const SAVING_LIMIT_MS = 5000

@@ -1,11 +1,9 @@
 import type { RecordingStartRequest } from '#shared/recording/recording-state.ts'
-import { logger } from '../core/log/logger.ts'
 import { speakerIdentification } from '../speakers/speaker-identification.ts'
 import type { ActiveRecording } from './active-recording.ts'
+import { log } from './recording-log.ts'
 import type { RecordingTurns } from './recording-turns.ts'
 import type { RecordedSpeech, UnsavedSpeech } from './unsaved-speech.ts'
-
-const log = logger.child({ service: 'Recording' })
 
 export interface SessionIdentityParts {
   turns: Pick<RecordingTurns<RecordingStartRequest, ActiveRecording>, 'running' | 'recording' | 'pendingStart'>

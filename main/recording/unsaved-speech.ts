@@ -13,9 +13,7 @@ import {
 import type { RecordingTranscriptEvent } from '#shared/recording/recording-events.ts'
 import { RECORDING_MODES } from '#shared/recording/recording-state.ts'
 import { detach } from '../core/detach.ts'
-import { logger } from '../core/log/logger.ts'
-
-const log = logger.child({ service: 'Recording' })
+import { log } from './recording-log.ts'
 
 /** How soon a sentence that the disk did not take is written once more. */
 const WRITE_AGAIN_MS = 10_000

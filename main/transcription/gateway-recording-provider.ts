@@ -10,7 +10,6 @@ import {
 import type { RecordingNeed } from '#shared/recording/recording-events.ts'
 import { CAPTURE_EVENTS } from '../capture/capture-events.ts'
 import { messageOf } from '../core/errors/message-of.ts'
-import { logger } from '../core/log/logger.ts'
 import { permissions } from '../core/permissions/permissions.ts'
 import { checkSession } from '../core/session/sign-out.ts'
 import { getSession } from '../core/session/stored-session.ts'
@@ -21,10 +20,9 @@ import { GatewayRecording, type RecordingTools } from './gateway-recording.ts'
 import { type EchoCancellationWishes, Hearing, type HearingTools } from './hearing.ts'
 import { NO_DIAGNOSTICS, type ProviderDiagnostics } from './provider-diagnostics.ts'
 import { PROVIDER_EVENTS, type ProviderEvents } from './provider-events.ts'
+import { log } from './provider-log.ts'
 import { RecordingStreams } from './recording-streams.ts'
 import type { RecordingCoverageSnapshot } from './recording-timeline.ts'
-
-const log = logger.child({ service: 'GatewayProvider' })
 
 export interface RecordingProviderRequest extends EchoCancellationWishes {
   /** Names and words that the transcription should know. */

@@ -7,7 +7,6 @@ import { START_WITHDRAWN_MESSAGE } from '#shared/recording/recording-state.ts'
 import { detach } from '../core/detach.ts'
 import { addRecordingBreadcrumb } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
-import { logger } from '../core/log/logger.ts'
 import { checkSession } from '../core/session/sign-out.ts'
 import { getSession } from '../core/session/stored-session.ts'
 import type { speakerIdentification } from '../speakers/speaker-identification.ts'
@@ -15,12 +14,11 @@ import { GatewayFailure, isHopeless } from './gateway-failure.ts'
 import type { Hearing } from './hearing.ts'
 import type { RecordingDiagnostics } from './provider-diagnostics.ts'
 import type { ProviderEvents } from './provider-events.ts'
+import { log } from './provider-log.ts'
 import { RecordingReports } from './recording-reports.ts'
 import { RecordingStreams } from './recording-streams.ts'
 import type { Take } from './sound-log.ts'
 import type { StreamWishes } from './start-frame.ts'
-
-const log = logger.child({ service: 'GatewayProvider' })
 
 /** So many attempts to replace a stream are told. Those that follow are as far apart as the last. */
 const MAX_STREAM_REOPEN_ATTEMPTS = 3

@@ -5,11 +5,9 @@ import { CAPTURE_EVENTS, type CaptureEventMap } from '../capture/capture-events.
 import type { AudioCaptureEngine } from '../capture/engine/audio-capture-engine.ts'
 import { clearRecordingTags, setRecordingTags } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
-import { logger } from '../core/log/logger.ts'
 import { getSession } from '../core/session/stored-session.ts'
+import { log } from './provider-log.ts'
 import { SoundLog } from './sound-log.ts'
-
-const log = logger.child({ service: 'GatewayProvider' })
 
 /** A microphone comes back without a word, and looking for it costs little. */
 const LISTEN_AGAIN_MS = 2000

@@ -4,13 +4,11 @@ import type { CaptureMode } from '#shared/recording/capture-mode.ts'
 import type { RecordingNeed } from '#shared/recording/recording-events.ts'
 import { addRecordingBreadcrumb, captureException } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
-import { logger } from '../core/log/logger.ts'
 import type { speakerIdentification } from '../speakers/speaker-identification.ts'
 import { GatewayFailure } from './gateway-failure.ts'
 import { PROVIDER_EVENTS, type ProviderEvents } from './provider-events.ts'
+import { log } from './provider-log.ts'
 import { toTranscriptSegment } from './to-transcript-segment.ts'
-
-const log = logger.child({ service: 'GatewayProvider' })
 
 /** What one recording tells: its events for the recording service, and its troubles for the log and the error reports. */
 export class RecordingReports {

@@ -10,16 +10,14 @@ import {
   type StreamStatus,
   type TranscriptPersisted
 } from '#packages/transcription-protocol/index.ts'
-import { logger } from '../core/log/logger.ts'
 import type { GatewayFailure } from './gateway-failure.ts'
 import { GATEWAY_STREAM_EVENTS, type GatewayStream } from './gateway-stream.ts'
 import { openGatewayStream } from './open-gateway-stream.ts'
 import type { RecordingDiagnostics } from './provider-diagnostics.ts'
+import { log } from './provider-log.ts'
 import { RecordingTimeline } from './recording-timeline.ts'
 import type { StreamWishes } from './start-frame.ts'
 import { UnfinishedSentences } from './unfinished-sentences.ts'
-
-const log = logger.child({ service: 'GatewayProvider' })
 
 /** Words that are heard once more can end so much later than the first time. */
 const COPY_TOLERANCE_MS = 500

@@ -1,9 +1,7 @@
 import { audioDurationMs, type ChannelCount } from '#packages/transcription-protocol/index.ts'
 import { addRecordingBreadcrumb } from '../core/errors/error-reporting.ts'
-import { logger } from '../core/log/logger.ts'
+import { log } from './provider-log.ts'
 import { type CoverageSnapshot, RecordingCoverage } from './recording-coverage.ts'
-
-const log = logger.child({ service: 'GatewayProvider' })
 
 /** How much of a recording is saved, and how much audio may have been lost with its streams. */
 export interface RecordingCoverageSnapshot extends CoverageSnapshot {
