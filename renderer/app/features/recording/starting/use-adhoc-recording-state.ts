@@ -1,10 +1,9 @@
 import { translate } from '#packages/i18n/index.ts'
-import { apiClient } from '#packages/openapi-client/index.ts'
 import type { RecordingMode } from '#shared/recording/recording-state.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
-import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
+import { useActiveLocalSession } from '../../meeting-records/use-active-local-session.ts'
 import { endLiveState } from '../ending/end-live-state.ts'
 import { runAdhocStopFlow } from '../ending/run-adhoc-stop-flow.ts'
 import { useResolveTranscriptionKeyterms } from '../keyterms/use-resolve-transcription-keyterms.ts'
@@ -28,10 +27,7 @@ export function useAdhocRecordingState(meetingId: string, mode: RecordingMode = 
   const isWantedAgain = useRecordingReplacementStore(({ pending }) => pending?.targetMeetingId === meetingId)
   const isStopping = useIsBeingStopped(meetingId) && !isWantedAgain
   const isRecording = useIsNativeCaptureActiveFor(meetingId)
-  const { data: activeSession, isLoading } = apiClient.MeetingService.useGetActiveLocalMeetingSession({
-    requestOptions: { path: { meeting_id: meetingId } },
-    queryOptions: { enabled: isLookupableMeetingId(meetingId) }
-  })
+  const { data: activeSession, isLoading } = useActiveLocalSession(meetingId)
   const openSessionId = activeSession?.user_id === userId ? activeSession.session_id : null
   // The backend's answer may be from before the start.
   const sessionId = useRecordingStore((recording) => (recording.meetingId === meetingId && recording.sessionId) || openSessionId)
