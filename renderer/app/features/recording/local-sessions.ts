@@ -80,7 +80,7 @@ export async function tryToEndLocalSession(
     await endLocalSession(sessionId)
   } catch (error) {
     console.warn('[Recording] Failed to end a local session:', error)
-    if (isRefusedForGood((error as Partial<ShapedApiError>).status)) return onRefused?.(error)
+    if (isRefusedForGood(error)) return onRefused?.(error)
     const tryAgain = () => tryToEndLocalSession(sessionId, undefined, isUsed, attempt + 1)
     setTimeout(() => detach(tryAgain(), 'end a session'), growingDelay(attempt))
   }
@@ -117,11 +117,16 @@ export function apiErrorTypeOf(error: unknown): string | undefined {
 
 /** Whether the backend could not be reached, or could not answer for now. */
 export function isPassing(error: unknown): boolean {
-  const { status = 0 } = Object(error) as Partial<ShapedApiError>
+  const status = statusOf(error)
   return isUnanswered(error) || status >= 500 || (status !== 401 && PASSING_REFUSALS.includes(status))
 }
 
-/** Whether the backend says no with this status, and would do so again. */
-export function isRefusedForGood(status = 0): boolean {
+/** Whether the backend says no, and would do so again. */
+export function isRefusedForGood(error: unknown): boolean {
+  const status = statusOf(error)
   return status >= 400 && status < 500 && !PASSING_REFUSALS.includes(status)
+}
+
+function statusOf(error: unknown): number {
+  return (Object(error) as Partial<ShapedApiError>).status ?? 0
 }

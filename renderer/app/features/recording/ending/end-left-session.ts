@@ -1,4 +1,3 @@
-import type { ShapedApiError } from '#packages/openapi-client/index.ts'
 import { growingDelay } from '../../../base/time/growing-delay.ts'
 import { wait } from '../../../base/time/wait.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
@@ -22,7 +21,7 @@ export async function endLeftSession(meetingId: string, userId: string): Promise
       // The meeting's status and its active session have changed.
       return invalidateMeetingCaches()
     } catch (error) {
-      if (isRefusedForGood((error as Partial<ShapedApiError>).status)) return
+      if (isRefusedForGood(error)) return
     }
     await wait(growingDelay(attempt))
   }

@@ -61,18 +61,18 @@ async function attachWithRetries(save: FinalSave): Promise<'attached' | SaveFail
   let isReplaced = false
   try {
     while (!save.signal.aborted) {
-      const { error, status } = await attach(attachBodyOf(save))
-      if (error === undefined) return 'attached'
-      if (status === 404 && !isReplaced && (await save.replaceSession())) {
+      const answer = await attach(attachBodyOf(save))
+      if (answer.error === undefined) return 'attached'
+      if (answer.status === 404 && !isReplaced && (await save.replaceSession())) {
         isReplaced = true
         continue
       }
-      if (isRefusedForGood(status)) {
-        console.warn('[persistFinalSegment] The backend refused a final:', error)
+      if (isRefusedForGood(answer)) {
+        console.warn('[persistFinalSegment] The backend refused a final:', answer.error)
         return 'refused'
       }
       if (retries === maxRetries) {
-        console.warn('[persistFinalSegment] Dropping adhoc transcript after retries:', error)
+        console.warn('[persistFinalSegment] Dropping adhoc transcript after retries:', answer.error)
         break
       }
       if (retries++ === 0) save.onRetryLadder(true)

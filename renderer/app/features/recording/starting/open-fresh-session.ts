@@ -1,4 +1,3 @@
-import type { ShapedApiError } from '#packages/openapi-client/index.ts'
 import { withTimeout } from '../../../base/time/with-timeout.ts'
 import { endLocalSession, findOwnLocalSession, isRefusedForGood, startLocalSession } from '../local-sessions.ts'
 import { DEFAULT_DRAIN_STALL_MS } from '../saving/final-persistence-drain.ts'
@@ -26,7 +25,7 @@ async function open(meetingId: string, userId: string, toGoOnWith: string | unde
     await withTimeout(drainFinalPersistence(meetingId), DEFAULT_DRAIN_STALL_MS).catch(() => undefined)
     // While it may still be open, the backend refuses another.
     await endLocalSession(staleSessionId).catch((error: unknown) => {
-      if (!isRefusedForGood((error as Partial<ShapedApiError>).status)) throw error
+      if (!isRefusedForGood(error)) throw error
     })
   }
   return await startLocalSession(meetingId)

@@ -1,5 +1,4 @@
 import { translate } from '#packages/i18n/index.ts'
-import type { ShapedApiError } from '#packages/openapi-client/index.ts'
 import { toast } from '#packages/ui/index.ts'
 import type { RecordingResumption } from '#shared/recording/recording-events.ts'
 import type { RecordingMode } from '#shared/recording/recording-state.ts'
@@ -136,7 +135,7 @@ async function startShownAtOnce({ meetingId, title, keyterms }: MeetingStart, se
 
 /** What the backend refuses for good is not tried again. The notice stays, since its user may be looking at the call. */
 async function giveUpIfRefused({ meetingId, userId }: MeetingStart, error: unknown): Promise<void> {
-  if (!isRefusedForGood((error as Partial<ShapedApiError>).status)) return
+  if (!isRefusedForGood(error)) return
   // The user's own earlier session may still be open, or end just now. The next try ends it.
   const isOwnConflict = apiErrorTypeOf(error) === 'CONFLICT' && !(await isRecordedElsewhere(meetingId, userId).catch(() => false))
   if (isOwnConflict || !isWaitingToRecord(meetingId)) return
