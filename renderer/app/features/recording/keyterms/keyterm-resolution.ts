@@ -9,9 +9,9 @@ export interface KeytermResolution {
 }
 
 interface KeytermFetchers {
-  meetingWords(meetingId: string): Promise<unknown>
-  orgCustomWords(): Promise<unknown>
-  trackerPhrases(): Promise<unknown>
+  meetingWords: (meetingId: string) => Promise<unknown>
+  orgCustomWords: () => Promise<unknown>
+  trackerPhrases: () => Promise<unknown>
 }
 
 /** Asks all sources at once. A recording waits for none of them: one that is late or fails is left out. */
@@ -22,23 +22,15 @@ export function startTranscriptionKeytermResolution({
   meetingId: string
   fetchers: KeytermFetchers
 }): KeytermResolution {
-  const meetingWords = track(() => fetchers.meetingWords(meetingId))
-  const orgCustomWords = track(() => fetchers.orgCustomWords())
-  const trackerPhrases = track(() => fetchers.trackerPhrases())
-  return {
-    snapshot: () =>
-      mergeTranscriptionKeyterms({
-        meetingWords: meetingWords.current,
-        orgCustomWords: orgCustomWords.current,
-        trackerPhrases: trackerPhrases.current
-      })
-  }
+  // The most specific first: there is a limit.
+  const sources = [() => fetchers.meetingWords(meetingId), fetchers.orgCustomWords, fetchers.trackerPhrases].map(track)
+  return { snapshot: () => mergeTranscriptionKeyterms(sources.flatMap(({ current }) => current)) }
 }
 
-/** Each term once, in its first spelling, the most specific sources first. */
-function mergeTranscriptionKeyterms({ meetingWords, orgCustomWords, trackerPhrases }: Record<keyof KeytermFetchers, string[]>): string[] {
+/** Each term once, in its first spelling. */
+function mergeTranscriptionKeyterms(terms: string[]): string[] {
   const spellings = new Map<string, string>()
-  for (const entry of [...DEFAULT_KEYTERMS, ...meetingWords, ...orgCustomWords, ...trackerPhrases]) {
+  for (const entry of [...DEFAULT_KEYTERMS, ...terms]) {
     const term = entry.trim()
     if (term && !spellings.has(term.toLowerCase())) spellings.set(term.toLowerCase(), term)
   }
