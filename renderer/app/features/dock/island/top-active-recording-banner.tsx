@@ -32,7 +32,7 @@ interface ActiveRecordingIslandControllerProps {
 
 function ActiveRecordingIslandController({ meetingId, title, status }: ActiveRecordingIslandControllerProps) {
   const navigate = useNavigate()
-  const { stopRecording, isStopping } = useAdhocRecordingState(meetingId, 'adhoc', title)
+  const { stopRecording, isStopping } = useAdhocRecordingState(meetingId)
   const [isDismissing, setDismissing] = useState(false)
 
   function returnToRecording(): void {

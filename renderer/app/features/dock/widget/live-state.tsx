@@ -25,10 +25,10 @@ interface LiveStateProps {
 
 /** The meeting is being recorded, or is about to be. */
 export function LiveState({ state, video }: LiveStateProps) {
-  const { meetingId, title, isStarting } = state
+  const { meetingId, isStarting } = state
   const { markState, actionPending } = resolveWidgetPresentation(state)
   const { collapse, ...expansion } = useWidgetExpansion(meetingId)
-  const { stopRecording, isStopping } = useAdhocRecordingState(meetingId, 'adhoc', title)
+  const { stopRecording, isStopping } = useAdhocRecordingState(meetingId)
   const videoControl = useVideoControl(meetingId, video)
   const isReconnecting = useRecordingStore((recording) => recording.isReconnecting)
   const asksForSpeakerNames = useSpeakerNamesPromptStore((prompt) => prompt.visible)
