@@ -1,11 +1,11 @@
-import { useState, type ComponentProps } from 'react'
-import { Button } from '#packages/ui/index.ts'
+import type { ComponentProps } from 'react'
+import type { Button } from '#packages/ui/index.ts'
 import type { RecordingInterruption } from '#shared/recording/recording-events.ts'
 import { detach } from '../../base/error-reporting/detach.ts'
 import { useCurrentUser } from '../../base/session/session-provider.tsx'
 import { titleOrFallback } from '../meeting-records/title-or-fallback.ts'
 import { endLeftSession } from './ending/end-left-session.ts'
-import { DISCARD, DiscardQuestion } from './saving/discard-speech.tsx'
+import { DiscardButton } from './saving/discard-speech.tsx'
 import { discardRecording } from './starting/presses.ts'
 import { interruptionOf } from './state/native-capture.ts'
 import { useRecordingStore } from './state/recording-store.ts'
@@ -16,19 +16,14 @@ type DiscardKeptWordsProps = Pick<RecordingInterruption, 'meetingId' | 'meetingT
 /** Lets the user give up what was said for a recording and is not written down yet. */
 export function DiscardKeptWords({ meetingId, meetingTitle, size }: DiscardKeptWordsProps) {
   const { id: userId } = useCurrentUser()
-  const [isAsked, setIsAsked] = useState(false)
   return (
-    <>
-      <Button data-leaves-keyboard variant="outline" size={size} onClick={() => setIsAsked(true)}>
-        {DISCARD}
-      </Button>
-      <DiscardQuestion
-        title={titleOrFallback(meetingTitle)}
-        isAsked={isAsked}
-        setIsAsked={setIsAsked}
-        onDiscard={() => meetingId && discardWords(meetingId, userId)}
-      />
-    </>
+    <DiscardButton
+      data-leaves-keyboard
+      variant="outline"
+      size={size}
+      title={titleOrFallback(meetingTitle)}
+      onDiscard={() => meetingId && discardWords(meetingId, userId)}
+    />
   )
 }
 

@@ -1,9 +1,9 @@
-import { useState } from 'react'
+import { useState, type ComponentProps } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { Button, ConfirmationDialog } from '#packages/ui/index.ts'
 import { discardUnsavedSpeech } from './unsaved-speech.ts'
 
-export const DISCARD = translate('desktop:recording.notSavedYet.discard', 'Discard')
+const DISCARD = translate('desktop:recording.notSavedYet.discard', 'Discard')
 
 interface DiscardSpeechProps {
   meetingId: string
@@ -14,41 +14,42 @@ interface DiscardSpeechProps {
 
 /** Lets a user give up what was said in a meeting. Nobody else may. */
 export function DiscardSpeech({ meetingId, title, reason }: DiscardSpeechProps) {
-  const [isAsked, setIsAsked] = useState(false)
   return (
     <>
       {' '}
-      {reason}{' '}
-      <Button variant="text" className="h-auto underline" onClick={() => setIsAsked(true)}>
-        {DISCARD}
-      </Button>
-      <DiscardQuestion title={title} isAsked={isAsked} setIsAsked={setIsAsked} onDiscard={() => discardUnsavedSpeech(meetingId)} />
+      {reason} <DiscardButton variant="text" className="h-auto underline" title={title} onDiscard={() => discardUnsavedSpeech(meetingId)} />
     </>
   )
 }
 
-interface DiscardQuestionProps {
+interface DiscardButtonProps extends Omit<ComponentProps<typeof Button>, 'onClick'> {
+  /** The meeting's. */
   title: string
-  isAsked: boolean
-  setIsAsked: (isAsked: boolean) => void
   onDiscard: () => void
 }
 
-export function DiscardQuestion({ title, isAsked, setIsAsked, onDiscard }: DiscardQuestionProps) {
+/** Asks before it does so. */
+export function DiscardButton({ title, onDiscard, ...button }: DiscardButtonProps) {
+  const [isAsked, setIsAsked] = useState(false)
   return (
-    <ConfirmationDialog
-      open={isAsked}
-      title={translate('desktop:recording.notSavedYet.discardTitle', 'Discard these sentences?')}
-      description={translate(
-        'desktop:recording.notSavedYet.discardDescription',
-        'What was said last in “{{title}}” exists only on this computer.',
-        { title }
-      )}
-      cancelLabel={translate('desktop:recording.notSavedYet.keep', 'Keep')}
-      confirmLabel={DISCARD}
-      variant="destructive"
-      onConfirm={onDiscard}
-      onCancel={() => setIsAsked(false)}
-    />
+    <>
+      <Button {...button} onClick={() => setIsAsked(true)}>
+        {DISCARD}
+      </Button>
+      <ConfirmationDialog
+        open={isAsked}
+        title={translate('desktop:recording.notSavedYet.discardTitle', 'Discard these sentences?')}
+        description={translate(
+          'desktop:recording.notSavedYet.discardDescription',
+          'What was said last in “{{title}}” exists only on this computer.',
+          { title }
+        )}
+        cancelLabel={translate('desktop:recording.notSavedYet.keep', 'Keep')}
+        confirmLabel={DISCARD}
+        variant="destructive"
+        onConfirm={onDiscard}
+        onCancel={() => setIsAsked(false)}
+      />
+    </>
   )
 }
