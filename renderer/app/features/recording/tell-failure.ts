@@ -3,7 +3,7 @@ import { toast, type ToastOptions } from '#packages/ui/index.ts'
 import { failureText } from '../../base/error-reporting/failure-text.ts'
 
 /** Tells the user what failed, and why if the error says so. */
-export function tellFailure(title: string, error?: unknown, fallback?: string, action?: ToastOptions['action']): void {
+export function tellFailure(title: string, error?: unknown, fallback?: string, options?: Pick<ToastOptions, 'id' | 'action'>): void {
   const description = failureText(error, fallback || translate('desktop:recording.tryAgain', 'Something went wrong. Please try again.'))
-  toast({ variant: 'destructive', title, description, action })
+  toast({ variant: 'destructive', title, description, ...options })
 }

@@ -48,8 +48,8 @@ export function useRequestMeetingBot() {
       trackMeetingBotRequestSucceeded({ source, meeting_id })
     } catch (error) {
       trackMeetingBotRequestFailed({ source, meeting_id, error_kind: errorKindOf(error) })
-      const retry = { label: translate('shared:actions.retry', 'Retry'), onClick: () => requestBot(request) }
-      tellFailure(translate('desktop:home.bot.failed', 'Couldn’t request the notetaker'), error, undefined, retry)
+      const action = { label: translate('shared:actions.retry', 'Retry'), onClick: () => requestBot(request) }
+      tellFailure(translate('desktop:home.bot.failed', 'Couldn’t request the notetaker'), error, undefined, { action })
     }
   }
 

@@ -2,7 +2,7 @@ import { useNavigate } from '@tanstack/react-router'
 import { useEffect, useEffectEvent } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import type { RecordingInterruption } from '#shared/recording/recording-events.ts'
-import { toast, dismissToast, generateToastId, useFollowingState } from '#packages/ui/index.ts'
+import { dismissToast, generateToastId, useFollowingState } from '#packages/ui/index.ts'
 import { detach } from '../../../../base/error-reporting/detach.ts'
 import { meetingRouteIdForLocalDraft } from '../../../notes/drafts/draft-route.ts'
 import type { DraftFacts } from '../../../notes/drafts/use-draft-facts.ts'
@@ -13,7 +13,7 @@ import { noteMeetingMade } from '../../../recording/starting/presses.ts'
 import { interruptionOf } from '../../../recording/state/native-capture.ts'
 import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useRecordingStore } from '../../../recording/state/recording-store.ts'
-import { failureText } from '../../../../base/error-reporting/failure-text.ts'
+import { tellFailure } from '../../../recording/tell-failure.ts'
 import { pressForDraft, provisionDraft, recordWhenProvisioned } from './provision-draft.ts'
 
 const failureToastAttemptByDraft = new WeakMap<LocalNoteDraft, number>()
@@ -70,7 +70,7 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
     }
     draft.provisioning
       .begin(() => provisionDraft(draft))
-      .catch((error: unknown) => tellFailure(draft, provisioningAttempt, error, isCurrent ? takeOffer : undefined))
+      .catch((error: unknown) => tellOnce(draft, provisioningAttempt, error, isCurrent ? takeOffer : undefined))
       .finally(() => {
         if (isCurrent) setRunning(false)
       })
@@ -95,14 +95,11 @@ function failureToastId(draft: LocalNoteDraft, attempt: number): string {
 }
 
 /** Once for each attempt, however many pages have joined it. */
-function tellFailure(draft: LocalNoteDraft, attempt: number, error: unknown, onRetry: (() => void) | undefined): void {
+function tellOnce(draft: LocalNoteDraft, attempt: number, error: unknown, onRetry: (() => void) | undefined): void {
   if (failureToastAttemptByDraft.get(draft) === attempt) return
   failureToastAttemptByDraft.set(draft, attempt)
-  toast({
+  tellFailure(translate('desktop:recording.transcriptionFailed', 'Failed to start transcription'), error, undefined, {
     id: failureToastId(draft, attempt),
-    variant: 'destructive',
-    title: translate('desktop:meeting.provisioningFailed', 'Failed to start transcription'),
-    description: failureText(error, translate('desktop:meeting.provisioningFailedDetail', 'Something went wrong. Please try again.')),
     action: onRetry && { label: translate('shared:tryAgain', 'Try again'), onClick: onRetry }
   })
 }
