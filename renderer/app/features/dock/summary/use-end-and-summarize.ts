@@ -3,8 +3,7 @@ import type { Meeting } from '#packages/openapi-client/operations/index.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { useActiveLocalSession } from '../../meeting-records/use-active-local-session.ts'
 import { captureRecordingTelemetryHandle } from '../../recording/analytics/recording-events.ts'
-import { runFinalizationFlow } from '../../recording/ending/run-finalization-flow.ts'
-import { useFinalizationStore } from '../../recording/state/finalization-store.ts'
+import { finalizeForSummary } from '../../recording/ending/finalize-for-summary.ts'
 import { isSummaryGenerationRequested, useSummaryGenerationStore } from '../../recording/summaries/summary-generation-store.ts'
 import { tellFailure } from '../../recording/tell-failure.ts'
 
@@ -22,32 +21,21 @@ export function useEndAndSummarize({ meetingId, meeting, onStart, onSettled, onQ
   const session = useActiveLocalSession(meetingId).data
   const isPending = useSummaryGenerationStore((requests) => !!meetingId && isSummaryGenerationRequested(requests, meetingId))
 
-  /** Never fails. When no summary is going to come, the request is withdrawn, so that the user can ask again. */
+  /** Never fails. */
   async function endAndSummarize(): Promise<void> {
     const requests = useSummaryGenerationStore.getState()
     if (!meetingId || isSummaryGenerationRequested(requests, meetingId)) return
     const captureTelemetryHandle = captureRecordingTelemetryHandle(meetingId)
     const requestedAt = requests.markRequested(meetingId)
-    // No resuming meanwhile: the meeting would be completed under the new recording.
-    useFinalizationStore.getState().beginFinalizing(meetingId)
     try {
       onStart?.()
       // A colleague who is still recording needs their session to save what is said.
       const activeSessionId = session?.user_id === userId ? session.session_id : null
-      const { hasTranscript } = await runFinalizationFlow({
-        meetingId,
-        meeting,
-        activeSessionId,
-        onQuickIntelStored,
-        captureTelemetryHandle
-      })
-      if (hasTranscript === false) requests.clearRequested(meetingId, requestedAt)
+      await finalizeForSummary({ meetingId, meeting, activeSessionId, onQuickIntelStored, captureTelemetryHandle }, requestedAt)
     } catch (error) {
       console.error('[EndAndSummarize] Failed to ask for the summary:', error)
-      requests.clearRequested(meetingId, requestedAt)
       tellFailure(translate('desktop:recording.notesFailed', 'Failed to generate notes'))
     } finally {
-      useFinalizationStore.getState().endFinalizing(meetingId)
       onSettled?.()
     }
   }

@@ -2,11 +2,10 @@ import type { RecordingAutoStoppedEvent } from '#shared/recording/recording-even
 import type { RecordingAutoStopReason } from '#shared/recording/recording-state.ts'
 import { refreshMeetingTranscripts } from '../../meeting-records/use-meeting-transcript.ts'
 import { captureRecordingTelemetryHandleForWindow, durationSecOf, trackRecordingAutoStopped } from '../analytics/recording-events.ts'
-import { useFinalizationStore } from '../state/finalization-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { useSummaryGenerationStore } from '../summaries/summary-generation-store.ts'
 import { endLiveState } from './end-live-state.ts'
-import { runFinalizationFlow } from './run-finalization-flow.ts'
+import { finalizeForSummary } from './finalize-for-summary.ts'
 
 const MEETING_CLOSED_NOTIFICATION_DELAY_MS = 0
 
@@ -54,23 +53,14 @@ export async function onAutoStopped({ reason, meetingId, meetingTitle, windowId,
     announce({ meetingId, meetingTitle: meetingTitle ?? '', delayMs: MEETING_CLOSED_NOTIFICATION_DELAY_MS, reason })
   refreshMeetingTranscripts()
 
-  const withdrawRequest = () => requestedAt !== undefined && useSummaryGenerationStore.getState().clearRequested(meetingId, requestedAt)
-  useFinalizationStore.getState().beginFinalizing(meetingId)
-  try {
-    const { hasTranscript } = await runFinalizationFlow({
-      meetingId,
-      meeting: { origin_platform: mode === 'adhoc' ? 'DESKTOP' : null, title: meetingTitle ?? '' },
-      activeSessionId: sessionId,
-      isSessionEndedByBackend: isEndedByBackend,
-      captureTelemetryHandle
-    })
-    if (hasTranscript === false) withdrawRequest()
-  } catch (error) {
-    console.warn('[AutoStop] Finalization flow failed:', error)
-    withdrawRequest()
-  } finally {
-    useFinalizationStore.getState().endFinalizing(meetingId)
+  const finalization = {
+    meetingId,
+    meeting: { origin_platform: mode === 'adhoc' ? 'DESKTOP' : null, title: meetingTitle ?? '' },
+    activeSessionId: sessionId,
+    isSessionEndedByBackend: isEndedByBackend,
+    captureTelemetryHandle
   }
+  await finalizeForSummary(finalization, requestedAt).catch((error: unknown) => console.warn('[AutoStop] Finalization flow failed:', error))
   const isStillLast = isShown && useRecordingStore.getState().activationSequence === activationSequence
   if (isStillLast && !keepsResumeAffordance) recording.clearPausedMeeting()
 }

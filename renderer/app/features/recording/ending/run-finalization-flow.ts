@@ -14,7 +14,7 @@ import { ANY_TIME, useStaleSummaryStore } from '../summaries/stale-summary-store
 import type { CaptureTelemetryHandle } from '../telemetry/transcription-diagnostics-collector.ts'
 import { fetchMeetingQuickIntel } from './fetch-meeting-quick-intel.ts'
 
-interface Finalization {
+export interface Finalization {
   meetingId: string
   /** One with an origin platform is ad hoc. */
   meeting: { origin_platform?: string | null; title?: string | null } | null | undefined
