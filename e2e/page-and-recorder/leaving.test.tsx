@@ -1,18 +1,14 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { pass, PlayedComputer } from './played-computer.tsx'
-import type { ScriptedMicrophone } from './scripted-microphone.ts'
+import { microphone } from './scripted-microphone.ts'
 
-const { microphone } = vi.hoisted(() => ({ microphone: {} as { current: ScriptedMicrophone } }))
-vi.mock('#main/transcription/create-recording-provider.ts', async () => {
-  const { ScriptedMicrophone } = await import('./scripted-microphone.ts')
-  return { createRecordingProvider: () => (microphone.current = new ScriptedMicrophone()) }
-})
+vi.mock('#main/transcription/create-recording-provider.ts', () => import('./scripted-microphone.ts'))
 
 const SECOND = 1000
 
 let computer: PlayedComputer
 beforeEach(async () => {
-  computer = await PlayedComputer.start(microphone.current)
+  computer = await PlayedComputer.start()
 })
 
 it('offers no restart from the press without a connection until all that was said is saved', async () => {
@@ -28,7 +24,7 @@ it('offers no restart from the press without a connection until all that was sai
   computer.setOnline(false)
   for (const step of ['_create_adhoc', '/start', '_attach_text']) computer.delays.set(step, 3 * SECOND)
   await computer.pressNewNote()
-  microphone.current.say('Without a connection')
+  microphone.say('Without a connection')
   // The notice takes a moment to leave.
   await pass(SECOND)
   await watch('while it is heard', 30)
@@ -47,13 +43,13 @@ it.each(['was stopped', 'still waits', 'runs'])(
     computer.setOnline(state === 'runs')
     await computer.pressTakeNotes('call')
     computer.setOnline(false)
-    microphone.current.say('Without a connection')
+    microphone.say('Without a connection')
     await pass(20 * SECOND)
     if (state === 'was stopped') await computer.press('stop')
     await computer.pressLogOut()
     expect(computer.notices).toContainEqual(expect.stringContaining('What was said is not written down yet'))
     // Its user may still be in the call.
-    expect(microphone.current.isOpen).toBe(state !== 'was stopped')
+    expect(microphone.isOpen).toBe(state !== 'was stopped')
     computer.setOnline(true)
     await pass(20 * SECOND)
     expect(computer.transcripts).toEqual({ call: ['Without a connection'] })

@@ -2,23 +2,16 @@ import { screen } from '@testing-library/react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { recordingService } from '#main/recording/recording-service.ts'
 import { pass, PlayedComputer } from './played-computer.tsx'
-import type { ScriptedMicrophone } from './scripted-microphone.ts'
+import { microphone as mic } from './scripted-microphone.ts'
 
-const { microphone } = vi.hoisted(() => ({ microphone: {} as { current: ScriptedMicrophone } }))
-vi.mock('#main/transcription/create-recording-provider.ts', async () => {
-  const { ScriptedMicrophone } = await import('./scripted-microphone.ts')
-  return { createRecordingProvider: () => (microphone.current = new ScriptedMicrophone()) }
-})
+vi.mock('#main/transcription/create-recording-provider.ts', () => import('./scripted-microphone.ts'))
 
 const SECOND = 1000
 const MINUTE = 60 * SECOND
 
 let computer: PlayedComputer
-let mic: ScriptedMicrophone
 beforeEach(async () => {
-  mic = microphone.current
-  Object.assign(mic, { isPluggedIn: true, isGatewayThere: true, isRefused: false, firstStream: Promise.resolve() })
-  computer = await PlayedComputer.start(mic)
+  computer = await PlayedComputer.start()
 })
 
 it.each(['New note', 'Take notes'])('waits for nothing when the gateway refuses "%s" for good, and says so once', async (button) => {

@@ -44,7 +44,7 @@ import { WaitingRecordingBanner } from '../../renderer/app/features/recording/wa
 import { UpdateListener } from '../../renderer/app/features/updates/update-listener.tsx'
 import { performAuthReset } from '../../renderer/app/window/sign-out/auth-reset.ts'
 import { finishWork } from '../../renderer/app/window/sign-out/finish-work.ts'
-import type { ScriptedMicrophone } from './scripted-microphone.ts'
+import { microphone } from './scripted-microphone.ts'
 
 const ZOOM = { bundleId: 'us.zoom.xos', pid: process.pid, deviceUID: '', deviceName: '' }
 
@@ -59,7 +59,6 @@ export const pass = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms))
  * small backend. The clock is the test's, so that hours pass at once.
  */
 export class PlayedComputer {
-  readonly microphone: ScriptedMicrophone
   /** Does the page reach the backend? "silence" takes 30 s to fail, as the main process's requests do. */
   backend: 'answers' | 'silence' | 'unreachable' = 'answers'
   /** What the backend refuses, by the end of its address, with the status that it answers. */
@@ -85,13 +84,10 @@ export class PlayedComputer {
   #noteCount = 0
   #router: ReturnType<typeof createPageRouter> | undefined
 
-  private constructor(microphone: ScriptedMicrophone) {
-    this.microphone = microphone
-  }
-
   /** Signed in, on the home page. */
-  static async start(microphone: ScriptedMicrophone): Promise<PlayedComputer> {
+  static async start(): Promise<PlayedComputer> {
     vi.useFakeTimers()
+    microphone.repair()
     for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
     vi.spyOn(meetingDetectionService, 'start').mockImplementation(() => {})
     vi.spyOn(meetingDetectionService, 'stop').mockImplementation(() => {})
@@ -99,7 +95,7 @@ export class PlayedComputer {
     settings().set('auth.orgId', 'acme')
     for (const store of [useRecordingStore, useActiveRecordingStore]) store.getState().reset()
     useRecordingReplacementStore.getState().clear()
-    const computer = new PlayedComputer(microphone)
+    const computer = new PlayedComputer()
     const polls = setInterval(() => computer.#poll(), 1000)
     onTestFinished(async () => {
       computer.setOnline(true)
@@ -198,7 +194,7 @@ export class PlayedComputer {
   /** The network goes, or comes back. */
   setOnline(isOnline: boolean): void {
     this.backend = isOnline ? 'answers' : 'unreachable'
-    this.microphone.setGatewayThere(isOnline)
+    microphone.setGatewayThere(isOnline)
     if (isOnline) dispatchEvent(new Event('online'))
   }
 
@@ -311,7 +307,7 @@ export class PlayedComputer {
   }
 
   #poll(): void {
-    const processes = this.#isInCall && this.microphone.isPluggedIn ? [ZOOM] : []
+    const processes = this.#isInCall && microphone.isPluggedIn ? [ZOOM] : []
     meetingDetectionService.emit('update', { pollAt: Date.now(), processes, activeInputCount: 1, isApiSupported: true })
   }
 }

@@ -36,7 +36,7 @@ class ScriptedHearing {
 }
 
 /** A microphone and a transcription in one. What is said becomes the finished sentences of the recording that takes it. */
-export class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements RecordingProvider {
+class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements RecordingProvider {
   readonly name = 'neutral-gateway'
   isPluggedIn = true
   isGatewayThere = true
@@ -51,6 +51,12 @@ export class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements 
   #hearing: ScriptedHearing | undefined
   #recording: { windowId: string; hearing: ScriptedHearing; heardSince: number } | undefined
   #count = 0
+
+  /** Everything is there again, for the next test. */
+  repair(): void {
+    const nothing = Promise.resolve()
+    Object.assign(this, { isPluggedIn: true, isGatewayThere: true, isRefused: false, lastWords: nothing, firstStream: nothing })
+  }
 
   initialize = async () => undefined
   isRecordingActive = () => this.#recording?.hearing.isOpen === true
@@ -145,3 +151,8 @@ export class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements 
     this.emit('provider:realtime-transcript', { segment, isPartial: false, window })
   }
 }
+
+export const microphone = new ScriptedMicrophone()
+
+/** This file stands in for the main process's own of the same function. */
+export const createRecordingProvider = () => microphone

@@ -1,23 +1,16 @@
 import { screen } from '@testing-library/react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { pass, PlayedComputer } from './played-computer.tsx'
-import type { ScriptedMicrophone } from './scripted-microphone.ts'
+import { microphone as mic } from './scripted-microphone.ts'
 
-const { microphone } = vi.hoisted(() => ({ microphone: {} as { current: ScriptedMicrophone } }))
-vi.mock('#main/transcription/create-recording-provider.ts', async () => {
-  const { ScriptedMicrophone } = await import('./scripted-microphone.ts')
-  return { createRecordingProvider: () => (microphone.current = new ScriptedMicrophone()) }
-})
+vi.mock('#main/transcription/create-recording-provider.ts', () => import('./scripted-microphone.ts'))
 
 const SECOND = 1000
 const MINUTE = 60 * SECOND
 
 let computer: PlayedComputer
-let mic: ScriptedMicrophone
 beforeEach(async () => {
-  mic = microphone.current
-  Object.assign(mic, { isPluggedIn: true, isGatewayThere: true, lastWords: Promise.resolve(), firstStream: Promise.resolve() })
-  computer = await PlayedComputer.start(mic)
+  computer = await PlayedComputer.start()
 })
 
 it.each(['New note', 'Take notes'])('leaves a recording that still ends alone when the next one, by "%s", is stopped', async (button) => {
