@@ -94,6 +94,11 @@ export function showRecordingGoesOn(hasBegun: boolean): void {
   })
 }
 
+/** The backend does not take it, for this type of reason. */
+export function showRecordingRefused(type: string | undefined): void {
+  show({ title: translate('desktop:recording.refused.title', 'The recording does not go on'), description: explainRefusal(type) })
+}
+
 export const VIEW_MEETING = translate('desktop:recording.interrupted.view', 'View meeting')
 
 /** Says what has happened to a recording, and what becomes of it. */
@@ -107,6 +112,12 @@ export function describeInterruption({ waitsFor, hasBegun, isOver }: RecordingIn
 /** It stays until it is closed, since its user is looking at the call. */
 function show(notice: ToastOptions): void {
   toast({ id: RECORDING_NOTICE_ID, variant: 'warning', duration: Infinity, ...notice })
+}
+
+function explainRefusal(type: string | undefined): string {
+  if (type === 'CONFLICT') return translate('desktop:recording.refused.conflict', 'The meeting is being recorded elsewhere.')
+  if (type === 'NOT_FOUND') return translate('desktop:recording.refused.deleted', 'Its meeting does not exist any more.')
+  return translate('desktop:recording.refused.description', 'Kiroa does not take it. The transcript so far is kept.')
 }
 
 function explain(waitsFor: RecordingNeed | null): string {

@@ -1,5 +1,4 @@
 import { useEffect } from 'react'
-import { toast } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { endLiveState } from '../../recording/ending/end-live-state.ts'
 import { runAdhocStopFlow } from '../../recording/ending/run-adhoc-stop-flow.ts'
@@ -9,6 +8,7 @@ import { useActiveRecordingStore } from '../../recording/state/active-recording-
 import { type PendingReplacement, useRecordingReplacementStore } from '../../recording/state/recording-replacement-store.ts'
 import { heldRecordingOf, isRecordingLive, useRecordingStore } from '../../recording/state/recording-store.ts'
 import { until } from '../../recording/state/until.ts'
+import { tellFailure } from '../../recording/tell-failure.ts'
 
 /** Carries out a start that has to wait for the running recording to be stopped. It asks nothing and draws nothing. */
 export function RecordingReplacementDialog() {
@@ -45,8 +45,7 @@ async function replaceRecording(request: PendingReplacement): Promise<void> {
     start(request)
   } catch (error) {
     if (targetMeetingId && isPending(request)) discardRecording(targetMeetingId)
-    const description = error instanceof Error ? error.message : 'The active recording could not be switched.'
-    toast({ id: RECORDING_NOTICE_ID, variant: 'destructive', title: 'Could not switch notes', description })
+    tellFailure('Could not switch notes', error, 'The active recording could not be switched.', { id: RECORDING_NOTICE_ID })
     if (isPending(request)) useRecordingReplacementStore.getState().clear()
   }
 }

@@ -1,11 +1,10 @@
 import { translate } from '#packages/i18n/index.ts'
-import { toast } from '#packages/ui/index.ts'
 import type { RecordingResumption } from '#shared/recording/recording-events.ts'
 import type { RecordingMode } from '#shared/recording/recording-state.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
 import { apiErrorTypeOf, isRecordedElsewhere, isRefusedForGood, tryToEndLocalSession } from '../local-sessions.ts'
-import { RECORDING_NOTICE_ID } from '../interruption-notices.ts'
+import { showRecordingRefused } from '../interruption-notices.ts'
 import { startNativeRecording } from '../native-recording.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isWaitingToRecord } from '../state/native-capture.ts'
@@ -133,27 +132,14 @@ async function startShownAtOnce({ meetingId, title, keyterms }: MeetingStart, se
   }
 }
 
-/** What the backend refuses for good is not tried again. The notice stays, since its user may be looking at the call. */
+/** What the backend refuses for good is not tried again. */
 async function giveUpIfRefused({ meetingId, userId }: MeetingStart, error: unknown): Promise<void> {
   if (!isRefusedForGood(error)) return
   // The user's own earlier session may still be open, or end just now. The next try ends it.
   const isOwnConflict = apiErrorTypeOf(error) === 'CONFLICT' && !(await isRecordedElsewhere(meetingId, userId).catch(() => false))
   if (isOwnConflict || !isWaitingToRecord(meetingId)) return
   discardRecording(meetingId)
-  toast({
-    id: RECORDING_NOTICE_ID,
-    variant: 'warning',
-    duration: Infinity,
-    title: translate('desktop:recording.refused.title', 'The recording does not go on'),
-    description: explainRefusal(error)
-  })
-}
-
-function explainRefusal(error: unknown): string {
-  const type = apiErrorTypeOf(error)
-  if (type === 'CONFLICT') return translate('desktop:recording.refused.conflict', 'The meeting is being recorded elsewhere.')
-  if (type === 'NOT_FOUND') return translate('desktop:recording.refused.deleted', 'Its meeting does not exist any more.')
-  return translate('desktop:recording.refused.description', 'Kiroa does not take it. The transcript so far is kept.')
+  showRecordingRefused(apiErrorTypeOf(error))
 }
 
 function tellStartFailure(error?: unknown, fallback?: string): void {
