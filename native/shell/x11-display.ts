@@ -100,9 +100,8 @@ export class X11Display {
 
   async property(window: number, name: string, mostWords = 4096): Promise<Buffer> {
     const property = await this.atom(name)
-    return new Promise((resolve, reject) =>
-      this.client.GetProperty(0, window, property, ANY_TYPE, 0, mostWords, (error, value) => (error ? reject(error) : resolve(value.data)))
-    )
+    const { data } = await answerOf<{ data: Buffer }>((done) => this.client.GetProperty(0, window, property, ANY_TYPE, 0, mostWords, done))
+    return data
   }
 
   async numbers(window: number, name: string): Promise<number[]> {

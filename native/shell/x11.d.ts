@@ -1,10 +1,6 @@
 declare module 'x11' {
   import type { EventEmitter } from 'node:events'
 
-  export interface PropertyValue {
-    type: number
-    data: Buffer
-  }
   /** Something that happened to a window, as far as it is used here. */
   export interface WindowEvent {
     name: string
@@ -41,7 +37,7 @@ declare module 'x11' {
     mapState: number
   }
   export interface Client extends EventEmitter<{ event: [event: WindowEvent]; error: [error: Error]; end: [] }> {
-    InternAtom(onlyIfExists: boolean, name: string, callback: (error: Error | null, atom: number) => void): void
+    InternAtom(onlyIfExists: boolean, name: string, callback: Answer<number>): void
     GetProperty(
       remove: 0 | 1,
       window: number,
@@ -49,7 +45,7 @@ declare module 'x11' {
       type: number,
       offset: number,
       length: number,
-      callback: (error: Error | null, value: PropertyValue) => void
+      callback: Answer<{ data: Buffer }>
     ): void
     ChangeProperty(mode: 0 | 1 | 2, window: number, property: number, type: number, units: 8 | 16 | 32, data: Buffer): void
     ChangeWindowAttributes(window: number, values: { eventMask: number } | { overrideRedirect: 0 | 1 }): void
