@@ -45,7 +45,7 @@ function EmailTemplatePanel({ templateId }: { templateId: string }) {
   const template = data?.list_data?.[0]?.data
   const id = pathSegment(readGenUIString(template, 'id'))
   if (isLoading) return PLACEHOLDER_WIDTHS.map((width) => <Skeleton key={width} className={cn('h-3', width)} />)
-  if (isError && !data) return <LoadFailure text="Couldn't load the template" action="Retry" retry={refetch} className="p-1" />
+  if (isError && !data) return <LoadFailure text="Couldn't load the template" retry={refetch} className="p-1" />
   if (!id || typeof template?.name !== 'string') return 'Template not found.'
   return (
     <>

@@ -104,7 +104,6 @@ function Conversation({ chat, chatId, messages, status, isLoadingExistingChat, s
   const failure = showHydrationFailure && (
     <LoadFailure
       text={LOAD_FAILURE}
-      action="Retry"
       retry={chat.history.load}
       testId="chat-history-hydration-retry"
       // Above messages that were written since it is one line.

@@ -56,7 +56,7 @@ export function ChatHistoryPanel() {
 function ChatsByDate() {
   const { list, pinned, unpinned } = usePinnedAndOtherChats()
   if (list.isLoading) return <ConversationSpinner />
-  if (list.isError) return <LoadFailure text="Couldn't load your chats" action="Retry" retry={list.refetch} />
+  if (list.isError) return <LoadFailure text="Couldn't load your chats" retry={list.refetch} />
   if (pinned.length + unpinned.length === 0) return <p className="m-auto text-table-cell text-secondary">No conversations yet</p>
   return (
     <>

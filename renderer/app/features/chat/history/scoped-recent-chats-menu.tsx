@@ -33,7 +33,7 @@ export function ScopedRecentChatsMenu({ scope }: { scope: DockScope }) {
       <div className="flex min-h-0 flex-1 flex-col overflow-y-auto p-1">
         <ChatRows chats={chats} onSelect={(chatId, title) => openListedChat(chatId, title, meetingId)} />
         {meetingId && <ChatHistoryLoadMore list={list} />}
-        {list.isError && <LoadFailure text="Couldn't load your chats" action="Retry" retry={list.refetch} />}
+        {list.isError && <LoadFailure text="Couldn't load your chats" retry={list.refetch} />}
         {isEmpty && list.isLoading && <ConversationSpinner />}
         {isEmpty && !list.isLoading && !list.isError && (
           <p className="m-auto text-secondary">{meetingId ? 'No chats for this meeting yet' : 'No conversations yet'}</p>

@@ -38,7 +38,7 @@ export function SearchResults({ search, onSelect }: { search: ReturnType<typeof 
           )}
         </button>
       ))}
-      {isError && <LoadFailure text="Search failed" action="Retry" retry={refetch} />}
+      {isError && <LoadFailure text="Search failed" retry={refetch} />}
     </>
   )
 }

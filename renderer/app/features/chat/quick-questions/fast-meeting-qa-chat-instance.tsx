@@ -68,7 +68,7 @@ function QuickChat({
   function conversation() {
     if (isLoading) return <ConversationSpinner />
     if (messages.length > 0) return <ChatMessageList messages={messages} scrollToLatestOnMount isStreaming={isStreaming} />
-    if (loadError) return <LoadFailure text={loadError.message || LOAD_FAILURE} action="Retry" retry={retry} className="text-secondary" />
+    if (loadError) return <LoadFailure text={loadError.message || LOAD_FAILURE} retry={retry} className="text-secondary" />
     return <ChatEmptyState hasMeetingContext showSuggestions={showEmptySuggestions} onSuggestionClick={handleSend} />
   }
 

@@ -3,14 +3,14 @@ import { detach } from '../../../base/error-reporting/detach.ts'
 
 interface LoadFailureProps {
   text: string
-  action: 'Retry' | 'Try again'
+  action?: 'Retry' | 'Try again'
   retry: () => Promise<unknown> | void
   className?: string
   testId?: string
 }
 
 /** Stands in the place of what could not be loaded, so that it is not taken for empty. */
-export function LoadFailure({ text, action, retry, className, testId }: LoadFailureProps) {
+export function LoadFailure({ text, action = 'Retry', retry, className, testId }: LoadFailureProps) {
   return (
     <div role="alert" className={cn('m-auto flex flex-col items-center gap-2 p-6 text-center text-table-cell text-error', className)}>
       {text}
