@@ -5,7 +5,8 @@ import { detach } from '../../../base/error-reporting/detach.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { parseMeetingIdFromPathname } from '../../meeting-records/meeting-route-id.ts'
 import { discardLocalNoteDraft } from '../../notes/drafts/discard-draft.ts'
-import { getLoadedLocalNoteDraftMeetingIdForRoute, getLocalDraftIdForMeeting } from '../../notes/drafts/draft-registry.ts'
+import { getLocalDraftIdForMeeting } from '../../notes/drafts/draft-registry.ts'
+import { leadsToMeeting } from '../../notes/drafts/use-is-meeting-open.ts'
 import { getMeetingDeleteConfirmation } from './delete-confirmation.ts'
 import type { useDeleteMeeting } from './use-delete-meeting.ts'
 
@@ -27,8 +28,8 @@ export function DeleteMeetingDialog({ open, meeting, hasActiveRecording, canDele
   async function leave(): Promise<void> {
     onClose()
     // A notice or the nub may have led to another page meanwhile.
-    const shown = parseMeetingIdFromPathname(router.state.location.pathname) ?? ''
-    if ((getLoadedLocalNoteDraftMeetingIdForRoute(shown) ?? shown) === meeting.id) await router.navigate({ to: '/' })
+    const shown = parseMeetingIdFromPathname(router.state.location.pathname)
+    if (leadsToMeeting(shown, meeting.id)) await router.navigate({ to: '/' })
     // Only now that no page shows it. It would stand on the home page as a note that is still to be synced.
     const draftId = getLocalDraftIdForMeeting(orgId, ownerId, meeting.id)
     if (draftId) await discardLocalNoteDraft({ orgId, ownerId, draftId })
