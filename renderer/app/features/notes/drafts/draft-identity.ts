@@ -65,6 +65,7 @@ export class DraftIdentity {
   markSessionCreateAttempted(): void {
     this.#change({ sessionCreateAttempted: true })
   }
+
   /** As a record holds them: without what is not set. */
   toRecord(): Partial<LocalNoteDraftRecord> {
     return Object.fromEntries(Object.entries(this.ids).filter(([, value]) => value))

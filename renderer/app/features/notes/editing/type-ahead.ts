@@ -82,8 +82,7 @@ export function dropTypedAhead(noteOf: string): void {
 
 /** The next user's notes get none of it. */
 export function forgetWhatIsTypedAhead(): void {
-  for (const field of fieldsAhead.values()) field.remove()
-  fieldsAhead.clear()
+  for (const noteOf of fieldsAhead.keys()) dropTypedAhead(noteOf)
 }
 
 /** Whoever has turned to something else meanwhile stays there. */
