@@ -17,11 +17,6 @@ export function isReportingCardToolName(toolName: string): boolean {
   return CHAT_TOOLS.get(toolName)?.isReport ?? false
 }
 
-/** Whether the user answers it. */
-export function isExternalTool(toolName: string): boolean {
-  return CHAT_TOOLS.get(toolName)?.kind === 'external'
-}
-
 export function isSubagentTool(toolName: string): boolean {
   return SUBAGENT_TOOL_TO_AGENT.has(toolName)
 }

@@ -1,7 +1,7 @@
 import { capitalize, formatSkillName, getReadSkillsLabel } from '../message-text/tool-text.ts'
 import { CHAT_TOOLS } from './chat-tools.ts'
 import { readGenUIString, readGenUIStringList } from './tool-input.ts'
-import { CLIENT_TOOL_CALL_NAMES, isExternalTool, isSubagentTool } from './tool-kinds.ts'
+import { isSubagentTool } from './tool-kinds.ts'
 
 interface ToolLabels {
   running: string
@@ -23,18 +23,12 @@ export function getToolMeta(toolName: string, input?: unknown): ToolMeta | undef
   const tool = CHAT_TOOLS.get(toolName)
   if (!tool) return undefined
   const [running, finished] = typeof tool.texts === 'function' ? tool.texts(input) : tool.texts
-  return { kind: kindOf(toolName), running, finished }
+  return { kind: tool.kind ?? (isSubagentTool(toolName) ? 'subagent' : 'server'), running, finished }
 }
 
 /** The texts of a tool's own row, which name the skills that it works on. */
 export function resolveDynamicLabel(toolName: string, input: unknown): ToolLabels | undefined {
   return SKILL_LABELS.get(toolName)?.(input) ?? getToolMeta(toolName, input)
-}
-
-function kindOf(toolName: string): ToolMeta['kind'] {
-  if (CLIENT_TOOL_CALL_NAMES.includes(toolName)) return 'client'
-  if (isSubagentTool(toolName)) return 'subagent'
-  return isExternalTool(toolName) ? 'external' : 'server'
 }
 
 function readSkillsLabels(input: unknown): ToolLabels {
