@@ -98,3 +98,15 @@ it('records a new note whose backend answers while the headset is being changed'
   await pass(SECOND)
   expect(computer.transcripts).toEqual({ 'note-1': ['Hello'] })
 })
+
+it('records with a microphone that comes while the session of the failed start still ends', async () => {
+  mic.unplug()
+  computer.delays.set('/end', 20 * SECOND)
+  await computer.pressTakeNotes('call')
+  await pass(12 * SECOND)
+  mic.isPluggedIn = true
+  await pass(3 * SECOND)
+  mic.say('Hello')
+  await pass(MINUTE)
+  expect([mic.isOpen, computer.transcripts]).toEqual([true, { call: ['Hello'] }])
+})

@@ -180,7 +180,9 @@ export class RecordingService extends RecordingBroadcaster {
   /** Has a start that failed tried again by itself when what it lacked is back. Answers false when it lacked nothing of the kind. */
   async startLater({ meetingId, lacked: known }: FailedRecordingStart): Promise<boolean> {
     const isTaken = () => this.#turns.running !== undefined || this.#turns.pendingStart !== undefined
-    const lacked = this.#parts.account() === '' ? 'sign-in' : (known ?? (isTaken() ? undefined : await this.#findNeed()))
+    // What it lacked may be back since, and it is going to be tried again.
+    const reason = known ?? this.#awaited.find(meetingId)?.waitsFor
+    const lacked = this.#parts.account() === '' ? 'sign-in' : (reason ?? (isTaken() ? undefined : await this.#findNeed()))
     if (!lacked || isTaken()) return false
     return this.#awaited.wait(meetingId, lacked)
   }
