@@ -71,9 +71,10 @@ export class AwaitedRecordings {
     return this.#wanted
   }
 
-  /** This meeting's, unless another one is wanted. */
+  /** This meeting's, unless another one is wanted. Once its user is signed out, it has to wait for them. */
   mayStart(meetingId: string | null): AwaitedRecording | undefined {
-    return (this.#wanted ? [this.#wanted] : this.#kept).find((awaited) => isOfMeeting(awaited, meetingId))
+    const account = this.#parts.account()
+    return (this.#wanted ? [this.#wanted] : this.#kept).find((awaited) => isOfMeeting(awaited, meetingId) && awaited.account === account)
   }
 
   /** The one whose turn it is. */

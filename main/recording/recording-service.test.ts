@@ -463,6 +463,17 @@ it('has a start wait that finds out that the sign-in has expired', async () => {
   expect(service.getState().isInterrupted).toBe(true)
 })
 
+it('leaves a start whose user is signed out meanwhile for their return, with what was said', async () => {
+  const start = { meetingId: 'm2', mode: 'adhoc' as const }
+  service.hearAhead(next)
+  account = ''
+  await expect(service.startMeetingRecording(start)).rejects.toThrow('The recording was stopped before it had started')
+  expect(provider.startRecording).not.toHaveBeenCalled()
+  account = 'ann'
+  await service.startMeetingRecording(start)
+  expect(service.getState()).toMatchObject({ isRecording: true, currentMeetingId: 'm2' })
+})
+
 it('has a start tried again that lacked something, but none that others are in the way of', async () => {
   const start = { meetingId: 'm2' }
   service.hearAhead(next)
