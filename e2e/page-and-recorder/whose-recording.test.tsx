@@ -635,6 +635,18 @@ it('names the meeting whose words wait, and discards no others', async () => {
   expect(computer.transcripts).toEqual({ first: ['first'] })
 })
 
+it('records the third meeting when it is pressed just as the second one begins', async () => {
+  await computer.pressTakeNotes('first')
+  mic.lastWords = new Promise((resolve) => setTimeout(resolve, SECOND))
+  await computer.pressNewNote()
+  await pass(900)
+  mic.lastWords = new Promise((resolve) => setTimeout(resolve, SECOND))
+  await computer.pressTakeNotes('third')
+  await pass(2 * SECOND)
+  await say('Hello')
+  expect([computer.transcripts, computer.openSessions]).toEqual([{ third: ['Hello'] }, ['third']])
+})
+
 it('leaves the session of words that wait open while the next meeting waits, too', async () => {
   await computer.pressTakeNotes('first')
   await say('One')

@@ -42,7 +42,11 @@ async function replaceRecording(request: PendingReplacement): Promise<void> {
   }
   try {
     await stopping
-    start(request)
+    const running = useRecordingStore.getState()
+    // An earlier start may have come to record just when this one was pressed.
+    if (isPending(request) && isRecordingLive(running) && ![meetingId, targetMeetingId].includes(running.meetingId))
+      useRecordingReplacementStore.setState({ pending: { ...request, activeMeetingId: running.meetingId } })
+    else start(request)
   } catch (error) {
     if (targetMeetingId && isPending(request)) discardRecording(targetMeetingId)
     tellFailure('Could not switch notes', error, 'The active recording could not be switched.', { id: RECORDING_NOTICE_ID })

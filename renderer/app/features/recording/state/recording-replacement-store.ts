@@ -18,7 +18,6 @@ export interface RecordingStartRequest {
 /** A start that waits for the running recording to be stopped. */
 export interface PendingReplacement extends RecordingStartRequest {
   activeMeetingId: string | null
-  activeTitle: string
 }
 
 interface Replacement {
@@ -40,7 +39,7 @@ export const useRecordingReplacementStore = create<Replacement>((set, get) => ({
     if (inTheWay && targetMeetingId !== null && targetMeetingId === inTheWay.meetingId && !isBeingStopped(targetMeetingId)) return
     get().cancel()
     if (!inTheWay) return void request.start().catch(() => undefined)
-    set({ pending: { ...request, activeMeetingId: inTheWay.meetingId, activeTitle: inTheWay.title ?? 'Untitled meeting' } })
+    set({ pending: { ...request, activeMeetingId: inTheWay.meetingId } })
   },
 
   cancel(meetingId) {
@@ -55,9 +54,9 @@ export const useRecordingReplacementStore = create<Replacement>((set, get) => ({
 }))
 
 /** One that is only starting counts too: it would get the microphone first, and record the next meeting as its own. */
-export function recordingInTheWay(): { meetingId: string | null; title: string | null } | undefined {
+export function recordingInTheWay(): { meetingId: string | null } | undefined {
   const recording = useRecordingStore.getState()
-  if (isRecordingLive(recording)) return { meetingId: recording.meetingId, title: recording.meetingTitle }
+  if (isRecordingLive(recording)) return recording
   const active = useActiveRecordingStore.getState()
   return active.status === 'starting' ? active : undefined
 }
