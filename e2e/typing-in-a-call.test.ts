@@ -313,6 +313,8 @@ it('opens the chat for who presses or types there, and does what was pressed', a
   const composer = page.getByRole('textbox', { name: 'Ask Kiroa' })
   await openMeeting(page, planMeeting(backend, 'Tidewell: next week', 60))
   await button('Help prepare for this meeting').waitFor()
+  // The note takes the keyboard when it comes, if nothing else has it.
+  await page.getByRole('textbox', { name: 'Note', exact: true }).waitFor()
   await composer.focus()
   pressKeys('Tab', 'ctrl+k')
   await page.getByRole('dialog').waitFor()
