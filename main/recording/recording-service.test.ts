@@ -489,6 +489,19 @@ it('has a start tried again that lacked something, but none that others are in t
   expect(service.getState().isInterrupted).toBe(false)
 })
 
+it('tells a page that is reloaded meanwhile that the recording only ends', async () => {
+  await press(call)
+  let isOver = () => {}
+  provider.hurdle = new Promise<void>((resolve) => (isOver = resolve))
+  const stopped = service.stopRecording()
+  window.page.emit('did-start-document')
+  window.got.length = 0
+  service.markRendererReady()
+  expect(window.got).toContain('ending window-1')
+  isOver()
+  await stopped
+})
+
 it('names the session of a recording that ended unheard until the page knows of the end', async () => {
   await press(call)
   window.page.emit('did-start-document')

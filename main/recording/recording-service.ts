@@ -275,6 +275,9 @@ export class RecordingService extends RecordingBroadcaster {
   /** The page hears recording events from now on, and gets whatever its user's recordings have left unsaved. */
   markRendererReady(): void {
     this.delivery.flushPendingRendererEvents(this.#parts.unsavedSpeech.allOf(this.#parts.account()))
+    const { recording, running } = this.#turns
+    // One that only ends must not look as if it ran: the microphone may be open for the next.
+    if (recording && !running) this.delivery.sendToRenderer('recording:ending', { windowId: recording.details.windowId })
     this.#awaited.pageReady()
   }
 
