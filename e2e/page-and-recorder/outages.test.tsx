@@ -37,6 +37,22 @@ it('closes the microphone when the gateway is back and refuses, and keeps what w
   expect(computer.transcripts).toEqual({ call: ['Hello'] })
 })
 
+it('dates only what was said without a connection later, and all that follows as it was said', async () => {
+  computer.setOnline(false)
+  await computer.pressTakeNotes('begun-offline')
+  mic.say('Hello')
+  await pass(5 * SECOND)
+  mic.say('Is anybody there?')
+  await pass(MINUTE)
+  computer.setOnline(true)
+  await pass(MINUTE)
+  const heardAt = Date.now()
+  mic.say('There you are')
+  await pass(SECOND)
+  const { Hello, 'Is anybody there?': next, 'There you are': last } = computer.datedAt
+  expect([Hello! < next!, next! < heardAt, Math.abs(last! - heardAt) < 100]).toEqual([true, true, true])
+})
+
 it('says once that a call is over whose last words are written down later', async () => {
   await computer.setInCall(true)
   await computer.pressTakeNotes('call')

@@ -46,8 +46,8 @@ import { UnsavedSpeech } from './unsaved-speech.ts'
 const SAVING_LIMIT_MS = 5000
 
 /**
- * The backend dates a sentence from the opening of its session, and none before. When the first words are older than this, all are dated so
- * much later, and keep their distances.
+ * The backend dates a sentence from the opening of its session, and none before. When all was said before that, and the first words are
+ * older than this, all are dated so much later, and keep their distances.
  */
 const LONGEST_SESSION_START_MS = 10_000
 
@@ -335,7 +335,7 @@ export class RecordingService extends RecordingBroadcaster {
     const recording = { windowId, meetingId, meetingTitle: meetingTitle ?? null, recordingMode: mode, startedAt }
     const session = awaited?.session?.id === sessionId ? awaited?.session : undefined
     const sessionBeganAt = session?.beganAt ?? askedAt
-    const isLate = sessionBeganAt - startedAt > LONGEST_SESSION_START_MS
+    const isLate = awaited?.end !== undefined && sessionBeganAt - startedAt > LONGEST_SESSION_START_MS
     const datedFrom = Math.max(isLate ? sessionBeganAt : startedAt, this.#datedUntil.get(meetingId) ?? 0)
     const sessionBeganMs = sessionBeganAt - datedFrom
     const speech = unsavedSpeech.begin({ ...recording, account: account(), sessionId: sessionId ?? null, sessionBeganMs })
