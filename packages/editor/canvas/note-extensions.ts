@@ -1,6 +1,5 @@
 import type { Extensions } from '@tiptap/core'
 import { CollaborationCaret } from '@tiptap/extension-collaboration-caret'
-import { Typography } from '@tiptap/extension-typography'
 import { Placeholder, Selection } from '@tiptap/extensions'
 import type { Doc } from 'yjs'
 import { translate } from '#packages/i18n/index.ts'
@@ -22,6 +21,8 @@ import { blockMathWithView, inlineMathWithView } from './nodes/math-view.ts'
 import { imageWithView } from './nodes/resizable-image-view.tsx'
 import { pastedPictures } from './pasted-pictures.ts'
 import { stayInBounds } from './stay-in-bounds.ts'
+import { underscoredWords, withMarkingSigns } from './typing/marking-signs.ts'
+import { typography } from './typing/typography.ts'
 import { uiState } from './ui-state.ts'
 
 /** These take the place of the schema's extensions of the same name. They add views and keys, and store nothing more. */
@@ -53,14 +54,15 @@ export function noteExtensions({
 }: NoteExtensionOptions): Extensions {
   const shownBy = new Map(withViews(pictures).map((extension) => [extension.name, extension]))
   return [
-    ...noteSchemaExtensions.map((stored) => shownBy.get(stored.name) ?? stored),
+    ...noteSchemaExtensions.map((stored) => withMarkingSigns(shownBy.get(stored.name) ?? stored)),
     noteBinding(ydoc),
     CollaborationCaret.configure({ provider, user: { id, name, color } }),
     Placeholder.configure({
       placeholder: placeholder || translate('pkg-editor:noteCanvasEditor.placeholder', "Write, or type '/' for commands…")
     }),
     Selection,
-    Typography,
+    typography,
+    underscoredWords,
     tableHandleExtension,
     clickBetweenBlocks,
     linksToPlaces,

@@ -15,3 +15,13 @@ export function testEditor(html: string, extensions = noteSchemaExtensions): Edi
   if (bars.length > 0) editor.commands.setTextSelection({ from: bars[0]!, to: bars.at(-1)! })
   return editor
 }
+
+/** Types as a person does, letter by letter, with "\n" for Enter. */
+export function typeInto({ view }: Editor, text: string): void {
+  for (const character of text) {
+    const { from, to } = view.state.selection
+    const insertion = () => view.state.tr.insertText(character, from, to)
+    if (character === '\n') view.someProp('handleKeyDown', (handle) => handle(view, new KeyboardEvent('keydown', { key: 'Enter' })))
+    else if (!view.someProp('handleTextInput', (handle) => handle(view, from, to, character, insertion))) view.dispatch(insertion())
+  }
+}

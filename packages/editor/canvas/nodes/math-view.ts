@@ -27,13 +27,13 @@ const formulaView: NodeViewRenderer = ({ node }) => {
   return { dom }
 }
 
-/** Typing `$$x^2$$` makes one. */
+/** Typing `$$x^2$$` makes one, and "$$ or $$$" does not. */
 export const inlineMathWithView = inlineMath.extend({
   addNodeView: () => formulaView,
   addInputRules() {
     return [
       new InputRule({
-        find: /(?<!\$)\$\$([^$\n]+)\$\$$/,
+        find: /(?<!\$)\$\$([^$\s](?:[^$\n]*[^$\s])?)\$\$$/,
         handler: ({ state, range, match: [, latex] }) => void state.tr.replaceWith(range.from, range.to, this.type.create({ latex }))
       })
     ]
@@ -46,7 +46,7 @@ export const blockMathWithView = blockMath.extend({
   addInputRules() {
     return [
       new InputRule({
-        find: /^\$\$\$([^$]+)\$\$\$$/,
+        find: /^\$\$\$([^$\s](?:[^$]*[^$\s])?)\$\$\$$/,
         handler: ({ state: { tr }, range, match: [, latex] }) => {
           const $line = tr.doc.resolve(range.from)
           if (!$line.node(-1).canReplaceWith($line.index(-1), $line.index(-1), this.type)) return null

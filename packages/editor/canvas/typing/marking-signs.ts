@@ -1,0 +1,69 @@
+import { Extension, InputRule, markInputRule, markPasteRule, type AnyExtension, type Mark } from '@tiptap/core'
+import type { Transaction } from '@tiptap/pm/state'
+import { outsideCode } from './outside-code.ts'
+
+/** What marks the words between two of it. */
+const SIGNS: Record<string, string> = { bold: '**', italic: '*', strike: '~~', highlight: '==' }
+
+/** A sign opens before a word and closes behind one. So "20 * 12 * 9", "ls *.log*" and "SELECT *, a.*" keep theirs. */
+function between(sign: string): string {
+  const letter = `[^\\s${sign[0]}]`
+  const escaped = sign.replaceAll('*', '\\*')
+  return `(?:^|\\s)${escaped}(?![.,:;)/])(${letter}(?:[^${sign[0]}]*${letter})?)${escaped}`
+}
+
+/** An underscore within a word is a letter of it, as in "_user_id". */
+const UNDERSCORED = `${between('_')}(?![\\p{L}\\p{N}_])`
+
+/** Makes a word in underscores italic as soon as something else follows it. */
+export const underscoredWords = Extension.create({
+  name: 'underscoredWords',
+  // Before a list takes Enter for itself.
+  priority: 1000,
+  addInputRules() {
+    const { editor } = this
+    const rule = new InputRule({
+      find: new RegExp(`${UNDERSCORED}[^]$`, 'u'),
+      // Backspace is meant for what follows the word.
+      undoable: false,
+      handler({ state, range, match: [typed, words = ''] }) {
+        const start = range.from + typed.indexOf('_')
+        const end = start + words.length
+        const mark = (tr: Transaction) =>
+          tr
+            .delete(end + 1, end + 2)
+            .delete(start, start + 1)
+            .addMark(start, end, state.schema.marks.italic!.create())
+        if (!typed.endsWith('\n')) return void mark(state.tr)
+        // Done at once, it would take the place of the new line.
+        queueMicrotask(() => {
+          const { doc, tr } = editor.state
+          if (!editor.isDestroyed && doc.textBetween(start, end + 2) === `_${words}_`) editor.view.dispatch(mark(tr))
+        })
+        return null
+      }
+    })
+    return outsideCode([rule])
+  }
+})
+
+/** The standard marks, which take the signs of a text that means them, and no others. */
+export function withMarkingSigns(extension: AnyExtension): AnyExtension {
+  if (extension.name === 'starterKit')
+    return (extension as Extension).extend({
+      addExtensions() {
+        return (this.parent?.() ?? []).map(withMarkingSigns)
+      }
+    })
+  const sign = SIGNS[extension.name]
+  if (!sign) return extension
+  return (extension as Mark).extend({
+    addInputRules() {
+      return outsideCode([markInputRule({ find: new RegExp(`${between(sign)}$`), type: this.type })])
+    },
+    addPasteRules() {
+      const signed = extension.name === 'italic' ? [between(sign), UNDERSCORED] : [between(sign)]
+      return signed.map((text) => markPasteRule({ find: new RegExp(text, 'gu'), type: this.type }))
+    }
+  })
+}

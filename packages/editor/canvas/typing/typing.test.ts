@@ -1,0 +1,55 @@
+import { expect, it } from 'vitest'
+import { Awareness } from 'y-protocols/awareness'
+import { Doc } from 'yjs'
+import { testEditor, typeInto } from '../../document/test-editor.ts'
+import { noteExtensions } from '../note-extensions.ts'
+
+function note() {
+  const ydoc = new Doc()
+  const provider = { awareness: new Awareness(ydoc), synced: true, on() {}, off() {} }
+  const editor = testEditor('', noteExtensions({ ydoc, provider, user: { id: 'a', name: 'Ada', color: '#85C1E9', avatar: '' } }))
+  return { editor, written: () => editor.state.doc.toString().replace(/^doc\((.*?)(, paragraph)?\)$/, '$1') }
+}
+
+it.each([
+  '20 seats * 12 months * 9 EUR, 20 * 12 = 240',
+  'rm *.tmp *.bak, ls *.log*',
+  'SELECT *, a.* FROM a WHERE a == b and c == d',
+  'def f(*args, **kwargs): return a ** b ** c',
+  '__init__ and _user_id and snake_case_name',
+  'about ~~ 5 ~~ or ~~6 seats'
+])('keeps the signs of what is typed or pasted: %s', (text) => {
+  const [typed, pasted] = [note(), note()]
+  typeInto(typed.editor, text)
+  pasted.editor.view.pasteText(text, new ClipboardEvent('paste'))
+  expect([typed.written(), pasted.written()]).toEqual([`paragraph("${text}")`, `paragraph("${text}")`])
+})
+
+it('marks what stands between two signs, typed or pasted', async () => {
+  const [typed, pasted] = [note(), note()]
+  const text = 'So **$40k:** *(maybe)* ~~old~~ ==new== _she_, 5 * 3 _he_'
+  typeInto(typed.editor, `- ${text}\nx`)
+  await Promise.resolve()
+  pasted.editor.view.pasteText(text, new ClipboardEvent('paste'))
+  const marked =
+    'paragraph("So ", bold("$40k:"), " ", italic("(maybe)"), " ", strike("old"), " ", highlight("new"), " ", italic("she"), ", 5 * 3 ", italic("he"))'
+  expect([typed.written(), pasted.written()]).toEqual([`bulletList(listItem(${marked}), listItem(paragraph("x")))`, marked])
+})
+
+it.each([
+  ['(a), (b), (c) by Tom (tm)', '(a), (b), (c) by Tom (tm)'],
+  ['step 1/2 on 1/4 at 10^30, 0x80 and 1024x768', 'step 1/2 on 1/4 at 10^30, 0x80 and 1024x768'],
+  ['npm i --save -- "it\'s" ...', 'npm i --save — “it’s” …'],
+  ['see https://a.de/x...y "now"', 'see https://a.de/x...y “now”'],
+  ['rated $$ or $$$', 'rated $$ or $$$']
+])('prints only signs that mean nothing else: %s', (text, printed) => {
+  const { editor } = note()
+  typeInto(editor, text)
+  expect(editor.getText()).toBe(printed)
+})
+
+it('leaves code as it is typed', () => {
+  const { editor, written } = note()
+  typeInto(editor, 'run `echo "a" *b* -- ...` "now"')
+  expect(written()).toBe(String.raw`paragraph("run ", code("echo \"a\" *b* -- ..."), " “now”")`)
+})
