@@ -46,14 +46,14 @@ describe('the slash menu', () => {
       'Separator'
     ])
 
-    await note.type('{ArrowDown}{Enter}Plan{Enter}/todo{Enter}Call{Enter}{Enter}So /quo')
+    await note.type('{ArrowDown}{ArrowDown}{Enter}Plan{Enter}/todo{Enter}Call{Enter}{Enter}/quo')
     await note.page.getByRole('option', { name: 'Blockquote' }).click()
-    await note.type('be it{Enter}{Enter}/TABLE{Enter}A')
+    await note.type('So be it{Enter}{Enter}/TABLE{Enter}A')
     expect(await note.markdown()).toMatch(/^## Plan\n\n- \[ \] Call\n\n> So be it\s+\| A +\|/)
     expect(await note.ada.locator('th').count()).toBe(3)
   })
 
-  it('brings the selected entry into view, and starts at Text each time', async () => {
+  it('brings the selected entry into view, and starts at none each time', async () => {
     const note = await openAtEnd()
     await note.page.setViewportSize({ width: 820, height: 360 })
     await note.type('/{ArrowUp}')
@@ -61,7 +61,7 @@ describe('the slash menu', () => {
     expect([await selectedEntryOf(note).textContent(), y + height < 360]).toEqual(['Table', true])
 
     await note.type('{ArrowUp}{Enter}/')
-    expect(await selectedEntryOf(note).textContent()).toBe('Text')
+    expect([(await entriesOf(note)).length, await selectedEntryOf(note).count()]).toEqual([12, 0])
     expect(await note.markdown()).toBe('---\n\n/')
   })
 
@@ -72,6 +72,12 @@ describe('the slash menu', () => {
     await note.continueNote()
     await note.type('{Enter}/nothing{Enter}and/or{Enter}end')
     expect(await note.markdown()).toBe('/he\n\n/h\n\n/nothing\n\nand/or\n\nend')
+  })
+
+  it('inserts nothing that was not asked for, and nothing within a sentence', async () => {
+    const note = await openAtEnd()
+    await note.type('Now and /or{Enter}12 /p{Enter}/{Enter}/p{Enter}/ul{Enter}Call /h1')
+    expect(await note.markdown()).toBe('Now and /or\n\n12 /p\n\n/\n\n/p\n\n- Call /h1')
   })
 
   it('stays out of code, as the emoji menu does', async () => {
@@ -91,11 +97,11 @@ describe('the slash menu', () => {
       await note.nextFrame()
     }
     await note.ada.locator('p').nth(5).click()
-    await note.type('{End} /h1')
+    await note.type('{Home}/h1')
     await scroll('Ben')
     await note.edit((ydoc) => ydoc.getXmlFragment('default').delete(0))
     await note.type('{Enter}')
-    expect(await note.ada.locator('h1').allTextContents()).toEqual(['Line '])
+    expect(await note.ada.locator('h1').allTextContents()).toEqual(['Line'])
 
     await note.type('/')
     expect(await entriesOf(note)).not.toEqual([])
@@ -109,14 +115,27 @@ describe('the emoji menu', () => {
     const note = await openAtEnd('', { withBen: true })
     await note.type('Won :tada')
     await note.page.getByRole('option', { name: ':tada:' }).waitFor()
-    await note.type('{Enter} :rocket: at 10:100: /emoji{Enter}')
+    await note.type('{Enter} :rocket: at 10:100:{Enter}/emoji{Enter}')
     await expect.poll(() => entriesOf(note)).toHaveLength(100)
     expect((await entriesOf(note)).join()).not.toContain('regional')
     await note.type('handshake{Enter}')
 
-    expect(await note.markdown()).toBe('Won :tada: :rocket: at 10:100: :handshake:')
+    expect(await note.markdown()).toBe('Won :tada: :rocket: at 10:100:\n\n:handshake:')
     expect(await note.ben.locator('[data-type="emoji"]').allTextContents()).toEqual(['🎉', '🚀', '🤝'])
   })
+})
+
+it('begins a line on Enter after a colon or a face, also with the list of emoji open', async () => {
+  const note = await openAtEnd()
+  for (const line of ['Decisions :', 'Great :D', 'Oh :o']) {
+    await note.type(line)
+    await note.page.getByRole('option').first().waitFor()
+    await note.type('{Enter}')
+  }
+  await note.type(':')
+  await note.page.getByRole('option').first().waitFor()
+  await note.type('{Home}Next ')
+  expect(await note.markdown()).toBe('Decisions :\n\nGreat :D\n\nOh :o\n\nNext :')
 })
 
 it('makes an emoji of a short code that is typed before the list of emoji is there', async () => {

@@ -58,10 +58,11 @@ describe('a note with two people in it', () => {
     await note.edit((ydoc) => firstText(ydoc).delete(0, 4))
     await note.type('{ArrowLeft}{ArrowLeft}{ArrowLeft}')
     await writeAtStart('List ')
-    await note.type('about {End} /h2')
+    await note.type('about {End} :tada')
+    await note.page.getByRole('option').first().waitFor()
     await writeAtStart('Our ')
     await note.type('{Enter}')
-    expect(await note.markdown()).toBe('## Our List Price: about ten')
+    expect(await note.markdown()).toBe('Our List Price: about ten :tada:')
   })
 
   it('leaves the other’s words whole when both stand in the same empty line', async () => {

@@ -38,7 +38,7 @@ it('loses no letter from the press that starts a recording, whatever opens meanw
     await expect.poll(written).toBe(FIRST + NEXT)
   }
   // Both keys are for the text, however long the typing has rested.
-  type('/')
+  type(':')
   await page.getByRole('listbox').waitFor()
   pressKeys('Escape')
   await page.getByRole('listbox').waitFor({ state: 'detached' })

@@ -8,7 +8,6 @@ export function useSwatchNavigation(items: readonly unknown[]) {
     containerRef,
     items,
     orientation: 'both',
-    autoSelectFirstItem: false,
     onSelect: () => containerRef.current?.querySelector<HTMLElement>('[data-highlighted="true"]')?.click()
   })
 

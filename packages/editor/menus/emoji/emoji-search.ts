@@ -25,7 +25,7 @@ export async function getEmojiSuggestionItems({ query, editor }: { query: string
   const emojis = schemaHasNode('emoji', editor) ? await loadEmojis() : []
   return filterEmojis({ query, emojis }).map((emoji) => ({
     title: emoji.name,
-    subtext: emoji.shortcodes.join(', '),
+    keywords: emoji.shortcodes,
     context: emoji,
     onSelect: ({ editor }) => editor.chain().focus().setEmoji(emoji.name).run()
   }))

@@ -22,6 +22,18 @@ export interface SuggestionListProps<Context = unknown> {
   query: string
 }
 
+/**
+ * The place of the entry that was plainly asked for, by its name or the beginning of it, or -1.
+ * A single letter asks for none: ":D" is a face, and "/p" stands for many things.
+ */
+export function findNamedItem(items: readonly SuggestionItem[], query: string): number {
+  const wanted = query.toLowerCase()
+  if (wanted.length < 2) return -1
+  const names = items.map(({ title, keywords = [] }) => [title, ...keywords].map((name) => name.toLowerCase()))
+  const exact = names.findIndex((ofItem) => ofItem.includes(wanted))
+  return exact >= 0 ? exact : names.findIndex((ofItem) => ofItem.some((name) => name.startsWith(wanted)))
+}
+
 /** The entries that hold the query: first a title that is the query, then titles that begin with it, then the rest in their order. */
 export function rankSuggestionItems<Item extends SuggestionItem>(items: readonly Item[], query: string): readonly Item[] {
   const wanted = query.trim().toLowerCase()

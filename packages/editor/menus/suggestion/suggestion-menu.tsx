@@ -6,7 +6,7 @@ import { translate } from '#packages/i18n/index.ts'
 import { useFloatingPopup, type FloatingPopupOptions } from '../../ui/floating/use-floating-popup.ts'
 import { useMenuKeyboardNavigation } from '../../ui/keyboard/use-menu-keyboard-navigation.ts'
 import { useContextEditor } from '../../ui/use-editor-instance.ts'
-import type { SuggestionListProps } from './suggestion-item.ts'
+import { findNamedItem, type SuggestionListProps } from './suggestion-item.ts'
 import { useSuggestion, type OpenSuggestion, type SuggestionSource } from './use-suggestion.ts'
 
 const Z_INDEX = 1000
@@ -58,7 +58,7 @@ export function SuggestionMenu<Context>({
     startOfLine,
     allow
   })
-  // The keys and the selected entry live in the popup: a closed menu takes no key, and each opening starts at the first entry.
+  // The keys and the selected entry live in the popup: a closed menu takes no key, and each opening starts anew.
   return editor && suggestion ? <SuggestionPopup editor={editor} suggestion={suggestion} {...popup} /> : null
 }
 
@@ -84,7 +84,14 @@ function SuggestionPopup<Context>({
 }: PopupProps<Context> & { editor: Editor; suggestion: OpenSuggestion<Context> }) {
   const { items, query, rect, measure, select, end } = suggestion
   const anchorRect = useElementRect(anchorStrategy === 'element' ? anchorElement : null)
-  const { selectedIndex } = useMenuKeyboardNavigation({ editor, items, query, onSelect: select, onClose: end })
+  const { selectedIndex } = useMenuKeyboardNavigation({
+    editor,
+    items,
+    query,
+    startIndex: findNamedItem(items, query),
+    onSelect: select,
+    onClose: end
+  })
 
   const { ref, style, update, getFloatingProps } = useFloatingPopup(true, anchorRect ?? rect, Z_INDEX, {
     placement,

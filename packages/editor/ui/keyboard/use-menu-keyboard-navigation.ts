@@ -30,19 +30,19 @@ interface MenuNavigationOptions<Item> {
   onSelect?: (item: Item) => void
   onClose?: () => void
   orientation?: MenuOrientation
-  autoSelectFirstItem?: boolean
+  /** Where the selection starts: at no item when left out. */
+  startIndex?: number
 }
 
 /** Keeps a selected index over the items of a menu, and moves it from the keyboard. */
 export function useMenuKeyboardNavigation<Item>(options: MenuNavigationOptions<Item>) {
-  const { editor, containerRef, query, items, onSelect, onClose, orientation = 'vertical', autoSelectFirstItem = true } = options
-  const startIndex = autoSelectFirstItem ? 0 : -1
+  const { editor, containerRef, query, items, onSelect, onClose, orientation = 'vertical', startIndex = -1 } = options
   const [selectedIndex, setSelectedIndex] = useState(startIndex)
 
   const [seenQuery, setSeenQuery] = useState(query)
   if (query !== seenQuery) {
     setSeenQuery(query)
-    if (query) setSelectedIndex(startIndex)
+    setSelectedIndex(startIndex)
   }
 
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
@@ -50,6 +50,8 @@ export function useMenuKeyboardNavigation<Item>(options: MenuNavigationOptions<I
 
     const nextIndex = indexAfterKey(event, selectedIndex, items.length, orientation)
     if (nextIndex === undefined && event.key !== 'Enter' && event.key !== 'Escape') return
+    // Whoever has not chosen any is still writing, and may want a new line, an indent or the start of this one.
+    if (editor && selectedIndex === -1 && !/^(Arrow|Escape)/.test(event.key)) return
     // The editor leaves a key alone whose default is cancelled.
     event.preventDefault()
 
