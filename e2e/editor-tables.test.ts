@@ -169,3 +169,15 @@ describe('the handles of a table', () => {
     expect(await note.ada.locator('.selectedCell').allTextContents()).toEqual(['A', 'B', 'a1', 'a2!'])
   })
 })
+
+it('takes pasted cells without losing what is typed next, and a single one as text', async () => {
+  const note = await open(noteWith(['a', 'b']))
+  await cell(note, 'a1').click()
+  await note.paste('<table><tr><td>x</td><td>y</td></tr></table>')
+  await note.type('!')
+  await cell(note, 'b1').click()
+  await note.type('{End}')
+  await note.paste('<table><tr><td>z</td></tr></table>')
+  await note.type('?')
+  expect(await tableOf(note)).toBe('A,B x,y! b1z?,b2')
+})

@@ -1,13 +1,37 @@
 import { Extension, type Editor } from '@tiptap/core'
 import { Table, TableCell, TableHeader, TableRow, type TableKitOptions } from '@tiptap/extension-table'
-import { TextSelection } from '@tiptap/pm/state'
-import { cellAround, columnResizing, tableEditing } from '@tiptap/pm/tables'
+import { Slice } from '@tiptap/pm/model'
+import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
+import { cellAround, CellSelection, columnResizing, handlePaste, tableEditing } from '@tiptap/pm/tables'
 import { TableBlockView } from './table-block-view.ts'
 
 /** The least width of a column that nobody has resized. */
 const DEFAULT_COLUMN_WIDTH = 120
 /** The least width to which a column can be dragged. */
 const NARROWEST_COLUMN_WIDTH = 35
+
+/** One cell is pasted as the text in it. As a cell, it would tear a sentence apart, or replace the whole text of another cell. */
+function withoutLoneCell(slice: Slice): Slice {
+  let { content } = slice
+  while (content.childCount === 1 && content.firstChild!.type.spec.tableRole) content = content.firstChild!.content
+  return content === slice.content || content.firstChild?.type.spec.tableRole ? slice : Slice.maxOpen(content)
+}
+
+const pastedCells = new Plugin({
+  props: {
+    transformPasted: withoutLoneCell,
+    /** The library leaves pasted cells selected, and the next key would delete them all. The text goes on behind the last one. */
+    handlePaste(view, event, slice) {
+      if (!handlePaste(view, event, slice)) return false
+      const { selection, doc, tr } = view.state
+      if (!(selection instanceof CellSelection)) return true
+      const { pos, nodeAfter: cell } = selection.$headCell
+      const end = Selection.findFrom(doc.resolve(pos + cell!.nodeSize - 1), -1, true)
+      if (end) view.dispatch(tr.setSelection(end))
+      return true
+    }
+  }
+})
 
 const table = Table.extend({
   addNodeView() {
@@ -18,11 +42,12 @@ const table = Table.extend({
   addProseMirrorPlugins() {
     const { resizable, handleWidth, cellMinWidth, lastColumnResizable, allowTableNodeSelection } = this.options
     const editing = tableEditing({ allowTableNodeSelection })
-    if (!resizable || !this.editor.isEditable) return [editing]
+    if (!resizable || !this.editor.isEditable) return [pastedCells, editing]
 
     const defaultCellMinWidth = Math.max(cellMinWidth, DEFAULT_COLUMN_WIDTH)
     return [
       columnResizing({ handleWidth, cellMinWidth: NARROWEST_COLUMN_WIDTH, defaultCellMinWidth, View: null, lastColumnResizable }),
+      pastedCells,
       editing
     ]
   }
