@@ -32,6 +32,8 @@ export class CallWatch {
   readonly #unknownCallHosts = new Set<string>()
   /** No app can hold a microphone that is unplugged. When it is back, they need a moment to take it again. */
   #microphoneMissingSince: number | undefined
+  /** They let go of a microphone that was there, so that it makes no difference when it is unplugged afterwards. */
+  #hasHungUp = false
 
   /** Whether the hosts of the call have let go of the microphone, if only for a moment. */
   get isAway(): boolean {
@@ -44,8 +46,14 @@ export class CallWatch {
     return this.#lastSeenMeetingProcesses.some(({ bundleId }) => isMeetingBundleId(bundleId) && !isBrowserBundleId(bundleId))
   }
 
+  /** The hosts have just let go, and there is a microphone. */
+  noteHangUp(): void {
+    this.#hasHungUp = this.isAway && this.#microphoneMissingSince === undefined
+  }
+
   /** Answers whether that explains the absence of the hosts, for now. */
   noteMicrophone(isThere: boolean): boolean {
+    if (this.#hasHungUp) return false
     const missingSince = this.#microphoneMissingSince ?? (isThere ? undefined : Date.now())
     this.#microphoneMissingSince = isThere ? undefined : missingSince
     const explainsAbsence = missingSince !== undefined && Date.now() - missingSince < LONGEST_REPAIR_MS
@@ -62,6 +70,7 @@ export class CallWatch {
       this.#lastPresentPollAt = update.pollAt
       this.#detectionWindowAnchorPollAt = undefined
       this.#microphoneMissingSince = undefined
+      this.#hasHungUp = false
       return false
     }
     return this.#lastSeenMeetingProcesses.length > 0 && this.#isAbsentForLong(update)

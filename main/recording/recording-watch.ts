@@ -80,6 +80,10 @@ export class RecordingWatch {
     this.#callbacks.onAutoStop('meeting_closed')
   }
 
+  async #seeWhyHostsLeft(): Promise<void> {
+    if (await this.#callbacks.hasMicrophone()) this.call.noteHangUp()
+  }
+
   #startDetectionMonitoring(): void {
     this.#detection.start()
     this.#detection.on('update', this.#noteUpdate)
@@ -93,7 +97,9 @@ export class RecordingWatch {
   readonly #noteUpdate = (update: DetectionUpdate): void => {
     // Nobody hears the other side then, so whoever is in a call counts as speaking.
     if (!this.#isConnected && update.processes.length > 0) this.#meetingEndMonitor.noteActivity()
+    const wasAway = this.call.isAway
     if (this.call.noteUpdate(update)) detach(this.#endWithCall(), 'see whether the call has ended')
+    else if (this.call.isAway && !wasAway) detach(this.#seeWhyHostsLeft(), 'see whether the microphone was unplugged')
   }
 }
 
