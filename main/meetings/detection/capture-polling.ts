@@ -5,7 +5,8 @@ import type { DetectionUpdate } from './detection-update.ts'
 import { MicrophoneApps } from './microphone-apps.ts'
 import { detectActiveCapture, type CaptureDetection } from './windows-capture.ts'
 
-const WINDOWS_POLL_INTERVAL_MS = 5000
+/** Customers follow one another within seconds. On Linux a look costs nothing as long as nothing has changed. */
+const WINDOWS_POLL_INTERVAL_MS = process.platform === 'linux' ? 1000 : 5000
 
 const log = logger.child({ service: 'MeetingDetection' })
 

@@ -18,6 +18,7 @@ const notify = vi.fn<(notice: NotificationRecord) => void>()
 const dismiss = vi.fn()
 const findLikelyMeeting = vi.fn<(atMs: number, app: DetectedMeetingApp) => EligibleEventSnapshot | undefined>()
 let isEnabled: boolean
+let hasMicrophone: boolean
 let recording: EventEmitter & { getState: () => typeof NO_RECORDING }
 let prompts: MeetingDetectionAdapter
 
@@ -28,9 +29,16 @@ beforeEach(() => {
   vi.mocked(getToken).mockReturnValue('t1')
   vi.mocked(resolveMeetingPromptStrategy).mockReturnValue({ delayMs: 0, detectedCompetitors: [] })
   for (const collaborator of [notify, dismiss, findLikelyMeeting]) collaborator.mockReset()
-  isEnabled = true
+  isEnabled = hasMicrophone = true
   recording = Object.assign(new EventEmitter(), { getState: () => NO_RECORDING })
-  prompts = new MeetingDetectionAdapter({ notify, dismiss, findLikelyMeeting, isEnabled: () => isEnabled, recording: recording as never })
+  prompts = new MeetingDetectionAdapter({
+    notify,
+    dismiss,
+    findLikelyMeeting,
+    isEnabled: () => isEnabled,
+    hasMicrophone: async () => hasMicrophone,
+    recording: recording as never
+  })
   prompts.start()
 })
 afterEach(() => {
@@ -59,19 +67,31 @@ it('offers to take notes once for each call, which a single poll without it does
   expect(notify.mock.lastCall![0]).toMatchObject({ title: 'Huddle detected', body: 'Slack' })
 })
 
-it('makes no offer for a call that lets go for a moment while it is recorded', () => {
+it('offers the next call of its own while the last one is still recorded, but not the same one when its headset is back', async () => {
+  findLikelyMeeting.mockReturnValue(demo)
   poll('us.zoom.xos')
-  recording.getState = () => ({ ...NO_RECORDING, isRecording: true })
-  for (const holder of [[], [], [], ['us.zoom.xos']]) poll(...holder)
-  // Its headset is pulled out, and plugged in again.
-  recording.getState = () => ({ ...NO_RECORDING, isInterrupted: true })
-  for (const holder of [[], [], [], ['us.zoom.xos']]) poll(...holder)
+  recording.getState = () => ({ ...NO_RECORDING, isRecording: true, currentMeetingId: 'm1' })
+  const pollAll = async (...polls: string[][]) => {
+    for (const holders of polls) {
+      poll(...holders)
+      await vi.advanceTimersByTimeAsync(1000)
+    }
+  }
+  await pollAll([], ['us.zoom.xos'])
   expect(notify).toHaveBeenCalledOnce()
-  // It is over, and so is its recording, but for the last words.
-  for (const _ of [1, 2, 3]) poll()
-  recording.emit('recording:ending', { windowId: 'w' })
-  poll('us.zoom.xos')
+  await pollAll([], [], ['us.zoom.xos'])
+  expect(notify.mock.calls.map(([{ title }]) => title)).toEqual(['Demo for Acme', 'Meeting detected'])
+
+  hasMicrophone = false
+  await pollAll([], [], [], ['us.zoom.xos'], [], [])
+  recording.getState = () => ({ ...NO_RECORDING, isInterrupted: true })
+  await pollAll([], [], ['us.zoom.xos'])
   expect(notify).toHaveBeenCalledTimes(2)
+  // The call is over, and so is its recording, but for the last words.
+  await pollAll([], [], [])
+  recording.emit('recording:ending', { windowId: 'w' })
+  await pollAll(['us.zoom.xos'])
+  expect(notify).toHaveBeenCalledTimes(3)
 })
 
 it('offers to record the calendar’s meeting, in place of its reminder', () => {

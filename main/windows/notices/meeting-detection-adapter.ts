@@ -1,4 +1,5 @@
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
+import { detach } from '../../core/detach.ts'
 import { logger } from '../../core/log/logger.ts'
 import { getToken } from '../../core/session/stored-session.ts'
 import type { DetectedMeetingApp, EligibleEventSnapshot } from '../../meetings/calendar/likely-meeting.ts'
@@ -21,6 +22,7 @@ export interface MeetingDetectionAdapterParts {
   dismiss: (entityId: string, sourceId?: string) => void
   /** Whether the user wants to hear of meetings. */
   isEnabled: () => boolean
+  hasMicrophone: () => Promise<boolean>
   recording: Pick<RecordingService, 'on' | 'off' | 'getState'>
   findLikelyMeeting: (atMs: number, app: DetectedMeetingApp) => EligibleEventSnapshot | undefined
 }
@@ -32,6 +34,10 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   #isRunning = false
   #call: { app: DetectedMeetingApp; startedAt: number } | undefined
   #emptyPolls = 0
+  /** The app has let go of the microphone because there is none any more. */
+  #isUnplugged = false
+  /** What was being recorded at the end of the last call. */
+  #leftMeetingId: string | null = null
   #promptTimer: NodeJS.Timeout | undefined
   /** The user has just gone into a meeting from its reminder; a call that begins until then is that one. */
   #joiningUntil = 0
@@ -91,12 +97,11 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
       if (this.#call) this.#endCall()
       return
     }
-    if (!holder) this.#emptyPolls += 1
-    // The recording of a call is more patient, and ends when the call is over. Until then nobody needs an offer to record it.
-    const { isRecording, isInterrupted } = this.#parts.recording.getState()
-    if (this.#call && this.#hasLetGo && !isRecording && !isInterrupted) this.#endCall()
+    if (!holder && ++this.#emptyPolls === 1 && this.#call) detach(this.#seeWhyHolderLeft(), 'see whether the microphone was unplugged')
+    if (this.#call && this.#hasLetGo && !this.#isHeldForRecording) this.#endCall()
     if (!holder) return
     this.#emptyPolls = 0
+    this.#isUnplugged = false
     if (!this.#call) this.#beginCall(presentationFor(holder.bundleId))
   }
 
@@ -104,10 +109,20 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     return this.#emptyPolls >= EMPTY_POLLS_BEFORE_DISMISS
   }
 
-  /** Whoever takes the microphone while the last words are still awaited is in the next call. */
-  readonly #noteRecordingEnd = (): void => {
-    if (this.#call && this.#hasLetGo) this.#endCall()
+  /** A recording waits for whoever plugs the microphone in again, and ends when the call is over. Until then nobody needs an offer. */
+  get #isHeldForRecording(): boolean {
+    const { isRecording, isInterrupted } = this.#parts.recording.getState()
+    return this.#isUnplugged && (isRecording || isInterrupted)
   }
+
+  async #seeWhyHolderLeft(): Promise<void> {
+    const hasMicrophone = await this.#parts.hasMicrophone()
+    // It may have taken the microphone again meanwhile.
+    this.#isUnplugged = !hasMicrophone && this.#emptyPolls > 0
+  }
+
+  /** Whoever takes the microphone while the last words are still awaited is in the next call. */
+  readonly #noteRecordingEnd = (): void => void (this.#isUnplugged = false)
 
   #beginCall(presentation: MeetingPresentation): void {
     this.#call = { app: presentation.app, startedAt: Date.now() }
@@ -128,7 +143,7 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   #prompt(presentation: MeetingPresentation): void {
     // The user may have signed out since the call began.
     if (getToken() === undefined) return
-    const likelyMeeting = this.#parts.findLikelyMeeting(Date.now(), presentation.app)
+    const likelyMeeting = this.#findLikelyMeeting(presentation)
     if (likelyMeeting && likelyMeeting.meetingId === this.#joinedMeetingId) {
       this.#joinedMeetingId = undefined
       log.info('Suppressed meeting prompt for meeting %s joined from its reminder', likelyMeeting.meetingId)
@@ -141,8 +156,20 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     this.#parts.notify(createMeetingDetectionNotification(presentation, { likelyMeeting }))
   }
 
+  /** Not the one that is still recorded though its call is over, whatever the calendar says. */
+  #findLikelyMeeting({ app }: MeetingPresentation): EligibleEventSnapshot | undefined {
+    const meeting = this.#parts.findLikelyMeeting(Date.now(), app)
+    const isOver = meeting?.meetingId === this.#leftMeetingId && this.#leftMeetingId === this.#recordedMeetingId
+    return isOver ? undefined : meeting
+  }
+
+  get #recordedMeetingId(): string | null {
+    return this.#parts.recording.getState().currentMeetingId
+  }
+
   #endCall(): void {
     this.#call = undefined
+    this.#leftMeetingId = this.#recordedMeetingId
     this.#emptyPolls = 0
     this.#withdrawPrompt()
   }

@@ -1,5 +1,6 @@
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { detach } from '../../core/detach.ts'
+import { permissions } from '../../core/permissions/permissions.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
 import { expireSession } from '../../core/session/sign-out.ts'
 import { recordingService } from '../../recording/recording-service.ts'
@@ -17,6 +18,7 @@ export function registerNotificationAdapters(): void {
     notify,
     dismiss,
     recording: recordingService,
+    hasMicrophone: () => permissions.arePermissionsGranted(['microphone']),
     isEnabled: () => preferencesService.getNotificationPreferences().meetingDetection,
     findLikelyMeeting: (atMs, app) => reminders.findLikelyMeeting(atMs, app)
   })
