@@ -8,15 +8,17 @@ type RecordingCaptureSource = 'local-owned' | 'local-other' | 'meeting-bot' | 'u
 export function resolveRecordingCaptureSource(
   record: MeetingEntry,
   activeLocalSession: ActiveLocalSession | null | undefined,
-  hasLocalPausedMarker: boolean,
+  wasRecordedHere: boolean,
   currentUserId: string
 ): RecordingCaptureSource {
   const deviceOf = (userId: string) => (userId === currentUserId ? 'local-owned' : 'local-other')
   if (activeLocalSession) return deviceOf(activeLocalSession.user_id)
-  if (hasLocalPausedMarker) return 'local-owned'
+  if (wasRecordedHere) return 'local-owned'
   if (isBotMeeting(record)) return 'meeting-bot'
 
-  const { origin_platform, created_by_user_id: creator, owner_user_id: owner } = record.data
+  const { origin_platform, created_by_user_id: creator, owner_user_id: owner, attendee_user_id_list: attendees } = record.data
+  // Whoever organised a meeting may not have been in it.
+  if (attendees?.length && !attendees.includes(currentUserId)) return 'local-other'
   const recorder = origin_platform || isLocalRecording(record) ? (creator ?? owner) : (owner ?? creator)
   return recorder ? deviceOf(recorder) : 'unknown'
 }

@@ -10,6 +10,7 @@ import { useMeeting } from '../../meeting-records/use-meeting.ts'
 import { useIsMeetingOpen } from '../../notes/drafts/use-is-meeting-open.ts'
 import type { ActiveRecording } from '../../recording/state/active-recording-store.ts'
 import { isNativeCaptureActive } from '../../recording/state/native-capture.ts'
+import { useOwnRecordingsStore } from '../../recording/state/own-recordings-store.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
 import { useShownRecording } from '../../recording/state/use-shown-recording.ts'
 import { resolveWidgetState, type RecordingWidgetState } from './widget-state.ts'
@@ -24,12 +25,23 @@ export function useRecordingWidgetState(): RecordingWidgetState {
   // A new note's page gets its meeting's address a moment later than the recording does.
   const routeMeetingId = (isOpen(activeRecording.meetingId) && activeRecording.meetingId) || routeId
   const pausedMeetingId = useRecordingStore((recording) => recording.pausedMeetingId)
+  const wasRecordedHere = useOwnRecordingsStore(({ byMeetingId }) => byMeetingId[routeMeetingId ?? '']?.userId === currentUserId)
   const freshlyCreated = useSearch({ strict: false, select: (search) => search.freshlyCreated === true })
   const { record: routeMeeting } = useMeeting(routeMeetingId, { freshlyCreated, relationships: MEETING_NOTE_RELATIONSHIP_FIELDS })
   const activeLocalSession = useActiveLocalSession(routeMeetingId).data
   return useMemo(
-    () => resolveWidgetState({ routeMeetingId, routeMeeting, nowMs, activeRecording, pausedMeetingId, activeLocalSession, currentUserId }),
-    [routeMeetingId, routeMeeting, nowMs, activeRecording, pausedMeetingId, activeLocalSession, currentUserId]
+    () =>
+      resolveWidgetState({
+        routeMeetingId,
+        routeMeeting,
+        nowMs,
+        activeRecording,
+        pausedMeetingId,
+        wasRecordedHere,
+        activeLocalSession,
+        currentUserId
+      }),
+    [routeMeetingId, routeMeeting, nowMs, activeRecording, pausedMeetingId, wasRecordedHere, activeLocalSession, currentUserId]
   )
 }
 

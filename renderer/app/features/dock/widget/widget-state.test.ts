@@ -18,6 +18,7 @@ function stateOf(meeting: Partial<Meeting> | undefined, inputs: Partial<WidgetSt
     nowMs,
     activeRecording: IDLE,
     pausedMeetingId: null,
+    wasRecordedHere: false,
     activeLocalSession: null,
     currentUserId: 'ann',
     ...inputs
@@ -36,6 +37,8 @@ it.each<[string, Partial<Meeting> | undefined, Partial<WidgetStateInputs>, objec
   ['with the user’s session open', over, sessionOf('ann'), { kind: 'suspended' }],
   ['completed and the user’s', done, {}, { kind: 'suspended' }],
   ['the user’s, but recorded by a colleague', { ...done, created_by_user_id: 'bo' }, {}, { kind: 'past-finalized', isBotMeeting: false }],
+  ['organised by the user, and recorded without them', { ...done, attendee_user_id_list: ['bo'] }, {}, { kind: 'past-finalized' }],
+  ['a colleague’s, and recorded here', { ...done, owner_user_id: 'bo' }, { wasRecordedHere: true }, { kind: 'suspended' }],
   [
     'being recorded by a colleague',
     { ...running, is_recorded: true },

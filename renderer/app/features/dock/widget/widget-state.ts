@@ -39,6 +39,8 @@ export interface WidgetStateInputs {
   activeRecording: ActiveRecording
   /** The meeting whose capture ended last in this window. */
   pausedMeetingId: string | null
+  /** The user has recorded the open page's meeting on this computer. */
+  wasRecordedHere: boolean
   activeLocalSession: ActiveLocalSession | null | undefined
   currentUserId: string
 }
@@ -78,10 +80,10 @@ export function resolveWidgetState(inputs: WidgetStateInputs): RecordingWidgetSt
 
 /** The user can go on with a recording of their own at any time, and take over from the bot until the meeting's end. */
 function isResumable(record: MeetingEntry, inputs: WidgetStateInputs): boolean {
-  const { routeMeetingId, pausedMeetingId, activeLocalSession, currentUserId, nowMs } = inputs
+  const { routeMeetingId, pausedMeetingId, wasRecordedHere, activeLocalSession, currentUserId, nowMs } = inputs
   const { is_recorded, has_transcript, ends_at } = record.data
   const isPaused = pausedMeetingId === routeMeetingId
-  const source = resolveRecordingCaptureSource(record, activeLocalSession, isPaused, currentUserId)
+  const source = resolveRecordingCaptureSource(record, activeLocalSession, isPaused || wasRecordedHere, currentUserId)
   if (source === 'local-owned') return Boolean(is_recorded || has_transcript || isPaused || activeLocalSession)
   return source === 'meeting-bot' && hasBotCaptureStatus(record.data) && nowMs < Date.parse(ends_at ?? '')
 }

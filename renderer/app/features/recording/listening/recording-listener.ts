@@ -37,6 +37,7 @@ import { SpeechSaver } from '../saving/speech-saver.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isDelayedFinal } from '../state/live-transcript.ts'
 import { interruptionOf, isNativeCaptureActive } from '../state/native-capture.ts'
+import { useOwnRecordingsStore } from '../state/own-recordings-store.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
 import { isUnsaved, runAsEnding } from '../state/recording-work-store.ts'
 import { until } from '../state/until.ts'
@@ -153,7 +154,10 @@ export class RecordingListener {
     transcriptionDiagnostics.prepareCapture(meetingId, windowId)
     this.#refreshMainDiagnostics()
     trackRecordingStarted({ mode: recordingMode, meeting_id: meetingId, window_id: windowId, has_meeting_title: Boolean(meetingTitle) })
-    if (meetingId && !isOver) useActiveRecordingStore.getState().confirmStarting({ meetingId, title: meetingTitle, startedAt })
+    if (meetingId && !isOver) {
+      useActiveRecordingStore.getState().confirmStarting({ meetingId, title: meetingTitle, startedAt })
+      useOwnRecordingsStore.getState().noteStart(this.#parts.userId, meetingId)
+    }
     store().setRecordingStarted(windowId, startedAt, meetingId, recordingMode, meetingTitle)
     if (sessionId) store().setSessionSynced(sessionId)
     else detach(this.#recoverSession(), 'find the session of the recording')
