@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
+import { useOwnRecordingsStore } from '../../recording/state/own-recordings-store.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
 import { PastMeetingsSection } from './past-meetings-section.tsx'
 
@@ -64,6 +65,17 @@ it('lists unfinished recordings in their place, but not the one that is running'
   })
   await waitFor(() => expect(titles()).toEqual(['New', 'Both', 'Cut off', 'Old']))
   expect(screen.getAllByRole('heading', { level: 3 })[0]!.textContent).toBe('Jan 7, 2020')
+})
+
+it('marks the meetings whose recording broke off here, but neither a colleague’s nor the one that is running', async () => {
+  const { noteStart, noteEnd } = useOwnRecordingsStore.getState()
+  for (const id of ['Running', 'Stopped', 'Cut off']) noteStart('ann', id)
+  noteStart('bo', 'Bo’s')
+  noteEnd('Stopped')
+  useRecordingStore.setState({ meetingId: 'Running' })
+  show({ _list_grouped: () => page(1, false, ...['Running', 'Stopped', 'Cut off', 'Bo’s'].map((id) => meeting(id, 5))) })
+  const marks = await screen.findAllByText('Interrupted — review')
+  expect(marks.map((mark) => mark.closest('li')!.querySelector('[id$=-title]')!.textContent)).toEqual(['Cut off'])
 })
 
 it('leads back to a note that only this device has, offline too', async () => {

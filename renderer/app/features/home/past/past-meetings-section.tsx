@@ -1,7 +1,9 @@
 import { useMemo } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
+import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { useActiveMeetingsFromLocalSessions } from '../../meeting-records/use-active-meetings-from-local-sessions.ts'
+import { useOwnRecordingsStore } from '../../recording/state/own-recordings-store.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
 import { RECORDED_MEETING_FILTERS } from '../lists/recorded-meetings.ts'
 import { MeetingViewToggle } from './meeting-view-toggle.tsx'
@@ -11,7 +13,9 @@ import { useMeetingViewToggle } from './use-meeting-view-toggle.ts'
 /** The lower half of the home page. */
 export function PastMeetingsSection({ stableRenderMarkStartedAt }: { stableRenderMarkStartedAt: number }) {
   const { viewType, setViewType, filters } = useMeetingViewToggle()
-  const unfinished = useUnfinishedMeetings()
+  const recordedId = useRecordingStore(({ meetingId }) => meetingId)
+  const unfinished = useUnfinishedMeetings(recordedId)
+  const brokenOffIds = useBrokenOffIds(recordedId)
   return (
     <section aria-labelledby="past-meetings-title" className="flex flex-col gap-3">
       <PastMeetings
@@ -21,6 +25,7 @@ export function PastMeetingsSection({ stableRenderMarkStartedAt }: { stableRende
         additionalANDFilters={RECORDED_MEETING_FILTERS}
         userFilters={filters}
         additionalMeetings={unfinished}
+        meetingsNeedingActionIds={brokenOffIds}
         stableRenderMarkStartedAt={stableRenderMarkStartedAt}
       />
     </section>
@@ -28,8 +33,17 @@ export function PastMeetingsSection({ stableRenderMarkStartedAt }: { stableRende
 }
 
 /** The meetings whose recording on a device was never ended, but for the one that is being recorded here. */
-function useUnfinishedMeetings(): MeetingEntry[] {
+function useUnfinishedMeetings(recordedId: string | null): MeetingEntry[] {
   const { meetings } = useActiveMeetingsFromLocalSessions()
-  const recordedId = useRecordingStore(({ meetingId }) => meetingId)
   return useMemo(() => meetings.filter(({ data }) => data.id !== recordedId), [meetings, recordedId])
+}
+
+/** The meetings whose recording here a quit or a crash has cut off. Their sessions are ended once the last words are saved. */
+function useBrokenOffIds(recordedId: string | null): ReadonlySet<string> {
+  const { id: currentUserId } = useCurrentUser()
+  const recordings = useOwnRecordingsStore(({ byMeetingId }) => byMeetingId)
+  return useMemo(() => {
+    const brokenOff = Object.entries(recordings).filter(([, { userId, hasEnded }]) => userId === currentUserId && !hasEnded)
+    return new Set(brokenOff.map(([meetingId]) => meetingId).filter((meetingId) => meetingId !== recordedId))
+  }, [recordings, currentUserId, recordedId])
 }

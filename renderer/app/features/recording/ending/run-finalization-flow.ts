@@ -8,6 +8,7 @@ import { endLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
 import { stopNativeRecording } from '../native-recording.ts'
 import { drainFinalPersistence } from '../saving/unsaved-speech.ts'
 import { isNativeCaptureActiveFor, isWaitingToRecord } from '../state/native-capture.ts'
+import { useOwnRecordingsStore } from '../state/own-recordings-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { runAsEnding } from '../state/recording-work-store.ts'
 import { ANY_TIME, useStaleSummaryStore } from '../summaries/stale-summary-store.ts'
@@ -66,6 +67,7 @@ async function finalize(finalization: Finalization): Promise<{ hasTranscript: bo
   if (title && isAdhoc && isUntitled(meetingId, meeting?.title)) await nameMeeting(meetingId, title)
   invalidateMeetingCaches()
   clearFinishedTranscript(meetingId, before.activationSequence)
+  useOwnRecordingsStore.getState().noteEnd(meetingId)
 
   const hasFailed = completion?.status === 'rejected'
   const outcome = title || summary ? 'success' : 'partial'
