@@ -43,6 +43,8 @@ async function finalize(finalization: Finalization): Promise<{ hasTranscript: bo
   const before = useRecordingStore.getState()
   const sessionId = (before.meetingId === meetingId && before.sessionId) || finalization.activeSessionId
   const sessionToEnd = isSessionEndedByBackend ? null : sessionId
+  // One that a quit has broken off is not to go on.
+  useOwnRecordingsStore.getState().noteEnd(meetingId)
 
   if (isNativeCaptureActiveFor(meetingId) || isWaitingToRecord(meetingId))
     await (finalization.stopNativeRecording?.() ?? stopNativeRecording(meetingId))
@@ -67,7 +69,6 @@ async function finalize(finalization: Finalization): Promise<{ hasTranscript: bo
   if (title && isAdhoc && isUntitled(meetingId, meeting?.title)) await nameMeeting(meetingId, title)
   invalidateMeetingCaches()
   clearFinishedTranscript(meetingId, before.activationSequence)
-  useOwnRecordingsStore.getState().noteEnd(meetingId)
 
   const hasFailed = completion?.status === 'rejected'
   const outcome = title || summary ? 'success' : 'partial'
