@@ -7,7 +7,8 @@ import { translate } from '#packages/i18n/index.ts'
 import { Alert, AlertDescription } from '#packages/ui/index.ts'
 import '../styles/editor.css'
 import { joinClassNames } from '../ui/join-class-names.ts'
-import { NO_COLLAB_USER, useCollabUser, type CollabUser } from './collaboration/collab-user.tsx'
+import { checkColleagues } from './collaboration/check-colleagues.ts'
+import { anonymousUser, NO_COLLAB_USER, useCollabUser, type CollabUser } from './collaboration/collab-user.tsx'
 import type { CollaborationProvider } from './collaboration/collaboration-provider.ts'
 import { openSharedNote, type OpenNote } from './collaboration/open-shared-note.ts'
 import { EditorSkeleton } from './editor-skeleton.tsx'
@@ -61,18 +62,16 @@ function useOpenNote({ ydoc, provider, placeholder, pictures, user: givenUser, a
   })
 
   useLayoutEffect(() => {
+    const stopChecking = checkColleagues(awareness)
     const close = openSharedNote(ydoc, currentExtensions(), (opened) => setNote({ ...opened, ydoc }))
     return () => {
       close()
+      stopChecking()
       setNote(undefined)
     }
   }, [ydoc, awareness])
 
   return note?.ydoc === ydoc ? note : undefined
-}
-
-function anonymousUser(): CollabUser {
-  return { id: 'anonymous', name: translate('pkg-editor:noteCanvasEditor.anonymousUser', 'Anonymous'), color: '#0066cc', avatar: '' }
 }
 
 function NoteCanvas({

@@ -1,4 +1,5 @@
 import { createContext, use, useEffect, useMemo, useState, type ReactNode } from 'react'
+import { translate } from '#packages/i18n/index.ts'
 import { randomCollabUser } from './random-collab-user.ts'
 
 /** The local user, as the other collaborators see them on a caret. */
@@ -12,6 +13,11 @@ export interface CollabUser {
 
 /** The user outside any provider. */
 export const NO_COLLAB_USER: CollabUser = { id: '', name: '', color: '', avatar: '' }
+
+/** Stands for somebody of whom nothing is known. */
+export function anonymousUser(): CollabUser {
+  return { id: 'anonymous', name: translate('pkg-editor:noteCanvasEditor.anonymousUser', 'Anonymous'), color: '#0066cc', avatar: '' }
+}
 
 const CollabUserContext = createContext({ user: NO_COLLAB_USER })
 
