@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { encodeStateAsUpdate, XmlElement, XmlText, type Doc } from 'yjs'
+import { encodeStateAsUpdate, Map as YMap, XmlElement, XmlText, type Doc } from 'yjs'
 import { NOTE_FRAGMENT, readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
 import type { EditorPage } from './support/editor-page.ts'
 import { setUpEditorTests } from './support/editor-tests.ts'
@@ -122,7 +122,9 @@ describe('a note of another schema', () => {
   const FOREIGN_CHANGES = {
     mark: (ydoc: Doc) => firstText(ydoc).format(0, 6, { inlineThread: { id: 't1' } }),
     node: (ydoc: Doc) => (firstText(ydoc).parent as XmlElement).push([new XmlElement('variable')]),
-    'picture within a line': (ydoc: Doc) => (firstText(ydoc).parent as XmlElement).push([new XmlElement('image')])
+    'picture within a line': (ydoc: Doc) => (firstText(ydoc).parent as XmlElement).push([new XmlElement('image')]),
+    'text beside the blocks': (ydoc: Doc) => ydoc.getXmlFragment(NOTE_FRAGMENT).push([new XmlText('Loose')]),
+    'map beside the blocks': (ydoc: Doc) => ydoc.getXmlFragment(NOTE_FRAGMENT).push([new YMap() as never])
   }
 
   it.each([
@@ -131,12 +133,16 @@ describe('a note of another schema', () => {
     ['mark', 'after'],
     ['node', 'after'],
     ['picture within a line', 'before'],
-    ['picture within a line', 'after']
+    ['picture within a line', 'after'],
+    ['text beside the blocks', 'before'],
+    ['text beside the blocks', 'after'],
+    ['map beside the blocks', 'before'],
+    ['map beside the blocks', 'after']
   ] as const)('stays whole when a foreign %s comes %s it is opened', async (kind, moment) => {
     const note = await open('# Budget approved', { note: moment === 'before' ? 'other' : 'test' })
     await note.edit(FOREIGN_CHANGES[kind])
     const stored = await note.stored()
-    expect(stored.getXmlFragment(NOTE_FRAGMENT).toJSON()).toMatch(/inlineThread|variable|image/)
+    expect(stored.getXmlFragment(NOTE_FRAGMENT).toJSON()).toMatch(/inlineThread|variable|image|Loose|object/)
 
     await note.change({ note: 'test' })
     await note.page.getByRole('alert').getByText('read-only').waitFor()

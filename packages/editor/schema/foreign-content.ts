@@ -1,9 +1,9 @@
 import type { JSONContent } from '@tiptap/core'
 import type { MarkType, NodeType, Schema } from '@tiptap/pm/model'
-import { XmlElement, XmlText, type XmlFragment } from 'yjs'
+import { AbstractType, XmlElement, XmlText, type XmlFragment } from 'yjs'
 
 /** A mark that may overlap itself is stored under its name and a hash. */
-const markNameOf = (storedName: string) => storedName.replace(/--[a-zA-Z0-9+/=]{8}$/, '')
+export const markNameOf = (storedName: string) => storedName.replace(/--[a-zA-Z0-9+/=]{8}$/, '')
 
 /** Whether a node may have a child of this type at any place. */
 function canHold(parent: NodeType, child: NodeType): boolean {
@@ -20,6 +20,8 @@ const isPlain = (value: unknown) => [value].flat().every((one) => one == null ||
 
 /** Whether such a node or mark can be built from these attributes, and shown. */
 function takes(type: NodeType | MarkType, attributes: object): boolean {
+  // A colleague's caret can stand in such a value, where there is no place.
+  if (Object.values(attributes).some((value) => value instanceof AbstractType)) return false
   try {
     return Object.values(type.create(attributes).attrs).every(isPlain)
   } catch {
@@ -43,7 +45,8 @@ export function hasForeignContent(parent: XmlFragment, schema: Schema, parentTyp
       const type = schema.nodes[child.nodeName]
       return !type || !canHold(parentType, type) || !takes(type, child.getAttributes()) || hasForeignContent(child, schema, type)
     }
-    if (!(child instanceof XmlText)) return true
+    // Beside its blocks a note has no text, not even an empty one.
+    if (!(child instanceof XmlText && parent instanceof XmlElement)) return true
     const runs: { insert: unknown; attributes?: object }[] = child.toDelta()
     return runs.some(
       ({ insert, attributes = {} }) =>

@@ -70,6 +70,27 @@ describe('a shared note, without a page', () => {
     expect(noteContentToText(readNoteContent(ydoc))).toBe('Budget\napproved\ntoday')
   })
 
+  it.each<[string, (ydoc: Y.Doc) => void, string?]>([
+    ['a text', (ydoc) => ydoc.getXmlFragment(NOTE_FRAGMENT).push([new Y.XmlText('Loose')]), '\n\nLoose'],
+    ['an empty text', (ydoc) => ydoc.getXmlFragment(NOTE_FRAGMENT).push([new Y.XmlText()])],
+    ['a map', (ydoc) => ydoc.getXmlFragment(NOTE_FRAGMENT).push([new Y.Map() as never])],
+    ['a map within a block', (ydoc) => (ydoc.getXmlFragment(NOTE_FRAGMENT).get(0) as Y.XmlElement).push([new Y.Map() as never])],
+    [
+      'a number',
+      (ydoc) => {
+        const other = new Y.Doc()
+        other.getArray(NOTE_FRAGMENT).push([5])
+        Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(other))
+      }
+    ]
+  ])('is foreign with %s among its blocks, and keeps all others as they are', (_, add, shownBelow = '') => {
+    const ydoc = new Y.Doc()
+    writeNoteContent(ydoc, noteContentFromMarkdown('# Budget\n\n- **approved**'))
+    add(ydoc)
+    expect(hasForeignContent(ydoc.getXmlFragment(NOTE_FRAGMENT), getSchema(noteSchemaExtensions))).toBe(true)
+    expect(noteContentToMarkdown(readNoteContent(ydoc))).toBe(`# Budget\n\n- **approved**${shownBelow}`)
+  })
+
   it('reads the text of another schema and changes nothing', () => {
     const ydoc = new Y.Doc()
     const callout = new Y.XmlElement('callout')

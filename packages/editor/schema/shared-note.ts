@@ -1,9 +1,9 @@
 import { getSchema, getText, getTextSerializersFromSchema, type JSONContent } from '@tiptap/core'
 import { generateUniqueIds } from '@tiptap/extension-unique-id'
 import type { Schema } from '@tiptap/pm/model'
-import { prosemirrorToYXmlFragment, yXmlFragmentToProsemirrorJSON } from '@tiptap/y-tiptap'
-import { XmlText, type Doc, type XmlFragment } from 'yjs'
-import { keepKnownContent } from './foreign-content.ts'
+import { prosemirrorToYXmlFragment } from '@tiptap/y-tiptap'
+import { XmlElement, XmlFragment, XmlText, type Doc } from 'yjs'
+import { keepKnownContent, markNameOf } from './foreign-content.ts'
 import { isBeyondBounds, MAX_LAID_OUT } from './note-bounds.ts'
 import { noteSchemaExtensions } from './note-schema.ts'
 
@@ -26,18 +26,50 @@ export function writeNoteContent(ydoc: Doc, content: NoteContent): void {
 /** The note of a shared document, which stays as it is. Of what no editor could show, the text is kept. */
 export function readNoteContent(ydoc: Doc, schema = noteSchema()): NoteContent {
   const note = ydoc.getXmlFragment(NOTE_FRAGMENT)
-  return isBeyondBounds(note) ? { type: 'doc', content: paragraphsOf(note) } : keepKnownContent(yXmlFragmentToProsemirrorJSON(note), schema)
+  return isBeyondBounds(note)
+    ? { type: 'doc', content: textsIn(note).flatMap(paragraphsOf) }
+    : keepKnownContent({ type: 'doc', content: storedContent(note) }, schema)
 }
 
-function paragraphsOf(note: XmlFragment): NoteContent[] {
-  const lines = Array.from(note.createTreeWalker((node) => node instanceof XmlText) as Iterable<XmlText>)
-  return lines.flatMap((line) => {
-    const runs: { insert: unknown }[] = line.toDelta()
-    const text = runs.map(({ insert }) => (typeof insert === 'string' ? insert : '')).join('')
-    // Of a text without end, the browser lays out only the pieces in sight.
-    const pieces = text.length > MAX_LAID_OUT ? text.match(/[^]{1,1000}/gu)! : [text]
-    return pieces.map((piece) => ({ type: 'paragraph', content: piece ? [{ type: 'text', text: piece }] : [] }))
+interface Run {
+  insert: unknown
+  attributes?: object
+}
+
+/** Any program can put anything into a shared note. What is neither a block nor a text has nothing to show. */
+function storedContent(parent: XmlFragment): NoteContent[] {
+  return parent.toArray().flatMap((child): NoteContent[] => {
+    if (child instanceof XmlElement) return [{ type: child.nodeName, attrs: child.getAttributes(), content: storedContent(child) }]
+    if (!(child instanceof XmlText)) return []
+    const runs = child.toDelta().map(({ insert, attributes = {} }: Run) => ({
+      type: 'text',
+      text: insert,
+      marks: Object.entries(attributes).map(([name, attrs]) => ({ type: markNameOf(name), attrs }))
+    }))
+    return parent instanceof XmlElement ? runs : [{ type: 'paragraph', content: runs }]
   })
+}
+
+/** All texts in a note, which may be deeper than functions can call one another. */
+function textsIn(note: XmlFragment): XmlText[] {
+  const texts: XmlText[] = []
+  const rest: unknown[] = [note]
+  while (rest.length > 0) {
+    const part = rest.pop()
+    if (part instanceof XmlText) texts.push(part)
+    if (part instanceof XmlFragment) for (const child of part.toArray().reverse()) rest.push(child)
+  }
+  return texts
+}
+
+function paragraphsOf(line: XmlText): NoteContent[] {
+  const text = line
+    .toDelta()
+    .map(({ insert }: Run) => (typeof insert === 'string' ? insert : ''))
+    .join('')
+  // Of a text without end, the browser lays out only the pieces in sight.
+  const pieces: string[] = text.length > MAX_LAID_OUT ? text.match(/[^]{1,1000}/gu)! : [text]
+  return pieces.map((piece) => ({ type: 'paragraph', content: piece ? [{ type: 'text', text: piece }] : [] }))
 }
 
 /** The words of a note, a line for each block that has any. */
