@@ -14,22 +14,29 @@ const UNDO = 'undo'
 
 export const copiedBlocksOf = (ydoc: Doc) => ydoc.getMap<number>('copiedBlocks')
 
-/** Notes the unchanged copies among the blocks that the change being written has made. */
-export function noteCopies({ doc: ydoc, mapping }: ProsemirrorBinding, before: Node): void {
-  const structs = ydoc.store.clients.get(ydoc.clientID) ?? []
-  const firstClock = ydoc._transaction!.beforeState.get(ydoc.clientID) ?? 0
+/** The text blocks that a change of the user has written anew, with what they are in the editor. */
+export function writtenBlocks({ doc: { clientID, store }, mapping }: ProsemirrorBinding, change: Transaction): [XmlElement, Node][] {
+  const structs = store.clients.get(clientID) ?? []
+  const firstClock = change.beforeState.get(clientID) ?? 0
   const last = structs.at(-1)
-  if (!last || last.id.clock + last.length <= firstClock) return
+  if (!last || last.id.clock + last.length <= firstClock) return []
 
+  return structs.slice(findIndexSS(structs, firstClock)).flatMap((struct): [XmlElement, Node][] => {
+    const element = struct instanceof Item && !struct.deleted && struct.content instanceof ContentType ? struct.content.type : undefined
+    const block = element instanceof XmlElement ? (mapping.get(element) as Node | undefined) : undefined
+    return block?.isTextblock ? [[element as XmlElement, block]] : []
+  })
+}
+
+/** Notes the unchanged copies among the blocks that the change being written has made. */
+export function noteCopies(binding: ProsemirrorBinding, before: Node): void {
   let originalSizes: Map<unknown, number[]> | undefined
-  for (const struct of structs.slice(findIndexSS(structs, firstClock))) {
-    const element = struct instanceof Item && !struct.deleted && struct.content instanceof ContentType && struct.content.type
-    const copy = element instanceof XmlElement ? (mapping.get(element) as Node | undefined) : undefined
-    if (!copy?.isTextblock || !copy.attrs.id) continue
+  for (const [, { attrs, content }] of writtenBlocks(binding, binding.doc._transaction!)) {
+    const { id } = attrs
+    if (!id) continue
     originalSizes ??= textSizesById(before)
-    const { id } = copy.attrs
     const sizes = originalSizes.get(id)
-    if (sizes ? sizes.includes(copy.content.size) : isDerivedId(id)) copiedBlocksOf(ydoc).set(id, copy.content.size)
+    if (sizes ? sizes.includes(content.size) : isDerivedId(id)) copiedBlocksOf(binding.doc).set(id, content.size)
   }
 }
 

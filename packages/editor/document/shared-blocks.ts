@@ -9,6 +9,9 @@ import { derivedId } from './copied-blocks.ts'
 
 export const bindingOf = (state: EditorState): ProsemirrorBinding | undefined => ySyncPluginKey.getState(state)?.binding
 
+/** Whether a node of this type is one line of a list, with all that stands below it. */
+export const isListItem = (typeName: string): boolean => typeName === 'listItem' || typeName === 'taskItem'
+
 /** What stands in the shared document for the block around a position. */
 export function sharedElementAt(state: EditorState, $pos: ResolvedPos): XmlElement | undefined {
   let shared: unknown = bindingOf(state)?.type

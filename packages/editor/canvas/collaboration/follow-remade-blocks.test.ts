@@ -2,7 +2,7 @@ import { Editor, findChildren } from '@tiptap/core'
 import { describe, expect, it, onTestFinished } from 'vitest'
 import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector } from 'yjs'
 import { codeBlockAction, headingAction, listAction } from '../../actions/turn-into/block-types.tsx'
-import { noteContentFromMarkdown, writeNoteContent } from '../../schema/index.ts'
+import { noteContentFromMarkdown, noteContentToMarkdown, writeNoteContent } from '../../schema/index.ts'
 import { noteSchemaExtensions } from '../../schema/note-schema.ts'
 import { changeTable } from '../../tables/grid/change-table.ts'
 import { withHeaderToggled, withLineMoved, withLinesInserted, withLinesRemoved, type TableLayout } from '../../tables/grid/table-edits.ts'
@@ -186,6 +186,47 @@ describe('what Ben types while Ada changes his paragraph', () => {
     meet()
     headingAction(1).run(ada)
     expect(meet()).toBe('one two three')
+  })
+})
+
+describe('what Ben adds to a list', () => {
+  it.each<[string, (ada: Editor) => void, string]>([
+    ['numbers it', listAction('orderedList').run, '1. one\n2. two\n   1. new\n   2. newer\n3. newest\n4. three'],
+    ['makes tasks of it', listAction('taskList').run, '- [ ] one\n- [ ] two\n  - [ ] new\n  - [ ] newer\n- [ ] newest\n- [ ] three'],
+    [
+      'indents the bullet above',
+      (ada) => ada.commands.sinkListItem('listItem'),
+      '- one\n  - two\n    - new\n    - newer\n- newest\n- three'
+    ]
+  ])('is there, and as deep as it was, when Ada has not seen it and %s', (_, change, result) => {
+    const { ada, ben, meet } = twoEditors('- one\n- two\n- three')
+    const begin = (line: string) => {
+      ben.commands.splitListItem('listItem')
+      type(ben, line)
+    }
+    putCaretBehind(ben, 'two')
+    begin('new')
+    ben.commands.sinkListItem('listItem')
+    begin('newer')
+    begin('newest')
+    ben.commands.liftListItem('listItem')
+    putCaretBehind(ada, 'two')
+    change(ada)
+    meet()
+    expect(noteContentToMarkdown(ada.getJSON()).split('\n\n')[0]).toBe(result)
+  })
+
+  it.each(['listItem', 'taskItem'])('stays when Ada undoes the %s that it is in', (item) => {
+    const { ada, ben, meet } = twoEditors(item === 'listItem' ? '- one\n- two' : '- [ ] one\n- [ ] two')
+    putCaretBehind(ada, 'one')
+    ada.commands.splitListItem(item)
+    meet()
+    putCaretBehind(ben, 'two')
+    ben.commands.sinkListItem(item)
+    type(ben, ' more')
+    meet()
+    ada.commands.undo()
+    expect(meet()).toBe('one two more')
   })
 })
 

@@ -3,13 +3,13 @@ import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, TextSelection, type EditorState, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import type { Doc, Transaction as SharedChange, XmlElement } from 'yjs'
-import { copiedBlocksOf, copiedVersions, derivedId } from '../../document/copied-blocks.ts'
-import { bindingOf, sharedElementAt } from '../../document/shared-blocks.ts'
+import { copiedBlocksOf, copiedVersions, derivedId, writtenBlocks } from '../../document/copied-blocks.ts'
+import { bindingOf, isListItem, sharedElementAt } from '../../document/shared-blocks.ts'
 import { missedEdit, offsetIn } from './rebase-text.ts'
 
 const MAX_VERSIONS = 500
 
-/** For each block that the caret has been in, what it has gone through since anybody else changed it. */
+/** For each block that the user has begun or had the caret in, what it has gone through since anybody else changed it. */
 type Versions = Map<XmlElement, Node[]>
 
 /**
@@ -26,29 +26,32 @@ export function followRemadeBlocks(ydoc: Doc): Plugin {
     if (element && (earlier.length > 0 || !versions.has(element))) versions.set(element, [...earlier, $pos.parent])
   }
 
-  function record(state: EditorState, { changedParentTypes, local }: SharedChange): void {
+  function record(state: EditorState, change: SharedChange): void {
+    const binding = bindingOf(state)!
     for (const [element, known] of versions) {
-      const block = bindingOf(state)!.mapping.get(element) as Node | undefined
-      if (!block || element._item?.deleted || !(changedParentTypes as Map<unknown, unknown>).has(element)) continue
-      if (!local) known.length = 0
+      const block = binding.mapping.get(element) as Node | undefined
+      if (!block || element._item?.deleted || !(change.changedParentTypes as Map<unknown, unknown>).has(element)) continue
+      if (!change.local) known.length = 0
       if (known.push(block) > MAX_VERSIONS) known.splice(1, 1)
     }
+    if (!change.local) return
+    for (const [element, block] of writtenBlocks(binding, change)) if (!versions.has(element)) versions.set(element, [block])
   }
 
   function restore(view: EditorView, before: EditorState, deleted: Versions, changes: SharedChange[]): void {
     const { tr } = view.state
     const blocksBefore = new Set(findChildren(before.doc, (node) => node.isTextblock).map(({ node }) => node))
     const newBlocks = findChildren(tr.doc, (node) => node.isTextblock && !blocksBefore.has(node))
+    const remade = new Map([...deleted].map(([element, known]) => [keyOf(known.at(-1)!), { element, known }]))
     const places = new Map<Node, () => number>()
     const restored = new Set<Node>()
+    let $above: ResolvedPos | undefined
 
-    before.doc.descendants((block, _, parent, index) => {
-      const [element, known] = [...deleted].find(([, known]) => known.at(-1)!.eq(block)) ?? []
-      if (!element || !known) return !block.isTextblock
-      const copy = findCopy(newBlocks, [block.attrs.id, derivedId(element)], known[0]!)
-      const lineAbove =
-        parent?.type.spec.tableRole && index > 0 && restored.has(parent.child(index - 1)) && places.get(parent.child(index - 1))
-
+    before.doc.descendants((block, pos) => {
+      if (!block.isTextblock) return true
+      const $line = before.doc.resolve(pos + 1)
+      const { element, known = [] } = remade.get(keyOf(block)) ?? {}
+      const copy = element && findCopy(newBlocks, [block.attrs.id, derivedId(element)], known[0]!)
       if (copy) {
         const copied = copiedVersions(changes, copy.node.attrs.id, known)
         // While only the user has written there, the copy goes on with the block's past: a second undo reaches back into it.
@@ -61,12 +64,12 @@ export function followRemadeBlocks(ydoc: Doc): Plugin {
           restored.add(block)
         }
         places.set(block, tracked(tr, start))
-      } else if (lineAbove && element._item?.id.client === ydoc.clientID) {
-        // A line that the user has just begun in a moved cell.
-        const pos = tr.doc.resolve(lineAbove()).after()
-        places.set(block, tracked(tr.insert(pos, block), pos + 1))
+      } else if (element?._item?.id.client === ydoc.clientID && $above && restored.has($above.parent) && isHeldWith($line, $above)) {
+        // A line that the user has begun, and that whoever copied the one above it has not seen.
+        places.set(block, tracked(tr, insertBelow(tr, places.get($above.parent)!(), $line, $above)))
         restored.add(block)
       }
+      $above = $line
       return false
     })
 
@@ -105,10 +108,40 @@ export function followRemadeBlocks(ydoc: Doc): Plugin {
   })
 }
 
+/** Tells one block of a note from the others. */
+const keyOf = (block: Node) => `${block.attrs.id} ${block.toString()}`
+
 /** An undo may bring a block back as the backend wrote it, without an id. Then only its text tells. */
 function findCopy(blocks: NodeWithPos[], ids: unknown[], oldest: Node): NodeWithPos | undefined {
+  const named = blocks.find(({ node }) => node.attrs.id && ids.includes(node.attrs.id))
+  if (named) return named
   const alike = blocks.filter(({ node }) => !node.attrs.id && node.content.eq(oldest.content))
-  return blocks.find(({ node }) => node.attrs.id && ids.includes(node.attrs.id)) ?? (alike.length === 1 ? alike[0] : undefined)
+  return alike.length === 1 ? alike[0] : undefined
+}
+
+/** Whether a line stands in the same list as the one above it, or in the same cell or quote. The note itself is never copied. */
+function isHeldWith($line: ResolvedPos, $above: ResolvedPos): boolean {
+  const holder = $line.node(-1)
+  return $line.depth > 1 && (isListItem(holder.type.name) || holder === $above.node(-1))
+}
+
+/** Puts a line that the user has begun below the one that stood above it, and in a list as deep as it was. Answers where it begins. */
+function insertBelow(tr: Transaction, placeAbove: number, $line: ResolvedPos, $wasAbove: ResolvedPos): number {
+  const $above = tr.doc.resolve(placeAbove)
+  const [line, item, list] = [$line.parent, $above.node(-1), $above.node(-2)]
+  if (!isListItem(item.type.name) || $line.node(-1) === $wasAbove.node(-1)) {
+    tr.insert($above.after(), line)
+    return $above.after() + 1
+  }
+  const newItem = item.type.createAndFill(null, line)!
+  if ($line.depth > $wasAbove.depth) {
+    tr.insert($above.after(), list.type.create(null, newItem))
+    return $above.after() + 3
+  }
+  let depth = $above.depth - 1
+  for (let outer = $wasAbove.depth - $line.depth; outer > 0 && isListItem($above.node(depth - 2).type.name); outer -= 2) depth -= 2
+  tr.insert($above.after(depth), newItem)
+  return $above.after(depth) + 2
 }
 
 /** Where a position is, whatever steps the transaction takes from now on. */

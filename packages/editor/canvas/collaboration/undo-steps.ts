@@ -1,9 +1,9 @@
 import type { Editor } from '@tiptap/core'
-import type { Transaction } from '@tiptap/pm/state'
+import { Plugin, type Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
 import { getRelativeSelection, yUndoPluginKey } from '@tiptap/y-tiptap'
-import type { XmlElement } from 'yjs'
-import { bindingOf, isSharedStepByStep, sharedElementAt } from '../../document/shared-blocks.ts'
+import { ContentType, XmlElement, type Item } from 'yjs'
+import { bindingOf, isListItem, isSharedStepByStep, sharedElementAt } from '../../document/shared-blocks.ts'
 
 const MAX_STEP_MS = 3_000
 
@@ -49,3 +49,23 @@ export class UndoSteps {
     this.#wasWriting = isWriting(change)
   }
 }
+
+/** Whether a list item would be left without its first line, with a list in it. No editor can show that, and so it would delete the item. */
+function holdsItemOpen({ content }: Item): boolean {
+  const line = content instanceof ContentType && content.type
+  const item = line instanceof XmlElement && line.parent
+  if (!(item instanceof XmlElement) || !isListItem(item.nodeName) || item.get(0) !== line) return false
+  const next = item.get(1)
+  return next instanceof XmlElement && next.nodeName !== 'paragraph'
+}
+
+/** Has the undo of a new list item leave its line there, empty, while it holds what a colleague has put below it. */
+export const keepItemsOpen = () =>
+  new Plugin({
+    view({ state }) {
+      const { undoManager } = yUndoPluginKey.getState(state)!
+      const { deleteFilter } = undoManager
+      undoManager.deleteFilter = (item) => deleteFilter(item) && !holdsItemOpen(item)
+      return { destroy: () => void (undoManager.deleteFilter = deleteFilter) }
+    }
+  })
