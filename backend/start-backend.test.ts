@@ -1,9 +1,11 @@
+import { execFile } from 'node:child_process'
 import { once } from 'node:events'
-import { appendFileSync, mkdtempSync, readFileSync, symlinkSync } from 'node:fs'
+import { appendFileSync, chmodSync, mkdtempSync, readFileSync, symlinkSync } from 'node:fs'
 import { get, type IncomingMessage } from 'node:http'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { promisify } from 'node:util'
 import { gzipSync } from 'node:zlib'
 import { afterEach, expect, it, vi } from 'vitest'
 import { startBackend, type Backend, type BackendOptions } from './start-backend.ts'
@@ -124,6 +126,7 @@ it('hears what the app reports, in each form that its clients send', async () =>
   expect(received.logs).toHaveLength(2)
   await send('/api/1/envelope/', gzipSync('{"event_id":"a","sent_at":"now"}\n{"type":"event"}\n{"event_id":"a","message":"Broken"}\n'))
   expect(received.errorReports).toEqual([{ event_id: 'a', message: 'Broken' }])
+  expect((await send('/api/v2/logs', gzipSync(`[${' '.repeat(20_000_000)}]`))).status).toBe(422)
 })
 
 it('has feature flags that can be set, by tests and over HTTP', async () => {
@@ -168,6 +171,18 @@ it.each(['*:a', '//[', '/parties/transcription/%', '/parties/notes/%'])('outlive
   socket.write(`GET ${path} HTTP/1.1\r\nHost: localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n`)
   expect(String(await once(socket, 'data'))).toMatch(/^HTTP\/1.1 4/)
   socket.destroy()
+})
+
+it.runIf(process.getuid?.() === 0)('serves no other user of this computer, and keeps its data from them', async () => {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'kiroa-backend-'))
+  chmodSync(dataFolder, 0o755)
+  const { origin } = await start({ dataFolder })
+  const address = `${origin}/desktop-auth?state=s&client=DESKTOP`
+  const open = `new Promise((settle) => http.get('${address}', (answer) => settle(answer.resume().statusCode)).on('error', () => settle('refused')))`
+  const read = `fs.promises.readdir('${dataFolder}').then(() => 'read', ({ code }) => code)`
+  const script = `Promise.all([${open}, ${read}]).then((found) => console.log(...found))`
+  const visit = async (uid: number) => (await promisify(execFile)(process.execPath, ['-e', script], { uid, cwd: '/' })).stdout.trim()
+  expect(await Promise.all([visit(0), visit(65_534)])).toEqual(['200 read', 'refused EACCES'])
 })
 
 it('serves nobody who calls this machine by another name', async () => {

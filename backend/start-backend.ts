@@ -7,6 +7,7 @@ import { createApp } from './app.ts'
 import type { BackendParts } from './backend-parts.ts'
 import { ChatRooms } from './chat/chat-rooms.ts'
 import { TranscriptionGateway } from './gateway/transcription-gateway.ts'
+import { isOwnUser } from './http/is-own-user.ts'
 import { RequestTrouble } from './http/request-trouble.ts'
 import { InsightAgents } from './insights/insight-agents.ts'
 import { InsightRooms } from './insights/insight-rooms.ts'
@@ -45,7 +46,7 @@ export interface Backend extends BackendParts {
   close(): Promise<void>
 }
 
-/** Starts the development backend, for this machine only. */
+/** Starts the development backend, for this machine and this user only. */
 export async function startBackend({ port = 0, ...options }: BackendOptions = {}): Promise<Backend> {
   if (options.dataFolder) await claimFolder(options.dataFolder)
   const server = await listen(port)
@@ -111,6 +112,7 @@ async function openParts(origin: string, { dataFolder, reset = false, analysisSt
 async function listen(port: number): Promise<Server> {
   // Only the client ends an idle connection. On a busy machine it would send into one that was just closed here, and fail.
   const server = createServer({ keepAliveTimeout: 0 })
+  server.on('connection', (socket) => isOwnUser(socket) || socket.destroy())
   server.listen(port, '127.0.0.1')
   try {
     await once(server, 'listening')

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { getHitlRequests, type ChatChunk, type DeferredToolAnswer, type TranscriptCitation } from '#packages/chat-core/model/index.ts'
 import type { AssistantTurn } from '../chat/assistant-turn.ts'
-import { noteOfMeeting } from '../meetings/new-meeting.ts'
+import { addMeeting, noteOfMeeting } from '../meetings/new-meeting.ts'
 import { writeViewContent } from '../notes/view-content.ts'
 import { startBackend, type Backend } from '../start-backend.ts'
 import type { UserRecord } from '../storage/object-records.ts'
@@ -97,6 +97,35 @@ test.each([
   ['How did the call with Pellworth go?', null, /Key points[^]*18,000 euros/]
 ])('%s', (question, meeting, answer) => {
   expect(ask(question, { meetingId: meeting && meetingOf(meeting).id }).text).toMatch(answer)
+})
+
+test.each([
+  ['What do I have to do next?', ["I'll call you tomorrow."]],
+  ['What are the next steps?', ['I will ask our engineer.', "I'll call you tomorrow.", 'I will show Karen the logs.']],
+  ['Who decides?', ['My boss signs that.']],
+  ['What is the problem?', ['The login is broken.', 'Support never called back.', 'We lost two days of data.']],
+  ['What is the problem with the login?', ['The login is broken.']],
+  ['What is their budget?', []]
+])('of one call, each question has its own passages: %s', (question, passages) => {
+  const { id } = addMeeting(backend.records, stableId('mara'), { title: 'A call', has_transcript: true })
+  const lines = {
+    'The login is broken.': 'Ada',
+    'Support never called back.': 'Ada',
+    'I will ask our engineer.': 'Priya Nair',
+    'We lost two days of data.': 'Ada',
+    'Our planner costs 300 euros.': 'Priya Nair',
+    'My boss signs that.': 'Ada',
+    "I'll call you tomorrow.": 'Mara Lindqvist',
+    'I will show Karen the logs.': 'Ada'
+  }
+  for (const [index, [text, speaker]] of Object.entries(lines).entries()) {
+    const start_timestamp = new Date(index * 5000).toISOString()
+    backend.records
+      .of('transcript_sentence')
+      .put({ id: `r/${index}`, meeting_id: id, text, speaker, speaker_user_id: null, start_timestamp })
+  }
+  const quoted = ask(question, { meetingId: id }).text.matchAll(/^- \*\*.*?:\*\* (.*)$/gm)
+  expect([...quoted].map(([, text]) => text)).toEqual(passages)
 })
 
 test('a time in a question is that of the deals and meetings in the answer', () => {

@@ -1,12 +1,12 @@
 import type { MeetingParticipant } from '#packages/openapi-client/operations/index.ts'
 import { joinNames } from '../language/sentences.ts'
 import { plain } from '../meetings/cited-view.ts'
-import { spokenIn } from '../meetings/transcript.ts'
 import type { CalendarEventRecord } from '../storage/object-records.ts'
 import { summarise } from '../summary/summarise.ts'
 import { dealLine } from './deal-answers.ts'
+import { hear } from './meeting-answers.ts'
 import { isWithin, periodIn, type Period } from './period.ts'
-import { headed, quote, type Chunks, type Line } from './reply.ts'
+import { headed, type Chunks, type Line } from './reply.ts'
 import { startOf, type Request } from './request.ts'
 import { clockText, counted, datedMeetingLink, dayText, meetingLink, table, weekdayText } from './wording.ts'
 
@@ -21,22 +21,15 @@ export function* listMeetings(request: Request): Chunks {
   if (period) {
     const events = eventsIn(request, period)
     yield* reply.step('search_meetings', { period: period.name, accounts: customers }, { meetings: events.length })
-    return yield* reply.say(
-      `You ${period.endMs < Date.now() ? 'had' : 'have'} ${counted(events.length, 'meeting')}${withWhom} ${period.name}${events.length > 0 ? ':' : '.'}`,
-      events.map(eventLine)
-    )
+    const lead = `You ${period.endMs < Date.now() ? 'had' : 'have'} ${counted(events.length, 'meeting')}${withWhom} ${period.name}`
+    return yield* reply.say(`${lead}${events.length > 0 ? ':' : '.'}`, events.map(eventLine))
   }
   if (/\b(next|upcoming|when (is|are|do|will))\b/i.test(request.text)) {
     const next = nextEvent(request)
     yield* reply.step('search_meetings', { accounts: customers }, { meetings: next ? 1 : 0 })
-    return yield* reply.say(
-      next ? `Your next meeting${withWhom}:` : `Your calendar has no meeting${withWhom} to come.`,
-      next ? [eventLine(next)] : [],
-      ...headed(
-        'Who comes',
-        next && /\bwho\b/i.test(request.text) ? next.participants.map(({ name, email }) => `- ${plain(name ?? email ?? '')}`) : []
-      )
-    )
+    if (!next) return yield* reply.say(`Your calendar has no meeting${withWhom} to come.`)
+    const guests = /\bwho\b/i.test(request.text) ? next.participants.map(({ name, email }) => `- ${plain(name ?? email ?? '')}`) : []
+    return yield* reply.say(`Your next meeting${withWhom}:`, [eventLine(next)], ...headed('Who comes', guests))
   }
   const held = request.heldMeetings.slice(0, MAX_LISTED)
   yield* reply.step('search_meetings', { accounts: customers }, { meetings: held.length })
@@ -49,14 +42,8 @@ export function* listMeetings(request: Request): Chunks {
 export function* prepareForMeetings(request: Request): Chunks {
   const { reply, openMeeting, namedAccounts } = request
   const period = periodIn(request.text)
-  if (!period && namedAccounts.length > 0)
-    return yield* reply.say(
-      briefing(
-        request,
-        [],
-        namedAccounts.map(({ id }) => id)
-      )
-    )
+  const accountIds = namedAccounts.map(({ id }) => id)
+  if (!period && accountIds.length > 0) return yield* reply.say(briefing(request, [], accountIds))
   if (openMeeting && (!period || request.isQuick)) {
     const lines = briefing(request, openMeeting.meeting_participants, openMeeting.account_id_list)
     return yield* reply.say(`For ${meetingLink(openMeeting)}:`, lines)
@@ -80,11 +67,8 @@ function briefing(request: Request, participants: MeetingParticipant[], knownAcc
   ]
   const last = request.heldWith(accountIds).find(({ id }) => id !== openMeeting?.id)
   if (last) {
-    const transcript = spokenIn(records, last)
-    lines.push(
-      `- Last time, in ${datedMeetingLink(last)}:`,
-      ...summarise(transcript).nextSteps.map((said) => quote(said, last, transcript))
-    )
+    const { sentences, quotes } = hear(records, last)
+    lines.push(`- Last time, in ${datedMeetingLink(last)}:`, ...quotes(summarise(sentences).nextSteps))
   }
   return lines.length > 0 ? lines : ['- No customer is invited, so I have nothing to look up.']
 }
@@ -94,10 +78,9 @@ function eventsIn({ records, turn, namedAccounts }: Request, period: Period, acc
   const isMeant = ({ participants }: CalendarEventRecord) =>
     accounts.length === 0 ||
     participants.some(({ contact_id }) => accounts.some(({ id }) => id === records.of('contact').get(contact_id ?? '')?.account_id))
-  return records
-    .of('user_calendar_event')
-    .all()
-    .filter((event) => event.user_id === turn.user.id && !event.is_all_day_event && isWithin(period, event.starts_at) && isMeant(event))
+  const own = records.of('user_calendar_event').having('user_id', turn.user.id)
+  return own
+    .filter((event) => !event.is_all_day_event && isWithin(period, event.starts_at) && isMeant(event))
     .sort((one, other) => Date.parse(one.starts_at) - Date.parse(other.starts_at))
 }
 

@@ -14,35 +14,26 @@ export function* tellCustomer(request: Request): Chunks {
   const account = namedAccounts[0] ?? (isTheirsMeant ? records.of('account').get(meeting?.account_id_list[0] ?? '') : undefined)
   if (!account) return yield* findPassages(request)
   yield* reply.step('search_accounts', { name: account.display_name }, { accounts: 1 })
-  const people = records
-    .of('contact')
-    .all()
-    .filter(({ account_id }) => account_id === account.id)
-  const [last] = request.heldWith([account.id])
-  const next = nextEvent(request, [account])
+  const people = records.of('contact').having('account_id', account.id)
+  const lines = people.map((one) => `- ${contactText(one)}`)
   // During a call, the last meeting would be this one.
-  const times = isQuick
-    ? []
-    : [...headed('Last meeting', last ? [`- ${datedMeetingLink(last)}`] : []), ...headed('Next meeting', next ? [eventLine(next)] : [])]
+  const [last] = isQuick ? [] : request.heldWith([account.id])
+  const next = isQuick ? undefined : nextEvent(request, [account])
   yield* reply.say(
-    ...namedContacts.filter(({ account_id }) => account_id === account.id).map(contactText),
+    ...namedContacts.filter((one) => people.includes(one)).map(contactText),
     accountLine(account),
-    ...headed(
-      'People',
-      people.map((one) => `- ${contactText(one)}`)
-    ),
+    ...headed('People', lines),
     ...headed('Deals', request.dealsOf([account.id]).map(dealLine)),
-    ...times
+    ...headed('Last meeting', last ? [`- ${datedMeetingLink(last)}`] : []),
+    ...headed('Next meeting', next ? [eventLine(next)] : [])
   )
 }
 
 /** All customers, the largest first, or the one first with whom nobody has spoken for longest. */
 export function* listCustomers(request: Request): Chunks {
   const { reply, records, text } = request
-  const customers = records
-    .of('account')
-    .all()
-    .map((account) => ({ account, last: request.heldWith([account.id])[0] }))
+  const accounts = records.of('account').all()
+  const customers = accounts.map((account) => ({ account, last: request.heldWith([account.id])[0] }))
   const lastTimeOf = ({ last }: (typeof customers)[number]) => (last ? startOf(last) : '')
   if (/\b(talked|spoken|called|met|lately)\b/i.test(text)) customers.sort((one, other) => lastTimeOf(one).localeCompare(lastTimeOf(other)))
   else customers.sort((one, other) => other.account.employee_count - one.account.employee_count)

@@ -9,8 +9,6 @@ import { isWithin, periodIn } from './period.ts'
 import type { Request } from './request.ts'
 import { counted, dayText, dealLink, euros, stageOf, table } from './wording.ts'
 
-const EXPORT_PATH = '/deals.csv'
-
 export function* listDeals(request: Request): Chunks {
   const deals = yield* searchDeals(request)
   if (deals.length === 0) return
@@ -37,18 +35,15 @@ export function* exportDeals(request: Request): Chunks {
   if (deals.length === 0) return
   const rows = deals.map((deal) => [deal.display_name, stageOf(deal), String(deal.amount), deal.expected_close_date])
   const lines = [['Deal', 'Stage', 'Amount', 'Closes'], ...rows].map((cells) => `${cells.map(csvCell).join(',')}\n`)
-  turn.writeFile(EXPORT_PATH, lines.join(''))
-  const path = `/output${EXPORT_PATH}`
+  turn.writeFile('/deals.csv', lines.join(''))
+  const path = '/output/deals.csv'
   yield* reply.step('write_file', { file_path: path }, { lines: lines.length })
   yield* reply.say(`I wrote ${counted(deals.length, 'deal')} into a file.`)
-  yield* reply.step(
-    'present_output_files',
-    { path, kind: 'file', title: 'deals.csv', description: 'Stage, amount and closing day' },
-    'Presented'
-  )
+  const file = { path, kind: 'file', title: 'deals.csv', description: 'Stage, amount and closing day' }
+  yield* reply.step('present_output_files', file, 'Presented')
 }
 
-export function isOpen(deal: PipelineRecord): boolean {
+function isOpen(deal: PipelineRecord): boolean {
   return !stageOf(deal).startsWith('Closed')
 }
 
@@ -59,7 +54,10 @@ export function dealLine(deal: PipelineRecord): string {
 
 /** The deals that are meant, the largest first. When there are none, it has said so. */
 function* searchDeals(request: Request): Generator<ChatChunk, PipelineRecord[]> {
-  const { reply, records, namedDeals, openMeeting, text, owner, isAboutOpenMeeting: isOfMeeting } = request
+  const { reply, records, namedDeals, openMeeting, text, owner, isQuick } = request
+  // "This deal" is the open meeting's own, and "this week" a time.
+  const isHere = /\b(here|this (?!week|month|quarter|year)\w+|the (deal|opportunity))\b/i.test(text)
+  const isOfMeeting = isQuick || (isHere && openMeeting !== undefined)
   const named = namedDeals.length > 0 ? namedDeals : records.of('pipeline').all()
   const stage = stages.find(({ display_value }) => text.toLowerCase().includes(`in ${display_value.toLowerCase()}`))
   const period = periodIn(text)
@@ -77,17 +75,11 @@ function* searchDeals(request: Request): Generator<ChatChunk, PipelineRecord[]> 
   const deals = /\b(biggest|largest|smallest|most valuable) (deal|opportunity)\b/i.test(text) ? inPeriod.slice(0, 1) : inPeriod
   yield* reply.step('search_opportunities', { stage: stage?.display_value, closes: period?.name }, { deals: deals.length })
   if (deals.length > 0) return deals
-  if (!period || candidates.length === 0) yield* reply.say(isOfMeeting ? 'No deal is linked to this meeting.' : 'I found no such deal.')
-  else
-    yield* reply.say(
-      `None of these deals is expected to close ${period.name}. Here is when they are:`,
-      byClosingDay(candidates).map(dealLine)
-    )
+  const byClosingDay = candidates.toSorted((one, other) => one.expected_close_date.localeCompare(other.expected_close_date))
+  const lead = `None of these deals is expected to close ${period?.name}. Here is when they are:`
+  if (period && candidates.length > 0) yield* reply.say(lead, byClosingDay.map(dealLine))
+  else yield* reply.say(isOfMeeting ? 'No deal is linked to this meeting.' : 'I found no such deal.')
   return []
-}
-
-function byClosingDay(deals: PipelineRecord[]): PipelineRecord[] {
-  return deals.toSorted((one, other) => one.expected_close_date.localeCompare(other.expected_close_date))
 }
 
 /** The day begins by this machine's clock. */

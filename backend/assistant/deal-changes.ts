@@ -23,26 +23,12 @@ export function* proposeDealChange(request: Request): Chunks {
   const { reply, records, turn, namedDeals, openMeeting } = request
   const deals = namedDeals.length > 0 ? namedDeals : request.dealsOf(openMeeting?.account_id_list ?? [])
   const wish = wishIn(request.text)
+  const known = records.of('pipeline').all()
+  const dealOptions = known.map((deal) => ({ label: deal.display_name, description: stageOf(deal) }))
+  const stageOptions = stages.map(({ display_value }) => ({ label: display_value }))
   const questions = [
-    ...(deals.length > 0
-      ? []
-      : [
-          question(
-            'Which deal do you mean?',
-            records
-              .of('pipeline')
-              .all()
-              .map((deal) => [deal.display_name, stageOf(deal)])
-          )
-        ]),
-    ...(wish
-      ? []
-      : [
-          question(
-            'Which stage should it move to?',
-            stages.map(({ display_value }) => [display_value])
-          )
-        ])
+    ...(deals.length > 0 ? [] : [{ question_text: 'Which deal do you mean?', options: dealOptions }]),
+    ...(wish ? [] : [{ question_text: 'Which stage should it move to?', options: stageOptions }])
   ]
   if (questions.length > 0 && turn.answered.length > 0) {
     return yield* reply.say('I could not tell which deal and which stage or amount you mean, so I changed nothing.')
@@ -99,10 +85,6 @@ function* announce(calls: Omit<ToolRequest, 'toolCallId'>[]) {
   const requests = calls.map((call) => ({ ...call, toolCallId: crypto.randomUUID() }))
   for (const { toolCallId, toolName, input } of requests) yield { type: 'tool-input-available' as const, toolCallId, toolName, input }
   return requests
-}
-
-function question(question_text: string, options: string[][]) {
-  return { question_text, options: options.map(([label, description]) => ({ label, description })) }
 }
 
 function alertsFor({ records, turn }: Request, deal: PipelineRecord, { stage }: Change): object[] {

@@ -2,7 +2,6 @@ import { html } from 'hono/html'
 import { capitalised, contextOf, joinNames, type Sentence } from '../language/sentences.ts'
 import { plain } from '../meetings/cited-view.ts'
 import { aboutMeeting } from './meeting-answers.ts'
-import { headed } from './reply.ts'
 import { startOf } from './request.ts'
 import { weekdayText } from './wording.ts'
 
@@ -33,12 +32,7 @@ export const draftFollowUp = aboutMeeting(function* (
   }).filter(([, items]) => items.length > 0)
   const finding = lists.length > 0 ? ':' : '. I heard no promise and no open question, so there is little in it.'
 
-  const listed = lists.flatMap(([heading, items]) =>
-    headed(
-      heading,
-      items.map((item) => `- ${plain(item)}`)
-    )
-  )
+  const listed = lists.flatMap(([heading, items]) => [`**${heading}**`, items.map((item) => `- ${plain(item)}`)])
   yield* reply.say(`A draft based on ${name}${finding}`, `**Subject:** ${plain(subject)}`, ...opening.map(plain), ...listed, plain(closing))
   if (isQuick) return
   const paragraph = (text: string) => html`<p>${text}</p> `

@@ -1,5 +1,5 @@
 import { accountsNamedIn } from '../crm/named-accounts.ts'
-import { fitOf } from '../language/subjects.ts'
+import { fitFor } from '../language/subjects.ts'
 import { readText } from '../language/read-text.ts'
 import { sentencesIn, type Sentence } from '../language/sentences.ts'
 import { plain } from '../meetings/cited-view.ts'
@@ -9,7 +9,8 @@ import { SUMMARY_TEMPLATE_ID } from '../meetings/write-summary.ts'
 import { readViewLines } from '../notes/view-lines.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
-import { quote, type Chunks, type Line } from './reply.ts'
+import { hear } from './meeting-answers.ts'
+import type { Chunks, Line } from './reply.ts'
 import type { Request } from './request.ts'
 import { datedMeetingLink } from './wording.ts'
 
@@ -18,23 +19,22 @@ const MAX_PASSAGES = 6
 const ASKING_WORD =
   /^(find|search|mention|discuss|talk|speak|hear|anyone|anybody|anything|note|transcript|passage|customer|buyer|client|meeting|meet|call|deal|last|next|happen)$/
 
-/** Without any other word, a time or a person is asked for. */
-const KIND_ASKED = /\b(when|who)\b/i
-
 interface Passage {
   meeting: MeetingRecord
   said?: Sentence
   fit: number
-  line: () => Line
+  line: () => Line[]
 }
 
 /** For what no other skill takes: quotes what was said or noted that fits the question best. */
 export function* findPassages(request: Request): Chunks {
-  const { reply, isQuick, meeting, openMeeting, meetings, namedAccounts } = request
-  const names = readText(namedAccounts.map(({ display_name }) => display_name).join(' ')).flatMap((name) => name.words)
-  const asked = readText(plainly(request.text)).flatMap((one) => one.words.map((word) => word.replace(/'s$/, '')))
-  const subjects = asked.filter((word) => !ASKING_WORD.test(word) && !names.includes(word))
-  const words = subjects.length > 0 || KIND_ASKED.test(request.text) ? subjects : asked
+  const { reply, isQuick, meeting, openMeeting, meetings, namedAccounts, namedContacts } = request
+  const named = [...namedAccounts, ...namedContacts].map(({ display_name }) => display_name)
+  const names = readText(named.join(' ')).flatMap((name) => name.words)
+  const question = plainly(request.text)
+  const asked = readText(question).flatMap((one) => one.words.map((word) => word.replace(/'s$/, '')))
+  const words = asked.filter((word) => !ASKING_WORD.test(word) && !names.includes(word))
+  const fitOf = fitFor(question, words)
   // The nearest place first. What other customers said is no answer on the page of a meeting.
   const places = [
     openMeeting && isTalkedAbout(request, openMeeting) ? [openMeeting] : [],
@@ -42,7 +42,7 @@ export function* findPassages(request: Request): Chunks {
     namedAccounts.length > 0 ? request.heldMeetings : [],
     openMeeting ? [] : meetings
   ]
-  const found = places.map((place) => bestOf(place.flatMap((one) => passagesOf(request, one, words)))).find((best) => best.length > 0) ?? []
+  const found = places.map((place) => bestOf(place.flatMap((one) => passagesOf(request, one, fitOf)))).find((best) => best.length > 0) ?? []
 
   if (!isQuick && words.length > 0) yield* reply.step('meeting_semantic_search', { query: words.join(' ') }, { passages: found.length })
   if (found.length === 0) {
@@ -51,7 +51,7 @@ export function* findPassages(request: Request): Chunks {
   }
   const lines = [...new Set(found.map((passage) => passage.meeting))].flatMap((one) => [
     `From ${isQuick ? 'this meeting' : datedMeetingLink(one)}:`,
-    found.filter((passage) => passage.meeting === one).map(({ line }) => line())
+    found.filter((passage) => passage.meeting === one).flatMap(({ line }) => line())
   ])
   yield* reply.say('I can only quote. This comes closest:', ...lines)
 }
@@ -76,36 +76,22 @@ function bestOf(passages: Passage[]): Passage[] {
   return passages.filter((passage) => best.includes(passage) && !best.some(({ said }) => said && said === passage.said?.asked))
 }
 
-function passagesOf({ records, text, turn }: Request, meeting: MeetingRecord, words: string[]): Passage[] {
-  const transcript = spokenIn(records, meeting)
-  const sentences = sentencesIn(transcript)
+function passagesOf({ records, text, turn }: Request, meeting: MeetingRecord, fitOf: (said: Sentence) => number): Passage[] {
+  const { sentences, quotes } = hear(records, meeting)
   // "What did I promise?", "What did Rob say?" and "What do they need?" ask for the words of certain people.
   const [, subject = ''] = /\b(?:do|does|did|should|has|have) (\w+)/i.exec(text.toLowerCase()) ?? []
   const name = subject === 'i' ? turn.user.display_name : subject
   const isNamed = ({ speaker }: Sentence) => !!speaker && [speaker, ...speaker.toLowerCase().split(' ')].includes(name)
   const isTheirs = ({ isBuyer, asked }: Sentence) => (isBuyer || asked?.isBuyer) && /\b(customers?|clients?|buyers?|they)\b/i.test(text)
   const isMeant = subject === 'i' ? isNamed : [isNamed, isTheirs].find((rule) => sentences.some(rule))
-  const about = words.filter((word) => word !== name)
   const spoken = sentences
     .filter((said) => !isMeant || isMeant(said))
-    .map((said) => ({
-      meeting,
-      said,
-      fit: about.length > 0 ? fitOf(said, about) : weightOf(said, text),
-      line: () => quote(said, meeting, transcript)
-    }))
-  const typed = (isMeant ? [] : notedIn(records, meeting)).map((line) => ({
-    meeting,
-    fit: readText(line).reduce((best, reading) => Math.max(best, fitOf(reading, words)), 0),
-    line: () => `- From the notes: ${plain(line)}`
-  }))
-  return [...spoken, ...typed].filter(({ fit }) => fit > words.length)
-}
-
-function weightOf({ date, people, words }: Sentence, question: string): number {
-  const [kind] = KIND_ASKED.exec(question.toLowerCase()) ?? []
-  if (kind) return Number(kind === 'when' ? date !== undefined : people.length > 0)
-  return words.length
+    .map((said) => ({ meeting, said, fit: fitOf(said), line: () => quotes([said]) }))
+  const typed = (isMeant ? [] : notedIn(records, meeting)).map((line) => {
+    const noted = { id: '', speaker: null, text: line, startMs: 0, endMs: 0, recordingId: '', isBuyer: true }
+    return { meeting, fit: Math.max(0, ...sentencesIn([noted]).map(fitOf)), line: () => [`- From the notes: ${plain(line)}`] }
+  })
+  return [...spoken, ...typed].filter(({ fit }) => fit > 0)
 }
 
 /** The lines of a meeting's notes and preparation. The summary only repeats the transcript. */

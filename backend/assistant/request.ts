@@ -31,21 +31,11 @@ export class Request {
     return this.#visibleMeeting(this.turn.meetingId ?? '')
   }
 
-  /** Whether the text means the open meeting's own, as "this deal" does, and not a time. */
-  get isAboutOpenMeeting(): boolean {
-    const isMeant = /\b(here|this (?!week|month|quarter|year)\w+|the (deal|opportunity))\b/i.test(this.text)
-    return this.isQuick || (isMeant && this.openMeeting !== undefined)
-  }
-
   /** The newest first. Quick questions know only their own. */
   get meetings(): MeetingRecord[] {
-    const ids = this.isQuick
-      ? [this.turn.meetingId ?? '']
-      : this.records
-          .of('meeting')
-          .all()
-          .map(({ id }) => id)
-    return ids.flatMap((id) => this.#visibleMeeting(id) ?? []).sort((one, other) => startOf(other).localeCompare(startOf(one)))
+    const all = this.records.of('meeting').all()
+    const meant = this.isQuick ? all.filter(({ id }) => id === this.turn.meetingId) : all
+    return meant.flatMap(({ id }) => this.#visibleMeeting(id) ?? []).sort((one, other) => startOf(other).localeCompare(startOf(one)))
   }
 
   /** The customers that the text names, or whose people it names. Quick questions know only those of their meeting. */
@@ -74,9 +64,8 @@ export class Request {
 
   /** Those with a transcript and any of these customers. */
   heldWith(accountIds: string[]): MeetingRecord[] {
-    return this.meetings.filter(
-      ({ has_transcript, account_id_list }) => has_transcript && accountIds.some((id) => account_id_list.includes(id))
-    )
+    const isWithThem = ({ account_id_list }: MeetingRecord) => accountIds.some((id) => account_id_list.includes(id))
+    return this.meetings.filter((meeting) => meeting.has_transcript && isWithThem(meeting))
   }
 
   /** The meeting that is meant: the last with a customer who is named, else the open one, else the user's last. */

@@ -1,8 +1,8 @@
 import { plain } from '../meetings/cited-view.ts'
-import { spokenIn } from '../meetings/transcript.ts'
 import { summarise } from '../summary/summarise.ts'
 import { dealLine } from './deal-answers.ts'
-import { headed, quote, Reply, type Chunks } from './reply.ts'
+import { hear } from './meeting-answers.ts'
+import { headed, Reply, type Chunks } from './reply.ts'
 import type { Request } from './request.ts'
 import { accountLine, counted, datedMeetingLink } from './wording.ts'
 
@@ -15,11 +15,8 @@ export function* researchCustomer(request: Request): Chunks {
   const meetings = request.heldWith([account.id])
   const deals = request.dealsOf([account.id])
   const findings = meetings.flatMap((meeting) => {
-    const transcript = spokenIn(records, meeting)
-    return headed(
-      datedMeetingLink(meeting),
-      summarise(transcript).keyPoints.map((said) => quote(said, meeting, transcript))
-    )
+    const { sentences, quotes } = hear(records, meeting)
+    return headed(datedMeetingLink(meeting), quotes(summarise(sentences).keyPoints))
   })
 
   const toolCallId = crypto.randomUUID()
@@ -30,12 +27,8 @@ export function* researchCustomer(request: Request): Chunks {
     ...subagent.step('get_meeting_transcripts', { meeting_ids: meetings.map(({ id }) => id) }, { meetings: meetings.length }),
     ...subagent.say(report)
   ]
-  yield {
-    type: 'tool-input-available',
-    toolCallId,
-    toolName: 'invoke_general_subagent',
-    input: { description: `Research ${account.display_name}` }
-  }
+  const input = { description: `Research ${account.display_name}` }
+  yield { type: 'tool-input-available', toolCallId, toolName: 'invoke_general_subagent', input }
   for (const chunk of work) yield { ...chunk, parentToolCallId: toolCallId }
   yield { type: 'tool-output-available', toolCallId, output: report }
   yield* reply.say(accountLine(account), ...headed('Deals', deals.map(dealLine)), ...findings)

@@ -75,8 +75,7 @@ export class InsightAgents {
   }
 
   itemsOf(meetingId: string): InsightItemRecord[] {
-    const items = this.#records.of('insight_item').all()
-    return items.filter(({ meeting_id }) => meeting_id === meetingId)
+    return this.#records.of('insight_item').having('meeting_id', meetingId)
   }
 
   /** A review holds only for the version of the item that its sender has seen. */
@@ -109,11 +108,10 @@ export class InsightAgents {
   }
 
   #progressOf(meeting: MeetingRecord): Progress {
-    const sessions = this.#records.of('local_session').all()
-    const ofMeeting = sessions.filter(({ meeting_id }) => meeting_id === meeting.id)
-    const is_live = ofMeeting.some(({ status }) => status === 'RECORDING')
+    const sessions = this.#records.of('local_session').having('meeting_id', meeting.id)
+    const is_live = sessions.some(({ status }) => status === 'RECORDING')
     const transcript = transcriptOf(this.#records, meeting.id)
-    const { id: lastSessionId, capture } = ofMeeting.at(-1) ?? {}
+    const { id: lastSessionId, capture } = sessions.at(-1) ?? {}
     const savedSeq = transcript.reduce((last, { id, seq = 0 }) => (id.startsWith(`${lastSessionId}/`) ? Math.max(last, seq) : last), 0)
 
     let analysis_state: Progress['analysis_state'] = capture?.action === 'finish' ? 'completed' : 'caught_up'
@@ -139,6 +137,6 @@ function reviewStatusOf({ state, summary }: Finding, former: InsightItemRecord |
 }
 
 /** When its words were said, so that the feed of a past meeting, which one pass makes, is in the order of the call too. */
-function arisenAt({ started_at, created_at }: MeetingRecord, { evidence }: Finding): string {
-  return new Date(Date.parse(started_at ?? created_at) + (evidence[0]?.end_ms ?? 0)).toISOString()
+function arisenAt({ started_at, created_at }: MeetingRecord, { saidMs }: Finding): string {
+  return new Date(Date.parse(started_at ?? created_at) + saidMs).toISOString()
 }

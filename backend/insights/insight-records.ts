@@ -20,6 +20,8 @@ export interface Finding {
   /** By the keys of the slot's fields. */
   values: Record<string, string | string[] | boolean | undefined>
   evidence: AgentEvidence[]
+  /** From the beginning of the meeting. */
+  saidMs: number
 }
 
 export interface InsightItemRecord {

@@ -27,11 +27,12 @@ async function record() {
   const now = new Date().toISOString()
   const { id } = addMeeting(backend.records, mara.userId, { title: 'A call', starts_at: now, ends_at: now })
   const { session_id } = (await mara.call('LocalMeetingSessionService', 'startLocalMeetingSession', { body: { meeting_id: id } })).body
-  let seq = 0
+  let [seq, start_ms] = [0, 0]
   return {
     id,
-    say(text: string, speaker_role: 'seller' | 'customer' = 'customer') {
-      const live_metadata = { segment_id: `s${++seq}`, speaker_role, start_ms: seq * 10_000, end_ms: seq * 10_000 + 2000, seq }
+    say(text: string, speaker_role: 'seller' | 'customer' = 'customer', pauseMs = 10_000) {
+      start_ms += pauseMs
+      const live_metadata = { segment_id: `s${++seq}`, speaker_role, start_ms, end_ms: start_ms + 2000, seq }
       const body = { reference_id: session_id, reference_id_type: 'local', text, speaker: 'Dana', language: 'en', live_metadata } as const
       return mara.call('TranscriptService', 'attachTextToTranscript', { body })
     },
@@ -95,6 +96,19 @@ it('takes small talk neither for a need nor for an objection, and a question’s
   expect(await itemsOf(call.id, 'need')).toMatchObject([{ summary: 'Then I would like to see a contract.' }])
   expect(await itemsOf(call.id, 'objection')).toEqual([])
   expect(await itemsOf(call.id, 'question')).toMatchObject([{ fields: [{ value: 'Dana' }, { value: 'No.' }] }])
+})
+
+it('answers nothing with what was said minutes later, and gives our promises not as the buyer’s words', async () => {
+  const call = await record()
+  await call.say('Is there a minimum term?')
+  await call.say('Your app crashes every morning.')
+  await call.say('I will call you tomorrow.', 'seller', 240_000)
+  await call.say("I'm back on Thursday.")
+  const replies = [await itemsOf(call.id, 'question'), await itemsOf(call.id, 'objection')]
+  expect(replies).toMatchObject([[{ fields: [{ value: 'Dana' }] }], [{ fields: [{ value: 'Dana' }] }]])
+  expect(replies.flat().flatMap(({ fields }) => fields)).toHaveLength(2)
+  expect(await itemsOf(call.id, 'next_step')).toMatchObject([{ summary: 'I will call you tomorrow.', evidence: [] }])
+  expect(await itemsOf(call.id, 'timing')).toEqual([])
 })
 
 it('takes back what a seller said of others, once the buyer speaks and it proves to be no news of theirs', async () => {

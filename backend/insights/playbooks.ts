@@ -1,6 +1,6 @@
 import type { AgentFieldDefinition, ItemState } from '#packages/live-insights/index.ts'
-import { capitalised, contextOf, joinNames, type Sentence } from '../language/sentences.ts'
-import { DECIDING, SPENDING, STARTING } from '../language/subjects.ts'
+import { canReply, capitalised, contextOf, joinNames, type Sentence } from '../language/sentences.ts'
+import { BUDGET, DECISION, isConcern, tellOf, TIMING, type Matter } from '../language/subjects.ts'
 import type { Finding } from './insight-records.ts'
 
 /** What an agent listens for. */
@@ -22,15 +22,9 @@ interface SlotRule {
   find(sentences: Sentence[]): [name: string, Finding][]
 }
 
-type Values = Finding['values']
-
 const MAX_QUOTES = 3
+const RAISED_BY: AgentFieldDefinition = { key: 'raised_by', name: 'Raised by', type: 'person' }
 
-const BUDGET = /\bbudget\b|\bwhat .*\b(worth|expect|pay|spend)\b/i
-const SUM_AT_HAND = new RegExp(`${SPENDING.source}|\\bhave (about |around |only )?[\\d€$£]|\\bfor (this|it)\\b`, 'i')
-const OWN_DECISION = /(?<!\bnot )\b(i|me and|and i) (can |will |have to )?(decide|sign|approve|do)\b|^me\b/i
-const TIMING = /\b(when (would|do|did|can|could|will|is|are|should)|how soon|deadline|timeline)\b/i
-const MILESTONE = new RegExp(`${STARTING.source}|${DECIDING.source}`, 'i')
 const UNKNOWN = /\b((don't|do not) know|not sure|no idea)\b/i
 const DECLINED = /\b((can't|cannot|won't|rather not) (say|share|tell|discuss)|confidential)\b/i
 const ASSENT = /^(yes|sure|good|great|perfect|okay|agreed|of course|sounds good|that works|\w+day works|thank you)\b/i
@@ -45,37 +39,28 @@ export const PLAYBOOKS: Playbook[] = [
         key: 'budget',
         name: 'Budget',
         description: 'How much they can spend, and whether it is approved.',
-        fields: [{ key: 'amount', name: 'Amount', type: 'text' }],
-        ...single(BUDGET, SUM_AT_HAND, ({ amount, text }) => ({
-          amount: /\b(can't|cannot|don't have)\b/i.test(text) ? undefined : amount
-        }))
+        ...single({ key: 'amount', name: 'Amount', type: 'text' }, BUDGET)
       },
       {
         key: 'decision',
         name: 'Who decides',
         description: 'Who signs, and who else has to agree.',
-        fields: [{ key: 'people', name: 'People', type: 'person[]' }],
-        ...single(DECIDING, DECIDING, ({ people, speaker, text }) => {
-          const deciders = [...(OWN_DECISION.test(text) ? [speaker ?? 'The buyer'] : []), ...people.map(capitalised)]
-          return { people: deciders.length > 0 ? deciders : undefined }
-        })
+        ...single({ key: 'people', name: 'People', type: 'person[]' }, DECISION)
       },
       {
         key: 'need',
         name: 'Need',
         description: 'What troubles them today, and what they want instead.',
-        ...list([{ key: 'raised_by', name: 'Raised by', type: 'person' }], (said) =>
-          said.isBuyer && !said.isQuestion && said.isWish
-            ? { state: 'confirmed', values: { raised_by: said.speaker ?? undefined } }
-            : undefined
-        )
+        ...list([RAISED_BY], ({ isBuyer, isQuestion, isWish, isRefusal, speaker }) => {
+          const isNeed = isBuyer && !isQuestion && isWish && !isRefusal
+          return isNeed ? { state: 'confirmed', values: { raised_by: speaker ?? undefined } } : undefined
+        })
       },
       {
         key: 'timing',
         name: 'Timing',
         description: 'When they decide, and when it has to be running.',
-        fields: [{ key: 'when', name: 'When', type: 'date' }],
-        ...single(TIMING, MILESTONE, ({ date, isPromise }) => ({ when: isPromise ? undefined : date }))
+        ...single({ key: 'when', name: 'When', type: 'date' }, TIMING)
       },
       {
         key: 'next_step',
@@ -88,7 +73,7 @@ export const PLAYBOOKS: Playbook[] = [
             { key: 'agreed', name: 'Agreement', type: 'agreement' }
           ],
           (said, next) => {
-            const agreed = said.isBuyer || (next?.isBuyer && (next.asked ?? said) === said && ASSENT.test(next.text)) || undefined
+            const agreed = said.isBuyer || (next?.isBuyer && ASSENT.test(next.text)) || undefined
             const values = { owner: said.speaker ?? undefined, due: said.date, agreed }
             return said.isPromise ? { state: agreed ? 'confirmed' : 'inferred', values } : undefined
           }
@@ -111,7 +96,7 @@ export const PLAYBOOKS: Playbook[] = [
         key: 'objection',
         name: 'Objection',
         description: 'Something that stands in the way of a yes.',
-        ...raised(({ isQuestion, isRefusal }) => isRefusal && !isQuestion)
+        ...raised(isConcern)
       }
     ]
   }
@@ -119,30 +104,18 @@ export const PLAYBOOKS: Playbook[] = [
 
 export const SLOT_RULES = PLAYBOOKS.flatMap(({ slots }) => slots)
 
-/**
- * A slot with one answer: what the buyer said outweighs what we said of them, a value outweighs none, and of equals the last counts.
- * The subject tells by itself, in the sentence or in the question that it answers; other words only with a value.
- */
-function single(subject: RegExp, valued: RegExp, valuesOf: (said: Sentence) => Values): Pick<SlotRule, 'kind' | 'find'> {
+/** A slot with one answer: what weighs most, and of equals the last. */
+function single(field: AgentFieldDefinition, matter: Matter): Pick<SlotRule, 'kind' | 'fields' | 'find'> {
   const find: SlotRule['find'] = (sentences) => {
-    const heard = sentences.flatMap((said) => {
-      const { text, asked, isBuyer, isQuestion } = said
-      const values = valuesOf(said)
-      const isDefinite = Object.values(values).some(Boolean)
-      const isMeant = [text, asked?.text ?? ''].some((one) => subject.test(one)) || (isDefinite && valued.test(text))
-      // What a seller tells of others is no news of this customer.
-      const isTold = isBuyer ? isDefinite || !isQuestion : isDefinite && !isQuestion && /\byour?\b/i.test(text)
-      return isMeant && isTold ? [{ said, values, weight: Number(isBuyer) * 2 + Number(isDefinite) }] : []
-    })
-    const [best] = heard.toReversed().sort((one, other) => other.weight - one.weight)
+    const told = sentences.flatMap((said) => tellOf(matter, said) ?? []).reverse()
+    const [best] = told.toSorted((one, other) => other.weight - one.weight)
     if (!best) return []
-    const { said, values, weight } = best
-    const others = heard.map((one) => one.said).filter((one) => one.isBuyer && one !== said)
-    const summary = joinNames(Object.values(values).flatMap((value) => (value ? [value].flat().map(String) : []))) || said.text
-    const evidence = [said, ...others.toReversed()].slice(0, MAX_QUOTES).map(evidenceOf)
-    return [['answer', { state: stateOf(said, weight), summary: capitalised(summary), values, evidence }]]
+    const { said, value, weight } = best
+    const summary = capitalised(value ? joinNames([value].flat()) : said.text)
+    const others = told.flatMap((one) => (one === best ? [] : one.said))
+    return [['answer', findingOf([said, ...others], { state: stateOf(said, weight), summary, values: { [field.key]: value } })]]
   }
-  return { kind: 'single', find }
+  return { kind: 'single', fields: [field], find }
 }
 
 /** Only the buyer can confirm, and only by being definite. */
@@ -161,9 +134,12 @@ function list(
     // From the end on, what each side says next is known.
     const next = new Map<boolean, Sentence>()
     const findings = sentences.toReversed().flatMap<[string, Finding]>((said) => {
-      next.set(said.isBuyer, said)
-      const finding = rule(said, next.get(!said.isBuyer))
-      return finding ? [[said.id, { ...finding, summary: inWords(said), evidence: [evidenceOf(said)] }]] : []
+      // "I see" is no reply.
+      if (said.words.length > 0 || ASSENT.test(said.text)) next.set(said.isBuyer, said)
+      const following = next.get(!said.isBuyer)
+      const isMeant = following && canReply(said, following) && (following.asked ?? said) === said
+      const finding = rule(said, isMeant ? following : undefined)
+      return finding ? [[said.id, findingOf([said], { ...finding, summary: inWords(said) })]] : []
     })
     return findings.reverse()
   }
@@ -178,17 +154,18 @@ function inWords(said: Sentence): string {
 
 /** What the buyer asked or held against the offer, so that none of it goes unanswered. */
 function raised(isMeant: (said: Sentence) => boolean): Pick<SlotRule, 'kind' | 'fields' | 'find'> {
-  const fields = [
-    { key: 'raised_by', name: 'Raised by', type: 'person' },
-    { key: 'reply', name: 'Our reply', type: 'text' }
-  ]
-  return list(fields, (said, next) => {
-    const reply = next?.isQuestion || said.isQuestion ? said.reply : next
+  return list([RAISED_BY, { key: 'reply', name: 'Our reply', type: 'text' }], (said, next) => {
+    const reply = said.isQuestion ? said.reply : next?.words.length && !next.isQuestion && !next.isSmallTalk ? next : undefined
     return said.isBuyer && isMeant(said) ? { state: null, values: { raised_by: said.speaker ?? undefined, reply: reply?.text } } : undefined
   })
 }
 
-/** The page shows a quote with this time, which is that of the sentence in the transcript and in the summary. */
-function evidenceOf({ text, startMs }: Sentence): Finding['evidence'][number] {
-  return { quote: capitalised(text), end_ms: startMs }
+/** The page shows the evidence as the buyer's words, with the time that they have in the transcript and in the summary. */
+function findingOf(said: Sentence[], finding: Omit<Finding, 'saidMs' | 'evidence'>): Finding {
+  const quoted = said.filter(({ isBuyer }) => isBuyer).slice(0, MAX_QUOTES)
+  return {
+    ...finding,
+    saidMs: said[0]!.startMs,
+    evidence: quoted.map(({ text, startMs }) => ({ quote: capitalised(text), end_ms: startMs }))
+  }
 }

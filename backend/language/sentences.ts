@@ -8,6 +8,10 @@ export interface Said {
   text: string
   /** From the beginning of the meeting. */
   startMs: number
+  /** Unknown for some; then whoever speaks next may have answered. */
+  endMs: number | undefined
+  /** Two people can record one meeting, and one of them several times. */
+  recordingId: string
   /** Not said by one of the team. */
   isBuyer: boolean
 }
@@ -21,6 +25,7 @@ export interface Sentence extends Said, Reading {
 
 /** Whoever says only this has not answered yet. */
 const THINKING = /^\W*(u[hm]+|hm+|well|so)\W*$/i
+const REPLY_WITHIN_MS = 30_000
 
 export function sentencesIn(transcript: Said[]): Sentence[] {
   const sentences: Sentence[] = []
@@ -30,12 +35,17 @@ export function sentencesIn(transcript: Said[]): Sentence[] {
     const isAsker = question?.speaker === said.speaker && question.isBuyer === said.isBuyer
     // Whoever asked and goes on has the answer.
     if (isAsker && question?.reply) question = undefined
-    const asked = isAsker ? undefined : question
-    const ownSentences = readText(said.text).map((reading, index) => ({
+    const asked = !isAsker && question && canReply(question, said) ? question : undefined
+    const readings = readText(said.text)
+    const hasPromise = readings.some(({ isPromise }) => isPromise)
+    const ownSentences = readings.map((reading, index) => ({
       ...said,
       ...reading,
       id: `${said.id}/${index}`,
-      isPromise: reading.isPromise || isGranted(reading, asked),
+      isPromise: hasPromise ? reading.isPromise : isGranted(reading, asked),
+      isRefusal: reading.isRefusal || isDenied(reading, asked),
+      // "What is important to you?"
+      isWish: reading.isWish || (!!asked?.isWish && /\bwhat\b/i.test(asked.text) && reading.words.length > 0),
       asked,
       reply: undefined
     }))
@@ -52,6 +62,17 @@ export function sentencesIn(transcript: Said[]): Sentence[] {
   return sentences
 }
 
+/** Whether somebody who says this then can still mean what was said there. */
+export function canReply(to: Said, { recordingId, startMs }: Said): boolean {
+  return recordingId === to.recordingId && startMs - (to.endMs ?? startMs) <= REPLY_WITHIN_MS
+}
+
+/** "No" to what somebody offered or asked for. */
+function isDenied({ text, words }: Reading, asked: Reading | undefined): boolean {
+  if (!asked || asked.isSmallTalk || words.length > 0 || !/^(no|never)\b/i.test(text)) return false
+  return /\b((can|may|could|shall|should) (i|we)|(can|could|will|would) you)\b(?!.*\b(else|any\w*|questions?)\b)/i.test(asked.text)
+}
+
 /** "Will do" promises what was asked for, and so does "yes" to a plain request. */
 function isGranted({ text, words }: Reading, asked: Reading | undefined): boolean {
   if (!asked || words.length > 0) return false
@@ -64,6 +85,11 @@ export function contextOf({ asked, text, isQuestion }: Sentence): Sentence | und
   const answer = readText(asked?.reply?.text ?? '')
   const isFirst = [answer[0], answer.find(({ words }) => words.length > 0)].some((one) => one?.text === text)
   return isFirst && !isQuestion ? asked : undefined
+}
+
+/** A sentence to be quoted without what it answers and what answered it. */
+export function alone(said: Sentence): Sentence {
+  return { ...said, asked: undefined, reply: undefined }
 }
 
 export function joinNames(names: string[]): string {

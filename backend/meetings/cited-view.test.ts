@@ -1,6 +1,7 @@
 import { beforeEach, expect, it } from 'vitest'
 import { noteContentToText, readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
 import { rejectSuggestion } from '../crm/suggestions.ts'
+import { sentencesIn } from '../language/sentences.ts'
 import { openViewDocument } from '../notes/view-content.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
 import { Records } from '../storage/records.ts'
@@ -62,9 +63,11 @@ it('quotes a question with its answer, and cites exactly what it quotes', () => 
     speaker: null,
     text,
     startMs: line * 1000,
+    endMs: undefined,
+    recordingId: 's',
     isBuyer: [1, 4, 5].includes(line)
   }))
-  const { questions, keyPoints } = summarise(transcript)
+  const { questions, keyPoints } = summarise(sentencesIn(transcript))
   const quoted = [...questions, ...keyPoints].map((said) => [point(said), placeOf(said, transcript).map(({ line }) => line)])
   expect(quoted).toEqual([
     ['**The other side:** What does the small plan cost? – **The other side:** Forty nine euros a month.', [1, 2]],

@@ -22,10 +22,11 @@ export class MeetingAnalysis {
     }
   }
 
-  /** Of a meeting in which nothing was said there are only the notes. */
+  /** Of a meeting in which nothing was said there are only the notes. Whoever asks again may have said more, so that it begins anew. */
   begin(meetingId: string): void {
-    if (transcriptOf(this.#records, meetingId).length === 0) nameMeeting(this.#records, meetingId)
-    else if (!this.#timers.has(meetingId)) this.#enter(meetingId, 0)
+    if (transcriptOf(this.#records, meetingId).length === 0) return nameMeeting(this.#records, meetingId)
+    clearTimeout(this.#timers.get(meetingId))
+    this.#enter(meetingId, 0)
   }
 
   stop(): void {
@@ -39,7 +40,10 @@ export class MeetingAnalysis {
     if (!meeting) return
     const stage = STAGES[index]
     if (stage === 'extracting_insights') writeSummary(this.#records, meeting)
-    this.#records.of('meeting').change(meetingId, { meeting_status: stage ? 'analyzing' : 'completed', analysis_stage: stage ?? null })
+    // Whoever resumes the recording meanwhile still gets the summary that was asked for, and an active meeting.
+    const isResumed = index > 0 && meeting.meeting_status !== 'analyzing'
+    const status = isResumed ? meeting.meeting_status : stage ? 'analyzing' : 'completed'
+    this.#records.of('meeting').change(meetingId, { meeting_status: status, analysis_stage: (!isResumed && stage) || null })
     if (stage)
       this.#timers.set(
         meetingId,

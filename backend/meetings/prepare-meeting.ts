@@ -1,4 +1,4 @@
-import type { Sentence } from '../language/sentences.ts'
+import { sentencesIn, type Sentence } from '../language/sentences.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 import { summarise } from '../summary/summarise.ts'
@@ -56,7 +56,7 @@ function lastTimeOf(records: Records, meeting: MeetingRecord): { sections: strin
   if (!last) return { sections: [], sources: [] }
 
   const transcript = spokenIn(records, last)
-  const { keyPoints, nextSteps } = summarise(transcript)
+  const { keyPoints, nextSteps } = summarise(sentencesIn(transcript))
   const cited = [...keyPoints, ...nextSteps]
   const points = (said: Sentence[]) => said.map((one) => `${point(one)} [${cited.indexOf(one) + 1}]`)
   return {

@@ -3,6 +3,7 @@ import * as z from 'zod'
 import type { BackendParts } from '../backend-parts.ts'
 import { readBody } from '../http/read-body.ts'
 import type { SignedInEnvironment } from '../sign-in/signed-in-environment.ts'
+import { sentencesIn } from '../language/sentences.ts'
 import { summarise } from '../summary/summarise.ts'
 import { findMeeting } from './find-meeting.ts'
 import { titleFor, UNTITLED } from './name-meeting.ts'
@@ -13,7 +14,7 @@ export function quickIntelRoutes(parts: BackendParts): Hono<SignedInEnvironment>
   return new Hono<SignedInEnvironment>().post('/meeting-quick-intel', async (context) => {
     const { meetingId } = await readBody(context, z.strictObject({ transcript: z.string().min(1), meetingId: z.string() }))
     const meeting = findMeeting(parts, context.get('user'), meetingId)
-    const { keyPoints, questions, nextSteps, others } = summarise(spokenIn(parts.records, meeting))
+    const { keyPoints, questions, nextSteps, others } = summarise(sentencesIn(spokenIn(parts.records, meeting)))
     const quotes = [[...keyPoints, ...questions, ...others][0], nextSteps[0]].flatMap((said) =>
       said ? `${said.speaker ?? 'The other side'}: “${said.text}”` : []
     )

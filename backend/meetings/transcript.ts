@@ -15,7 +15,15 @@ export function spokenIn(records: Records, meeting: MeetingRecord): Said[] {
   return sentences.map((sentence) => {
     const startMs = Math.max(0, Date.parse(sentence.start_timestamp) - beginning)
     const speaker = speakerOf(records, meeting, sentence)
-    return { id: sentence.id, speaker, isBuyer: !isColleague(records, meeting, sentence, speaker), text: sentence.text, startMs }
+    return {
+      id: sentence.id,
+      speaker,
+      isBuyer: !isColleague(records, meeting, sentence, speaker),
+      text: sentence.text,
+      startMs,
+      endMs: sentence.duration_ms === undefined ? undefined : startMs + sentence.duration_ms,
+      recordingId: sentence.id.replace(/\/[^/]*$/, '')
+    }
   })
 }
 

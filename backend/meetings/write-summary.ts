@@ -1,5 +1,5 @@
 import { linkByTitle } from '../crm/named-accounts.ts'
-import type { Said, Sentence } from '../language/sentences.ts'
+import { alone, sentencesIn, type Said, type Sentence } from '../language/sentences.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 import { summarise } from '../summary/summarise.ts'
@@ -11,6 +11,8 @@ import { typedIn } from './typed-notes.ts'
 
 /** By this template the app finds the summary among the documents of a note. */
 export const SUMMARY_TEMPLATE_ID = 'aaaaaaaa-aaaa-aaaa-aaaa-aaaaaaaaaaaa'
+
+const MAX_LITTLE = 5
 
 /** Writes a meeting's summary into its note, gives it a title if it has none, and keeps what stands behind each point. */
 export function writeSummary(records: Records, { id }: MeetingRecord): void {
@@ -34,15 +36,21 @@ export function writeSummary(records: Records, { id }: MeetingRecord): void {
 
 /** A summary as Markdown, with a numbered reference to each sentence that it quotes. */
 export function quotesFrom(transcript: Said[], notes: string[]): { markdown: string; cited: Sentence[] } {
-  const { keyPoints, questions, nextSteps, others } = summarise(transcript)
-  const cited = [...keyPoints, ...questions, ...nextSteps, ...others]
+  const sentences = sentencesIn(transcript)
+  const { keyPoints, questions, nextSteps, others } = summarise(sentences)
+  const told = [...keyPoints, ...questions, ...nextSteps, ...others]
+  const little = told.length > 0 ? [] : sentences.slice(0, MAX_LITTLE).map(alone)
+  const cited = [...told, ...little]
   const quotes = (said: Sentence[]) => said.map((one) => `${point(one)} [${cited.indexOf(one) + 1}]`)
   const sections = [
     ...section('Key points', quotes(keyPoints)),
     ...section('What was asked', quotes(questions)),
     ...section('Next steps', quotes(nextSteps)),
     ...section('From the notes', notes.map(plain)),
-    ...section('Also said', quotes(others))
+    ...section(others.length < told.length ? 'Also said' : 'What was said', quotes(others)),
+    ...section('What little was said', quotes(little))
   ]
+  // The app takes an empty summary for none, and would go on waiting.
+  if (told.length + notes.length === 0) sections.unshift('Nothing was said that a summary could quote.')
   return { markdown: sections.join('\n\n'), cited }
 }

@@ -9,6 +9,8 @@ import type { AnalyticsEvent } from './received.ts'
 /** The client captures clicks only once the service has said that the project wants them. */
 const ANALYTICS_PROJECT = { hasFeatureFlags: true, supportedCompression: ['gzip-js'], autocapture_opt_out: false }
 
+const MAX_UNPACKED_BYTES = 16 * 1024 * 1024
+
 /** The outside services that the app reports to: analytics with its feature flags, the log intake, monitoring, error reports. */
 export function sinkRoutes({ featureFlags, received }: BackendParts): Hono {
   const routes = new Hono()
@@ -48,7 +50,12 @@ export function sinkRoutes({ featureFlags, received }: BackendParts): Hono {
 /** The clients compress what is long, and not all of them say so. */
 async function readText(context: Context): Promise<string> {
   const body = Buffer.from(await context.req.arrayBuffer())
-  return (body[0] === 0x1f && body[1] === 0x8b ? gunzipSync(body) : body).toString()
+  if (body[0] !== 0x1f || body[1] !== 0x8b) return body.toString()
+  try {
+    return gunzipSync(body, { maxOutputLength: MAX_UNPACKED_BYTES }).toString()
+  } catch {
+    throw invalid('The body is damaged, or too long when it is unpacked.')
+  }
 }
 
 /** One event or several, as JSON, or in base64 when the page is being closed. */

@@ -1,4 +1,4 @@
-import { appendFile, mkdir, readFile, rename, writeFile } from 'node:fs/promises'
+import { appendFile, chmod, mkdir, readFile, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 
 /** One change of one record; without a record it was deleted. */
@@ -20,6 +20,8 @@ export class Journal {
   /** Reads the journal in a folder, and writes it anew without the changes that later ones replaced. */
   static async open(folder: string): Promise<{ journal: Journal; changes: Change[] }> {
     await mkdir(folder, { recursive: true })
+    // Other users of this computer have no business with what was said.
+    await chmod(folder, 0o700)
     const file = join(folder, 'records.jsonl')
     const latest = new Map<string, Change>()
     for (const change of readChanges(await readIfThere(file))) latest.set(`${change[0]} ${change[1]}`, change)

@@ -1,14 +1,17 @@
 import { expect, it } from 'vitest'
-import { contextOf } from '../language/sentences.ts'
+import { contextOf, sentencesIn } from '../language/sentences.ts'
 import { summarise, type Summary } from './summarise.ts'
 import { heardCalls } from './test-support/heard-calls.ts'
 
 /** Lines such as "Ada: Hello". Who is called S or T sells. */
-const said = (lines: string[]) =>
-  lines.map((line, index) => {
+const said = (lines: string[]) => {
+  const transcript = lines.map((line, index) => {
     const [speaker = '', text = ''] = line.split(/: (.*)/)
-    return { id: String(index), speaker, text, startMs: index * 1000, isBuyer: !/^[ST]$/.test(speaker) }
+    const times = { startMs: index * 1000, endMs: index * 1000 }
+    return { id: String(index), recordingId: 'r', speaker, text, ...times, isBuyer: !/^[ST]$/.test(speaker) }
   })
+  return sentencesIn(transcript)
+}
 const quotesOf = (lines: string[]) =>
   Object.fromEntries(
     Object.entries(summarise(said(lines))).map(([part, quotes]) => [part, quotes.map(({ text }: { text: string }) => text)])
@@ -22,9 +25,9 @@ it.each<[string, string[], Partial<Record<keyof Summary, string[]>>]>([
     { questions: ['Fine thanks we have forty thousand for this what does the training cost.'] }
   ],
   [
-    'figures, wishes and refusals of the other side only',
+    'complaints, figures and wishes of the other side only',
     ['S: We have 400 customers.', 'B: We only have 30 drivers. We need a planner. The old one is too slow.'],
-    { keyPoints: ['We only have 30 drivers.', 'We need a planner.', 'The old one is too slow.'] }
+    { keyPoints: ['The old one is too slow.', 'We only have 30 drivers.', 'We need a planner.'] }
   ],
   [
     'what either side promised, but no threat and nothing that is done at once',
@@ -58,6 +61,16 @@ it.each<[string, string[], Partial<Record<keyof Summary, string[]>>]>([
     ['S: Would you like one?', 'B: Yes.', 'B: Can you do better than that?', 'S: Yes.', 'B: Please send me a quote.', 'S: Of course.'],
     { questions: ['Can you do better than that?'], nextSteps: ['Of course.'] }
   ],
+  [
+    'what decides everything, however short',
+    ['S: So?', 'B: We go with another vendor.', 'B: The login is broken', 'B: The answer is no', 'S: May I call again in May?', 'B: No.'],
+    { keyPoints: ['We go with another vendor.', 'The login is broken', 'The answer is no', 'No.'] }
+  ],
+  [
+    'neither praise nor courtesy as a complaint',
+    ["B: No problem at all, I can't complain.", 'B: Sure, why not.', 'B: You too.', 'B: That is not bad.', "B: I don't know yet."],
+    {}
+  ],
   ['the only thing that was said', ['S: Did the invoice arrive?', 'B: Yes, we paid yesterday.'], { others: ['Yes, we paid yesterday.'] }]
 ])('quotes %s', (_, lines, parts) => {
   expect(quotesOf(lines)).toEqual({ keyPoints: [], questions: [], nextSteps: [], others: [], ...parts })
@@ -85,7 +98,7 @@ it('keeps the sums of a long call', () => {
 
 it.each([
   ['discovery', [/by hand/, /eighty five/, /forty thousand/, /start in march/, /cheaper/], [/proposal by Wednesday/]],
-  ['price', [/too expensive/, /twenty two thousand/, /legal team/], [/by next Friday/, /this afternoon/]],
+  ['price', [/too expensive/, /twenty two thousand/], [/legal team/, /by next Friday/, /this afternoon/]],
   ['complaint', [/nobody answered/, /cancel the contract/, /expect a refund/], [/report by tomorrow/, /about the refund/]],
   ['demo', [/cannot buy it/, /twelve thousand euros/, /over fifty five/], [/our engineers/, /Wednesday/]]
 ] as const)('quotes from a %s call, as a recogniser heard it, what the seller has to know', (name, points, steps) => {

@@ -1,0 +1,40 @@
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { Records } from '../storage/records.ts'
+import { seedTeam } from '../team/seed-team.ts'
+import { stableId } from '../team/stable-id.ts'
+import { MeetingAnalysis } from './meeting-analysis.ts'
+import { addMeeting, noteOfMeeting } from './new-meeting.ts'
+
+it('always ends with a summary, also of next to nothing, of a resumed recording, and of what was said since the last one', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const records = await Records.open()
+  seedTeam(records)
+  const meetings = records.of('meeting')
+  const { id } = addMeeting(records, stableId('mara'), { title: 'A call', meeting_status: 'ended' })
+  const say = (text: string) => {
+    const start_timestamp = new Date().toISOString()
+    records
+      .of('transcript_sentence')
+      .put({ id: `r/${text}`, meeting_id: id, text, speaker: 'Dana', speaker_user_id: null, start_timestamp })
+  }
+  const summary = () => records.of('note_view').find((view) => view.note_id === noteOfMeeting(records, id)?.id && !view.is_default)?.content
+  const analysis = new MeetingAnalysis(records, 1000)
+
+  say('Um.')
+  analysis.begin(id)
+  vi.advanceTimersByTime(1000)
+  meetings.change(id, { meeting_status: 'active' })
+  vi.advanceTimersByTime(5000)
+  expect([summary(), meetings.get(id)?.meeting_status]).toEqual(['Nothing was said that a summary could quote.', 'active'])
+
+  say('Hello.')
+  meetings.change(id, { meeting_status: 'ended' })
+  analysis.begin(id)
+  vi.advanceTimersByTime(3500)
+  expect(summary()).toMatch(/Nothing was said[^]*Hello\./)
+  say('The login is broken.')
+  analysis.begin(id)
+  vi.advanceTimersByTime(5000)
+  expect([summary(), meetings.get(id)?.meeting_status]).toEqual([expect.stringMatching(/^## Key points[^]*login/), 'completed'])
+})
