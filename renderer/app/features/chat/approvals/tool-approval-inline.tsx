@@ -2,6 +2,7 @@ import { ArrowUp, ChevronLeft, ChevronRight } from 'lucide-react'
 import { createElement, useState, type KeyboardEvent } from 'react'
 import type { ToolRequestGroup } from '#packages/chat-core/model/index.ts'
 import { Badge, Button, IconButton, isComposing, Textarea } from '#packages/ui/index.ts'
+import { useUnsentWords, writeWords } from '../../chat-state/unsent-words.ts'
 import { getToolIcon } from '../tools/chat-tools.ts'
 import { getDesktopApprovalAlertPlacement, toolApprovalAlertPathsMatch } from './approval-alerts.ts'
 import {
@@ -19,6 +20,8 @@ import { ToolApprovalAlerts } from './tool-approval-alerts.tsx'
 import { WaitingCard } from './waiting-card.tsx'
 
 interface ToolApprovalInlineProps {
+  /** Under which name the words for the assistant outlive the card. */
+  name: string
   data: ToolRequestGroup
   onApprove: () => void
   onReject: () => void
@@ -27,7 +30,8 @@ interface ToolApprovalInlineProps {
 }
 
 /** Shows what the assistant wants to change, record by record over all requests of the group, and takes the decision. */
-export function ToolApprovalInline({ data: { toolRequests }, onApprove, onReject, onSendAlternative, onDismiss }: ToolApprovalInlineProps) {
+export function ToolApprovalInline({ name, data, onApprove, onReject, onSendAlternative, onDismiss }: ToolApprovalInlineProps) {
+  const { toolRequests } = data
   const [entityIndex, setEntityIndex] = useState(0)
   const pages = toolRequests.flatMap((request) =>
     normalizeDesktopApprovalEntities(request.input).entities.map((entity) => ({ request, entity }))
@@ -70,7 +74,7 @@ export function ToolApprovalInline({ data: { toolRequests }, onApprove, onReject
         <Button variant="outline" size="sm" onClick={onReject}>{`Reject${all}`}</Button>
         <Button size="sm" onClick={onApprove}>{`Approve${all}`}</Button>
       </div>
-      <AlternativeField onSend={onSendAlternative} />
+      <AlternativeField name={name} onSend={onSendAlternative} />
     </WaitingCard>
   )
 }
@@ -104,8 +108,8 @@ function FieldValue({ value }: { value: unknown }) {
   )
 }
 
-function AlternativeField({ onSend }: { onSend: (text: string) => void }) {
-  const [alternative, setAlternative] = useState('')
+function AlternativeField({ name, onSend }: { name: string; onSend: (text: string) => void }) {
+  const alternative = useUnsentWords(({ written }) => written[name] ?? '')
   const text = alternative.trim()
   const sendOnEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
@@ -119,7 +123,7 @@ function AlternativeField({ onSend }: { onSend: (text: string) => void }) {
         rows={1}
         value={alternative}
         placeholder="Tell Ask Kiroa to do something else instead..."
-        onChange={({ target }) => setAlternative(target.value)}
+        onChange={({ target }) => writeWords(name, target.value)}
         onKeyDown={sendOnEnter}
         className="field-sizing-content max-h-20 min-h-0 resize-none self-center"
       />
