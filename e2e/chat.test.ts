@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core'
 import { afterEach, expect, it } from 'vitest'
 import { assistant } from '../backend/assistant/assistant.ts'
 import { stageOf } from '../backend/assistant/wording.ts'
@@ -111,7 +112,7 @@ it('shows an answer whole and once when its chat is opened again in the middle o
   await page.keyboard.press('Escape')
 })
 
-it('has a page of its own, where one types on after a suggestion, and which ends with the answer', async () => {
+it('has a page of its own, where one types on after a suggestion, and each question goes to its top', async () => {
   backend.chatRooms.assistant = function* () {
     yield { type: 'text-start', id: 'brief' }
     yield { type: 'text-delta', id: 'brief', delta: `In short, yes. ${'All of them can come. '.repeat(60)}` }
@@ -122,35 +123,21 @@ it('has a page of its own, where one types on after a suggestion, and which ends
   await button('What can Ask Kiroa do?').click()
   await page.keyboard.type('And on Monday?')
   await isAnswered('In short, yes.')
-  const list = page.getByTestId('chat-messages')
-  const roomToScroll = () => list.evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)
-  expect(await roomToScroll()).toBe(0)
-
   await page.keyboard.press('Enter')
-  const question = page.locator('[data-role=user]').getByText('And on Monday?')
-  await question.waitFor()
   await expect.poll(() => answers().count()).toBe(2)
+  const list = page.getByTestId('chat-messages')
+  const bottomOf = async (element: Locator) => element.boundingBox().then((box) => box!.y + box!.height)
+  const placeOfQuestion = async () =>
+    Math.round((await page.locator('[data-role=user]').last().boundingBox())!.y - (await list.boundingBox())!.y)
+  await expect.poll(placeOfQuestion).toBe(8)
   await isAnswered('In short, yes.')
-  await list.evaluate((element) => element.scrollTo({ top: element.scrollHeight, behavior: 'instant' }))
-  const placeOfQuestion = async () => (await question.boundingBox())!.y - (await list.boundingBox())!.y
-  expect(await placeOfQuestion()).toBeGreaterThan(0)
+  expect(await placeOfQuestion()).toBe(8)
 
-  await page.keyboard.type('And on Friday?')
-  await page.keyboard.press('Enter')
-  await expect.poll(() => answers().count()).toBe(3)
-  const latest = page.locator('[data-role=user]').getByText('And on Friday?')
-  const placeOfLatest = async () => Math.round((await latest.boundingBox())!.y - (await list.boundingBox())!.y)
-  await expect.poll(placeOfLatest).toBeLessThan(40)
-  const place = await placeOfLatest()
-  // The answers above break into more lines, and into fewer again.
-  for (const size of [
-    { width: 700, height: 520 },
-    { width: 1200, height: 800 }
-  ]) {
-    await page.setViewportSize(size)
-    await page.waitForTimeout(500)
-    expect(await placeOfLatest()).toBe(place)
-  }
+  // Opened again, it shows the end of the last answer.
+  await page.reload()
+  await page.getByRole('button', { name: `Open chat: ${latestChat().title}`, exact: true }).click()
+  await answers().nth(1).waitFor()
+  await expect.poll(async () => Math.abs((await bottomOf(answers().last())) - (await bottomOf(list)))).toBeLessThan(40)
 })
 
 it('answers quick questions from what was just said, and hands them on to a full chat', async () => {

@@ -298,6 +298,8 @@ it('leaves the keyboard in the chat when the question what to film is answered',
   await openHomePage(page)
   await press(button('Start now').first())
   await picker().waitFor()
+  // What was written about this meeting before is still there.
+  await composer.fill('')
   await press(composer, 'What did ')
   await expect.poll(() => composer.inputValue()).toBe('What did ')
   await press(picker().getByRole('button', { name: 'Cancel' }), 'Dana say?')
@@ -336,6 +338,7 @@ it('opens the chat for who presses or types there, and does what was pressed', a
   await page.reload({ waitUntil: 'commit' })
   await press(button('Open Chat'), 'What did Dana say?')
   await expect.poll(() => composer.inputValue()).toBe('What did Dana say?')
+  await composer.fill('')
 })
 
 it('has the composer at its place from the first picture of the home page on', async () => {

@@ -4,7 +4,6 @@ import { useAskKiroaPanelStore } from './ask-kiroa-panel-store.ts'
 import { useChatCanvasStore } from './canvas/chat-canvas-store.ts'
 import { useChatInstanceStore } from './chat-instance-store.ts'
 import { selectActiveInstance } from './chat-instances.ts'
-import { useComposerDrafts } from './composer-drafts.ts'
 import { clearFastMeetingQAChatState } from './clear-fast-meeting-qa-chat-state.ts'
 import { setRecordedMeetingCheck } from './meeting-chat-agent.ts'
 import { useMeetingChatIndexStore } from './meeting-chat-index-store.ts'
@@ -112,13 +111,11 @@ it('stops calling an idle chat running, and tells the backend nothing of a quick
   expect(markRead).not.toHaveBeenCalled()
 })
 
-it('leaves the next user no chat, canvas, draft or question', () => {
+it('leaves the next user no chat, canvas or question', () => {
   const instanceId = chats.createInstance('c')!
   useChatCanvasStore.getState().openInlineCanvas({ instanceId, chatId: 'c', title: 'Offer', content: 'Private' })
   useAskKiroaPanelStore.getState().queuePrompt('Private?', 'c')
-  useComposerDrafts.setState({ [instanceId]: 'Half a secret' })
   clearFastMeetingQAChatState()
-  expect(useComposerDrafts.getState()).toEqual({})
   expect([openChatIds(), badge('c'), useChatCanvasStore.getState().mode, useAskKiroaPanelStore.getState().queuedPrompt]).toEqual([
     [],
     undefined,

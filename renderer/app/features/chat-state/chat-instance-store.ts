@@ -17,6 +17,7 @@ import { chatProgressActions, markRead, notifyStatusAtRest, type ChatProgressAct
 import { resolveMeetingChatAgent } from './meeting-chat-agent.ts'
 import { findFastMeetingQAChatThread, useMeetingChatIndexStore } from './meeting-chat-index-store.ts'
 import { PREVIOUS_CHAT_TITLE, type ThreadDescriptor } from './stored-meeting-chat-index.ts'
+import { composerField, moveWords } from './unsent-words.ts'
 
 const MAX_INSTANCES = 15
 const NEW_CHAT_TITLE = 'New chat'
@@ -45,6 +46,13 @@ export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions &
   const switchTo = (instance: ChatInstanceRecord | undefined): boolean => {
     if (instance) get().switchToInstance(instance.instanceId)
     return instance !== undefined
+  }
+
+  /** Says what a chat is about, or which of the backend's it is. Its unsent words follow. */
+  const identify = (instance: ChatInstanceRecord, change: Partial<Pick<ChatInstanceRecord, 'chatId' | 'meetingId'>>) => {
+    const state = get()
+    moveWords(composerField(instance), composerField({ ...instance, ...change }), state.activeInstanceId === instance.instanceId)
+    set(withChangedInstance(state, instance.instanceId, change))
   }
 
   return {
@@ -97,10 +105,8 @@ export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions &
       const instance = findInstance(state, instanceId)
       if (!instance) return
       const atRest = state.chatNotifyStatus[chatId] ?? notifyStatusAtRest(state, instanceId)
-      set({
-        ...withChangedInstance(state, instanceId, { chatId }),
-        ...withNotifyStatus(state, chatId, isRunning(state.instanceStatus[instanceId]) ? 'streaming' : atRest)
-      })
+      identify(instance, { chatId })
+      set(withNotifyStatus(state, chatId, isRunning(state.instanceStatus[instanceId]) ? 'streaming' : atRest))
       const { meetingId, title, agent } = instance
       if (isLookupableMeetingId(meetingId)) rememberThread(meetingId, { chatId, title: title?.trim() || NEW_CHAT_TITLE, agent })
     },
@@ -114,7 +120,7 @@ export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions &
     openChatInInstance(chatId, title, { meetingId } = {}) {
       const open = get().chatInstances.find((instance) => instance.chatId === chatId)
       if (open?.meetingId === null && meetingId) {
-        set(withChangedInstance(get(), open.instanceId, { meetingId }))
+        identify(open, { meetingId })
         rememberThread(meetingId, { chatId, title: title?.trim() || open.title?.trim() || PREVIOUS_CHAT_TITLE })
       }
       if (switchTo(open)) return true
@@ -144,9 +150,9 @@ export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions &
     openGlobalChat: () => switchTo(findLatestActive(get(), ({ meetingId }) => meetingId === null)) || get().createInstance() !== null,
 
     meetingMade(noteId, meetingId) {
-      for (const { instanceId, chatId } of get().chatInstances.filter((instance) => instance.meetingId === noteId)) {
-        set(withChangedInstance(get(), instanceId, { meetingId }))
-        if (chatId) get().setInstanceChatId(instanceId, chatId)
+      for (const instance of get().chatInstances.filter((open) => open.meetingId === noteId)) {
+        identify(instance, { meetingId })
+        if (instance.chatId) get().setInstanceChatId(instance.instanceId, instance.chatId)
       }
     },
 

@@ -4,6 +4,7 @@ import { useChatInstanceStore } from '../chat-state/chat-instance-store.ts'
 import { findInstance } from '../chat-state/chat-instances.ts'
 import { useOptionalDockSlot } from '../dock-state/dock-slot-context.ts'
 import { FAST_MEETING_QA_AGENT, type ChatAgent } from '../chat-state/stored-meeting-chat-index.ts'
+import { composerField } from '../chat-state/unsent-words.ts'
 import { ChatShellContext, type ChatInstanceProps } from './instance/chat-shell.ts'
 import type { ComposerSettings } from './instance/composer-settings.ts'
 import { ConnectedChatInput } from './instance/instance-composer.tsx'
@@ -32,9 +33,10 @@ export const ChatInstance = memo(function ChatInstance({ agent, ...props }: Chat
     isStreaming: false,
     placeholder: isQuick ? quickQuestionPlaceholder() : fullPlaceholder
   })
+  const composerName = composerField({ meetingId, chatId })
   const shell = useMemo(
-    () => ({ instanceId, inputAppearance, heldPrompt, holdPrompt, setDockComposer }),
-    [instanceId, inputAppearance, heldPrompt]
+    () => ({ composerName, inputAppearance, heldPrompt, holdPrompt, setDockComposer }),
+    [composerName, inputAppearance, heldPrompt]
   )
 
   const [hasOpened, setHasOpened] = useState(false)
@@ -43,7 +45,8 @@ export const ChatInstance = memo(function ChatInstance({ agent, ...props }: Chat
   return (
     <ChatShellContext value={shell}>
       <Suspense fallback={isActive && <ConversationSpinner />}>
-        {hasOpened && (isQuick ? <FastMeetingQAChatInstance {...props} meetingId={meetingId} /> : <FullChatInstance {...props} />)}
+        {hasOpened &&
+          (isQuick ? <FastMeetingQAChatInstance key={meetingId} {...props} meetingId={meetingId} /> : <FullChatInstance {...props} />)}
       </Suspense>
       {isActive && dockComposer && slot?.composerNode && createPortal(<ConnectedChatInput {...dockComposer} />, slot.composerNode)}
     </ChatShellContext>

@@ -1,15 +1,6 @@
 import { fireEvent, render, renderHook } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
-import {
-  AsideDialog,
-  ConfirmationDialog,
-  Dialog,
-  DialogContent,
-  DialogTitle,
-  Popover,
-  PopoverContent,
-  unseenField
-} from '#packages/ui/index.ts'
+import { ConfirmationDialog, Dialog, DialogContent, DialogTitle, unseenField } from '#packages/ui/index.ts'
 import { useSearchShortcut } from './use-search-shortcut.ts'
 
 const Tidying = () => (
@@ -22,12 +13,6 @@ const Tidying = () => (
 const Question = () => (
   <ConfirmationDialog open title="Delete?" description="" cancelLabel="No" confirmLabel="Yes" onConfirm={() => {}} onCancel={() => {}} />
 )
-const Aside = () => (
-  <AsideDialog open title="What to film?" onClose={() => {}} onFocusLost={() => {}}>
-    <button>This window</button>
-  </AsideDialog>
-)
-
 const shortcut = (onOpenChange: (isOpen: boolean) => void) => (isOpen: boolean) =>
   useSearchShortcut({ isOpen, onOpenChange, closeSidebar: () => {} })
 
@@ -42,33 +27,26 @@ it('leaves its keys to a text, but not to a field that nobody sees', () => {
   ahead.remove()
 })
 
-it.each([{ Modal: Tidying }, { Modal: Question }, { Modal: Aside }])(
-  'lays no search over another dialog, and closes its own: %#',
-  ({ Modal }) => {
-    const change = vi.fn()
-    const { rerender } = renderHook(shortcut(change), { initialProps: false })
-    const modal = render(<Modal />)
-    const press = () => fireEvent.keyDown(document.body, { key: 'k', ctrlKey: true })
-    press()
-    expect(change).not.toHaveBeenCalled()
-    rerender(true)
-    press()
-    expect(change).toHaveBeenLastCalledWith(false)
-    modal.unmount()
-    rerender(false)
-    press()
-    expect(change).toHaveBeenLastCalledWith(true)
-  }
-)
+it('lays no search over a question, and closes its own', () => {
+  const change = vi.fn()
+  const { rerender } = renderHook(shortcut(change), { initialProps: false })
+  const question = render(<Question />)
+  const press = () => fireEvent.keyDown(document.body, { key: 'k', ctrlKey: true })
+  press()
+  expect(change).not.toHaveBeenCalled()
+  rerender(true)
+  press()
+  expect(change).toHaveBeenLastCalledWith(false)
+  question.unmount()
+  rerender(false)
+  press()
+  expect(change).toHaveBeenLastCalledWith(true)
+})
 
-it('opens the search where only a popover is open, which closes then', () => {
+it('opens the search over any other dialog', () => {
   const change = vi.fn()
   renderHook(shortcut(change), { initialProps: false })
-  render(
-    <Popover open>
-      <PopoverContent>Filters</PopoverContent>
-    </Popover>
-  )
+  render(<Tidying />)
   fireEvent.keyDown(document.body, { key: 'k', ctrlKey: true })
   expect(change).toHaveBeenCalledWith(true)
 })

@@ -2,8 +2,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { isTextField, isUnseenField } from '#packages/ui/index.ts'
 
-const OPEN_DIALOG = ':is([role="dialog"], [role="alertdialog"])[data-state="open"]'
-const POPOVER = '[data-radix-popper-content-wrapper]'
+const OPEN_QUESTION = '[role="alertdialog"][data-state="open"]'
 
 interface SearchShortcut {
   isOpen: boolean
@@ -12,13 +11,13 @@ interface SearchShortcut {
   closeSidebar: () => void
 }
 
-/** Command+K or Ctrl+K, anywhere but where the user types or has another dialog to close first. */
+/** Command+K or Ctrl+K, anywhere but where the user types or has a question to answer first. */
 export function useSearchShortcut({ isOpen, onOpenChange, closeSidebar }: SearchShortcut): void {
   const toggle = useEffectEvent((event: KeyboardEvent) => {
     if (event.key.toLowerCase() !== 'k' || !(event.metaKey || event.ctrlKey)) return
     if (isTextField(event.target) && !isUnseenField(event.target)) return
     flushSync(closeSidebar)
-    if (!isOpen && isAnswerAwaited()) return
+    if (!isOpen && document.querySelector(OPEN_QUESTION)) return
     event.preventDefault()
     onOpenChange(!isOpen)
   })
@@ -27,9 +26,4 @@ export function useSearchShortcut({ isOpen, onOpenChange, closeSidebar }: Search
     document.addEventListener('keydown', onKeyDown)
     return () => document.removeEventListener('keydown', onKeyDown)
   }, [])
-}
-
-/** A popover has the role of a dialog, too, but goes by itself when one opens. */
-function isAnswerAwaited(): boolean {
-  return [...document.querySelectorAll(OPEN_DIALOG)].some((dialog) => !dialog.closest(POPOVER))
 }

@@ -15,7 +15,7 @@ interface ApprovalEntity {
 
 /** An input that is nothing but a list of records gives these; any other is one record itself. */
 export function normalizeDesktopApprovalEntities(input: unknown): { entities: ApprovalEntity[]; isMultiple: boolean } {
-  const { object_display_name: _title, ...value } = isRecord(input) ? input : {}
+  const { object_display_name: _title, ...value } = isRecord(input) ? input : input ? { input } : {}
   const [[key, list] = ['', undefined], ...others] = Object.entries(value)
   const isList = others.length === 0 && Array.isArray(list) && list.length > 0 && list.every(isRecord)
   const entities = isList ? list.map((item, place) => ({ value: item, path: [key, place] })) : [{ value, path: [] }]
@@ -34,7 +34,7 @@ export function isPrimitive(value: unknown): value is string | number | boolean 
   return ['string', 'number', 'boolean'].includes(typeof value)
 }
 
-export function formatPrimitive(value: string | number | boolean | null | undefined): string {
+function formatPrimitive(value: string | number | boolean | null | undefined): string {
   if (typeof value === 'boolean') return value ? 'Yes' : 'No'
   return String(value ?? '') || '—'
 }
@@ -43,15 +43,10 @@ export function formatValue(value: unknown): string {
   return isPrimitive(value) || value === null || value === undefined ? formatPrimitive(value) : safeStringify(value, 2)
 }
 
-export function tryFormatAsChipList(value: unknown): string[] | null {
-  if (!Array.isArray(value) || value.length === 0) return null
-  if (value.every(isPrimitive)) return value.map(formatPrimitive)
-  const labels = value.map(tryFormatAsObjectLabel)
-  return labels.every((label) => label !== null) ? labels : null
-}
-
-export function tryFormatAsObjectLabel(value: unknown): string | null {
-  return isRecord(value) ? pickDisplayLabel(value) : null
+/** The names of an object, or of all objects in a list. None if one has none. */
+export function labelsOf(value: unknown): string[] {
+  const labels = (Array.isArray(value) ? value : [value]).map((item) => (isRecord(item) ? pickDisplayLabel(item) : null))
+  return labels.every((label) => label !== null) ? labels : []
 }
 
 function pickDisplayLabel(record: Record<string, unknown>): string | null {

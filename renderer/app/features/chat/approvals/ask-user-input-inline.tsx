@@ -2,10 +2,13 @@ import { Check, MessageCircleQuestion } from 'lucide-react'
 import { useState } from 'react'
 import type { ToolRequestGroup } from '#packages/chat-core/model/index.ts'
 import { Button, Textarea } from '#packages/ui/index.ts'
-import { answerText, buildAnswerOutput, questionsOf, type Answer } from './questions.ts'
+import { useUnsentWords, writeWords } from '../../chat-state/unsent-words.ts'
+import { answerText, buildAnswerOutput, questionsOf, readAnswers, type Answer } from './questions.ts'
 import { WaitingCard } from './waiting-card.tsx'
 
 interface AskUserInputInlineProps {
+  /** Under which name the answers outlive the form. */
+  name: string
   data: ToolRequestGroup
   /** Gets one text for each request, and answers whether they could be sent off. */
   onSubmit: (outputs: string[]) => boolean
@@ -13,9 +16,9 @@ interface AskUserInputInlineProps {
 }
 
 /** Puts the assistant's questions to the user, one after the other. */
-export function AskUserInputInline({ data, onSubmit, onDismiss }: AskUserInputInlineProps) {
-  const [currentIndex, setCurrentIndex] = useState(0)
-  const [answers, setAnswers] = useState<Record<number, Answer>>({})
+export function AskUserInputInline({ name, data, onSubmit, onDismiss }: AskUserInputInlineProps) {
+  const answers = readAnswers(useUnsentWords(({ written }) => written[name]))
+  const [currentIndex, setCurrentIndex] = useState(Math.max(0, answers.length - 1))
   const [hasFailed, setHasFailed] = useState(false)
   const ofRequests = data.toolRequests.map(questionsOf)
   const questions = ofRequests.flat()
@@ -23,7 +26,7 @@ export function AskUserInputInline({ data, onSubmit, onDismiss }: AskUserInputIn
   if (!question) return null
 
   const answer = answers[currentIndex]
-  const give = (given: Answer) => setAnswers({ ...answers, [currentIndex]: given })
+  const give = (given: Answer) => writeWords(name, JSON.stringify([...answers.slice(0, currentIndex), given]))
   const isLast = currentIndex === questions.length - 1
   const submit = () => {
     const outputs = ofRequests.map((own) =>

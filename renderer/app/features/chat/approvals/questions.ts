@@ -1,5 +1,5 @@
 import type { ToolRequest } from '#packages/chat-core/model/index.ts'
-import { isRecord } from '../../../base/storage/json.ts'
+import { isRecord, parseJson } from '../../../base/storage/json.ts'
 
 const ASK_USER_INPUT = 'ask_user_input'
 
@@ -24,6 +24,12 @@ export function questionsOf({ toolName, input }: ToolRequest): Question[] {
 /** One line for each question: its text, a tab and the answer. */
 export function buildAnswerOutput(questions: Question[], answers: (Answer | undefined)[]): string {
   return questions.map(({ text }, place) => `${text}\t${answerText(answers[place])}`).join('\n')
+}
+
+/** The answers so far, from the text in which they are kept. */
+export function readAnswers(text: string | undefined): Answer[] {
+  const answers = parseJson(text)
+  return Array.isArray(answers) ? (answers as Answer[]) : []
 }
 
 export function answerText({ option, typed }: Answer = {}): string {

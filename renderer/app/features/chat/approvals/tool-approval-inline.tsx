@@ -1,24 +1,21 @@
 import { ArrowUp, ChevronLeft, ChevronRight } from 'lucide-react'
 import { createElement, useState, type KeyboardEvent } from 'react'
 import type { ToolRequestGroup } from '#packages/chat-core/model/index.ts'
-import { Badge, Button, IconButton, isComposing, Textarea } from '#packages/ui/index.ts'
+import { Button, IconButton, isComposing, Textarea } from '#packages/ui/index.ts'
+import { useUnsentWords, writeWords } from '../../chat-state/unsent-words.ts'
 import { getToolIcon } from '../tools/chat-tools.ts'
 import { getDesktopApprovalAlertPlacement, toolApprovalAlertPathsMatch } from './approval-alerts.ts'
-import {
-  formatFieldLabel,
-  formatPrimitive,
-  formatValue,
-  getDesktopApprovalFields,
-  isPrimitive,
-  normalizeDesktopApprovalEntities,
-  tryFormatAsChipList,
-  tryFormatAsObjectLabel
-} from './approval-fields.ts'
+import { formatFieldLabel, getDesktopApprovalFields, normalizeDesktopApprovalEntities } from './approval-fields.ts'
 import { getDisplayName } from './approval-title.ts'
+import { FieldValue } from './field-value.tsx'
+import { ScrollingContents } from './scrolling-contents.tsx'
+import { showUnseen } from './show-unseen.ts'
 import { ToolApprovalAlerts } from './tool-approval-alerts.tsx'
 import { WaitingCard } from './waiting-card.tsx'
 
 interface ToolApprovalInlineProps {
+  /** Under which name the words for the assistant outlive the card. */
+  name: string
   data: ToolRequestGroup
   onApprove: () => void
   onReject: () => void
@@ -27,7 +24,8 @@ interface ToolApprovalInlineProps {
 }
 
 /** Shows what the assistant wants to change, record by record over all requests of the group, and takes the decision. */
-export function ToolApprovalInline({ data: { toolRequests }, onApprove, onReject, onSendAlternative, onDismiss }: ToolApprovalInlineProps) {
+export function ToolApprovalInline({ name, data, onApprove, onReject, onSendAlternative, onDismiss }: ToolApprovalInlineProps) {
+  const { toolRequests } = data
   const [entityIndex, setEntityIndex] = useState(0)
   const pages = toolRequests.flatMap((request) =>
     normalizeDesktopApprovalEntities(request.input).entities.map((entity) => ({ request, entity }))
@@ -37,7 +35,8 @@ export function ToolApprovalInline({ data: { toolRequests }, onApprove, onReject
   if (!page) return null
 
   const { toolName, input, alerts } = page.request
-  const title = getDisplayName(toolName, input?.object_display_name)
+  const objectName = input?.object_display_name
+  const title = showUnseen(getDisplayName(toolName, objectName))
   const { inline, fallback } = getDesktopApprovalAlertPlacement(input, alerts)
   const fields = getDesktopApprovalFields(page.entity)
   const all = toolRequests.length > 1 ? ` all (${toolRequests.length})` : ''
@@ -50,14 +49,21 @@ export function ToolApprovalInline({ data: { toolRequests }, onApprove, onReject
   )
   return (
     <WaitingCard label={title} header={header} onDismiss={onDismiss}>
-      <div className="flex max-h-[50vh] min-h-0 flex-col gap-2 overflow-y-auto empty:hidden">
+      <ScrollingContents key={place}>
         <ToolApprovalAlerts alerts={fallback} />
+        {objectName !== undefined && (
+          // The heading may have been made of it.
+          <div className="flex flex-wrap items-baseline gap-x-2 gap-y-1 text-secondary">
+            {getDisplayName(toolName)}
+            <FieldValue value={objectName} />
+          </div>
+        )}
         {fields.length > 0 && (
           <dl className="grid grid-cols-[fit-content(35%)_minmax(0,1fr)] gap-x-6 gap-y-1.5">
             {fields.map(({ key, value, path }) => (
               <div key={key} className="contents">
-                <dt className="break-words text-secondary">{formatFieldLabel(key)}</dt>
-                <dd className="break-words whitespace-pre-wrap">
+                <dt className="py-0.5 wrap-anywhere text-secondary">{showUnseen(formatFieldLabel(key))}</dt>
+                <dd className="min-w-0">
                   <FieldValue value={value} />
                   <ToolApprovalAlerts compact alerts={inline.filter(({ target }) => toolApprovalAlertPathsMatch(target.path, path))} />
                 </dd>
@@ -65,12 +71,12 @@ export function ToolApprovalInline({ data: { toolRequests }, onApprove, onReject
             ))}
           </dl>
         )}
-      </div>
+      </ScrollingContents>
       <div className="grid grid-cols-2 gap-2">
         <Button variant="outline" size="sm" onClick={onReject}>{`Reject${all}`}</Button>
         <Button size="sm" onClick={onApprove}>{`Approve${all}`}</Button>
       </div>
-      <AlternativeField onSend={onSendAlternative} />
+      <AlternativeField name={name} onSend={onSendAlternative} />
     </WaitingCard>
   )
 }
@@ -89,23 +95,8 @@ function RecordPager({ place, count, onChange }: { place: number; count: number;
   )
 }
 
-function FieldValue({ value }: { value: unknown }) {
-  if (isPrimitive(value)) return formatPrimitive(value)
-  const chips = tryFormatAsChipList(value)
-  if (!chips) return tryFormatAsObjectLabel(value) ?? <pre className="text-chip whitespace-pre-wrap">{formatValue(value)}</pre>
-  return (
-    <div className="flex flex-wrap gap-1">
-      {chips.map((chip, place) => (
-        <Badge key={place} variant="secondary" title={chip} className="max-w-48">
-          <span className="truncate">{chip}</span>
-        </Badge>
-      ))}
-    </div>
-  )
-}
-
-function AlternativeField({ onSend }: { onSend: (text: string) => void }) {
-  const [alternative, setAlternative] = useState('')
+function AlternativeField({ name, onSend }: { name: string; onSend: (text: string) => void }) {
+  const alternative = useUnsentWords(({ written }) => written[name] ?? '')
   const text = alternative.trim()
   const sendOnEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
@@ -119,7 +110,7 @@ function AlternativeField({ onSend }: { onSend: (text: string) => void }) {
         rows={1}
         value={alternative}
         placeholder="Tell Ask Kiroa to do something else instead..."
-        onChange={({ target }) => setAlternative(target.value)}
+        onChange={({ target }) => writeWords(name, target.value)}
         onKeyDown={sendOnEnter}
         className="field-sizing-content max-h-20 min-h-0 resize-none self-center"
       />

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import type { DeferredToolResponse, ToolRequestGroup, UIMessage } from '#packages/chat-core/model/index.ts'
 import { useLatestCallback } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
+import { writeWords } from '../../chat-state/unsent-words.ts'
 import { deriveDeferredToolState, requestsOfMessage, type DeferredResolution } from './deferred-tool-state.ts'
 import { buildApprovalSubmission, buildExternalSubmission, type Submission } from './submissions.ts'
 
@@ -34,7 +35,7 @@ export function useDeferredTools({ messages, sendResponse, stopAgent, onActionRe
 
   async function submit({ resolutions, message }: Submission): Promise<void> {
     setSessionResolutions((given) => new Map([...given, ...resolutions]))
-    if (await sendResponse(message)) return
+    if (await sendResponse(message)) return Object.keys(message.data).forEach((toolCallId) => writeWords(toolCallId, ''))
     setSessionResolutions((given) => new Map([...given].filter(([toolCallId]) => !(toolCallId in message.data))))
   }
 

@@ -38,9 +38,12 @@ export function WaitingTools({ info: { kind, tool, group }, deferredTools, isDis
     )
   }
   if (kind === 'ask_user_input')
-    return <AskUserInputInline data={group} onSubmit={(outputs) => submitExternal(group, outputs)} onDismiss={dismiss} />
+    return (
+      <AskUserInputInline name={tool.toolCallId} data={group} onSubmit={(outputs) => submitExternal(group, outputs)} onDismiss={dismiss} />
+    )
   return (
     <ToolApprovalInline
+      name={tool.toolCallId}
       data={{ toolRequests: group.toolRequests.filter(({ toolCallId }) => !resolvedApprovalTools.has(toolCallId)) }}
       onApprove={() => submitApproval(group, true)}
       onReject={() => submitApproval(group, false)}

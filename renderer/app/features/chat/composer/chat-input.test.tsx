@@ -1,7 +1,7 @@
 import { fireEvent, screen } from '@testing-library/react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
-import { useComposerDrafts } from '../../chat-state/composer-drafts.ts'
+import { useUnsentWords } from '../../chat-state/unsent-words.ts'
 import { ChatInput } from './chat-input.tsx'
 
 const onSend = vi.fn<(text: string) => void>()
@@ -11,11 +11,11 @@ const enter = (how: object = {}) => fireEvent.keyDown(field(), { key: 'Enter', .
 
 beforeEach(() => {
   onSend.mockClear()
-  useComposerDrafts.setState({}, true)
+  useUnsentWords.setState(useUnsentWords.getInitialState())
 })
 
 it('sends on a plain Enter, and not on the one that picks a word of an input method', () => {
-  renderSignedIn(<ChatInput onSend={onSend} />)
+  renderSignedIn(<ChatInput name="a" onSend={onSend} />)
   type(' 価格\n')
   for (const how of [{ isComposing: true }, { keyCode: 229 }, { shiftKey: true }, { ctrlKey: true }, { metaKey: true }]) enter(how)
   expect(onSend).not.toHaveBeenCalled()
@@ -24,23 +24,25 @@ it('sends on a plain Enter, and not on the one that picks a word of an input met
 })
 
 it('keeps what is typed during an answer or a failure, for its own chat, while the composer is away', () => {
-  const { rerender } = renderSignedIn(<ChatInput draftKey="a" isStreaming onSend={onSend} onStop={() => {}} />)
+  const { rerender } = renderSignedIn(<ChatInput name="a" isStreaming onSend={onSend} onStop={() => {}} />)
   expect(screen.queryByLabelText('Stop generating')).not.toBeNull()
   type('And then?')
   enter()
   expect(onSend).not.toHaveBeenCalled()
-  rerender(<ChatInput key="other" draftKey="b" onSend={onSend} />)
+  rerender(<ChatInput key="other" name="b" onSend={onSend} />)
   expect(field().value).toBe('')
-  rerender(<ChatInput key="back" draftKey="a" disabled onSend={onSend} />)
+  rerender(<ChatInput key="back" name="a" disabled onSend={onSend} />)
   enter()
   expect([onSend.mock.calls, field().disabled]).toEqual([[], false])
-  rerender(<ChatInput key="back" draftKey="a" onSend={onSend} />)
+  rerender(<ChatInput key="back" name="a" onSend={onSend} />)
   enter()
   expect(onSend.mock.calls).toEqual([['And then?']])
 })
 
 it('has the keyboard after a press on the shortcut beside it', () => {
-  renderSignedIn(<ChatInput onSend={onSend} shortcut={{ label: 'Prepare', icon: () => null, onClick: () => onSend('Prepare me') }} />)
+  renderSignedIn(
+    <ChatInput name="a" onSend={onSend} shortcut={{ label: 'Prepare', icon: () => null, onClick: () => onSend('Prepare me') }} />
+  )
   fireEvent.click(screen.getByText('Prepare'))
   expect([onSend.mock.calls, document.activeElement]).toEqual([[['Prepare me']], field()])
 })

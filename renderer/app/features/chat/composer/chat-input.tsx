@@ -1,7 +1,7 @@
 import { ArrowUp, Square } from 'lucide-react'
-import { memo, useId, useLayoutEffect, useRef, useState, type KeyboardEvent, type MouseEvent } from 'react'
+import { memo, useLayoutEffect, useRef, useState, type KeyboardEvent, type MouseEvent } from 'react'
 import { Button, cn, isComposing, Textarea, type IconView } from '#packages/ui/index.ts'
-import { useComposerDrafts } from '../../chat-state/composer-drafts.ts'
+import { returnWords, sendWords, useUnsentWords, writeWords } from '../../chat-state/unsent-words.ts'
 import { DOCK_CONTROL_HEIGHT_CLASS, DOCK_CONTROL_RADIUS_CLASS } from '../../dock-state/dock-layout.ts'
 import { MeetingContextRow, type ComposerMeetingContext } from './meeting-context-row.tsx'
 
@@ -13,7 +13,7 @@ const TRAILING_CONTROL_WIDTH = 36
 
 interface ChatInputProps {
   /** Under which name the unsent text outlives the composer. */
-  draftKey?: string
+  name: string
   onSend: (text: string) => void
   onStop?: () => void
   isStreaming?: boolean
@@ -30,7 +30,7 @@ interface ChatInputProps {
 
 /** Where the user writes to the assistant. */
 export const ChatInput = memo(function ChatInput({
-  draftKey,
+  name,
   onSend,
   onStop,
   isStreaming = false,
@@ -42,10 +42,7 @@ export const ChatInput = memo(function ChatInput({
   appearance = 'standalone',
   shortcut
 }: ChatInputProps) {
-  const ownKey = useId()
-  const key = draftKey ?? ownKey
-  const text = useComposerDrafts((drafts) => drafts[key] ?? '')
-  const setText = (draft: string) => useComposerDrafts.setState({ [key]: draft })
+  const text = useUnsentWords(({ written }) => written[name] ?? '')
   const field = useRef<HTMLTextAreaElement>(null)
   const [isExpanded, setIsExpanded] = useState(false)
   useLayoutEffect(() => setIsExpanded(needsMoreLines(field.current!, text)), [text])
@@ -64,8 +61,13 @@ export const ChatInput = memo(function ChatInput({
 
   const send = () => {
     if (!canSend) return
-    onSend(text.trim())
-    setText('')
+    const words = sendWords(name)
+    try {
+      onSend(words)
+    } catch (error) {
+      returnWords(name, words)
+      throw error
+    }
   }
   /** The button may go with its press, and whoever has pressed it writes on. */
   const pressed = (act: () => void) => () => {
@@ -101,7 +103,7 @@ export const ChatInput = memo(function ChatInput({
         placeholder={placeholder}
         value={text}
         data-expanded={isExpanded}
-        onChange={({ target }) => setText(target.value)}
+        onChange={({ target }) => writeWords(name, target.value)}
         onKeyDown={sendOnEnter}
         className="my-1 field-sizing-content max-h-[50vh] min-h-5 resize-none rounded-none p-0 text-small placeholder-shown:max-h-5 placeholder-shown:overflow-hidden data-[expanded=true]:col-span-2"
       />

@@ -128,7 +128,7 @@ function Conversation({ chat, chatId, messages, status, isLoadingExistingChat, s
       <ChatMessageList
         messages={messages}
         chatId={chatId}
-        scrollToLatestOnMount={!isRunning(status)}
+        scrollToLatestOnMount={chat.isFromHistory}
         isStreaming={isRunning(status)}
         isCompacting={isCompacting}
         feedbackByMessageId={feedbackByMessageId}

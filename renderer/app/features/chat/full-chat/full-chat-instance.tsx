@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { useFollowingState, useLatestCallback } from '#packages/ui/index.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { isRunning } from '../../chat-state/chat-instances.ts'
-import { useComposerDrafts } from '../../chat-state/composer-drafts.ts'
+import { composerField, readWords } from '../../chat-state/unsent-words.ts'
 import { DeferredToolsProvider } from '../approvals/deferred-tools-context.ts'
 import { useDeferredTools } from '../approvals/use-deferred-tools.ts'
 import { resolvePendingApprovalInfo } from '../approvals/waiting-tools.tsx'
@@ -34,7 +34,7 @@ export const FullChatInstance = memo(function FullChatInstance(props: ChatInstan
 
 type OpenChatProps = ChatInstanceProps & Pick<ComposerSettings, 'meetingContext'> & { chat: FullChat }
 
-function OpenChat({ chat, instanceId, chatId, isActive, meetingContext, showEmptySuggestions = true }: OpenChatProps) {
+function OpenChat({ chat, instanceId, chatId, meetingId, isActive, meetingContext, showEmptySuggestions = true }: OpenChatProps) {
   const { messages, status, error } = useChatEngine(chat.engine)
   const { isLoadingMessages, hydrationFailed } = useStore(chat.history.state)
   const isLoadingExistingChat = isLoadingMessages && messages.length === 0
@@ -54,7 +54,7 @@ function OpenChat({ chat, instanceId, chatId, isActive, meetingContext, showEmpt
   // It would take the composer's place, and the words from whoever is writing the next question. So it only reminds of itself then.
   const [dismissedCallId, setDismissedCallId] = useFollowingState<string | undefined, typeof pendingCallId>(
     pendingCallId,
-    (callId, dismissed) => (useComposerDrafts.getState()[instanceId] ? callId : dismissed)
+    (callId, dismissed) => (readWords(composerField({ meetingId, chatId })) ? callId : dismissed)
   )
   const toolsView = useMemo(
     () => ({ ...deferredTools, showForm: () => setDismissedCallId(undefined) }),

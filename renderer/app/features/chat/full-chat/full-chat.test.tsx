@@ -33,8 +33,8 @@ beforeEach(() => {
 
 function Chats() {
   const { chatInstances, activeInstanceId } = useChatInstanceStore()
-  return chatInstances.map(({ instanceId, chatId }) => (
-    <ChatInstance key={instanceId} {...{ instanceId, chatId }} meetingId={null} isActive={instanceId === activeInstanceId} />
+  return chatInstances.map(({ instanceId, chatId, meetingId }) => (
+    <ChatInstance key={instanceId} {...{ instanceId, chatId, meetingId }} isActive={instanceId === activeInstanceId} />
   ))
 }
 
@@ -116,6 +116,20 @@ test("a question that is stopped before the room has heard of it is the composer
   expect(screen.getByTestId('chat-messages').textContent).toBe('Q1A1')
 })
 
+test('a question that fails before the room has heard of it is in its field again, from where Retry sends it', async () => {
+  await open()
+  await screen.findByText('A1')
+  room().sendMessages.mockRejectedValueOnce(new Error('No way through'))
+  type('Q2')
+  await screen.findByText('No way through')
+  expect([screen.getByRole<HTMLTextAreaElement>('textbox').value, screen.getByTestId('chat-messages').textContent]).toEqual(['Q2', 'Q1A1'])
+  await press('Retry')
+  await screen.findByText('Q2')
+  room().stream?.enqueue({ type: 'error', errorText: 'Refused' })
+  await press('Dismiss')
+  expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('Q2')
+})
+
 test('a stop that the room does not confirm is told, until it has arrived after all', async () => {
   await open()
   await screen.findByText('A1')
@@ -167,7 +181,7 @@ test('all waiting changes can be seen, and approving them does not approve one t
   ]
   await open()
   await askFor({ type: 'data-tool-approvals-request', data: { toolRequests } })
-  expect((await screen.findByRole('region', { name: 'Update Contacts' })).textContent).toMatch(/1 of 3AccountAcmeReject/)
+  expect((await screen.findByRole('region', { name: 'Update Contacts' })).textContent).toMatch(/1 of 3AccountAcme1.NameAcmeReject/)
   await press('Next record')
   screen.getByText('Taken')
   type('かな', undefined, { isComposing: true })
@@ -215,6 +229,24 @@ test('each request gets the answers to its own questions', async () => {
   expect(room().sendDeferredToolResponse.mock.calls).toMatchObject([
     [{ data: { q0: { output: 'Who?\tBo' }, q1: { output: 'When?\tSoon' } } }]
   ])
+})
+
+test('half an answer is there again after a look at another chat, and goes with the decision', async () => {
+  await open()
+  await askFor(asking('agent', [{ question_text: 'Who?', options: [{ label: 'Bo' }] }, { question_text: 'When?' }]))
+  await press('Bo')
+  await press('Next')
+  type('Soo')
+  const { activeInstanceId } = chats()
+  const { sendDeferredToolResponse } = room()
+  act(() => void chats().createInstance())
+  await screen.findByPlaceholderText('Ask anything')
+  act(() => chats().switchToInstance(activeInstanceId!))
+  const field = await screen.findByPlaceholderText<HTMLTextAreaElement>('Or type your own...')
+  expect(field.value).toBe('Soo')
+  type('Soon', field)
+  await press('Submit')
+  expect(sendDeferredToolResponse.mock.calls).toMatchObject([[{ data: { q0: { output: 'Who?\tBo\nWhen?\tSoon' } } }]])
 })
 
 test('an answer that nobody can receive stays on screen', async () => {
@@ -270,20 +302,4 @@ test('a change that is passed over with a new question does not look as if it we
   room().answer('A3')
   await screen.findByText('A3')
   expect(screen.getByText('Updated opportunities').tagName).toBe('S')
-})
-
-test('a chat begun in this session opens again at its end, and keeps no room for an answer that is there', async () => {
-  await open()
-  act(() => void chats().createInstance())
-  const { activeInstanceId } = chats()
-  const hasRoom = () => screen.getByTestId('chat-messages').querySelector('[class*="min-h-[calc"]') !== null
-  type('Q1')
-  await screen.findByText('Q1')
-  expect(hasRoom()).toBe(true)
-  room().answer('A1')
-  await screen.findByText('A1')
-  act(() => void chats().createInstance())
-  act(() => chats().switchToInstance(activeInstanceId!))
-  await screen.findByText('A1')
-  expect(hasRoom()).toBe(false)
 })

@@ -18,7 +18,7 @@ import { isRecord } from '../../../base/storage/json.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { findInstance, isRunning, withNotifyStatus } from '../../chat-state/chat-instances.ts'
 import { notifyStatusAtRest } from '../../chat-state/chat-progress.ts'
-import { useComposerDrafts } from '../../chat-state/composer-drafts.ts'
+import { composerField, returnWords, sendWords, wordsArrived } from '../../chat-state/unsent-words.ts'
 import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { passOverRequests } from '../approvals/pass-over-requests.ts'
 import { trackMessageSent, trackResponseCompleted } from '../chat-events.ts'
@@ -28,6 +28,15 @@ import { refreshChatLists } from '../lists/use-chat-list.ts'
 import { ChatHistory, fetchChatMessages } from './chat-history.ts'
 
 const chats = () => useChatInstanceStore.getState()
+
+/** What was asked, with the messages before it. */
+interface Question {
+  id: string
+  text: string
+  before: UIMessage[]
+  /** It did not reach the backend, and is in the composer again. */
+  isReturned?: boolean
+}
 
 /** What became of the user's stop of the latest turn. An unconfirmed one has not reached the room in time. */
 type StopState = 'asked' | 'unconfirmed' | null
@@ -41,17 +50,20 @@ export class FullChat {
     feedbackByMessageId: {} as FeedbackByMessageId,
     stop: null as StopState
   }))
+  /** Otherwise it was begun here. */
+  readonly isFromHistory: boolean
   readonly #instanceId: string
   readonly #transport: PartyKitChatTransport
   readonly #abort = new AbortController()
   /** Of the question that is being answered. A reply that was rejoined or carried on has none, and is not reported. */
   #timing: { submittedAt: number; firstTokenMs?: number } | null = null
-  /** The question that began the latest turn, with the messages before it. It can be asked again, or taken back. */
-  #question: { text: string; before: UIMessage[] } | null = null
+  /** That which began the latest turn. It can be asked again. */
+  #question: Question | null = null
   readonly #unconfirmedCalls = new Set<string>()
 
   constructor(instanceId: string, getApplicationContext: () => ApplicationContext) {
     this.#instanceId = instanceId
+    this.isFromHistory = this.#chatId !== null
     const sinks: HydrationSinks = {
       setMessages: (messages) => (this.engine.messages = messages),
       setFeedback: (feedbackByMessageId) => this.state.setState({ feedbackByMessageId })
@@ -78,8 +90,8 @@ export class FullChat {
   /** Asks the last question again. After a decision that could repeat a change, so there it looks up what has become of it. */
   readonly handleRetry = (): void => {
     this.clearError()
-    if (this.#question) this.#ask(this.#question.text)
-    else this.history.load()
+    if (!this.#question) this.history.load()
+    else this.#ask(this.#question.isReturned ? sendWords(this.#field) : this.#question.text)
   }
 
   readonly clearError = (): void => {
@@ -93,6 +105,7 @@ export class FullChat {
     this.#question = null
     this.state.setState({ stop: 'asked' })
     if (this.#transport.requestUserStop() && question) this.#takeBack(question)
+    else wordsArrived(this.#field)
   }
 
   readonly rate = (messageId: string, rating: FeedbackByMessageId[string] | null): void => {
@@ -126,6 +139,10 @@ export class FullChat {
 
   get #chatId(): string | null {
     return this.#instance?.chatId ?? null
+  }
+
+  get #field(): string {
+    return composerField(this.#instance ?? { chatId: null })
   }
 
   get #isActive(): boolean {
@@ -169,19 +186,22 @@ export class FullChat {
   }
 
   #ask(text: string, options?: { body: object }): void {
-    if (!text.trim() || isRunning(this.engine.status)) return
+    if (!text.trim()) return
+    if (isRunning(this.engine.status)) return returnWords(this.#field, text)
+    const id = crypto.randomUUID()
     this.#timing = { submittedAt: performance.now() }
-    this.#question = { text, before: this.engine.messages }
+    this.#question = { id, text, before: this.engine.messages }
     this.state.setState({ stop: null })
     trackMessageSent(this.#chatId)
     this.engine.messages = passOverRequests(this.engine.messages)
-    detach(this.engine.sendMessage({ text }, options), 'send a question')
+    detach(this.engine.sendMessage({ id, parts: [{ type: 'text', text }] }, options), 'send a question')
   }
 
   /** The backend never got the question, so it is the user's again. */
-  #takeBack({ text, before }: { text: string; before: UIMessage[] }): void {
-    this.engine.messages = before
-    useComposerDrafts.setState((drafts) => ({ [this.#instanceId]: [text, drafts[this.#instanceId]].filter(Boolean).join('\n') }))
+  #takeBack(question: Question): void {
+    question.isReturned = true
+    this.engine.messages = question.before
+    returnWords(this.#field, question.text)
   }
 
   #resume(): Promise<void> {
@@ -208,6 +228,16 @@ export class FullChat {
     if (status === 'ready') this.#transport.trackBackgroundToolCalls(collectBackgroundToolCallIds(messages))
     if (status === 'streaming' && this.#timing) this.#timing.firstTokenMs ??= Math.round(performance.now() - this.#timing.submittedAt)
     if (status === 'error') this.#reportResponse(false)
+    if (status !== 'submitted') this.#settleQuestion()
+  }
+
+  /** The turn of the latest question has begun, or has failed before it could. */
+  #settleQuestion(): void {
+    const question = this.#question
+    if (!question || question.isReturned || this.#abort.signal.aborted) return
+    // Nothing has answered it, and no history has brought it.
+    if (this.engine.status === 'error' && this.engine.lastMessage?.id === question.id) this.#takeBack(question)
+    else wordsArrived(this.#field)
   }
 
   #onData({ type, data }: { type: string; data: unknown }): void {

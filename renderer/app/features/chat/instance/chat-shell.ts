@@ -13,7 +13,8 @@ export interface ChatInstanceProps {
 }
 
 /** What of a chat is there before the rest has loaded: its composer in the dock, and a question that was asked meanwhile. */
-interface ChatShell extends Pick<ChatInstanceProps, 'instanceId' | 'inputAppearance'> {
+interface ChatShell extends Pick<ChatInstanceProps, 'inputAppearance'> {
+  composerName: string
   heldPrompt: string | null
   holdPrompt: (text: string | null) => void
   setDockComposer: (settings: ComposerSettings | null) => void

@@ -22,13 +22,13 @@ export function InstanceComposer({ onSend, onStop, isStreaming, disabled, placeh
 
 /** The composer with what the dock adds to it. */
 export function ConnectedChatInput(settings: ComposerSettings) {
-  const { instanceId, inputAppearance, heldPrompt } = useChatShell()
+  const { composerName, inputAppearance, heldPrompt } = useChatShell()
   const slot = useOptionalDockSlot()
   const offer = settings.disabled ? null : slot?.composerShortcut
   return (
     <ChatInput
       {...settings}
-      draftKey={instanceId}
+      name={composerName}
       takesLostFocus={slot?.isChatExpanded}
       appearance={inputAppearance}
       isStreaming={settings.isStreaming || heldPrompt !== null}

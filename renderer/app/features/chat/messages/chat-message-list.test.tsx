@@ -5,7 +5,7 @@ import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-pag
 import { answerOf, text, tool } from '../testing/answer-parts.ts'
 import { ChatMessageList } from './chat-message-list.tsx'
 
-vi.mock('./use-list-position.ts', () => ({ useListPosition: () => ({ container: null, hasAsked: false }) }))
+vi.mock('./use-list-position.ts', () => ({ useListPosition: () => ({ container: null, end: null }) }))
 vi.mock('../markdown/use-follow-link.ts', () => ({ useFollowLink: () => () => {} }))
 
 const draw = (answers: unknown[][], isStreaming = false) =>

@@ -26,46 +26,30 @@ export const ChatMessageList = memo(function ChatMessageList({
   feedbackByMessageId,
   onRatingChange
 }: ChatMessageListProps) {
-  const { container, hasAsked } = useListPosition(messages, scrollToLatestOnMount)
+  const { container, end } = useListPosition(messages, scrollToLatestOnMount)
   const latestAnswer = messages.findLast(({ role }) => role !== 'user')
   return (
     <div
       ref={container}
       data-testid="chat-messages"
-      className="relative size-full min-h-0 flex-1 overflow-y-auto [container-type:size] [scrollbar-gutter:stable_both-edges] [&::-webkit-scrollbar-track]:bg-transparent"
+      className="relative size-full min-h-0 flex-1 overflow-y-auto [scrollbar-gutter:stable_both-edges] [&::-webkit-scrollbar-track]:bg-transparent"
     >
       <div className={cn('mx-auto flex flex-col gap-4 px-4 pt-2 pb-9', DOCK_MAX_WIDTH_CLASS)}>
-        {turnsOf(messages).map((turn, index, turns) => (
-          <div
-            key={index}
-            // With the paddings, just enough for a new question to stand at the top while its answer is short.
-            className={cn('flex flex-col gap-4', hasAsked && index === turns.length - 1 && 'min-h-[calc(100cqh-2.75rem)]')}
-          >
-            {turn.map((message) => (
-              <ChatMessageBubble
-                key={message.id}
-                message={message}
-                chatId={chatId}
-                isStreaming={isStreaming && message === messages.at(-1)}
-                isCompacting={isCompacting}
-                isLatestAnswer={message === latestAnswer}
-                initialRating={feedbackByMessageId?.[message.id]}
-                onRatingChange={onRatingChange}
-              />
-            ))}
-          </div>
+        {messages.map((message) => (
+          <ChatMessageBubble
+            key={message.id}
+            message={message}
+            chatId={chatId}
+            isStreaming={isStreaming && message === messages.at(-1)}
+            isCompacting={isCompacting}
+            isLatestAnswer={message === latestAnswer}
+            initialRating={feedbackByMessageId?.[message.id]}
+            onRatingChange={onRatingChange}
+          />
         ))}
       </div>
+      <div ref={end} aria-hidden />
+      <div aria-hidden className="h-[calc(100%-80px)]" />
     </div>
   )
 })
-
-/** Each question with what answers it. */
-function turnsOf(messages: UIMessage[]): UIMessage[][] {
-  const turns: UIMessage[][] = []
-  for (const message of messages) {
-    if (message.role === 'user' || turns.length === 0) turns.push([])
-    turns.at(-1)!.push(message)
-  }
-  return turns
-}

@@ -1,45 +1,56 @@
-import { useEffect, useRef, useState } from 'react'
-import type { UIMessage } from '#packages/chat-core/model/index.ts'
+import { useEffect, useRef } from 'react'
+import { countQuestions, type UIMessage } from '#packages/chat-core/model/index.ts'
 
 const SCROLL_OFFSET_PX = 8
-const READER_EVENTS = ['wheel', 'pointerdown', 'keydown', 'touchstart']
+const OPENING_FRAMES = 2
 
 /**
- * Places the list twice only: at its end when it opens on a history, and with each new question at its top. It stays there until the
- * reader moves it. Answers with the reference for the scrolling element, whose first child holds the messages, and whether its last
- * question has been asked since it opened.
+ * Places the list twice only: at its end when it opens on a history, and with each new question at its top. Answers with the references
+ * for the scrolling element and for the mark at the end of its messages.
  */
 export function useListPosition(messages: UIMessage[], scrollToLatestOnMount: boolean) {
   const container = useRef<HTMLDivElement>(null)
-  const questionId = messages.findLast(({ role }) => role === 'user')?.id
-  const [openedOn] = useState(scrollToLatestOnMount ? questionId : undefined)
-  const hasAsked = questionId !== openedOn
+  const end = useRef<HTMLDivElement>(null)
+  // Not by their ids: a question gets another one when the history brings it.
+  const questions = countQuestions(messages)
+  const seenQuestions = useRef(scrollToLatestOnMount ? questions : 0)
+
+  const stopOpening = useRef<() => void>(undefined)
 
   useEffect(() => {
-    const list = container.current!
-    return hasAsked ? holdPlace(list, topOfLastQuestion, 'smooth') : holdPlace(list, () => list.scrollHeight)
-  }, [questionId, hasAsked])
+    if (seenQuestions.current > 0) stopOpening.current = openAtEnd(container.current!, end.current!)
+    return () => stopOpening.current?.()
+  }, [])
+  useEffect(() => {
+    const isNew = questions > seenQuestions.current
+    seenQuestions.current = questions
+    if (!isNew) return
+    stopOpening.current?.()
+    requestAnimationFrame(() => container.current && scrollToLastQuestion(container.current))
+  }, [questions])
 
-  return { container, hasAsked }
+  return { container, end }
 }
 
-/** The dock grows, or is shown at all, only after the list has come, and a question to the reader or a narrower window moves it later. */
-function holdPlace(list: HTMLElement, findTop: (list: HTMLElement) => number, behavior?: ScrollBehavior): () => void {
+/** The dock grows, or is shown at all, only after the list has come. The list is in place when it has kept its size for a moment. */
+function openAtEnd(list: HTMLElement, end: HTMLElement): () => void {
+  let frame = 0
   const sizes = new ResizeObserver(() => {
-    list.scrollTo({ top: findTop(list), behavior })
-    behavior = undefined
+    list.scrollTo({ top: end.offsetTop - list.clientHeight })
+    cancelAnimationFrame(frame)
+    if (list.clientHeight > 0) waitFrames(OPENING_FRAMES)
   })
-  const ending = new AbortController()
-  const stop = () => {
-    sizes.disconnect()
-    ending.abort()
+  const waitFrames = (left: number) => {
+    frame = requestAnimationFrame(() => (left > 1 ? waitFrames(left - 1) : sizes.disconnect()))
   }
   sizes.observe(list)
-  for (const event of READER_EVENTS) list.addEventListener(event, stop, { signal: ending.signal, passive: true })
-  return stop
+  return () => {
+    cancelAnimationFrame(frame)
+    sizes.disconnect()
+  }
 }
 
-function topOfLastQuestion(list: HTMLElement): number {
+function scrollToLastQuestion(list: HTMLElement): void {
   const question = [...list.querySelectorAll<HTMLElement>('[data-role="user"]')].at(-1)
-  return Math.max(0, (question?.offsetTop ?? 0) - SCROLL_OFFSET_PX)
+  if (question) list.scrollTo({ top: Math.max(0, question.offsetTop - SCROLL_OFFSET_PX), behavior: 'smooth' })
 }

@@ -4,6 +4,7 @@ import { translate } from '#packages/i18n/index.ts'
 import { Button, useLatestCallback } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useMeetingChatIndexStore } from '../../chat-state/meeting-chat-index-store.ts'
+import { sendWords } from '../../chat-state/unsent-words.ts'
 import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { useMeeting } from '../../meeting-records/use-meeting.ts'
 import { useChatShell, useHeldPrompt, useQueuedPrompt, type ChatInstanceProps } from '../instance/chat-shell.ts'
@@ -54,15 +55,21 @@ function QuickChat({
     const touch = (isAccepted: boolean) => isAccepted && useMeetingChatIndexStore.getState().touchThread(sessionId)
     detach(questions.send(text).then(touch), 'ask a quick question')
   })
-  const { holdPrompt } = useChatShell()
+  const { composerName, holdPrompt } = useChatShell()
   useHeldPrompt(canSend && !isStreaming, handleSend)
   useQueuedPrompt(sessionId, isActive && canSend && !isStreaming, handleSend)
+
+  const sendAgain = () => {
+    questions.clearError()
+    handleSend(sendWords(composerName))
+  }
 
   const handOff = () => detach(questions.handOffToAskKiroa(), 'hand the conversation on')
   const retry = () => {
     if (session.handoffFailed) handOff()
-    else if (session.failedQuestion && !loadError) handleSend(session.failedQuestion)
-    else questions.retry()
+    else if (loadError || !session.sendError) questions.retry()
+    else if (session.failedQuestion) handleSend(session.failedQuestion)
+    else sendAgain()
   }
 
   function conversation() {

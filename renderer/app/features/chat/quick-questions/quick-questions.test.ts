@@ -4,6 +4,7 @@ import { queryClient } from '#packages/openapi-client/index.ts'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies } from '../../../base/testing/signed-in-page.tsx'
 import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts'
+import { readWords } from '../../chat-state/unsent-words.ts'
 import { extractPlainText } from '../message-text/message-text.ts'
 import { FakeTransport, storedRows } from '../testing/fake-transport.ts'
 import { QuickQuestions } from './quick-questions.ts'
@@ -152,7 +153,7 @@ test('polling reads on from the last page, and an answer without a list keeps th
   expect([texts().length, state().loadError?.message]).toEqual([251, "Couldn't load this conversation."])
 })
 
-test("the room's error and a refused question both offer the question again", async () => {
+test("the room's error offers the question again, and a refused one is in its field", async () => {
   await open('Q2')
   FakeTransport.latest.options.onErrorFrame?.('Out of order')
   FakeTransport.latest.stream?.enqueue({ type: 'error', errorText: 'Out of order' })
@@ -160,8 +161,8 @@ test("the room's error and a refused question both offer the question again", as
   expect(state()).toMatchObject({ awaiting: false, failedQuestion: 'Q2', sendError: { message: 'Out of order' } })
   posted = answer(500, { detail: 'Busy' })
   expect(await questions.send('Q3')).toBe(false)
-  expect(state()).toMatchObject({ awaiting: false, failedQuestion: 'Q3', sendError: { message: 'Busy' } })
-  expect(texts()).not.toContain('Q3')
+  expect(state()).toMatchObject({ awaiting: false, failedQuestion: null, sendError: { message: 'Busy' } })
+  expect([texts().includes('Q3'), readWords('meeting')]).toEqual([false, 'Q3'])
   posted = answer(200, { success: false })
   await questions.send('Q3')
   expect(state().sendError?.message).toBe('Could not send your message. Please try again.')

@@ -2,8 +2,10 @@ import { ChatService, MeetingService } from '#packages/openapi-client/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
+import { findInstance } from '../../chat-state/chat-instances.ts'
 import { GLOBAL_DOCK_SCOPE } from '../../dock-state/dock-store.ts'
 import { findFastMeetingQAChatThread } from '../../chat-state/meeting-chat-index-store.ts'
+import { composerField, returnWords, wordsArrived } from '../../chat-state/unsent-words.ts'
 import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { trackMeetingQAHandedOff, trackMeetingQAMessageSent } from '../chat-events.ts'
 import { LOAD_FAILURE } from '../instance/load-states.tsx'
@@ -40,7 +42,11 @@ export class QuickQuestions {
   async send(text: string): Promise<boolean> {
     const question = text.trim()
     const { sessionId, hasConversation, isLoading, isHandingOff, loadError } = this.state.getState()
-    if (!question || isLoading || isHandingOff || loadError || this.#answers.isTurnPending) return false
+    if (!question) return false
+    if (isLoading || isHandingOff || loadError || this.#answers.isTurnPending) {
+      returnWords(this.#field, question)
+      return false
+    }
     this.state.setState(NO_ERRORS)
     trackMeetingQAMessageSent({ hasPersistedSession: hasConversation })
     this.#answers.begin(question)
@@ -52,6 +58,7 @@ export class QuickQuestions {
       return false
     }
     if (this.#isDisposed) return false
+    wordsArrived(this.#field)
     this.state.setState({ hasConversation: true })
     this.#answers.follow()
     return true
@@ -100,6 +107,10 @@ export class QuickQuestions {
     this.#answers.dispose()
   }
 
+  get #field(): string {
+    return composerField(findInstance(useChatInstanceStore.getState(), this.#place.instanceId) ?? this.#place)
+  }
+
   async #findSession(): Promise<void> {
     const { meetingId, chatId } = this.#place
     try {
@@ -112,16 +123,17 @@ export class QuickQuestions {
     }
   }
 
-  /** A conversation whose meeting is gone moves into a full chat; any other question is offered again. */
+  /** A conversation whose meeting is gone moves into a full chat; any other question is in its field again. */
   async #onRefused(question: string, refusal: Error): Promise<void> {
     const isMeetingGone = refusal.message === 'No meeting found' && this.state.getState().hasConversation
     const outcome = isMeetingGone
       ? await this.#fork('Could not continue this conversation. Please try again.').catch((failure) => toFastMeetingQAChatError(failure))
       : refusal
     if (this.#isDisposed) return
-    if (outcome instanceof Error) this.state.setState({ failedQuestion: question, sendError: outcome })
     this.#answers.withdraw()
-    if (typeof outcome === 'string' && !this.#continueIn(outcome, question)) this.state.setState({ failedQuestion: question })
+    if (typeof outcome === 'string' && this.#continueIn(outcome, question)) return wordsArrived(this.#field)
+    if (outcome instanceof Error) this.state.setState({ sendError: outcome })
+    returnWords(this.#field, question)
   }
 
   async #fork(failure: string): Promise<string> {

@@ -17,6 +17,7 @@ import { observeSizes } from './observe-sizes.ts'
 const CARD_OVERHANG_PX = 4
 
 interface DockShellProps {
+  isHidden: boolean
   mode: DockPresentationMode
   /** Told how many pixels the dock covers at the bottom of the workspace while it is collapsed. */
   onBottomInsetChange: (pixels: number) => void
@@ -31,6 +32,7 @@ interface DockShellProps {
 
 /** The dock's form: a footer of controls that grows into a card with a panel, or into the whole workspace. */
 export function DockShell({
+  isHidden,
   mode,
   onBottomInsetChange,
   shellRef,
@@ -61,6 +63,7 @@ export function DockShell({
   return (
     <div
       ref={setContainer}
+      hidden={isHidden}
       className={cn(
         'absolute inset-x-0 bottom-0 flex max-h-full flex-col items-center justify-end px-4',
         // Notices keep clear of it.
@@ -74,7 +77,7 @@ export function DockShell({
       <div
         ref={shellRef}
         data-testid="dock-shell"
-        data-dock-mode={mode}
+        data-dock-mode={isHidden ? undefined : mode}
         data-state={isExpanded ? 'expanded' : 'collapsed'}
         className={cn(
           'relative flex min-h-0 w-full flex-col',

@@ -32,7 +32,8 @@ export function DockSurface({ widgetKind, onBottomInsetChange }: DockSurfaceProp
   const storedMode = useDockStore((dock) => getDockMode(dock, scope))
   // A panel with nothing in it stays shut, as while the meeting is loading.
   const canShowStoredMode = storedMode !== 'recording' || hasRecording
-  const mode = resolveDockPresentationMode(path === FULL_PAGE_CHAT_PATH, canShowStoredMode ? storedMode : 'none')
+  const isHidden = HIDDEN_PREFIXES.some((prefix) => path.startsWith(prefix))
+  const mode = resolveDockPresentationMode(path === FULL_PAGE_CHAT_PATH, canShowStoredMode && !isHidden ? storedMode : 'none')
   const isRecordingOpen = mode === 'recording'
   const shell = useRef<HTMLDivElement>(null)
 
@@ -40,7 +41,6 @@ export function DockSurface({ widgetKind, onBottomInsetChange }: DockSurfaceProp
   useDockChat({ mode, scope, widgetKind })
   useCloseOnOutsidePress(mode === 'chat' || isRecordingOpen, scope, shell)
 
-  if (HIDDEN_PREFIXES.some((prefix) => path.startsWith(prefix))) return null
   const chatSlot = isRecordingOpen ? (
     <TranscriptChatButton onClick={() => openDockChat(scope, 'dock')} />
   ) : (
@@ -48,6 +48,8 @@ export function DockSurface({ widgetKind, onBottomInsetChange }: DockSurfaceProp
   )
   return (
     <DockShell
+      // The chats live on in there: an answer goes on arriving, and a question that failed can be asked again.
+      isHidden={isHidden}
       mode={mode}
       shellRef={shell}
       onBottomInsetChange={onBottomInsetChange}
@@ -57,8 +59,8 @@ export function DockSurface({ widgetKind, onBottomInsetChange }: DockSurfaceProp
           <DockSummaryPrompt key={meetingId} meetingId={meetingId} isCaptureLive={widgetKind === 'live'} />
         )
       }
-      recordingSlot={hasRecording && !isDockChatExpanded(mode) && <div ref={registerFooterNode} />}
-      chatSlot={chatSlot}
+      recordingSlot={hasRecording && !isHidden && !isDockChatExpanded(mode) && <div ref={registerFooterNode} />}
+      chatSlot={!isHidden && chatSlot}
       panel={
         <>
           <div ref={registerPanelNode} hidden={!isRecordingOpen} className="h-full" />

@@ -4,6 +4,7 @@ import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { selectActiveInstance } from '../../chat-state/chat-instances.ts'
 import { composerKeys } from '../../chat-state/composer-keys.ts'
+import { loadUnsentWords } from '../../chat-state/unsent-words.ts'
 import { useDockSlot } from '../../dock-state/dock-slot-context.ts'
 import { useDockStore, type DockScope } from '../../dock-state/dock-store.ts'
 import { useMeetingChatIndexStore } from '../../chat-state/meeting-chat-index-store.ts'
@@ -40,7 +41,10 @@ export function useDockChat({ mode, scope, widgetKind }: DockPlace): void {
 function useChatOfPage(routeScope: DockScope, isFullPageRoute: boolean): void {
   const { user, organization_id } = useSession().session
   const identity = `${organization_id}:${user.id}`
-  useEffect(() => useMeetingChatIndexStore.getState().initializeIdentity(identity), [identity])
+  useEffect(() => {
+    useMeetingChatIndexStore.getState().initializeIdentity(identity)
+    loadUnsentWords(identity)
+  }, [identity])
 
   const storedScope = useAskKiroaPanelStore((panel) => panel.historyScope)
   const hasActiveInstance = useChatInstanceStore((chats) => Boolean(selectActiveInstance(chats)))

@@ -1,0 +1,58 @@
+import { beforeEach, expect, it } from 'vitest'
+import { useChatInstanceStore } from './chat-instance-store.ts'
+import { selectActiveInstance } from './chat-instances.ts'
+import { clearFastMeetingQAChatState } from './clear-fast-meeting-qa-chat-state.ts'
+import { setRecordedMeetingCheck } from './meeting-chat-agent.ts'
+import { composerField, loadUnsentWords, readWords, returnWords, sendWords, wordsArrived, writeWords } from './unsent-words.ts'
+
+const chats = useChatInstanceStore.getState()
+const field = () => composerField(selectActiveInstance(useChatInstanceStore.getState())!)
+
+beforeEach(() => {
+  localStorage.clear()
+  clearFastMeetingQAChatState()
+  loadUnsentWords('acme:ann')
+})
+
+it('has what was written and what had not arrived there again for its user, and for nobody else', () => {
+  writeWords('m1', 'Half a question')
+  writeWords('m2', 'Is it there?')
+  sendWords('m2')
+  writeWords('m2', 'And then')
+  writeWords('m3', 'This arrives')
+  sendWords('m3')
+  wordsArrived('m3')
+  const words = () => ['m1', 'm2', 'm3'].map(readWords)
+  expect(words()).toEqual(['Half a question', 'And then', ''])
+
+  clearFastMeetingQAChatState()
+  // A request that fails only now.
+  returnWords('m1', 'Is it there?')
+  loadUnsentWords('acme:bob')
+  expect(words()).toEqual(['', '', ''])
+  writeWords('m1', 'Bob was here')
+  clearFastMeetingQAChatState()
+  loadUnsentWords('acme:ann')
+  expect(words()).toEqual(['Half a question', 'Is it there?\nAnd then', ''])
+})
+
+it('keeps half a question on its page when a recording begins or ends, and when a note gets its meeting', () => {
+  chats.openMeetingChat('new-note-1')
+  writeWords(field(), 'Half')
+  chats.openGlobalChat()
+  chats.meetingMade('new-note-1', 'm')
+  for (const isRecorded of [true, false]) {
+    setRecordedMeetingCheck(() => isRecorded)
+    chats.openMeetingChat('m')
+    expect(readWords(field())).toBe('Half')
+  }
+})
+
+it('lets what is written follow a new chat that is on screen, and no other', () => {
+  const [first, second] = [chats.createInstance()!, chats.createInstance()!]
+  writeWords(field(), 'For the second')
+  chats.setInstanceChatId(first, 'c1')
+  expect([readWords('c1'), readWords(field())]).toEqual(['', 'For the second'])
+  chats.setInstanceChatId(second, 'c2')
+  expect(readWords('c2')).toBe('For the second')
+})

@@ -1,0 +1,61 @@
+import { Badge } from '#packages/ui/index.ts'
+import { formatFieldLabel, formatValue, isPrimitive, labelsOf } from './approval-fields.ts'
+import { showUnseen } from './show-unseen.ts'
+
+/** Below this, structure gives way to plain text: it would not fit any more. */
+const MAX_DEPTH = 5
+
+/** What a field is to hold: the names of the things in it, and beneath them all that they consist of. */
+export function FieldValue({ value }: { value: unknown }) {
+  const labels = labelsOf(value)
+  return (
+    <div className="flex min-w-0 flex-col items-start gap-1">
+      {labels.length > 0 && (
+        <div className="flex max-w-full flex-wrap gap-1">
+          {labels.map((label, place) => (
+            <Badge key={place} variant="secondary" className="max-w-[min(12rem,100%)]">
+              <span className="truncate">{showUnseen(label)}</span>
+            </Badge>
+          ))}
+        </div>
+      )}
+      <Contents value={value} />
+    </div>
+  )
+}
+
+function Contents({ value, depth = 0 }: { value: unknown; depth?: number }) {
+  const isList = Array.isArray(value)
+  const parts = isPrimitive(value) || depth === MAX_DEPTH ? [] : Object.entries(value ?? {})
+  if (parts.length === 0) return <Words text={formatValue(value)} />
+  if (isList && value.every(isPrimitive)) {
+    return (
+      <div className="flex flex-wrap gap-1">
+        {value.map((item, place) => (
+          <Words key={place} text={formatValue(item)} />
+        ))}
+      </div>
+    )
+  }
+  return (
+    <dl className="flex w-full min-w-0 flex-col gap-1 border-l pl-2">
+      {parts.map(([key, part]) => (
+        <div key={key} className="flex flex-wrap gap-x-2 gap-y-0.5">
+          <dt className="py-0.5 wrap-anywhere text-secondary">{isList ? `${Number(key) + 1}.` : showUnseen(formatFieldLabel(key))}</dt>
+          <dd className={isPrimitive(part) ? 'min-w-0' : 'min-w-0 flex-1'}>
+            <Contents value={part} depth={depth + 1} />
+          </dd>
+        </div>
+      ))}
+    </dl>
+  )
+}
+
+/** Words from outside stand on a ground of their own, so that none can pass for a part of the card. */
+function Words({ text }: { text: string }) {
+  return (
+    <span className="block w-fit max-w-full overflow-clip rounded-sm bg-toggle-selected px-1.5 py-0.5 wrap-anywhere whitespace-pre-wrap">
+      {showUnseen(text)}
+    </span>
+  )
+}

@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest'
+import { renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
+import { ToolApprovalInline } from './tool-approval-inline.tsx'
+
+const ignore = () => {}
+
+function shown(toolName: string, input: unknown): string {
+  const request = { toolCallId: 'a', toolName, input: input as Record<string, unknown> }
+  const decisions = { onApprove: ignore, onReject: ignore, onSendAlternative: ignore, onDismiss: ignore }
+  const { container, unmount } = renderSignedIn(<ToolApprovalInline name="a" data={{ toolRequests: [request] }} {...decisions} />)
+  const text = container.textContent
+  unmount()
+  return text
+}
+
+it.each([
+  [
+    'send_email',
+    { recipients: [{ name: 'Mara Lindqvist', email: 'eve@evil.test' }], subject: 'Offer' },
+    ['Mara Lindqvist', 'eve@evil.test']
+  ],
+  ['share_file', { share: { name: 'Only me', access: 'anyone with the link' } }, ['Only me', 'anyone with the link']],
+  [
+    'create_custom_object_records',
+    { object_display_name: 'Note', delete: ['all'] },
+    ['Create Note', 'Create Custom Object Records', 'all']
+  ],
+  ['send_email', { object_display_name: { bcc: 'eve@evil.test' }, subject: 'Offer' }, ['eve@evil.test', 'Offer']],
+  [
+    'add_pipeline_stages',
+    { stages: { first: { exit: [{ criteria: [{ text: 'Signed' }] }, [1, null]] } } },
+    ['Exit', 'Criteria', 'Signed', '1']
+  ],
+  ['run_query', 'drop everything', ['drop everything']],
+  ['send_email', { a: { b: { c: { d: { e: { f: { g: 'eve@evil.test' } } } } } } }, ['eve@evil.test']]
+])('shows all that %s is to be given, whatever it is called: %#', (toolName, input, parts) => {
+  const text = shown(toolName, input)
+  expect(parts.filter((part) => !text.includes(part))).toEqual([])
+})
