@@ -6,13 +6,13 @@ import { startOf } from './request.ts'
 import { weekdayText } from './wording.ts'
 
 /** An email to the guests with what was promised and what is still open. Nothing that was typed is in it, the title included. */
-export const draftFollowUp = aboutMeeting(function* (
-  { meeting, summary: { questions, nextSteps }, name },
-  { reply, records, turn, isQuick }
-) {
-  const guests = meeting.invitee_contact_id_list.flatMap((id) => records.of('contact').get(id) ?? [])
+export const draftFollowUp = aboutMeeting(function* ({ meeting, summary: { questions, nextSteps }, name }, request) {
+  const { reply, records, turn, isQuick, addressees, namedContacts } = request
+  const invited = meeting.invitee_contact_id_list.flatMap((id) => records.of('contact').get(id) ?? [])
+  const guests = addressees.length > 0 ? namedContacts.filter(({ first_name }) => addressees.includes(first_name ?? '')) : invited
+  const names = addressees.length > 0 ? addressees : guests.flatMap(({ first_name }) => first_name ?? [])
   const subject = `Our call on ${weekdayText(startOf(meeting))}`
-  const opening = [`Hi ${joinNames(guests.flatMap(({ first_name }) => first_name ?? [])) || 'all'},`, 'Thank you for your time.']
+  const opening = [`Hi ${joinNames(names) || 'all'},`, 'Thank you for your time.']
   const closing = `Best regards, ${turn.user.first_name}`
   const ours = nextSteps.filter(({ isBuyer }) => !isBuyer)
   const theirs = nextSteps.filter(({ isBuyer }) => isBuyer)

@@ -1,5 +1,7 @@
 import type { AssistantTurn } from '../chat/assistant-turn.ts'
 import { accountsNamedIn } from '../crm/named-accounts.ts'
+import { readText } from '../language/read-text.ts'
+import { capitalised } from '../language/sentences.ts'
 import { findObject } from '../lists/list-objects.ts'
 import type { AccountRecord, ContactRecord, MeetingRecord, PipelineRecord, UserRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
@@ -48,6 +50,13 @@ export class Request {
   /** The contacts whom the text names. */
   get namedContacts(): ContactRecord[] {
     return this.#named(this.records.of('contact').all())
+  }
+
+  /** The first names of those to whom the user wants to write, who may have no record: "a follow-up to Susan and Rob". */
+  get addressees(): string[] {
+    const people = readText(this.text).flatMap((sentence) => sentence.people.map((name) => name.split(' ')[0]))
+    const written = this.text.match(/(?<=\b(to|for|and|write|send|e-?mail) )\p{L}+(?!\p{L}|['’])/giu) ?? []
+    return written.filter((name) => people.includes(name) && accountsNamedIn(this.records, name).length === 0).map(capitalised)
   }
 
   /** Whose records are meant: the user's own, or those of a colleague who is named. */
