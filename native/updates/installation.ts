@@ -11,27 +11,33 @@ export class Installation {
   readonly #folder: string
   readonly #work: string
   readonly #next: string
+  /** What is still being downloaded leaves alone what already waits. */
+  readonly #coming: string
 
   constructor(folder: string) {
     this.#folder = folder
     this.#work = join(folder, '.update')
     this.#next = join(this.#work, 'next')
+    this.#coming = join(folder, '.coming-update')
   }
 
-  /** Unpacks what `fetchPackage` has put at a path and vouches for. After a failure nothing is left. */
+  /** Unpacks what `fetchPackage` has put at a path and vouches for. After a failure nothing of it is left. */
   async prepare(fetchPackage: (path: string) => Promise<void>): Promise<void> {
-    const packageFile = join(this.#work, 'package.tar.gz')
-    await this.#clear()
+    const packageFile = join(this.#coming, 'package.tar.gz')
+    const next = join(this.#coming, 'next')
+    await clear(this.#coming)
     try {
-      await mkdir(this.#next, { recursive: true })
+      await mkdir(next, { recursive: true })
       await fetchPackage(packageFile)
       // It fails on a file that would land outside, by ".." or through a link.
-      await run('tar', ['-xzf', packageFile, '--no-same-owner', '-C', this.#next]).catch((cause: unknown) => {
+      await run('tar', ['-xzf', packageFile, '--no-same-owner', '-C', next]).catch((cause: unknown) => {
         throw new Error('The update could not be unpacked.', { cause })
       })
-      if (!existsSync(join(this.#next, 'main', 'main.js'))) throw new Error('The update does not hold the app.')
+      if (!existsSync(join(next, 'main', 'main.js'))) throw new Error('The update does not hold the app.')
+      await clear(this.#work)
+      renameSync(this.#coming, this.#work)
     } catch (error) {
-      await this.#clear()
+      await clear(this.#coming)
       throw error
     }
   }
@@ -50,12 +56,13 @@ export class Installation {
         return existsSync(place) ? [{ from: place, to: join(former, name) }, moveIn] : [moveIn]
       })
     )
-    await this.#clear()
+    await clear(this.#work)
+    await clear(this.#coming)
   }
+}
 
-  async #clear(): Promise<void> {
-    await rm(this.#work, { recursive: true, force: true })
-  }
+async function clear(folder: string): Promise<void> {
+  await rm(folder, { recursive: true, force: true })
 }
 
 interface Move {

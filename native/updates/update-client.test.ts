@@ -96,6 +96,17 @@ it.each<[string, (release: Release) => unknown, string]>([
   expect(filesAround()).toEqual(['app', 'app/main', 'app/main/main.js'])
 })
 
+it('still installs what it has, though the download of something newer fails', async () => {
+  server.publish('1.10.0')
+  const client = newClient()
+  await Promise.all([once(client, 'downloaded'), client.check()])
+  server.files.delete(server.publish('1.11.0').url)
+  await Promise.all([once(client, 'error'), client.check()])
+  await client.install()
+  expect(installed()).toBe('1.10.0')
+  expect(filesAround()).toEqual(['app', 'app/main', 'app/main/main.js'])
+})
+
 it('keeps a file with an absolute path inside the app', async () => {
   const outside = join(dirname(folder), 'stowaway')
   publishWithFileAt(outside)

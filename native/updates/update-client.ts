@@ -73,7 +73,6 @@ export class UpdateClient extends EventEmitter<UpdateClientEvents> {
     if (this.#isDownloading) return
     if (this.#downloaded?.sha512 !== release.sha512) {
       this.#isDownloading = true
-      this.#downloaded = undefined
       await this.#installation
         .prepare((path) => downloadPackage(release, path, (progress) => this.emit('progress', progress)))
         .finally(() => (this.#isDownloading = false))

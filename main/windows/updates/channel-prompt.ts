@@ -12,5 +12,10 @@ export async function setChannelWithPrompt(newChannel: 'latest' | 'canary', wind
   if (newChannel === oldChannel) return
   UpdateService.setChannel(newChannel)
   log.info('Update channel switched', { from: oldChannel, to: newChannel })
-  if (await offerRestart(`Update channel changed to ${newChannel}.`, 'Restart the app for the change to take effect.', window)) restartApp()
+  const offer = {
+    message: `Update channel changed to ${newChannel}.`,
+    detail: 'Restart the app for the change to take effect.',
+    afterRecording: 'Restart the app after the recording for the change to take effect.'
+  }
+  if (await offerRestart(offer, window)) restartApp()
 }

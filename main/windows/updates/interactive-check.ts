@@ -23,10 +23,15 @@ export async function showUpdateCheckResult(window: AppWindow | undefined): Prom
   switch (outcome.kind) {
     case 'unsupported':
       break
-    case 'ready':
-      if (await offerRestart(`Version ${outcome.version} is ready to install.`, `Restart ${app.name} to finish updating.`, window))
-        await UpdateService.quitAndInstall()
+    case 'ready': {
+      const offer = {
+        message: `Version ${outcome.version} is ready to install.`,
+        detail: `Restart ${app.name} to finish updating.`,
+        afterRecording: `It is installed after the recording, as soon as you restart or quit ${app.name}.`
+      }
+      if (await offerRestart(offer, window)) await UpdateService.quitAndInstall()
       break
+    }
     case 'available':
       await say(
         'info',

@@ -21,6 +21,8 @@ const [restartApp, captureException, showMessageBox] = [vi.fn(), vi.fn(), vi.fn(
 vi.mock('#native/updates/update-client.ts', () => ({ UpdateClient: FakeClient }))
 vi.mock('#native/shell/message-box.ts', () => ({ showMessageBox }))
 vi.mock('../../core/lifecycle/relaunch.ts', () => ({ restartApp }))
+const recording = { isRecording: false, isInterrupted: false }
+vi.mock('../../recording/recording-service.ts', () => ({ recordingService: { getState: () => recording } }))
 vi.mock('../../core/errors/error-reporting.ts', () => ({ captureException }))
 
 async function start({ appId = 'com.kiroa.desktop', isPackaged = true } = {}) {
@@ -86,6 +88,35 @@ it('installs once and only when ready, and starts again even when cleaning up an
   client.install.mockRejectedValue(new Error('read-only'))
   await Promise.all([UpdateService.quitAndInstall(), UpdateService.quitAndInstall()])
   for (const step of [prepare, client.install, restartApp]) expect(step).toHaveBeenCalledOnce()
+})
+
+it('installs what it has downloaded, also after a later check has failed or found nothing', async () => {
+  const { UpdateService, client, prepare } = await start()
+  client.emit('downloaded', { version: '2.0.0' })
+  client.emit('checking')
+  client.emit('error', new Error('offline'))
+  client.emit('checking')
+  client.emit('not-available')
+  client.emit('available', { version: '3.0.0', releaseNotes: null })
+  expect([UpdateService.getStatus(), UpdateService.getAvailableVersion()]).toEqual(['ready', '2.0.0'])
+  await UpdateService.quitAndInstall()
+  expect([prepare, client.install, restartApp].map((step) => step.mock.calls.length)).toEqual([1, 1, 1])
+})
+
+it('offers no restart during a recording, not even to whoever was asked before it', async () => {
+  const { showUpdateCheckResult, client } = await start()
+  client.emit('downloaded', { version: '2.0.0' })
+  const detail = 'It is installed after the recording, as soon as you restart or quit Kiroa.'
+  showMessageBox.mockImplementationOnce(async () => ((recording.isRecording = true), 0))
+  await showUpdateCheckResult(undefined)
+  await showUpdateCheckResult(undefined)
+  recording.isRecording = false
+  expect(showMessageBox.mock.calls).toMatchObject([
+    [{ buttons: ['Restart now', 'Later'] }, undefined],
+    [{ detail, buttons: ['OK'] }, undefined],
+    [{ detail, buttons: ['OK'] }, undefined]
+  ])
+  expect(client.install).not.toHaveBeenCalled()
 })
 
 it('installs when the app quits, without starting it again', async () => {

@@ -131,16 +131,15 @@ export class AppUpdates {
 
   #follow(client: UpdateClient): void {
     client.on('checking', () => {
-      this.#status = 'checking'
+      this.#turnTo('checking')
       sendToPage(this.#getMainWindow(), IPC_CHANNELS.UPDATE_CHECKING)
     })
     client.on('available', (update) => {
-      this.#status = 'downloading'
-      this.#availableVersion = update.version
+      this.#turnTo('downloading', update.version)
       sendToPage(this.#getMainWindow(), IPC_CHANNELS.UPDATE_AVAILABLE, update)
     })
     client.on('not-available', () => {
-      this.#status = 'idle'
+      this.#turnTo('idle')
       sendToPage(this.#getMainWindow(), IPC_CHANNELS.UPDATE_NOT_AVAILABLE)
     })
     client.on('progress', (progress) => sendToPage(this.#getMainWindow(), IPC_CHANNELS.UPDATE_DOWNLOAD_PROGRESS, progress))
@@ -153,9 +152,16 @@ export class AppUpdates {
     client.on('error', (error) => this.#fail(error))
   }
 
+  /** What is downloaded can be installed, whatever becomes of a later check. */
+  #turnTo(status: UpdateStatus, version = this.#availableVersion): void {
+    if (this.#status === 'ready') return
+    this.#status = status
+    this.#availableVersion = version
+  }
+
   #fail(error: unknown): void {
     const message = presentableMessage(error)
-    this.#status = 'idle'
+    this.#turnTo('idle')
     captureException(new Error(message), { tags: { component: 'update-client' } })
     log.error('Update error:', message)
     sendToPage(this.#getMainWindow(), IPC_CHANNELS.UPDATE_ERROR, { message })
