@@ -195,6 +195,23 @@ it('does not bring a history again whose automatic import the owner has cancelle
   expect(mac.imports()).toEqual([`${dana} automatic cancelled`, `${ines} automatic completed`])
 })
 
+it('does not bring back what the owner has cancelled after choosing it, nor what still waited for its turn', async () => {
+  const mac = await PlayedMac.syncing()
+  const release = mac.backend.texts.hold(firstOnly(/batches/))
+  const running = [dana, kofi].map((handle) =>
+    mac.call('imessage:start-history-import', { counterpartyHandle: rawHandle(handle), chatId: `iMessage;-;${handle}`, rangeStart: null })
+  )
+  await mac.asked(/batches/)
+  await mac.call('imessage:cancel-history-import')
+  release()
+  await Promise.all(running)
+
+  await mac.syncAutomatically()
+  for (const handle of [dana, kofi, ines]) mac.receive(handle, 'Next day')
+  await mac.tick()
+  await until(() => expect(mac.imports()).toEqual([`${dana} manual cancelled`, `${ines} automatic completed`]))
+})
+
 it('takes a dismissal for "do not ask", so that under automatic sync only an exclusion keeps a contact out', async () => {
   const mac = await PlayedMac.syncing()
   for (const handle of [helen, ines]) await mac.call('imessage:dismiss-chat', mac.connectionId, rawHandle(handle))

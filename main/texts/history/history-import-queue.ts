@@ -14,7 +14,7 @@ import { getHistoryImportCapability, getHistoryImportLease } from './history-imp
 import { cancelHistoryImportSession, getHistoryImportSessionState, runHistoryImportSession } from './history-import-session.ts'
 import { addEnd } from './import-totals.ts'
 import { prepareImport } from './prepare-import.ts'
-import { addImport, queuedImports, removeChosenImports, removeImports, type QueuedImport } from './queued-imports.ts'
+import { addImport, cancelImports, queuedImports, removeChosenImports, removeImports, type QueuedImport } from './queued-imports.ts'
 
 const DRAIN_RETRY_DELAYS_MS = [5000, 15_000, 60_000]
 
@@ -64,7 +64,7 @@ export async function importChosenConversation(request: HistoryImportStartReques
  */
 export async function cancelHistoryImports(): Promise<void> {
   const [current] = queuedImports()
-  removeImports(({ choice }) => !choice === !current?.choice)
+  cancelImports(({ choice }) => !choice === !current?.choice)
   totals = { ...totals, canceled: true }
   // Between two attempts nothing has its turn. What is asked for now has to wait for the backend all the same.
   if (!isDraining) return detach(drain(cancelHistoryImportSession), 'cancel the history import')

@@ -7,7 +7,7 @@ import { enableChatWithHistoryMode, isNewOnlyChat } from '../policy/new-only-cha
 import { enableChat, getOwnerSyncPolicy } from '../policy/sync-policy-api.ts'
 import { isDefinitiveRefusal } from '../requests/api-errors.ts'
 import { HttpHistoryImportSessionClient, type CreateImportArguments } from './history-import-client.ts'
-import type { QueuedImport } from './queued-imports.ts'
+import { wasImportCanceled, type QueuedImport } from './queued-imports.ts'
 
 interface PreparedImport {
   chatId: string
@@ -59,8 +59,9 @@ async function isHistoryWanted(entry: QueuedImport, policy: OwnerSyncPolicy, con
   const isAutomatic = policy.owner_policy.auto_sync_enabled
   if (isNewOnlyChat(entry.syncHandle, policy.synced_chats)) return false
   if (!entry.triggerImessageMessageId) return isAutomatic || isTurnedOn(entry, policy)
-  const imports = isAutomatic ? await new HttpHistoryImportSessionClient().listHistoryImports(connectionId) : []
-  return isAutomatic && !imports.some((record) => settlesHistory(record, entry.syncHandle))
+  if (!isAutomatic || wasImportCanceled(entry.syncHandle)) return false
+  const imports = await new HttpHistoryImportSessionClient().listHistoryImports(connectionId)
+  return !imports.some((record) => settlesHistory(record, entry.syncHandle))
 }
 
 function isTurnedOn({ syncHandle }: QueuedImport, { synced_chats: syncedChats }: OwnerSyncPolicy): boolean {
@@ -68,7 +69,7 @@ function isTurnedOn({ syncHandle }: QueuedImport, { synced_chats: syncedChats }:
 }
 
 /** The whole history is there, or the owner has stopped it from coming by itself. */
-function settlesHistory({ status, trigger, rangeStart, counterpartyHandle }: HistoryImportRecord, handle: string): boolean {
-  const isSettled = (status === 'completed' && rangeStart === null) || (status === 'cancelled' && trigger === 'automatic')
+function settlesHistory({ status, rangeStart, counterpartyHandle }: HistoryImportRecord, handle: string): boolean {
+  const isSettled = (status === 'completed' && rangeStart === null) || status === 'cancelled'
   return isSettled && isSameHandle(counterpartyHandle, handle)
 }

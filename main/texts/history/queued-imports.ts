@@ -1,4 +1,4 @@
-import { sameHandle } from '#shared/texts/handles.ts'
+import { isSameHandle, normalizeImportHandle, sameHandle } from '#shared/texts/handles.ts'
 import type { HistoryImportQueueRequest } from '#shared/texts/history-import.ts'
 import { accountList, currentAccount } from '../account.ts'
 
@@ -19,6 +19,8 @@ export interface QueuedImport extends HistoryImportQueueRequest {
 const stored = accountList<QueuedImport>('imessage.history_import_queue')
 /** Each account's choices. They end with the app or a sign-out: who comes back days later may no longer want them. */
 const chosen = new Map<string, QueuedImport[]>()
+/** Whose earlier messages are not wanted, by their handles, though nothing of them had been sent yet. */
+const canceled = accountList<string>('imessage.canceled_imports')
 const chosenBy = (account: string): QueuedImport[] => chosen.get(account) ?? []
 
 /** What the user has chosen comes first. */
@@ -40,6 +42,19 @@ export function removeImports(isMeant: (entry: QueuedImport) => boolean, account
   if (removed.some(({ choice }) => !choice)) stored.write(stored.read(account).filter(isLeft), account)
   for (const { choice } of removed) choice?.onOver()
   return true
+}
+
+/** As `removeImports`, and none of them comes back with its contact's next text. */
+export function cancelImports(isMeant: (entry: QueuedImport) => boolean): void {
+  const handles = queuedImports()
+    .filter(isMeant)
+    .map(({ syncHandle }) => normalizeImportHandle(syncHandle))
+  canceled.write([...new Set([...canceled.read(), ...handles])])
+  removeImports(isMeant)
+}
+
+export function wasImportCanceled(handle: string): boolean {
+  return canceled.read().some((other) => isSameHandle(other, handle))
 }
 
 /** Takes back all that was chosen. After a sign-out nobody can tell any more whose it was. */
