@@ -245,6 +245,7 @@ async function loadMainProcess() {
     ...(await import('#main/core/session/sign-out.ts')),
     ...(await import('#main/core/session/stored-session.ts')),
     ...(await import('#main/core/storage.ts')),
+    ...(await import('#main/meetings/detection/meeting-detection-service.ts')),
     ...(await import('#main/windows/notices/notification-manager.ts')),
     ...(await import('#main/texts/channels/imessage-handlers.ts')),
     ...(await import('#main/texts/connection/connection-lifecycle.ts')),

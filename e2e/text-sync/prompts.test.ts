@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { HANDLES } from '#native/messages/test-support/sample-messages.ts'
 import { rawHandle } from '#shared/texts/handles.ts'
 import { stableId } from '../../backend/team/stable-id.ts'
-import { HOUR_MS, PlayedMac, until } from './played-mac.ts'
+import { HOUR_MS, PlayedMac, SECOND_MS, until } from './played-mac.ts'
 
 const { dana, kofi, helen, ines, rob, stranger } = HANDLES
 
@@ -59,6 +59,38 @@ it('stops asking about what the owner has decided elsewhere', async () => {
   expect(await texted(mac, kofi)).toEqual([[address], [rob]])
   await mac.syncAutomatically()
   expect(await texted(mac)).toEqual([])
+})
+
+it('does not ask at the next text about a chat that its owner has turned off', async () => {
+  const mac = await PlayedMac.syncing()
+  await mac.turnOn(dana)
+  await mac.call('imessage:disable-chat', mac.connectionId, await mac.revision(), rawHandle(dana))
+  expect(await texted(mac, dana, kofi)).toEqual([[kofi]])
+  await mac.turnOn(dana)
+  mac.receive(dana, 'On again')
+  await mac.tick()
+  expect(mac.stored()).toEqual(['On again'])
+})
+
+it.each([true, false])('keeps its question for itself until a call is over (in the window: %s)', async (isFocused) => {
+  const mac = await PlayedMac.syncing()
+  const alerts = () => [...mac.heard('imessage:prompt-alert'), ...mac.notices]
+  const seeMicrophone = (...bundleIds: string[]) => {
+    const processes = bundleIds.map((bundleId) => ({ bundleId, pid: 1, deviceUID: '', deviceName: '' }))
+    mac.main.meetingDetectionService.emit('update', { pollAt: Date.now(), processes, activeInputCount: 1, isApiSupported: true })
+  }
+  mac.window.isFocused = isFocused
+  seeMicrophone('us.zoom.xos')
+  expect(await texted(mac, dana, kofi)).toEqual([[dana], [kofi]])
+  await mac.call('imessage:answer-prompt', { handle: kofi, answer: 'not_now', historyMode: 'new_only' })
+  mac.pass(20 * SECOND_MS)
+  seeMicrophone()
+  await mac.tick()
+  expect(alerts()).toEqual([])
+  mac.pass(20 * SECOND_MS)
+  await mac.tick()
+  await mac.tick()
+  expect(alerts()).toEqual([expect.objectContaining(isFocused ? { handle: dana } : { entityId: dana })])
 })
 
 it('turns on every handle of the contact, with the history of each that it could', async () => {

@@ -111,10 +111,12 @@ function answerPolicyCalls(): void {
     if (mode === 'new_only') withdrawHistoryImportsOf(handle.value)
     return policy
   })
-  answerMainWindow(IPC_CHANNELS.IMESSAGE_DISABLE_CHAT, (connectionId, revision, handle) => {
+  answerMainWindow(IPC_CHANNELS.IMESSAGE_DISABLE_CHAT, async (connectionId, revision, handle) => {
     assertPolicyChange(connectionId, revision)
     assertHandle(handle)
-    return disableChat(connectionId, revision, handle)
+    const policy = await disableChat(connectionId, revision, handle)
+    // Or the contact's next text would ask whether to turn it on. The chat is off without that, too.
+    return dismissChat(connectionId, handle).catch(() => policy)
   })
   answerMainWindow(IPC_CHANNELS.IMESSAGE_DISMISS_CHAT, (connectionId, handle) => {
     assertConnectionId(connectionId)
