@@ -10,7 +10,7 @@ import { power } from '#native/shell/power.ts'
 import { schemes } from '#native/shell/schemes.ts'
 import { screens } from '#native/shell/screens.ts'
 import type { CaptureStartResult } from '#shared/media/capture.ts'
-import type { MeetingMediaPlayback } from '#shared/media/meeting-recording.ts'
+import type { MeetingMediaPlayback, MeetingMediaStorageUsage } from '#shared/media/meeting-recording.ts'
 import { playableAddress } from '#shared/media/playable-address.ts'
 import { publishMeetingMediaAudio } from '../capture/meeting-media-audio.ts'
 import { queueLog } from '../core/log/main-log.ts'
@@ -30,8 +30,15 @@ import { SHARED_FOLDER } from './test-support/temporary-folder.ts'
 import { failNext, leaveFree } from './test-support/troubled-disk.ts'
 
 const signedIn = vi.hoisted(() => ({ userId: '' }))
+const backend = vi.hoisted(() => ({ status: 'PROCESSING' as string | undefined }))
 vi.mock('node:fs/promises', { spy: true })
-vi.mock('../core/session/stored-session.ts', () => ({ getIdentity: () => (signedIn.userId ? { orgId: 'org', ...signedIn } : undefined) }))
+vi.mock('../core/session/stored-session.ts', () => ({
+  getIdentity: () => (signedIn.userId ? { orgId: 'org', ...signedIn } : undefined),
+  getSession: () => ({})
+}))
+vi.mock('./upload/meeting-recordings-api.ts', () => ({
+  getRecording: async () => (backend.status ? { status: backend.status } : await Promise.reject(new TypeError('fetch failed')))
+}))
 vi.mock('./session/audio-store.ts', { spy: true })
 vi.mock('../core/log/main-log.ts', () => ({ queueLog: vi.fn() }))
 vi.mock('#native/shell/capture/capture-sources.ts', { spy: true })
@@ -165,6 +172,19 @@ it('records a meeting, exports it once, plays it under an address of its own, an
     failedSessionIds: ['other']
   })
   expect([readdirSync(folder), await status(url), await call('list-meetings-with-video')]).toEqual([[], 404, []])
+})
+
+it('takes an upload for a second copy only once it plays there', async () => {
+  const { root } = await record()
+  const hasCopy = async (status?: string) => {
+    backend.status = status
+    const { recordings } = await call<MeetingMediaStorageUsage>('get-storage-usage')
+    return recordings[0]?.hasCopy
+  }
+  expect(await hasCopy('READY')).toBe(false)
+  writeFileSync(join(root, 'upload.json'), '{"attempt":1,"recordingId":"r","uploaded":true}')
+  expect([await hasCopy('PROCESSING'), await hasCopy('PROCESSING_FAILED'), await hasCopy()]).toEqual([false, false, false])
+  expect([await hasCopy('READY'), await hasCopy()]).toEqual([true, true])
 })
 
 it.each<[string, string, ...unknown[]]>([

@@ -58,8 +58,8 @@ export interface StoredRecording {
   bytes: number
   /** In use, so it cannot be deleted now. */
   busy: boolean
-  /** The backend holds the video as well. */
-  isUploaded: boolean
+  /** The video plays in Kiroa, too. */
+  hasCopy: boolean
 }
 
 export interface DeletedRecordings {

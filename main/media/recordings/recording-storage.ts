@@ -2,8 +2,7 @@ import { rm, rmdir } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import type { DeletedRecordings, MeetingMediaStorageUsage, RecordingIndexEntry, StoredRecording } from '#shared/media/meeting-recording.ts'
 import { log } from '../media-state.ts'
-import { fileSystem } from '../upload/file-system.ts'
-import { StoredUpload } from '../upload/stored-upload.ts'
+import { hasSecondCopy } from '../upload/second-copy.ts'
 import { ensureRecordingIndexLoaded, type AccountRecordings } from './account-recordings.ts'
 import { byAge } from './meeting-recordings.ts'
 import { MEETING_FOLDER_PREFIX, ownsRecordingFolder, recordingFolderBytes } from './recording-folders.ts'
@@ -13,11 +12,13 @@ const MAX_DELETE_SESSIONS = 200
 
 export async function getStorageUsage(): Promise<MeetingMediaStorageUsage> {
   const recordings: StoredRecording[] = []
+  const entries = (await ensureRecordingIndexLoaded()).all.sort(byAge)
+  // Side by side, or a slow backend would hold up the answer once for each.
+  const copies = await Promise.all(entries.map(({ root }) => hasSecondCopy(root)))
   // One folder at a time leaves the disk to a recording that is running.
-  for (const { sessionId, meetingId, createdAt, root } of (await ensureRecordingIndexLoaded()).all.sort(byAge)) {
+  for (const [index, { sessionId, meetingId, createdAt, root }] of entries.entries()) {
     const bytes = await recordingFolderBytes(root)
-    const { uploaded: isUploaded = false } = await new StoredUpload(fileSystem, root).read()
-    recordings.push({ sessionId, meetingId, createdAt, bytes, busy: isRecordingBusy(sessionId), isUploaded })
+    recordings.push({ sessionId, meetingId, createdAt, bytes, busy: isRecordingBusy(sessionId), hasCopy: copies[index]! })
   }
   return { usedBytes: recordings.reduce((sum, { bytes }) => sum + bytes, 0), recordings }
 }

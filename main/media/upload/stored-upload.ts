@@ -8,7 +8,10 @@ interface UploadRecord {
   /** Tells the backend's recordings of one file apart. */
   attempt: number
   recordingId?: string
+  /** The backend holds the whole file. */
   uploaded?: true
+  /** And has made a video of it that plays. */
+  isReady?: true
 }
 
 /** What a recording's folder remembers of its upload, so that a later run of the app can go on with it. */
@@ -24,11 +27,12 @@ export class StoredUpload {
   /** Whatever is missing or damaged reads as an upload not yet begun. */
   async read(): Promise<UploadRecord> {
     const stored = await this.#fileSystem.readJson(this.#path).catch(() => undefined)
-    const { attempt, recordingId, uploaded } = (stored ?? {}) as Record<string, unknown>
+    const { attempt, recordingId, uploaded, isReady } = (stored ?? {}) as Record<string, unknown>
     return {
       attempt: typeof attempt === 'number' && attempt >= 1 ? Math.floor(attempt) : 1,
       ...(typeof recordingId === 'string' && { recordingId }),
-      ...(uploaded === true && { uploaded })
+      ...(uploaded === true && { uploaded }),
+      ...(isReady === true && { isReady })
     }
   }
 

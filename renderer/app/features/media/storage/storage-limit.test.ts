@@ -29,7 +29,7 @@ it('suggests the oldest videos that can be deleted, no more than it takes, and w
   const suggest = (uploaded: string, usedBytes: number) => {
     const sizes = { a: 1e9, b: 0, c: 1.5e9, d: 1e9, e: 1e9 }
     const recordings = Object.entries(sizes).map(([sessionId, bytes]) => {
-      return { sessionId, bytes, createdAt: '', busy: sessionId === 'a', isUploaded: uploaded.includes(sessionId) }
+      return { sessionId, bytes, createdAt: '', busy: sessionId === 'a', hasCopy: uploaded.includes(sessionId) }
     })
     return suggestRecordingsToFree(recordings, usedBytes, 5).join('')
   }

@@ -49,7 +49,7 @@ function VideoChoice({ usage, limitGb, deleting, error, onDelete, onOpenChange, 
   const selected = selectedIds.flatMap((id) => recordings.find(({ sessionId, busy }) => sessionId === id && !busy) ?? [])
   if (selected.length < selectedIds.length) setSelectedIds(selected.map(({ sessionId }) => sessionId))
 
-  const onlyHere = selected.filter(({ isUploaded }) => !isUploaded)
+  const onlyHere = selected.filter(({ hasCopy }) => !hasCopy)
 
   const toggle = (id: string) =>
     setSelectedIds(selectedIds.includes(id) ? selectedIds.filter((other) => other !== id) : [...selectedIds, id])
@@ -78,12 +78,12 @@ function VideoChoice({ usage, limitGb, deleting, error, onDelete, onOpenChange, 
         </ul>
       )}
       {/* It has its place before it says something: the buttons would move away from under the pointer. */}
-      {recordings.some(({ isUploaded }) => !isUploaded) && (
+      {recordings.some(({ hasCopy }) => !hasCopy) && (
         <p role="status" className="min-h-5 text-table-cell text-warning">
           {onlyHere.length > 0 &&
             translatePlural('desktop:meetingMediaStorage.onlyHere', onlyHere.length, {
-              one: '{{count}} of the selected videos is not uploaded, and would be gone for good.',
-              other: '{{count}} of the selected videos are not uploaded, and would be gone for good.'
+              one: '{{count}} of the selected videos plays only on this device, and would be gone for good.',
+              other: '{{count}} of the selected videos play only on this device, and would be gone for good.'
             })}
         </p>
       )}
@@ -113,9 +113,9 @@ function VideoLine({ recording, title, onToggle, ...checkbox }: VideoLineProps) 
   const details = [
     title && time,
     recording.busy && translate('desktop:meetingMediaStorage.busy', 'In use'),
-    recording.isUploaded
+    recording.hasCopy
       ? translate('desktop:meetingMediaStorage.uploaded', 'Uploaded')
-      : translate('desktop:meetingMediaStorage.notUploaded', 'Only on this device')
+      : translate('desktop:meetingMediaStorage.notUploaded', 'Plays only on this device')
   ]
     .filter(Boolean)
     .join(' · ')

@@ -19,7 +19,7 @@ const video = (sessionId: string, bytes: number, busy = false) => ({
   meetingId: sessionId,
   bytes,
   busy,
-  isUploaded: false,
+  hasCopy: false,
   createdAt: 'one day'
 })
 
@@ -114,15 +114,15 @@ it('never ticks again a video that the user has left out', async () => {
 })
 
 it('lists what it ticks first, and says which videos are uploaded and how many of the selected would be gone for good', async () => {
-  recordings = [video('only here', 1e9), { ...video('safe', 3e9), isUploaded: true }]
+  recordings = [video('only here', 1e9), { ...video('safe', 3e9), hasCopy: true }]
   open()
   await press('Free up space')
   await screen.findByText('one day · Uploaded')
   expect(screen.getAllByRole('checkbox')[0]).toBe(screen.getByRole('checkbox', { checked: true }))
-  screen.getByText('one day · Only on this device')
+  screen.getByText('one day · Plays only on this device')
   expect([ticked(), screen.queryByText(/gone for good/)]).toEqual([['Call safe'], null])
   await press(/Call only here/, 'checkbox')
-  await screen.findByText('1 of the selected videos is not uploaded, and would be gone for good.')
+  await screen.findByText('1 of the selected videos plays only on this device, and would be gone for good.')
 })
 
 it('deletes more videos than the main process takes at once', async () => {
