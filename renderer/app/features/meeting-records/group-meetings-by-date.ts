@@ -1,5 +1,6 @@
 import dayjs from 'dayjs'
 import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
+import { startOfMeeting } from './start-of-meeting.ts'
 
 /** A local calendar day, such as "2025-03-07", with its meetings. */
 export type MeetingDay = [day: string, meetings: MeetingEntry[]]
@@ -8,9 +9,8 @@ export type MeetingDay = [day: string, meetings: MeetingEntry[]]
 export function groupMeetingsByDate(meetings: readonly MeetingEntry[], order: 'asc' | 'desc' = 'desc'): MeetingDay[] {
   const days = new Map<string, MeetingEntry[]>()
   for (const meeting of meetings) {
-    const { starts_at, started_at } = meeting.data
-    // One that was never planned has its real start; one without either is only just being made.
-    const day = dayjs(starts_at ?? started_at ?? undefined).format('YYYY-MM-DD')
+    // One without a start is only just being made.
+    const day = dayjs(startOfMeeting(meeting.data) ?? undefined).format('YYYY-MM-DD')
     days.set(day, [...(days.get(day) ?? []), meeting])
   }
   const direction = order === 'asc' ? 1 : -1

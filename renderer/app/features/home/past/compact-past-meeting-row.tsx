@@ -4,6 +4,7 @@ import { translate } from '#packages/i18n/index.ts'
 import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
 import { PersonAvatar } from '#packages/ui/index.ts'
 import { useCurrentUser } from '../../../base/session/session-provider.tsx'
+import { startOfMeeting } from '../../meeting-records/start-of-meeting.ts'
 import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
 import { RowPrivacyMenu } from '../lists/row-privacy-menu.tsx'
 import { getMeetingAttendeesLabel, getMeetingLeadPerson } from './meeting-people.ts'
@@ -20,7 +21,7 @@ interface CompactPastMeetingRowProps {
 /** A past meeting: who led it, who else was there, and when. */
 export const CompactPastMeetingRow = memo(function CompactPastMeetingRow(props: CompactPastMeetingRowProps) {
   const { meeting, needsAction = false, onClick, onPrivacyUpdated } = props
-  const { id, title, started_at, starts_at, meeting_status } = meeting.data
+  const { id, title, meeting_status } = meeting.data
   const user = useCurrentUser()
   return (
     <PastRow
@@ -38,7 +39,7 @@ export const CompactPastMeetingRow = memo(function CompactPastMeetingRow(props: 
           )}
         </>
       }
-      time={started_at ?? starts_at}
+      time={startOfMeeting(meeting.data)}
       isFaded={meeting_status === 'canceled'}
       menu={<RowPrivacyMenu meeting={meeting} onUpdate={onPrivacyUpdated} />}
       onClick={() => onClick(id)}

@@ -1,4 +1,5 @@
 import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
+import { startOfMeeting } from '../../meeting-records/start-of-meeting.ts'
 
 /** Puts further meetings among the loaded ones, each where its time says. Of a meeting that is in both, the further one holds. */
 export function mergeMeetings(loaded: MeetingEntry[], additional: MeetingEntry[]): MeetingEntry[] {
@@ -8,5 +9,5 @@ export function mergeMeetings(loaded: MeetingEntry[], additional: MeetingEntry[]
 }
 
 function timeOf({ data }: MeetingEntry): number {
-  return Date.parse(data.started_at ?? data.starts_at ?? '') || 0
+  return Date.parse(startOfMeeting(data) ?? '') || 0
 }

@@ -107,3 +107,15 @@ it('draws the meetings near view, and of the others the one with the focus', asy
   await waitFor(() => expect(titles()).toContain('Call 45'))
   expect(titles().slice(0, 2)).toEqual(['Call 1', expect.stringMatching(/^Call 3/)])
 })
+
+it('says of a meeting that began late the time by which it is sorted, as its page does', async () => {
+  const at = (minute: number) => new Date(2020, 0, 5, 16, minute).toISOString()
+  const late = { data: { id: 'Late', title: 'Late', starts_at: at(0), started_at: at(11) } }
+  const onTime = { data: { id: 'On time', title: 'On time', starts_at: at(10), started_at: at(10) } }
+  show({
+    _list_grouped: () => page(1, false, onTime),
+    active_meetings_from_local_sessions: () => answer(200, { list_data: [late] })
+  })
+  await waitFor(() => expect(titles()).toEqual(['On time', 'Late']))
+  expect(screen.getAllByText(/^4:/).map(({ textContent }) => textContent)).toEqual(['4:10 PM', '4:00 PM'])
+})

@@ -21,6 +21,7 @@ import {
   Skeleton
 } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
+import { startOfMeeting } from '../../meeting-records/start-of-meeting.ts'
 import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
 import { meetingsOfPages, pastMeetingsPage } from '../../meeting-records/use-infinite-meetings.ts'
 import { RECORDED_MEETING_FILTERS } from '../lists/recorded-meetings.ts'
@@ -128,7 +129,7 @@ function useSettled(text: string): string {
 
 function MeetingItem({ meeting, onSelect }: { meeting: Meeting; onSelect(): void }) {
   const title = titleOrFallback(meeting.title || null)
-  const start = dayjs(meeting.started_at ?? meeting.starts_at ?? null)
+  const start = dayjs(startOfMeeting(meeting))
   return (
     <CommandItem value={`${title} ${meeting.description ?? ''} ${meeting.id}`} onSelect={onSelect}>
       <span className="grid size-8 shrink-0 place-items-center rounded-control border bg-secondary">

@@ -14,6 +14,7 @@ import {
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { CRMEntitySearchSelect } from '../../../base/records/crm-entity-search-select.tsx'
 import type { CrmEntityType } from '../../../base/records/use-crm-search.ts'
+import { startOfMeeting } from '../../meeting-records/start-of-meeting.ts'
 import { buildAssociationLists, getEntityLabel } from './associations/association-lists.ts'
 import { useMeetingAcceptedAssociationIds } from './associations/association-suggestions.ts'
 import { buildMeetingContextPeople, type MeetingContextPerson } from './associations/meeting-context-people.ts'
@@ -66,7 +67,7 @@ function MeetingContext({ meeting: { data: meeting }, relatedRecords, onTitleSav
     enabled: lists.account.length + lists.contact.length > 0
   })
   const schedule = {
-    startsAt: event?.starts_at ?? meeting.started_at ?? meeting.starts_at,
+    startsAt: event?.starts_at ?? startOfMeeting(meeting),
     endsAt: event?.ends_at,
     isAllDay: event?.is_all_day_event
   }
