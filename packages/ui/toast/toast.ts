@@ -34,7 +34,7 @@ const DESTRUCTIVE_DURATION_MS = 10_000
  */
 const shown = new Map<string, string>()
 
-/** Shows a toast and returns the id by which the presenter knows it. */
+/** Shows a toast and returns its id, also one that was not given. */
 export function createToast({
   id,
   title = '',
@@ -46,7 +46,7 @@ export function createToast({
   onDismiss,
   onAutoClose,
   ...options
-}: ToastOptions): string | number {
+}: ToastOptions): string {
   const key = id || crypto.randomUUID()
   const name = shown.get(key) ?? crypto.randomUUID()
   shown.set(key, name)
@@ -73,16 +73,10 @@ export function createToast({
       }
     }
   }
-  switch (variant) {
-    case 'destructive':
-      return presenter.error(title, { ...toastOptions, duration: DESTRUCTIVE_DURATION_MS })
-    case 'success':
-      return presenter.success(title, toastOptions)
-    case 'warning':
-      return presenter.warning(title, toastOptions)
-    case 'default':
-      return presenter(title, toastOptions)
-  }
+  if (variant === 'destructive') presenter.error(title, { ...toastOptions, duration: DESTRUCTIVE_DURATION_MS })
+  else if (variant === 'default') presenter(title, toastOptions)
+  else presenter[variant](title, toastOptions)
+  return key
 }
 
 /** Shows a short notice at the edge of the window. */
