@@ -42,7 +42,7 @@ it.each([
   [{}, 'No new messages to import'],
   [{ rejected: 1 }, 'Nothing new was imported'],
   [{ accepted: 2, conversations: 1 }, 'Imported 2 messages from 1 conversation'],
-  [{ canceled: true }, 'Import canceled'],
+  [{ canceled: true }, 'Import canceled · Nothing new was imported'],
   [{ canceled: true, accepted: 2, conversations: 1 }, 'Import canceled · Imported 2 messages from 1 conversation']
 ])('sums up the run %o as "%s"', (run, headline) => {
   const detail = '1 message couldn’t be imported, usually because it was already in Kiroa or is outside your sync settings.'

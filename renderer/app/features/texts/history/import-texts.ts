@@ -68,10 +68,10 @@ export function summarizeImport({ accepted, rejected, conversations, canceled }:
     rejected > 0
       ? `${plural(rejected, 'message')} couldn’t be imported, usually because ${were} already in Kiroa or ${are} outside your sync settings.`
       : null
-  if (accepted === 0 && canceled) return { headline: 'Import canceled', detail }
-  if (accepted === 0) return { headline: rejected > 0 ? 'Nothing new was imported' : 'No new messages to import', detail }
   const imported = `Imported ${plural(accepted, 'message')} from ${plural(conversations, 'conversation')}`
-  return { headline: canceled ? `Import canceled · ${imported}` : imported, detail }
+  // After a cancel nobody knows whether there were any.
+  const nothing = rejected > 0 || canceled ? 'Nothing new was imported' : 'No new messages to import'
+  return { headline: `${canceled ? 'Import canceled · ' : ''}${accepted > 0 ? imported : nothing}`, detail }
 }
 
 export function describeExcludedListPause(lists: { name: string | undefined }[]): string {
