@@ -16,8 +16,8 @@ const FLASHES = 3
 const IN_STEP = expect.toSatisfy((offsetMs: number) => offsetMs <= 200)
 
 const WINDOW_GONE = 'The recorded window was closed. Choose another to go on with the video.'
-const BROKE_OFF = 'The video broke off. Choose a source to go on with it.'
 const ONLY_SOUND = 'Only sound is being recorded'
+const FAILED = 'Video recording failed'
 
 const meeting = await FilmedMeeting.prepare()
 beforeAll(() => meeting.startApp())
@@ -100,23 +100,21 @@ it('keeps in step through a reload, a lost connection and a closed window, in wh
   await meeting.page.reload()
   await meeting.page.getByText(ONLY_SOUND).waitFor()
   // The next choice comes to nothing, which leaves the video as it is.
-  await meeting.dockButton(BROKE_OFF).click()
+  await meeting.dockButton(FAILED).click()
   const picker = await meeting.select(FlashingWindow.TITLE)
   await closed.close()
   await picker.getByRole('button', { name: 'Start recording' }).click()
   await picker.waitFor({ state: 'detached' })
   await meeting.page.getByText(ONLY_SOUND).waitFor()
   const next = await openFlashingWindow()
-  await meeting.page
-    .getByTestId('dock-shell')
-    .getByRole('button', { name: /Choose/ })
-    .click()
+  await meeting.dockButton(FAILED).click()
   await (await meeting.select(FlashingWindow.TITLE)).getByRole('button', { name: 'Start recording' }).click()
   await meeting.page.getByRole('status', { name: 'Recording window' }).waitFor()
   await flashOnFilm(next)
 
   await next.close()
-  await meeting.dockButton(WINDOW_GONE).waitFor()
+  await meeting.page.getByText(WINDOW_GONE).waitFor()
+  await meeting.dockButton(FAILED).waitFor()
   await meeting.dockButton('Stop').click()
   await meeting.dockButton('Resume').waitFor()
   expect(offsetsIn(await meeting.exported())).toEqual([IN_STEP, IN_STEP, IN_STEP, IN_STEP, IN_STEP])

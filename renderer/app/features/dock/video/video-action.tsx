@@ -36,7 +36,12 @@ export function resolveVideoAction({ capture, hasLocalVideo, isEnabled, openPick
     }
   }
   if (capture.status === 'error') {
-    return { label: capture.error || 'Video recording could not start.', icon: MonitorX, onClick: openPicker }
+    return {
+      label: 'Video recording failed',
+      tooltip: capture.error || 'Video recording could not start.',
+      icon: MonitorX,
+      onClick: openPicker
+    }
   }
   return { label: translate('desktop:windowCapture.recordVideo', 'Record video'), icon: MonitorDot, onClick: openPicker }
 }
