@@ -7,7 +7,7 @@ import { cn } from '../cn.ts'
 import { isTextField } from '../keyboard/is-text-field.ts'
 import { DESKTOP_DOCK_LAYER_CLASS } from '../overlay/layers.ts'
 import { useIsNarrowViewport } from '../window/use-is-mobile.ts'
-import { DIALOG_TITLE_CLASS } from './dialog.tsx'
+import { DIALOG_TITLE_CLASS, DialogFooter } from './dialog.tsx'
 
 interface AsideDialogProps {
   open: boolean
@@ -20,6 +20,8 @@ interface AsideDialogProps {
   /** Called when it closes and nobody else has the keyboard. */
   onFocusLost: () => void
   children: ReactNode
+  /** In sight however low the window is. */
+  footer?: ReactNode
 }
 
 /** In a narrower window the dialog lies over the page, so it should not open there by itself. */
@@ -48,7 +50,7 @@ export const RoomAside = () => useHasRoomAside() && <div hidden data-aside-dialo
 
 type PanelProps = Omit<AsideDialogProps, 'open' | 'onFocusLost'> & { hasRoom: boolean }
 
-function Panel({ takesKeyboard = false, onClose, onLeave, title, children, hasRoom }: PanelProps) {
+function Panel({ takesKeyboard = false, onClose, onLeave, title, children, footer, hasRoom }: PanelProps) {
   const panel = useRef<HTMLDivElement>(null)
   const titleId = useId()
   useEffect(() => {
@@ -69,7 +71,7 @@ function Panel({ takesKeyboard = false, onClose, onLeave, title, children, hasRo
       data-state="open"
       data-aside-dialog={hasRoom ? 'beside-page' : 'over-page'}
       className={cn(
-        'fixed flex flex-col gap-4 overflow-y-auto rounded-container border bg-primary p-5 dark:border-light',
+        'fixed flex flex-col gap-4 rounded-container border bg-primary py-5 dark:border-light',
         hasRoom ? 'shadow-xs' : 'shadow-2xl',
         DESKTOP_DOCK_LAYER_CLASS
       )}
@@ -77,10 +79,11 @@ function Panel({ takesKeyboard = false, onClose, onLeave, title, children, hasRo
       onMouseDown={(event) => isTextField(document.activeElement) && event.preventDefault()}
       onKeyDown={(event) => event.key === 'Escape' && !event.defaultPrevented && onClose()}
     >
-      <h2 id={titleId} className={DIALOG_TITLE_CLASS}>
+      <h2 id={titleId} className={cn('px-5', DIALOG_TITLE_CLASS)}>
         {title}
       </h2>
-      {children}
+      <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-5">{children}</div>
+      {footer && <DialogFooter className="px-5">{footer}</DialogFooter>}
       <IconButton
         variant="ghost"
         size="md"

@@ -6,7 +6,6 @@ import {
   AlertDescription,
   AsideDialog,
   Button,
-  DialogFooter,
   IconButton,
   isTextField,
   SegmentedControl,
@@ -89,6 +88,18 @@ export function WindowCapturePickerDialog({
       onLeave={onLeave}
       title={PICKER_TITLE}
       onFocusLost={() => returnToNote(meetingId)}
+      footer={
+        <>
+          <Button variant="outline" disabled={isStarting} onClick={() => onOpenChange(false)}>
+            {translate('desktop:windowCapture.cancel', 'Cancel')}
+          </Button>
+          <Button isLoading={isStarting} disabled={!selected || isBusy} onClick={selected && (() => void start(selected))}>
+            {isStarting
+              ? translate('desktop:windowCapture.starting', 'Starting…')
+              : translate('desktop:windowCapture.start', 'Start recording')}
+          </Button>
+        </>
+      }
     >
       <div className="flex flex-col gap-1.5">
         <p className="flex items-center gap-1.5 text-x-small font-medium">
@@ -121,7 +132,7 @@ export function WindowCapturePickerDialog({
           onClick={list.refresh}
         />
       </div>
-      <div className="-mx-2 min-h-36 flex-1 overflow-y-auto">
+      <div className="-mx-2 min-h-26 flex-1 overflow-y-auto">
         {sources.length > 0 ? (
           <SourceOptions
             label={translate('desktop:windowCapture.availableSources', 'Available {{sourceType}}s', sourceType)}
@@ -160,16 +171,6 @@ export function WindowCapturePickerDialog({
         <Info aria-hidden className="size-4 shrink-0" />
         {SCOPE_NOTES[kind]}
       </p>
-      <DialogFooter>
-        <Button variant="outline" disabled={isStarting} onClick={() => onOpenChange(false)}>
-          {translate('desktop:windowCapture.cancel', 'Cancel')}
-        </Button>
-        <Button isLoading={isStarting} disabled={!selected || isBusy} onClick={selected && (() => void start(selected))}>
-          {isStarting
-            ? translate('desktop:windowCapture.starting', 'Starting…')
-            : translate('desktop:windowCapture.start', 'Start recording')}
-        </Button>
-      </DialogFooter>
     </AsideDialog>
   )
 }
