@@ -31,7 +31,7 @@ export function SourceOptions({ label, sources, selectedId, disabled, onSelect }
   }
 
   return (
-    <div role="radiogroup" aria-label={label} className="grid grid-cols-2 gap-2">
+    <div role="radiogroup" aria-label={label} className="grid grid-cols-[repeat(auto-fill,minmax(8.5rem,1fr))] gap-2">
       {sources.map((source, index) => (
         <div
           key={source.id}
