@@ -22,6 +22,19 @@ it.each(['New note', 'Take notes'])('waits for nothing when the gateway refuses 
   expect(computer.notices).toEqual([expect.stringContaining('Failed to start')])
 })
 
+it.each(['New note', 'Take notes', 'Resume'])('records all the same when one answer to "%s" is lost', async (button) => {
+  const { openings } = mic
+  mic.lostAnswers = 1
+  if (button === 'Resume') await computer.open('/meetings/call')
+  await (button === 'New note' ? computer.pressNewNote() : button === 'Resume' ? computer.press('start') : computer.pressTakeNotes('call'))
+  mic.say('Hello')
+  await pass(MINUTE)
+  mic.say('Still there')
+  await pass(SECOND)
+  expect([computer.notices, Object.values(computer.transcripts), mic.openings]).toEqual([[], [['Hello', 'Still there']], openings + 1])
+  expect([computer.recordedMeeting.status, computer.openSessions.length]).toEqual(['recording', 1])
+})
+
 it('closes the microphone when the gateway is back and refuses, and keeps what was said', async () => {
   computer.setOnline(false)
   await computer.pressTakeNotes('call')

@@ -474,9 +474,10 @@ it('leaves a start whose user is signed out meanwhile for their return, with wha
   expect(service.getState()).toMatchObject({ isRecording: true, currentMeetingId: 'm2' })
 })
 
-it('has a start tried again that lacked something, but none that others are in the way of', async () => {
+it('has a start tried again unless that is no use or others are in the way', async () => {
   const start = { meetingId: 'm2' }
   service.hearAhead(next)
+  provider.findNeed.mockResolvedValueOnce(null)
   expect(await service.startLater(start)).toBe(false)
   provider.hasMicrophone.mockResolvedValue(false)
   const send = vi.spyOn(window.page, 'send')

@@ -177,12 +177,15 @@ export class RecordingService extends RecordingBroadcaster {
     if (awaited && !this.#awaited.has(awaited)) detach(this.#turns.stop(), 'give up a start that nobody wants')
   }
 
-  /** Has a start that failed tried again by itself when what it lacked is back. Answers false when it lacked nothing of the kind. */
+  /** Has a start that failed tried again by itself, at the latest when what it lacked is back. Answers false when the user has to see to it. */
   async startLater({ meetingId, lacked: known }: FailedRecordingStart): Promise<boolean> {
     const isTaken = () => this.#turns.running !== undefined || this.#turns.pendingStart !== undefined
+    const start = this.#awaited.find(meetingId)
     // What it lacked may be back since, and it is going to be tried again.
-    const reason = known ?? this.#awaited.find(meetingId)?.waitsFor
-    const lacked = this.#parts.account() === '' ? 'sign-in' : (reason ?? (isTaken() ? undefined : await this.#findNeed()))
+    const reason = known ?? start?.waitsFor
+    const need = this.#parts.account() === '' ? 'sign-in' : (reason ?? (isTaken() ? null : await this.#findNeed()))
+    // It lacks nothing any more, unless the microphone itself has failed.
+    const lacked = need === undefined && start?.hearing?.isOpen ? 'connection' : need
     if (!lacked || isTaken()) return false
     return this.#awaited.wait(meetingId, lacked)
   }

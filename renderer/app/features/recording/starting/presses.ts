@@ -1,6 +1,6 @@
 import type { WantedRecording } from '#shared/recording/recording-events.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
-import { isPassing } from '../local-sessions.ts'
+import { isPassing, isRefusedForGood } from '../local-sessions.ts'
 import { type ActiveRecording, useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
@@ -90,10 +90,11 @@ export function discardRecording(meetingId: string): void {
   detach(window.desktopBridge.recording.discard(meetingId), 'discard what was said')
 }
 
-/** Has a start that failed tried again by itself when what it lacked is back. Answers false when the user has to hear of the failure. */
+/** Has a start that failed for a passing reason tried again by itself. Answers false when the user has to hear of the failure. */
 export async function startLater(press: Press, error: unknown): Promise<boolean> {
   const isOthersConcern = () => press.isOver || !isWanted(press)
   if (isOthersConcern()) return true
+  if (isRefusedForGood(error)) return false
   const lacked = isPassing(error) ? 'connection' : undefined
   const answer = await window.desktopBridge.recording.startLater({ meetingId: press.meetingId, lacked })
   if (!isOthersConcern() && (!answer.success || !answer.isWaiting)) return false
