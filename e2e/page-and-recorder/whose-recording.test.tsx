@@ -701,7 +701,10 @@ it('keeps the words for a note whose meeting may or may not be there, for the on
   await computer.pressNewNote()
   await say('At the customer')
   await pass(MINUTE)
-  expect([mic.isOpen, computer.isOver, computer.waitsFor]).toEqual([false, true, null])
+  expect([mic.isOpen, computer.isOver, computer.waitsFor]).toEqual([true, false, 'meeting'])
+  await say('Later')
+  await computer.press('stop')
+  expect([mic.isOpen, computer.isOver, computer.waitsFor]).toEqual([false, true, 'meeting'])
   const note = computer.path
   computer.refusals.clear()
   // They keep no others waiting.
@@ -716,7 +719,7 @@ it('keeps the words for a note whose meeting may or may not be there, for the on
   await computer.pressStartMeeting()
   await say('More')
   await pass(20 * SECOND)
-  expect([computer.transcripts, computer.waitsFor]).toEqual([{ call: ['In the call'], 'note-1': ['At the customer', 'More'] }, undefined])
+  expect([computer.transcripts, computer.waitsFor]).toEqual([{ call: ['In the call'], 'note-1': ['At the customer', 'Later', 'More'] }, undefined])
 })
 
 it.each([2, 8])('records the meeting that its user turns back to while its last words take %i s', async (seconds) => {

@@ -1,4 +1,4 @@
-import type { RecordingInterruption, RecordingNeed, WantedRecording } from '#shared/recording/recording-events.ts'
+import { isHeardMeanwhile, type RecordingInterruption, type RecordingNeed, type WantedRecording } from '#shared/recording/recording-events.ts'
 import type { RecordingAutoStopReason } from '#shared/recording/recording-state.ts'
 import { detach } from '../core/detach.ts'
 import type { Hearing } from '../transcription/hearing.ts'
@@ -13,7 +13,8 @@ const LOOK_INTERVAL_MS = 15_000
 const INTERVALS_MS: Record<RecordingNeed, number> = {
   microphone: 2000,
   connection: 5000,
-  'sign-in': LOOK_INTERVAL_MS
+  'sign-in': LOOK_INTERVAL_MS,
+  meeting: LOOK_INTERVAL_MS
 }
 /** By then the user wonders whether anything is being recorded. */
 const PATIENCE_MS = 10_000
@@ -74,12 +75,13 @@ export class AwaitedRecordings {
   /** This meeting's, unless another one is wanted. Once its user is signed out, it has to wait for them. */
   mayStart(meetingId: string | null): AwaitedRecording | undefined {
     const account = this.#parts.account()
-    return (this.#wanted ? [this.#wanted] : this.#kept).find((awaited) => isOfMeeting(awaited, meetingId) && awaited.account === account)
+    const next = this.#next
+    return (next?.end ? this.#kept : [next]).find((awaited) => awaited && isOfMeeting(awaited, meetingId) && awaited.account === account)
   }
 
-  /** The one whose turn it is. */
+  /** The one whose turn it is. One that has no meeting keeps no others waiting. */
   get #next(): AwaitedRecording | undefined {
-    return this.#all[0]
+    return this.#all.find(({ waitsFor }) => waitsFor !== 'meeting')
   }
 
   /** Whether one is going to record by itself. */
@@ -125,7 +127,8 @@ export class AwaitedRecordings {
     start.waitsFor = lacked
     // It has just been tried.
     this.#lookAfter(INTERVALS_MS[lacked], start)
-    this.update()
+    if (start === this.#next) this.update()
+    else this.look()
     return true
   }
 
@@ -166,6 +169,7 @@ export class AwaitedRecordings {
     if (!note) return
     note.recording.meetingId = meetingId
     note.noteId = noteId
+    if (note.waitsFor === 'meeting') note.waitsFor = 'connection'
     if (note.end) this.look()
     else this.update()
   }
@@ -238,7 +242,7 @@ export class AwaitedRecordings {
     const { account, hear } = this.#parts
     const wanted = this.#wanted
     if (!wanted) return
-    const isHeard = (wanted.waitsFor ?? 'connection') === 'connection' && wanted.account === account()
+    const isHeard = (!wanted.waitsFor || isHeardMeanwhile(describe(wanted))) && wanted.account === account()
     if (!isHeard) wanted.hearing?.close()
     else if (!wanted.hearing?.isOpen) wanted.hearing = hear(wanted.hearing) ?? wanted.hearing
   }
@@ -343,6 +347,7 @@ export class AwaitedRecordings {
       return 'microphone'
     }
     if (Date.now() < awaited.muteUntil) return 'microphone'
+    if (awaited.waitsFor === 'meeting') return 'meeting'
     // An app that has let go may take the microphone again in a moment, and else its call counts as over.
     const need = await findNeed()
     return need === undefined && awaited.watch?.call.isAway ? awaited.waitsFor : need
@@ -356,5 +361,6 @@ export class AwaitedRecordings {
 
 function describe({ recording, hasBegun, end, waitsFor }: AwaitedRecording): RecordingInterruption {
   const { meetingId, meetingTitle } = recording
-  return { meetingId, meetingTitle, waitsFor: end ? 'connection' : (waitsFor ?? null), hasBegun, isOver: end !== undefined }
+  const need = end && waitsFor !== 'meeting' ? 'connection' : waitsFor
+  return { meetingId, meetingTitle, waitsFor: need ?? null, hasBegun, isOver: end !== undefined }
 }

@@ -179,6 +179,7 @@ export class RecordingService extends RecordingBroadcaster {
 
   /** Has a start that failed tried again by itself, at the latest when what it lacked is back. Answers false when the user has to see to it. */
   async startLater({ meetingId, lacked: known }: FailedRecordingStart): Promise<boolean> {
+    if (known === 'meeting') return this.#awaited.wait(meetingId, known)
     const isTaken = () => this.#turns.running !== undefined || this.#turns.pendingStart !== undefined
     const start = this.#awaited.find(meetingId)
     // What it lacked may be back since, and it is going to be tried again.

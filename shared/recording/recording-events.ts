@@ -18,8 +18,8 @@ export interface RecordingStartedEvent extends RecordingReference {
   isOver?: boolean
 }
 
-/** What a recording can lack, so that it breaks off. */
-export const RECORDING_NEEDS = ['connection', 'microphone', 'sign-in'] as const
+/** What a recording can lack. A note's lacks a meeting for as long as only its user may ask the backend for one. */
+export const RECORDING_NEEDS = ['connection', 'microphone', 'sign-in', 'meeting'] as const
 export type RecordingNeed = (typeof RECORDING_NEEDS)[number]
 
 /** A recording has ended though nobody wanted it to, or could not start. */
@@ -32,6 +32,11 @@ export interface RecordingInterruption {
   hasBegun: boolean
   /** Nothing more is heard for it, and only what was said before has still to be written down. */
   isOver?: boolean
+}
+
+/** Whether what is said is heard and kept, though it is not written down yet. */
+export function isHeardMeanwhile({ waitsFor, isOver }: RecordingInterruption): boolean {
+  return !isOver && (waitsFor === 'connection' || waitsFor === 'meeting')
 }
 
 /** A recording that the user wants. */

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
-import type { RecordingInterruption, RecordingStartedEvent } from '#shared/recording/recording-events.ts'
+import { isHeardMeanwhile, type RecordingInterruption, type RecordingStartedEvent } from '#shared/recording/recording-events.ts'
 import { reduceLiveEntries } from '#shared/recording/reduce-live-entries.ts'
 import type { NubTranscriptState, NubVideoPreview } from '#shared/windows/live-transcript.ts'
 import type { NubRecording, NubRecordingStatus, NubVideoState } from '#shared/windows/recording-nub.ts'
@@ -99,9 +99,9 @@ export class FollowedRecording extends EventEmitter<{ started: []; ended: []; st
     this.emit('started')
   }
 
-  /** One that only waits for its connection hears already. */
+  /** One that only waits to be written down hears already. */
   #noteInterruption(interruption: RecordingInterruption | undefined): void {
-    if (interruption?.waitsFor !== 'connection' || interruption.isOver) return this.#end()
+    if (!interruption || !isHeardMeanwhile(interruption)) return this.#end()
     const { meetingId, meetingTitle = null } = interruption
     this.#start({ windowId: '', startedAt: this.#recording?.startedAt ?? Date.now(), meetingId, meetingTitle })
     this.#noteTrouble('reconnecting', { isReconnecting: true })

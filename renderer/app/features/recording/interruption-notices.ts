@@ -26,6 +26,12 @@ const KEPT_WORDS = {
   description: translate('desktop:recording.keptWords.description', 'It is written down once the connection is back.')
 }
 
+/** The backend may have made one, and only the user may ask for another. */
+const NO_MEETING = {
+  title: translate('desktop:recording.noMeeting.title', 'The recording has no meeting yet'),
+  description: translate('desktop:recording.noMeeting.description', 'What is said is kept, and written down once you start the meeting.')
+}
+
 const WORDS_WITHOUT_MEETING = {
   title: KEPT_WORDS.title,
   description: translate('desktop:recording.keptWords.noMeeting', 'It is written down once you start a meeting from its note.')
@@ -103,7 +109,8 @@ export const VIEW_MEETING = translate('desktop:recording.interrupted.view', 'Vie
 
 /** Says what has happened to a recording, and what becomes of it. */
 export function describeInterruption({ waitsFor, hasBegun, isOver }: RecordingInterruption): { title: string; description: string } {
-  if (isOver) return waitsFor ? KEPT_WORDS : WORDS_WITHOUT_MEETING
+  if (isOver) return waitsFor === 'meeting' ? WORDS_WITHOUT_MEETING : KEPT_WORDS
+  if (waitsFor === 'meeting') return NO_MEETING
   if (hasBegun) return { title: translate('desktop:recording.interrupted.title', 'Recording interrupted'), description: explain(waitsFor) }
   if (waitsFor === 'connection') return SLOW_START
   return { title: translate('desktop:meeting.noMeeting', 'Nothing is being recorded'), description: explainStart(waitsFor) }
@@ -120,7 +127,7 @@ function explainRefusal(type: string | undefined): string {
   return translate('desktop:recording.refused.description', 'Kiroa does not take it. The transcript so far is kept.')
 }
 
-function explain(waitsFor: RecordingNeed | null): string {
+function explain(waitsFor: Exclude<RecordingNeed, 'meeting'> | null): string {
   switch (waitsFor) {
     case 'connection':
       return SLOW_START.description
@@ -133,7 +140,7 @@ function explain(waitsFor: RecordingNeed | null): string {
   }
 }
 
-function explainStart(waitsFor: Exclude<RecordingNeed, 'connection'> | null): string {
+function explainStart(waitsFor: Exclude<RecordingNeed, 'connection' | 'meeting'> | null): string {
   switch (waitsFor) {
     case 'microphone':
       return translate('desktop:recording.start.microphone', 'The recording starts by itself when there is a microphone.')

@@ -3,7 +3,7 @@ import { TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { Alert, AlertDescription, AlertTitle, Button } from '#packages/ui/index.ts'
-import type { RecordingInterruption } from '#shared/recording/recording-events.ts'
+import { isHeardMeanwhile, type RecordingInterruption } from '#shared/recording/recording-events.ts'
 import { detach } from '../../base/error-reporting/detach.ts'
 import { useHasLasted } from '../../base/time/use-has-lasted.ts'
 import { isLookupableMeetingId } from '../meeting-records/meeting-route-id.ts'
@@ -35,7 +35,8 @@ function Waiting(interruption: RecordingInterruption) {
   const navigate = useNavigate()
   const isOpen = useIsMeetingOpen()(meetingId)
   // The page of a note that has no meeting yet says it itself.
-  if (isOpen && (isOver || waitsFor === 'connection') && !isLookupableMeetingId(meetingId)) return null
+  const isHeard = isHeardMeanwhile(interruption)
+  if (isOpen && (isOver || isHeard) && !isLookupableMeetingId(meetingId)) return null
   const { title, description } = describeInterruption(interruption)
   if (!isOver && waitsFor === 'connection') return <Notice title={title} description={description} />
   return (

@@ -67,7 +67,7 @@ interface ListenerParts {
   userId: string
   openMeeting: (meetingId: string) => void
   resolveKeyterms: (meetingId: string) => KeytermResolution
-  makeMeetingOf: (noteId: string) => Promise<boolean>
+  makeMeetingOf: (noteId: string) => Promise<void>
 }
 
 /** Turns what the main process says of the recording into the page's state, and has the speech saved, until it is stopped. */
@@ -221,11 +221,7 @@ export class RecordingListener {
     resumeByItself({
       ...resumption,
       ...this.#parts,
-      onResumed: () => !isWhole && showRecordingGoesOn(hasBegun),
-      onGivenUp: () => {
-        const others = store().interruptions.filter((other) => other.meetingId !== meetingId)
-        store().setInterruptions([{ ...resumption, isOver: true, waitsFor: null }, ...others])
-      }
+      onResumed: () => !isWhole && showRecordingGoesOn(hasBegun)
     })
   }
 

@@ -14,7 +14,7 @@ import { RecordingListener } from './recording-listener.ts'
 let lastUserId: string | undefined
 
 /** Gives a new note of this user its meeting. Answers whether that was made, or may still be. */
-export type MakeMeeting = (orgId: string, userId: string, noteId: string) => Promise<boolean>
+export type MakeMeeting = (orgId: string, userId: string, noteId: string) => Promise<void>
 
 /** Follows the recording that the main process runs, and saves what is said. */
 export function useRecordingIpcListeners(makeMeeting: MakeMeeting): void {

@@ -1,4 +1,4 @@
-import type { WantedRecording } from '#shared/recording/recording-events.ts'
+import type { RecordingNeed, WantedRecording } from '#shared/recording/recording-events.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { isPassing, isRefusedForGood } from '../local-sessions.ts'
 import { type ActiveRecording, useActiveRecordingStore } from '../state/active-recording-store.ts'
@@ -95,12 +95,21 @@ export async function startLater(press: Press, error: unknown): Promise<boolean>
   const isOthersConcern = () => press.isOver || !isWanted(press)
   if (isOthersConcern()) return true
   if (isRefusedForGood(error)) return false
-  const lacked = isPassing(error) ? 'connection' : undefined
-  const answer = await window.desktopBridge.recording.startLater({ meetingId: press.meetingId, lacked })
-  if (!isOthersConcern() && (!answer.success || !answer.isWaiting)) return false
+  const isWaiting = await leaveToMainProcess(press.meetingId, isPassing(error) ? 'connection' : undefined)
+  return isWaiting || isOthersConcern()
+}
+
+/** Only its user may ask the backend for the meeting of this note again. Answers false when there is nothing to keep for that. */
+export function waitForMeeting(noteId: string): Promise<boolean> {
+  return leaveToMainProcess(noteId, 'meeting')
+}
+
+async function leaveToMainProcess(meetingId: string, lacked: RecordingNeed | undefined): Promise<boolean> {
+  const answer = await window.desktopBridge.recording.startLater({ meetingId, lacked })
+  if (!answer.success || !answer.isWaiting) return false
   // The main process tells of the wait only once the recording before has ended.
   const { currentWindowId: earlier } = useRecordingStore.getState()
   if (earlier) await until(useRecordingStore, ({ currentWindowId }) => currentWindowId !== earlier)
-  endPress(press)
+  endPress(pressOn(meetingId))
   return true
 }

@@ -24,7 +24,7 @@ const NOTE = { dca__note__to__meeting: [{ data: { id: 'n1' } }] }
 
 type Reply = ApiFetchResponse | Promise<ApiFetchResponse>
 
-const makeNoMeeting = async () => false
+const makeNoMeeting = async () => {}
 
 /** What never answers. */
 export const never = () => new Promise<never>(() => {})

@@ -97,15 +97,13 @@ it('makes the meeting and records when the backend can be reached at last, thoug
   const later = { meetingId: `new-note-${draft.draftId}`, meetingTitle: 'Untitled meeting', mode: 'adhoc' as const, hasBegun: false }
   expect(recording.startLater).toHaveBeenLastCalledWith(expect.objectContaining({ meetingId: later.meetingId, lacked: 'connection' }))
 
-  const onGivenUp = vi.fn()
   const tryAgain = () =>
     resumeByItself({
       ...later,
       userId: 'ann',
       resolveKeyterms: vi.fn(),
       makeMeetingOf: (noteId) => makeMeetingOf('acme', 'ann', noteId),
-      onResumed: vi.fn(),
-      onGivenUp
+      onResumed: vi.fn()
     })
   tryAgain()
   await vi.waitFor(() => expect(recording.startLater).toHaveBeenCalledTimes(2))
@@ -113,7 +111,6 @@ it('makes the meeting and records when the backend can be reached at last, thoug
   tryAgain()
   await vi.waitFor(() => expect(status()).toBe('recording'))
   expect(recording.startRecording).toHaveBeenCalledTimes(1)
-  expect(onGivenUp).not.toHaveBeenCalled()
 })
 
 it.each([
@@ -125,10 +122,10 @@ it.each([
     noteDraft.load.mockResolvedValue({ title: 'Note', createdAt: 1, yjsStateBase64: '', meetingCreateAttempted: attempted })
     // Its page may be open, and runs first.
     await expect(run(getOrRestoreLocalNoteDraft('acme', 'ann', 'old'))).rejects.toThrow(UNCONFIRMED)
-    expect(recording.stopRecording).toHaveBeenCalledTimes(isMade ? 0 : 1)
+    expect(recording.startLater.mock.calls).toEqual(isMade ? [] : [[{ meetingId: 'new-note-old', lacked: 'meeting' }]])
     const interruption = { meetingId: 'new-note-old', waitsFor: 'connection' as const, hasBegun: false, isOver: true }
     useRecordingStore.getState().setInterruptions([interruption])
-    expect(await makeMeetingOf('acme', 'ann', 'new-note-old')).toBe(isMade)
+    await makeMeetingOf('acme', 'ann', 'new-note-old')
     expect(recording.meetingMade.mock.calls).toEqual(isMade ? [[{ noteId: 'new-note-old', meetingId: 'm' }]] : [])
     useRecordingStore.getState().reset()
   }

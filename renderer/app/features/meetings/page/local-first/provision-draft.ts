@@ -10,7 +10,7 @@ import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { getOrRestoreLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
 import { endLeftSession } from '../../../recording/ending/end-left-session.ts'
 import { resolveTranscriptionKeyterms } from '../../../recording/keyterms/use-resolve-transcription-keyterms.ts'
-import { endLocalSession, isPassing, findOwnLocalSession, startLocalSession } from '../../../recording/local-sessions.ts'
+import { endLocalSession, findOwnLocalSession, isPassing, isRefusedForGood, startLocalSession } from '../../../recording/local-sessions.ts'
 import { startNativeRecording, stopNativeRecording } from '../../../recording/native-recording.ts'
 import {
   beginPress,
@@ -20,6 +20,7 @@ import {
   type Press,
   pressOn,
   startLater,
+  waitForMeeting,
   withdraw
 } from '../../../recording/starting/presses.ts'
 import { useActiveRecordingStore } from '../../../recording/state/active-recording-store.ts'
@@ -42,12 +43,7 @@ export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
     const pressed = (press = pressOn(meetingId))
     if (pressed) await runAsEnding(() => record(draft, pressed))
   } catch (error) {
-    if (await isDoneLater(draft, error)) return
-    // The meeting that is started from the note after all gets what was said.
-    const { meetingId, meetingCreateAttempted } = draft.getSnapshot()
-    const wasTried = draft.createdLocallyThisSession || meetingCreateAttempted
-    if (!meetingId && wasTried) await stopNativeRecording(routeIdOf(draft))
-    throw error
+    if (!(await isDoneLater(draft, error))) throw error
   } finally {
     // Whoever has come back to the meeting since has a start of their own.
     press ??= pressOfDraft(draft)
@@ -55,15 +51,10 @@ export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
   }
 }
 
-/** The same for a note that the main process wants to record, also when an earlier page has begun it. Answers whether that may still succeed. */
-export async function makeMeetingOf(orgId: string, userId: string, noteId: string): Promise<boolean> {
+/** The same for a note that the main process wants to record, also when an earlier page has begun it. */
+export async function makeMeetingOf(orgId: string, userId: string, noteId: string): Promise<void> {
   const draft = getOrRestoreLocalNoteDraft(orgId, userId, draftIdOfRoute(noteId)!)
-  try {
-    await draft.provisioning.begin(() => provisionDraft(draft))
-    return true
-  } catch {
-    return false
-  }
+  await draft.provisioning.begin(() => provisionDraft(draft)).catch(() => undefined)
 }
 
 /** The user wants the recording after all while the backend is still asked for the note's meeting. It follows in the same run. */
@@ -90,7 +81,12 @@ function routeIdOf({ draftId }: LocalNoteDraft): string {
 
 async function isDoneLater(draft: LocalNoteDraft, error: unknown): Promise<boolean> {
   const { meetingId, meetingCreateAttempted } = draft.getSnapshot()
-  if (!meetingId && meetingCreateAttempted) return false
+  const isRefused = isRefusedForGood(error)
+  if (!meetingId && (meetingCreateAttempted || isRefused)) {
+    // The meeting that is started from the note after all gets what was said.
+    if (isRefused) await stopNativeRecording(routeIdOf(draft))
+    return (await waitForMeeting(routeIdOf(draft))) && !isRefused
+  }
   const press = pressOfDraft(draft)
   // After a Stop, the main process still wants a meeting for what was said.
   return press ? await startLater(press, error) : isPassing(error) && isWaitingToRecord(meetingId ?? routeIdOf(draft))

@@ -21,10 +21,8 @@ const failureToastAttemptByDraft = new WeakMap<LocalNoteDraft, number>()
 export interface Provisioning {
   /** The user has just pressed the button for a new note, and its recording is on its way. */
   hasJustBegun: boolean
-  /** The backend has not answered yet, or cannot be reached. The recording starts when it does. */
-  isWaitingForBackend: boolean
-  /** What was said until a Stop, and is not written down yet. */
-  keptWords: RecordingInterruption | null
+  /** What its recording, or what was said for it, waits for. */
+  interruption: RecordingInterruption | undefined
   /** No meeting has come of it, or not yet, and nothing is to be recorded. */
   hasFailed: boolean
   retry(): void
@@ -82,8 +80,7 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
 
   return {
     hasJustBegun: isRunning && isStarting && !isPostponed,
-    isWaitingForBackend: !meetingId && isPostponed && interruption.waitsFor === 'connection',
-    keptWords: interruption?.isOver ? interruption : null,
+    interruption: meetingId ? undefined : interruption,
     // Who has only just stopped it may want it after all.
     hasFailed: !meetingId && !isStarting && !isPostponed && (!isRunning || draft.createdLocallyThisSession),
     retry
