@@ -84,11 +84,9 @@ async function sendThroughProvider(seconds: number): Promise<void> {
     speakerNaming: speakerIdentification,
     selectCapture: () => Promise.resolve({ mode: 'mic-and-speaker', topology: 'standard' })
   })
-  const recording = await provider.startRecording({
-    echoCancellation: false,
-    echoCancellationSameDeviceBypass: false,
-    echoCancellationStockConfig: false
-  })
+  const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
+  const log = provider.sounds.begin({})
+  const recording = await provider.startRecording({ log, hearing: provider.hear(wishes, log) })
   await sendSeconds(
     seconds,
     (chunk) => engine.emit('capture:audio', chunk),

@@ -64,7 +64,8 @@ it('writes down both sides of a call and when it was said, also when the connect
     said.push({ from, to: Date.now() })
   }
 
-  const recording = await provider.startRecording(WISHES)
+  const log = provider.sounds.begin({})
+  const recording = await provider.startRecording({ log, hearing: provider.hear(WISHES, log) })
   await streamsHeard(1)
   await sayBoth(0)
   await allIsSent()
@@ -94,7 +95,8 @@ it('writes down a sentence in whose midst the connection breaks, though nobody r
   const [shown, written]: [string[], string[]] = [[], []]
   provider.on('provider:realtime-transcript', ({ segment, isPartial }) => void (isPartial ? shown : written).push(segment.text))
   const reconnected = once(provider, 'provider:reconnected')
-  const recording = await provider.startRecording(WISHES)
+  const log = provider.sounds.begin({})
+  const recording = await provider.startRecording({ log, hearing: provider.hear(WISHES, log) })
   const sentence = `${FAR[0]} ${OWN[0]}`.replace('.', ' and')
   const speaking = sound.say(sentence, 'room')
   await vi.waitFor(() => expect(shown.at(-1)?.split(' ').length).toBeGreaterThan(5), PATIENCE_MS)

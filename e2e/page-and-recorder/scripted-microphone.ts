@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import type { RecordingProvider } from '#main/recording/recording-service.ts'
 import type { Hearing } from '#main/transcription/hearing.ts'
+import type { SoundLog } from '#main/transcription/sound-log.ts'
 import type { ProviderEvents } from '#main/transcription/provider-events.ts'
 import type { RecordingNeed } from '#shared/recording/recording-events.ts'
 
@@ -74,16 +75,19 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
     return this.#hearing?.isOpen === true
   }
 
-  hear(_wishes?: object, earlier?: Hearing): Hearing {
+  /** Nothing outlives this computer yet. */
+  readonly sounds = { begin: () => new ScriptedHearing().log as unknown as SoundLog, left: () => [] }
+
+  hear(_wishes: object, log: SoundLog): Hearing {
     if (this.isOpen) throw new Error('The microphone is open already')
     this.openings++
-    this.#hearing = new ScriptedHearing((earlier as unknown as ScriptedHearing | undefined)?.log.sentences)
+    this.#hearing = new ScriptedHearing((log as unknown as ScriptedHearing['log']).sentences)
     return this.#hearing as unknown as Hearing
   }
 
   async startRecording({ hearing }: { hearing?: Hearing | undefined }, signal?: AbortSignal) {
     if (this.#recording) throw new Error('Already recording')
-    const heard = (hearing ?? this.hear()) as unknown as ScriptedHearing
+    const heard = hearing as unknown as ScriptedHearing
     if (heard.isOpen && !this.isPluggedIn) throw new Error('No microphone')
     await Promise.race([this.firstStream, new Promise((resolve) => signal?.addEventListener('abort', resolve))])
     signal?.throwIfAborted()

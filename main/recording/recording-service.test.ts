@@ -7,6 +7,7 @@ import type { AppWindow } from '#native/shell/app-window.ts'
 import type { RecordingStartRequest } from '#shared/recording/recording-state.ts'
 import { endBeforeSignOut } from '../core/session/sign-out.ts'
 import type { Hearing } from '../transcription/hearing.ts'
+import { SoundLog } from '../transcription/sound-log.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
 import { MeetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import { type RecordingProvider, RecordingService } from './recording-service.ts'
@@ -33,6 +34,7 @@ class ScriptedProvider extends EventEmitter<ProviderEvents> implements Recording
   findNeed = vi.fn<RecordingProvider['findNeed']>(async () => undefined)
   hasMicrophone = vi.fn(async () => true)
 
+  sounds = { begin: () => new SoundLog(), left: () => [] }
   isHearing = false
   /** How often the microphone was opened. */
   openings = 0
@@ -47,11 +49,10 @@ class ScriptedProvider extends EventEmitter<ProviderEvents> implements Recording
     return hearing as unknown as Hearing
   }
 
-  startRecording = vi.fn(async ({ hearing }: { hearing?: Hearing | undefined }, signal?: AbortSignal) => {
+  startRecording = vi.fn(async (_request: object, signal?: AbortSignal) => {
     await this.hurdle
     signal?.throwIfAborted()
     if (this.active) throw new Error('Already recording')
-    if (!hearing) this.hear()
     this.active = `window-${++this.#count}`
     return { windowId: this.active, heardSince: Date.now() }
   })

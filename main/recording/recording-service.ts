@@ -29,7 +29,7 @@ import { meetingDetectionService } from '../meetings/detection/meeting-detection
 import { speakerIdentification } from '../speakers/speaker-identification.ts'
 import { createRecordingProvider } from '../transcription/create-recording-provider.ts'
 import type { GatewayRecordingProvider } from '../transcription/gateway-recording-provider.ts'
-import type { EchoCancellationWishes } from '../transcription/hearing.ts'
+import type { EchoCancellationWishes, Hearing } from '../transcription/hearing.ts'
 import { PROVIDER_EVENTS, type ProviderEvents } from '../transcription/provider-events.ts'
 import { ActiveRecording } from './active-recording.ts'
 import { type AwaitedRecording, isOfMeeting } from './awaited-recording.ts'
@@ -108,7 +108,7 @@ export class RecordingService extends RecordingBroadcaster {
       page: this.delivery,
       hasMicrophone: () => provider.hasMicrophone(),
       findNeed: () => provider.findNeed(),
-      hear: (earlier) => (this.#turns.running ? undefined : provider.hear(parts.readEchoCancellationWishes(), earlier)),
+      hear: (earlier) => (this.#turns.running ? undefined : this.#hear(earlier?.log)),
       isRecording: () => this.#turns.recording !== undefined,
       isStarting: () => this.#turns.pendingStart !== undefined
     })
@@ -303,23 +303,29 @@ export class RecordingService extends RecordingBroadcaster {
     log.info('Cleaned up')
   }
 
+  #hear(log = this.#parts.provider.sounds.begin({})): Hearing {
+    return this.#parts.provider.hear(this.#parts.readEchoCancellationWishes(), log)
+  }
+
   async #findNeed(): Promise<RecordingNeed | null | undefined> {
     const { provider } = this.#parts
     return (await provider.hasMicrophone()) ? await provider.findNeed() : 'microphone'
   }
 
   async #doStartRecording(request: RecordingStart, signal: AbortSignal): Promise<ActiveRecording> {
-    const { provider, readSpeakerNamingPreference, readEchoCancellationWishes } = this.#parts
+    const { provider, readSpeakerNamingPreference } = this.#parts
     const { meetingId, keyterms, sessionId = null, awaited } = request
+    const hearing = awaited?.hearing ?? this.#hear()
     log.info('Starting recording with %d transcription keyterms', keyterms?.length ?? 0)
     let started: { windowId: string; heardSince: number } | undefined
     try {
       const identifySpeakersByName = readSpeakerNamingPreference()
       speakerIdentification.beginRecording({ identifySpeakersByName, meetingId, recordingSessionId: sessionId })
-      started = await provider.startRecording({ keyterms, hearing: awaited?.hearing, ...readEchoCancellationWishes() }, signal)
+      started = await provider.startRecording({ keyterms, log: hearing.log, hearing }, signal)
       return this.#open(started, request)
     } catch (error) {
       speakerIdentification.endRecording()
+      if (hearing !== awaited?.hearing) hearing.close()
       // What records already must not go on without anybody who could stop it.
       if (started) await provider.stopRecording(started)
       if (signal.aborted) throw error

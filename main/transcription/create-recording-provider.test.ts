@@ -26,11 +26,9 @@ afterAll(() => gateway.close())
 
 it('records both sides of a call, each on its track', { timeout: 40_000 }, async () => {
   const provider = createRecordingProvider()
-  const recording = await provider.startRecording({
-    echoCancellation: false,
-    echoCancellationSameDeviceBypass: false,
-    echoCancellationStockConfig: false
-  })
+  const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
+  const log = provider.sounds.begin({})
+  const recording = await provider.startRecording({ log, hearing: provider.hear(wishes, log) })
   /** How loud each side was since the last look. */
   const listen = () => {
     const heard = Buffer.concat(gateway.lastStream.audio.splice(0))

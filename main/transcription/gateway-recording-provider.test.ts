@@ -46,7 +46,7 @@ class FakeEngine extends EventEmitter<CaptureEventMap> implements CaptureEngine 
   }
 }
 
-const request = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
+const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
 const NETWORK_TROUBLE = 'There might be an issue with your network. Unable to start recording.'
 
 let gateway: ScriptedGateway
@@ -94,6 +94,15 @@ afterEach(async () => {
 
 const opened = (count: number) => vi.waitFor(() => expect(gateway.streams.filter(({ start }) => start)).toHaveLength(count))
 const heard = (text: string) => vi.waitFor(() => expect(told).toContain(text))
+const hear = (log = provider.sounds.begin({})) => provider.hear(wishes, log)
+interface Start {
+  keyterms?: string[]
+  /** One that was opened ahead. */
+  hearing?: Hearing
+  signal?: AbortSignal
+}
+const start = ({ keyterms, hearing = hear(), signal }: Start = {}) =>
+  provider.startRecording({ keyterms, log: hearing.log, hearing }, signal)
 /** How long the provider waited before each attempt. The settings store waits too, but can't be told to stop. */
 const waits = () => vi.mocked(delay).mock.calls.flatMap(([ms, , options]) => (options?.signal ? [ms] : []))
 const bytesOf = (index: number) => Buffer.concat(gateway.streams[index]?.audio ?? []).length
@@ -103,9 +112,9 @@ describe('a recording', () => {
     provider.setTranscriptionPath('gateway-deepgram')
     provider.setGatewayLanguagePreference({ mode: 'multilingual' })
     speakerNaming.attribute.mockImplementation(({ track }) => (track === 1 ? 'Jana' : undefined))
-    const { windowId } = await provider.startRecording({ ...request, keyterms: ['Kiroa'] })
+    const { windowId } = await start({ keyterms: ['Kiroa'] })
     expect(engine.starts).toEqual(['mic-and-speaker'])
-    await expect(provider.startRecording(request)).rejects.toThrow('Already recording')
+    await expect(start()).rejects.toThrow('Already recording')
     const { headers, body } = gateway.sessionRequests[0] ?? {}
     expect(headers).toMatchObject({
       authorization: 'Bearer t1',
@@ -159,7 +168,7 @@ describe('a recording', () => {
       expect(stream.audio).toEqual([])
       stream.ready()
     }
-    await provider.startRecording(request)
+    await start()
     engine.hear(500)
     await vi.waitFor(() => expect(bytesOf(0)).toBe(96_000))
     expect(provider.transcriptPositionMs()).toBe(1500)
@@ -173,7 +182,7 @@ describe('a recording', () => {
       for (const milliseconds of [1000, 2000]) engine.hear(milliseconds)
       admit(response)
     }
-    expect(await provider.startRecording(request)).toMatchObject({ heardSince: begunAt })
+    expect(await start()).toMatchObject({ heardSince: begunAt })
   })
 
   it('ends when the microphone fails before the gateway answers', async () => {
@@ -182,14 +191,14 @@ describe('a recording', () => {
       stream.ready()
     }
     gateway.onFinalize = (stream) => stream.finalized()
-    await provider.startRecording(request)
+    await start()
     await heard('ended for want of a microphone')
     expect(engine.isActive()).toBe(false)
   })
 
   it('says so when the last seconds may be missing', async () => {
     gateway.onFinalize = ({ socket }) => socket.terminate()
-    await provider.stopRecording(await provider.startRecording(request))
+    await provider.stopRecording(await start())
     expect(told).toEqual(['gateway-finalize-failed', 'ended'])
   })
 
@@ -198,7 +207,7 @@ describe('a recording', () => {
       stream.segment('Good-bye')
       stream.finalized()
     }
-    await provider.startRecording(request)
+    await start()
     engine.emit('capture:error', new Error('unplugged'))
     await heard('ended for want of a microphone')
     expect(told).toEqual(['Speaker 1: Good-bye', 'reconnect failed', 'ended for want of a microphone'])
@@ -207,7 +216,7 @@ describe('a recording', () => {
 
 describe('what is heard ahead of a recording', () => {
   const hearAhead = async (earlier?: Hearing) => {
-    const hearing = provider.hear(request, earlier)
+    const hearing = hear(earlier?.log)
     await vi.waitFor(() => expect(engine.isActive()).toBe(true))
     return hearing
   }
@@ -220,7 +229,7 @@ describe('what is heard ahead of a recording', () => {
     for (let second = 0; second < 60; second++) engine.hear(1000)
     const before = Date.now()
     expect(gateway.sessionRequests).toEqual([])
-    const { heardSince } = await provider.startRecording({ ...request, hearing })
+    const { heardSince } = await start({ hearing })
     engine.hear(500)
     await vi.waitFor(() => expect(bytesOf(0)).toBe(60_500 * 64))
     expect(heardSince).toBeLessThanOrEqual(before)
@@ -232,7 +241,7 @@ describe('what is heard ahead of a recording', () => {
     const hearing = await hearAhead()
     engine.hear(1000)
     hearing.close()
-    await provider.startRecording({ ...request, hearing })
+    await start({ hearing })
     await heard('ended')
     expect([bytesOf(0), engine.starts.length, engine.isActive()]).toEqual([64_000, 1, false])
   })
@@ -242,13 +251,13 @@ describe('what is heard ahead of a recording', () => {
     engine.hear(1000)
     earlier.close()
     const hearing = await hearAhead(earlier)
-    await provider.startRecording({ ...request, hearing })
+    await start({ hearing })
     engine.hear(500)
     await vi.waitFor(() => expect([bytesOf(0), bytesOf(1)]).toEqual([64_000, 32_000]))
   })
 
   it('belongs to the next recording while the last one still gets its last segments', async () => {
-    const first = await provider.startRecording(request)
+    const first = await start()
     gateway.onFinalize = () => {}
     const stopping = provider.stopRecording(first)
     const hearing = await hearAhead()
@@ -256,7 +265,7 @@ describe('what is heard ahead of a recording', () => {
     await vi.waitFor(() => expect(gateway.lastStream.isFinalizing).toBe(true))
     gateway.lastStream.finalized()
     await stopping
-    await provider.startRecording({ ...request, hearing })
+    await start({ hearing })
     await vi.waitFor(() => expect([bytesOf(0), bytesOf(1)]).toEqual([0, 64_000]))
   })
 })
@@ -273,21 +282,21 @@ describe('a start', () => {
   ])('fails on %s, and keeps what was heard for another start', async (_, prepare) => {
     const { onSessionRequest } = gateway
     prepare()
-    const hearing = provider.hear(request)
+    const hearing = hear()
     await vi.waitFor(() => expect(engine.isActive()).toBe(true))
     engine.hear(1000)
-    await expect(provider.startRecording({ ...request, hearing })).rejects.toThrow(NETWORK_TROUBLE)
+    await expect(start({ hearing })).rejects.toThrow(NETWORK_TROUBLE)
     expect([told, provider.isRecordingActive()]).toEqual([[], false])
 
     gateway.onSessionRequest = onSessionRequest
-    await provider.startRecording({ ...request, hearing })
+    await start({ hearing })
     await vi.waitFor(() => expect(gateway.lastStream.audio.map(({ length }) => length)).toEqual([64_000]))
   })
 
   it('needs no gateway: that gets what was said as soon as it is there', async () => {
     const { onStart } = gateway
     gateway.onStart = ({ socket }) => socket.close(1013)
-    const recording = await provider.startRecording(request)
+    const recording = await start()
     expect(told).toEqual([])
     engine.hear(1000)
     await heard('reconnecting 2')
@@ -300,7 +309,7 @@ describe('a start', () => {
   })
 
   it.each(['', 'alive'])('goes on after a heartbeat of the gateway that nobody asked for: "%s"', async (heartbeat) => {
-    await provider.startRecording(request)
+    await start()
     engine.hear(1000)
     await vi.waitFor(() => expect(provider.transcriptPositionMs()).toBe(1000))
     gateway.lastStream.socket.pong(heartbeat)
@@ -315,13 +324,13 @@ describe('a start', () => {
       await vi.waitFor(() => expect(gateway.sessionRequests).toHaveLength(1))
       return { mode: 'mic-only', topology: 'standard' }
     })
-    await provider.startRecording(request)
+    await start()
     expect(gateway.lastStream.start?.audio.channels).toBe(1)
   })
 
   it('asks for a sign-in', async () => {
     clearStoredSession()
-    await expect(provider.startRecording(request)).rejects.toThrow('No auth session — user must be logged in to start recording')
+    await expect(start()).rejects.toThrow('No auth session — user must be logged in to start recording')
   })
 
   it('fails when the gateway’s refusal comes in one piece with ready', async () => {
@@ -330,7 +339,7 @@ describe('a start', () => {
         { type: 'ready', protocol_version: 1, provider_epoch: 0, track_count: 2 },
         { type: 'error', code: 'provider_quota_exhausted', retryable: false }
       )
-    await expect(provider.startRecording(request)).rejects.toThrow(NETWORK_TROUBLE)
+    await expect(start()).rejects.toThrow(NETWORK_TROUBLE)
     expect(provider.isRecordingActive()).toBe(false)
     expect(told).toEqual(['gateway-stream-failed', 'ended'])
   })
@@ -339,7 +348,7 @@ describe('a start', () => {
     vi.spyOn(engine, 'start').mockImplementation(() => {
       throw new Error('No microphone')
     })
-    await expect(provider.startRecording(request)).rejects.toThrow('No microphone')
+    await expect(start()).rejects.toThrow('No microphone')
     expect(provider.isRecordingActive()).toBe(false)
     expect(gateway.streams).toEqual([])
   })
@@ -351,16 +360,17 @@ describe('a start', () => {
   ])('gives up at once while it waits for %s', async (_, stall, isWaiting) => {
     stall()
     const cancel = new AbortController()
-    const starting = provider.startRecording(request, cancel.signal)
+    const hearing = hear()
+    const starting = start({ hearing, signal: cancel.signal })
     await vi.waitFor(() => expect(isWaiting()).toBe(1))
     cancel.abort()
     await expect(starting).rejects.toThrow('The recording was stopped before it had started')
-    expect(engine.isActive()).toBe(false)
     expect(told).toEqual([])
+    hearing.close()
 
     gateway.onSessionRequest = (response) => void response.end('{"success":true,"session":"s","expiresAt":1}')
     gateway.onStart = (stream) => stream.ready()
-    await provider.startRecording(request)
+    await start()
     expect(engine.isActive()).toBe(true)
   })
 })
@@ -369,7 +379,7 @@ describe('a lost stream', () => {
   it('is replaced where the recording has come to, and nothing is sent twice', async () => {
     const reconnected = vi.fn()
     provider.on('provider:reconnected', reconnected)
-    await provider.startRecording(request)
+    await start()
     engine.hear(1500)
     await vi.waitFor(() => expect(bytesOf(0)).toBe(96_000))
     gateway.lastStream.segment('One')
@@ -405,7 +415,7 @@ describe('a lost stream', () => {
   })
 
   it('is looked for until the backend refuses it for good', async () => {
-    await provider.startRecording(request)
+    await start()
     const refusals = ['session_unavailable', 'cross_tenant_mismatch']
     gateway.onSessionRequest = (response) => void response.end(JSON.stringify({ success: false, code: refusals.shift() }))
     gateway.lastStream.socket.terminate()
@@ -415,7 +425,7 @@ describe('a lost stream', () => {
   })
 
   it('hands its last sentence to the next one, where it can come right behind ready', async () => {
-    await provider.startRecording(request)
+    await start()
     gateway.onStart = (stream) => {
       stream.ready()
       stream.segment('One')
@@ -426,7 +436,7 @@ describe('a lost stream', () => {
   })
 
   it('keeps the sentence in which it broke off as far as it was heard, unless the gateway still brings the whole', async () => {
-    await provider.startRecording(request)
+    await start()
     gateway.lastStream.segment('We', { is_final: false })
     gateway.lastStream.segment('We have twenty', { is_final: false })
     gateway.lastStream.segment(' ', { is_final: false })
@@ -454,7 +464,7 @@ describe('a lost stream', () => {
   it('lets the next one go on in the midst of a sentence, and tells nobody of the words that it heard once more', async () => {
     const spans: [string, number, number][] = []
     provider.on('provider:realtime-transcript', ({ segment: { text, startTime, endTime } }) => spans.push([text, startTime, endTime]))
-    await provider.startRecording(request)
+    await start()
     gateway.lastStream.segment('The price', { start_ms: 100, end_ms: 900 })
     gateway.lastStream.segment('Yes', { start_ms: 100, end_ms: 400, track: 1 })
     await heard('Speaker 2: Yes')
@@ -482,7 +492,7 @@ describe('a lost stream', () => {
       start_ms: said[0]![1],
       end_ms: said.at(-1)![2]
     })
-    await provider.startRecording(request)
+    await start()
     const [{ address }] = gateway.streams as [ScriptedStream]
     gateway.onStart = (stream) => {
       stream.ready()
@@ -502,7 +512,7 @@ describe('a lost stream', () => {
   })
 
   it('keeps that sentence also at the end of the app', async () => {
-    await provider.startRecording(request)
+    await start()
     gateway.lastStream.segment('We have twenty', { is_final: false })
     await heard('Speaker 1: We have twenty…')
     await provider.cleanup()
@@ -526,7 +536,7 @@ describe('a lost stream', () => {
 
 describe('a change of the sound devices', () => {
   it('keeps the last segments and goes on with the other number of channels', async () => {
-    await provider.startRecording(request)
+    await start()
     engine.hear(500)
     gateway.onFinalize = (stream) => {
       stream.segment('Before')

@@ -1,4 +1,6 @@
 import { EventEmitter } from 'node:events'
+import { join } from 'node:path'
+import { app } from '#native/shell/app.ts'
 import {
   type GatewayLanguagePreference,
   PROTOCOL_VERSION,
@@ -16,19 +18,19 @@ import { getSession } from '../core/session/stored-session.ts'
 import { logAudioDeviceStatus } from '../core/sound/system-audio-method.ts'
 import { isGatewayConfigured, resolveGatewayUrl } from './gateway-address.ts'
 import { isHopeless } from './gateway-failure.ts'
-import { GatewayRecording, type RecordingTools } from './gateway-recording.ts'
+import { GatewayRecording, type RecordedSound, type RecordingTools } from './gateway-recording.ts'
 import { type EchoCancellationWishes, Hearing, type HearingTools } from './hearing.ts'
 import { NO_DIAGNOSTICS, type ProviderDiagnostics } from './provider-diagnostics.ts'
 import { PROVIDER_EVENTS, type ProviderEvents } from './provider-events.ts'
 import { log } from './provider-log.ts'
 import { RecordingStreams } from './recording-streams.ts'
+import { SoundFiles } from './sound-files.ts'
+import type { SoundLog } from './sound-log.ts'
 import type { RecordingCoverageSnapshot } from './recording-timeline.ts'
 
-export interface RecordingProviderRequest extends EchoCancellationWishes {
+export interface RecordingProviderRequest extends RecordedSound {
   /** Names and words that the transcription should know. */
-  keyterms?: string[]
-  /** What it records: an open microphone, or only what was said until that was closed. Without it the recording opens one. */
-  hearing?: Hearing | undefined
+  keyterms?: string[] | undefined
 }
 
 /** Joins audio capture to the transcription gateway, for one recording at a time. */
@@ -40,6 +42,7 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
     requiresPermissions: true,
     requiredPermissions: ['microphone' as const]
   }
+  readonly sounds: Pick<SoundFiles, 'begin' | 'left'> = new SoundFiles(() => join(app.getPath('userData'), 'unsaved-sound'))
   readonly #tools: RecordingTools & HearingTools
   /** The recording under way, or the last one. */
   #recording: GatewayRecording | undefined
@@ -62,9 +65,9 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
     log.info('Initialized (gateway configured: %s)', isGatewayConfigured())
   }
 
-  /** Opens the microphone, which must be closed. What it hears follows what an earlier hearing has left. */
-  hear(wishes: EchoCancellationWishes, earlier?: Hearing): Hearing {
-    const hearing = (this.#hearing = new Hearing(this.#tools, wishes, earlier?.log))
+  /** Opens the microphone, which must be closed. What it hears follows what is in the log. */
+  hear(wishes: EchoCancellationWishes, sound: SoundLog): Hearing {
+    const hearing = (this.#hearing = new Hearing(this.#tools, wishes, sound))
     hearing.opened.catch((error: unknown) => {
       log.warn('The microphone does not open: %s', messageOf(error, String(error)))
       hearing.close()
@@ -74,10 +77,10 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
 
   /**
    * Resolves when the gateway takes audio. The signal gives the start up at once, whatever it waits for. After any failure
-   * nothing is left of it but the hearing that it was given, for another start.
+   * nothing is left of it but the sound that it was given, for another start.
    */
   async startRecording(
-    { keyterms = [], hearing: given, ...wishes }: RecordingProviderRequest,
+    { keyterms = [], ...sound }: RecordingProviderRequest,
     signal?: AbortSignal
   ): Promise<{ windowId: string; heardSince: number }> {
     if (this.#recording?.isBusy) throw new Error('Already recording')
@@ -88,8 +91,7 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
       ...(path && { providerPreference: transcriptionPathSelection(path) }),
       ...(this.#configuredLanguagePreference && { languagePreference: this.#configuredLanguagePreference })
     }
-    const hearing = given ?? this.hear(wishes)
-    const recording = (this.#recording = new GatewayRecording(hearing, this.#tools))
+    const recording = (this.#recording = new GatewayRecording(sound, this.#tools))
     const giveUp = () => recording.abandon()
     signal?.addEventListener('abort', giveUp)
     try {
@@ -97,7 +99,6 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
       await recording.start(streams)
     } catch (error) {
       recording.abandon()
-      if (!given) hearing.close()
       throw error
     } finally {
       signal?.removeEventListener('abort', giveUp)

@@ -8,6 +8,7 @@ import { checkSession } from '../core/session/sign-out.ts'
 import { failureFor, GatewayFailure } from './gateway-failure.ts'
 import { GatewayRecording } from './gateway-recording.ts'
 import { type CaptureEngine, Hearing } from './hearing.ts'
+import { SoundLog } from './sound-log.ts'
 import type { openGatewayStream } from './open-gateway-stream.ts'
 import type { ProviderEvents } from './provider-events.ts'
 
@@ -169,7 +170,7 @@ beforeEach(async () => {
   engine = new FakeEngine()
   const selectCapture = () => Promise.resolve({ mode: 'mic-and-speaker' as const, topology: 'standard' as const })
   const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
-  hearing = new Hearing({ engine, selectCapture }, wishes)
+  hearing = new Hearing({ engine, selectCapture }, wishes, new SoundLog())
   const events = new EventEmitter<ProviderEvents>()
   events.on('provider:error', ({ type }) => told.push(type))
   events.on('provider:reconnecting', ({ attempt }) => told.push(`reconnecting ${attempt} at ${passed()}`))
@@ -177,7 +178,7 @@ beforeEach(async () => {
   events.on('provider:reconnect-failed', ({ lacked }) => told.push(`no ${lacked}`))
   events.on('provider:recording-ended', ({ lacked }) => told.push(lacked ? `ended for want of a ${lacked}` : 'ended'))
   const speakerNaming = { noteCaptureMode: vi.fn(), noteAudioDelivered: vi.fn(), noteDiscontinuity: vi.fn(), attribute: () => undefined }
-  newRecording = () => new GatewayRecording(hearing, { events, speakerNaming })
+  newRecording = () => new GatewayRecording({ log: hearing.log, hearing }, { events, speakerNaming })
   recording = newRecording()
   await recording.start({ vocabulary: [] })
   await pass(10 * SECOND)

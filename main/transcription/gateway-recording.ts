@@ -17,7 +17,7 @@ import type { ProviderEvents } from './provider-events.ts'
 import { log } from './provider-log.ts'
 import { RecordingReports } from './recording-reports.ts'
 import { RecordingStreams } from './recording-streams.ts'
-import type { Take } from './sound-log.ts'
+import type { SoundLog, Take } from './sound-log.ts'
 import type { StreamWishes } from './start-frame.ts'
 
 /** So many attempts to replace a stream are told. Those that follow are as far apart as the last. */
@@ -35,14 +35,25 @@ export interface RecordingTools {
   events: EventEmitter<ProviderEvents>
 }
 
+/** What a recording writes down. */
+export interface RecordedSound {
+  log: SoundLog
+  /** The microphone that adds to the log, if there is to be more. */
+  hearing?: Hearing | undefined
+}
+
 /**
- * One recording on its way to text. A single loop sends what its hearing has logged through one gateway stream after the other: each
+ * One recording on its way to text. A single loop sends what lies in its log through one gateway stream after the other: each
  * take has its own, and one that fails is replaced. What waits for a connection waits in the log.
  */
 export class GatewayRecording {
   readonly windowId = `gateway-adhoc-${Date.now()}`
   readonly streams: RecordingStreams
-  readonly #hearing: Hearing
+  readonly #log: SoundLog
+  /** Without one it ends after what is in the log. */
+  readonly #hearing: Hearing | undefined
+  /** Whose words they are. */
+  readonly #userId = getSession()?.userId
   readonly #speakerNaming: RecordingTools['speakerNaming']
   readonly #reports: RecordingReports
   /** What the current stream gets. */
@@ -58,9 +69,10 @@ export class GatewayRecording {
   /** Resolves when the last segments are here, or will not come. */
   #isOver = Promise.resolve()
 
-  constructor(hearing: Hearing, { speakerNaming, events }: RecordingTools) {
+  constructor({ log, hearing }: RecordedSound, { speakerNaming, events }: RecordingTools) {
+    this.#log = log
     this.#hearing = hearing
-    this.#heardSince = hearing.log.now
+    this.#heardSince = log.now
     this.#speakerNaming = speakerNaming
     this.#reports = new RecordingReports(this.windowId, events, speakerNaming)
     this.streams = new RecordingStreams({
@@ -72,7 +84,7 @@ export class GatewayRecording {
 
   /** Nothing more is captured, though the last segments may still be on their way. */
   get hasEnded(): boolean {
-    return !this.#hearing.isOpen || this.#abandonment.signal.aborted
+    return !this.#hearing?.isOpen || this.#abandonment.signal.aborted
   }
 
   /** Whether another recording has to wait. */
@@ -82,12 +94,12 @@ export class GatewayRecording {
 
   /** How far the recording is, in whole milliseconds, whether or not all of it has gone to the gateway. */
   get positionMs(): number {
-    return Math.max(Math.floor(this.streams.timeline.positionMs), this.#hearing.log.now - this.#heardSince)
+    return Math.max(Math.floor(this.streams.timeline.positionMs), this.#log.now - this.#heardSince)
   }
 
   /** When the first of its audio was heard, in milliseconds since the epoch. */
   get heardSince(): number {
-    return this.#heardSince + this.#hearing.log.clockSetByMs
+    return this.#heardSince + this.#log.clockSetByMs
   }
 
   /**
@@ -97,14 +109,14 @@ export class GatewayRecording {
    */
   async start(wishes: StreamWishes): Promise<void> {
     this.streams.wishes = wishes
-    const opened = this.#hearing.isOpen ? this.#whenHearing() : Promise.resolve()
+    const opened = this.#hearing?.isOpen ? this.#whenHearing(this.#hearing) : Promise.resolve()
     await Promise.all([opened, this.#openFirstStream(opened)])
-    this.#heardSince = this.#hearing.log.nextHeardAt
-    this.#hearing.onNews = () => this.#noteNews()
-    if (!this.#hearing.isOpen) this.#patience.abort()
+    this.#heardSince = this.#log.nextHeardAt
+    if (this.#hearing) this.#hearing.onNews = () => this.#noteNews()
+    if (!this.#hearing?.isOpen) this.#patience.abort()
     this.#isOver = this.#record()
     detach(this.#isOver, 'record')
-    const data = { window_id: this.windowId, audio_mode: this.#hearing.mode, transport: 'gateway' }
+    const data = { window_id: this.windowId, audio_mode: this.#mode, transport: 'gateway' }
     addRecordingBreadcrumb({ message: 'recording_started', data })
     log.info('Recording started, windowId: %s, mode: %s, recordingId: %s', this.windowId, data.audio_mode, this.streams.recordingId)
   }
@@ -114,7 +126,7 @@ export class GatewayRecording {
    * the log.
    */
   stop(): Promise<void> {
-    this.#hearing.close()
+    this.#hearing?.close()
     this.#patience.abort()
     return this.#isOver
   }
@@ -128,7 +140,7 @@ export class GatewayRecording {
   }
 
   captureDiagnosticsSnapshot(): RecordingDiagnostics {
-    const { mode } = this.#hearing
+    const mode = this.#mode
     const channels = channelsForMode(mode)
     const { deliveredPcmMs, positionMs } = this.streams.timeline
     const streams = this.streams.diagnostics()
@@ -149,6 +161,10 @@ export class GatewayRecording {
     }
   }
 
+  get #mode(): CaptureMode {
+    return this.#hearing?.mode ?? this.#log.take.mode
+  }
+
   async #openFirstStream(opened: Promise<void>): Promise<void> {
     try {
       await this.#openStream(opened)
@@ -167,15 +183,15 @@ export class GatewayRecording {
     await nextTurn()
     try {
       const lacked = await this.#sendSound()
-      this.#hearing.close()
+      this.#hearing?.close()
       const isComplete = await this.#awaitLastSegments()
       if (lacked !== 'microphone') return this.#tellOfStop({ isComplete: isComplete || lacked !== undefined })
       this.#reports.reconnectFailed(lacked)
       this.#reports.ended(lacked)
     } catch (error) {
       log.error('No other stream would do better: %s', messageOf(error, String(error)))
-      this.#hearing.close()
-      this.#hearing.log.clear()
+      this.#hearing?.close()
+      this.#log.clear()
       this.streams.closeStream()
       this.#reports.brokenOff(error)
     }
@@ -183,16 +199,15 @@ export class GatewayRecording {
 
   /** Sends what is heard until there is no more of it. Answers what it lacked for that, and fails when nothing would help. */
   async #sendSound(): Promise<RecordingNeed | undefined> {
-    const hearing = this.#hearing
     for (;;) {
-      const { isEmpty, next, take, sentMs } = hearing.log
+      const { isEmpty, next, take, sentMs } = this.#log
       const { isLost } = this.streams
-      if (isEmpty && !hearing.isOpen) return undefined
-      if (isEmpty && !hearing.isListening && !isLost) return 'microphone'
+      if (isEmpty && !this.#hearing?.isOpen) return undefined
+      if (isEmpty && !this.#hearing?.isListening && !isLost) return 'microphone'
       if (isLost) {
         if (!(await this.#reconnect())) return 'connection'
       } else if (take !== this.#take && sentMs === 0) await this.#changeTake(take.mode)
-      else if (next && take === this.#take && sentMs < MAX_SENT_MS && this.streams.sendAudio(next.chunk)) hearing.log.noteSent()
+      else if (next && take === this.#take && sentMs < MAX_SENT_MS && this.streams.sendAudio(next.chunk)) this.#log.noteSent()
       else if (!this.streams.isLost) await this.#inTime(new Promise<void>((resolve) => (this.#wakeUp = resolve)))
     }
   }
@@ -212,7 +227,7 @@ export class GatewayRecording {
 
   #noteTaken(count: number): void {
     for (let index = 0; index < count; index++) {
-      const { chunk, wallMs, speakerBacklogMs } = this.#hearing.log.takeSent()
+      const { chunk, wallMs, speakerBacklogMs } = this.#log.takeSent()
       this.streams.noteTaken(chunk)
       this.#speakerNaming.noteAudioDelivered({ wallMs, recordingMs: this.streams.timeline.positionMs, speakerBacklogMs })
     }
@@ -221,13 +236,12 @@ export class GatewayRecording {
 
   /** A microphone that goes or comes while there is no connection ends nothing, but the user has to know. */
   #noteNews(): void {
-    const { isOpen, isListening } = this.#hearing
-    if (isOpen && this.streams.isLost && (!isListening || this.#reports.lacked)) this.#tellNeed()
+    if (this.#hearing?.isOpen && this.streams.isLost && (!this.#hearing.isListening || this.#reports.lacked)) this.#tellNeed()
     this.#wakeUp()
   }
 
   #tellNeed(): void {
-    this.#reports.reconnectFailed(this.#hearing.isListening ? 'connection' : 'microphone')
+    this.#reports.reconnectFailed(this.#hearing?.isListening ? 'connection' : 'microphone')
   }
 
   /** Tries until there is a connection again. Answers false when the recording must not wait for it any longer. */
@@ -245,7 +259,7 @@ export class GatewayRecording {
         await this.#openNextStream(signal)
         // A gateway that could not hand the audio on has lost what had left the log.
         const hasLost = failure?.code === 'upstream_backpressure_overflow'
-        this.#reports.reconnected(!hasLost && this.#hearing.log.isWholeSince(brokenAt))
+        this.#reports.reconnected(!hasLost && this.#log.isWholeSince(brokenAt))
         log.info('Gateway stream reopened on attempt %d', attempt)
         return true
       } catch (error) {
@@ -287,13 +301,13 @@ export class GatewayRecording {
 
   /** The gateway refuses what has been heard since, which can have another number of channels. */
   #returnToMode(mode: CaptureMode): void {
-    this.#hearing.log.dropTake()
-    this.#hearing.changeMode(mode)
+    this.#log.dropTake()
+    this.#hearing?.changeMode(mode)
   }
 
   /** Opens a stream for what comes next, in place of the current one. */
   async #openStream(opened = Promise.resolve(), signal = this.#abandonment.signal): Promise<void> {
-    const { log: sound } = this.#hearing
+    const sound = this.#log
     const take = opened.then(() => sound.take)
     const channels = take.then(({ mode }) => channelsForMode(mode))
     const isOpen = this.streams.openStream(channels, () => sound.nextHeardAt - this.#heardSince, signal)
@@ -307,7 +321,7 @@ export class GatewayRecording {
 
   /** What was heard never goes out in another user's name. Its own user may sign in again in time. */
   async #openNextStream(signal?: AbortSignal): Promise<void> {
-    if (getSession()?.userId !== this.#hearing.userId) {
+    if (getSession()?.userId !== this.#userId) {
       this.streams.closeStream()
       throw new Error('The user of the recording is not signed in')
     }
@@ -344,8 +358,8 @@ export class GatewayRecording {
   }
 
   /** The microphone's opening cannot be cancelled. */
-  async #whenHearing(): Promise<void> {
-    await Promise.race([this.#hearing.opened, once(this.#abandonment.signal, 'abort')])
+  async #whenHearing({ opened }: Hearing): Promise<void> {
+    await Promise.race([opened, once(this.#abandonment.signal, 'abort')])
     this.#assertRunning()
   }
 }

@@ -5,9 +5,8 @@ import { CAPTURE_EVENTS, type CaptureEventMap } from '../capture/capture-events.
 import type { AudioCaptureEngine } from '../capture/engine/audio-capture-engine.ts'
 import { clearRecordingTags, setRecordingTags } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
-import { getSession } from '../core/session/stored-session.ts'
 import { log } from './provider-log.ts'
-import { SoundLog } from './sound-log.ts'
+import type { SoundLog } from './sound-log.ts'
 
 /** A microphone comes back without a word, and looking for it costs little. */
 const LISTEN_AGAIN_MS = 2000
@@ -28,11 +27,9 @@ export interface HearingTools {
   selectCapture: (wishes: EchoCancellationWishes) => Promise<CaptureSelection>
 }
 
-/** The open microphone and what it has heard, from the press on the button to the stop. A recording takes its sound from here. */
+/** The open microphone, from the press on the button to the stop. What it hears goes into the log of its recording. */
 export class Hearing {
   readonly log: SoundLog
-  /** Whose words they are. */
-  readonly userId = getSession()?.userId
   /** Resolves when the microphone is open, and fails with its error. */
   readonly opened: Promise<void>
   /** Called when there is something new in the log, or nothing more to expect. */
@@ -43,8 +40,8 @@ export class Hearing {
   /** Is there from when the microphone breaks off until it is heard again. */
   #nextTry: NodeJS.Timeout | undefined
 
-  /** Goes on with a log that an earlier one has begun. */
-  constructor(tools: HearingTools, wishes: EchoCancellationWishes, log = new SoundLog()) {
+  /** What it hears follows what is in the log. */
+  constructor(tools: HearingTools, wishes: EchoCancellationWishes, log: SoundLog) {
     this.#tools = tools
     this.log = log
     tools.engine

@@ -23,7 +23,7 @@ it('hears the others as soon as the user permits it in the call and plugs headph
   const provider = createRecordingProvider()
   onTestFinished(() => provider.cleanup())
   const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
-  const hearing = provider.hear(wishes)
+  const hearing = provider.hear(wishes, provider.sounds.begin({}))
   await hearing.opened
   expect(hearing.mode).toBe('mic-only')
   expect(await permissions.requestSystemAudioPermission()).toBe(true)

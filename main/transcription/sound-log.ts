@@ -42,6 +42,20 @@ export class SoundLog {
   readonly #bootedAt = bootedAt()
   /** The one that is being heard. */
   #lastTake: Take = { mode: 'mic-only', beganAt: Infinity, lengthMs: 0 }
+  #about: object
+
+  /** The next start of the app learns this of what is left of it. */
+  constructor(about: object = {}) {
+    this.#about = about
+  }
+
+  get about(): object {
+    return this.#about
+  }
+
+  set about(about: object) {
+    this.#about = about
+  }
 
   /** By how much the clock has been set since the log began. No sound is missing for that, as it is after a sleep. */
   get clockSetByMs(): number {
@@ -140,6 +154,9 @@ export class SoundLog {
   clear(): void {
     this.#sound.length = this.#sentCount = this.#byteLength = 0
   }
+
+  /** Has what waits outlive the app, which ends now. */
+  keep(): void {}
 
   /** Nobody wants the next take. */
   dropTake(): void {
