@@ -15,7 +15,7 @@ import { app } from '#native/shell/app.ts'
 import { pageChannels } from '#native/shell/page-channels.ts'
 import type { BridgeShell } from '#shared/channels/bridge-shell.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
-import type { RecordingNeed } from '#shared/recording/recording-events.ts'
+import type { RecordingInterruption, RecordingNeed } from '#shared/recording/recording-events.ts'
 import type { ApiFetchRequest, ApiFetchResponse, AttachTextBody } from '#packages/openapi-client/operations/index.ts'
 import createDesktopBridge from '../../bridges/main-window.ts'
 import { answer } from '../../renderer/app/base/testing/fake-desktop-bridge.ts'
@@ -97,11 +97,16 @@ export class PlayedComputer {
     useRecordingReplacementStore.getState().clear()
     const computer = new PlayedComputer()
     const polls = setInterval(() => computer.#poll(), 1000)
+    let waiting: RecordingInterruption[] = []
+    const noteWaiting = (news: RecordingInterruption[]) => (waiting = news)
+    recordingService.on('recording:interruption', noteWaiting)
     onTestFinished(async () => {
       computer.setOnline(true)
       await Promise.all([recordingService.stopRecording(), pass(120_000)])
       clearInterval(polls)
       // What its user has left goes with them.
+      for (const { meetingId } of waiting) recordingService.discard(meetingId!)
+      recordingService.off('recording:interruption', noteWaiting)
       settings().set('auth.userId', 'ben')
       authEmitter.emit(AUTH_EVENTS.LOGIN_SUCCESS)
       evictAllLocalNoteDrafts()

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events'
-import type { RecordingProvider } from '#main/recording/recording-service.ts'
+import type { RecordingProvider } from '#main/recording/recordings.ts'
 import type { Hearing } from '#main/transcription/hearing.ts'
 import type { SoundLog } from '#main/transcription/sound-log.ts'
 import type { ProviderEvents } from '#main/transcription/provider-events.ts'
@@ -13,27 +13,32 @@ interface Sentence {
   heardAt: number
 }
 
-/** What was said while it was open and is not written down yet. */
-class ScriptedHearing {
-  isOpen = true
-  readonly log
+/** What was said for a recording and is not written down yet. */
+class ScriptedLog {
+  about = {}
+  sentences: Sentence[] = []
 
-  constructor(sentences: Sentence[] = []) {
-    this.log = {
-      sentences,
-      get isEmpty() {
-        return sentences.length === 0
-      },
-      get lengthMs() {
-        return sentences.length * SENTENCE_MS
-      },
-      putBefore: (earlier: { sentences: Sentence[] }) => void sentences.unshift(...earlier.sentences.splice(0))
-    }
+  get isEmpty(): boolean {
+    return this.sentences.length === 0
   }
 
-  close(): void {
-    this.isOpen = false
+  get lengthMs(): number {
+    return this.sentences.length * SENTENCE_MS
   }
+
+  putBefore(earlier: ScriptedLog): void {
+    this.sentences.unshift(...earlier.sentences.splice(0))
+  }
+
+  clear(): void {
+    this.sentences = []
+  }
+}
+
+interface ScriptedHearing {
+  isOpen: boolean
+  log: ScriptedLog
+  close(): void
 }
 
 /** A microphone and a transcription in one. What is said becomes the finished sentences of the recording that takes it. */
@@ -52,17 +57,24 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   /** Every start waits for this. */
   firstStream: Promise<unknown> = Promise.resolve()
   #hearing: ScriptedHearing | undefined
-  #recording: { windowId: string; hearing: ScriptedHearing; heardSince: number } | undefined
+  #recording: { windowId: string; hearing: ScriptedHearing | undefined; log: ScriptedLog; heardSince: number } | undefined
   #count = 0
 
   /** Everything is there again, for the next test. */
   repair(): void {
     const nothing = Promise.resolve()
-    Object.assign(this, { isPluggedIn: true, isGatewayThere: true, isRefused: false, lostAnswers: 0, lastWords: nothing, firstStream: nothing })
+    Object.assign(this, {
+      isPluggedIn: true,
+      isGatewayThere: true,
+      isRefused: false,
+      lostAnswers: 0,
+      lastWords: nothing,
+      firstStream: nothing
+    })
   }
 
   initialize = async () => undefined
-  isRecordingActive = () => this.#recording?.hearing.isOpen === true
+  isRecordingActive = () => this.#recording?.hearing?.isOpen === true
   transcriptPositionMs = () => this.#count * 1000
   setTranscriptionPath = () => undefined
   setGatewayLanguagePreference = () => undefined
@@ -75,20 +87,20 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
     return this.#hearing?.isOpen === true
   }
 
-  /** Nothing outlives this computer yet. */
-  readonly sounds = { begin: () => new ScriptedHearing().log as unknown as SoundLog, left: () => [] }
+  readonly sounds = { begin: () => new ScriptedLog() as unknown as SoundLog, left: () => [] }
 
   hear(_wishes: object, log: SoundLog): Hearing {
     if (this.isOpen) throw new Error('The microphone is open already')
     this.openings++
-    this.#hearing = new ScriptedHearing((log as unknown as ScriptedHearing['log']).sentences)
-    return this.#hearing as unknown as Hearing
+    const hearing = { isOpen: true, log: log as unknown as ScriptedLog, close: () => void (hearing.isOpen = false) }
+    this.#hearing = hearing
+    return hearing as unknown as Hearing
   }
 
-  async startRecording({ hearing }: { hearing?: Hearing | undefined }, signal?: AbortSignal) {
+  async startRecording(sound: { log: SoundLog; hearing?: Hearing | undefined }, signal?: AbortSignal) {
     if (this.#recording) throw new Error('Already recording')
-    const heard = hearing as unknown as ScriptedHearing
-    if (heard.isOpen && !this.isPluggedIn) throw new Error('No microphone')
+    const { log, hearing } = sound as unknown as { log: ScriptedLog; hearing?: ScriptedHearing }
+    if (hearing?.isOpen && !this.isPluggedIn) throw new Error('No microphone')
     await Promise.race([this.firstStream, new Promise((resolve) => signal?.addEventListener('abort', resolve))])
     signal?.throwIfAborted()
     if (this.lostAnswers > 0) {
@@ -101,15 +113,15 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
       this.emit('provider:recording-ended', { windowId })
       throw new Error('Unable to start recording.')
     }
-    const heardSince = heard.log.sentences[0]?.heardAt ?? Date.now()
-    this.#recording = { windowId, hearing: heard, heardSince }
+    const heardSince = log.sentences[0]?.heardAt ?? Date.now()
+    this.#recording = { windowId, hearing, log, heardSince }
     setTimeout(() => this.#write())
     return { windowId, heardSince }
   }
 
   async stopRecording({ windowId }: { windowId: string }): Promise<void> {
     if (this.#recording?.windowId !== windowId) return
-    this.#recording.hearing.close()
+    this.#recording.hearing?.close()
     this.#write()
     await this.lastWords
     this.#recording = undefined
@@ -150,7 +162,7 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
 
   /** Without the gateway, what was said waits. */
   #write(): void {
-    if (this.isGatewayThere) this.#recording?.hearing.log.sentences.splice(0).forEach((sentence) => this.#writeDown(sentence))
+    if (this.isGatewayThere) this.#recording?.log.sentences.splice(0).forEach((sentence) => this.#writeDown(sentence))
   }
 
   #writeDown({ text, heardAt }: Sentence): void {

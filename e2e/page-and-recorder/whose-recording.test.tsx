@@ -719,7 +719,10 @@ it('keeps the words for a note whose meeting may or may not be there, for the on
   await computer.pressStartMeeting()
   await say('More')
   await pass(20 * SECOND)
-  expect([computer.transcripts, computer.waitsFor]).toEqual([{ call: ['In the call'], 'note-1': ['At the customer', 'Later', 'More'] }, undefined])
+  expect([computer.transcripts, computer.waitsFor]).toEqual([
+    { call: ['In the call'], 'note-1': ['At the customer', 'Later', 'More'] },
+    undefined
+  ])
 })
 
 it.each([2, 8])('records the meeting that its user turns back to while its last words take %i s', async (seconds) => {

@@ -4,13 +4,15 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { AppWindow } from '#native/shell/app-window.ts'
+import { app } from '#native/shell/app.ts'
 import type { RecordingStartRequest } from '#shared/recording/recording-state.ts'
 import { endBeforeSignOut } from '../core/session/sign-out.ts'
 import type { Hearing } from '../transcription/hearing.ts'
 import { SoundLog } from '../transcription/sound-log.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
 import { MeetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
-import { type RecordingProvider, RecordingService } from './recording-service.ts'
+import { RecordingService } from './recording-service.ts'
+import type { RecordingProvider } from './recordings.ts'
 import { UnsavedSpeech } from './unsaved-speech.ts'
 
 vi.mock('../core/session/sign-out.ts', { spy: true })
@@ -34,7 +36,11 @@ class ScriptedProvider extends EventEmitter<ProviderEvents> implements Recording
   findNeed = vi.fn<RecordingProvider['findNeed']>(async () => undefined)
   hasMicrophone = vi.fn(async () => true)
 
-  sounds = { begin: () => new SoundLog(), left: () => [] }
+  sounds = {
+    begin: () =>
+      Object.defineProperties(new SoundLog(), { lengthMs: { get: () => this.lengthMs }, isEmpty: { get: () => this.lengthMs === 0 } }),
+    left: () => []
+  }
   isHearing = false
   /** How often the microphone was opened. */
   openings = 0
@@ -43,9 +49,10 @@ class ScriptedProvider extends EventEmitter<ProviderEvents> implements Recording
   hear = () => {
     this.openings++
     this.isHearing = true
-    const { lengthMs } = this
-    const log = { lengthMs, isEmpty: lengthMs === 0 }
-    const hearing = { isOpen: true, log, close: () => void (this.isHearing = hearing.isOpen = false) }
+    const close = () => {
+      if (hearing.isOpen) this.isHearing = hearing.isOpen = false
+    }
+    const hearing = { isOpen: true, close }
     return hearing as unknown as Hearing
   }
 
@@ -136,6 +143,7 @@ function startApp(): void {
 
 beforeEach(() => {
   speechFolder = mkdtempSync(join(tmpdir(), 'recording-service-'))
+  app.setPath('userData', speechFolder)
   account = 'ann'
   startApp()
   service.markRendererReady()
@@ -152,7 +160,7 @@ it('records one meeting at a time, and tells the page', async () => {
   const starts = [press(adhoc), press({ ...adhoc, sessionId: 'session-1' })]
   await Promise.all([
     ...starts,
-    expect(press(call)).rejects.toThrow('Another recording is already starting'),
+    expect(service.startMeetingRecording(call)).rejects.toThrow('Another recording is already starting'),
     expect(press({ ...adhoc, sessionId: 'session-2' })).rejects.toThrow('Another recording session is already')
   ])
   expect(service.getState()).toMatchObject({ isRecording: true, currentWindowId: 'window-1', sessionId: 'session-1' })
@@ -162,7 +170,7 @@ it('records one meeting at a time, and tells the page', async () => {
   await expect(press({ ...adhoc, sessionId: 'session-2' })).rejects.toThrow('bound to a different session')
   provider.say('Hello')
   await Promise.all([service.stopRecording(), service.stopRecording(), service.handleAutoStop('silence')])
-  expect(window.got).toEqual(['unwanted', 'started session-1', 'realtime-transcript Hello', 'ending window-1', 'ended window-1'])
+  expect(window.got).toEqual(['started session-1', 'realtime-transcript Hello', 'ending window-1', 'ended window-1'])
   expect(service.getState().isRecording).toBe(false)
   expect(detection.stop).toHaveBeenCalledTimes(detection.start.mock.calls.length)
 })

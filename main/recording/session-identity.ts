@@ -1,12 +1,12 @@
 import type { RecordingStartRequest } from '#shared/recording/recording-state.ts'
 import { speakerIdentification } from '../speakers/speaker-identification.ts'
-import type { ActiveRecording } from './active-recording.ts'
 import { log } from './recording-log.ts'
-import type { RecordingTurns } from './recording-turns.ts'
+import type { Recordings } from './recordings.ts'
 import type { RecordedSpeech, UnsavedSpeech } from './unsaved-speech.ts'
+import type { Writing } from './writing.ts'
 
 export interface SessionIdentityParts {
-  turns: Pick<RecordingTurns<RecordingStartRequest, ActiveRecording>, 'running' | 'recording' | 'pendingStart'>
+  recordings: Pick<Recordings, 'running' | 'writing' | 'starting'>
   unsavedSpeech: UnsavedSpeech
   account: () => string
   transcriptPositionMs: () => number
@@ -37,7 +37,7 @@ export class SessionIdentity {
 
   /** Takes over the page's word for its session. Null forgets it, but not that of a recording about to start. */
   note(sessionId: string | null): void {
-    const { running, pendingStart } = this.#parts.turns
+    const { running, starting } = this.#parts.recordings
     if (sessionId === null) {
       this.#next = null
       if (running) running.localSessionId = null
@@ -45,8 +45,8 @@ export class SessionIdentity {
       this.join(running, sessionId, 'Cannot replace the session identity of an active recording')
     } else if (sessionId === this.#retired?.sessionId || sessionId === this.#pendingPersistence?.sessionId) {
       log.info('Ignoring the retired session identity echoed back after its recording ended')
-    } else if (pendingStart) {
-      joinRequest(pendingStart.request, sessionId, 'Cannot replace the session identity of a recording that is starting')
+    } else if (starting?.start) {
+      joinRequest(starting.start.request, sessionId, 'Cannot replace the session identity of a recording that is starting')
     } else {
       this.#next = sessionId
     }
@@ -60,19 +60,19 @@ export class SessionIdentity {
   }
 
   /** Fails with the complaint when the recording has another session, also while the page has forgotten that and names the next one's. */
-  join(recording: ActiveRecording, sessionId: string, complaint: string): void {
-    const { sessionId: first } = recording.speech
+  join(writing: Writing, sessionId: string, complaint: string): void {
+    const { sessionId: first } = writing.speech
     if (first !== null && first !== sessionId) throw new Error(complaint)
-    this.#bind(recording, sessionId)
+    this.#bind(writing, sessionId)
   }
 
   /** The backend has lost the session of a recording, and the page saves its speech to this one instead. Answers how far the recording is. */
   replaceLost(lostSessionId: string, sessionId: string): number | undefined {
     const speech = this.#latestSpeech
     if (speech?.sessionId !== lostSessionId) return undefined
-    const { turns, unsavedSpeech, transcriptPositionMs } = this.#parts
+    const { recordings, unsavedSpeech, transcriptPositionMs } = this.#parts
     speech.sessionBeganMs = transcriptPositionMs()
-    if (turns.recording) this.#bind(turns.recording, sessionId)
+    if (recordings.writing) this.#bind(recordings.writing, sessionId)
     else unsavedSpeech.bindSession(speech, sessionId)
     return speech.sessionBeganMs
   }
@@ -84,7 +84,7 @@ export class SessionIdentity {
   }
 
   /** This recording is ending, or has ended. */
-  retire({ speech }: ActiveRecording): void {
+  retire({ speech }: Writing): void {
     this.#retired = speech
     this.#pendingPersistence = speech
   }
@@ -96,12 +96,12 @@ export class SessionIdentity {
   }
 
   get #latestSpeech(): RecordedSpeech | undefined {
-    return this.#parts.turns.recording?.speech ?? this.#pendingPersistence
+    return this.#parts.recordings.writing?.speech ?? this.#pendingPersistence
   }
 
-  #bind(recording: ActiveRecording, sessionId: string): void {
-    recording.localSessionId = sessionId
-    this.#parts.unsavedSpeech.bindSession(recording.speech, sessionId)
+  #bind(writing: Writing, sessionId: string): void {
+    writing.localSessionId = sessionId
+    this.#parts.unsavedSpeech.bindSession(writing.speech, sessionId)
     speakerIdentification.bindRecordingSession(sessionId)
   }
 }

@@ -1,10 +1,9 @@
+import * as z from 'zod'
 import { epochScopeKeyOf, type RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
-import type { RecordingNeed, RecordingReference } from '#shared/recording/recording-events.ts'
+import type { RecordingReference } from '#shared/recording/recording-events.ts'
 import type { RecordingAutoStopReason, RecordingMode, RecordingState } from '#shared/recording/recording-state.ts'
 import { addRecordingBreadcrumb } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
-import type { Hearing } from '../transcription/hearing.ts'
-import { type AwaitedRecording, isOfMeeting } from './awaited-recording.ts'
 import type { CallWatch } from './call-watch.ts'
 import type { RecordingChannel, RecordingPayload } from './page-delivery.ts'
 import { log } from './recording-log.ts'
@@ -20,6 +19,9 @@ export interface RecordingDetails extends RecordingReference {
 }
 
 export interface RecordingSurroundings {
+  isOver: boolean
+  /** In which it was heard before. */
+  call: CallWatch | undefined
   detection: MeetingDetection
   readQuietWarningPreference: () => boolean
   tell: <C extends RecordingChannel>(channel: C, data: RecordingPayload<C>) => void
@@ -27,34 +29,31 @@ export interface RecordingSurroundings {
   hasMicrophone: () => Promise<boolean>
 }
 
-/** The recording that runs, or that is being ended. It warns of what may end it, and of silence. */
-export class ActiveRecording {
+/** A session in which a part of a recording is written down. */
+export const recordedSessionSchema = z.object({ id: z.string(), beganAt: z.number(), sentenceCount: z.number() })
+type RecordedSession = z.infer<typeof recordedSessionSchema>
+
+/** A recording while it is being written down. It warns of what may end it, and of silence. */
+export class Writing {
   readonly details: RecordingDetails
   readonly speech: RecordedSpeech
-  /** What the user wanted, unless nobody was asked. */
-  readonly awaited: AwaitedRecording | undefined
+  /** The recording was over before, and only what was said until then is written down. */
+  readonly isOver: boolean
   /** The page's local meeting session for it. */
   localSessionId: string | null
-  /** Why it is being stopped, when it was no wish of the user's. */
-  autoStopReason: RecordingAutoStopReason | undefined
+  /** Resolves when it has ended, once somebody has ended it. */
+  lastWords: Promise<void> | undefined
   /** Why it could not be stopped as it should. */
   stopFailure: string | undefined
-  /** It has ended though nobody wanted it to: what it lacked, or null when that cannot come back by itself. */
-  lacked: RecordingNeed | null | undefined
   readonly #surroundings: RecordingSurroundings
   readonly #watch: RecordingWatch
   readonly #epochWatermarks: Record<string, number> = {}
   #isTranscriptQuiet = false
 
-  constructor(
-    details: RecordingDetails,
-    speech: RecordedSpeech,
-    awaited: AwaitedRecording | undefined,
-    surroundings: RecordingSurroundings
-  ) {
+  constructor(details: RecordingDetails, speech: RecordedSpeech, surroundings: RecordingSurroundings) {
     this.details = details
-    this.awaited = awaited
     this.speech = speech
+    this.isOver = surroundings.isOver
     this.localSessionId = speech.sessionId
     this.#surroundings = surroundings
     const callbacks = {
@@ -64,7 +63,7 @@ export class ActiveRecording {
       onQuietStateChanged: (isQuiet: boolean) => this.handleQuietStateChanged(isQuiet),
       onQuietWarning: () => this.#handleQuietWarning()
     }
-    this.#watch = new RecordingWatch(surroundings.detection, callbacks, awaited?.watch?.call)
+    this.#watch = new RecordingWatch(surroundings.detection, callbacks, surroundings.call)
   }
 
   get reference(): RecordingReference & { windowId: string } {
@@ -72,18 +71,15 @@ export class ActiveRecording {
     return { windowId, meetingId, meetingTitle }
   }
 
-  /** What it has still to write down. */
-  get hearing(): Hearing | undefined {
-    return this.awaited?.hearing
-  }
-
   /** The call in which it is recorded, if there is one. */
   get call(): CallWatch {
     return this.#watch.call
   }
 
-  isOf(meetingId: string): boolean {
-    return this.awaited ? isOfMeeting(this.awaited, meetingId) : this.details.meetingId === meetingId
+  /** Where the rest can be written down that is not now. */
+  get session(): RecordedSession | undefined {
+    const { sessionId: id, sessionBeganMs, heardCount: sentenceCount } = this.speech
+    return id === null ? undefined : { id, beganAt: this.details.datedFrom + sessionBeganMs, sentenceCount }
   }
 
   get state(): RecordingState {

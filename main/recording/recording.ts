@@ -1,0 +1,86 @@
+import * as z from 'zod'
+import type { RecordingInterruption, RecordingNeed } from '#shared/recording/recording-events.ts'
+import { RECORDING_MODES, type RecordingAutoStopReason, type RecordingStartRequest } from '#shared/recording/recording-state.ts'
+import type { Hearing } from '../transcription/hearing.ts'
+import type { SoundLog } from '../transcription/sound-log.ts'
+import type { RecordingWatch } from './recording-watch.ts'
+import { recordedSessionSchema, type Writing } from './writing.ts'
+
+/** What has to be known to write its sound down, also after the next start of the app. */
+export const recordingFactsSchema = z.object({
+  /** Whose recording it is; nobody else may hear of it. */
+  account: z.string(),
+  /** The route id of a note that has no meeting yet, or null while nobody has named one. */
+  meetingId: z.string().nullable(),
+  meetingTitle: z.string().nullable(),
+  mode: z.enum(RECORDING_MODES),
+  /** The route id of its note, by which the page may still call it. */
+  noteId: z.string().optional(),
+  /** Whether something of it was recorded before. */
+  hasBegun: z.boolean(),
+  /** The session in which that was. There the rest can be dated right. */
+  session: recordedSessionSchema.optional()
+})
+export type RecordingFacts = z.infer<typeof recordingFactsSchema>
+
+/** The page asks as soon as it has the session, but an earlier recording may still have to end. */
+export interface RecordingStart extends RecordingStartRequest {
+  sessionBeganAt: number
+}
+
+/** A start that is under way or waits for its turn. */
+interface PendingStart {
+  request: RecordingStart
+  abort: AbortController
+  /** Settles as the start does; whoever asks for the same recording shares it. */
+  outcome: Promise<void>
+}
+
+/**
+ * One recording, from the press on its button until its last word is written down. Whether it is heard and whether it is being written down
+ * are two things: it can be both, either or neither.
+ */
+export class Recording {
+  /** What was heard and is not written down yet. */
+  readonly sound: SoundLog
+  /** The microphone, from when it is first opened for it. */
+  hearing: Hearing | undefined
+  /** Why nothing more is heard for it. */
+  end: 'stop' | RecordingAutoStopReason | undefined
+  /** What it waits for. Undefined for as long as it is written down, or the page seems to get on with its start. */
+  need: RecordingNeed | undefined
+  start: PendingStart | undefined
+  writing: Writing | undefined
+  /** Ends it with its meeting. */
+  watch: RecordingWatch | undefined
+  /** How often in a row it had a microphone for moments only, and until when that counts as missing. */
+  vainStarts = 0
+  muteUntil = 0
+  /** Since when there is no microphone. */
+  muteSince: number | undefined
+  #facts: RecordingFacts
+
+  constructor(facts: RecordingFacts, sound: SoundLog) {
+    this.#facts = facts
+    this.sound = sound
+  }
+
+  get facts(): Readonly<RecordingFacts> {
+    return this.#facts
+  }
+
+  note(news: Partial<RecordingFacts>): void {
+    this.sound.about = this.#facts = { ...this.#facts, ...news }
+  }
+
+  isOf(meetingId: string | null): boolean {
+    return meetingId !== null && (this.#facts.meetingId === meetingId || this.#facts.noteId === meetingId)
+  }
+
+  /** What its page says of it. */
+  get interruption(): RecordingInterruption {
+    const { meetingId, meetingTitle, hasBegun } = this.#facts
+    const need = this.end && this.need !== 'meeting' ? 'connection' : this.need
+    return { meetingId, meetingTitle, waitsFor: need ?? null, hasBegun, isOver: this.end !== undefined }
+  }
+}

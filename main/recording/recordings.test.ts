@@ -1,0 +1,296 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { RecordingInterruption, RecordingNeed } from '#shared/recording/recording-events.ts'
+import { MeetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
+import type { EchoCancellationWishes } from '../transcription/hearing.ts'
+import type { SoundLog } from '../transcription/sound-log.ts'
+import { CallWatch } from './call-watch.ts'
+import { type RecordingProvider, Recordings, type RecordingsParts } from './recordings.ts'
+import type { Writing } from './writing.ts'
+
+const SECOND = 1000
+const MINUTE = 60 * SECOND
+const meet = { bundleId: 'com.google.Chrome', pid: 1, deviceUID: '', deviceName: '' }
+
+class FakeDetection extends MeetingDetectionService {
+  override start = vi.fn()
+  override stop = vi.fn()
+}
+
+let detection: FakeDetection
+let recordings: Recordings
+let account: string
+let need: RecordingNeed | undefined
+let beginning: number
+/** What the page was told, each with the seconds since the beginning. */
+let told: string[]
+/** What is being written down, and how it is written. */
+let writing: Partial<Writing>
+let work: Pick<RecordingsParts, 'write' | 'finish'>
+
+const noise = { isEmpty: true, lengthMs: 0, clear: () => {}, keep: () => {}, putBefore: () => {} } as unknown as SoundLog
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  beginning = Date.now()
+  told = []
+  account = 'ann'
+  need = 'connection'
+  detection = new FakeDetection()
+  work = { write: async () => writing as Writing, finish: async () => {} }
+  const tell = (channel: string, data: unknown) => {
+    // The page that has begun the start hears so of its end.
+    if (channel === 'recording:unwanted') return true
+    const needs =
+      channel === 'recording:resume' ? ['resume'] : (data as RecordingInterruption[]).map(({ waitsFor }) => waitsFor ?? 'the user')
+    told.push(`${needs.join(', ') || 'nothing'} ${(Date.now() - beginning) / SECOND}`)
+    return true
+  }
+  const provider = {
+    hasMicrophone: async () => need !== 'microphone',
+    findNeed: async () => need,
+    hear: () => ({ isOpen: true, close: () => {} }),
+    isRecordingActive: () => true,
+    sounds: { begin: () => noise }
+  }
+  recordings = new Recordings({
+    detection,
+    provider: provider as unknown as RecordingProvider,
+    page: { sendToRenderer: tell, sendIfReady: tell },
+    account: () => account,
+    readEchoCancellationWishes: () => ({}) as EchoCancellationWishes,
+    write: (...start) => work.write(...start),
+    onWriting: () => {},
+    finish: (ended) => work.finish(ended),
+    onWritten: () => {}
+  })
+})
+afterEach(() => {
+  recordings.close()
+  vi.useRealTimers()
+})
+
+const pass = (duration: number) => vi.advanceTimersByTimeAsync(duration)
+
+const demo = { meetingId: 'm1', meetingTitle: 'Demo', mode: 'adhoc' as const }
+
+function start(wish = demo, recording = recordings.press(wish)): Promise<void> {
+  return recordings.start(recording, { ...wish, sessionBeganAt: Date.now() })
+}
+
+/** A recording runs, perhaps again, and breaks off. */
+async function breakOff(lacked: RecordingNeed | null, { lastedMs = 10 * MINUTE, scheduledEndAt = Infinity } = {}): Promise<void> {
+  const details = { startedAt: Date.now() - lastedMs } as Writing['details']
+  writing = { details, call: Object.assign(new CallWatch(), { scheduledEndAt }) }
+  const user = account
+  account = 'ann'
+  await start(demo, recordings.findToStart('m1'))
+  account = user
+  recordings.breakOff(lacked ?? undefined)
+}
+
+it('looks for the connection every 5 seconds, and has the recording resumed until somebody says that it records', async () => {
+  await breakOff('connection')
+  await pass(3 * MINUTE - 6 * SECOND)
+  need = undefined
+  await pass(17 * SECOND)
+  expect(told).toEqual(['connection 0', 'resume 175', 'resume 190'])
+  recordings.discard('m1')
+  await pass(MINUTE)
+  expect(told.slice(3)).toEqual(['nothing 191'])
+  expect([vi.getTimerCount(), detection.listenerCount('update'), detection.stop.mock.calls.length]).toEqual([
+    0,
+    0,
+    detection.start.mock.calls.length
+  ])
+})
+
+it('waits for a recording that could not start, as for one that broke off, and not for both', async () => {
+  await breakOff('connection')
+  recordings.press({ meetingId: 'm2', meetingTitle: null, mode: 'adhoc' })
+  await pass(5 * SECOND)
+  expect(await recordings.startLater({ meetingId: 'm2', lacked: 'connection' })).toBe(true)
+  await pass(15 * SECOND)
+  need = undefined
+  await pass(10 * SECOND)
+  expect(told).toEqual(['connection 0', 'nothing 0', 'connection 5', 'resume 25'])
+  await recordings.stop()
+  await pass(MINUTE)
+  expect(told.slice(4)).toEqual(['nothing 30'])
+})
+
+it('looks at once when the page has news, and says what it waits for now', async () => {
+  await breakOff('connection')
+  await pass(SECOND)
+  need = 'microphone'
+  recordings.pageReady()
+  await pass(10 * SECOND)
+  need = undefined
+  await pass(2 * SECOND)
+  expect(told).toEqual(['connection 0', 'connection 1', 'microphone 1', 'resume 13'])
+})
+
+it('waits for its user’s return, and tells another user nothing', async () => {
+  need = undefined
+  account = ''
+  await breakOff('sign-in')
+  await pass(MINUTE)
+  account = 'ann'
+  recordings.accountChanged()
+  recordings.pageReady()
+  await pass(SECOND)
+  expect(told).toEqual(['sign-in 0', 'sign-in 60', 'resume 60'])
+  account = 'ben'
+  recordings.accountChanged()
+  recordings.pageReady()
+  expect(told.slice(3)).toEqual(['nothing 61'])
+})
+
+it('lets a microphone that delivers nothing try ever more rarely, but every two minutes', async () => {
+  need = undefined
+  for (let count = 0; count < 6; count++) {
+    await breakOff('microphone', { lastedMs: 10 * SECOND })
+    while (!told.at(-1)?.startsWith('resume')) await pass(SECOND)
+  }
+  const resumed = told.filter((what) => what.startsWith('resume'))
+  expect(resumed).toEqual([16, 46, 106, 226, 346, 466].map((second) => `resume ${second}`))
+})
+
+it('trusts a microphone at once that was pulled out, however short the recording was', async () => {
+  need = 'microphone'
+  await breakOff('microphone', { lastedMs: 10 * SECOND })
+  await pass(SECOND)
+  need = undefined
+  await pass(SECOND)
+  expect(told).toEqual(['microphone 0', 'resume 2'])
+})
+
+it('leaves to the user what cannot come back by itself', async () => {
+  await breakOff(null)
+  await pass(MINUTE)
+  expect(told).toEqual(['the user 0'])
+  expect(recordings.heard).toBeUndefined()
+})
+
+it.each<[string, number, () => Promise<void>]>([
+  ['a long silence, in which nobody held a microphone', 15, () => breakOff('sign-in')],
+  ['the end of the calendar event', 7, () => breakOff('sign-in', { scheduledEndAt: beginning + 7 * MINUTE })]
+])('gives up after %s', async (_, minutes, begin) => {
+  account = ''
+  await begin()
+  await pass(20 * MINUTE)
+  expect(told).toEqual(['sign-in 0', `the user ${minutes * 60}`])
+})
+
+it('waits on while somebody speaks', async () => {
+  await breakOff('connection')
+  for (let minute = 0; minute < 30; minute++) {
+    await pass(MINUTE)
+    recordings.noteAudioLevel(0.5)
+  }
+  expect(told).toEqual(['connection 0'])
+})
+
+it('takes no call for ended because its microphone was pulled out, and lets its app take the microphone again', async () => {
+  const poll = async (isInCall: boolean) => {
+    const processes = isInCall ? [meet] : []
+    detection.emit('update', { pollAt: Date.now(), processes, activeInputCount: 1, isApiSupported: true })
+    await pass(5 * SECOND)
+  }
+  await breakOff('connection')
+  await poll(true)
+  need = 'microphone'
+  for (let polls = 0; polls < 5; polls++) await poll(false)
+  need = 'connection'
+  await poll(false)
+  await poll(true)
+  expect(told).not.toContainEqual(expect.stringContaining('the user'))
+  expect(recordings.heard?.need).toBe('connection')
+})
+
+it.each([
+  ['when the call has ended', 60, 60],
+  ['after four hours of a call', 300, 240]
+])('gives up %s', async (_, callMinutes, minutes) => {
+  account = ''
+  await breakOff('sign-in')
+  for (let passed = 0; passed < 300 * MINUTE; passed += 5 * SECOND) {
+    const processes = passed < callMinutes * MINUTE ? [meet] : []
+    detection.emit('update', { pollAt: Date.now(), processes, activeInputCount: 1, isApiSupported: true })
+    await pass(5 * SECOND)
+  }
+  expect(told).toHaveLength(2)
+  expect(told[1]).toMatch('the user')
+  expect(Number(told[1]!.split(' ').at(-1)) / 60).toBeCloseTo(minutes, 0)
+})
+
+/** A recorder whose starts and ends take until the next "goOn", and counts how many recordings it has open. */
+class ScriptedWork {
+  open = 0
+  most = 0
+  readonly #waiting: (() => void)[] = []
+
+  readonly write: RecordingsParts['write'] = async (_recording, _request, signal) => {
+    this.most = Math.max(this.most, ++this.open)
+    await this.#wait()
+    if (signal.aborted) this.open--
+    signal.throwIfAborted()
+    return { details: {}, call: new CallWatch() } as Writing
+  }
+
+  readonly finish = async () => {
+    await this.#wait()
+    this.open--
+  }
+
+  async goOn(): Promise<void> {
+    this.#waiting.shift()?.()
+    await pass(0)
+  }
+
+  async goOnToTheEnd(): Promise<void> {
+    do await this.goOn()
+    while (this.#waiting.length > 0)
+  }
+
+  #wait(): Promise<void> {
+    return new Promise((resolve) => this.#waiting.push(resolve))
+  }
+}
+
+it('writes one recording down at a time, and keeps to the newest wish, in whatever order things happen', async () => {
+  const steps = ['first', 'second', 'stop', 'goOn', 'breakOff'] as const
+  let orders: (typeof steps)[number][][] = [[]]
+  for (let length = 1; length <= 5; length++) orders = orders.flatMap((order) => steps.map((step) => [...order, step]))
+
+  const wrong: string[] = []
+  for (const order of orders) {
+    const scripted = (work = new ScriptedWork())
+    const answers: Promise<unknown>[] = []
+    let wanted: string | undefined
+    for (const step of order) {
+      if (step === 'goOn') await scripted.goOn()
+      else if (step === 'stop') answers.push(recordings.stop())
+      else if (step === 'breakOff' && recordings.running) {
+        scripted.open--
+        recordings.breakOff(undefined)
+      } else if (step === 'breakOff') continue
+      else if (wanted !== step) answers.push(start({ ...demo, meetingId: step }).catch((error: unknown) => error))
+      if (step !== 'goOn') wanted = step === 'stop' || step === 'breakOff' ? undefined : step
+    }
+    await scripted.goOnToTheEnd()
+    const isRight = recordings.running ? recordings.heard?.isOf(wanted ?? null) : wanted === undefined
+    if (!isRight || scripted.open !== Number(wanted !== undefined) || scripted.most > 1) wrong.push(order.join(', '))
+    answers.push(recordings.stop())
+    await scripted.goOnToTheEnd()
+    await Promise.all(answers)
+  }
+  expect(wrong).toEqual([])
+})
+
+it('starts nothing any more once the app ends', async () => {
+  const scripted = (work = new ScriptedWork())
+  const begun = start()
+  recordings.close()
+  await Promise.all([expect(begun).rejects.toThrow('stopped before it had started'), scripted.goOnToTheEnd()])
+  await expect(start()).rejects.toThrow('The app is about to quit')
+})

@@ -1,0 +1,503 @@
+import type { EventEmitter } from 'node:events'
+import {
+  type FailedRecordingStart,
+  isHeardMeanwhile,
+  type RecordingInterruption,
+  type RecordingNeed
+} from '#shared/recording/recording-events.ts'
+import { type RecordingAutoStopReason, START_WITHDRAWN_MESSAGE } from '#shared/recording/recording-state.ts'
+import { detach } from '../core/detach.ts'
+import type { GatewayRecordingProvider } from '../transcription/gateway-recording-provider.ts'
+import type { EchoCancellationWishes } from '../transcription/hearing.ts'
+import type { ProviderEvents } from '../transcription/provider-events.ts'
+import { type CallWatch, LONGEST_REPAIR_MS } from './call-watch.ts'
+import type { PageDelivery } from './page-delivery.ts'
+import { type MeetingDetection, watchUnrecorded } from './recording-watch.ts'
+import { Recording, type RecordingFacts, recordingFactsSchema, type RecordingStart } from './recording.ts'
+import type { Writing } from './writing.ts'
+
+const LOOK_INTERVAL_MS = 15_000
+/** What is said until the next look is lost. A microphone comes back without a word, and looking for it costs little. */
+const INTERVALS_MS: Record<RecordingNeed, number> = {
+  microphone: 2000,
+  connection: 5000,
+  'sign-in': LOOK_INTERVAL_MS,
+  meeting: LOOK_INTERVAL_MS
+}
+/** By then the user wonders whether anything is being recorded. */
+const PATIENCE_MS = 10_000
+/** A microphone can be there and deliver nothing. After a recording that was shorter than this, it is given ever more time. */
+const STEADY_RECORDING_MS = 60_000
+/** But no more than this: somebody mends it in mid-call, and looks at the call. */
+const LONGEST_MUTE_MS = 120_000
+/** Whoever presses Stop sooner has pressed the wrong button before. */
+const SHORTEST_WISH_MS = 2000
+
+type Press = Pick<RecordingFacts, 'meetingId' | 'meetingTitle' | 'mode'>
+
+/** The provider, or one that plays it in a test. */
+export type RecordingProvider = EventEmitter<ProviderEvents> &
+  Omit<GatewayRecordingProvider, keyof EventEmitter | 'capabilities' | 'coverageSnapshot' | 'identityForStream'>
+
+export interface RecordingsParts {
+  detection: MeetingDetection
+  provider: RecordingProvider
+  page: Pick<PageDelivery, 'sendToRenderer' | 'sendIfReady'>
+  /** Who is signed in; empty when nobody is. */
+  account: () => string
+  readEchoCancellationWishes: () => EchoCancellationWishes
+  /** Resolves when the recording is being written down. Once the signal aborts it gives up. After a failure nothing of it is left running. */
+  write: (recording: Recording, request: RecordingStart, signal: AbortSignal) => Promise<Writing>
+  onWriting: (writing: Writing) => void
+  /** Resolves when the last words are here, or will not come. It never fails. */
+  finish: (writing: Writing) => Promise<void>
+  onWritten: (writing: Writing, end: Recording['end']) => void
+}
+
+/**
+ * Every recording from the press on its button until its last word is written down. At most one is heard, at most one is written down, and
+ * the newest press ends the others.
+ *
+ * One that is heard and not written down waits for something. It looks whether all that it needs is back, and then has the page do what the
+ * user's "Resume" does. When nothing is wanted, the same is done for those that are over and have something left to write down, the oldest
+ * first, with the microphone closed.
+ */
+export class Recordings {
+  readonly #parts: RecordingsParts
+  /** Those that are over stand in the order of their turns. */
+  #all: Recording[] = []
+  /** Settles when nothing is being written down any more, nor begun. */
+  #whenFree: Promise<unknown> = Promise.resolve()
+  #nextLook: NodeJS.Timeout | undefined
+  /** What the page was told last, as JSON. */
+  #told = '[]'
+  #isClosed = false
+
+  constructor(parts: RecordingsParts) {
+    this.#parts = parts
+  }
+
+  /** The one that has the microphone, unless that is missing. */
+  get heard(): Recording | undefined {
+    return this.#all.find(({ end }) => !end)
+  }
+
+  /** The one that is being written down, be it only its last words. */
+  get written(): Recording | undefined {
+    return this.#all.find(({ writing }) => writing)
+  }
+
+  get writing(): Writing | undefined {
+    return this.written?.writing
+  }
+
+  /** The same, unless somebody has ended it. */
+  get running(): Writing | undefined {
+    return this.writing?.lastWords ? undefined : this.writing
+  }
+
+  /** The one whose start a further request has to share or leave alone. */
+  get starting(): Recording | undefined {
+    return this.#all.find(({ start }) => start)
+  }
+
+  /** Whether something that was said has still to be written down. */
+  get areHoldingSpeech(): boolean {
+    return this.#waiting.some(({ sound }) => !sound.isEmpty)
+  }
+
+  /** Takes over what earlier runs of the app have left. */
+  restore(): void {
+    for (const { about, log: sound } of this.#parts.provider.sounds.left()) {
+      const { data: facts } = recordingFactsSchema.safeParse(about)
+      if (!facts) continue
+      const recording = new Recording(facts, sound)
+      recording.end = 'stop'
+      this.#all.push(recording)
+    }
+    this.look()
+  }
+
+  /** The user has pressed the button that starts this recording. */
+  press({ meetingId, meetingTitle, mode }: Press): Recording {
+    const known = this.#find(meetingId)
+    for (const other of [...this.#all]) {
+      if (other === known) continue
+      this.#withdrawStart(other)
+      if (!other.end) this.#end(other, 'stop')
+    }
+    const recording = known ?? this.#begin({ meetingId, meetingTitle, mode })
+    const { end, need } = recording
+    recording.note({ meetingTitle, mode })
+    // It runs, or the page is about to start it.
+    if (known && !end && !need) return recording
+    // The start that was stopped may not come back to the page.
+    if (end) this.#withdrawStart(recording)
+    Object.assign(recording, { end: undefined, need: end && 'connection', muteUntil: 0, muteSince: undefined })
+    // Its call may be over, and the user knows better.
+    this.#follow(recording)
+    this.#lookAfter(end ? 0 : PATIENCE_MS)
+    this.update()
+    return recording
+  }
+
+  /** This meeting's, if it is its turn and its user is there. */
+  findToStart(meetingId: string | null): Recording | undefined {
+    const next = this.#next
+    const candidates = next?.end ? this.#waiting : [next]
+    return candidates.find((recording) => recording?.isOf(meetingId) && recording.facts.account === this.#parts.account())
+  }
+
+  /** Resolves when it records. It fails when it is stopped before: then what was said is written down. */
+  async start(recording: Recording, request: RecordingStart): Promise<void> {
+    if (this.#isClosed) throw new Error('The app is about to quit')
+    // The microphone may be back, and opening it is the surest way to know.
+    if (recording.need) recording.need = 'connection'
+    this.update()
+    const abort = new AbortController()
+    const outcome = this.#whenFree.then(() => this.#write(recording, request, abort.signal))
+    recording.start = { request, abort, outcome }
+    this.#whenFree = outcome.catch(() => undefined)
+    await outcome
+  }
+
+  /** Has a start that failed tried again by itself, at the latest when what it lacked is back. Answers false when the user has to see to it. */
+  async startLater({ meetingId, lacked: known }: FailedRecordingStart): Promise<boolean> {
+    const start = this.#find(meetingId)
+    const isOpen = () => start !== undefined && this.#all.includes(start) && !start.writing && !start.start
+    if (!start || !isOpen()) return false
+    const { account, provider } = this.#parts
+    // What it lacked may be back since, and it is going to be tried again.
+    const reason = known ?? start.need
+    const need = account() === '' ? 'sign-in' : (reason ?? ((await provider.hasMicrophone()) ? await provider.findNeed() : 'microphone'))
+    // It lacks nothing any more, unless the microphone itself has failed.
+    const lacked = need === undefined && start.hearing?.isOpen ? 'connection' : need
+    if (!lacked || !isOpen()) return false
+    start.need = lacked
+    // It has just been tried.
+    if (start === this.#next) this.#lookAfter(INTERVALS_MS[lacked])
+    else this.look()
+    this.update()
+    return true
+  }
+
+  /** A new note has got its meeting, or another note has taken its place. */
+  meetingMade(noteId: string, meetingId: string): void {
+    const recording = this.#find(noteId)
+    if (!recording) return
+    recording.note({ noteId, meetingId })
+    if (recording.need === 'meeting') recording.need = 'connection'
+    if (recording.end) this.look()
+    else this.update()
+  }
+
+  /**
+   * Ends this meeting's recordings, or the one that has the microphone. What was said and cannot be written down now is kept. Resolves when
+   * nothing more is written down for them.
+   */
+  async stop(meetingId?: string): Promise<void> {
+    const isMeant = (recording: Recording) => (meetingId === undefined ? !recording.end || recording.writing : recording.isOf(meetingId))
+    const stopped = this.#all.filter(isMeant)
+    const starts = stopped.map(({ start }) => start?.outcome)
+    for (const recording of stopped) if (!recording.end) this.#end(recording, 'stop')
+    this.look()
+    await Promise.allSettled([...starts, ...stopped.map(({ writing }) => writing?.lastWords)])
+  }
+
+  /** Its meeting is over. */
+  async endWithMeeting(recording: Recording, reason: RecordingAutoStopReason): Promise<void> {
+    const { writing, interruption } = recording
+    this.#end(recording, reason)
+    if (!writing && !this.#all.includes(recording)) this.#tellOfEnd(interruption)
+    this.look()
+    await writing?.lastWords
+  }
+
+  /** It broke off: for want of something that can come back, or for good. */
+  breakOff(lacked: RecordingNeed | undefined): void {
+    const { written, running } = this
+    if (!written || !running) return
+    written.need = lacked
+    this.#written(written, running)
+  }
+
+  /** An expired sign-in interrupts it. It goes on after the next one, unless its user stops it. */
+  async interruptForSignIn(): Promise<void> {
+    const { written, running, starting } = this
+    if (starting) this.#withdrawStart(starting)
+    if (!written || !running) return
+    written.need = 'sign-in'
+    await this.#finish(written, running)
+  }
+
+  /** Nobody wants this meeting's recording any more, nor what was said for it. */
+  discard(meetingId: string): void {
+    const unwanted = this.#find(meetingId)
+    if (unwanted && !unwanted.writing) this.#remove(unwanted)
+    this.look()
+  }
+
+  /** Something may just have come back, be it the page or the turn of what was said for an earlier recording. */
+  look(): void {
+    const next = this.#next
+    if (next?.end || next?.need) this.#lookAfter(0)
+    this.update()
+  }
+
+  /** Somebody may be speaking while it waits. */
+  noteAudioLevel(level: number): void {
+    this.heard?.watch?.noteAudioLevel(level)
+  }
+
+  /** Another user must neither hear of a recording nor be heard for it. The same one may be back. */
+  accountChanged(): void {
+    const account = this.#parts.account()
+    const { heard } = this
+    if (heard && account !== '' && account !== heard.facts.account) this.#end(heard, 'stop')
+    this.look()
+  }
+
+  /** A page that has just begun to listen learns what is waited for. */
+  pageReady(): void {
+    this.#told = '[]'
+    this.look()
+  }
+
+  /** The next page goes on with what this one prepared. */
+  pageGone(): void {
+    const { heard } = this
+    if (!heard || heard.writing || heard.need) return
+    heard.need = 'connection'
+    this.look()
+  }
+
+  /** Opens or closes the microphone, and tells the page, as things are now. */
+  update(): void {
+    this.#openOrCloseMicrophone()
+    const news = this.writing ? [] : this.#waiting.map(({ interruption }) => interruption).filter(({ waitsFor }) => waitsFor)
+    if (JSON.stringify(news) === this.#told) return
+    this.#told = JSON.stringify(news)
+    this.#parts.page.sendToRenderer('recording:interruption', news)
+  }
+
+  /** Nothing begins any more. What waits comes back with the next start of the app. */
+  close(): void {
+    this.#isClosed = true
+    clearTimeout(this.#nextLook)
+    for (const recording of this.#all) {
+      const { start, writing, watch, hearing, sound } = recording
+      start?.abort.abort()
+      watch?.stop()
+      hearing?.close()
+      if (writing) recording.note({ session: writing.session })
+      sound.keep()
+    }
+  }
+
+  /** Those that wait for something, the one that is heard first. What others have said is none of this user's business. */
+  get #waiting(): Recording[] {
+    const { heard } = this
+    const account = this.#parts.account()
+    const over = this.#all.filter(({ end, facts }) => end && facts.account === account)
+    return [...(heard ? [heard] : []), ...over].filter(({ writing }) => !writing)
+  }
+
+  /** The one whose turn it is. One that has no meeting keeps no others waiting. */
+  get #next(): Recording | undefined {
+    const waiting = this.#waiting
+    return waiting.find(({ need }) => need !== 'meeting') ?? waiting.find(({ end }) => !end)
+  }
+
+  /** This user's recording of a meeting, but for one that only ends. */
+  #find(meetingId: string | null): Recording | undefined {
+    const account = this.#parts.account()
+    const isEnding = ({ writing }: Recording) => writing && (writing.lastWords || !this.#parts.provider.isRecordingActive())
+    return this.#all.find(
+      (recording) => recording.isOf(meetingId) && ['', recording.facts.account].includes(account) && !isEnding(recording)
+    )
+  }
+
+  #begin(wanted: Press): Recording {
+    const facts = { ...wanted, account: this.#parts.account(), hasBegun: false }
+    const recording = new Recording(facts, this.#parts.provider.sounds.begin(facts))
+    this.#all.push(recording)
+    return recording
+  }
+
+  /** What it waits for can be outlasted by its meeting. */
+  #follow(recording: Recording, call?: CallWatch): void {
+    const { detection, provider } = this.#parts
+    const onAutoStop = (reason: RecordingAutoStopReason) =>
+      detach(this.endWithMeeting(recording, reason), 'end a recording with its meeting')
+    recording.watch?.stop()
+    recording.watch = watchUnrecorded(detection, { onAutoStop, hasMicrophone: () => provider.hasMicrophone() }, call)
+  }
+
+  #withdrawStart(recording: Recording): void {
+    recording.start?.abort.abort()
+    recording.start = undefined
+  }
+
+  async #write(recording: Recording, request: RecordingStart, signal: AbortSignal): Promise<void> {
+    try {
+      // The user may wish otherwise by now.
+      signal.throwIfAborted()
+      const writing = await this.#parts.write(recording, request, signal)
+      recording.writing = writing
+      recording.need = undefined
+      recording.watch?.stop()
+      recording.note({
+        hasBegun: true,
+        session: writing.session,
+        meetingTitle: writing.details.meetingTitle ?? recording.facts.meetingTitle
+      })
+      this.update()
+      this.#parts.onWriting(writing)
+      if (signal.aborted || recording.end) await this.#finish(recording, writing)
+    } catch (error) {
+      // Nobody can ask for it again.
+      if (recording.facts.meetingId === null) this.#remove(recording)
+      if (!signal.aborted) throw error
+    } finally {
+      if (recording.start?.request === request) recording.start = undefined
+    }
+    if (signal.aborted || recording.end) throw new Error(START_WITHDRAWN_MESSAGE)
+  }
+
+  #finish(recording: Recording, writing: Writing): Promise<void> {
+    writing.lastWords ??= this.#parts.finish(writing).then(() => this.#written(recording, writing))
+    this.#whenFree = Promise.allSettled([this.#whenFree, writing.lastWords])
+    return writing.lastWords
+  }
+
+  #written(recording: Recording, writing: Writing): void {
+    recording.writing = undefined
+    this.#parts.onWritten(writing, recording.end)
+    if (recording.end) this.#keepRest(recording, writing)
+    else if (recording.need && recording.facts.meetingId !== null) this.#goOnLater(recording, writing)
+    else {
+      this.#remove(recording)
+      this.#tellOfEnd(recording.interruption)
+    }
+    this.look()
+  }
+
+  /** What could not be written down waits for its turn, in the session of the rest. */
+  #keepRest(recording: Recording, { session }: Writing): void {
+    const { meetingId, account } = recording.facts
+    const isSame = (other: Recording) =>
+      other !== recording && other.facts.account === account && (other.isOf(meetingId) || recording.isOf(other.facts.meetingId))
+    // The meeting may be wanted again by now.
+    const next = this.#all.find(isSame)
+    next?.sound.putBefore(recording.sound)
+    if (recording.sound.isEmpty || meetingId === null) this.#remove(recording)
+    else recording.note({ session })
+  }
+
+  #goOnLater(recording: Recording, { call, details }: Writing): void {
+    recording.note({ session: undefined })
+    const isMute = recording.need === 'microphone'
+    const isSteady = Date.now() - details.startedAt >= STEADY_RECORDING_MS
+    recording.vainStarts = isMute && !isSteady ? recording.vainStarts + 1 : 0
+    const pauseMs = Math.min(LOOK_INTERVAL_MS * 2 ** (recording.vainStarts - 1), LONGEST_MUTE_MS)
+    recording.muteUntil = recording.vainStarts && Date.now() + pauseMs
+    if (isMute) call.noteMicrophone(false)
+    this.#follow(recording, call)
+  }
+
+  /** Nothing more is heard for it. What was said is written down, now or in its turn. */
+  #end(recording: Recording, reason: NonNullable<Recording['end']>): void {
+    const { hearing, writing, sound, facts } = recording
+    recording.end = reason
+    recording.watch?.stop()
+    hearing?.close()
+    this.#putLast(recording)
+    if (writing) return detach(this.#finish(recording, writing), 'end a recording')
+    if (facts.meetingId !== null) this.#parts.page.sendIfReady('recording:unwanted', facts.meetingId)
+    const isMistake = !facts.hasBegun && sound.lengthMs < SHORTEST_WISH_MS
+    if (isMistake || sound.isEmpty) this.#remove(recording)
+  }
+
+  #putLast(recording: Recording): void {
+    this.#all = [...this.#all.filter((other) => other !== recording), recording]
+  }
+
+  /** What was said for it goes with it. */
+  #remove(recording: Recording): void {
+    this.#all = this.#all.filter((other) => other !== recording)
+    this.#withdrawStart(recording)
+    recording.watch?.stop()
+    recording.hearing?.close()
+    recording.sound.clear()
+  }
+
+  #openOrCloseMicrophone(): void {
+    const { heard } = this
+    if (!heard || heard.writing || this.#isClosed) return
+    const { account, provider, readEchoCancellationWishes } = this.#parts
+    const isHeard = (!heard.need || isHeardMeanwhile(heard.interruption)) && heard.facts.account === account()
+    if (!isHeard) heard.hearing?.close()
+    else if (!heard.hearing?.isOpen) heard.hearing = provider.hear(readEchoCancellationWishes(), heard.sound)
+  }
+
+  #lookAfter(delayMs: number): void {
+    clearTimeout(this.#nextLook)
+    if (!this.#isClosed) this.#nextLook = setTimeout(() => detach(this.#look(), 'look whether a recording can go on'), delayMs)
+  }
+
+  async #look(): Promise<void> {
+    const next = this.#next
+    if (!next) return this.update()
+    const isFree = () => next === this.#next && !this.writing && !this.starting
+    // The page has had its time.
+    next.need ??= 'connection'
+    if (!next.end) next.watch?.check()
+    this.update()
+    const need = isFree() ? await this.#findNeed(next) : undefined
+    if (next !== this.#next) return this.look()
+    const { muteSince = Date.now(), end } = next
+    if (!end && !next.facts.hasBegun && Date.now() - muteSince > LONGEST_REPAIR_MS) return await this.endWithMeeting(next, 'meeting_closed')
+    if (!end && need === null) return await this.#refused(next)
+    next.muteSince = need === 'microphone' ? muteSince : undefined
+    // Also when it can go on, since the page may fail to resume it.
+    this.#lookAfter(need ? INTERVALS_MS[need] : LOOK_INTERVAL_MS)
+    if (!isFree()) return
+    next.need = need ?? 'connection'
+    // What is said from now on is part of it. The page hears of a wait for the backend only if there is one.
+    if (need !== undefined) return this.update()
+    this.#openOrCloseMicrophone()
+    const { meetingId, meetingTitle, mode, session } = next.facts
+    const resumption = { ...next.interruption, meetingId: meetingId!, meetingTitle, mode, sessionId: session?.id }
+    this.#parts.page.sendIfReady('recording:resume', resumption)
+    // The backend may refuse it.
+    if (end) this.#putLast(next)
+  }
+
+  async #findNeed(recording: Recording): Promise<RecordingNeed | null | undefined> {
+    const { account, provider } = this.#parts
+    if (account() !== recording.facts.account) return 'sign-in'
+    if (recording.end) return await provider.findNeed()
+    if (!(await provider.hasMicrophone())) {
+      // It was pulled out, and is as good as new when it is back.
+      recording.vainStarts = recording.muteUntil = 0
+      return 'microphone'
+    }
+    if (Date.now() < recording.muteUntil) return 'microphone'
+    if (recording.need === 'meeting') return 'meeting'
+    // An app that has let go may take the microphone again in a moment, and else its call counts as over.
+    const need = await provider.findNeed()
+    return need === undefined && recording.watch?.call.isAway ? recording.need : need
+  }
+
+  /** It is no use to hear any more, and its user may still be in the call. */
+  async #refused(recording: Recording): Promise<void> {
+    this.#end(recording, 'stop')
+    this.#tellOfEnd(recording.interruption)
+    this.look()
+  }
+
+  #tellOfEnd(recording: RecordingInterruption): void {
+    this.#told = '[]'
+    this.#parts.page.sendToRenderer('recording:interruption', [{ ...recording, isOver: false, waitsFor: null }])
+  }
+}
