@@ -8,7 +8,8 @@ import { app } from '#native/shell/app.ts'
 import type { RecordingStartRequest } from '#shared/recording/recording-state.ts'
 import { endBeforeSignOut } from '../core/session/sign-out.ts'
 import type { Hearing } from '../transcription/hearing.ts'
-import { SoundLog } from '../transcription/sound-log.ts'
+import { SoundFiles } from '../transcription/sound-files.ts'
+import type { SoundLog } from '../transcription/sound-log.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
 import { MeetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import { RecordingService } from './recording-service.ts'
@@ -36,19 +37,16 @@ class ScriptedProvider extends EventEmitter<ProviderEvents> implements Recording
   findNeed = vi.fn<RecordingProvider['findNeed']>(async () => undefined)
   hasMicrophone = vi.fn(async () => true)
 
-  sounds = {
-    begin: () =>
-      Object.defineProperties(new SoundLog(), { lengthMs: { get: () => this.lengthMs }, isEmpty: { get: () => this.lengthMs === 0 } }),
-    left: () => []
-  }
+  readonly sounds = new SoundFiles(() => join(speechFolder, 'sound'))
   isHearing = false
   /** How often the microphone was opened. */
   openings = 0
   /** What was said ahead of a recording, in milliseconds. */
   lengthMs = 0
-  hear = () => {
+  hear = (_wishes: object, log: SoundLog) => {
     this.openings++
     this.isHearing = true
+    if (this.lengthMs > 0) log.add({ chunk: Buffer.alloc(this.lengthMs * 32), wallMs: Date.now(), speakerBacklogMs: 0 })
     const close = () => {
       if (hearing.isOpen) this.isHearing = hearing.isOpen = false
     }
@@ -56,10 +54,11 @@ class ScriptedProvider extends EventEmitter<ProviderEvents> implements Recording
     return hearing as unknown as Hearing
   }
 
-  startRecording = vi.fn(async (_request: object, signal?: AbortSignal) => {
+  startRecording = vi.fn(async ({ log }: { log: SoundLog }, signal?: AbortSignal) => {
     await this.hurdle
     signal?.throwIfAborted()
     if (this.active) throw new Error('Already recording')
+    log.clear()
     this.active = `window-${++this.#count}`
     return { windowId: this.active, heardSince: Date.now() }
   })
@@ -556,4 +555,32 @@ it('keeps what is half said when the app quits', async () => {
   startApp()
   service.markRendererReady()
   expect(window.got).toEqual(['realtime-transcript Half'])
+})
+
+it.each(['quit', 'crash'])('writes down after a %s what was said before without a connection, for nobody but its user', async (end) => {
+  provider.lengthMs = 5000
+  service.hearAhead({ ...next, meetingId: 'new-note-1' })
+  service.meetingMade('new-note-1', 'm2')
+  if (end === 'quit') await service.cleanup()
+
+  account = 'ben'
+  startApp()
+  await service.initialize()
+  service.markRendererReady()
+  expect([window.got, service.getState().isHoldingSpeech]).toEqual([[], false])
+
+  account = 'ann'
+  startApp()
+  await service.initialize()
+  const send = vi.spyOn(window.page, 'send')
+  service.markRendererReady()
+  const resumption = { meetingId: 'm2', mode: 'adhoc', isOver: true }
+  await vi.waitFor(() => expect(send).toHaveBeenCalledWith('recording:resume', expect.objectContaining(resumption)))
+  expect(service.getState()).toMatchObject({ isInterrupted: false, isHoldingSpeech: true })
+  await expect(service.startMeetingRecording({ meetingId: 'm2', mode: 'adhoc' })).rejects.toThrow('stopped before it had started')
+  expect([provider.startRecording.mock.calls.length, provider.openings]).toEqual([1, 0])
+
+  startApp()
+  await service.initialize()
+  expect(service.getState().isHoldingSpeech).toBe(false)
 })

@@ -226,14 +226,14 @@ describe('what is heard ahead of a recording', () => {
     // An encrypted connection has each piece still to send when the next one comes.
     const socket = vi.spyOn(WebSocket.prototype, 'bufferedAmount', 'get').mockReturnValue(3208)
     const hearing = await hearAhead()
-    for (let second = 0; second < 60; second++) engine.hear(1000)
+    for (let second = 0; second < 30; second++) engine.hear(1000)
     const before = Date.now()
     expect(gateway.sessionRequests).toEqual([])
     const { heardSince } = await start({ hearing })
     engine.hear(500)
-    await vi.waitFor(() => expect(bytesOf(0)).toBe(60_500 * 64))
+    await vi.waitFor(() => expect(bytesOf(0)).toBe(30_500 * 64))
     expect(heardSince).toBeLessThanOrEqual(before)
-    expect([provider.transcriptPositionMs(), engine.starts.length, told]).toEqual([60_500, 1, []])
+    expect([provider.transcriptPositionMs(), engine.starts.length, told]).toEqual([30_500, 1, []])
     socket.mockRestore()
   })
 

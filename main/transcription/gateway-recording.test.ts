@@ -1,4 +1,7 @@
 import { EventEmitter } from 'node:events'
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ChannelCount } from '#packages/transcription-protocol/index.ts'
 import type { CaptureMode } from '#shared/recording/capture-mode.ts'
@@ -8,7 +11,7 @@ import { checkSession } from '../core/session/sign-out.ts'
 import { failureFor, GatewayFailure } from './gateway-failure.ts'
 import { GatewayRecording } from './gateway-recording.ts'
 import { type CaptureEngine, Hearing } from './hearing.ts'
-import { SoundLog } from './sound-log.ts'
+import { SoundFiles } from './sound-files.ts'
 import type { openGatewayStream } from './open-gateway-stream.ts'
 import type { ProviderEvents } from './provider-events.ts'
 
@@ -123,6 +126,8 @@ class FakeStream extends EventEmitter {
   }
 }
 
+const folder = mkdtempSync(join(tmpdir(), 'gateway-recording-'))
+const sounds = new SoundFiles(() => folder)
 let engine: FakeEngine
 let hearing: Hearing
 let newRecording: () => GatewayRecording
@@ -170,7 +175,7 @@ beforeEach(async () => {
   engine = new FakeEngine()
   const selectCapture = () => Promise.resolve({ mode: 'mic-and-speaker' as const, topology: 'standard' as const })
   const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
-  hearing = new Hearing({ engine, selectCapture }, wishes, new SoundLog())
+  hearing = new Hearing({ engine, selectCapture }, wishes, sounds.begin({}))
   const events = new EventEmitter<ProviderEvents>()
   events.on('provider:error', ({ type }) => told.push(type))
   events.on('provider:reconnecting', ({ attempt }) => told.push(`reconnecting ${attempt} at ${passed()}`))
@@ -191,7 +196,7 @@ afterEach(() => {
 
 it.each<[string, () => Promise<unknown>]>([
   ['a moment without the gateway', () => loseNetwork(SECOND)],
-  ['four minutes without a network', () => loseNetwork(4 * MINUTE)],
+  ['twenty minutes without a network', () => loseNetwork(20 * MINUTE)],
   ['an error that the gateway tells while it leaves the socket open', async () => streams[0]!.fail(failureFor('internal_error', 'told'))],
   [
     'a network that is gone without a word',
@@ -242,18 +247,6 @@ it('says that there is a gap when the gateway could not hand on what it had read
   streams[0]!.fail(failureFor('upstream_backpressure_overflow', 'told'))
   await pass(5 * SECOND)
   expect(told.at(-1)).toBe('reconnected, with a gap')
-})
-
-it('keeps the last quarter of an hour of a longer outage, at its time', async () => {
-  await loseNetwork(30 * MINUTE)
-  await pass(MINUTE)
-  await stop()
-  expect(told).toContain('reconnected, with a gap')
-  const missing = written.findIndex(([heardAt], index) => heardAt !== index + 1)
-  expect(missing).toBe(10)
-  const rest = written.slice(missing)
-  expect(rest.length).toBeGreaterThan(14 * 60)
-  expect(rest).toEqual(seconds(rest[0]![0], rest.at(-1)![0]).map((second) => [second, second]))
 })
 
 it.each([
@@ -400,4 +393,14 @@ it.each<[string, () => unknown]>([
   expect(written.length).toBeGreaterThan(9)
   expect(written).toEqual(seconds(1, written.length).map((second) => [second, second]))
   expect(told).not.toContain('gateway-finalize-failed')
+})
+
+it('ends after a stop as soon as nobody wants the rest', async () => {
+  await loseNetwork(MINUTE)
+  while (!told.includes('reconnected')) await pass(10)
+  const stopped = recording.stop()
+  hearing.log.clear()
+  await pass(SECOND)
+  await stopped
+  expect([told.at(-1), written.length < 20]).toEqual(['ended', true])
 })

@@ -200,16 +200,24 @@ export class GatewayRecording {
   /** Sends what is heard until there is no more of it. Answers what it lacked for that, and fails when nothing would help. */
   async #sendSound(): Promise<RecordingNeed | undefined> {
     for (;;) {
-      const { isEmpty, next, take, sentMs } = this.#log
+      const { isEmpty, take, sentMs } = this.#log
       const { isLost } = this.streams
       if (isEmpty && !this.#hearing?.isOpen) return undefined
       if (isEmpty && !this.#hearing?.isListening && !isLost) return 'microphone'
       if (isLost) {
         if (!(await this.#reconnect())) return 'connection'
       } else if (take !== this.#take && sentMs === 0) await this.#changeTake(take.mode)
-      else if (next && take === this.#take && sentMs < MAX_SENT_MS && this.streams.sendAudio(next.chunk)) this.#log.noteSent()
-      else if (!this.streams.isLost) await this.#inTime(new Promise<void>((resolve) => (this.#wakeUp = resolve)))
+      else if (!this.#sendNext() && !this.streams.isLost) await this.#inTime(new Promise<void>((resolve) => (this.#wakeUp = resolve)))
     }
+  }
+
+  /** Answers false when there is nothing to send, or no room for it. */
+  #sendNext(): boolean {
+    if (this.#log.take !== this.#take || this.#log.sentMs >= MAX_SENT_MS) return false
+    const { next } = this.#log
+    if (!next || !this.streams.sendAudio(next)) return false
+    this.#log.noteSent()
+    return true
   }
 
   /** Waits for the gateway. Once the recording is stopped, one that lets it wait too long counts as lost. */
@@ -226,9 +234,10 @@ export class GatewayRecording {
   }
 
   #noteTaken(count: number): void {
-    for (let index = 0; index < count; index++) {
-      const { chunk, wallMs, speakerBacklogMs } = this.#log.takeSent()
-      this.streams.noteTaken(chunk)
+    // Somebody may have cleared the log since.
+    for (let index = 0; index < count && this.#log.sentMs > 0; index++) {
+      const { durationMs, wallMs, speakerBacklogMs } = this.#log.takeSent()
+      this.streams.timeline.noteDelivered(durationMs)
       this.#speakerNaming.noteAudioDelivered({ wallMs, recordingMs: this.streams.timeline.positionMs, speakerBacklogMs })
     }
     this.#wakeUp()

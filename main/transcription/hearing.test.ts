@@ -7,7 +7,7 @@ import { replaceRecorder } from '#native/audio/test-support/replace-recorder.ts'
 import { app } from '#native/shell/app.ts'
 import { AudioCaptureEngine } from '../capture/engine/audio-capture-engine.ts'
 import { Hearing } from './hearing.ts'
-import { SoundLog } from './sound-log.ts'
+import { SoundFiles } from './sound-files.ts'
 
 it('opens no microphone after it was closed, though the last one broke off while the app was busy', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'hearing-'))
@@ -16,7 +16,11 @@ it('opens no microphone after it was closed, though the last one broke off while
   replaceRecorder(`echo start >> ${starts}; sleep 0.2; head -c 3200 /dev/zero`)
   const selectCapture = () => Promise.resolve({ mode: 'mic-and-speaker' as const, topology: 'standard' as const })
   const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
-  const hearing = new Hearing({ engine: new AudioCaptureEngine(() => 'unavailable'), selectCapture }, wishes, new SoundLog())
+  const hearing = new Hearing(
+    { engine: new AudioCaptureEngine(() => 'unavailable'), selectCapture },
+    wishes,
+    new SoundFiles(() => folder).begin({})
+  )
   await hearing.opened
   // Until the recorder has written and ended.
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500)

@@ -89,11 +89,6 @@ export class RecordingStreams {
     return this.#current?.sendAudio(chunk) ?? false
   }
 
-  /** This piece has arrived. */
-  noteTaken(chunk: Buffer): void {
-    if (this.#current) this.timeline.noteDelivered(chunk.length, this.#current.channels)
-  }
-
   notePersistedFinal({ window, endMs }: TranscriptPersisted): void {
     if (this.#currentRecordingStreamIds.has(window.streamId)) this.timeline.coverage.recordPersistedFinal(window, endMs)
     else log.debug('Ignoring persistence ack for a stream outside this recording')

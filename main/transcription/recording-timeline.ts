@@ -1,4 +1,3 @@
-import { audioDurationMs, type ChannelCount } from '#packages/transcription-protocol/index.ts'
 import { addRecordingBreadcrumb } from '../core/errors/error-reporting.ts'
 import { log } from './provider-log.ts'
 import { type CoverageSnapshot, RecordingCoverage } from './recording-coverage.ts'
@@ -36,8 +35,7 @@ export class RecordingTimeline {
     return this.#positionMs
   }
 
-  noteDelivered(byteLength: number, channels: ChannelCount): void {
-    const durationMs = audioDurationMs(byteLength, channels)
+  noteDelivered(durationMs: number): void {
     this.#deliveredPcmMs += durationMs
     this.#positionMs += durationMs
   }

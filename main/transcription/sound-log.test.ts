@@ -1,19 +1,27 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { SoundLog } from './sound-log.ts'
+import { SoundFiles } from './sound-files.ts'
+import type { SoundLog } from './sound-log.ts'
 
 const SECOND = 1000
 const MINUTE = 60 * SECOND
 
 const clock = vi.hoisted(() => ({ setByMs: 0 }))
-vi.mock('node:os', () => ({ uptime: () => (Date.now() - clock.setByMs) / 1000 }))
+vi.mock('node:os', async (original) => ({
+  ...(await original<typeof import('node:os')>()),
+  uptime: () => (Date.now() - clock.setByMs) / 1000
+}))
 
+const folder = mkdtempSync(join(tmpdir(), 'sound-log-'))
 let log: SoundLog
 let beginning: number
 
 beforeEach(() => {
   vi.useFakeTimers()
   beginning = Date.now()
-  log = new SoundLog()
+  log = new SoundFiles(() => folder).begin({})
   log.beginTake('mic-and-speaker')
 })
 afterEach(() => void vi.useRealTimers())
@@ -73,18 +81,4 @@ it.each([10 * MINUTE, -10 * MINUTE])('takes a clock that is set by %d ms for no 
   hear(2 * SECOND)
   send(1)
   expect([log.take === take, nextAt()]).toEqual([false, 4 * SECOND])
-})
-
-it('loses its oldest minute when it is full, but nothing that is on its way, and goes on behind the gap with another take', () => {
-  hear(15 * MINUTE)
-  const { take } = log
-  send(2)
-  hear(SECOND)
-  expect([log.take === take, nextAt(), log.sentMs]).toEqual([false, MINUTE + 2 * SECOND, 2 * SECOND])
-  const { take: rest } = log
-  hear(SECOND)
-  send(14 * 60)
-  expect(log.take).toBe(rest)
-  log.sendAgain()
-  expect([log.take, nextAt()]).toEqual([take, 0])
 })

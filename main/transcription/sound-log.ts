@@ -1,14 +1,21 @@
 import { uptime } from 'node:os'
-import { audioDurationMs, sourceAudioBytesPerMs } from '#packages/transcription-protocol/index.ts'
+import { audioDurationMs } from '#packages/transcription-protocol/index.ts'
 import { type CaptureMode, channelsForMode } from '#shared/recording/capture-mode.ts'
+import { log } from './provider-log.ts'
+import type { FiledSound, LeftSound, SoundFile } from './sound-file.ts'
 
-const MINUTE_MS = 60_000
-/** A quarter of an hour of two channels. Its size counts, not its age: what was heard before a sleep is as good as ever. */
-const MAX_BYTES = 15 * MINUTE_MS * sourceAudioBytesPerMs(2)
 /** Sound that comes so much too late follows a gap, such as a sleep of the computer. */
 const GAP_MS = 5000
 /** Some platforms count their uptime in whole seconds. */
 const UPTIME_SLACK_MS = 2000
+/** After so much more sound is looked whether what waits has to be kept. */
+const KEEP_INTERVAL_MS = 3000
+/** With a good connection no more than this waits. */
+const LITTLE_MS = 2000
+/** So long a disk is left alone that takes nothing. */
+const FULL_DISK_MS = 60_000
+/** What waits is joined to pieces of this length: of hours in small ones, the next start would take seconds to find them all. */
+const PIECE_MS = 1000
 
 /** Sound from the same devices without a gap. */
 export interface Take {
@@ -26,35 +33,45 @@ export interface HeardSound {
   speakerBacklogMs: number
 }
 
-interface LoggedSound extends HeardSound {
+interface LoggedSound extends Omit<HeardSound, 'chunk'> {
+  /** What lies in a file takes no memory. */
+  chunk: Buffer[] | FiledSound
   take: Take
   /** Where in its take it lies, and how long it is. */
   offsetMs: number
   durationMs: number
 }
 
-/** What was heard and is not known to have arrived, piece by piece, in its order. A full log loses its oldest minute. */
+/**
+ * What was heard and is not known to have arrived, piece by piece, in its order. While more waits than a good connection lets wait, it lies
+ * in a file, which goes with the last piece in it.
+ */
 export class SoundLog {
-  readonly #sound: LoggedSound[] = []
-  /** So many pieces at the beginning are on their way. */
+  #pieces: LoggedSound[] = []
+  /** So many of them, at the beginning, are on their way. */
   #sentCount = 0
-  #byteLength = 0
+  /** How much was heard since it was last looked whether that has to be kept. */
+  #unseenMs = 0
   readonly #bootedAt = bootedAt()
   /** The one that is being heard. */
   #lastTake: Take = { mode: 'mic-only', beganAt: Infinity, lengthMs: 0 }
   #about: object
+  readonly #newFile: (about: object) => SoundFile
 
-  /** The next start of the app learns this of what is left of it. */
-  constructor(about: object = {}) {
+  constructor(about: object, newFile: (about: object) => SoundFile, left: LeftSound[] = []) {
     this.#about = about
+    this.#newFile = newFile
+    for (const piece of left) this.#restore(piece)
   }
 
+  /** What the next start of the app learns of the sound that it finds. */
   get about(): object {
     return this.#about
   }
 
   set about(about: object) {
     this.#about = about
+    for (const file of this.#files) file.setAbout(about)
   }
 
   /** By how much the clock has been set since the log began. No sound is missing for that, as it is after a sleep. */
@@ -69,39 +86,40 @@ export class SoundLog {
   }
 
   get isEmpty(): boolean {
-    return this.#sound.length === 0
+    return this.#pieces.length === 0
   }
 
   /** The next piece to send. */
-  get next(): HeardSound | undefined {
-    return this.#sound[this.#sentCount]
+  get next(): Buffer | undefined {
+    const chunk = this.#pieces[this.#sentCount]?.chunk
+    return isFiled(chunk) ? chunk.file.read(chunk) : chunk && Buffer.concat(chunk)
   }
 
   /** The take to which that belongs, or will belong. */
   get take(): Take {
-    return this.#sound[this.#sentCount]?.take ?? this.#lastTake
+    return this.#pieces[this.#sentCount]?.take ?? this.#lastTake
   }
 
   /** When that was heard, or will be, in milliseconds since the epoch. */
   get nextHeardAt(): number {
-    const { take, offsetMs } = this.#sound[this.#sentCount] ?? { take: this.#lastTake, offsetMs: this.#lastTake.lengthMs }
+    const { take, offsetMs } = this.#pieces[this.#sentCount] ?? { take: this.#lastTake, offsetMs: this.#lastTake.lengthMs }
     return Math.round(Math.min(this.now, take.beganAt + offsetMs))
   }
 
   /** How much there is. */
   get lengthMs(): number {
-    return lengthOf(this.#sound)
+    return lengthOf(this.#pieces)
   }
 
   /** How much of it is on its way. */
   get sentMs(): number {
-    return lengthOf(this.#sound.slice(0, this.#sentCount))
+    return lengthOf(this.#pieces.slice(0, this.#sentCount))
   }
 
   /** Whether it has all that there was to hear since then, in milliseconds since the epoch. */
   isWholeSince(heardAt: number): boolean {
     let reachedAt = heardAt
-    return this.#sound.every(({ take, offsetMs, durationMs }) => {
+    return this.#pieces.every(({ take, offsetMs, durationMs }) => {
       const beganAt = take.beganAt + offsetMs
       const isNext = beganAt - reachedAt <= GAP_MS
       reachedAt = beganAt + durationMs
@@ -114,25 +132,32 @@ export class SoundLog {
     this.#lastTake = { mode, beganAt: Infinity, lengthMs: 0 }
   }
 
-  add(sound: HeardSound): void {
+  add({ chunk, ...circumstances }: HeardSound): void {
     const { now } = this
     const { mode, beganAt, lengthMs } = this.#lastTake
-    const durationMs = audioDurationMs(sound.chunk.length, channelsForMode(mode))
+    const durationMs = audioDurationMs(chunk.byteLength, channelsForMode(mode))
     if (now - durationMs - (beganAt + lengthMs) > GAP_MS) this.beginTake(mode)
     const take = this.#lastTake
-    this.#sound.push({ ...sound, take, offsetMs: take.lengthMs, durationMs })
+    const last = this.#pieces[Math.max(this.#pieces.length - 1, this.#sentCount)]
+    if (last?.take === take && !isFiled(last.chunk) && last.durationMs + durationMs <= PIECE_MS) {
+      last.chunk.push(chunk)
+      Object.assign(last, circumstances, { durationMs: last.durationMs + durationMs })
+    } else this.#pieces.push({ ...circumstances, chunk: [chunk], take, offsetMs: take.lengthMs, durationMs })
     take.lengthMs += durationMs
     take.beganAt = Math.min(take.beganAt, now - take.lengthMs)
-    this.#byteLength += sound.chunk.length
-    if (this.#byteLength > MAX_BYTES) this.#dropOldestMinute()
+    this.#unseenMs += durationMs
+    if (this.#unseenMs < KEEP_INTERVAL_MS) return
+    this.#unseenMs = 0
+    if (this.lengthMs > LITTLE_MS) this.keep()
   }
 
-  /** What an earlier log has left comes first. Nothing of this one may be on its way. */
+  /** What an earlier log has left comes first, with its file. Nothing of this one may be on its way. */
   putBefore(earlier: SoundLog): void {
-    this.#sound.unshift(...earlier.#sound)
-    this.#byteLength += earlier.#byteLength
-    earlier.clear()
-    while (this.#byteLength > MAX_BYTES) this.#dropOldestMinute()
+    earlier.about = this.#about
+    earlier.keep()
+    this.#pieces = [...earlier.#pieces, ...this.#pieces]
+    earlier.#pieces = []
+    earlier.#sentCount = 0
   }
 
   noteSent(): void {
@@ -140,7 +165,7 @@ export class SoundLog {
   }
 
   /** The first piece that was sent has arrived, and leaves the log. */
-  takeSent(): HeardSound {
+  takeSent(): Omit<HeardSound, 'chunk'> & { durationMs: number } {
     this.#sentCount--
     return this.#remove(0)
   }
@@ -150,34 +175,62 @@ export class SoundLog {
     this.#sentCount = 0
   }
 
-  /** Nobody will take any of it. */
-  clear(): void {
-    this.#sound.length = this.#sentCount = this.#byteLength = 0
+  /** Writes all that waits to the file at once, since the app may end. */
+  keep(): void {
+    const filedCount = this.#pieces.findLastIndex(({ chunk }) => isFiled(chunk)) + 1
+    const lastFiled = this.#pieces[filedCount - 1]?.chunk
+    let file = isFiled(lastFiled) ? lastFiled.file : undefined
+    const { clockSetByMs } = this
+    try {
+      for (const piece of this.#pieces.slice(filedCount)) {
+        const { chunk, take, offsetMs } = piece
+        const heardAt = Math.round(take.beganAt + offsetMs + clockSetByMs)
+        file ??= this.#newFile(this.#about)
+        if (!isFiled(chunk)) piece.chunk = file.add(chunk, { mode: take.mode, heardAt, offsetMs })
+      }
+      file?.force()
+    } catch (error) {
+      log.error('Failed to keep sound that waits; it stays in memory:', error)
+      this.#unseenMs = -FULL_DISK_MS
+    }
   }
 
-  /** Has what waits outlive the app, which ends now. */
-  keep(): void {}
+  /** Nobody will take any of it. */
+  clear(): void {
+    for (const file of this.#files) file.remove()
+    this.#pieces = []
+    this.#sentCount = 0
+  }
 
   /** Nobody wants the next take. */
   dropTake(): void {
     const { take } = this
-    while (this.next && this.take === take) this.#remove(this.#sentCount)
+    while (this.#pieces[this.#sentCount]?.take === take) this.#remove(this.#sentCount)
   }
 
-  /** Behind the gap that this leaves begins another take. */
-  #dropOldestMinute(): void {
-    for (let droppedMs = 0; droppedMs < MINUTE_MS && this.next;) droppedMs += this.#remove(this.#sentCount).durationMs
-    const { take } = this
-    const rest = { ...take }
-    for (const sound of this.#sound.slice(this.#sentCount)) if (sound.take === take) sound.take = rest
-    if (this.#lastTake === take) this.#lastTake = rest
+  get #files(): Set<SoundFile> {
+    return new Set(this.#pieces.flatMap(({ chunk }) => (isFiled(chunk) ? chunk.file : [])))
   }
 
   #remove(index: number): LoggedSound {
-    const [sound] = this.#sound.splice(index, 1) as [LoggedSound]
-    this.#byteLength -= sound.chunk.length
-    return sound
+    const [piece] = this.#pieces.splice(index, 1) as [LoggedSound]
+    if (isFiled(piece.chunk)) piece.chunk.file.letGo(piece.chunk)
+    return piece
   }
+
+  #restore({ mode, heardAt, offsetMs, chunk }: LeftSound): void {
+    // Within a take nothing is missing.
+    if (mode !== this.#lastTake.mode || offsetMs !== this.#lastTake.lengthMs) this.beginTake(mode)
+    const take = this.#lastTake
+    const durationMs = audioDurationMs(chunk.byteLength, channelsForMode(mode))
+    take.beganAt = Math.min(take.beganAt, heardAt - offsetMs)
+    take.lengthMs = offsetMs + durationMs
+    this.#pieces.push({ chunk, take, offsetMs, durationMs, wallMs: heardAt + durationMs, speakerBacklogMs: 0 })
+  }
+}
+
+function isFiled(chunk: Buffer[] | FiledSound | undefined): chunk is FiledSound {
+  return chunk !== undefined && !Array.isArray(chunk)
 }
 
 /** It changes when the clock is set. */
@@ -185,6 +238,6 @@ function bootedAt(): number {
   return Date.now() - uptime() * 1000
 }
 
-function lengthOf(sound: readonly LoggedSound[]): number {
-  return sound.reduce((sum, { durationMs }) => sum + durationMs, 0)
+function lengthOf(pieces: readonly LoggedSound[]): number {
+  return pieces.reduce((sum, { durationMs }) => sum + durationMs, 0)
 }
