@@ -38,7 +38,7 @@ it('offers no restart from the press without a connection until all that was sai
 })
 
 it.each(['was stopped', 'still waits', 'runs'])(
-  'asks before a sign-out throws away what was said for a recording that %s',
+  'keeps what was said for a recording that %s when its user logs out, and writes it down for nobody else',
   async (state) => {
     computer.setOnline(state === 'runs')
     await computer.pressTakeNotes('call')
@@ -47,12 +47,14 @@ it.each(['was stopped', 'still waits', 'runs'])(
     await pass(20 * SECOND)
     if (state === 'was stopped') await computer.press('stop')
     await computer.pressLogOut()
-    expect(computer.notices).toContainEqual(expect.stringContaining('What was said is not written down yet'))
-    // Its user may still be in the call.
-    expect(microphone.isOpen).toBe(state !== 'was stopped')
-    computer.setOnline(true)
     await pass(20 * SECOND)
+    expect([microphone.isOpen, computer.notices]).toEqual([false, []])
+    await computer.signInAs('ben')
+    computer.setOnline(true)
+    await pass(60 * SECOND)
+    expect([computer.transcripts, computer.waitsFor]).toEqual([{}, undefined])
+    await computer.signInAs('ann')
+    await pass(60 * SECOND)
     expect(computer.transcripts).toEqual({ call: ['Without a connection'] })
-    expect(computer.notices).not.toContainEqual(expect.stringContaining('You are still signed in'))
   }
 )

@@ -189,6 +189,13 @@ export class PlayedComputer {
     await pass(1000)
   }
 
+  /** What the main process does for that. */
+  async signInAs(userId: string): Promise<void> {
+    settings().set('auth.userId', userId)
+    authEmitter.emit(AUTH_EVENTS.LOGIN_SUCCESS)
+    await pass(100)
+  }
+
   /** A new version of the app is there. */
   async downloadUpdate(): Promise<void> {
     this.#send(IPC_CHANNELS.UPDATE_DOWNLOADED, [{ version: '99.0.0' }])

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events'
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, readdirSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, it, vi } from 'vitest'
@@ -217,7 +217,7 @@ it('keeps what was said for a start that is stopped, until it is written down or
     service.hearAhead(next)
     await service.startLater({ meetingId: 'm2', lacked: 'connection' })
     await service.stopRecording()
-    expect([provider.isHearing, service.getState()]).toMatchObject([false, { isInterrupted: false, isHoldingSpeech: true }])
+    expect([provider.isHearing, service.getState().isInterrupted]).toEqual([false, false])
     if (!isWritten) service.discard('m2')
     window.got.length = 0
     await expect(service.startMeetingRecording({ ...call, meetingId: 'm2' })).rejects.toThrow(
@@ -232,7 +232,9 @@ it('takes a press for a mistake that is taken back at once', async () => {
   provider.lengthMs = 1000
   service.hearAhead(next)
   await service.stopRecording()
-  expect([provider.isHearing, service.getState().isHoldingSpeech]).toEqual([false, false])
+  expect(provider.isHearing).toBe(false)
+  await expect(service.startMeetingRecording({ meetingId: 'm2', mode: 'adhoc' })).rejects.toThrow('stopped before it had started')
+  expect(provider.startRecording).not.toHaveBeenCalled()
 })
 
 it('tells nobody else that a recording has lost words', async () => {
@@ -567,7 +569,7 @@ it.each(['quit', 'crash'])('writes down after a %s what was said before without 
   startApp()
   await service.initialize()
   service.markRendererReady()
-  expect([window.got, service.getState().isHoldingSpeech]).toEqual([[], false])
+  expect(window.got).toEqual([])
 
   account = 'ann'
   startApp()
@@ -576,11 +578,8 @@ it.each(['quit', 'crash'])('writes down after a %s what was said before without 
   service.markRendererReady()
   const resumption = { meetingId: 'm2', mode: 'adhoc', isOver: true }
   await vi.waitFor(() => expect(send).toHaveBeenCalledWith('recording:resume', expect.objectContaining(resumption)))
-  expect(service.getState()).toMatchObject({ isInterrupted: false, isHoldingSpeech: true })
+  expect(service.getState().isInterrupted).toBe(false)
   await expect(service.startMeetingRecording({ meetingId: 'm2', mode: 'adhoc' })).rejects.toThrow('stopped before it had started')
   expect([provider.startRecording.mock.calls.length, provider.openings]).toEqual([1, 0])
-
-  startApp()
-  await service.initialize()
-  expect(service.getState().isHoldingSpeech).toBe(false)
+  expect(readdirSync(join(speechFolder, 'sound'))).toEqual([])
 })

@@ -188,10 +188,10 @@ export class RecordingService extends RecordingBroadcaster {
   }
 
   getState(): RecordingState {
-    const { writing, heard, areHoldingSpeech } = this.#recordings
+    const { writing, heard } = this.#recordings
     const speech = this.#sessions.speechToSave
     if (writing && speech) return writing.state
-    const noRecording = { ...NO_RECORDING, isInterrupted: heard?.need !== undefined, isHoldingSpeech: areHoldingSpeech }
+    const noRecording = { ...NO_RECORDING, isInterrupted: heard?.need !== undefined }
     if (!speech || (speech.sentences.length === 0 && !this.delivery.isHolding)) return noRecording
     // The page needs to know them to save the last sentences, and to end the session when it hears of the end.
     return { ...noRecording, recordingMode: speech.recordingMode, sessionId: speech.sessionId }

@@ -101,11 +101,6 @@ export class Recordings {
     return this.#all.find(({ start }) => start)
   }
 
-  /** Whether something that was said has still to be written down. */
-  get areHoldingSpeech(): boolean {
-    return this.#waiting.some(({ sound }) => !sound.isEmpty)
-  }
-
   /** Takes over what earlier runs of the app have left. */
   restore(): void {
     for (const { about, log: sound } of this.#parts.provider.sounds.left()) {
@@ -232,8 +227,7 @@ export class Recordings {
 
   /** Nobody wants this meeting's recording any more, nor what was said for it. */
   discard(meetingId: string): void {
-    const unwanted = this.#find(meetingId)
-    if (unwanted && !unwanted.writing) this.#remove(unwanted)
+    for (const recording of this.#waiting) if (recording.isOf(meetingId)) this.#remove(recording)
     this.look()
   }
 

@@ -87,7 +87,6 @@ export class Writing {
     return {
       isRecording: true,
       isInterrupted: false,
-      isHoldingSpeech: false,
       currentWindowId: windowId,
       startedAt,
       currentMeetingId: meetingId,

@@ -24,8 +24,6 @@ export interface RecordingState {
   isRecording: boolean
   /** The last recording broke off and goes on by itself as soon as it can. */
   isInterrupted: boolean
-  /** What was said for earlier recordings has still to be written down. */
-  isHoldingSpeech: boolean
   currentWindowId: string | null
   /** Milliseconds since the epoch. */
   startedAt: number | null
@@ -43,7 +41,6 @@ export interface RecordingState {
 export const NO_RECORDING: RecordingState = {
   isRecording: false,
   isInterrupted: false,
-  isHoldingSpeech: false,
   currentWindowId: null,
   startedAt: null,
   currentMeetingId: null,

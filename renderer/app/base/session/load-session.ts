@@ -22,10 +22,10 @@ export async function findSessionToRecordOn(error: unknown): Promise<DesktopSess
   if (!mayPass) return undefined
   const { auth, recording } = window.desktopBridge
   try {
-    const [{ isRecording, isInterrupted, isHoldingSpeech }, signedIn] = await Promise.all([recording.getState(), auth.getSession()])
+    const [{ isRecording, isInterrupted }, signedIn] = await Promise.all([recording.getState(), auth.getSession()])
     const last = toSession(readStoredJson(sessionStorage, LAST_SESSION_KEY))
     const isSame = last.user.id === signedIn?.userId && last.organization_id === signedIn.orgId
-    return isSame && (isRecording || isInterrupted || isHoldingSpeech) ? last : undefined
+    return isSame && (isRecording || isInterrupted) ? last : undefined
   } catch {
     return undefined
   }

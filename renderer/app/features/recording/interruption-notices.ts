@@ -1,8 +1,6 @@
 import { translate } from '#packages/i18n/index.ts'
 import { dismissToast, toast, type ToastOptions } from '#packages/ui/index.ts'
 import type { RecordingInterruption, RecordingNeed } from '#shared/recording/recording-events.ts'
-import { dismissUnsavedWorkNotice } from '../../base/session/unsaved-work-notice.ts'
-import { isRecordingOffline } from './state/native-capture.ts'
 import { useRecordingStore } from './state/recording-store.ts'
 
 /** There is one at a time: a toast with this id takes the place of the one before. */
@@ -42,7 +40,6 @@ export function keepNoticesTrue(): () => void {
   const dismiss = () => dismissToast(RECORDING_NOTICE_ID)
   const unsubscribe = useRecordingStore.subscribe((now, before) => {
     if (now.currentWindowId !== before.currentWindowId) dismiss()
-    if (isRecordingOffline(before) && !isRecordingOffline(now)) dismissUnsavedWorkNotice()
   })
   return () => {
     unsubscribe()

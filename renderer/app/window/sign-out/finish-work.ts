@@ -4,37 +4,28 @@ import { finishVideoCapture } from '../../features/media/capture/capture-owners.
 import { handOverUnsentEdits } from '../../features/notes/room/open-connections.ts'
 import { flushAllLocalNoteDraftSaves } from '../../features/notes/drafts/draft-registry.ts'
 import { finishRecording } from '../../features/recording/ending/finish-recording.ts'
-import { isRecordingOffline } from '../../features/recording/state/native-capture.ts'
 import { withTimeout } from '../../base/time/with-timeout.ts'
 
 const NOTES_LIMIT_MS = 5000
 
 const UNSAVED_EDITS = translate('desktop:signOut.unsavedEdits', 'Your latest note edits are not saved yet.')
-const KEPT_WORDS = translate('desktop:signOut.keptWords', 'What was said is not written down yet, and would be lost.')
 
 /**
  * Brings what the user has under way to its end while the session still stands: the recording and its video, then the notes. Answers with
- * a sentence for each of them that cannot be saved now.
+ * a sentence for what cannot be saved now and would be lost.
  */
 export async function finishWork(): Promise<string[]> {
-  // Whoever would lose what was said may rather stay, and record on.
-  const isSpeechWritten = !isRecordingOffline() && (await endCapture())
+  await Promise.all([
+    attempt('end the recording', finishRecording(), RECORDING_END_LIMIT_MS),
+    attempt('end the video', finishVideoCapture(), RECORDING_END_LIMIT_MS)
+  ])
   const [areDraftsSaved, areEditsSaved] = await Promise.all([
     attempt('save the note drafts', flushAllLocalNoteDraftSaves(), NOTES_LIMIT_MS),
     attempt('save the open notes', handOverUnsentEdits(), NOTES_LIMIT_MS)
   ])
   // A draft whose write is only slow is with the main process already.
   const areNotesSaved = areDraftsSaved !== false && areEditsSaved === true
-  return [...(areNotesSaved ? [] : [UNSAVED_EDITS]), ...(isSpeechWritten ? [] : [KEPT_WORDS])]
-}
-
-/** Answers false when not all that was said could be written down. */
-async function endCapture(): Promise<boolean> {
-  const [isSpeechWritten] = await Promise.all([
-    attempt('end the recording', finishRecording(), RECORDING_END_LIMIT_MS),
-    attempt('end the video', finishVideoCapture(), RECORDING_END_LIMIT_MS)
-  ])
-  return isSpeechWritten !== false
+  return areNotesSaved ? [] : [UNSAVED_EDITS]
 }
 
 async function attempt<Result>(label: string, step: Promise<Result>, limitMs: number): Promise<Result | undefined> {

@@ -28,7 +28,7 @@ beforeEach(() => {
   main = fakeDesktopBridge()
   events.length = 0
   window.__kiroaAnalyticsSink = { capture: (name, { reason }) => events.push([name, reason]) }
-  vi.mocked(finishRecording).mockReset().mockResolvedValue(true)
+  vi.mocked(finishRecording).mockReset().mockResolvedValue()
   vi.mocked(flushAllLocalNoteDraftSaves).mockReset().mockResolvedValue(true)
   vi.mocked(handOverUnsentEdits).mockReset().mockResolvedValue(true)
 })
@@ -84,7 +84,7 @@ it('ends what is under way before it signs out, and forgets the user whatever fa
   const order: string[] = []
   vi.mocked(finishRecording).mockImplementation(async () => {
     await new Promise((resolve) => setTimeout(resolve, 75_000))
-    return order.push('recording') > 0
+    order.push('recording')
   })
   vi.mocked(flushAllLocalNoteDraftSaves).mockImplementation(async () => order.push('drafts') > 0)
   vi.mocked(handOverUnsentEdits).mockImplementation(async () => order.push('notes') > 0)
@@ -131,7 +131,7 @@ it('leaves the user signed in when the main process cannot sign out', async () =
 
 it('leaves alone whoever signs in while another is being signed out', async () => {
   const { result } = await startSignedIn()
-  vi.mocked(finishRecording).mockReturnValue(new Promise((resolve) => setTimeout(resolve, 1000, true)))
+  vi.mocked(finishRecording).mockReturnValue(new Promise((resolve) => setTimeout(resolve, 1000)))
   void result.current.logout()
   await act(async () => main.signIn(bob))
   await pass(1000)

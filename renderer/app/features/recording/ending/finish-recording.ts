@@ -9,10 +9,10 @@ import { endLiveState } from './end-live-state.ts'
 import { runAdhocStopFlow } from './run-adhoc-stop-flow.ts'
 
 /**
- * Ends a running, starting or waiting recording the normal way. Settles when all that was said is saved, as far as that is possible now:
- * false when some of it has still to be written down.
+ * Ends a running, starting or waiting recording the normal way. Settles when all that was said is saved, as far as that is possible now.
+ * The rest is kept for the user's return.
  */
-export async function finishRecording(): Promise<boolean> {
+export async function finishRecording(): Promise<void> {
   const { pending, cancel } = useRecordingReplacementStore.getState()
   cancel()
   const isStarting = pending !== null || useActiveRecordingStore.getState().status === 'starting'
@@ -25,5 +25,4 @@ export async function finishRecording(): Promise<boolean> {
   if (currentWindowId === null) await drainFinalPersistence()
   else await runAdhocStopFlow({ meetingId, sessionId, onStopped: () => endLiveState(activationSequence) })
   await until(useRecordingWorkStore, ({ endings }) => endings.length === 0)
-  return !(await window.desktopBridge.recording.getState()).isHoldingSpeech
 }
