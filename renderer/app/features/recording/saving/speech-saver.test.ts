@@ -255,6 +255,15 @@ it.each([
   expect(app.done).toEqual([...before, 'save One', 'save Two', 'end'])
 })
 
+it('leaves the session open in which more is still to be written down than the crash has left finished', async () => {
+  app.openSession = { session_id: 'broken-off', user_id: 'ann' }
+  await app.openPage()
+  app.send('onInterruption', [{ meetingId: 'm1', waitsFor: 'connection', hasBegun: true, isOver: true }])
+  app.say('Left', { windowId: 'earlier', meetingId: 'm1', sessionId: 'broken-off', isAbandoned: true })
+  await pass(1000)
+  expect(app.done).toEqual(['save Left'])
+})
+
 it('sends nothing once its user has left, and the rest when they are back', async () => {
   const page = await app.openPage()
   app.record()

@@ -4,7 +4,7 @@ import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts
 import { refreshMeetingTranscripts } from '../../meeting-records/use-meeting-transcript.ts'
 import { currentSessionOf, findOwnLocalSession, replaceLostSession, startLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
-import { isRecordingOffline } from '../state/native-capture.ts'
+import { interruptionOf, isRecordingOffline } from '../state/native-capture.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import {
   changeUnsavedFinals,
@@ -172,9 +172,9 @@ export class SpeechSaver {
     if (isLast && origin.windowId !== live.currentWindowId) {
       const currentSessionId = currentSessionOf(sessionId)
       const isNobodysSession = origin.isAbandoned || recording.foundSession !== undefined || currentSessionId !== sessionId
-      // A start may have opened it a moment ago.
-      const isStarting = useActiveRecordingStore.getState().status === 'starting'
-      const isInUse = isStarting || (live.currentWindowId !== null && live.sessionId === currentSessionId)
+      // A start may have opened it a moment ago, and what is still to be written down belongs to it, too.
+      const isAwaited = useActiveRecordingStore.getState().status === 'starting' || interruptionOf(origin.meetingId, live) !== undefined
+      const isInUse = isAwaited || (live.currentWindowId !== null && live.sessionId === currentSessionId)
       if (isNobodysSession && !isInUse)
         detach(
           runAsEnding(() => tryToEndLocalSession(sessionId)).then(() => invalidateMeetingCaches()),
