@@ -105,7 +105,7 @@ export class Recordings {
   restore(): void {
     for (const { about, log: sound } of this.#parts.provider.sounds.left()) {
       const { data: facts } = recordingFactsSchema.safeParse(about)
-      if (!facts) continue
+      if (!facts?.meetingId) continue
       const recording = new Recording(facts, sound)
       recording.end = 'stop'
       this.#all.push(recording)
@@ -163,17 +163,20 @@ export class Recordings {
     if (!start || !isOpen()) return false
     const { account, provider } = this.#parts
     // What it lacked may be back since, and it is going to be tried again.
-    const reason = known ?? start.need
-    const need = account() === '' ? 'sign-in' : (reason ?? ((await provider.hasMicrophone()) ? await provider.findNeed() : 'microphone'))
+    const reason = account() === '' ? 'sign-in' : (known ?? start.need)
+    // It is heard, and the page has to say so.
+    start.need ??= 'connection'
+    this.update()
+    const need = reason ?? ((await provider.hasMicrophone()) ? await provider.findNeed() : 'microphone')
     // It lacks nothing any more, unless the microphone itself has failed.
     const lacked = need === undefined && start.hearing?.isOpen ? 'connection' : need
-    if (!lacked || !isOpen()) return false
-    start.need = lacked
+    if (!isOpen()) return false
+    start.need = lacked ?? undefined
     // It has just been tried.
-    if (start === this.#next) this.#lookAfter(INTERVALS_MS[lacked])
+    if (lacked && start === this.#next) this.#lookAfter(INTERVALS_MS[lacked])
     else this.look()
     this.update()
-    return true
+    return start.need !== undefined
   }
 
   /** A new note has got its meeting, or another note has taken its place. */
