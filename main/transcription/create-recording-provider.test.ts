@@ -1,9 +1,10 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { loudness } from '#native/audio/test-support/loudness.ts'
 import { provideSound } from '#native/audio/test-support/provide-sound.ts'
+import { replaceProgram } from '#native/audio/test-support/replace-program.ts'
 import type { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { app } from '#native/shell/app.ts'
 import { buildSettings } from '../core/build-settings.ts'
@@ -24,9 +25,23 @@ beforeAll(async () => {
 })
 afterAll(() => gateway.close())
 
+const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
+
+it('hears what is said as the button is pressed, though the sound server leaves every question unanswered', async () => {
+  replaceProgram('pactl', 'exec sleep 60')
+  const provider = createRecordingProvider()
+  onTestFinished(() => provider.cleanup())
+  const log = provider.sounds.begin({})
+  const pressedAt = Date.now()
+  provider.hear(wishes, log)
+  await vi.waitFor(() => expect(log.isEmpty).toBe(false), 15_000)
+  // Each question is given up after three seconds.
+  expect(log.nextHeardAt - pressedAt).toBeLessThan(2500)
+})
+
 it('records both sides of a call, each on its track', { timeout: 40_000 }, async () => {
   const provider = createRecordingProvider()
-  const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
+  await provider.initialize()
   const log = provider.sounds.begin({})
   const recording = await provider.startRecording({ log, hearing: provider.hear(wishes, log) })
   /** How loud each side was since the last look. */

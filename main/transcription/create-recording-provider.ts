@@ -1,7 +1,8 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { hostPlatform } from '#native/host/host-platform.ts'
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
 import type { CaptureSelection } from '#shared/recording/capture-mode.ts'
-import { refreshOutputType } from '../capture/audio-output.ts'
+import { isHeadphonesConnected, refreshOutputType } from '../capture/audio-output.ts'
 import { logCaptureRoute } from '../capture/capture-route-log.ts'
 import { selectInitialCapture } from '../capture/capture-selection.ts'
 import { aecConfigName } from '../capture/echo-canceller-log.ts'
@@ -12,6 +13,7 @@ import { isSystemAudioCaptureAvailable } from '../core/sound/system-audio-method
 import { speakerIdentification } from '../speakers/speaker-identification.ts'
 import type { EchoCancellationWishes } from './hearing.ts'
 import { GatewayRecordingProvider } from './gateway-recording-provider.ts'
+import { log } from './provider-log.ts'
 
 /** Makes the provider that records with the computer's own sound devices. */
 export function createRecordingProvider(): GatewayRecordingProvider {
@@ -25,19 +27,23 @@ function getSystemAudioPermission(): SystemAudioPermissionDetail | Promise<Syste
   return isSystemAudioCaptureAvailable() ? 'legacy-granted' : 'available-not-granted'
 }
 
-/** Chooses what a recording hears, by the devices and permissions as they are now. */
+/** Chooses what a recording hears. The user is speaking already, so what only the log needs is asked for later. */
 async function selectCapture(wishes: EchoCancellationWishes): Promise<CaptureSelection> {
-  const outputKnown = refreshOutputType()
-  const { microphone, systemAudioDetail } = await permissions.checkNativePermissions()
-  const selection = selectInitialCapture(systemAudioDetail, wishes)
-  const logRoute = () =>
-    logCaptureRoute('capture-route-selected', {
+  const systemAudioPermission = await getSystemAudioPermission()
+  const selection = selectInitialCapture(systemAudioPermission, wishes)
+  const logSelection = async () => {
+    // Each question starts a program, and the microphone's own comes first.
+    await nextTurn()
+    const [microphonePermission] = await Promise.all([permissions.getMicrophonePermissionStatus(), refreshOutputType()])
+    const headphones = isHeadphonesConnected() ? 'connected' : 'disconnected'
+    log.info('Audio mode: %s, topology: %s (headphones: %s)', selection.mode, selection.topology, headphones)
+    await logCaptureRoute('capture-route-selected', {
       ...selection,
-      systemAudioPermission: systemAudioDetail,
-      microphonePermission: microphone,
+      systemAudioPermission,
+      microphonePermission,
       ...(selection.topology === 'native-aec' && { aecConfig: aecConfigName(wishes.echoCancellationStockConfig) })
     })
-  // Windows takes its time to name the output. Only the log needs it there, and the user is speaking already.
-  detach(outputKnown.then(logRoute), 'log the capture route')
+  }
+  detach(logSelection(), 'log the capture route')
   return selection
 }

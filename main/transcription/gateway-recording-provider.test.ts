@@ -226,14 +226,15 @@ describe('what is heard ahead of a recording', () => {
     // An encrypted connection has each piece still to send when the next one comes.
     const socket = vi.spyOn(WebSocket.prototype, 'bufferedAmount', 'get').mockReturnValue(3208)
     const hearing = await hearAhead()
-    for (let second = 0; second < 30; second++) engine.hear(1000)
+    for (let second = 0; second < 20; second++) engine.hear(1000)
     const before = Date.now()
     expect(gateway.sessionRequests).toEqual([])
     const { heardSince } = await start({ hearing })
     engine.hear(500)
-    await vi.waitFor(() => expect(bytesOf(0)).toBe(30_500 * 64))
+    // Every piece takes its turn, however busy the machine is.
+    while (provider.transcriptPositionMs() < 20_500) await new Promise((resolve) => setTimeout(resolve, 10))
     expect(heardSince).toBeLessThanOrEqual(before)
-    expect([provider.transcriptPositionMs(), engine.starts.length, told]).toEqual([30_500, 1, []])
+    expect([bytesOf(0), engine.starts.length, told]).toEqual([20_500 * 64, 1, []])
     socket.mockRestore()
   })
 

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { expect, it } from 'vitest'
-import { replaceRecorder } from '#native/audio/test-support/replace-recorder.ts'
+import { replaceProgram } from '#native/audio/test-support/replace-program.ts'
 import { app } from '#native/shell/app.ts'
 import { AudioCaptureEngine } from '../capture/engine/audio-capture-engine.ts'
 import { Hearing } from './hearing.ts'
@@ -13,7 +13,7 @@ it('opens no microphone after it was closed, though the last one broke off while
   const folder = mkdtempSync(join(tmpdir(), 'hearing-'))
   app.setPath('userData', folder)
   const starts = join(folder, 'starts')
-  replaceRecorder(`echo start >> ${starts}; sleep 0.2; head -c 3200 /dev/zero`)
+  replaceProgram('parec', `echo start >> ${starts}; sleep 0.2; head -c 3200 /dev/zero`)
   const selectCapture = () => Promise.resolve({ mode: 'mic-and-speaker' as const, topology: 'standard' as const })
   const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
   const hearing = new Hearing(

@@ -101,7 +101,6 @@ export class Hearing {
     if (!this.#isOpen) throw new Error('The microphone is not wanted any more')
     const { echoCancellationSameDeviceBypass: sameDeviceBypass, echoCancellationStockConfig: stockConfig } = wishes
     engine.configureEchoCancellation(topology === 'native-aec', { sameDeviceBypass, stockConfig })
-    log.info('Audio mode: %s, topology: %s (headphones: %s)', mode, topology, isHeadphonesConnected() ? 'connected' : 'disconnected')
     this.#listen(mode)
     engine.watchForModeChanges(() => this.#isOpen)
   }

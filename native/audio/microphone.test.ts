@@ -4,7 +4,7 @@ import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { recordMicrophone, type MicrophoneRecording } from './microphone.ts'
 import { eventually } from './test-support/eventually.ts'
 import { loudness } from './test-support/loudness.ts'
-import { replaceRecorder } from './test-support/replace-recorder.ts'
+import { replaceProgram } from './test-support/replace-program.ts'
 import { provideSound } from './test-support/provide-sound.ts'
 import type { SoundPlace, VirtualSound } from './test-support/virtual-sound.ts'
 
@@ -109,7 +109,7 @@ describe('a recorder that fails', () => {
     ['ends in mid-recording', 'printf abc; exit 0', 'The microphone recorder ended (0)'],
     ['is killed', 'printf abc; kill -KILL $$', 'The microphone recorder ended (SIGKILL)']
   ])('is told of once when it %s', async (_, script, message) => {
-    replaceRecorder(script)
+    replaceProgram('parec', script)
     const onError = vi.fn()
     recordMicrophone({ onAudio: () => undefined, onError })
     await eventually(() => expect(onError).toHaveBeenCalled())
@@ -117,7 +117,7 @@ describe('a recorder that fails', () => {
   })
 
   it('takes a microphone for broken that delivers nothing for ten seconds', async () => {
-    replaceRecorder('head -c 3200 /dev/zero; exec sleep 60')
+    replaceProgram('parec', 'head -c 3200 /dev/zero; exec sleep 60')
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
     onTestFinished(() => void vi.useRealTimers())
     const onError = vi.fn()

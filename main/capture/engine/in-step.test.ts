@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { eventually } from '#native/audio/test-support/eventually.ts'
-import { replaceRecorder } from '#native/audio/test-support/replace-recorder.ts'
+import { replaceProgram } from '#native/audio/test-support/replace-program.ts'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { app } from '#native/shell/app.ts'
 import { setSystemAudioEnabled } from '../../core/permissions/permission-flags.ts'
@@ -90,7 +90,7 @@ describe('two programs that only repeat what they are given', () => {
     execFileSync('mkfifo', pipes)
     // Whether this computer has a microphone doesn't matter here.
     process.env.PULSE_SERVER = 'unix:/nowhere'
-    replaceRecorder(`exec cat ${pipes[0]}`)
+    replaceProgram('parec', `exec cat ${pipes[0]}`)
     replaceHelper(`exec cat ${pipes[1]}`)
     engine.start('mic-and-speaker')
     ;[microphone, computer] = await Promise.all([open(pipes[0], 'w'), open(pipes[1], 'w')])
