@@ -39,6 +39,7 @@ afterAll(async () => {
 
 it('writes down both sides of a call and when it was said, also when the connection breaks between two and the next is slow', async () => {
   const provider = createRecordingProvider()
+  await provider.initialize()
   const written = { own: [] as TranscriptSegment[], far: [] as TranscriptSegment[] }
   provider.on('provider:realtime-transcript', ({ segment, isPartial }) => {
     if (!isPartial) written[segment.isHost ? 'own' : 'far'].push(segment)
@@ -104,5 +105,37 @@ it('writes down a sentence in whose midst the connection breaks, though nobody r
   await Promise.all([speaking, reconnected])
   await provider.stopRecording(recording)
   expect(written.join(' ')).toSatisfy((read: string) => reads(read, sentence))
+  await provider.cleanup()
+})
+
+it('writes down at the next start of the app what was said before a quit', async () => {
+  const earlier = createRecordingProvider()
+  await earlier.initialize()
+  const log = earlier.sounds.begin({ meeting: 'demo' })
+  await earlier.hear(WISHES, log).opened
+  const from = Date.now()
+  await Promise.all([sound.say(OWN[0], 'room'), sound.say(FAR[0], 'speakers', 'kal16')])
+  const to = Date.now()
+  await earlier.cleanup()
+  log.keep()
+
+  const provider = createRecordingProvider()
+  const [left, ...others] = provider.sounds.left()
+  expect([left?.about, others]).toEqual([{ meeting: 'demo' }, []])
+  const written: TranscriptSegment[] = []
+  provider.on('provider:realtime-transcript', ({ segment, isPartial }) => void (isPartial || written.push(segment)))
+  const ended = once(provider, 'provider:recording-ended')
+  const { heardSince } = await provider.startRecording({ log: left!.log })
+  await ended
+  for (const [isHost, said] of [
+    [true, OWN[0]],
+    [false, FAR[0]]
+  ] as const) {
+    const sentences = written.filter((segment) => segment.isHost === isHost)
+    expect(sentences.map(({ text }) => text).join(' ')).toSatisfy((read: string) => reads(read, said))
+    for (const { startTime, endTime } of sentences)
+      expect(misdatedMs({ from, to }, heardSince + startTime, endTime - startTime)).toBeLessThan(2000)
+  }
+  expect([await sound.isRecorded(), provider.sounds.left()]).toEqual([false, []])
   await provider.cleanup()
 })
