@@ -105,7 +105,7 @@ export class PlayedComputer {
       await Promise.all([recordingService.stopRecording(), pass(120_000)])
       clearInterval(polls)
       // What its user has left goes with them.
-      for (const { meetingId } of waiting) recordingService.discard(meetingId!)
+      for (const { meetingId } of waiting) recordingService.recordings.discard(meetingId!)
       recordingService.off('recording:interruption', noteWaiting)
       settings().set('auth.userId', 'ben')
       authEmitter.emit(AUTH_EVENTS.LOGIN_SUCCESS)

@@ -53,26 +53,26 @@ export async function registerRecordingHandlers(): Promise<void> {
   )
   answerMainWindow(IPC_CHANNELS.RECORDING_HEAR_AHEAD, (payload) =>
     withValid(wantedRecordingSchema, payload, 'Invalid hear-ahead payload:', (recording) => {
-      recordingService.hearAhead(recording)
+      recordingService.recordings.press(recording)
       return { success: true }
     })
   )
   answerMainWindow(IPC_CHANNELS.RECORDING_MEETING_MADE, (payload) =>
     withValid(meetingMadeSchema, payload, 'Invalid meeting-made payload:', ({ noteId, meetingId }) => {
-      recordingService.meetingMade(noteId, meetingId)
+      recordingService.recordings.meetingMade(noteId, meetingId)
       return { success: true }
     })
   )
   answerMainWindow(IPC_CHANNELS.RECORDING_DISCARD, (payload) =>
     withValid(z.string(), payload, 'Invalid discard payload:', (meetingId) => {
-      recordingService.discard(meetingId)
+      recordingService.recordings.discard(meetingId)
       return { success: true }
     })
   )
   answerMainWindow(IPC_CHANNELS.RECORDING_START_LATER, (payload) =>
     withValid(startLaterSchema, payload, 'Invalid start-later payload:', async (start) => ({
       success: true,
-      isWaiting: await recordingService.startLater(start)
+      isWaiting: await recordingService.recordings.startLater(start)
     }))
   )
   answerMainWindow(IPC_CHANNELS.RECORDING_STOP, (payload) =>

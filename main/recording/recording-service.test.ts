@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { AppWindow } from '#native/shell/app-window.ts'
 import { app } from '#native/shell/app.ts'
+import type { RecordingTranscriptEvent } from '#shared/recording/recording-events.ts'
 import type { RecordingStartRequest } from '#shared/recording/recording-state.ts'
 import { endBeforeSignOut } from '../core/session/sign-out.ts'
 import type { Hearing } from '../transcription/hearing.ts'
@@ -151,7 +152,7 @@ beforeEach(() => {
 /** What the page does when the user presses the button of a meeting. */
 function press(request: RecordingStartRequest): Promise<void> {
   const { meetingId, mode } = request
-  if (meetingId && !provider.active) service.hearAhead({ meetingId, mode, meetingTitle: null })
+  if (meetingId && !provider.active) service.recordings.press({ meetingId, mode, meetingTitle: null })
   return service.startMeetingRecording(request)
 }
 
@@ -191,7 +192,7 @@ it('goes on hearing ahead of a recording while the one before is stopped once mo
   await press(call)
   const stop = service.stopRecording()
   expect(provider.isHearing).toBe(false)
-  service.hearAhead(next)
+  service.recordings.press(next)
   await Promise.all([stop, service.stopRecording('m1')])
   expect([provider.isHearing, provider.openings]).toEqual([true, 2])
   window.page.emit('did-start-document')
@@ -214,11 +215,11 @@ it('tells a page that is loaded anew of the start that is still under way, so th
 it('keeps what was said for a start that is stopped, until it is written down or its user throws it away', async () => {
   provider.lengthMs = 5000
   for (const isWritten of [true, false]) {
-    service.hearAhead(next)
-    await service.startLater({ meetingId: 'm2', lacked: 'connection' })
+    service.recordings.press(next)
+    await service.recordings.startLater({ meetingId: 'm2', lacked: 'connection' })
     await service.stopRecording()
     expect([provider.isHearing, service.getState().isInterrupted]).toEqual([false, false])
-    if (!isWritten) service.discard('m2')
+    if (!isWritten) service.recordings.discard('m2')
     window.got.length = 0
     await expect(service.startMeetingRecording({ ...call, meetingId: 'm2' })).rejects.toThrow(
       'The recording was stopped before it had started'
@@ -230,7 +231,7 @@ it('keeps what was said for a start that is stopped, until it is written down or
 
 it('takes a press for a mistake that is taken back at once', async () => {
   provider.lengthMs = 1000
-  service.hearAhead(next)
+  service.recordings.press(next)
   await service.stopRecording()
   expect(provider.isHearing).toBe(false)
   await expect(service.startMeetingRecording({ meetingId: 'm2', mode: 'adhoc' })).rejects.toThrow('stopped before it had started')
@@ -299,7 +300,7 @@ it('takes a call for ended when its app lets go of the microphone, but not while
 })
 
 it('leaves nothing on after a failure, and can record again', async () => {
-  service.hearAhead({ ...next, meetingId: 'm1' })
+  service.recordings.press({ ...next, meetingId: 'm1' })
   detection.start.mockImplementationOnce(() => {
     throw new Error('No detection')
   })
@@ -466,16 +467,16 @@ it('goes on after an expired sign-in, unless the user stops it while it still en
 it('has a start wait that finds out that the sign-in has expired', async () => {
   await service.initialize()
   const [, , { isUnderWay }] = vi.mocked(endBeforeSignOut).mock.lastCall! as Required<Parameters<typeof endBeforeSignOut>>
-  service.hearAhead(next)
+  service.recordings.press(next)
   expect(isUnderWay()).toBe(true)
   account = ''
-  expect(await service.startLater({ meetingId: 'm2' })).toBe(true)
+  expect(await service.recordings.startLater({ meetingId: 'm2' })).toBe(true)
   expect(service.getState().isInterrupted).toBe(true)
 })
 
 it('leaves a start whose user is signed out meanwhile for their return, with what was said', async () => {
   const start = { meetingId: 'm2', mode: 'adhoc' as const }
-  service.hearAhead(next)
+  service.recordings.press(next)
   account = ''
   await expect(service.startMeetingRecording(start)).rejects.toThrow('The recording was stopped before it had started')
   expect(provider.startRecording).not.toHaveBeenCalled()
@@ -486,17 +487,17 @@ it('leaves a start whose user is signed out meanwhile for their return, with wha
 
 it('has a start tried again unless that is no use or others are in the way', async () => {
   const start = { meetingId: 'm2' }
-  service.hearAhead(next)
+  service.recordings.press(next)
   provider.findNeed.mockResolvedValueOnce(null)
-  expect(await service.startLater(start)).toBe(false)
+  expect(await service.recordings.startLater(start)).toBe(false)
   provider.hasMicrophone.mockResolvedValue(false)
   const send = vi.spyOn(window.page, 'send')
-  expect(await service.startLater(start)).toBe(true)
+  expect(await service.recordings.startLater(start)).toBe(true)
   const told = { meetingId: 'm2', meetingTitle: null, waitsFor: 'microphone', hasBegun: false, isOver: false }
   expect(send).toHaveBeenLastCalledWith('recording:interruption', [told])
 
   await press(call)
-  expect(await service.startLater({ ...start, lacked: 'connection' })).toBe(false)
+  expect(await service.recordings.startLater({ ...start, lacked: 'connection' })).toBe(false)
   expect(service.getState().isInterrupted).toBe(false)
 })
 
@@ -561,8 +562,8 @@ it('keeps what is half said when the app quits', async () => {
 
 it.each(['quit', 'crash'])('writes down after a %s what was said before without a connection, for nobody but its user', async (end) => {
   provider.lengthMs = 5000
-  service.hearAhead({ ...next, meetingId: 'new-note-1' })
-  service.meetingMade('new-note-1', 'm2')
+  service.recordings.press({ ...next, meetingId: 'new-note-1' })
+  service.recordings.meetingMade('new-note-1', 'm2')
   if (end === 'quit') await service.cleanup()
 
   account = 'ben'
@@ -582,4 +583,25 @@ it.each(['quit', 'crash'])('writes down after a %s what was said before without 
   await expect(service.startMeetingRecording({ meetingId: 'm2', mode: 'adhoc' })).rejects.toThrow('stopped before it had started')
   expect([provider.startRecording.mock.calls.length, provider.openings]).toEqual([1, 0])
   expect(readdirSync(join(speechFolder, 'sound'))).toEqual([])
+})
+
+it('has a meeting go on behind the words that were written down late, which can be dated later than now, also after a restart', async () => {
+  provider.lengthMs = 50_000
+  service.recordings.press(next)
+  await service.stopRecording()
+  provider.startRecording.mockResolvedValueOnce({ windowId: 'window-1', heardSince: Date.now() - 60_000 })
+  provider.stopRecording.mockImplementationOnce(async () => {
+    const segment = { id: 's', speaker: 'Me', text: 'Late', startTime: 40_000, endTime: 50_000, isHost: true, words: [] }
+    provider.emit('provider:realtime-transcript', { segment, isPartial: false, window: null })
+  })
+  const start = { meetingId: 'm2', mode: 'adhoc' as const, sessionId: 'session-1' }
+  await expect(service.startMeetingRecording(start)).rejects.toThrow('stopped before it had started')
+
+  startApp()
+  service.markRendererReady()
+  const send = vi.spyOn(window.page, 'send')
+  await press({ ...start, sessionId: 'session-2' })
+  provider.say('Again')
+  const { origin } = send.mock.lastCall![1] as RecordingTranscriptEvent
+  expect(origin!.sessionBeganMs).toBeLessThan(-49_000)
 })

@@ -7,7 +7,6 @@ import type {
   TranscriptPersisted
 } from '#packages/transcription-protocol/index.ts'
 import type { RecordingDiagnosticsSnapshot } from '#shared/recording/recording-diagnostics.ts'
-import type { FailedRecordingStart, WantedRecording } from '#shared/recording/recording-events.ts'
 import {
   NO_RECORDING,
   type RecordingAutoStopReason,
@@ -27,15 +26,14 @@ import { resolveScheduledMeetingEnd } from '../meetings/calendar/find-calendar-e
 import { meetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import { speakerIdentification } from '../speakers/speaker-identification.ts'
 import { createRecordingProvider } from '../transcription/create-recording-provider.ts'
-import type { EchoCancellationWishes } from '../transcription/hearing.ts'
 import { PROVIDER_EVENTS } from '../transcription/provider-events.ts'
 import { datedUntil, noteDated } from './dated-ahead.ts'
 import { getEchoCancellationWishes } from './echo-cancellation-wishes.ts'
 import { RECORDING_SERVICE_EVENTS, RecordingBroadcaster } from './recording-broadcaster.ts'
 import { log } from './recording-log.ts'
-import { AUDIO_ACTIVITY_LEVEL, type MeetingDetection } from './recording-watch.ts'
+import { AUDIO_ACTIVITY_LEVEL } from './recording-watch.ts'
 import type { Recording, RecordingStart } from './recording.ts'
-import { type RecordingProvider, Recordings } from './recordings.ts'
+import { Recordings, type RecordingsParts } from './recordings.ts'
 import { joinRequest, SessionIdentity } from './session-identity.ts'
 import { UnsavedSpeech } from './unsaved-speech.ts'
 import { Writing } from './writing.ts'
@@ -49,15 +47,10 @@ const SAVING_LIMIT_MS = 5000
  */
 const LONGEST_SESSION_START_MS = 10_000
 
-export interface RecordingServiceParts {
-  provider: RecordingProvider
-  detection: MeetingDetection
+export interface RecordingServiceParts extends Pick<RecordingsParts, 'provider' | 'detection' | 'account' | 'readEchoCancellationWishes'> {
   unsavedSpeech: UnsavedSpeech
   readSpeakerNamingPreference: () => boolean
   readQuietWarningPreference: () => boolean
-  readEchoCancellationWishes: () => EchoCancellationWishes
-  /** Who is signed in; empty when nobody is. */
-  account: () => string
   /** The end of a meeting's calendar event in milliseconds since the epoch, if it has one. */
   scheduledEndResolver: (meetingId: string) => Promise<number | undefined>
 }
@@ -68,28 +61,25 @@ export interface RecordingServiceParts {
  */
 export class RecordingService extends RecordingBroadcaster {
   readonly #parts: RecordingServiceParts
-  readonly #recordings: Recordings
+  /** All but starts and stops is told to them directly. */
+  readonly recordings: Recordings
   readonly #sessions: SessionIdentity
 
   constructor(parts: RecordingServiceParts) {
     super()
     this.#parts = parts
-    const { detection, provider, account, readEchoCancellationWishes, unsavedSpeech } = parts
-    this.#recordings = new Recordings({
-      detection,
-      provider,
+    this.recordings = new Recordings({
+      ...parts,
       page: this.delivery,
-      account,
-      readEchoCancellationWishes,
       write: (recording, request, signal) => this.#write(recording, request, signal),
       onWriting: (writing) => this.#onWriting(writing),
       finish: (writing) => this.#finish(writing),
       onWritten: (writing, end) => this.#onWritten(writing, end)
     })
+    const { provider } = parts
     this.#sessions = new SessionIdentity({
-      recordings: this.#recordings,
-      unsavedSpeech,
-      account,
+      ...parts,
+      recordings: this.recordings,
       transcriptPositionMs: () => provider.transcriptPositionMs()
     })
     this.#setupProviderListeners()
@@ -97,11 +87,11 @@ export class RecordingService extends RecordingBroadcaster {
 
   /** Follows who is signed in, and looks whether the microphone may be used. */
   async initialize(): Promise<void> {
-    this.#recordings.restore()
+    this.recordings.restore()
     this.#accountChanged()
     for (const event of Object.values(AUTH_EVENTS)) authEmitter.on(event, () => this.#accountChanged())
     endBeforeSignOut('stop the recording', (hasExpired) => this.#stopBeforeSignOut(hasExpired), {
-      isUnderWay: () => (this.#recordings.writing ?? this.#recordings.heard) !== undefined,
+      isUnderWay: () => (this.recordings.writing ?? this.recordings.heard) !== undefined,
       afterExpiry: 'Your recording then goes on by itself.'
     })
     const { provider } = this.#parts
@@ -114,7 +104,7 @@ export class RecordingService extends RecordingBroadcaster {
    * stopped, the new one waits for its end. It fails when it is stopped before it records: then it has written down what was said.
    */
   async startMeetingRecording(request: RecordingStartRequest): Promise<void> {
-    const { starting, running } = this.#recordings
+    const { starting, running } = this.recordings
     if (starting?.start) {
       joinStart(starting.start.request, request)
       return await starting.start.outcome
@@ -122,33 +112,14 @@ export class RecordingService extends RecordingBroadcaster {
     if (running && this.#parts.provider.isRecordingActive()) return this.#joinRecording(running, request)
 
     const { meetingId, mode, meetingTitle = null } = request
-    const pressed = this.#recordings.findToStart(meetingId)
+    const pressed = this.recordings.findToStart(meetingId)
     // Its call may have ended, or the user has pressed otherwise, since the page sent this.
     if (!pressed && meetingId !== null) throw new Error(START_WITHDRAWN_MESSAGE)
     const sessionId = this.#sessions.takeNext(request.sessionId)
     // A start that no press has announced is one itself.
-    const recording = pressed ?? this.#recordings.press({ meetingId, meetingTitle, mode })
+    const recording = pressed ?? this.recordings.press({ meetingId, meetingTitle, mode })
     // An earlier one may still have to end, and its session has begun now.
-    await this.#recordings.start(recording, { ...request, sessionId, sessionBeganAt: Date.now() })
-  }
-
-  /** The user wants this recording, and the page still has to prepare it. */
-  hearAhead(recording: WantedRecording): void {
-    this.#recordings.press(recording)
-  }
-
-  meetingMade(noteId: string, meetingId: string): void {
-    this.#recordings.meetingMade(noteId, meetingId)
-  }
-
-  /** Nobody wants this recording any more, nor what was said for it. */
-  discard(meetingId: string): void {
-    this.#recordings.discard(meetingId)
-  }
-
-  /** Has a start that failed tried again by itself, at the latest when what it lacked is back. Answers false when the user has to see to it. */
-  startLater(start: FailedRecordingStart): Promise<boolean> {
-    return this.#recordings.startLater(start)
+    await this.recordings.start(recording, { ...request, sessionId, sessionBeganAt: Date.now() })
   }
 
   /**
@@ -156,27 +127,27 @@ export class RecordingService extends RecordingBroadcaster {
    * written down by then is kept. It never fails: what goes wrong comes as an event.
    */
   async stopRecording(meetingId?: string): Promise<void> {
-    const isWritten = this.#recordings.writing !== undefined
-    const stopped = this.#recordings.stop(meetingId)
+    const isWritten = this.recordings.writing !== undefined
+    const stopped = this.recordings.stop(meetingId)
     if (!isWritten) this.broadcast('recording:ended', { windowId: null })
     await stopped
   }
 
   /** Ends the recording of a session that the backend has ended. Answers false when that session is not being recorded. */
   async stopExpiredSession(sessionId: string): Promise<boolean> {
-    if (this.#recordings.running?.localSessionId !== sessionId) return false
+    if (this.recordings.running?.localSessionId !== sessionId) return false
     await this.handleAutoStop('session_expired')
     return true
   }
 
   /** Ends the running recording, if there is one, for a reason of the app's own. */
   async handleAutoStop(reason: RecordingAutoStopReason): Promise<void> {
-    const { written, running } = this.#recordings
+    const { written, running } = this.recordings
     if (!written || !running) return
     const { meetingId, windowId } = running.details
     log.warn('Auto-stopping recording (reason=%s, meetingId=%s)', reason, meetingId)
     addRecordingBreadcrumb({ message: `auto_stop_${reason}`, data: { meeting_id: meetingId, window_id: windowId } })
-    await this.#recordings.endWithMeeting(written, reason)
+    await this.recordings.endWithMeeting(written, reason)
   }
 
   replaceLostSession(lostSessionId: string, sessionId: string): number | undefined {
@@ -188,7 +159,7 @@ export class RecordingService extends RecordingBroadcaster {
   }
 
   getState(): RecordingState {
-    const { writing, heard } = this.#recordings
+    const { writing, heard } = this.recordings
     const speech = this.#sessions.speechToSave
     if (writing && speech) return writing.state
     const noRecording = { ...NO_RECORDING, isInterrupted: heard?.need !== undefined }
@@ -199,7 +170,7 @@ export class RecordingService extends RecordingBroadcaster {
 
   /** How far a meeting's recording is, in whole milliseconds of its session, as the backend counts; undefined unless it is recorded. */
   transcriptPositionMsForMeeting(meetingId: string): number | undefined {
-    const { writing } = this.#recordings
+    const { writing } = this.recordings
     if (writing?.details.meetingId !== meetingId) return undefined
     return Math.max(0, this.#parts.provider.transcriptPositionMs() - writing.speech.sessionBeganMs)
   }
@@ -220,7 +191,7 @@ export class RecordingService extends RecordingBroadcaster {
 
   /** The user doesn't want to hear of silence any more. */
   clearQuietWarning(): void {
-    this.#recordings.running?.handleQuietStateChanged(false)
+    this.recordings.running?.handleQuietStateChanged(false)
   }
 
   /** Notices offer to extend a recording, though none needs it. */
@@ -229,10 +200,10 @@ export class RecordingService extends RecordingBroadcaster {
   /** The page hears recording events from now on, and gets whatever its user's recordings have left unsaved. */
   markRendererReady(): void {
     this.delivery.flushPendingRendererEvents(this.#parts.unsavedSpeech.allOf(this.#parts.account()))
-    const { writing } = this.#recordings
+    const { writing } = this.recordings
     // One that only ends must not look as if it ran: the microphone may be open for the next.
     if (writing?.lastWords) this.delivery.sendToRenderer('recording:ending', { windowId: writing.details.windowId })
-    this.#recordings.pageReady()
+    this.recordings.pageReady()
   }
 
   diagnosticsSnapshot(): RecordingDiagnosticsSnapshot {
@@ -242,10 +213,10 @@ export class RecordingService extends RecordingBroadcaster {
   /** Ends everything at once, for the end of the app. What was said and not written down or saved comes back with the next start. */
   async cleanup(): Promise<void> {
     this.emitToAll(RECORDING_SERVICE_EVENTS.CLEANUP)
-    this.#recordings.writing?.close()
+    this.recordings.writing?.close()
     // With its last breath it brings what is half said, which still belongs to the recording.
     const providerIsOver = this.#parts.provider.cleanup()
-    this.#recordings.close()
+    this.recordings.close()
     await providerIsOver
     this.#parts.unsavedSpeech.writeAgain()
     this.removeAllListeners()
@@ -340,8 +311,8 @@ export class RecordingService extends RecordingBroadcaster {
 
   /** The last sentences are saved while their user is still signed in. */
   async #stopBeforeSignOut(hasExpired: boolean): Promise<void> {
-    const { writing } = this.#recordings
-    await (hasExpired ? this.#recordings.interruptForSignIn() : this.#recordings.stop())
+    const { writing } = this.recordings
+    await (hasExpired ? this.recordings.interruptForSignIn() : this.recordings.stop())
     if (writing?.localSessionId) await withinLimit(SAVING_LIMIT_MS, this.#parts.unsavedSpeech.whenSaved(writing.speech))
   }
 
@@ -354,14 +325,14 @@ export class RecordingService extends RecordingBroadcaster {
 
   #accountChanged(): void {
     this.delivery.forgetUser()
-    this.#recordings.accountChanged()
+    this.recordings.accountChanged()
     this.#sessions.findUnsaved()
   }
 
   /** The next page sets its own wishes, and learns of an earlier recording that has still to be saved. */
   protected override pageGone(): void {
     const { provider } = this.#parts
-    this.#recordings.pageGone()
+    this.recordings.pageGone()
     provider.setTranscriptionPath(null)
     provider.setGatewayLanguagePreference(null)
     // What is held belongs to the recording that has ended last.
@@ -373,15 +344,15 @@ export class RecordingService extends RecordingBroadcaster {
     provider.on(PROVIDER_EVENTS.PERMISSIONS_GRANTED, () => this.broadcast('recording:permissions-granted', {}))
     provider.on(PROVIDER_EVENTS.PERMISSIONS_MISSING, () => this.broadcast('recording:permissions-missing', {}))
     provider.on(PROVIDER_EVENTS.RECORDING_ENDED, (event) => {
-      if (this.#recordings.writing) this.#recordings.breakOff(event.lacked)
+      if (this.recordings.writing) this.recordings.breakOff(event.lacked)
       // It may end before its start was done, too.
       else this.broadcast('recording:ended', { windowId: event.windowId })
     })
     provider.on(PROVIDER_EVENTS.REALTIME_TRANSCRIPT, (event) => this.#noteTranscript(event))
     let isSilenceTold = false
     provider.on(PROVIDER_EVENTS.AUDIO_LEVEL, (levels) => {
-      this.#recordings.noteAudioLevel(levels.level)
-      this.#recordings.running?.noteAudioLevel(levels.level)
+      this.recordings.noteAudioLevel(levels.level)
+      this.recordings.running?.noteAudioLevel(levels.level)
       // Silence is told until the page has heard it once. The user listens for most of a call, and each reading would wake the page.
       const isSilent = levels.level < AUDIO_ACTIVITY_LEVEL
       if (!isSilent || !isSilenceTold) isSilenceTold = this.broadcastEphemeral('recording:audio-level', levels) && isSilent
@@ -389,7 +360,7 @@ export class RecordingService extends RecordingBroadcaster {
     provider.on(PROVIDER_EVENTS.ERROR, (event) => {
       const account = this.#parts.account()
       // After an expired sign-in a recording can still be ending when somebody else is there, who has lost nothing.
-      if (!account || account === (this.#recordings.writing?.speech.account ?? account)) this.broadcast('recording:error', event)
+      if (!account || account === (this.recordings.writing?.speech.account ?? account)) this.broadcast('recording:error', event)
     })
     provider.on(PROVIDER_EVENTS.SPEAKER_UNAVAILABLE, (event) => this.broadcast('recording:speaker-unavailable', event))
     provider.on(PROVIDER_EVENTS.SPEAKER_RECOVERED, (event) => this.broadcast('recording:speaker-recovered', event))
@@ -397,15 +368,15 @@ export class RecordingService extends RecordingBroadcaster {
       const { attempt, maxAttempts } = event
       log.info('Provider reconnecting: attempt %d/%d', attempt, maxAttempts)
       addRecordingBreadcrumb({ message: 'reconnect_attempt', level: 'warning', data: { attempt, max_attempts: maxAttempts } })
-      this.#recordings.running?.noteConnection(false)
+      this.recordings.running?.noteConnection(false)
       this.broadcast('recording:reconnecting', event)
     })
     provider.on(PROVIDER_EVENTS.RECONNECTED, (event) => {
-      this.#recordings.running?.noteConnection(true)
+      this.recordings.running?.noteConnection(true)
       this.broadcast('recording:reconnected', event)
     })
     provider.on(PROVIDER_EVENTS.RECONNECT_FAILED, ({ windowId, lacked }) => {
-      const { meetingId = null, meetingTitle = null } = this.#recordings.writing?.details ?? {}
+      const { meetingId = null, meetingTitle = null } = this.recordings.writing?.details ?? {}
       log.warn('Provider reconnect failed for window: %s (meetingId=%s)', windowId, meetingId)
       this.broadcast('recording:reconnect-failed', { windowId, meetingId, meetingTitle, lacked })
       const isMute = lacked === 'microphone'
@@ -414,7 +385,7 @@ export class RecordingService extends RecordingBroadcaster {
   }
 
   #noteTranscript(event: RealtimeTranscriptEvent): void {
-    const { writing } = this.#recordings
+    const { writing } = this.recordings
     const kept = writing && !event.isPartial && this.#parts.unsavedSpeech.add(writing.speech, event)
     writing?.noteTranscript(event)
     if (kept) noteDated(writing.details.meetingId, writing.details.datedFrom + event.segment.endTime)
