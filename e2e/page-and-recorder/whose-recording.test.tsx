@@ -626,9 +626,11 @@ it('names the meeting whose words wait, and discards no others', async () => {
     await say(meeting)
     await computer.press('stop')
   }
+  await pass(2 * SECOND)
   // The open page's own come first.
   expect(document.body.textContent).not.toContain('first')
   await computer.pressDiscard()
+  await pass(2 * SECOND)
   expect(document.body.textContent).toContain('What was said is kept · first')
   computer.setOnline(true)
   await pass(MINUTE)

@@ -14,7 +14,7 @@ import { stopNativeRecording } from './native-recording.ts'
 import { useActiveRecordingStore } from './state/active-recording-store.ts'
 import { useRecordingStore } from './state/recording-store.ts'
 
-/** By then a start that does not get on wants an explanation. */
+/** By then a start or an end that does not get on wants an explanation. */
 const PATIENCE_MS = 2000
 
 /** Says that a recording or what was said for it waits for something, for as long as it does, and lets the user give it up. */
@@ -36,6 +36,9 @@ function Waiting(interruption: RecordingInterruption) {
   const isOpen = useIsMeetingOpen()(meetingId)
   // The page of a note that has no meeting yet says it itself.
   const isHeard = isHeardMeanwhile(interruption)
+  // With a connection, what a quit or a Stop has left is written down in a moment.
+  const isHeldUp = useHasLasted(true, PATIENCE_MS)
+  if (isOver && !isHeldUp) return null
   if (isOpen && (isOver || isHeard) && !isLookupableMeetingId(meetingId)) return null
   const { title, description } = describeInterruption(interruption)
   if (!isOver && waitsFor === 'connection') return <Notice title={title} description={description} />
