@@ -27,7 +27,7 @@ const KEPT_WORDS = {
 /** The backend may have made one, and only the user may ask for another. */
 const NO_MEETING = {
   title: translate('desktop:recording.noMeeting.title', 'The recording has no meeting yet'),
-  description: translate('desktop:recording.noMeeting.description', 'What is said is kept, and written down once you start the meeting.')
+  description: translate('desktop:recording.noMeeting.description', 'What is said is kept for the one that you start.')
 }
 
 const WORDS_WITHOUT_MEETING = {

@@ -181,7 +181,7 @@ it('says that the words for a new note wait for its user when no meeting comes o
   const note = { meetingId: 'new-note-1', hasBegun: false, waitsFor: 'meeting' }
   app.send('onInterruption', [note])
   await pass(1000)
-  expect(screen.queryByText('What is said is kept, and written down once you start the meeting.')).not.toBeNull()
+  expect(screen.queryByText('What is said is kept for the one that you start.')).not.toBeNull()
   app.send('onInterruption', [{ ...note, isOver: true }])
   await pass(1000)
   expect(screen.queryByText('It is written down once you start a meeting from its note.')).not.toBeNull()
