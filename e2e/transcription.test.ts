@@ -123,7 +123,9 @@ it('writes down at the next start of the app what was said before a quit', async
   const [left, ...others] = provider.sounds.left()
   expect([left?.about, others]).toEqual([{ meeting: 'demo' }, []])
   const written: TranscriptSegment[] = []
-  provider.on('provider:realtime-transcript', ({ segment, isPartial }) => void (isPartial || written.push(segment)))
+  provider.on('provider:realtime-transcript', ({ segment, isPartial }) => {
+    if (!isPartial) written.push(segment)
+  })
   const ended = once(provider, 'provider:recording-ended')
   const { heardSince } = await provider.startRecording({ log: left!.log })
   await ended
