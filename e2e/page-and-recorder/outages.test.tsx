@@ -25,9 +25,12 @@ it.each(['New note', 'Take notes'])('waits for nothing when the gateway refuses 
 it.each(['New note', 'Take notes', 'Resume'])('records all the same when one answer to "%s" is lost', async (button) => {
   const { openings } = mic
   mic.lostAnswers = 1
+  computer.delays.set('/end', 3 * SECOND)
   if (button === 'Resume') await computer.open('/meetings/call')
   await (button === 'New note' ? computer.pressNewNote() : button === 'Resume' ? computer.press('start') : computer.pressTakeNotes('call'))
   mic.say('Hello')
+  await pass(SECOND)
+  expect(computer.recordedMeeting.status).toBe('starting')
   await pass(MINUTE)
   mic.say('Still there')
   await pass(SECOND)

@@ -129,6 +129,9 @@ async function startShownAtOnce({ meetingId, title, keyterms }: MeetingStart, se
   } finally {
     // Nothing was recorded, so there is nothing to resume.
     if (outcome !== 'started' && recording.setRecordingEnded(activationSequence)) recording.clearPausedMeeting()
+    // Until it is known whether it is tried again, it is heard.
+    const isHeard = !outcome && pressOn(meetingId)?.isOver === false
+    if (isHeard) useActiveRecordingStore.getState().setStarting({ meetingId, title, startedAt: Date.now(), action: 'start' })
   }
 }
 
