@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { setTimeout as delay } from 'node:timers/promises'
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { recordMicrophone, type MicrophoneRecording } from './microphone.ts'
+import { recordDevice } from './sound-server.ts'
 import { eventually } from './test-support/eventually.ts'
 import { loudness } from './test-support/loudness.ts'
 import { replaceProgram } from './test-support/replace-program.ts'
@@ -43,6 +44,17 @@ describe.each(['pulseaudio', 'pipewire'] as const)('a real recorder on %s', (ser
     const count = chunks.length
     await delay(100)
     expect(chunks).toHaveLength(count)
+  })
+
+  it('hears the room also after a recording of what the computer plays', async () => {
+    const onAudio = vi.fn()
+    const recorder = recordDevice('speakers.monitor', { sampleRate: 16_000, channels: 1 }, { onAudio, onEnd: () => {} })
+    onTestFinished(recorder.stop)
+    await eventually(() => expect(onAudio).toHaveBeenCalled())
+    await delay(1500)
+    recorder.stop()
+    await record()
+    expect(loudness(await hear('room'))).toBeGreaterThan(-30)
   })
 
   it('hears something at every start', async () => {

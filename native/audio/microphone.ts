@@ -13,10 +13,13 @@ const CHUNK_BYTES = 32 * CHUNK_MS
 
 const SOX_FORMAT = ['-r', '16000', '-c', '1', '-b', '16', '-e', 'signed-integer']
 const SOX_INPUT = ['-V1', '-q', '--buffer', String(CHUNK_BYTES / 2), ...SOX_FORMAT, '--default-device']
-/** On Linux SoX would go by way of ALSA, where one start in three gets no sound from PipeWire. */
+/**
+ * On Linux SoX would go by way of ALSA, where one start in three gets no sound from PipeWire. The name is the microphone's own: the sound
+ * server takes a program back to where one of that name was, and the recorder of the computer's sound was at an output.
+ */
 const RECORDER: [program: string, ...options: string[]] =
   process.platform === 'linux'
-    ? ['parec', '--raw', '--format=s16le', '--rate=16000', '--channels=1', `--latency-msec=${CHUNK_MS}`]
+    ? ['parec', '--raw', '--format=s16le', '--rate=16000', '--channels=1', '--client-name=Kiroa microphone', `--latency-msec=${CHUNK_MS}`]
     : ['sox', ...SOX_INPUT, '-t', 'raw', ...SOX_FORMAT, '-L', '-']
 
 export interface MicrophoneCallbacks {
