@@ -248,7 +248,7 @@ it.runIf(process.getuid?.() === 0)('keeps what a full disk and the backend both 
   await sayInTrouble('I will send you the contract.', 503, async () => {
     await page.getByText('This computer could not store all of it').waitFor()
     rmSync(filler)
-    await eventually(() => readdirSync(unsavedSpeech()).length === 1)
+    await eventually(() => readdirSync(unsavedSpeech()).some((name) => name.endsWith('.json')))
     await app.crash()
   })
   await startApp()
