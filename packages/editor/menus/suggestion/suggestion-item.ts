@@ -24,14 +24,16 @@ export interface SuggestionListProps<Context = unknown> {
 
 /**
  * The place of the entry that was plainly asked for, by its name or the beginning of it, or -1.
- * A single letter asks for none: ":D" is a face, and "/p" stands for many things.
+ * A single letter or a number asks for none: ":D" is a face, ":10" a price, and "/p" stands for many things. Nor does ":Tom", which is
+ * not the beginning of "tomato".
  */
 export function findNamedItem(items: readonly SuggestionItem[], query: string): number {
+  if (/^(.?|\d+)$/.test(query)) return -1
   const wanted = query.toLowerCase()
-  if (wanted.length < 2) return -1
-  const names = items.map(({ title, keywords = [] }) => [title, ...keywords].map((name) => name.toLowerCase()))
-  const exact = names.findIndex((ofItem) => ofItem.includes(wanted))
-  return exact >= 0 ? exact : names.findIndex((ofItem) => ofItem.some((name) => name.startsWith(wanted)))
+  const findByName = (isMeant: (name: string) => boolean) =>
+    items.findIndex(({ title, keywords = [] }) => [title, title.toLowerCase(), ...keywords].some(isMeant))
+  const exact = findByName((name) => name.toLowerCase() === wanted)
+  return exact >= 0 ? exact : findByName((name) => name.startsWith(query))
 }
 
 /** The entries that hold the query: first a title that is the query, then titles that begin with it, then the rest in their order. */
