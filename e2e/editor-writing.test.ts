@@ -29,6 +29,13 @@ describe('writing a note', () => {
     expect(note.requests.filter((address) => address.endsWith('.js'))).toHaveLength(1)
   })
 
+  it('takes back a quote with one Backspace, and gives a sign back that it had replaced', async () => {
+    const note = await open('', { autoFocusOnEmpty: true })
+    await note.ada.and(note.page.locator(':focus')).waitFor()
+    await note.type(`"It'{Backspace}s" **new**{Backspace}`)
+    expect(await note.ada.textContent()).toBe('“Its” **new**')
+  })
+
   it('keeps Tab, whatever it can indent, until Escape lets it go', async () => {
     const note = await open('Plan')
     await note.continueNote()

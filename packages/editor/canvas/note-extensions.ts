@@ -21,7 +21,7 @@ import { blockMathWithView, inlineMathWithView } from './nodes/math-view.ts'
 import { imageWithView } from './nodes/resizable-image-view.tsx'
 import { pastedPictures } from './pasted-pictures.ts'
 import { stayInBounds } from './stay-in-bounds.ts'
-import { underscoredWords, withMarkingSigns } from './typing/marking-signs.ts'
+import { pastedCode, underscoredWords, withMarkingSigns } from './typing/marking-signs.ts'
 import { typography } from './typing/typography.ts'
 import { uiState } from './ui-state.ts'
 
@@ -63,6 +63,7 @@ export function noteExtensions({
     Selection,
     typography,
     underscoredWords,
+    pastedCode,
     tableHandleExtension,
     clickBetweenBlocks,
     linksToPlaces,

@@ -2,14 +2,20 @@ import { Extension, InputRule, markInputRule, markPasteRule, type AnyExtension, 
 import type { Transaction } from '@tiptap/pm/state'
 import { outsideCode } from './outside-code.ts'
 
-/** What marks the words between two of it. */
-const SIGNS: Record<string, string> = { bold: '**', italic: '*', strike: '~~', highlight: '==' }
-
 /** A sign opens before a word and closes behind one. So "20 * 12 * 9", "ls *.log*" and "SELECT *, a.*" keep theirs. */
 function between(sign: string): string {
-  const letter = `[^\\s${sign[0]}]`
   const escaped = sign.replaceAll('*', '\\*')
-  return `(?:^|\\s)${escaped}(?![.,:;)/])(${letter}(?:[^${sign[0]}]*${letter})?)${escaped}`
+  return `(?<=(?:^|\\s)\\(?)${escaped}(?![\\s.,:;)/])([^${sign[0]}]+)(?<![\\s(])${escaped}`
+}
+
+/** How marked words are written. */
+const MARKED: Record<string, string> = {
+  bold: between('**'),
+  italic: between('*'),
+  strike: between('~~'),
+  highlight: between('=='),
+  // Within a word it is somebody's apostrophe, as in "don`t".
+  code: '(?<![\\p{L}\\p{N}`])`([^`]+)`(?!`)'
 }
 
 /** An underscore within a word is a letter of it, as in "_user_id". */
@@ -47,6 +53,15 @@ export const underscoredWords = Extension.create({
   }
 })
 
+/** Marks pasted code before other rules take the signs within it. */
+export const pastedCode = Extension.create({
+  name: 'pastedCode',
+  priority: 1000,
+  addPasteRules() {
+    return [markPasteRule({ find: new RegExp(MARKED.code!, 'gu'), type: this.editor.schema.marks.code! })]
+  }
+})
+
 /** The standard marks, which take the signs of a text that means them, and no others. */
 export function withMarkingSigns(extension: AnyExtension): AnyExtension {
   if (extension.name === 'starterKit')
@@ -55,15 +70,15 @@ export function withMarkingSigns(extension: AnyExtension): AnyExtension {
         return (this.parent?.() ?? []).map(withMarkingSigns)
       }
     })
-  const sign = SIGNS[extension.name]
-  if (!sign) return extension
+  const marked = MARKED[extension.name]
+  if (!marked) return extension
   return (extension as Mark).extend({
     addInputRules() {
-      return outsideCode([markInputRule({ find: new RegExp(`${between(sign)}$`), type: this.type })])
+      return outsideCode([markInputRule({ find: new RegExp(`${marked}$`, 'u'), type: this.type })])
     },
     addPasteRules() {
-      const signed = extension.name === 'italic' ? [between(sign), UNDERSCORED] : [between(sign)]
-      return signed.map((text) => markPasteRule({ find: new RegExp(text, 'gu'), type: this.type }))
+      const written = extension.name === 'italic' ? [marked, UNDERSCORED] : [marked]
+      return written.map((text) => markPasteRule({ find: new RegExp(text, 'gu'), type: this.type }))
     }
   })
 }

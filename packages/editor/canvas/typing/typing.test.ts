@@ -17,7 +17,8 @@ it.each([
   'SELECT *, a.* FROM a WHERE a == b and c == d',
   'def f(*args, **kwargs): return a ** b ** c',
   '__init__ and _user_id and snake_case_name',
-  'about ~~ 5 ~~ or ~~6 seats'
+  'about ~~ 5 ~~ or ~~6 seats',
+  'don`t and can`t, f(*a,*b), (*a).x, (*b).x'
 ])('keeps the signs of what is typed or pasted: %s', (text) => {
   const [typed, pasted] = [note(), note()]
   typeInto(typed.editor, text)
@@ -27,18 +28,20 @@ it.each([
 
 it('marks what stands between two signs, typed or pasted', async () => {
   const [typed, pasted] = [note(), note()]
-  const text = 'So **$40k:** *(maybe)* ~~old~~ ==new== _she_, 5 * 3 _he_'
+  const text = 'So **$40k:** *(maybe)* ~~old~~ ==new== _she_, 5 * 3 _he_ (**now**)'
   typeInto(typed.editor, `- ${text}\nx`)
   await Promise.resolve()
   pasted.editor.view.pasteText(text, new ClipboardEvent('paste'))
   const marked =
-    'paragraph("So ", bold("$40k:"), " ", italic("(maybe)"), " ", strike("old"), " ", highlight("new"), " ", italic("she"), ", 5 * 3 ", italic("he"))'
+    'paragraph("So ", bold("$40k:"), " ", italic("(maybe)"), " ", strike("old"), " ", highlight("new"), " ", italic("she"), ", 5 * 3 ", italic("he"), " (", bold("now"), ")")'
   expect([typed.written(), pasted.written()]).toEqual([`bulletList(listItem(${marked}), listItem(paragraph("x")))`, marked])
 })
 
 it.each([
   ['(a), (b), (c) by Tom (tm)', '(a), (b), (c) by Tom (tm)'],
   ['step 1/2 on 1/4 at 10^30, 0x80 and 1024x768', 'step 1/2 on 1/4 at 10^30, 0x80 and 1024x768'],
+  ['"Yes"/"no", *"maybe"*', '“Yes”/“no”, “maybe”'],
+  ['a -> b <- c != d, a <-> b --> c !== d', 'a → b ← c ≠ d, a <-> b --> c !== d'],
   ['npm i --save -- "it\'s" ...', 'npm i --save — “it’s” …'],
   ['see https://a.de/x...y "now"', 'see https://a.de/x...y “now”'],
   ['rated $$ or $$$', 'rated $$ or $$$']
@@ -48,8 +51,10 @@ it.each([
   expect(editor.getText()).toBe(printed)
 })
 
-it('leaves code as it is typed', () => {
-  const { editor, written } = note()
-  typeInto(editor, 'run `echo "a" *b* -- ...` "now"')
-  expect(written()).toBe(String.raw`paragraph("run ", code("echo \"a\" *b* -- ..."), " “now”")`)
+it('leaves code as it is typed or pasted', () => {
+  const [typed, pasted] = [note(), note()]
+  typeInto(typed.editor, 'run `echo "a" *b* -- ...` "now"')
+  pasted.editor.view.pasteText('run `echo *b*`', new ClipboardEvent('paste'))
+  expect(typed.written()).toBe(String.raw`paragraph("run ", code("echo \"a\" *b* -- ..."), " “now”")`)
+  expect(pasted.written()).toBe('paragraph("run ", code("echo *b*"))')
 })
