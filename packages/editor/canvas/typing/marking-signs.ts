@@ -1,4 +1,13 @@
-import { Extension, InputRule, markInputRule, markPasteRule, type AnyExtension, type Mark } from '@tiptap/core'
+import {
+  Extension,
+  InputRule,
+  markInputRule,
+  markPasteRule,
+  wrappingInputRule,
+  type AnyExtension,
+  type Mark,
+  type Node
+} from '@tiptap/core'
 import type { Transaction } from '@tiptap/pm/state'
 import { outsideCode } from './outside-code.ts'
 
@@ -62,12 +71,19 @@ export const pastedCode = Extension.create({
   }
 })
 
-/** The standard marks, which take the signs of a text that means them, and no others. */
+/** The standard marks and bullets, which take the signs of a text that means them, and no others. */
 export function withMarkingSigns(extension: AnyExtension): AnyExtension {
   if (extension.name === 'starterKit')
     return (extension as Extension).extend({
       addExtensions() {
         return (this.parent?.() ?? []).map(withMarkingSigns)
+      }
+    })
+  // A plus is no bullet, since it begins the pros in a list of pros and cons.
+  if (extension.name === 'bulletList')
+    return (extension as Node).extend({
+      addInputRules() {
+        return [wrappingInputRule({ find: /^\s*[-*]\s$/, type: this.type })]
       }
     })
   const marked = MARKED[extension.name]

@@ -18,6 +18,7 @@ it.each([
   'def f(*args, **kwargs): return a ** b ** c',
   '__init__ and _user_id and snake_case_name',
   'about ~~ 5 ~~ or ~~6 seats',
+  '+ they like it',
   'don`t and can`t, f(*a,*b), (*a).x, (*b).x'
 ])('keeps the signs of what is typed or pasted: %s', (text) => {
   const [typed, pasted] = [note(), note()]
