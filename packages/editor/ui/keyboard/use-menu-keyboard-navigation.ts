@@ -46,6 +46,8 @@ export function useMenuKeyboardNavigation<Item>(options: MenuNavigationOptions<I
   }
 
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
+    // With one of these, a key moves the caret or belongs to the app.
+    if (event.ctrlKey || event.metaKey || event.altKey) return
     if (items.length === 0 || event.isComposing || isTextField(event.target) || (!editor && isEditableContent(event.target))) return
 
     const nextIndex = indexAfterKey(event, selectedIndex, items.length, orientation)
