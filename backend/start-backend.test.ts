@@ -1,4 +1,4 @@
-import { execFile } from 'node:child_process'
+import { execFile, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { appendFileSync, chmodSync, mkdtempSync, readFileSync, symlinkSync } from 'node:fs'
 import { get, type IncomingMessage } from 'node:http'
@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { gzipSync } from 'node:zlib'
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { startBackend, type Backend, type BackendOptions } from './start-backend.ts'
 
 const running: Backend[] = []
@@ -183,6 +183,18 @@ it.runIf(process.getuid?.() === 0)('serves no other user of this computer, and k
   const script = `Promise.all([${open}, ${read}]).then((found) => console.log(...found))`
   const visit = async (uid: number) => (await promisify(execFile)(process.execPath, ['-e', script], { uid, cwd: '/' })).stdout.trim()
   expect(await Promise.all([visit(0), visit(65_534)])).toEqual(['200 read', 'refused EACCES'])
+})
+
+it.runIf(process.getuid?.() === 0)('serves its user also while another one holds a connection from the same port of another address', async () => {
+  const { origin } = await start()
+  const connecting = `const held = net.connect({ port: ${new URL(origin).port}, host: '127.0.0.1', localAddress: '127.0.0.2', allowHalfOpen: true })`
+  const script = `${connecting}.resume().on('end', () => console.log(held.localPort)); setInterval(() => {}, 1000)`
+  const other = spawn(process.execPath, ['-e', script], { uid: 65_534, cwd: '/' })
+  onTestFinished(() => void other.kill())
+  const localPort = Number(await once(other.stdout, 'data'))
+  const request = get(`${origin}/desktop-auth?state=s&client=DESKTOP`, { family: 4, localAddress: '127.0.0.1', localPort, agent: false })
+  const [response] = (await once(request, 'response')) as [IncomingMessage]
+  expect(response.resume().statusCode).toBe(200)
 })
 
 it('serves nobody who calls this machine by another name', async () => {
