@@ -56,6 +56,7 @@ it.each([
   ['We could pay fifteen k a year.', 'budget', 'confirmed', ['fifteen k']],
   ['It has to stay below our limit of eight hundred a month.', 'budget', 'confirmed', ['eight hundred a month']],
   ["I'll run it by my vp rachel.", 'decision', 'confirmed', [['Rachel']]],
+  ['The decision is not mine it is up to our c f o.', 'decision', 'confirmed', [['Our c f o']]],
   ["I don't know our budget yet.", 'budget', 'buyer_unknown', []],
   ["I'd rather not say what the budget is.", 'budget', 'declined', []],
   ['I decide that together with our CFO.', 'decision', 'confirmed', [['Dana']]],
@@ -130,6 +131,7 @@ it.each([
   ['What would that be worth to you?', 'We could pay nine grand.', 'budget', 'Nine grand'],
   ['Who signs that?', 'It goes to somebody in Lisbon first.', 'decision', 'It goes to somebody in Lisbon first.'],
   ['When would you like to start?', 'Before the summer.', 'timing', 'Before the summer'],
+  ['And the deadline.', 'Our answers have to be in by the twelfth of february.', 'timing', 'Twelfth of february'],
   ['What is your budget?', 'Forty thousand dollars.', 'budget', 'Forty thousand dollars']
 ])('takes no question for a finding, but its answer: %s', async (question, answer, slot, summary) => {
   const call = await record()

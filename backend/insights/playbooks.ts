@@ -74,7 +74,7 @@ export const PLAYBOOKS: Playbook[] = [
           ],
           (said, next) => {
             const agreed = said.isBuyer || (next?.isBuyer && ASSENT.test(next.text)) || undefined
-            const values = { owner: said.speaker ?? undefined, due: said.date, agreed }
+            const values = { owner: said.speaker ?? undefined, due: said.date ?? questionOf(said)?.date, agreed }
             return said.isPromise ? { state: agreed ? 'confirmed' : 'inferred', values } : undefined
           }
         )
@@ -139,17 +139,17 @@ function list(
       const following = next.get(!said.isBuyer)
       const isMeant = following && canReply(said, following) && (following.asked ?? said) === said
       const finding = rule(said, isMeant ? following : undefined)
-      return finding ? [[said.id, findingOf([said], { ...finding, summary: inWords(said) })]] : []
+      const summary = [questionOf(said) ?? [], said].flat().map(({ text }) => capitalised(text))
+      return finding ? [[said.id, findingOf([said], { ...finding, summary: summary.join(' – ') })]] : []
     })
     return findings.reverse()
   }
   return { kind: 'list', fields, find }
 }
 
-/** "Will do" says nothing without the question. */
-function inWords(said: Sentence): string {
-  const question = said.words.length === 0 && contextOf(said)
-  return (question ? `${capitalised(question.text)} – ` : '') + capitalised(said.text)
+/** "Will do" and "Works" say nothing without the question. */
+function questionOf(said: Sentence): Sentence | undefined {
+  return said.words.length < 2 ? contextOf(said) : undefined
 }
 
 /** What the buyer asked or held against the offer, so that none of it goes unanswered. */

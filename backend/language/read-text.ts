@@ -50,8 +50,8 @@ const DATES = [
   '(next|this) (#Date|morning|afternoon|evening)+',
   '#Ordinal+ of #Month',
   // Lower ones count other things: "on the second floor".
-  '(on|until|by|before|after) the (#Ordinal && !first && !second && !third)',
-  '#Month #Value?',
+  '(on|for|until|by|before|after) the (#Ordinal && !first && !second && !third)',
+  '#Month the? #Value?',
   '(#WeekDay|#Feast|today|tomorrow|tonight)'
 ]
 
@@ -62,57 +62,57 @@ const EMPTY_WORD =
 
 /** What people say before they come to the point. */
 const LEAD_IN =
-  '(?:(?:and|so|but|okay|ok|alright|well|then|yes|no|sure|right|great|good|nice|perfect|hello|hi|sorry|exactly|understood|i see|i understand|thanks|thank you)\\b[ ,.!]*)*'
+  '(?:(?:and|so|but|okay|ok|alright|well|then|yes|no|sure|right|great|good|nice|perfect|hello|hi|oh|cool|amazing|wonderful|cheers|anyway|by the way|sorry|exactly|understood|i see|i understand|thanks|thank you)\\b[ ,.!]*)*'
 const ASKING = '(?:what|which|why|how|when|where)'
 const AUXILIARY = '(?:is|are|was|were|do|does|did|can|could|may|will|would|shall|should|have|has)'
 const SUBJECT = '(?:you|we|they|he|she|it|there|that|this|the|your|our|somebody|anybody)'
 /** A recogniser hears no question mark, and joins a question to what went before it. */
 const QUESTION = new RegExp(
   [
-    `^${LEAD_IN}(?:(?:who|${ASKING}(?! (?:i|an?|my|not$|${SUBJECT})\\b))\\b|${AUXILIARY} (?:i|any|${SUBJECT})\\b|tell (?:me|us)\\b)`,
+    `^${LEAD_IN}(?:(?:who|${ASKING}(?! (?:i|an?|my|not$|${SUBJECT})\\b))\\b|(?!do (?:it|that|this)\\b)${AUXILIARY} (?:i|any|${SUBJECT})\\b|tell (?:me|us)\\b)`,
     `\\b${ASKING} (?:(?!(?:i|an?|${SUBJECT})\\b)\\w+ ){0,2}${AUXILIARY} (?:i|${SUBJECT})\\b`,
     `(?<!\\b(?:as|so|than|i|we|you|they|it|that|who|to|not|all) )\\b(?:do|does|did|can|could|would|are|have|should|shall) (?:you|we|they)\\b`,
     `\\b(?:and|but|so) (?:who (?:else )?\\w+s|(?:what|how|why)(?! (?:i|an?|my|${SUBJECT})\\b))\\b`,
     '\\bdoes (?:it|that|this)\\b',
-    '\\bquestion is\\b',
+    '\\bquestion is\\b|^and (?:the|your) (?:\\w+ )?\\w+$',
     // What somebody asks for is a question too.
-    '\\bplease (?!(?:do|ask|go|stop)\\b)\\w+|\\w+ \\w+ please$|(?<!\\b(?:i|you|we|they|he|she|it|to|not|will|would|can|could) )(?:send|give|call|show|email) (?:me|us)\\b',
+    '\\bplease (?!(?:do|ask|go|stop)\\b)\\w+|\\w+ \\w+ please$|(?<!\\b(?:i|you|we|they|he|she|it|to|not|will|would|can|could) )(?:send|give|call|show|email|ask) (?:me|us)\\b',
     `^${LEAD_IN}(?:send|give|show|write|forward|ask|tell) (?:it|them|to|him|her)\\b|\\b(?:want|need|like) to know\\b`
   ].join('|')
 )
 
 const PROMISE =
-  /(?<!\b(?:if|when|once|until|unless)\b.*)\b(?:i|we) (?:(?:will|shall) (?:(?:also|then|just|\w+ly) )?|(?:am|are) going to |(?:need|have) to (?=ask|check|talk|speak|discuss|find out))(.+)|\blet me ((?:check|ask|find|talk|see (?:if|what|whether))\b.+)/
+  /(?<!\b(?:if|when|once|until|unless)\b.*)\b(?:i|we) (?:(?:will|shall) (?:(?:also|then|just|\w+ly) )?|(?:am|are) going to |(?:would )?(?:need|have) to (?=ask|check|talk|speak|discuss|find out|take (?:it|that|this) to)|(?=(?:send|call|email) you\b))(.+)|\blet me ((?:check|ask|find|talk|run the|(?:get|come) back|see (?:if|what|whether))\b.+)/
 const NO_DEED =
-  /^(be|have(?! (my|our|some\w+|(it|them) \w+ed)\b)|need|want|see(?! (if|what|whether)\b)|think|know|like|love|hope|miss|hear|lose|never|not|probably|still|all|cancel|terminate|switch|(go|stay) with|look elsewhere)\b/
+  /^(be|believe|thanks?|have(?! (my|our|some\w+|(it|them) \w+ed)\b)|need|want|see(?! (if|what|whether)\b)|think|know|like|love|hope|miss|hear|lose|never|not|probably|still|all|cancel|terminate|switch|(go|stay) with|look elsewhere)\b/
 /** What is done at once, unless a day is named. */
 const AT_ONCE = /^(start|begin|say|go|keep|stop|wait)\b|^(tell|show|explain|ask|share|walk|talk to|speak to) (you|my screen|it|this)\b/
 /** Words that promise something when they name a day. */
 const ASSURANCE =
-  /\blet us (meet|talk|speak|call|book|schedule|review)\b|\byou will (get|have|receive|hear)\b|\bi can (tell|send|give|let)\b|\b(i|we) (call|meet|send|write) (you|him|her|them)\b|\b(works?|suits?|is (fine|good|perfect))( for (me|us))?$/
+  /\bi promise\b|\blet us (meet|talk|speak|call|book|schedule|review)\b|\byou will (get|have|receive|hear)\b|\bi can (tell|send|give|let)\b|\b(i|we) (call|meet|send|write) (you|him|her|them)\b|\b(works?|suits?|is (fine|good|perfect))( for (me|us))?$/
 
 /** What is wanted, and what troubles somebody today. */
 const WISH =
-  /\b(would (\w+ly )?(like|love|want|prefer)|needs?|wants?|wish|prefer|matters?|(?<!\b(you|a) )must|important|looking for|(i|we|they) miss|ha(ve|s) to|headaches?|struggl\w+)\b/
+  /\b(would (\w+ly )?(like|love|want|prefer)|needs?|wants?|wish|prefer|matters?|(?<!\b(you|a) )must|important|looking for|count (me|us) in|we (take|buy|accept) (it|that|this|them)|(i|we|they) miss|ha(ve|s) to|headaches?|struggl\w+)\b/
 /** Whoever only has to ask somebody first wants nothing yet. */
 const ERRAND = /\b(need|have|want)s? to (ask|check|talk|speak|discuss|decide|go|leave|run)\b/
 
-const BUSINESS = '(vendor|provider|supplier|company|firm|tool|system|product|solution|offer)s?'
+const BUSINESS = '(vendor|provider|supplier|company|firm|tool|system|software|planner|app|product|solution|offer)s?'
 const REFUSAL = new RegExp(
   [
     String.raw`\b(can|could|will|would|should) (not|never) (?!(mind|wait|complain|hear|say|tell|share)\b)\w+`,
     String.raw`\b(do|does|did) not (?!(have|know|mean|mind|use|worry|remember|hear|only|decide)\b)\w+`,
-    String.raw`(?<!\bam )\b(is|are|was|were) not\b(?! (sure|bad|yet|me|only|far|urgent|the|an? (problem|issue))\b)`,
-    String.raw`\b(is|was|say|says|said|still) (an? )?(\w+ )?no$`,
+    String.raw`(?<!\bam )\b(is|are|was|were) not\b(?! (sure|bad|yet|me|mine|only|far|urgent|the|an? (problem|issue))\b)`,
+    String.raw`\b(is|was|say|says|said|still) (an? (\w+ )?no\b(?! brainer)|(\w+ )?no$)|\b(stay|stick)(ing)? with (?!you\b)`,
     String.raw`\bam not (?!(sure|here|there|in|at|on|the)\b)|\b(i|we) never\b|\bnever \w+(ed|s)\b`,
-    String.raw`\b(an)?other (\w+ )?${BUSINESS}\b|\b(some\w+ else|elsewhere|competit\w+|cheaper|decided against|cancel\w*|terminat\w+|thinking (of|about) (leaving|switching))\b`
+    String.raw`\b(an)?other (\w+ )?${BUSINESS}\b|\b(some\w+ else|elsewhere|competit\w+|cheaper|decided against|cancel\w*|terminat\w+|done with (you|this)\w*|thinking (of|about) (leaving|switching))\b`
   ].join('|')
 )
-const TROUBLE = String.raw`(problem|issue|trouble|error|bug|outage|delay|complain|concern|worr[iy]|risk|doubt|wrong|bad\b|worse|broken?\b|crash|fail|annoy|disappoint|frustrat|terribl|awful|useless|confus|unhappy|angry|upset|furious)\w*`
+const TROUBLE = String.raw`(problem|issue|trouble|error|bug|outage|delay|complain|concern|worr[iy]|risk|doubt|wrong|bad\b|worse|broken?\b|crash|fail|annoy|disappoint|frustrat|complicat|terribl|awful|useless|confus|unhappy|angry|upset|furious)\w*`
 const COMPLAINT = new RegExp(
   [
     String.raw`\b${TROUBLE}`,
-    String.raw`\b(hate|refund|expensive|slow|unacceptable|nobody \w+|los[et]|wait(ed|ing)|money back|keeps? \w+ing|twice(?! an?\b)|stuck|missing|difficult|hard to)\b`,
+    String.raw`\b(hate|refund|expensive|slow|unacceptable|nobody \w+|los[et]|wait(ed|ing)|money back|keeps? \w+ing|twice(?! an?\b)|stuck|froze|frozen|on hold|blank|missing|difficult|hard to)\b`,
     String.raw`(?<!\b(you|me|us|that|it|them) )\btoo (?!(bad)\b)\w+`,
     String.raw`\b(is|was|are|were|been) (down|late|(\w+ )?a lot( of money)?$)`,
     String.raw`\bprices? \w+ up\b|\b(above|over|beyond|out of) (our|my) (limit|budget)\b`
@@ -122,7 +122,7 @@ const COMPLAINT = new RegExp(
 const NO_TROUBLE = new RegExp(String.raw`\b(no|not|never|without|any|solves?|avoids?|expected) (an? |\w+ )?${TROUBLE}`, 'g')
 
 const SMALL_TALK =
-  /^(hi|hello|hey|good (morning|afternoon|evening)|thanks|thank you|bye)\b(( \w+){0,2}| .* from \w+)$|^(\w+ )?(did|do|does|is|are|was|were|has|have|can|will|would) (i|you|we|he|she|it|they|that)$|\b(my name is|\w+ speaking$|have to (run|go)$|how are you|how (was|were) your|(hear|see) (me|it)|(talk|speak) to you|see you|(my|your) screen|(only|got) \w+ minutes|no problem)\b/
+  /^(hi|hello|hey|good (morning|afternoon|evening)|thanks|thank you|bye)\b(( \w+){0,2}| .* from \w+)$|^(\w+ )?(did|do|does|is|are|was|were|has|have|can|will|would) (i|you|we|he|she|it|they|that)$|\b(my name is|\w+ speaking$|have to (run|go)$|how are you|how (was|were) your|(hear|here|see) (me|it)|(talk|speak) to you|see you|(my|your) screen|(only|got) \w+ minutes|no problem)\b/
 const MAX_SMALL_TALK_WORDS = 4
 
 const known = new Map<string, Reading[]>()

@@ -25,6 +25,7 @@ export interface Sentence extends Said, Reading {
 
 /** Whoever says only this has not answered yet. */
 const THINKING = /^\W*(u[hm]+|hm+|well|so)\W*$/i
+const AGREED = /^\W*((yes|yeah|sure|okay|perfect|great|good|fine|(that |it )?works|sounds good)( for (me|us))?\W*)+$/i
 const REPLY_WITHIN_MS = 30_000
 
 export function sentencesIn(transcript: Said[]): Sentence[] {
@@ -75,7 +76,10 @@ function isDenied({ text, words }: Reading, asked: Reading | undefined): boolean
 
 /** "Will do" promises what was asked for, and so does "yes" to a plain request. */
 function isGranted({ text, words }: Reading, asked: Reading | undefined): boolean {
-  if (!asked || words.length > 0) return false
+  if (!asked) return false
+  // "How about Thursday?"
+  if (asked.date && /\b(how|what) about\b|\b(can|could|shall|should) we\b/i.test(asked.text) && AGREED.test(text)) return true
+  if (words.length > 0) return false
   const isRequest = /\b(could you|please|(send|give|call|show|email) (me|us))\b/i.test(asked.text)
   return /^(will do|i will)\b/i.test(text) || (isRequest && /^(yes|yeah|sure|of course|okay|gladly|absolutely)\b/i.test(text))
 }

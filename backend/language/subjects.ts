@@ -10,9 +10,9 @@ export interface Matter {
 }
 
 const AUTHORITY =
-  '(boss|manager|director|chief|c[eft]o|vp|president|board|council|finance|legal|lawyer|procurement|management|partner|officer|committee)'
+  '(boss|manager|director|chief|c ?[eft] ?o|v ?p|president|board|council|finance|legal|lawyer|procurement|management|partner|officer|committee)'
 const DECIDING = new RegExp(
-  String.raw`\b(decid(e|es|ing)|decisions?|signs?(?!-)|signature|approves?|approval|(?<!\b(i|we) )agrees?|(a|final|last) (say|word)|goes to|procurement|(the|our|works) (board|council)|(who (is|are)|ask|talk to|speak (to|with)|check (it |this |that )?with|discuss (it |this |that )?with|(run|get) (it|this|that) (by|past)) (\w+ ){0,2}${AUTHORITY})\b`,
+  String.raw`\b(decid(e|es|ing)|decisions?|signs?(?!-)|signature|approves?|approval|(?<!\b(i|we) )agrees?|(a|final|last) (say|word)|goes to|procurement|(the|our|works) (board|council|committee)|up to (my|our|the)|(who (is|are)|ask|talk to|speak (to|with)|check (it |this |that )?with|discuss (it |this |that )?with|(run|get) (it|this|that) (by|past)) (\w+ ){0,2}${AUTHORITY})\b`,
   'i'
 )
 const OFFICE = new RegExp(String.raw`\b(my|our|the|works|\w+'s) (\w+ )?${AUTHORITY}\b`, 'i')
@@ -41,8 +41,8 @@ export const DECISION: Matter = {
 export const TIMING: Matter = {
   words: new RegExp(`\\b(when|how soon)\\b.*(${STARTING.source}|${DECIDING.source}|\\bknow\\b)|\\b(deadline|timeline)\\b`, 'i'),
   valuedWords: new RegExp(`${STARTING.source}|${DECIDING.source}`, 'i'),
-  // "We don't want to start in May" names no time.
-  valueOf: ({ date, isPromise, isRefusal }) => (isPromise || isRefusal ? undefined : date)
+  // Neither "We don't want to start in May" nor "He is back in May" names a time for it.
+  valueOf: ({ date, isPromise, isRefusal, text }) => (isPromise || isRefusal || /\bback (on|in|by)\b/i.test(text) ? undefined : date)
 }
 
 /** What a sentence tells of a matter. What the buyer says outweighs what we say of them, and a value outweighs none. */

@@ -67,6 +67,31 @@ it.each<[string, string[], Partial<Record<keyof Summary, string[]>>]>([
     { keyPoints: ['We go with another vendor.', 'The login is broken', 'The answer is no', 'No.'] }
   ],
   [
+    'a yes and a no in passing, also as a recogniser hears them',
+    ['B: Hi Mara yes we take it.', 'B: It is a no for this year.', 'B: We stay with what we have.', 'B: Their app is blank.'],
+    { keyPoints: ['It is a no for this year.', 'We stay with what we have.', 'Their app is blank.', 'Hi Mara yes we take it.'] }
+  ],
+  [
+    'a date that was agreed on, and no mere figure of speech as a promise',
+    [
+      'S: How about Thursday at two.',
+      'B: Works for me.',
+      'S: I send you the contract.',
+      'S: I would have to check that with my boss.',
+      'B: Do that.',
+      'S: I will get back to you by the fifteenth.',
+      'B: I will believe it when I see it.'
+    ],
+    {
+      nextSteps: [
+        'Works for me.',
+        'I send you the contract.',
+        'I would have to check that with my boss.',
+        'I will get back to you by the fifteenth.'
+      ]
+    }
+  ],
+  [
     'neither praise nor courtesy as a complaint',
     ["B: No problem at all, I can't complain.", 'B: Sure, why not.', 'B: You too.', 'B: That is not bad.', "B: I don't know yet."],
     {}
