@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { appendFileSync, chmodSync, mkdtempSync, readFileSync, symlinkSync } from 'node:fs'
 import { get, type IncomingMessage } from 'node:http'
 import { connect } from 'node:net'
-import { tmpdir } from 'node:os'
+import { networkInterfaces, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { gzipSync } from 'node:zlib'
@@ -177,15 +177,20 @@ it.runIf(process.getuid?.() === 0)('serves no other user of this computer, and k
   const dataFolder = mkdtempSync(join(tmpdir(), 'kiroa-backend-'))
   chmodSync(dataFolder, 0o755)
   const { origin } = await start({ dataFolder })
-  const address = `${origin}/desktop-auth?state=s&client=DESKTOP`
-  const open = `new Promise((settle) => http.get('${address}', (answer) => settle(answer.resume().statusCode)).on('error', () => settle('refused')))`
+  const hosts = networkInterfaces().lo!.map(({ address, family }) => (family === 'IPv6' ? `[${address}]` : address))
+  const address = (host: string) => `${origin.replace('localhost', host)}/desktop-auth?state=s&client=DESKTOP`
+  const open = (host: string) =>
+    `new Promise((settle) => http.get('${address(host)}', (answer) => settle(answer.resume().statusCode)).on('error', ({ code }) => settle(code)))`
   const read = `fs.promises.readdir('${dataFolder}').then(() => 'read', ({ code }) => code)`
-  const script = `Promise.all([${open}, ${read}]).then((found) => console.log(...found))`
+  const script = `Promise.all([${hosts.map(open).join(', ')}, ${read}]).then((found) => console.log(...found))`
   const visit = async (uid: number) => (await promisify(execFile)(process.execPath, ['-e', script], { uid, cwd: '/' })).stdout.trim()
-  expect(await Promise.all([visit(0), visit(65_534)])).toEqual(['200 read', 'refused EACCES'])
+  expect(await Promise.all([visit(0), visit(65_534)])).toEqual([
+    [...hosts.map(() => 200), 'read'].join(' '),
+    [...hosts.map(() => 'ECONNRESET'), 'EACCES'].join(' ')
+  ])
 })
 
-it.runIf(process.getuid?.() === 0)('serves its user also while another one holds a connection from the same port of another address', async () => {
+it.runIf(process.getuid?.() === 0)('serves its user also while another one holds the same port', async () => {
   const { origin } = await start()
   const connecting = `const held = net.connect({ port: ${new URL(origin).port}, host: '127.0.0.1', localAddress: '127.0.0.2', allowHalfOpen: true })`
   const script = `${connecting}.resume().on('end', () => console.log(held.localPort)); setInterval(() => {}, 1000)`

@@ -1,7 +1,8 @@
 import { once } from 'node:events'
 import { rm } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { createServer as createSocketServer, type AddressInfo, type Server as SocketServer } from 'node:net'
+import { networkInterfaces } from 'node:os'
 import { getRequestListener } from '@hono/node-server'
 import { createApp } from './app.ts'
 import type { BackendParts } from './backend-parts.ts'
@@ -56,6 +57,7 @@ export async function startBackend({ port = 0, ...options }: BackendOptions = {}
     const answering = opening.then((parts) => getRequestListener(createApp(parts).fetch))
     // Whoever asks before the data are open waits for them. A request answers its own failures.
     server.on('request', (request, response) => void answering.then((answer) => answer(request, response)).catch(() => response.destroy()))
+    await listenOnIpv6(server)
     const [parts] = await Promise.all([opening, answering])
     const closeRooms = answerUpgrades(server, parts)
     const close = async () => {
@@ -113,7 +115,21 @@ async function listen(port: number): Promise<Server> {
   // Only the client ends an idle connection. On a busy machine it would send into one that was just closed here, and fail.
   const server = createServer({ keepAliveTimeout: 0 })
   server.on('connection', (socket) => isOwnUser(socket) || socket.destroy())
-  server.listen(port, '127.0.0.1')
+  await take(server, port, '127.0.0.1')
+  return server
+}
+
+/** "localhost" is two addresses. Whoever else listened on the other one would be sent what is meant for this backend. */
+async function listenOnIpv6(server: Server): Promise<void> {
+  const hasIpv6 = Object.values(networkInterfaces()).some((addresses) => addresses?.some(({ address }) => address === '::1'))
+  if (!hasIpv6) return
+  const other = createSocketServer({ allowHalfOpen: true, noDelay: true }, (socket) => server.emit('connection', socket))
+  server.once('close', () => other.close())
+  await take(other, (server.address() as AddressInfo).port, '::1')
+}
+
+async function take(server: SocketServer, port: number, host: string): Promise<void> {
+  server.listen(port, host)
   try {
     await once(server, 'listening')
   } catch (error) {
@@ -121,7 +137,6 @@ async function listen(port: number): Promise<Server> {
     if (!isTaken) throw error
     throw new Error(`Port ${port} is taken. KIROA_BACKEND_PORT gives this backend another.`)
   }
-  return server
 }
 
 async function stopListening(server: Server): Promise<void> {

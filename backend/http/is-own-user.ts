@@ -15,9 +15,12 @@ export function isOwnUser({ remoteAddress, remotePort, localAddress, localPort }
   return Number(user) === process.getuid?.() && inode !== '0'
 }
 
-/** An end as the tables have it: the address from its last byte to its first, and the port. */
+/** An end as the tables have it: the address, its last four bytes turned round, and the port. */
 function listed(address = '', port = 0): string {
   const hex = (value: number, length: number) => value.toString(16).toUpperCase().padStart(length, '0')
-  const bytes = address.split('.').map((byte) => hex(Number(byte), 2))
+  const bytes = address
+    .replace('::1', '0.0.0.1')
+    .split('.')
+    .map((byte) => hex(Number(byte), 2))
   return `${bytes.reverse().join('')}:${hex(port, 4)}`
 }
