@@ -35,11 +35,6 @@ const RULES: Rule[] = [
     example: 'Move a deal to another stage.',
     onMeeting: 'refuse'
   },
-  {
-    when: /\b(phone|number|e-?mail)( address)?\W*$|\bcontact details\b|\bhow (can|do) (i|we) (reach|contact|call)\b/i,
-    skill: tellCustomer,
-    example: "What is the customer's phone number?"
-  },
   { when: /\b(chart|graph|plot)\b/i, skill: chartDeals, example: 'Draw a chart of the deals.', onMeeting: 'refuse' },
   { when: /\b(export|csv|(in|into|to|as) a file)\b/i, skill: exportDeals, example: 'Export the deals to a file.', onMeeting: 'refuse' },
   { when: /\b(research|look into|deep dive)\b/i, skill: researchCustomer, example: 'Research Tidewell.', onMeeting: 'refuse' },
@@ -80,9 +75,9 @@ const RULES: Rule[] = [
     onMeeting: 'search'
   },
   {
-    when: /\b(who (is|are|works)|contacts?|status|where (do|are) we|tell me about|what do (we|you) know|to know about|how (big|large)|how many employees|how is)\b/i,
+    when: /\b(phone|number|e-?mail)( address)?\W*$|\bhow (can|do) (i|we) (reach|call)\b|\b(who (is|are|works)|contacts?|status|where (do|are) we|tell me about|what do (we|you) know|to know about|how (big|large)|how many employees|how is)\b/i,
     skill: tellCustomer,
-    example: "Who is the customer's contact?"
+    example: "What is the customer's phone number?"
   }
 ]
 

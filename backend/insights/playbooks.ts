@@ -1,5 +1,5 @@
 import type { AgentFieldDefinition, ItemState } from '#packages/live-insights/index.ts'
-import { canReply, capitalised, contextOf, joinNames, type Sentence } from '../language/sentences.ts'
+import { ASSENT, canReply, capitalised, contextOf, joinNames, type Sentence } from '../language/sentences.ts'
 import { BUDGET, DECISION, isConcern, tellOf, TIMING, type Matter } from '../language/subjects.ts'
 import type { Finding } from './insight-records.ts'
 
@@ -27,7 +27,6 @@ const RAISED_BY: AgentFieldDefinition = { key: 'raised_by', name: 'Raised by', t
 
 const UNKNOWN = /\b((don't|do not) know|not sure|no idea)\b/i
 const DECLINED = /\b((can't|cannot|won't|rather not) (say|share|tell|discuss)|confidential)\b/i
-const ASSENT = /^(yes|sure|good|great|perfect|okay|agreed|of course|sounds good|that works|\w+day works|thank you)\b/i
 
 export const PLAYBOOKS: Playbook[] = [
   {

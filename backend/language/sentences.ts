@@ -25,13 +25,14 @@ export interface Sentence extends Said, Reading {
 
 /** Whoever says only this has not answered yet. */
 const THINKING = /^\W*(u[hm]+|hm+|well|so)\W*$/i
-const AGREED = /^\W*((yes|yeah|sure|okay|perfect|great|good|fine|(that |it )?works|sounds good)( for (me|us))?\W*)+$/i
+/** Agrees to what was asked for or offered. */
+export const ASSENT =
+  /^(yes|yeah|sure|of course|gladly|absolutely|good|great|perfect|okay|agreed|sounds good|((that|it|\w+day) )?works|thank you)\b/i
 const REPLY_WITHIN_MS = 30_000
 
 export function sentencesIn(transcript: Said[]): Sentence[] {
   const sentences: Sentence[] = []
   let question: Sentence | undefined
-  let answer: Sentence[] = []
   for (const said of transcript.filter(({ text }) => !THINKING.test(text))) {
     const isAsker = question?.speaker === said.speaker && question.isBuyer === said.isBuyer
     // Whoever asked and goes on has the answer.
@@ -51,10 +52,7 @@ export function sentencesIn(transcript: Said[]): Sentence[] {
       reply: undefined
     }))
     if (asked) {
-      // After a mere "yes", the answer comes only now.
-      if (asked.reply) for (const sentence of answer) sentence.asked = undefined
       asked.reply = said
-      answer = ownSentences
       if (ownSentences.some(({ words }) => words.length > 0)) question = undefined
     }
     question = ownSentences.findLast(({ isQuestion }) => isQuestion) ?? question
@@ -74,14 +72,12 @@ function isDenied({ text, words }: Reading, asked: Reading | undefined): boolean
   return /\b((can|may|could|shall|should) (i|we)|(can|could|will|would) you)\b(?!.*\b(else|any\w*|questions?)\b)/i.test(asked.text)
 }
 
-/** "Will do" promises what was asked for, and so does "yes" to a plain request. */
+/** "Will do" promises what was asked for, and so does "yes" to a plain request or to "How about Thursday?". */
 function isGranted({ text, words }: Reading, asked: Reading | undefined): boolean {
-  if (!asked) return false
-  // "How about Thursday?"
-  if (asked.date && /\b(how|what) about\b|\b(can|could|shall|should) we\b/i.test(asked.text) && AGREED.test(text)) return true
-  if (words.length > 0) return false
+  if (!asked || words.some((word) => word !== 'work')) return false
   const isRequest = /\b(could you|please|(send|give|call|show|email) (me|us))\b/i.test(asked.text)
-  return /^(will do|i will)\b/i.test(text) || (isRequest && /^(yes|yeah|sure|of course|okay|gladly|absolutely)\b/i.test(text))
+  const isProposal = asked.date !== undefined && /\b((how|what) about|(can|could|shall|should) we(?! (start|begin)))\b/i.test(asked.text)
+  return /^(will do|i will)\b/i.test(text) || ((isRequest || isProposal) && ASSENT.test(text))
 }
 
 /** The question without which an answer says little: before its first sentence, and before the first that tells something. */

@@ -84,7 +84,6 @@ export function fitFor(question: string, words: string[]): (said: Sentence) => n
   const [naming, weightOf] = SUBJECTS.find(([asked]) => asked.test(question)) ?? []
   const about = words.filter((word) => !naming?.test(word))
   return (said) => {
-    if (said.isSmallTalk) return 0
     const hits = about.map((word) => (said.words.includes(word) ? 2 : Number(said.asked?.words.includes(word) ?? false)))
     const weight = weightOf?.(said) ?? 0
     return hits.reduce((sum, hit) => sum + hit, weight === true ? 2 : Number(weight))
