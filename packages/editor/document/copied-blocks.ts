@@ -11,6 +11,8 @@ export const derivedId = ({ _item }: XmlElement) => `${_item?.id.client}-${_item
 const isDerivedId = (id: string) => /^\d+-\d+$/.test(id)
 
 const UNDO = 'undo'
+/** Under this name stands how much of a client's writing the latest copier had seen, by that client's clock. */
+const seenOf = (clientId: number) => `seen-${clientId}`
 
 export const copiedBlocksOf = (ydoc: Doc) => ydoc.getMap<number>('copiedBlocks')
 
@@ -30,13 +32,20 @@ export function writtenBlocks({ doc: { clientID, store }, mapping }: Prosemirror
 
 /** Notes the unchanged copies among the blocks that the change being written has made. */
 export function noteCopies(binding: ProsemirrorBinding, before: Node): void {
+  const { doc: ydoc } = binding
+  const change = ydoc._transaction!
+  const copied = copiedBlocksOf(ydoc)
   let originalSizes: Map<unknown, number[]> | undefined
-  for (const [, { attrs, content }] of writtenBlocks(binding, binding.doc._transaction!)) {
+  for (const [, { attrs, content }] of writtenBlocks(binding, change)) {
     const { id } = attrs
     if (!id) continue
     originalSizes ??= textSizesById(before)
     const sizes = originalSizes.get(id)
-    if (sizes ? sizes.includes(content.size) : isDerivedId(id)) copiedBlocksOf(binding.doc).set(id, content.size)
+    if (sizes ? sizes.includes(content.size) : isDerivedId(id)) copied.set(id, content.size)
+  }
+  if (!change.changed.has(copied as never)) return
+  for (const [clientId, clock] of change.beforeState) {
+    if (clientId !== ydoc.clientID && copied.get(seenOf(clientId)) !== clock) copied.set(seenOf(clientId), clock)
   }
 }
 
@@ -52,10 +61,20 @@ function textSizesById(doc: Node): Map<unknown, number[]> {
 /** An undo brings blocks back as they once were, and is never meant to take a colleague's words. */
 export const noteUndo = (ydoc: Doc) => copiedBlocksOf(ydoc).set(UNDO, 0)
 
+function isNoted(changes: Transaction[], key: string): boolean {
+  const copied = copiedBlocksOf(changes[0]!.doc)
+  return changes.some(({ changed }) => (changed as Map<unknown, Set<string | null>>).get(copied)?.has(key))
+}
+
 /** Which of a block's versions these changes from afar may have copied. None, if its text was changed on purpose. */
 export function copiedVersions(changes: Transaction[], id: string, versions: Node[]): Node[] {
-  const copied = copiedBlocksOf(changes[0]!.doc)
-  const isNoted = (key: string) => changes.some(({ changed }) => (changed as Map<unknown, Set<string | null>>).get(copied)?.has(key))
-  if (isNoted(UNDO)) return versions
-  return isNoted(id) ? versions.filter(({ content }) => content.size === copied.get(id)) : []
+  if (isNoted(changes, UNDO)) return versions
+  const size = copiedBlocksOf(changes[0]!.doc).get(id)
+  return isNoted(changes, id) ? versions.filter(({ content }) => content.size === size) : []
+}
+
+/** Whether whoever made copies in these changes from afar knew what this client had written at that time of its clock. */
+export function hadSeen(changes: Transaction[], clock: number): boolean {
+  const { doc } = changes[0]!
+  return !isNoted(changes, UNDO) && (copiedBlocksOf(doc).get(seenOf(doc.clientID)) ?? 0) > clock
 }

@@ -216,6 +216,22 @@ describe('what Ben adds to a list', () => {
     expect(noteContentToMarkdown(ada.getJSON()).split('\n\n')[0]).toBe(result)
   })
 
+  it.each<[string, (ada: Editor) => void]>([
+    ['empties', (ada) => type(ada, '\b'.repeat(3))],
+    ['deletes', (ada) => ada.commands.deleteNode('listItem')]
+  ])('does not come back when Ada %s it and numbers the list before he hears of it', (_, remove) => {
+    const { ada, ben, meet } = twoEditors('- one\n- two')
+    putCaretBehind(ben, 'one')
+    ben.commands.splitListItem('listItem')
+    type(ben, 'new')
+    meet()
+    putCaretBehind(ada, 'new')
+    remove(ada)
+    putCaretBehind(ada, 'one')
+    listAction('orderedList').run(ada)
+    expect(meet()).toBe('one two')
+  })
+
   it.each(['listItem', 'taskItem'])('stays when Ada undoes the %s that it is in', (item) => {
     const { ada, ben, meet } = twoEditors(item === 'listItem' ? '- one\n- two' : '- [ ] one\n- [ ] two')
     putCaretBehind(ada, 'one')

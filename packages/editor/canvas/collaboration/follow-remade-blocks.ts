@@ -2,8 +2,8 @@ import { findChildren, type NodeWithPos } from '@tiptap/core'
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, TextSelection, type EditorState, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import type { Doc, Transaction as SharedChange, XmlElement } from 'yjs'
-import { copiedBlocksOf, copiedVersions, derivedId, writtenBlocks } from '../../document/copied-blocks.ts'
+import { getState, type Doc, type Transaction as SharedChange, type XmlElement } from 'yjs'
+import { copiedBlocksOf, copiedVersions, derivedId, hadSeen, writtenBlocks } from '../../document/copied-blocks.ts'
 import { bindingOf, isListItem, sharedElementAt } from '../../document/shared-blocks.ts'
 import { missedEdit, offsetIn } from './rebase-text.ts'
 
@@ -38,6 +38,10 @@ export function followRemadeBlocks(ydoc: Doc): Plugin {
     for (const [element, block] of writtenBlocks(binding, change)) if (!versions.has(element)) versions.set(element, [block])
   }
 
+  /** Whether the user has begun this line, and whoever copied the one above it had not seen it. */
+  const isUnseen = (line: XmlElement | undefined, changes: SharedChange[]) =>
+    line?._item?.id.client === ydoc.clientID && !hadSeen(changes, line._item.id.clock)
+
   function restore(view: EditorView, before: EditorState, deleted: Versions, changes: SharedChange[]): void {
     const { tr } = view.state
     const blocksBefore = new Set(findChildren(before.doc, (node) => node.isTextblock).map(({ node }) => node))
@@ -45,6 +49,7 @@ export function followRemadeBlocks(ydoc: Doc): Plugin {
     const remade = new Map([...deleted].map(([element, known]) => [keyOf(known.at(-1)!), { element, known }]))
     const places = new Map<Node, () => number>()
     const restored = new Set<Node>()
+    const hadSeenAll = hadSeen(changes, getState(ydoc.store, ydoc.clientID) - 1)
     let $above: ResolvedPos | undefined
 
     before.doc.descendants((block, pos) => {
@@ -58,14 +63,13 @@ export function followRemadeBlocks(ydoc: Doc): Plugin {
         const isOwnPast = copied.some(({ textContent }) => textContent === copy.node.textContent)
         watch(view.state, view.state.doc.resolve(copy.pos + 1), isOwnPast ? known : [])
         const start = tr.mapping.map(copy.pos) + 1
-        if (copied.length > 0 && view.editable) {
+        if (copied.length > 0 && !hadSeenAll && view.editable) {
           const { from, to, slice } = missedEdit(copied, block, copy.node)
           tr.replace(start + from, start + to, slice)
           restored.add(block)
         }
         places.set(block, tracked(tr, start))
-      } else if (element?._item?.id.client === ydoc.clientID && $above && restored.has($above.parent) && isHeldWith($line, $above)) {
-        // A line that the user has begun, and that whoever copied the one above it has not seen.
+      } else if (isUnseen(element, changes) && $above && restored.has($above.parent) && isHeldWith($line, $above)) {
         places.set(block, tracked(tr, insertBelow(tr, places.get($above.parent)!(), $line, $above)))
         restored.add(block)
       }
