@@ -81,16 +81,17 @@ it.each([true, false])('keeps its question for itself until a call is over (in t
   }
   mac.window.isFocused = isFocused
   seeMicrophone('us.zoom.xos')
-  expect(await texted(mac, dana, kofi)).toEqual([[dana], [kofi]])
-  await mac.call('imessage:answer-prompt', { handle: kofi, answer: 'not_now', historyMode: 'new_only' })
+  expect(await texted(mac, dana, kofi)).toEqual([])
+  mac.pass(SECOND_MS)
+  await mac.turnOn(kofi)
   mac.pass(20 * SECOND_MS)
   seeMicrophone()
   await mac.tick()
   expect(alerts()).toEqual([])
   mac.pass(20 * SECOND_MS)
-  await mac.tick()
-  await mac.tick()
+  expect(await texted(mac, dana)).toEqual([[dana]])
   expect(alerts()).toEqual([expect.objectContaining(isFocused ? { handle: dana } : { entityId: dana })])
+  expect(mac.stored()).toEqual([])
 })
 
 it('turns on every handle of the contact, with the history of each that it could', async () => {

@@ -36,9 +36,15 @@ vi.mock('../core/session/stored-session.ts', () => ({
   getIdentity: () => (signedIn.userId ? { orgId: 'org', ...signedIn } : undefined),
   getSession: () => ({})
 }))
-vi.mock('./upload/meeting-recordings-api.ts', () => ({
-  getRecording: async () => (backend.status ? { status: backend.status } : await Promise.reject(new TypeError('fetch failed')))
-}))
+vi.mock('./upload/meeting-recordings-api.ts', async (importOriginal) => {
+  const actual = await importOriginal<typeof import('./upload/meeting-recordings-api.ts')>()
+  const getRecording = async () => {
+    if (!backend.status) throw new TypeError('fetch failed')
+    if (backend.status === 'DELETED') throw new actual.MeetingRecordingApiError('read', 404)
+    return { status: backend.status }
+  }
+  return { ...actual, getRecording }
+})
 vi.mock('./session/audio-store.ts', { spy: true })
 vi.mock('../core/log/main-log.ts', () => ({ queueLog: vi.fn() }))
 vi.mock('#native/shell/capture/capture-sources.ts', { spy: true })
@@ -185,6 +191,7 @@ it('takes an upload for a second copy only once it plays there', async () => {
   writeFileSync(join(root, 'upload.json'), '{"attempt":1,"recordingId":"r","uploaded":true}')
   expect([await hasCopy('PROCESSING'), await hasCopy('PROCESSING_FAILED'), await hasCopy()]).toEqual([false, false, false])
   expect([await hasCopy('READY'), await hasCopy()]).toEqual([true, true])
+  expect([await hasCopy('DELETED'), await hasCopy()]).toEqual([false, false])
 })
 
 it.each<[string, string, ...unknown[]]>([

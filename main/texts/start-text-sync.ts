@@ -4,6 +4,7 @@ import { wireHistoryImportQueue, withdrawImportsTurnedOff } from './history/hist
 import { startLiveIngestWatcher, wireLiveIngestWatcherAuthHooks } from './live/live-ingest-watcher.ts'
 import { pruneNewOnlyChats } from './policy/new-only-chats.ts'
 import { observeOwnerSyncSettings } from './policy/sync-policy-api.ts'
+import { watchCalls } from './prompts/call-in-progress.ts'
 import { reconcilePendingPrompts, wirePendingPrompts } from './prompts/pending-prompts.ts'
 
 /** The queue listens before the connection resumes, so that it hears when it may go on. */
@@ -18,5 +19,6 @@ export function startTextSync(): void {
   detach(resumeImessageConnection(), 'resume the text connection')
   wireLiveIngestWatcherAuthHooks()
   wirePendingPrompts()
+  watchCalls()
   startLiveIngestWatcher()
 }

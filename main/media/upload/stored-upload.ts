@@ -10,8 +10,8 @@ interface UploadRecord {
   recordingId?: string
   /** The backend holds the whole file. */
   uploaded?: true
-  /** And has made a video of it that plays. */
-  isReady?: true
+  /** And had made a video of it that plays when it was last asked. */
+  isReady?: boolean
 }
 
 /** What a recording's folder remembers of its upload, so that a later run of the app can go on with it. */

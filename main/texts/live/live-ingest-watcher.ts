@@ -5,7 +5,6 @@ import { errorName } from '../../core/errors/error-name.ts'
 import { AUTH_EVENTS, authEmitter } from '../../core/session/auth-events.ts'
 import { closeReader, openReader } from '../messages/open-reader.ts'
 import { checkPhotonReadiness } from '../messages/photon-readiness.ts'
-import { announceWaitingPrompts } from '../prompts/pending-prompts.ts'
 import { clearAutomaticBackfills } from './automatic-backfill.ts'
 import { ChatWatermark, LATE_ARRIVAL_SPAN_MS } from './chat-watermark.ts'
 import { getLiveIngestLease } from './live-ingest-lease.ts'
@@ -53,7 +52,6 @@ export async function tick(): Promise<void> {
   tickInFlight = true
   let reader: MessagesReader | undefined
   try {
-    announceWaitingPrompts()
     const isReady = (await checkPhotonReadiness()).state === 'ready'
     const lease = getLiveIngestLease()
     if (!isReady || !lease) return

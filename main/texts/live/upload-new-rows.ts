@@ -8,6 +8,7 @@ import { getMainWindow } from '../../core/main-window/current-main-window.ts'
 import type { Lease } from '../connection/connection-state.ts'
 import { getNewOnlyCutoff } from '../policy/new-only-chats.ts'
 import { evaluateHandleEligibility, getOwnerSyncPolicy, revisionsOf } from '../policy/sync-policy-api.ts'
+import { isInCall } from '../prompts/call-in-progress.ts'
 import { listPendingPrompts, recordPendingPrompt } from '../prompts/pending-prompts.ts'
 import { isContactSnoozed } from '../prompts/prompt-snoozes.ts'
 import { isDefinitiveRefusal, isRefusedWith } from '../requests/api-errors.ts'
@@ -80,6 +81,8 @@ async function attemptUpload(
 
 async function recordPromptForChat(tick: Tick, chat: PromptHandleEntry, contactId: string, lastSeenAt: Date): Promise<Outcome> {
   if (isContactSnoozed(contactId)) return 'done'
+  // The customer may be looking at the same screen.
+  if (isInCall()) return 'retry'
   const contactName =
     listPendingPrompts().find(({ handle }) => handle === chat.handle)?.contactName ?? (await getContactDisplayName(contactId))
   if (tick.isStopped()) return 'retry'

@@ -15,5 +15,6 @@ export function watchCalls(): void {
 
 /** Whether the user is in a meeting, and may be showing their screen. */
 export function isInCall(): boolean {
-  return recordingService.getState().isRecording || Date.now() - lastCallAt < CALM_AFTER_CALL_MS
+  const { isRecording, isInterrupted } = recordingService.getState()
+  return isRecording || isInterrupted || Date.now() - lastCallAt < CALM_AFTER_CALL_MS
 }

@@ -8,18 +8,14 @@ import { AUTH_EVENTS, authEmitter } from '../../core/session/auth-events.ts'
 import { settings } from '../../core/storage.ts'
 import { accountList, currentAccount } from '../account.ts'
 import { handlesOf, mergeByContact } from './merge-prompts.ts'
-import { isInCall, watchCalls } from './call-in-progress.ts'
 import { raiseAlert, resetAlertBudget, withinAlertLimits } from './prompt-alerts.ts'
 import { isContactSnoozed } from './prompt-snoozes.ts'
 
 const PENDING_PROMPTS_KEY = 'imessage.pending_prompts'
 
 const stored = accountList<PendingSyncPrompt>(PENDING_PROMPTS_KEY)
-/** The contacts who have texted since the user was last alerted. */
-const unannounced = new Set<string>()
 
 export function wirePendingPrompts(): void {
-  watchCalls()
   authEmitter.on(AUTH_EVENTS.LOGOUT, clearPendingPromptsForAccount)
 }
 
@@ -27,28 +23,15 @@ export function listPendingPrompts(): PendingSyncPrompt[] {
   return mergeByContact(stored.read())
 }
 
-/** Notes that a contact whose chat is not synced has texted, and alerts the user. */
+/** Notes that a contact whose chat is not synced has texted, and alerts the user if it is not too often. */
 export function recordPendingPrompt(seen: Omit<PendingSyncPrompt, 'otherHandles' | 'firstSeenAt' | 'lastNotifiedAt'>): void {
   if (!currentAccount() || isContactSnoozed(seen.contactId)) return
-  unannounced.add(seen.contactId)
-  announce(mergeByContact([...stored.read(), { ...seen, otherHandles: [], firstSeenAt: seen.lastSeenAt, lastNotifiedAt: null }]))
-}
-
-/** Alerts the user of what has come during a call, once that is over. */
-export function announceWaitingPrompts(): void {
-  if (unannounced.size > 0 && !isInCall()) announce(listPendingPrompts())
-}
-
-/** Not too often, and not in a call: the customer may be looking at the same screen. */
-function announce(prompts: PendingSyncPrompt[]): void {
   const now = Date.now()
-  if (!isInCall()) {
-    for (const prompt of prompts) {
-      if (!unannounced.has(prompt.contactId) || !withinAlertLimits(prompt, now)) continue
-      raiseAlert({ ...prompt }, now)
-      prompt.lastNotifiedAt = new Date(now).toISOString()
-    }
-    unannounced.clear()
+  const prompts = mergeByContact([...stored.read(), { ...seen, otherHandles: [], firstSeenAt: seen.lastSeenAt, lastNotifiedAt: null }])
+  const prompt = prompts.find(({ contactId }) => contactId === seen.contactId)!
+  if (withinAlertLimits(prompt, now)) {
+    raiseAlert({ ...prompt }, now)
+    prompt.lastNotifiedAt = new Date(now).toISOString()
   }
   storePrompts(prompts)
 }
@@ -72,7 +55,6 @@ export function reconcilePendingPrompts(policy: OwnerSyncPolicy): void {
 function clearPendingPromptsForAccount(): void {
   settings().delete(PENDING_PROMPTS_KEY)
   resetAlertBudget()
-  unannounced.clear()
   sendToPage(getMainWindow(), IPC_CHANNELS.IMESSAGE_PENDING_PROMPTS_CHANGED, [])
 }
 

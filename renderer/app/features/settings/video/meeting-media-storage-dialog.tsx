@@ -82,8 +82,8 @@ function VideoChoice({ usage, limitGb, deleting, error, onDelete, onOpenChange, 
         <p role="status" className="min-h-5 text-table-cell text-warning">
           {onlyHere.length > 0 &&
             translatePlural('desktop:meetingMediaStorage.onlyHere', onlyHere.length, {
-              one: '{{count}} of the selected videos plays only on this device, and would be gone for good.',
-              other: '{{count}} of the selected videos play only on this device, and would be gone for good.'
+              one: '{{count}} of the selected videos plays only here, and would be gone for good.',
+              other: '{{count}} of the selected videos play only here, and would be gone for good.'
             })}
         </p>
       )}

@@ -122,7 +122,7 @@ it('lists what it ticks first, and says which videos are uploaded and how many o
   screen.getByText('one day · Plays only on this device')
   expect([ticked(), screen.queryByText(/gone for good/)]).toEqual([['Call safe'], null])
   await press(/Call only here/, 'checkbox')
-  await screen.findByText('1 of the selected videos plays only on this device, and would be gone for good.')
+  await screen.findByText('1 of the selected videos plays only here, and would be gone for good.')
 })
 
 it('deletes more videos than the main process takes at once', async () => {
