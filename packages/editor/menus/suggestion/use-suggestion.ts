@@ -79,9 +79,8 @@ export function useSuggestion<Context>(editor: Editor | null, { pluginKey, items
       pluginKey: key,
       items: ({ query }) => search(query, editor),
       allow: (match) => !isInCode(match.state, match.range) && (allow?.(match) ?? true),
-      // Only the user opens a menu: neither a collaborator's change nor their caret does.
-      shouldShow: ({ transaction }) =>
-        pluginState()?.active === true || ((transaction.docChanged || transaction.selectionSet) && !isChangeOrigin(transaction)),
+      // Only who writes opens a menu: neither a collaborator does, nor a click behind what was written before.
+      shouldShow: ({ transaction }) => pluginState()?.active === true || (transaction.docChanged && !isChangeOrigin(transaction)),
       render: () => ({ onStart: show, onUpdate: show, onExit: hide })
     })
 
