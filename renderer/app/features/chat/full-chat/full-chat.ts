@@ -18,7 +18,7 @@ import { isRecord } from '../../../base/storage/json.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { findInstance, isRunning, withNotifyStatus } from '../../chat-state/chat-instances.ts'
 import { notifyStatusAtRest } from '../../chat-state/chat-progress.ts'
-import { composerField, returnWords, sendWords, wordsArrived } from '../../chat-state/unsent-words.ts'
+import { composerField, returnWords, sendWordsAgain, wordsArrived } from '../../chat-state/unsent-words.ts'
 import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { passOverRequests } from '../approvals/pass-over-requests.ts'
 import { trackMessageSent, trackResponseCompleted } from '../chat-events.ts'
@@ -91,7 +91,7 @@ export class FullChat {
   readonly handleRetry = (): void => {
     this.clearError()
     if (!this.#question) this.history.load()
-    else this.#ask(this.#question.isReturned ? sendWords(this.#field) : this.#question.text)
+    else this.#ask(this.#question.isReturned ? sendWordsAgain(this.#field) : this.#question.text)
   }
 
   readonly clearError = (): void => {
