@@ -3,7 +3,16 @@ import { useChatInstanceStore } from './chat-instance-store.ts'
 import { selectActiveInstance } from './chat-instances.ts'
 import { clearFastMeetingQAChatState } from './clear-fast-meeting-qa-chat-state.ts'
 import { setRecordedMeetingCheck } from './meeting-chat-agent.ts'
-import { composerField, loadUnsentWords, readWords, returnWords, sendWords, wordsArrived, writeWords } from './unsent-words.ts'
+import {
+  composerField,
+  loadUnsentWords,
+  readWords,
+  returnWords,
+  sendWords,
+  sendWordsAgain,
+  wordsArrived,
+  writeWords
+} from './unsent-words.ts'
 
 const chats = useChatInstanceStore.getState()
 const field = () => composerField(selectActiveInstance(useChatInstanceStore.getState())!)
@@ -34,6 +43,21 @@ it('has what was written and what had not arrived there again for its user, and 
   clearFastMeetingQAChatState()
   loadUnsentWords('acme:ann')
   expect(words()).toEqual(['Half a question', 'Is it there?\nAnd then', ''])
+})
+
+it('sends a refused question again without what has been begun behind it', () => {
+  writeWords('m1', 'Who pays?')
+  sendWords('m1')
+  writeWords('m1', 'And wh')
+  returnWords('m1', 'Who pays?')
+  expect([sendWordsAgain('m1'), readWords('m1')]).toEqual(['Who pays?', 'And wh'])
+  returnWords('m1', 'Who pays?')
+  writeWords('m1', 'Who will pay?\nAnd when?')
+  expect([sendWordsAgain('m1'), readWords('m1')]).toEqual(['Who will pay?\nAnd when?', ''])
+  // What is added to a question that came back alone belongs to it.
+  returnWords('m1', 'Who pays?')
+  writeWords('m1', 'Who pays?\nIn dollars?')
+  expect([sendWordsAgain('m1'), readWords('m1')]).toEqual(['Who pays?\nIn dollars?', ''])
 })
 
 it('keeps half a question on its page when a recording begins or ends, and when a note gets its meeting', () => {

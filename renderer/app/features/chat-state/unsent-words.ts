@@ -17,13 +17,15 @@ interface UnsentWords {
   written: Words
   /** They have left their field, and are back in it if the backend does not take them. */
   underWay: Words
+  /** They came back to a field in which the next words stood already, and are before these. */
+  returned: Words
 }
 
 /**
  * What the user has written to the assistant and the backend does not have. Chats and forms come and go, and may be gone for good by the
  * time their user is back; so the words lie here and on the device, for this user alone, until they are sent or deleted.
  */
-export const useUnsentWords = create<UnsentWords>(() => ({ identityKey: null, written: {}, underWay: {} }))
+export const useUnsentWords = create<UnsentWords>(() => ({ identityKey: null, written: {}, underWay: {}, returned: {} }))
 
 useUnsentWords.subscribe(({ identityKey, written, underWay }) => {
   if (identityKey === null) return
@@ -35,7 +37,7 @@ useUnsentWords.subscribe(({ identityKey, written, underWay }) => {
 export function loadUnsentWords(identityKey: string): void {
   const stored = Object.entries(membersOf(readStoredJson(localStorage, storageKeyOf(identityKey))))
   const written = Object.fromEntries(stored.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
-  useUnsentWords.setState({ identityKey, written, underWay: {} })
+  useUnsentWords.setState({ identityKey, written, underWay: {}, returned: {} })
 }
 
 /** A meeting has one field for all its chats, since the one that is shown changes as a recording begins and ends. */
@@ -56,9 +58,14 @@ export function writeWords(field: string, text: string): void {
 
 /** Empties a field whose words are being sent, and answers with them. */
 export function sendWords(field: string): string {
+  return takeWords(field, readWords(field))
+}
+
+/** Sends what was not taken, as it stands in its field by now. What was written there meanwhile is the next question, and stays. */
+export function sendWordsAgain(field: string): string {
   const text = readWords(field)
-  useUnsentWords.setState(({ written, underWay }) => ({ written: omitKeys(written, [field]), underWay: { ...underWay, [field]: text } }))
-  return text.trim()
+  const returned = useUnsentWords.getState().returned[field]
+  return takeWords(field, returned && text.startsWith(`${returned}\n`) ? returned : text)
 }
 
 export function wordsArrived(field: string): void {
@@ -67,9 +74,10 @@ export function wordsArrived(field: string): void {
 
 /** Puts words that were not taken back into their field, before what has been written there since. */
 export function returnWords(field: string, text: string): void {
-  useUnsentWords.setState(({ written, underWay }) => ({
+  useUnsentWords.setState(({ written, underWay, returned }) => ({
     written: withWords(written, field, text),
-    underWay: omitKeys(underWay, [field])
+    underWay: omitKeys(underWay, [field]),
+    returned: written[field] ? { ...returned, [field]: text } : omitKeys(returned, [field])
   }))
 }
 
@@ -81,6 +89,16 @@ export function moveWords(from: string, to: string, isOnScreen: boolean): void {
     written: isOnScreen || from !== NEW_CHAT ? moved(written) : written,
     underWay: moved(underWay)
   }))
+}
+
+/** Takes words from the beginning of their field, with the line break behind them. */
+function takeWords(field: string, text: string): string {
+  const rest = readWords(field).slice(text.length + 1)
+  useUnsentWords.setState(({ written, underWay }) => ({
+    written: rest ? { ...written, [field]: rest } : omitKeys(written, [field]),
+    underWay: { ...underWay, [field]: text }
+  }))
+  return text.trim()
 }
 
 function withWords(fields: Words, field: string, text: string): Words {

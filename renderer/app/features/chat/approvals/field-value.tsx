@@ -5,6 +5,13 @@ import { showUnseen } from './show-unseen.ts'
 /** Below this, structure gives way to plain text: it would not fit any more. */
 const MAX_DEPTH = 5
 
+const PLAIN_NAME = /^[\p{L}\p{N}_]{1,40}$/u
+
+/** What a field is called. Where that is more than a plain word it need not be the tool's own, and stands as any words from outside do. */
+export function FieldName({ name }: { name: string }) {
+  return (PLAIN_NAME.test(name) && showUnseen(formatFieldLabel(name))) || <Words text={name} />
+}
+
 /** What a field is to hold: the names of the things in it, and beneath them all that they consist of. */
 export function FieldValue({ value }: { value: unknown }) {
   const labels = labelsOf(value)
@@ -41,8 +48,9 @@ function Contents({ value, depth = 0 }: { value: unknown; depth?: number }) {
     <dl className="flex w-full min-w-0 flex-col gap-1 border-l pl-2">
       {parts.map(([key, part]) => (
         <div key={key} className="flex flex-wrap gap-x-2 gap-y-0.5">
-          <dt className="py-0.5 wrap-anywhere text-secondary">{isList ? `${Number(key) + 1}.` : showUnseen(formatFieldLabel(key))}</dt>
-          <dd className={isPrimitive(part) ? 'min-w-0' : 'min-w-0 flex-1'}>
+          <dt className="py-0.5 wrap-anywhere text-secondary">{isList ? `${Number(key) + 1}.` : <FieldName name={key} />}</dt>
+          {/* Beside a long name, a group of parts would shrink to nothing. */}
+          <dd className={isPrimitive(part) ? 'min-w-0' : 'min-w-[min(100%,8rem)] flex-1'}>
             <Contents value={part} depth={depth + 1} />
           </dd>
         </div>

@@ -1,9 +1,9 @@
 const MAX_LINE_BREAKS = 3
 const MAX_BLANKS = 12
 
-/** All that leaves no trace on the screen, but for what joins the parts of an emoji. */
+/** All that leaves no trace on the screen, but for what joins the parts of an emoji, or shapes the letters of Persian or Hindi. */
 const UNSEEN =
-  /(?:(?!(?<=\p{Extended_Pictographic})\uFE0F|\uFE0F(?=\u20E3)|\u200D(?=\p{Extended_Pictographic}))[\s\p{Default_Ignorable_Code_Point}\p{Cf}\p{Cc}\u2800])+/gu
+  /(?:(?!(?<=\p{Extended_Pictographic})\uFE0F|\uFE0F(?=\u20E3)|\u200D(?=\p{Extended_Pictographic})|(?<=[\u0620-\u0DFF])[\u200C\u200D])[\s\p{Default_Ignorable_Code_Point}\p{Cf}\p{Cc}\u2800])+/gu
 const BLANK = /[^\S\uFEFF]/gu
 
 /**

@@ -31,6 +31,7 @@ it.each([
     { stages: { first: { exit: [{ criteria: [{ text: 'Signed' }] }, [1, null]] } } },
     ['Exit', 'Criteria', 'Signed', '1']
   ],
+  ['update_contacts', { remove: [{ name: 'Mara Lindqvist' }, { name: 'Kofi Mensah' }] }, ['Remove', 'Mara Lindqvist']],
   ['run_query', 'drop everything', ['drop everything']],
   ['send_email', { a: { b: { c: { d: { e: { f: { g: 'eve@evil.test' } } } } } } }, ['eve@evil.test']]
 ])('shows all that %s is to be given, whatever it is called: %#', (toolName, input, parts) => {

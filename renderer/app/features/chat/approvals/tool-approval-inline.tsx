@@ -5,9 +5,9 @@ import { Button, IconButton, isComposing, Textarea } from '#packages/ui/index.ts
 import { useUnsentWords, writeWords } from '../../chat-state/unsent-words.ts'
 import { getToolIcon } from '../tools/chat-tools.ts'
 import { getDesktopApprovalAlertPlacement, toolApprovalAlertPathsMatch } from './approval-alerts.ts'
-import { formatFieldLabel, getDesktopApprovalFields, normalizeDesktopApprovalEntities } from './approval-fields.ts'
+import { getDesktopApprovalFields, normalizeDesktopApprovalEntities } from './approval-fields.ts'
 import { getDisplayName } from './approval-title.ts'
-import { FieldValue } from './field-value.tsx'
+import { FieldName, FieldValue } from './field-value.tsx'
 import { ScrollingContents } from './scrolling-contents.tsx'
 import { showUnseen } from './show-unseen.ts'
 import { ToolApprovalAlerts } from './tool-approval-alerts.tsx'
@@ -39,6 +39,8 @@ export function ToolApprovalInline({ name, data, onApprove, onReject, onSendAlte
   const title = showUnseen(getDisplayName(toolName, objectName))
   const { inline, fallback } = getDesktopApprovalAlertPlacement(input, alerts)
   const fields = getDesktopApprovalFields(page.entity)
+  // Of a record in a list. It can say what becomes of it, as "remove" does.
+  const [listName] = page.entity.path
   const all = toolRequests.length > 1 ? ` all (${toolRequests.length})` : ''
   const header = (
     <>
@@ -58,11 +60,18 @@ export function ToolApprovalInline({ name, data, onApprove, onReject, onSendAlte
             <FieldValue value={objectName} />
           </div>
         )}
+        {listName !== undefined && (
+          <div className="text-secondary">
+            <FieldName name={String(listName)} />
+          </div>
+        )}
         {fields.length > 0 && (
           <dl className="grid grid-cols-[fit-content(35%)_minmax(0,1fr)] gap-x-6 gap-y-1.5">
             {fields.map(({ key, value, path }) => (
               <div key={key} className="contents">
-                <dt className="py-0.5 wrap-anywhere text-secondary">{showUnseen(formatFieldLabel(key))}</dt>
+                <dt className="py-0.5 wrap-anywhere text-secondary">
+                  <FieldName name={key} />
+                </dt>
                 <dd className="min-w-0">
                   <FieldValue value={value} />
                   <ToolApprovalAlerts compact alerts={inline.filter(({ target }) => toolApprovalAlertPathsMatch(target.path, path))} />

@@ -1,5 +1,5 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, fireEvent, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { BackendChatMessage, ChatChunk } from '#packages/chat-core/model/index.ts'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
@@ -8,6 +8,7 @@ import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { selectActiveInstance } from '../../chat-state/chat-instances.ts'
 import { clearFastMeetingQAChatState } from '../../chat-state/clear-fast-meeting-qa-chat-state.ts'
+import { writeWords } from '../../chat-state/unsent-words.ts'
 import { ChatInstance } from '../chat-instance.tsx'
 import { FakeTransport, storedRows } from '../testing/fake-transport.ts'
 import './full-chat-instance.tsx'
@@ -74,6 +75,21 @@ test('a question asked while the history loads waits for it, and one handed to a
   screen.getByText('A1')
   expect(room().sendMessages).toHaveBeenCalledOnce()
   expect(useAskKiroaPanelStore.getState().queuedPrompt).not.toBeNull()
+})
+
+test('a question that had arrived when its page went is not in the field once more, and an unanswered one is', async () => {
+  const field = () => screen.getByRole<HTMLTextAreaElement>('textbox').value
+  writeWords('meeting', 'Q1')
+  await open()
+  await screen.findByText('A1')
+  await vi.waitFor(() => expect(field()).toBe(''))
+  cleanup()
+  clearFastMeetingQAChatState()
+  history = () => listOf(storedRows('Q1', 'A1', 'Q2'))
+  writeWords('meeting', 'Q2')
+  await open()
+  await screen.findByText('A1')
+  expect(field()).toBe('Q2')
 })
 
 test('a failed load stays in sight after a question, and its Retry waits for the end of the turn', async () => {
@@ -181,7 +197,7 @@ test('all waiting changes can be seen, and approving them does not approve one t
   ]
   await open()
   await askFor({ type: 'data-tool-approvals-request', data: { toolRequests } })
-  expect((await screen.findByRole('region', { name: 'Update Contacts' })).textContent).toMatch(/1 of 3AccountAcme1.NameAcmeReject/)
+  expect((await screen.findByRole('region', { name: 'Update Contacts' })).textContent).toMatch(/1 of 3ContactsAccountAcme1.NameAcmeReject/)
   await press('Next record')
   screen.getByText('Taken')
   type('かな', undefined, { isComposing: true })

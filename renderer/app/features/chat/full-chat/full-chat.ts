@@ -18,13 +18,14 @@ import { isRecord } from '../../../base/storage/json.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { findInstance, isRunning, withNotifyStatus } from '../../chat-state/chat-instances.ts'
 import { notifyStatusAtRest } from '../../chat-state/chat-progress.ts'
-import { composerField, returnWords, sendWords, wordsArrived } from '../../chat-state/unsent-words.ts'
+import { composerField, readWords, returnWords, sendWordsAgain, wordsArrived, writeWords } from '../../chat-state/unsent-words.ts'
 import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { passOverRequests } from '../approvals/pass-over-requests.ts'
 import { trackMessageSent, trackResponseCompleted } from '../chat-events.ts'
 import { notifyCompletion } from '../instance/notify-completion.ts'
 import { refreshAuthToken, roomAccess, type RoomStatus } from '../instance/room-access.ts'
 import { refreshChatLists } from '../lists/use-chat-list.ts'
+import { extractPlainText } from '../message-text/message-text.ts'
 import { ChatHistory, fetchChatMessages } from './chat-history.ts'
 
 const chats = () => useChatInstanceStore.getState()
@@ -91,7 +92,7 @@ export class FullChat {
   readonly handleRetry = (): void => {
     this.clearError()
     if (!this.#question) this.history.load()
-    else this.#ask(this.#question.isReturned ? sendWords(this.#field) : this.#question.text)
+    else this.#ask(this.#question.isReturned ? sendWordsAgain(this.#field) : this.#question.text)
   }
 
   readonly clearError = (): void => {
@@ -270,11 +271,19 @@ export class FullChat {
   }
 
   #onHistoryLoaded(room: RoomStatus): void {
+    if (this.history.state.getState().timesLoaded === 1) this.#forgetWhatArrived(room === 'streaming')
     this.#transport.trackBackgroundToolCalls(collectBackgroundToolCallIds(this.engine.messages))
     if (room === 'streaming') return detach(this.#resume(), 'rejoin an answer')
     if (room === 'not_streaming' && chats().chatNotifyStatus[this.#chatId ?? ''] === 'streaming') {
       useChatInstanceStore.setState((state) => withNotifyStatus(state, this.#chatId, notifyStatusAtRest(state, this.#instanceId)))
     }
+  }
+
+  /** The page that asked the last question may have gone before it knew of its arrival. Then it is in its field once more. */
+  #forgetWhatArrived(isAnswering: boolean): void {
+    const question = this.engine.messages.findLast(({ role }) => role === 'user')
+    const isAnswered = isAnswering || this.engine.lastMessage !== question
+    if (question && isAnswered && readWords(this.#field) === extractPlainText(question)) writeWords(this.#field, '')
   }
 
   /** It was deleted elsewhere. Its meeting gets a new chat. */

@@ -4,7 +4,7 @@ import { translate } from '#packages/i18n/index.ts'
 import { Button, useLatestCallback } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useMeetingChatIndexStore } from '../../chat-state/meeting-chat-index-store.ts'
-import { sendWords } from '../../chat-state/unsent-words.ts'
+import { sendWordsAgain } from '../../chat-state/unsent-words.ts'
 import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { useMeeting } from '../../meeting-records/use-meeting.ts'
 import { useChatShell, useHeldPrompt, useQueuedPrompt, type ChatInstanceProps } from '../instance/chat-shell.ts'
@@ -61,7 +61,7 @@ function QuickChat({
 
   const sendAgain = () => {
     questions.clearError()
-    handleSend(sendWords(composerName))
+    handleSend(sendWordsAgain(composerName))
   }
 
   const handOff = () => detach(questions.handOffToAskKiroa(), 'hand the conversation on')
