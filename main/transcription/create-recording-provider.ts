@@ -1,4 +1,3 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { hostPlatform } from '#native/host/host-platform.ts'
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
 import type { CaptureSelection } from '#shared/recording/capture-mode.ts'
@@ -32,8 +31,6 @@ async function selectCapture(wishes: EchoCancellationWishes): Promise<CaptureSel
   const systemAudioPermission = await getSystemAudioPermission()
   const selection = selectInitialCapture(systemAudioPermission, wishes)
   const logSelection = async () => {
-    // Each question starts a program, and the microphone's own comes first.
-    await nextTurn()
     const [microphonePermission] = await Promise.all([permissions.getMicrophonePermissionStatus(), refreshOutputType()])
     const headphones = isHeadphonesConnected() ? 'connected' : 'disconnected'
     log.info('Audio mode: %s, topology: %s (headphones: %s)', selection.mode, selection.topology, headphones)

@@ -1,5 +1,6 @@
-import { spawn } from 'node:child_process'
+import { type ChildProcessByStdio, spawn } from 'node:child_process'
 import { delimiter, join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
 import { app } from '../shell/app.ts'
 import { bundledProgramsFolder } from './bundled-programs.ts'
 import { watchMicrophone } from './sound-system.ts'
@@ -34,10 +35,39 @@ export interface MicrophoneRecording {
   stop: () => void
 }
 
+type Recorder = ChildProcessByStdio<Writable | null, Readable, Readable>
+
+/** Becomes the next recorder. */
+let standby: ChildProcessByStdio<Writable, Readable, Readable> | undefined
+
+/**
+ * Lets every recording from now on begin sooner. On Linux the start of a program stops the app, for 0.2 s on a busy machine, and whoever
+ * presses a button to record speaks already. So a shell stands ready that only has to turn into the recorder. Until then it holds no
+ * microphone, and it ends with the app.
+ */
+export function prepareMicrophone(): void {
+  if (process.platform !== 'linux') return
+  standby = spawn('sh', ['-c', 'read -r _ && exec "$@"', 'sh', ...RECORDER], { stdio: 'pipe', env: prepareEnvironment() })
+  // It may have ended. Then another one is started, or the recording fails.
+  standby.on('error', () => undefined)
+  standby.stdin.on('error', () => undefined)
+}
+
+function startRecorder(): Recorder {
+  const ready = standby
+  standby = undefined
+  if (ready?.exitCode === null && ready.signalCode === null) {
+    ready.stdin.end('\n')
+    return ready
+  }
+  const [program, ...options] = RECORDER
+  return spawn(program, options, { stdio: ['ignore', 'pipe', 'pipe'], env: prepareEnvironment(), windowsHide: true })
+}
+
 /** Records the default microphone. */
 export function recordMicrophone({ onAudio, onError }: MicrophoneCallbacks): MicrophoneRecording {
-  const [program, ...options] = RECORDER
-  const recorder = spawn(program, options, { stdio: ['ignore', 'pipe', 'pipe'], env: prepareEnvironment(), windowsHide: true })
+  const isPrepared = standby !== undefined
+  const recorder = startRecorder()
   let isOver = false
   let complaint = ''
   let silentSeconds = 0
@@ -51,6 +81,7 @@ export function recordMicrophone({ onAudio, onError }: MicrophoneCallbacks): Mic
     stopWatching?.()
     // Asked politely, the recorder would wait for a microphone that delivers nothing, and hold it for ever.
     recorder.kill('SIGKILL')
+    if (isPrepared && !standby) prepareMicrophone()
   }
   const fail = (error: Error): void => {
     if (isOver) return

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { spawn, type ChildProcess } from 'node:child_process'
 import { createInterface } from 'node:readline'
 
 /**
@@ -13,21 +13,31 @@ export type SoundEventSubject = 'server' | 'sink' | 'source' | 'sink-input' | 's
  * when there is no server.
  */
 export function hearSoundEvents(subjects: SoundEventSubject[], onEvent: () => void, onEnd?: () => void): () => void {
-  // While there is no news it would never notice that the app was killed, so the kernel is to end it.
-  const events = spawn('setpriv', ['--pdeathsig', 'TERM', 'pactl', 'subscribe'], {
-    stdio: ['ignore', 'pipe', 'ignore'],
-    env: { ...process.env, LC_ALL: 'C' }
-  })
+  let events: ChildProcess | undefined
   let hasHeard = false
-  createInterface(events.stdout).on('line', (event) => {
-    if (hasHeard && !subjects.some((subject) => event.includes(` on ${subject} #`))) return
-    hasHeard = true
-    onEvent()
-  })
-  // The program may be missing; the end is told of all the same.
-  events.on('error', () => undefined)
-  events.on('close', () => onEnd?.())
-  return () => void events.kill()
+  const listen = (): void => {
+    // While there is no news it would never notice that the app was killed, so the kernel is to end it.
+    const program = spawn('setpriv', ['--pdeathsig', 'TERM', 'pactl', 'subscribe'], {
+      stdio: ['ignore', 'pipe', 'ignore'],
+      env: { ...process.env, LC_ALL: 'C' }
+    })
+    events = program
+    createInterface(program.stdout).on('line', (event) => {
+      if (hasHeard && !subjects.some((subject) => event.includes(` on ${subject} #`))) return
+      hasHeard = true
+      onEvent()
+    })
+    // The program may be missing; the end is told of all the same.
+    program.on('error', () => undefined)
+    program.on('close', () => onEnd?.())
+  }
+  // A microphone that is opened at the same time comes first.
+  const start = setImmediate(listen)
+  return () => {
+    clearImmediate(start)
+    if (events) events.kill()
+    else onEnd?.()
+  }
 }
 
 /** Makes a task of news that come in bursts: what comes while it runs, it does once more for all of that. It has to catch its errors. */

@@ -1,4 +1,5 @@
-import { execFile, execFileSync, spawn, type ChildProcess } from 'node:child_process'
+import { execFile, execFileSync, type ExecFileOptions, spawn, type ChildProcess } from 'node:child_process'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import type { AudioOutputType } from './audio-module.ts'
 import { hearSoundEvents, oneAtATime, type SoundEventSubject } from './sound-events.ts'
@@ -39,9 +40,18 @@ export interface PlayingStream extends SoundStream {
   sink: number
 }
 
-const run = promisify(execFile)
+const execute = promisify(execFile)
 /** A server that hangs must not leave a waiting process behind at each question. */
 const ANSWER_LIMIT_MS = 3000
+
+/**
+ * Each start of a program stops the app for a moment. Whoever presses a button to record speaks already, so the microphone's recorder comes
+ * first, and what is asked at the same press follows it.
+ */
+async function run(order: string[], options?: ExecFileOptions): Promise<string> {
+  await nextTurn()
+  return (await execute('pactl', order, { ...options, encoding: 'utf8' })).stdout
+}
 
 export function sampleRateOf(device: SoundDevice): number {
   return Number(/(\d+)Hz/.exec(device.sample_specification)?.[1])
@@ -57,12 +67,12 @@ export function outputTypeOf(output: SoundDevice | undefined): AudioOutputType {
 
 /** The name of the default device, of any letters. */
 export async function defaultDevice(kind: 'sink' | 'source'): Promise<string> {
-  return (await run('pactl', [`get-default-${kind}`], { timeout: ANSWER_LIMIT_MS })).stdout.trim()
+  return (await run([`get-default-${kind}`], { timeout: ANSWER_LIMIT_MS })).trim()
 }
 
 /** Gives the server an order, such as to load a module, and waits until it is carried out. */
-export async function tellServer(...order: string[]): Promise<string> {
-  return (await run('pactl', order)).stdout
+export function tellServer(...order: string[]): Promise<string> {
+  return run(order)
 }
 
 export interface Recorder {
@@ -113,7 +123,7 @@ export function keepRecorder(recorder: ChildProcess, subjects: SoundEventSubject
 }
 
 export async function askServer<Answer>(...question: string[]): Promise<Answer> {
-  return JSON.parse((await run('pactl', ['--format=json', ...question], answerOptions())).stdout) as Answer
+  return JSON.parse(await run(['--format=json', ...question], answerOptions())) as Answer
 }
 
 /** Waits for the answer in this process's one thread, as a call of a native module does. That takes some 10 ms, and more on a busy machine. */
