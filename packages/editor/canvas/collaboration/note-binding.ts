@@ -33,9 +33,7 @@ export function noteBinding(ydoc: Doc) {
       this.parent?.(event)
       const initial = initProseMirrorDoc(ydoc.getXmlFragment(NOTE_FRAGMENT), this.editor.schema)
       for (const [shared, node] of initial.mapping) mapping.set(shared, node)
-      // An empty note begins with a line that has its name already. Named with its first letter, it would keep that from becoming a “.
-      const blank = { type: 'doc', content: [{ type: 'paragraph', attrs: { id: crypto.randomUUID() } }] }
-      Object.assign(this.editor.options, { content: initial.doc.childCount > 0 ? initial.doc : blank })
+      if (initial.doc.childCount > 0) Object.assign(this.editor.options, { content: initial.doc })
     },
 
     dispatchTransaction({ transaction, next }) {
