@@ -32,8 +32,8 @@ describe('writing a note', () => {
   it('takes back a quote with one Backspace, and gives a sign back that it had replaced', async () => {
     const note = await open('', { autoFocusOnEmpty: true })
     await note.ada.and(note.page.locator(':focus')).waitFor()
-    await note.type(`"It'{Backspace}s" **new**{Backspace}`)
-    expect(await note.ada.textContent()).toBe('“Its” **new**')
+    await note.type(`Now "It'{Backspace}s" **new**{Backspace}`)
+    expect(await note.ada.textContent()).toBe('Now “Its” **new**')
   })
 
   it('keeps Tab, whatever it can indent, until Escape lets it go', async () => {
