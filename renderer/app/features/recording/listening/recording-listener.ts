@@ -84,7 +84,7 @@ export class RecordingListener {
     this.#saver = new SpeechSaver(parts.userId)
     // The main process then looks again whether an interrupted recording can go on.
     addEventListener('online', () => window.desktopBridge.signalReady(), { signal: this.#leaving.signal })
-    this.#cleanUps = [...this.#subscribe(), this.#pollDiagnostics(), dropPendingLinesAtEnd(), keepNoticesTrue(), this.#endLeftSessions()]
+    this.#cleanUps = [...this.#subscribe(), this.#pollDiagnostics(), dropPendingLinesAtEnd(), keepNoticesTrue(), this.#followInterrupted()]
     detach(signalReadyWhenRestored(this.#restore(), this.#leaving.signal), 'tell the main process that the page listens')
   }
 
@@ -204,13 +204,23 @@ export class RecordingListener {
     if (givenUp) showRecordingGivenUp(givenUp, this.#parts.openMeeting)
   }
 
-  /** What was interrupted may give way to another recording, or end. Answers with the way to stop watching. */
-  #endLeftSessions(): () => void {
+  /**
+   * One that waits is under way all the same, so that a quit breaks it off. It may also give way to another recording, or end. Answers with
+   * the way to stop watching.
+   */
+  #followInterrupted(): () => void {
+    const { noteStart, noteEnd } = useOwnRecordingsStore.getState()
+    const isAwaited = ({ isOver }: RecordingInterruption) => !isOver
     return useRecordingStore.subscribe((now, { interruptions }) => {
-      // Whoever writes down what is kept uses its session, and ends it.
-      for (const { meetingId, isOver } of interruptions)
-        if (meetingId && !isOver && !interruptionOf(meetingId, now))
-          detach(endLeftSession(meetingId, this.#parts.userId), 'end the session of an interrupted recording')
+      if (now.interruptions === interruptions) return
+      for (const { meetingId } of now.interruptions.filter(isAwaited)) if (meetingId) noteStart(this.#parts.userId, meetingId)
+      for (const { meetingId } of interruptions.filter(isAwaited)) {
+        const next = interruptionOf(meetingId, now)
+        if (!meetingId || (next && isAwaited(next))) continue
+        if (now.meetingId !== meetingId) noteEnd(meetingId)
+        // Whoever writes down what is kept uses its session, and ends it.
+        if (!next) detach(endLeftSession(meetingId, this.#parts.userId), 'end the session of an interrupted recording')
+      }
     })
   }
 

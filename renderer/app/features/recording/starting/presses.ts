@@ -3,6 +3,7 @@ import { detach } from '../../../base/error-reporting/detach.ts'
 import { isPassing, isRefusedForGood } from '../local-sessions.ts'
 import { type ActiveRecording, useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isNativeCaptureActiveFor } from '../state/native-capture.ts'
+import { useOwnRecordingsStore } from '../state/own-recordings-store.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { until } from '../state/until.ts'
@@ -45,6 +46,7 @@ export function beginPress({ action, isUnasked, isOver = false, ...recording }: 
 export function noteMeetingMade(noteId: string, meetingId: string): void {
   const press = pressOn(noteId)
   if (press) Object.assign(press, { meetingId, noteId })
+  useOwnRecordingsStore.getState().meetingMade(noteId, meetingId)
   detach(window.desktopBridge.recording.meetingMade({ noteId, meetingId }), 'name the meeting of a new note')
 }
 
