@@ -118,6 +118,13 @@ it('waits for a recording that could not start, as for one that broke off, and n
   expect(told.slice(4)).toEqual(['nothing 30'])
 })
 
+it('says that a microphone is missing, also when a start has failed for want of a connection', async () => {
+  need = 'microphone'
+  recordings.press(demo)
+  await recordings.startLater({ meetingId: 'm1', lacked: 'connection' })
+  expect(told.at(-1)).toBe('microphone 0')
+})
+
 it('throws away what is still being written down for a stopped recording, and nothing of one that runs', async () => {
   const clear = vi.spyOn(noise, 'clear')
   let end = () => {}

@@ -167,7 +167,8 @@ export class Recordings {
     // It is heard, and the page has to say so.
     start.need ??= 'connection'
     this.update()
-    const need = reason ?? ((await provider.hasMicrophone()) ? await provider.findNeed() : 'microphone')
+    const isHeard = reason === 'sign-in' || reason === 'meeting' || (await provider.hasMicrophone())
+    const need = isHeard ? (reason ?? (await provider.findNeed())) : 'microphone'
     // It lacks nothing any more, unless the microphone itself has failed.
     const lacked = need === undefined && start.hearing?.isOpen ? 'connection' : need
     if (!isOpen()) return false
