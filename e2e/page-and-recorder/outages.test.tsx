@@ -164,3 +164,12 @@ it('records with a microphone that comes while the session of the failed start s
   await pass(MINUTE)
   expect([mic.isOpen, computer.transcripts]).toEqual([true, { call: ['Hello'] }])
 })
+
+it('ends the session of a recording that is stopped on the nub', async () => {
+  await computer.pressTakeNotes('call')
+  mic.say('Hello')
+  await pass(SECOND)
+  await recordingService.stopRecording()
+  await pass(10 * SECOND)
+  expect([computer.openSessions, computer.transcripts]).toEqual([[], { call: ['Hello'] }])
+})

@@ -153,7 +153,13 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
     this.#breakOff('microphone')
   }
 
-  #breakOff(lacked: RecordingNeed): void {
+  /** The gateway takes nothing more, and says so in mid-call. */
+  refuse(): void {
+    this.isRefused = true
+    this.#breakOff()
+  }
+
+  #breakOff(lacked?: RecordingNeed): void {
     const recording = this.#recording
     this.#recording = undefined
     this.#hearing?.close()

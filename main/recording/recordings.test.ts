@@ -118,6 +118,28 @@ it('waits for a recording that could not start, as for one that broke off, and n
   expect(told.slice(4)).toEqual(['nothing 30'])
 })
 
+it('says that a microphone is missing, also when a start has failed for want of a connection', async () => {
+  need = 'microphone'
+  recordings.press(demo)
+  await recordings.startLater({ meetingId: 'm1', lacked: 'connection' })
+  expect(told.at(-1)).toBe('microphone 0')
+})
+
+it('throws away what is still being written down for a stopped recording, and nothing of one that runs', async () => {
+  const clear = vi.spyOn(noise, 'clear')
+  let end = () => {}
+  work.finish = () => new Promise((resolve) => (end = resolve))
+  writing = { details: { startedAt: Date.now() } as Writing['details'] }
+  await start()
+  recordings.discard('m1')
+  expect(clear).not.toHaveBeenCalled()
+  const stopped = recordings.stop()
+  recordings.discard('m1')
+  expect(clear).toHaveBeenCalledOnce()
+  end()
+  await stopped
+})
+
 it('looks at once when the page has news, and says what it waits for now', async () => {
   await breakOff('connection')
   await pass(SECOND)

@@ -167,7 +167,8 @@ export class Recordings {
     // It is heard, and the page has to say so.
     start.need ??= 'connection'
     this.update()
-    const need = reason ?? ((await provider.hasMicrophone()) ? await provider.findNeed() : 'microphone')
+    const isHeard = reason === 'sign-in' || reason === 'meeting' || (await provider.hasMicrophone())
+    const need = isHeard ? (reason ?? (await provider.findNeed())) : 'microphone'
     // It lacks nothing any more, unless the microphone itself has failed.
     const lacked = need === undefined && start.hearing?.isOpen ? 'connection' : need
     if (!isOpen()) return false
@@ -215,8 +216,13 @@ export class Recordings {
   breakOff(lacked: RecordingNeed | undefined): void {
     const { written, running } = this
     if (!written || !running) return
+    const isRefused = !lacked && !written.end
     written.need = lacked
+    // Nobody can mend that in mid-call, and what was said may be taken later.
+    if (isRefused) written.end = 'stop'
     this.#written(written, running)
+    if (isRefused) this.#tellOfEnd(written.interruption)
+    if (!lacked && !written.sound.isEmpty) this.#lookAfter(LOOK_INTERVAL_MS)
   }
 
   /** An expired sign-in interrupts it. It goes on after the next one, unless its user stops it. */
@@ -231,6 +237,9 @@ export class Recordings {
   /** Nobody wants this meeting's recording any more, nor what was said for it. */
   discard(meetingId: string): void {
     for (const recording of this.#waiting) if (recording.isOf(meetingId)) this.#remove(recording)
+    // Without sound, its writing down is over.
+    const { written } = this
+    if (written?.end && written.isOf(meetingId)) written.sound.clear()
     this.look()
   }
 

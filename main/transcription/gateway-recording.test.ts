@@ -292,12 +292,12 @@ it('ends when its microphone is gone, after what was heard', async () => {
   expect([written.length, told, hearing.isOpen]).toEqual([10, ['no microphone', 'ended for want of a microphone'], false])
 })
 
-it('ends at once when no other stream would do better, also while it looks for a connection', async () => {
+it('ends at once when no other stream would do better, also while it looks for a connection, and keeps what was said', async () => {
   const refusal = new GatewayFailure('provider_auth_failed', 'No', false)
   obstacle = () => Promise.reject(refusal)
   streams[0]!.fail()
   await pass(3 * SECOND)
-  expect([told.slice(1), hearing.isOpen]).toEqual([['gateway-stream-failed', 'ended'], false])
+  expect([told.slice(1), hearing.isOpen, hearing.log.isEmpty]).toEqual([['gateway-stream-failed', 'ended'], false, false])
   expect(recording.captureDiagnosticsSnapshot().lastError).toEqual({ code: 'provider_auth_failed', retryable: false })
 })
 

@@ -191,7 +191,8 @@ export class GatewayRecording {
     } catch (error) {
       log.error('No other stream would do better: %s', messageOf(error, String(error)))
       this.#hearing?.close()
-      this.#log.clear()
+      // It may have been refused for this. The rest waits for a gateway that takes it.
+      while (this.#log.sentMs > 0) this.#log.takeSent()
       this.streams.closeStream()
       this.#reports.brokenOff(error)
     }

@@ -14,9 +14,11 @@ export async function endLeftSession(meetingId: string, userId: string): Promise
   for (let attempt = 0; ; attempt++) {
     await drainFinalPersistence(meetingId)
     // Whoever records the meeting again, or writes down what was said, ends that session first, and has one of their own.
-    if (pressOn(meetingId) || isWaitingToRecord(meetingId) || useRecordingStore.getState().meetingId === meetingId) return
+    if (isWanted(meetingId)) return
     try {
       const sessionId = await findOwnLocalSession(meetingId, userId)
+      // The main process may have said so only now.
+      if (isWanted(meetingId)) return
       if (sessionId) await endLocalSession(sessionId)
       // The meeting's status and its active session have changed.
       return invalidateMeetingCaches()
@@ -25,4 +27,8 @@ export async function endLeftSession(meetingId: string, userId: string): Promise
     }
     await wait(growingDelay(attempt))
   }
+}
+
+function isWanted(meetingId: string): boolean {
+  return pressOn(meetingId) !== undefined || isWaitingToRecord(meetingId) || useRecordingStore.getState().meetingId === meetingId
 }

@@ -39,7 +39,7 @@ import { isDelayedFinal } from '../state/live-transcript.ts'
 import { interruptionOf, isNativeCaptureActive } from '../state/native-capture.ts'
 import { useOwnRecordingsStore } from '../state/own-recordings-store.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
-import { isUnsaved, runAsEnding } from '../state/recording-work-store.ts'
+import { isUnsaved, runAsEnding, useRecordingWorkStore } from '../state/recording-work-store.ts'
 import { until } from '../state/until.ts'
 import {
   applyRecordingDiagnosticsSnapshot,
@@ -84,7 +84,7 @@ export class RecordingListener {
     this.#saver = new SpeechSaver(parts.userId)
     // The main process then looks again whether an interrupted recording can go on.
     addEventListener('online', () => window.desktopBridge.signalReady(), { signal: this.#leaving.signal })
-    this.#cleanUps = [...this.#subscribe(), this.#pollDiagnostics(), dropPendingLinesAtEnd(), keepNoticesTrue(), this.#endLeftSessions()]
+    this.#cleanUps = [...this.#subscribe(), this.#pollDiagnostics(), dropPendingLinesAtEnd(), keepNoticesTrue(), this.#followInterrupted()]
     detach(signalReadyWhenRestored(this.#restore(), this.#leaving.signal), 'tell the main process that the page listens')
   }
 
@@ -111,7 +111,7 @@ export class RecordingListener {
       recording.onRecordingEnding(({ windowId }) => {
         // It lacks nothing any more.
         store().setInterruptions([])
-        detach(showEnding(windowId), 'show that a recording ends')
+        detach(this.#followEnding(windowId), 'follow the end of a recording')
       }),
       recording.onRecordingEnded(() => this.#onRecordingEnded()),
       recording.onInterruption((interruptions) => this.#onInterruption(interruptions)),
@@ -183,6 +183,14 @@ export class RecordingListener {
     tellFailure(translate('desktop:recording.noSession.title', 'The transcript is not being saved yet'), undefined, message)
   }
 
+  async #followEnding(windowId: string): Promise<void> {
+    const { meetingId } = store()
+    // Whatever stops it on the page ends its session, too. The nub leaves that to the page.
+    const isStoppedHere = useRecordingWorkStore.getState().endings.length > 0
+    await showEnding(windowId)
+    if (meetingId && !isStoppedHere) await endLeftSession(meetingId, this.#parts.userId)
+  }
+
   #onRecordingEnded(): void {
     transcriptionDiagnostics.beginFinalize()
     transcriptionDiagnostics.endCapture()
@@ -204,13 +212,23 @@ export class RecordingListener {
     if (givenUp) showRecordingGivenUp(givenUp, this.#parts.openMeeting)
   }
 
-  /** What was interrupted may give way to another recording, or end. Answers with the way to stop watching. */
-  #endLeftSessions(): () => void {
+  /**
+   * One that waits is under way all the same, so that a quit breaks it off. It may also give way to another recording, or end. Answers with
+   * the way to stop watching.
+   */
+  #followInterrupted(): () => void {
+    const { noteStart, noteEnd } = useOwnRecordingsStore.getState()
+    const isAwaited = ({ isOver }: RecordingInterruption) => !isOver
     return useRecordingStore.subscribe((now, { interruptions }) => {
-      // Whoever writes down what is kept uses its session, and ends it.
-      for (const { meetingId, isOver } of interruptions)
-        if (meetingId && !isOver && !interruptionOf(meetingId, now))
-          detach(endLeftSession(meetingId, this.#parts.userId), 'end the session of an interrupted recording')
+      if (now.interruptions === interruptions) return
+      for (const { meetingId } of now.interruptions.filter(isAwaited)) if (meetingId) noteStart(this.#parts.userId, meetingId)
+      for (const { meetingId } of interruptions.filter(isAwaited)) {
+        const next = interruptionOf(meetingId, now)
+        if (!meetingId || (next && isAwaited(next))) continue
+        if (now.meetingId !== meetingId) noteEnd(meetingId)
+        // Whoever writes down what is kept uses its session, and ends it.
+        if (!next) detach(endLeftSession(meetingId, this.#parts.userId), 'end the session of an interrupted recording')
+      }
     })
   }
 

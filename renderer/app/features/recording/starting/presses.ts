@@ -2,6 +2,8 @@ import type { RecordingNeed, WantedRecording } from '#shared/recording/recording
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { isPassing, isRefusedForGood } from '../local-sessions.ts'
 import { type ActiveRecording, useActiveRecordingStore } from '../state/active-recording-store.ts'
+import { isNativeCaptureActiveFor } from '../state/native-capture.ts'
+import { useOwnRecordingsStore } from '../state/own-recordings-store.ts'
 import { useRecordingReplacementStore } from '../state/recording-replacement-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { until } from '../state/until.ts'
@@ -44,6 +46,7 @@ export function beginPress({ action, isUnasked, isOver = false, ...recording }: 
 export function noteMeetingMade(noteId: string, meetingId: string): void {
   const press = pressOn(noteId)
   if (press) Object.assign(press, { meetingId, noteId })
+  useOwnRecordingsStore.getState().meetingMade(noteId, meetingId)
   detach(window.desktopBridge.recording.meetingMade({ noteId, meetingId }), 'name the meeting of a new note')
 }
 
@@ -77,10 +80,13 @@ export function forgetPresses(): void {
   newest = undefined
 }
 
-/** Its start is over. Where it did not record, nothing comes of it any more, unless the main process has still to write something down. */
+/** Its start is over. Where it did not record, nothing more is heard for it. */
 export function withdraw(press: Press): void {
-  if (press.isOver) endPress(press)
-  else if (isWanted(press)) discardRecording(press.meetingId)
+  const { meetingId, isOver } = press
+  const isHeardInVain = isWanted(press) && !isOver && !isNativeCaptureActiveFor(meetingId)
+  endPress(press)
+  // Words of an earlier recording may wait with it.
+  if (isHeardInVain) detach(window.desktopBridge.recording.stopRecording(meetingId), 'end a recording that did not start')
 }
 
 /** Nobody wants this recording, nor what was said for it and is not written down yet. */

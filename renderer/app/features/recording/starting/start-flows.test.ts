@@ -70,7 +70,10 @@ it.each(['start', 'resume'] as const)('a refused %s leaves no session and nothin
   expect(app.done).toEqual(['start', 'end'])
   expect(store()).toMatchObject({ status: 'idle', pausedMeetingId: null })
   expect(useActiveRecordingStore.getState().status).toBe('none')
-  expect([app.main.hearAhead.mock.calls, app.main.discard.mock.calls]).toEqual([[[expect.objectContaining({ meetingId: 'm1' })]], [['m1']]])
+  expect([app.main.hearAhead.mock.calls, app.main.stopRecording.mock.calls]).toEqual([
+    [[expect.objectContaining({ meetingId: 'm1' })]],
+    [['m1']]
+  ])
   expect(notices()).toEqual(['Failed to start recordingNo microphone'])
 })
 

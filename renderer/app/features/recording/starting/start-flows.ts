@@ -5,7 +5,7 @@ import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
 import { apiErrorTypeOf, isRecordedElsewhere, isRefusedForGood, tryToEndLocalSession } from '../local-sessions.ts'
 import { showRecordingRefused } from '../interruption-notices.ts'
-import { startNativeRecording } from '../native-recording.ts'
+import { startNativeRecording, stopNativeRecording } from '../native-recording.ts'
 import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isWaitingToRecord } from '../state/native-capture.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
@@ -61,7 +61,7 @@ export function startAdhocRecording(
   const { isUnasked } = how
   return whileStarting(start, { mode, action: 'resume', ...how }, async (press) => {
     const sessionId = await openFreshSession(meetingId, userId, known).catch(async (error: unknown) => {
-      if (isUnasked) await giveUpIfRefused(start, error)
+      if (isUnasked) await giveUpIfRefused(start, how.isOver, error)
       else if (!(await startLater(press, error))) tellSessionFailure(error)
     })
     if (!sessionId) return false
@@ -135,14 +135,17 @@ async function startShownAtOnce({ meetingId, title, keyterms }: MeetingStart, se
   }
 }
 
-/** What the backend refuses for good is not tried again. */
-async function giveUpIfRefused({ meetingId, userId }: MeetingStart, error: unknown): Promise<void> {
+/** Nothing more is heard for what the backend refuses. What was said waits for as long as there is a meeting for it. */
+async function giveUpIfRefused({ meetingId, userId }: MeetingStart, isOver: boolean | undefined, error: unknown): Promise<void> {
   if (!isRefusedForGood(error)) return
+  const type = apiErrorTypeOf(error)
   // The user's own earlier session may still be open, or end just now. The next try ends it.
-  const isOwnConflict = apiErrorTypeOf(error) === 'CONFLICT' && !(await isRecordedElsewhere(meetingId, userId).catch(() => false))
+  const isOwnConflict = type === 'CONFLICT' && !(await isRecordedElsewhere(meetingId, userId).catch(() => false))
   if (isOwnConflict || !isWaitingToRecord(meetingId)) return
-  discardRecording(meetingId)
-  showRecordingRefused(apiErrorTypeOf(error))
+  if (type === 'NOT_FOUND') discardRecording(meetingId)
+  else if (isOver) return
+  else await stopNativeRecording(meetingId)
+  showRecordingRefused(type)
 }
 
 function tellStartFailure(error?: unknown, fallback?: string): void {

@@ -17,6 +17,8 @@ interface OwnRecordings {
   byMeetingId: Record<string, OwnRecording>
   noteStart(userId: string, meetingId: string): void
   noteEnd(meetingId: string): void
+  /** What was noted for a new note is its meeting's from now on. */
+  meetingMade(noteId: string, meetingId: string): void
 }
 
 /** The meetings that were recorded on this computer. The backend knows who organised a meeting, and not who recorded it. */
@@ -34,6 +36,12 @@ export const useOwnRecordingsStore = create<OwnRecordings>((set, get) => {
     noteEnd(meetingId) {
       const recording = get().byMeetingId[meetingId]
       if (recording && !recording.hasEnded) keep(meetingId, { ...recording, hasEnded: true })
+    },
+    meetingMade(noteId, meetingId) {
+      const { [noteId]: recording, ...others } = get().byMeetingId
+      if (!recording) return
+      set({ byMeetingId: others })
+      keep(meetingId, recording)
     }
   }
 })

@@ -89,8 +89,8 @@ export class FakeRecorder {
     hearAhead: vi.fn(async () => ({ success: true })),
     discard: vi.fn(async () => ({ success: true })),
     startLater: vi.fn(async ({ lacked }: FailedRecordingStart) => ({ success: true, isWaiting: lacked !== undefined })),
-    stopRecording: vi.fn(async (): Promise<IpcResult> => {
-      this.end('onRecordingEnded')
+    stopRecording: vi.fn(async (meetingId?: string): Promise<IpcResult> => {
+      if ([undefined, this.state.currentMeetingId].includes(meetingId)) this.end('onRecordingEnded')
       return { success: true }
     })
   }

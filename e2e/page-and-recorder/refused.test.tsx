@@ -1,0 +1,65 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { pass, PlayedComputer } from './played-computer.tsx'
+import { microphone as mic } from './scripted-microphone.ts'
+
+vi.mock('#main/transcription/create-recording-provider.ts', () => import('./scripted-microphone.ts'))
+
+const SECOND = 1000
+const MINUTE = 60 * SECOND
+
+let computer: PlayedComputer
+beforeEach(async () => {
+  computer = await PlayedComputer.start()
+})
+
+it.each([
+  ['is still on', ['The recording does not go on']],
+  ['was stopped', []]
+])(
+  'keeps what was said without a connection when a colleague records the meeting by then, and the recording %s',
+  async (state, notices) => {
+    computer.setOnline(false)
+    await computer.pressTakeNotes('call')
+    mic.say('Hello')
+    await pass(MINUTE)
+    if (state === 'was stopped') await computer.press('stop')
+    computer.refusals.set('/start', [409, 'CONFLICT'])
+    computer.setOnline(true)
+    await pass(5 * MINUTE)
+    expect([mic.isOpen, computer.isOver]).toEqual([false, true])
+    expect(computer.notices).toEqual(notices.map((title) => `${title}The meeting is being recorded elsewhere.`))
+    computer.refusals.clear()
+    await pass(MINUTE)
+    expect(computer.transcripts).toEqual({ call: ['Hello'] })
+  }
+)
+
+it('keeps what was said before when "Resume" is refused', async () => {
+  computer.setOnline(false)
+  await computer.pressTakeNotes('call')
+  mic.say('Hello')
+  await pass(MINUTE)
+  await computer.press('stop')
+  computer.refusals.set('/start', [409, 'CONFLICT'])
+  computer.setOnline(true)
+  await computer.press('start')
+  await pass(MINUTE)
+  expect(mic.isOpen).toBe(false)
+  computer.refusals.clear()
+  await pass(MINUTE)
+  expect(computer.transcripts).toEqual({ call: ['Hello'] })
+})
+
+it('keeps what was said in an outage when the gateway refuses the recording after that', async () => {
+  await computer.pressTakeNotes('call')
+  computer.setOnline(false)
+  mic.say('Hello')
+  await pass(MINUTE)
+  mic.refuse()
+  computer.setOnline(true)
+  await pass(MINUTE)
+  expect([mic.isOpen, computer.isOver, computer.notices]).toEqual([false, true, [expect.stringContaining('Resume to keep recording')]])
+  mic.isRefused = false
+  await pass(MINUTE)
+  expect(computer.transcripts).toEqual({ call: ['Hello'] })
+})
