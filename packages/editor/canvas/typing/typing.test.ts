@@ -41,7 +41,7 @@ it('marks what stands between two signs, typed or pasted', async () => {
 it.each([
   ['(a), (b), (c) by Tom (tm)', '(a), (b), (c) by Tom (tm)'],
   ['step 1/2 on 1/4 at 10^30, 0x80 and 1024x768', 'step 1/2 on 1/4 at 10^30, 0x80 and 1024x768'],
-  ['"Yes"/"no", *"maybe"*', '“Yes”/“no”, “maybe”'],
+  ['So "yes"/"no", *"maybe"*', 'So “yes”/“no”, “maybe”'],
   ['a -> b <- c != d, a <-> b --> c !== d', 'a → b ← c ≠ d, a <-> b --> c !== d'],
   ['npm i --save -- "it\'s" ...', 'npm i --save — “it’s” …'],
   ['see https://a.de/x...y "now"', 'see https://a.de/x...y “now”'],
