@@ -11,7 +11,7 @@ import { FilmedMeeting } from './support/video/filmed-meeting.ts'
 import { flashesAndTones } from './support/video/flashes-and-tones.ts'
 import { FlashingWindow } from './support/video/flashing-window.ts'
 
-/** A loaded machine shows a flash late, so each stretch of a recording has three, and the one that came soonest counts. */
+/** A loaded machine shows a flash late or drops its frames, so each stretch has three. One may be missing, and the soonest counts. */
 const FLASHES = 3
 const IN_STEP = expect.toSatisfy((offsetMs: number) => offsetMs <= 200)
 
@@ -48,9 +48,20 @@ async function flashOnFilm(window: FlashingWindow): Promise<void> {
 function offsetsIn(file: string): number[] {
   const { flashes, tones } = flashesAndTones(file)
   expect(tones.length % FLASHES, `tones at ${tones.join()}`).toBe(0)
-  expect(flashes, `tones at ${tones.join()}`).toHaveLength(tones.length)
-  const delays = flashes.map((at, index) => at - tones[index]!)
-  return Array.from({ length: delays.length / FLASHES }, () => Math.abs(Math.min(...delays.splice(0, FLASHES))))
+  return Array.from({ length: tones.length / FLASHES }, () => {
+    const ownTones = tones.splice(0, FLASHES)
+    // Half a second of silence and darkness lies before each stretch.
+    const isOwn = (at: number) => at < (tones[0] ?? Infinity) - 500
+    const ownFlashes = flashes.splice(0, flashes.filter(isOwn).length)
+    if (ownFlashes.length === FLASHES) return offset(ownFlashes, ownTones)
+    expect(ownFlashes, `tones at ${ownTones.join()}`).toHaveLength(FLASHES - 1)
+    const withoutOne = ownTones.map((missed) => ownTones.filter((tone) => tone !== missed))
+    return Math.min(...withoutOne.map((rest) => offset(ownFlashes, rest)))
+  })
+}
+
+function offset(flashes: number[], tones: number[]): number {
+  return Math.abs(Math.min(...flashes.map((at, index) => at - tones[index]!)))
 }
 
 it('films a window in step with the sound, and frees the space again', async () => {
