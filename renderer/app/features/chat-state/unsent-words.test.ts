@@ -11,6 +11,8 @@ import {
   sendWords,
   sendWordsAgain,
   wordsArrived,
+  wordsAsked,
+  wordsStored,
   writeWords
 } from './unsent-words.ts'
 
@@ -30,7 +32,7 @@ it('has what was written and what had not arrived there again for its user, and 
   writeWords('m2', 'And then')
   writeWords('m3', 'This arrives')
   sendWords('m3')
-  wordsArrived('m3')
+  wordsArrived('m3', 'This arrives')
   const words = () => ['m1', 'm2', 'm3'].map(readWords)
   expect(words()).toEqual(['Half a question', 'And then', ''])
 
@@ -43,6 +45,29 @@ it('has what was written and what had not arrived there again for its user, and 
   clearFastMeetingQAChatState()
   loadUnsentWords('acme:ann')
   expect(words()).toEqual(['Half a question', 'Is it there?\nAnd then', ''])
+})
+
+it('takes a question whose asker is gone out of its field once the history has it, and nothing else', () => {
+  const askAndGo = () => {
+    wordsAsked('m', sendWords('m'), 1)
+    loadUnsentWords('acme:ann')
+  }
+  writeWords('m', 'Go on ')
+  askAndGo()
+  wordsStored('m', ['Go on'])
+  expect(readWords('m')).toBe('Go on')
+  writeWords('m', 'Go on\nAnd then?')
+  wordsStored('m', ['Go on', 'Go on'])
+  expect(readWords('m')).toBe('And then?')
+
+  // A draft of the same words.
+  writeWords('m', 'Go on')
+  wordsStored('m', ['Go on', 'Go on'])
+  expect(readWords('m')).toBe('Go on')
+  askAndGo()
+  writeWords('m', 'Go on with the prices')
+  wordsStored('m', ['Go on', 'Go on'])
+  expect(readWords('m')).toBe('Go on with the prices')
 })
 
 it('sends a refused question again without what has been begun behind it', () => {

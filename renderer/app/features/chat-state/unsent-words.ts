@@ -3,6 +3,7 @@ import { omitKeys } from '../../base/lists/omit-keys.ts'
 import { membersOf, readStoredJson, storeText } from '../../base/storage/page-storage.ts'
 
 const STORAGE_KEY = 'kiroa-desktop.unsent-words'
+const QUESTIONS_STORAGE_KEY = 'kiroa-desktop.unsettled-questions'
 /** What nobody has come back to for so long goes. */
 const MAX_FIELDS = 200
 /** The field of any chat that is about no meeting and not yet the backend's. */
@@ -11,33 +12,49 @@ const NEW_CHAT = 'new-chat'
 /** By the field that they belong in, the last written last. */
 type Words = Readonly<Record<string, string>>
 
+/** It has left its field, and nobody has heard yet that it arrived. */
+interface Question {
+  text: string
+  /** How many questions its chat had before it, which can have been the same words. Unknown until it is asked. */
+  after?: number
+  /** It stands first in its field again: it has failed, or whoever asked it is gone. */
+  isBack?: boolean
+  /** The next words stood there already when it came back. */
+  hasNext?: boolean
+}
+
 interface UnsentWords {
   /** Whose words these are. Until that is known, none are stored. */
   identityKey: string | null
   written: Words
-  /** They have left their field, and are back in it if the backend does not take them. */
-  underWay: Words
-  /** They came back to a field in which the next words stood already, and are before these. */
-  returned: Words
+  /** The last question of each field. */
+  asked: Readonly<Record<string, Question>>
 }
 
 /**
  * What the user has written to the assistant and the backend does not have. Chats and forms come and go, and may be gone for good by the
- * time their user is back; so the words lie here and on the device, for this user alone, until they are sent or deleted.
+ * time their user is back; so the words lie here and on the device, for this user alone, until they are sent or deleted. A question is in
+ * its field, or under way, or has arrived: that is known from whoever asked it, and after them from the chat's history.
  */
-export const useUnsentWords = create<UnsentWords>(() => ({ identityKey: null, written: {}, underWay: {}, returned: {} }))
+export const useUnsentWords = create<UnsentWords>(() => ({ identityKey: null, written: {}, asked: {} }))
 
-useUnsentWords.subscribe(({ identityKey, written, underWay }) => {
+useUnsentWords.subscribe(({ identityKey, written, asked }) => {
   if (identityKey === null) return
-  const fields = Object.entries(underWay).reduce((all, [field, text]) => withWords(all, field, text), written)
-  storeText(localStorage, storageKeyOf(identityKey), JSON.stringify(Object.fromEntries(Object.entries(fields).slice(-MAX_FIELDS))))
+  const underWay = Object.entries(asked).filter(([, { isBack }]) => !isBack)
+  const fields = underWay.reduce((all, [field, { text }]) => withWords(all, field, text), written)
+  storeText(localStorage, `${STORAGE_KEY}:${identityKey}`, JSON.stringify(Object.fromEntries(Object.entries(fields).slice(-MAX_FIELDS))))
+  storeText(localStorage, `${QUESTIONS_STORAGE_KEY}:${identityKey}`, JSON.stringify(asked))
 })
 
 /** Brings a user's words back. Those that were under way when the last page or dock went are in their fields again. */
 export function loadUnsentWords(identityKey: string): void {
-  const stored = Object.entries(membersOf(readStoredJson(localStorage, storageKeyOf(identityKey))))
-  const written = Object.fromEntries(stored.filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
-  useUnsentWords.setState({ identityKey, written, underWay: {}, returned: {} })
+  const storedUnder = (key: string) => Object.entries(membersOf(readStoredJson(localStorage, `${key}:${identityKey}`)))
+  const written = Object.fromEntries(storedUnder(STORAGE_KEY).filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
+  const asked = storedUnder(QUESTIONS_STORAGE_KEY).flatMap(([field, question]): [string, Question][] => {
+    const { text, after } = membersOf(question)
+    return typeof text === 'string' && typeof after === 'number' ? [[field, { text, after, isBack: true }]] : []
+  })
+  useUnsentWords.setState({ identityKey, written, asked: Object.fromEntries(asked) })
 }
 
 /** A meeting has one field for all its chats, since the one that is shown changes as a recording begins and ends. */
@@ -50,9 +67,9 @@ export function readWords(field: string): string {
 }
 
 export function writeWords(field: string, text: string): void {
-  useUnsentWords.setState(({ written }) => {
-    const others = omitKeys(written, [field])
-    return { written: text ? { ...others, [field]: text } : others }
+  useUnsentWords.setState(({ written, asked }) => {
+    const isGone = asked[field]?.isBack && !standsFirst(asked[field], text)
+    return { written: withField(written, field, text), asked: isGone ? omitKeys(asked, [field]) : asked }
   })
 }
 
@@ -64,47 +81,75 @@ export function sendWords(field: string): string {
 /** Sends what was not taken, as it stands in its field by now. What was written there meanwhile is the next question, and stays. */
 export function sendWordsAgain(field: string): string {
   const text = readWords(field)
-  const returned = useUnsentWords.getState().returned[field]
-  return takeWords(field, returned && text.startsWith(`${returned}\n`) ? returned : text)
+  const question = useUnsentWords.getState().asked[field]
+  return takeWords(field, question?.hasNext && standsFirst(question, text) ? question.text : text)
 }
 
-export function wordsArrived(field: string): void {
-  useUnsentWords.setState(({ underWay }) => ({ underWay: omitKeys(underWay, [field]) }))
+/** Words go to the backend, from their field or from elsewhere, in a chat that has had so many questions. */
+export function wordsAsked(field: string, text: string, after: number): void {
+  useUnsentWords.setState(({ asked }) => ({ asked: { ...asked, [field]: { text, after } } }))
+}
+
+/** The backend has the question. If it is in its field once more, it goes from there. */
+export function wordsArrived(field: string, text: string): void {
+  useUnsentWords.setState(({ written, asked }) => {
+    if (asked[field]?.text !== text) return {}
+    const words = readWords(field)
+    const isInField = asked[field].isBack && standsFirst(asked[field], words)
+    return { asked: omitKeys(asked, [field]), written: isInField ? withField(written, field, words.slice(text.length + 1)) : written }
+  })
+}
+
+/** A chat's history holds these questions, the oldest first: also the one of this field, if it is among those that came later. */
+export function wordsStored(field: string, questions: string[]): void {
+  const { text = '', after = Infinity } = useUnsentWords.getState().asked[field] ?? {}
+  if (questions.slice(after).includes(text)) wordsArrived(field, text)
 }
 
 /** Puts words that were not taken back into their field, before what has been written there since. */
 export function returnWords(field: string, text: string): void {
-  useUnsentWords.setState(({ written, underWay, returned }) => ({
-    written: withWords(written, field, text),
-    underWay: omitKeys(underWay, [field]),
-    returned: written[field] ? { ...returned, [field]: text } : omitKeys(returned, [field])
-  }))
+  useUnsentWords.setState(({ written, asked }) => {
+    const after = asked[field]?.text === text ? asked[field].after : undefined
+    return {
+      written: withWords(written, field, text),
+      asked: { ...asked, [field]: { text, after, isBack: true, hasNext: Boolean(written[field]) } }
+    }
+  })
 }
 
 /** A chat has got another field. If it was a new one and another is on screen by now, what is written belongs to that. */
 export function moveWords(from: string, to: string, isOnScreen: boolean): void {
   if (from === to) return
-  const moved = (words: Words) => (words[from] ? withWords(omitKeys(words, [from]), to, words[from]) : words)
-  useUnsentWords.setState(({ written, underWay }) => ({
-    written: isOnScreen || from !== NEW_CHAT ? moved(written) : written,
-    underWay: moved(underWay)
-  }))
+  useUnsentWords.setState(({ written, asked }) => {
+    const { [from]: words, ...othersWritten } = written
+    const { [from]: question, ...othersAsked } = asked
+    const isMoving = isOnScreen || from !== NEW_CHAT
+    return {
+      written: words && isMoving ? withWords(othersWritten, to, words) : written,
+      asked: question && (isMoving || !question.isBack) ? { ...othersAsked, [to]: question } : asked
+    }
+  })
 }
 
 /** Takes words from the beginning of their field, with the line break behind them. */
 function takeWords(field: string, text: string): string {
-  const rest = readWords(field).slice(text.length + 1)
-  useUnsentWords.setState(({ written, underWay }) => ({
-    written: rest ? { ...written, [field]: rest } : omitKeys(written, [field]),
-    underWay: { ...underWay, [field]: text }
+  const question = { text: text.trim() }
+  useUnsentWords.setState(({ written, asked }) => ({
+    written: withField(written, field, readWords(field).slice(text.length + 1)),
+    asked: { ...asked, [field]: question }
   }))
-  return text.trim()
+  return question.text
+}
+
+function standsFirst({ text }: Question, words: string): boolean {
+  return `${words}\n`.startsWith(`${text}\n`)
+}
+
+function withField(fields: Words, field: string, text: string): Words {
+  const others = omitKeys(fields, [field])
+  return text ? { ...others, [field]: text } : others
 }
 
 function withWords(fields: Words, field: string, text: string): Words {
-  return { ...omitKeys(fields, [field]), [field]: [text, fields[field]].filter(Boolean).join('\n') }
-}
-
-function storageKeyOf(identityKey: string): string {
-  return `${STORAGE_KEY}:${identityKey}`
+  return withField(fields, field, [text, fields[field]].filter(Boolean).join('\n'))
 }

@@ -22,7 +22,7 @@ export function ScrollingContents({ children }: { children: ReactNode }) {
   }, [])
   const scrollOn = () => area.current?.scrollBy({ top: area.current.clientHeight * 0.8, behavior: 'smooth' })
   return (
-    <div className="relative flex min-h-0 flex-col">
+    <div className="relative flex min-h-0 flex-col has-[>*>:empty]:hidden">
       {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the arrow keys scroll it */}
       <div ref={area} tabIndex={0} onScroll={look} className="max-h-[50vh] min-h-0 overflow-y-auto">
         <div ref={contents} className="flex flex-col gap-2">

@@ -8,7 +8,7 @@ import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { selectActiveInstance } from '../../chat-state/chat-instances.ts'
 import { clearFastMeetingQAChatState } from '../../chat-state/clear-fast-meeting-qa-chat-state.ts'
-import { writeWords } from '../../chat-state/unsent-words.ts'
+import { loadUnsentWords } from '../../chat-state/unsent-words.ts'
 import { ChatInstance } from '../chat-instance.tsx'
 import { FakeTransport, storedRows } from '../testing/fake-transport.ts'
 import './full-chat-instance.tsx'
@@ -27,6 +27,7 @@ const room = () => FakeTransport.latest
 const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }))
 
 beforeEach(() => {
+  localStorage.clear()
   clearFastMeetingQAChatState()
   FakeTransport.status = 'not_streaming'
   history = () => listOf(storedRows('Q1', 'A1'))
@@ -77,19 +78,30 @@ test('a question asked while the history loads waits for it, and one handed to a
   expect(useAskKiroaPanelStore.getState().queuedPrompt).not.toBeNull()
 })
 
-test('a question that had arrived when its page went is not in the field once more, and an unanswered one is', async () => {
+test.each([
+  ['has not arrived', ['Q1', 'A1'], 'Q1'],
+  ['nobody answers', ['Q1', 'A1', 'Q1'], 'Q1'],
+  ['has arrived', ['Q1', 'A1', 'Q1', 'A2'], '']
+])('a question whose page went before its answer came, and that %s', async (_, stored, expected) => {
   const field = () => screen.getByRole<HTMLTextAreaElement>('textbox').value
-  writeWords('meeting', 'Q1')
-  await open()
-  await screen.findByText('A1')
-  await vi.waitFor(() => expect(field()).toBe(''))
-  cleanup()
-  clearFastMeetingQAChatState()
-  history = () => listOf(storedRows('Q1', 'A1', 'Q2'))
-  writeWords('meeting', 'Q2')
-  await open()
-  await screen.findByText('A1')
-  expect(field()).toBe('Q2')
+  const comeBack = async () => {
+    cleanup()
+    clearFastMeetingQAChatState()
+    loadUnsentWords('acme:ann')
+    await open()
+    await screen.findAllByText('A1')
+  }
+  await comeBack()
+  // The same words as before.
+  type('Q1 ')
+  await vi.waitFor(() => expect(room().sendMessages).toHaveBeenCalled())
+  history = () => listOf(storedRows(...stored))
+  await comeBack()
+  await vi.waitFor(() => expect(field()).toBe(expected))
+  // What is written and not sent stays, also if it was asked before.
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Q1' } })
+  await comeBack()
+  expect(field()).toBe('Q1')
 })
 
 test('a failed load stays in sight after a question, and its Retry waits for the end of the turn', async () => {

@@ -5,6 +5,7 @@ import {
   ChatDataPartType,
   collectBackgroundToolCallIds,
   CompactionStatusValue,
+  countQuestions,
   isContinuedReplyStart,
   PartyKitChatTransport,
   type ApplicationContext,
@@ -18,14 +19,14 @@ import { isRecord } from '../../../base/storage/json.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { findInstance, isRunning, withNotifyStatus } from '../../chat-state/chat-instances.ts'
 import { notifyStatusAtRest } from '../../chat-state/chat-progress.ts'
-import { composerField, readWords, returnWords, sendWordsAgain, wordsArrived, writeWords } from '../../chat-state/unsent-words.ts'
+import { composerField, returnWords, sendWordsAgain, wordsArrived, wordsAsked, wordsStored } from '../../chat-state/unsent-words.ts'
 import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { passOverRequests } from '../approvals/pass-over-requests.ts'
 import { trackMessageSent, trackResponseCompleted } from '../chat-events.ts'
 import { notifyCompletion } from '../instance/notify-completion.ts'
 import { refreshAuthToken, roomAccess, type RoomStatus } from '../instance/room-access.ts'
 import { refreshChatLists } from '../lists/use-chat-list.ts'
-import { extractPlainText } from '../message-text/message-text.ts'
+import { questionsIn } from '../message-text/message-text.ts'
 import { ChatHistory, fetchChatMessages } from './chat-history.ts'
 
 const chats = () => useChatInstanceStore.getState()
@@ -106,7 +107,7 @@ export class FullChat {
     this.#question = null
     this.state.setState({ stop: 'asked' })
     if (this.#transport.requestUserStop() && question) this.#takeBack(question)
-    else wordsArrived(this.#field)
+    else if (question) wordsArrived(this.#field, question.text)
   }
 
   readonly rate = (messageId: string, rating: FeedbackByMessageId[string] | null): void => {
@@ -194,6 +195,7 @@ export class FullChat {
     this.#question = { id, text, before: this.engine.messages }
     this.state.setState({ stop: null })
     trackMessageSent(this.#chatId)
+    wordsAsked(this.#field, text, countQuestions(this.engine.messages))
     this.engine.messages = passOverRequests(this.engine.messages)
     detach(this.engine.sendMessage({ id, parts: [{ type: 'text', text }] }, options), 'send a question')
   }
@@ -238,7 +240,7 @@ export class FullChat {
     if (!question || question.isReturned || this.#abort.signal.aborted) return
     // Nothing has answered it, and no history has brought it.
     if (this.engine.status === 'error' && this.engine.lastMessage?.id === question.id) this.#takeBack(question)
-    else wordsArrived(this.#field)
+    else wordsArrived(this.#field, question.text)
   }
 
   #onData({ type, data }: { type: string; data: unknown }): void {
@@ -271,19 +273,13 @@ export class FullChat {
   }
 
   #onHistoryLoaded(room: RoomStatus): void {
-    if (this.history.state.getState().timesLoaded === 1) this.#forgetWhatArrived(room === 'streaming')
+    const isUnanswered = room !== 'streaming' && this.engine.lastMessage?.role === 'user'
+    wordsStored(this.#field, questionsIn(isUnanswered ? this.engine.messages.slice(0, -1) : this.engine.messages))
     this.#transport.trackBackgroundToolCalls(collectBackgroundToolCallIds(this.engine.messages))
     if (room === 'streaming') return detach(this.#resume(), 'rejoin an answer')
     if (room === 'not_streaming' && chats().chatNotifyStatus[this.#chatId ?? ''] === 'streaming') {
       useChatInstanceStore.setState((state) => withNotifyStatus(state, this.#chatId, notifyStatusAtRest(state, this.#instanceId)))
     }
-  }
-
-  /** The page that asked the last question may have gone before it knew of its arrival. Then it is in its field once more. */
-  #forgetWhatArrived(isAnswering: boolean): void {
-    const question = this.engine.messages.findLast(({ role }) => role === 'user')
-    const isAnswered = isAnswering || this.engine.lastMessage !== question
-    if (question && isAnswered && readWords(this.#field) === extractPlainText(question)) writeWords(this.#field, '')
   }
 
   /** It was deleted elsewhere. Its meeting gets a new chat. */

@@ -18,9 +18,9 @@ export function useListPosition(messages: UIMessage[], scrollToLatestOnMount: bo
   const stopOpening = useRef<() => void>(undefined)
 
   useEffect(() => {
-    if (seenQuestions.current > 0) stopOpening.current = openAtEnd(container.current!, end.current!)
+    if (scrollToLatestOnMount) stopOpening.current = openAtEnd(container.current!, end.current!)
     return () => stopOpening.current?.()
-  }, [])
+  }, [scrollToLatestOnMount])
   useEffect(() => {
     const isNew = questions > seenQuestions.current
     seenQuestions.current = questions

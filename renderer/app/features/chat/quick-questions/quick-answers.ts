@@ -38,6 +38,7 @@ interface Turn {
 export class QuickAnswers {
   readonly engine: Chat
   readonly #state: QuickState
+  readonly #onHistory: (messages: UIMessage[]) => void
   readonly #transport: PartyKitAgentTransport
   readonly #sinks: HydrationSinks = {
     // The transport, too, brings histories here, in the middle of an answer.
@@ -53,8 +54,9 @@ export class QuickAnswers {
   #poll: ReturnType<typeof setTimeout> | undefined
   #timeout: ReturnType<typeof setTimeout> | undefined
 
-  constructor(state: QuickState) {
+  constructor(state: QuickState, onHistory: (messages: UIMessage[]) => void) {
     this.#state = state
+    this.#onHistory = onHistory
     this.#transport = new PartyKitAgentTransport({
       ...roomAccess(),
       clientType: 'agent_ui',
@@ -137,7 +139,9 @@ export class QuickAnswers {
       const rows = await withChatHydrationTimeout(fetchFastMeetingQAChatHistory(sessionId, { allowMissingSession: true, known }))
       if (run !== this.#run) return
       this.#rows = rows
-      if (this.engine.status !== 'streaming' && !this.#isBehindScreen(transformMessages(rows).messages, room === 'streaming')) {
+      const { messages } = transformMessages(rows)
+      this.#onHistory(messages)
+      if (this.engine.status !== 'streaming' && !this.#isBehindScreen(messages, room === 'streaming')) {
         if (this.#turn) this.#advance(this.#turn, rows, room, known)
         else this.#open(rows, room)
       }

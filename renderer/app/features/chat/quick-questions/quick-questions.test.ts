@@ -4,7 +4,7 @@ import { queryClient } from '#packages/openapi-client/index.ts'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies } from '../../../base/testing/signed-in-page.tsx'
 import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts'
-import { readWords } from '../../chat-state/unsent-words.ts'
+import { loadUnsentWords, readWords, sendWords, writeWords } from '../../chat-state/unsent-words.ts'
 import { extractPlainText } from '../message-text/message-text.ts'
 import { FakeTransport, storedRows } from '../testing/fake-transport.ts'
 import { QuickQuestions } from './quick-questions.ts'
@@ -17,7 +17,7 @@ vi.mock('#packages/chat-core/index.ts', async (original) => ({
 let rows: BackendChatMessage[] | undefined
 let isSessionGone: boolean
 let isOffline: boolean
-let posted: ReturnType<typeof answer>
+let posted: ReturnType<typeof answer> | Promise<never>
 let sent: ReturnType<typeof fakeReplies>
 let questions: QuickQuestions
 
@@ -189,4 +189,31 @@ test('a conversation that was opened offline says so in plain words, and loads o
   questions.refresh()
   await pass()
   expect([state().loadError, texts()]).toEqual([null, ['Q1', 'A1']])
+})
+
+test('a question whose page went before the backend had answered is in its field again until the history has it', async () => {
+  loadUnsentWords('acme:ann')
+  await open()
+  writeWords('meeting', 'Q1 ')
+  posted = new Promise(() => {})
+  void questions.send(sendWords('meeting'))
+  questions.dispose()
+  loadUnsentWords('acme:ann')
+  await open()
+  expect(readWords('meeting')).toBe('Q1')
+  rows = storedRows('Q1', 'A1', 'Q1')
+  questions.refresh()
+  await pass()
+  expect(readWords('meeting')).toBe('')
+})
+
+test('a question that arrives after its chat has gone is not in its field again', async () => {
+  loadUnsentWords('acme:ann')
+  await open()
+  writeWords('meeting', 'Q2')
+  const sending = questions.send(sendWords('meeting'))
+  questions.dispose()
+  await sending
+  loadUnsentWords('acme:ann')
+  expect(readWords('meeting')).toBe('')
 })

@@ -1,3 +1,4 @@
+import { countQuestions } from '#packages/chat-core/index.ts'
 import { ChatService, MeetingService } from '#packages/openapi-client/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts'
@@ -5,12 +6,13 @@ import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { findInstance } from '../../chat-state/chat-instances.ts'
 import { GLOBAL_DOCK_SCOPE } from '../../dock-state/dock-store.ts'
 import { findFastMeetingQAChatThread } from '../../chat-state/meeting-chat-index-store.ts'
-import { composerField, returnWords, wordsArrived } from '../../chat-state/unsent-words.ts'
+import { composerField, returnWords, wordsArrived, wordsAsked, wordsStored } from '../../chat-state/unsent-words.ts'
 import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { trackMeetingQAHandedOff, trackMeetingQAMessageSent } from '../chat-events.ts'
 import { LOAD_FAILURE } from '../instance/load-states.tsx'
 import { withChatHydrationTimeout } from '../instance/room-access.ts'
 import { refreshChatLists } from '../lists/use-chat-list.ts'
+import { questionsIn } from '../message-text/message-text.ts'
 import { QuickAnswers } from './quick-answers.ts'
 import { toFastMeetingQAChatError } from './quick-history.ts'
 import { createQuickState } from './quick-state.ts'
@@ -28,7 +30,7 @@ interface Place {
 /** The quick questions about one meeting: their session, the asking, and the way on into a full chat. */
 export class QuickQuestions {
   readonly state = createQuickState()
-  readonly #answers = new QuickAnswers(this.state)
+  readonly #answers = new QuickAnswers(this.state, (messages) => wordsStored(this.#field, questionsIn(messages)))
   readonly engine = this.#answers.engine
   readonly #place: Place
   #isDisposed = false
@@ -49,6 +51,7 @@ export class QuickQuestions {
     }
     this.state.setState(NO_ERRORS)
     trackMeetingQAMessageSent({ hasPersistedSession: hasConversation })
+    wordsAsked(this.#field, question, countQuestions(this.engine.messages))
     this.#answers.begin(question)
     try {
       const request = { path: { meeting_id: this.#place.meetingId }, body: { question, session_id: sessionId } }
@@ -57,8 +60,8 @@ export class QuickQuestions {
       await this.#onRefused(question, toFastMeetingQAChatError(failure))
       return false
     }
+    wordsArrived(this.#field, question)
     if (this.#isDisposed) return false
-    wordsArrived(this.#field)
     this.state.setState({ hasConversation: true })
     this.#answers.follow()
     return true
@@ -131,7 +134,7 @@ export class QuickQuestions {
       : refusal
     if (this.#isDisposed) return
     this.#answers.withdraw()
-    if (typeof outcome === 'string' && this.#continueIn(outcome, question)) return wordsArrived(this.#field)
+    if (typeof outcome === 'string' && this.#continueIn(outcome, question)) return wordsArrived(this.#field, question)
     if (outcome instanceof Error) this.state.setState({ sendError: outcome })
     returnWords(this.#field, question)
   }
