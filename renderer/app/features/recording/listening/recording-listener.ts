@@ -108,7 +108,9 @@ export class RecordingListener {
         trackRecordingPermissionsMissingSurfaced()
       }),
       recording.onRecordingStarted((event) => this.#onRecordingStarted(event)),
-      recording.onRecordingEnding(({ windowId }) => {
+      recording.onRecordingEnding(({ windowId, endedMeetingId }) => {
+        // The app may quit before the last words are here.
+        if (endedMeetingId) useOwnRecordingsStore.getState().noteEnd(endedMeetingId)
         // It lacks nothing any more.
         store().setInterruptions([])
         detach(this.#followEnding(windowId), 'follow the end of a recording')
