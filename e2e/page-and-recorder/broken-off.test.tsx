@@ -52,8 +52,9 @@ it('takes a new note for broken off that has had no connection yet, also once it
 it.each<[what: string, happen: () => unknown, underWay: string[]]>([
   ['the user stops it', () => computer.press('stop'), []],
   ['its call ends', () => computer.setInCall(false), []],
-  ['the sign-in expires', () => void recordingService.recordings.interruptForSignIn(), ['call']]
-])('knows whether a recording is to go on when %s, though its last words are still awaited', async (_, happen, expected) => {
+  ['the sign-in expires', () => void recordingService.recordings.interruptForSignIn(), ['call']],
+  ['the gateway refuses it', () => mic.refuse(), ['call']]
+])('knows whether a quit finds a recording broken off when %s, though its last words are still awaited', async (_, happen, expected) => {
   await computer.setInCall(true)
   await computer.pressTakeNotes('call')
   await pass(5 * SECOND)
