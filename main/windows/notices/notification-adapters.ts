@@ -25,7 +25,7 @@ export function registerNotificationAdapters(): void {
   const reminders = new MeetingPollerAdapter({
     notify,
     dismiss,
-    recordingState: () => recordingService.getState(),
+    recordings: recordingService.recordings,
     activeCall: prompts,
     onAuthenticationFailure: () => detach(expireSession(), 'end the session')
   })
