@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { recordingService } from '#main/recording/recording-service.ts'
 import { useOwnRecordingsStore } from '../../renderer/app/features/recording/state/own-recordings-store.ts'
 import { pass, PlayedComputer } from './played-computer.tsx'
 import { microphone as mic } from './scripted-microphone.ts'
@@ -46,4 +47,20 @@ it('takes a new note for broken off that has had no connection yet, also once it
   await computer.press('stop')
   await pass(5 * SECOND)
   expect(underWay()).toEqual([])
+})
+
+it.each<[what: string, happen: () => unknown, underWay: string[]]>([
+  ['the user stops it', () => computer.press('stop'), []],
+  ['its call ends', () => computer.setInCall(false), []],
+  ['the sign-in expires', () => void recordingService.recordings.interruptForSignIn(), ['call']],
+  ['the gateway refuses it', () => mic.refuse(), ['call']]
+])('knows whether a quit finds a recording broken off when %s, though its last words are still awaited', async (_, happen, expected) => {
+  await computer.setInCall(true)
+  await computer.pressTakeNotes('call')
+  await pass(5 * SECOND)
+  expect(underWay()).toEqual(['call'])
+  mic.lastWords = new Promise((resolve) => setTimeout(resolve, 20 * SECOND))
+  await happen()
+  await pass(10 * SECOND)
+  expect(underWay()).toEqual(expected)
 })

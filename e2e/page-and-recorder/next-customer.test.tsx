@@ -1,8 +1,12 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { recordingService } from '#main/recording/recording-service.ts'
+import { MeetingDetectionAdapter } from '#main/windows/notices/meeting-detection-adapter.ts'
+import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { pass, PlayedComputer } from './played-computer.tsx'
 import { microphone as mic } from './scripted-microphone.ts'
 
 vi.mock('#main/transcription/create-recording-provider.ts', () => import('./scripted-microphone.ts'))
+vi.mock('#main/core/session/stored-session.ts', async (original) => ({ ...(await original<object>()), getToken: () => 'token' }))
 
 const SECOND = 1000
 
@@ -32,4 +36,25 @@ it.each<[when: string, putAway: () => void]>([
   await pass(10 * SECOND)
   await say('Next customer')
   expect([computer.waitsFor, mic.isOpen, computer.transcripts]).toEqual([undefined, false, { first: ['First customer'] }])
+})
+
+it('offers the next call as one of its own while the last one is heard and not written down yet', async () => {
+  const offers: string[] = []
+  const prompts = new MeetingDetectionAdapter({
+    notify: ({ title }: NotificationRecord) => void offers.push(title),
+    dismiss: () => {},
+    isEnabled: () => true,
+    hasMicrophone: async () => mic.isPluggedIn,
+    findLikelyMeeting: () => ({ eventId: 'e', meetingId: 'first', title: 'First customer', startsAtMs: 0 }),
+    recordings: recordingService.recordings
+  })
+  prompts.start()
+  onTestFinished(() => prompts.stop())
+  computer.setOnline(false)
+  await computer.setInCall(true)
+  await computer.pressTakeNotes('first')
+  await pass(10 * SECOND)
+  await computer.setInCall(false)
+  await computer.setInCall(true)
+  expect([mic.isOpen, offers]).toEqual([true, ['First customer', 'Meeting detected']])
 })

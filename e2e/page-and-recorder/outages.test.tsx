@@ -165,11 +165,19 @@ it('records with a microphone that comes while the session of the failed start s
   expect([mic.isOpen, computer.transcripts]).toEqual([true, { call: ['Hello'] }])
 })
 
-it('ends the session of a recording that is stopped on the nub', async () => {
+it('leaves the session of a recording that is stopped on the nub open until the meeting is recorded again', async () => {
   await computer.pressTakeNotes('call')
   mic.say('Hello')
   await pass(SECOND)
   await recordingService.stopRecording()
   await pass(10 * SECOND)
-  expect([computer.openSessions, computer.transcripts]).toEqual([[], { call: ['Hello'] }])
+  expect(computer.openSessions).toEqual(['call'])
+  await computer.open('/meetings/call')
+  await computer.press('start')
+  mic.say('And one more thing')
+  await pass(SECOND)
+  expect([computer.openSessions, computer.transcripts]).toEqual([['call'], { call: ['Hello', 'And one more thing'] }])
+  await computer.press('stop')
+  await pass(SECOND)
+  expect(computer.openSessions).toEqual([])
 })

@@ -202,7 +202,7 @@ export class RecordingService extends RecordingBroadcaster {
     this.delivery.flushPendingRendererEvents(this.#parts.unsavedSpeech.allOf(this.#parts.account()))
     const { writing } = this.recordings
     // One that only ends must not look as if it ran: the microphone may be open for the next.
-    if (writing?.lastWords) this.delivery.sendToRenderer('recording:ending', { windowId: writing.details.windowId })
+    if (writing?.lastWords) this.#tellOfEnding(writing)
     this.recordings.pageReady()
   }
 
@@ -288,7 +288,7 @@ export class RecordingService extends RecordingBroadcaster {
   async #finish(writing: Writing): Promise<void> {
     writing.close()
     this.#sessions.retire(writing)
-    this.broadcast('recording:ending', { windowId: writing.details.windowId })
+    this.#tellOfEnding(writing)
     try {
       await this.#parts.provider.stopRecording(writing.details)
     } catch (error) {
@@ -296,6 +296,11 @@ export class RecordingService extends RecordingBroadcaster {
       captureException(error, { tags: { recording_phase: 'stop' } })
       writing.stopFailure = messageOf(error, 'Failed to stop recording')
     }
+  }
+
+  #tellOfEnding({ details: { windowId, meetingId }, isOver }: Writing): void {
+    const isEnd = this.recordings.written?.end !== undefined && !isOver
+    this.broadcast('recording:ending', { windowId, endedMeetingId: isEnd ? meetingId : null })
   }
 
   #onWritten(writing: Writing, end: Recording['end']): void {

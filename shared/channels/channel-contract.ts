@@ -22,6 +22,7 @@ import type {
   AudioLevels,
   FailedRecordingStart,
   RecordingAutoStoppedEvent,
+  RecordingEndingEvent,
   RecordingErrorEvent,
   RecordingInterruption,
   RecordingNeed,
@@ -258,7 +259,7 @@ export interface EventChannels {
   'recording:permissions-missing': (event: Record<string, never>) => void
   'recording:started': (event: RecordingStartedEvent) => void
   /** Nothing more is heard, but the last words may take a while to come. */
-  'recording:ending': (event: { windowId: string }) => void
+  'recording:ending': (event: RecordingEndingEvent) => void
   /** The window is null when nothing was being recorded. */
   'recording:ended': (event: { windowId: string | null }) => void
   /** Null when an interrupted recording is not waited for any more. */

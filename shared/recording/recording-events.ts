@@ -18,6 +18,12 @@ export interface RecordingStartedEvent extends RecordingReference {
   isOver?: boolean
 }
 
+export interface RecordingEndingEvent {
+  windowId: string
+  /** Whose recording ends with this. Null when it was over before and is only written down, or goes on after the next sign-in. */
+  endedMeetingId: string | null
+}
+
 /** What a recording can lack. A note's lacks a meeting for as long as only its user may ask the backend for one. */
 export const RECORDING_NEEDS = ['connection', 'microphone', 'sign-in', 'meeting'] as const
 export type RecordingNeed = (typeof RECORDING_NEEDS)[number]

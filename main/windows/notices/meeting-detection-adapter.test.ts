@@ -1,6 +1,4 @@
-import { EventEmitter } from 'node:events'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { NO_RECORDING } from '#shared/recording/recording-state.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { getToken } from '../../core/session/stored-session.ts'
 import type { DetectedMeetingApp, EligibleEventSnapshot } from '../../meetings/calendar/likely-meeting.ts'
@@ -19,7 +17,7 @@ const dismiss = vi.fn()
 const findLikelyMeeting = vi.fn<(atMs: number, app: DetectedMeetingApp) => EligibleEventSnapshot | undefined>()
 let isEnabled: boolean
 let hasMicrophone: boolean
-let recording: EventEmitter & { getState: () => typeof NO_RECORDING }
+let recordings: Record<'heard' | 'written', { facts: { meetingId: string } } | undefined>
 let prompts: MeetingDetectionAdapter
 
 beforeEach(() => {
@@ -30,14 +28,14 @@ beforeEach(() => {
   vi.mocked(resolveMeetingPromptStrategy).mockReturnValue({ delayMs: 0, detectedCompetitors: [] })
   for (const collaborator of [notify, dismiss, findLikelyMeeting]) collaborator.mockReset()
   isEnabled = hasMicrophone = true
-  recording = Object.assign(new EventEmitter(), { getState: () => NO_RECORDING })
+  recordings = { heard: undefined, written: undefined }
   prompts = new MeetingDetectionAdapter({
     notify,
     dismiss,
     findLikelyMeeting,
     isEnabled: () => isEnabled,
     hasMicrophone: async () => hasMicrophone,
-    recording: recording as never
+    recordings: recordings as never
   })
   prompts.start()
 })
@@ -70,7 +68,7 @@ it('offers to take notes once for each call, which a single poll without it does
 it('offers the next call of its own while the last one is still recorded, but not the same one when its headset is back', async () => {
   findLikelyMeeting.mockReturnValue(demo)
   poll('us.zoom.xos')
-  recording.getState = () => ({ ...NO_RECORDING, isRecording: true, currentMeetingId: 'm1' })
+  recordings.heard = { facts: { meetingId: 'm1' } }
   const pollAll = async (...polls: string[][]) => {
     for (const holders of polls) {
       poll(...holders)
@@ -84,12 +82,10 @@ it('offers the next call of its own while the last one is still recorded, but no
 
   hasMicrophone = false
   await pollAll([], [], [], ['us.zoom.xos'], [], [])
-  recording.getState = () => ({ ...NO_RECORDING, isInterrupted: true })
-  await pollAll([], [], ['us.zoom.xos'])
   expect(notify).toHaveBeenCalledTimes(2)
   // The call is over, and so is its recording, but for the last words.
   await pollAll([], [], [])
-  recording.emit('recording:ending', { windowId: 'w' })
+  Object.assign(recordings, { heard: undefined, written: recordings.heard })
   await pollAll(['us.zoom.xos'])
   expect(notify).toHaveBeenCalledTimes(3)
 })

@@ -5,7 +5,7 @@ import { getToken } from '../../core/session/stored-session.ts'
 import type { DetectedMeetingApp, EligibleEventSnapshot } from '../../meetings/calendar/likely-meeting.ts'
 import type { DetectionUpdate } from '../../meetings/detection/detection-update.ts'
 import { meetingDetectionService } from '../../meetings/detection/meeting-detection-service.ts'
-import type { RecordingService } from '../../recording/recording-service.ts'
+import type { Recordings } from '../../recording/recordings.ts'
 import type { NotificationAdapter } from './notification-manager.ts'
 import { ACTIVE_MEETING_ENTITY_ID, createMeetingDetectionNotification } from './meeting-detected-notice.ts'
 import { presentationFor, type MeetingPresentation } from './meeting-presentation.ts'
@@ -23,7 +23,7 @@ export interface MeetingDetectionAdapterParts {
   /** Whether the user wants to hear of meetings. */
   isEnabled: () => boolean
   hasMicrophone: () => Promise<boolean>
-  recording: Pick<RecordingService, 'on' | 'off' | 'getState'>
+  recordings: Pick<Recordings, 'heard' | 'written'>
   findLikelyMeeting: (atMs: number, app: DetectedMeetingApp) => EligibleEventSnapshot | undefined
 }
 
@@ -52,7 +52,6 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     this.#isRunning = true
     meetingDetectionService.on('update', this.#noteUpdate)
     meetingDetectionService.start()
-    this.#parts.recording.on('recording:ending', this.#noteRecordingEnd)
     log.info('Started active meeting detection')
   }
 
@@ -61,7 +60,6 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     this.#isRunning = false
     meetingDetectionService.off('update', this.#noteUpdate)
     meetingDetectionService.stop()
-    this.#parts.recording.off('recording:ending', this.#noteRecordingEnd)
     this.#endCall()
     this.#joiningUntil = 0
     this.#joinedMeetingId = undefined
@@ -111,8 +109,7 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
 
   /** A recording waits for whoever plugs the microphone in again, and ends when the call is over. Until then nobody needs an offer. */
   get #isHeldForRecording(): boolean {
-    const { isRecording, isInterrupted } = this.#parts.recording.getState()
-    return this.#isUnplugged && (isRecording || isInterrupted)
+    return this.#isUnplugged && this.#parts.recordings.heard !== undefined
   }
 
   async #seeWhyHolderLeft(): Promise<void> {
@@ -120,9 +117,6 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     // It may have taken the microphone again meanwhile.
     this.#isUnplugged = !hasMicrophone && this.#emptyPolls > 0
   }
-
-  /** Whoever takes the microphone while the last words are still awaited is in the next call. */
-  readonly #noteRecordingEnd = (): void => void (this.#isUnplugged = false)
 
   #beginCall(presentation: MeetingPresentation): void {
     this.#call = { app: presentation.app, startedAt: Date.now() }
@@ -163,8 +157,10 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     return isOver ? undefined : meeting
   }
 
+  /** That of the last words counts only when nothing else is heard. */
   get #recordedMeetingId(): string | null {
-    return this.#parts.recording.getState().currentMeetingId
+    const { heard, written } = this.#parts.recordings
+    return (heard ?? written)?.facts.meetingId ?? null
   }
 
   #endCall(): void {

@@ -7,6 +7,7 @@ import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
 import { clearStoredSession, storeSession } from '../../core/session/stored-session.ts'
 import { CalendarEventsApiError, fetchCalendarEventsApi } from '../../meetings/calendar/calendar-events-api.ts'
+import type { Recording } from '../../recording/recording.ts'
 import { MeetingPollerAdapter } from './meeting-poller-adapter.ts'
 
 vi.mock('../../meetings/calendar/calendar-events-api.ts', { spy: true })
@@ -21,7 +22,7 @@ const notify = vi.fn<(notice: NotificationRecord) => void>()
 const dismiss = vi.fn()
 const onAuthenticationFailure = vi.fn()
 const activeCall = { isInCallFor: vi.fn(() => false), yieldPromptTo: vi.fn() }
-let recording: { isRecording: boolean; currentMeetingId: string | null }
+let recordedId: string | undefined
 let poller: MeetingPollerAdapter
 
 interface PlannedEvent {
@@ -69,8 +70,9 @@ beforeEach(() => {
   activeCall.isInCallFor.mockReturnValue(false)
   storeSession({ token: 't1', userId: 'ann', orgId: 'acme', userEmail: '' })
   preferencesService.setNotificationPreferences({ scheduledMeetings: true, meetingDetection: true })
-  recording = { isRecording: false, currentMeetingId: null }
-  poller = new MeetingPollerAdapter({ notify, dismiss, onAuthenticationFailure, activeCall, recordingState: () => recording })
+  recordedId = undefined
+  const recordings = { heard: { isOf: (meetingId: string) => meetingId === recordedId } as Recording }
+  poller = new MeetingPollerAdapter({ notify, dismiss, onAuthenticationFailure, activeCall, recordings })
   plan({})
 })
 afterEach(() => {
@@ -134,9 +136,9 @@ it('follows the calendar: a moved meeting moves its reminder, a deleted one take
 })
 
 it('reminds nobody who records the meeting already, or who has switched reminders off', async () => {
-  recording = { isRecording: true, currentMeetingId: 'm1' }
+  recordedId = 'm1'
   await startAt(-1)
-  recording = { isRecording: false, currentMeetingId: null }
+  recordedId = undefined
   await pass(2)
   poller.stop()
 

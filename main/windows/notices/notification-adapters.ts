@@ -17,7 +17,7 @@ export function registerNotificationAdapters(): void {
   const prompts: MeetingDetectionAdapter = new MeetingDetectionAdapter({
     notify,
     dismiss,
-    recording: recordingService,
+    recordings: recordingService.recordings,
     hasMicrophone: () => permissions.arePermissionsGranted(['microphone']),
     isEnabled: () => preferencesService.getNotificationPreferences().meetingDetection,
     findLikelyMeeting: (atMs, app) => reminders.findLikelyMeeting(atMs, app)
@@ -25,7 +25,7 @@ export function registerNotificationAdapters(): void {
   const reminders = new MeetingPollerAdapter({
     notify,
     dismiss,
-    recordingState: () => recordingService.getState(),
+    recordings: recordingService.recordings,
     activeCall: prompts,
     onAuthenticationFailure: () => detach(expireSession(), 'end the session')
   })

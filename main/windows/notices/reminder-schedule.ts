@@ -1,10 +1,10 @@
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
-import type { RecordingState } from '#shared/recording/recording-state.ts'
 import { logger } from '../../core/log/logger.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
 import { TtlMap } from '../../core/ttl-map.ts'
 import type { EligibleEventSnapshot } from '../../meetings/calendar/likely-meeting.ts'
 import type { UpcomingEvent } from '../../meetings/calendar/upcoming-events.ts'
+import type { Recordings } from '../../recording/recordings.ts'
 import { buildNotification } from './build-notification.ts'
 
 const REMINDER_LEAD_MS = 118_000
@@ -27,7 +27,7 @@ export interface ActiveCallProbe {
 export interface ReminderParts {
   notify: (notice: NotificationRecord) => void
   dismiss: (entityId: string, sourceId: string) => void
-  recordingState: () => Pick<RecordingState, 'isRecording' | 'currentMeetingId'>
+  recordings: Pick<Recordings, 'heard'>
   activeCall: ActiveCallProbe
 }
 
@@ -101,8 +101,7 @@ export class ReminderSchedule {
     // The computer may have slept.
     if (Date.now() > windowEndsAt) return this.#skip(event)
     if (!preferencesService.getNotificationPreferences().scheduledMeetings) return
-    const { isRecording, currentMeetingId } = this.#parts.recordingState()
-    if (isRecording && currentMeetingId === meetingId) {
+    if (this.#parts.recordings.heard?.isOf(meetingId)) {
       this.#notifiedEventIds.set(eventId)
       log.info('Suppressed reminder for event: %s because recording is active for meetingId: %s', eventId, meetingId)
       return

@@ -8,13 +8,15 @@ type RecordingCaptureSource = 'local-owned' | 'local-other' | 'meeting-bot' | 'u
 export function resolveRecordingCaptureSource(
   record: MeetingEntry,
   activeLocalSession: ActiveLocalSession | null | undefined,
+  isPaused: boolean,
   wasRecordedHere: boolean,
   currentUserId: string
 ): RecordingCaptureSource {
   const deviceOf = (userId: string) => (userId === currentUserId ? 'local-owned' : 'local-other')
   if (activeLocalSession) return deviceOf(activeLocalSession.user_id)
-  if (wasRecordedHere) return 'local-owned'
+  if (isPaused) return 'local-owned'
   if (isBotMeeting(record)) return 'meeting-bot'
+  if (wasRecordedHere) return 'local-owned'
 
   const { origin_platform, created_by_user_id: creator, owner_user_id: owner, attendee_user_id_list: attendees } = record.data
   // Whoever organised a meeting may not have been in it.

@@ -54,6 +54,12 @@ it.each<[string, Partial<Meeting> | undefined, Partial<WidgetStateInputs>, objec
     {},
     { kind: 'past-finalized', isBotMeeting: true }
   ],
+  [
+    'recorded here once, and by the bot',
+    { ...done, meeting_bot_status_history: [{ status: 'in_call_recording' }] },
+    { wasRecordedHere: true },
+    { kind: 'past-finalized' }
+  ],
   ['recorded here in place of the bot', { ...done, is_bot_enabled: true }, {}, { kind: 'suspended' }]
 ])('a meeting that is %s', (_, meeting, inputs, expected) => {
   expect(stateOf(meeting, inputs)).toMatchObject(expected)

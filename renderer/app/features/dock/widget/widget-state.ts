@@ -83,7 +83,7 @@ function isResumable(record: MeetingEntry, inputs: WidgetStateInputs): boolean {
   const { routeMeetingId, pausedMeetingId, wasRecordedHere, activeLocalSession, currentUserId, nowMs } = inputs
   const { is_recorded, has_transcript, ends_at } = record.data
   const isPaused = pausedMeetingId === routeMeetingId
-  const source = resolveRecordingCaptureSource(record, activeLocalSession, isPaused || wasRecordedHere, currentUserId)
+  const source = resolveRecordingCaptureSource(record, activeLocalSession, isPaused, wasRecordedHere, currentUserId)
   if (source === 'local-owned') return Boolean(is_recorded || has_transcript || isPaused || activeLocalSession)
   return source === 'meeting-bot' && hasBotCaptureStatus(record.data) && nowMs < Date.parse(ends_at ?? '')
 }

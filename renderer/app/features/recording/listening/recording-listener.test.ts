@@ -1,7 +1,9 @@
 import { fireEvent, screen } from '@testing-library/react'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { NO_RECORDING } from '#shared/recording/recording-state.ts'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { runFinalizationFlow } from '../ending/run-finalization-flow.ts'
+import { useOwnRecordingsStore } from '../state/own-recordings-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { useIsBeingStopped } from '../state/recording-work-store.ts'
 import { FakeRecorder, pass } from '../testing/fake-recorder.tsx'
@@ -53,6 +55,18 @@ it('asks for no diagnostics of a recording that has not begun, though the page s
   store().setRecordingStarted('expected', Date.now(), 'm1', 'calendar_event')
   await pass(5000)
   expect(getDiagnostics).not.toHaveBeenCalled()
+})
+
+it('hears after a reload that a recording has ended meanwhile, and takes it for broken off no more', async () => {
+  const { unmount } = await app.openPage()
+  app.record()
+  unmount()
+  useRecordingStore.getState().reset()
+  app.state = NO_RECORDING
+  await app.openPage()
+  expect(useOwnRecordingsStore.getState().byMeetingId.m1).toMatchObject({ hasEnded: false })
+  app.send('onRecordingEnding', { windowId: 'w', endedMeetingId: 'm1' })
+  expect(useOwnRecordingsStore.getState().byMeetingId.m1).toMatchObject({ hasEnded: true })
 })
 
 it('finds the session of a recording that began without one, and saves what was said meanwhile', async () => {

@@ -39,7 +39,7 @@ import { isDelayedFinal } from '../state/live-transcript.ts'
 import { interruptionOf, isNativeCaptureActive } from '../state/native-capture.ts'
 import { useOwnRecordingsStore } from '../state/own-recordings-store.ts'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
-import { isUnsaved, runAsEnding, useRecordingWorkStore } from '../state/recording-work-store.ts'
+import { isUnsaved, runAsEnding } from '../state/recording-work-store.ts'
 import { until } from '../state/until.ts'
 import {
   applyRecordingDiagnosticsSnapshot,
@@ -108,10 +108,12 @@ export class RecordingListener {
         trackRecordingPermissionsMissingSurfaced()
       }),
       recording.onRecordingStarted((event) => this.#onRecordingStarted(event)),
-      recording.onRecordingEnding(({ windowId }) => {
+      recording.onRecordingEnding(({ windowId, endedMeetingId }) => {
+        // The app may quit before the last words are here.
+        if (endedMeetingId) useOwnRecordingsStore.getState().noteEnd(endedMeetingId)
         // It lacks nothing any more.
         store().setInterruptions([])
-        detach(this.#followEnding(windowId), 'follow the end of a recording')
+        detach(showEnding(windowId), 'show that a recording ends')
       }),
       recording.onRecordingEnded(() => this.#onRecordingEnded()),
       recording.onInterruption((interruptions) => this.#onInterruption(interruptions)),
@@ -181,14 +183,6 @@ export class RecordingListener {
     )
     store().setFailed(message, 'session_sync')
     tellFailure(translate('desktop:recording.noSession.title', 'The transcript is not being saved yet'), undefined, message)
-  }
-
-  async #followEnding(windowId: string): Promise<void> {
-    const { meetingId } = store()
-    // Whatever stops it on the page ends its session, too. The nub leaves that to the page.
-    const isStoppedHere = useRecordingWorkStore.getState().endings.length > 0
-    await showEnding(windowId)
-    if (meetingId && !isStoppedHere) await endLeftSession(meetingId, this.#parts.userId)
   }
 
   #onRecordingEnded(): void {
