@@ -52,6 +52,15 @@ it.each([
   expect(editor.getText()).toBe(printed)
 })
 
+it('marks words that end with an address, typed or pasted, and nothing within one', () => {
+  const [typed, pasted] = [note(), note()]
+  const text = '**see https://a.de** *https://a.de/x* ~~https://a.de~~ ==https://a.de== https://a.de/*b* '
+  typeInto(typed.editor, text)
+  pasted.editor.view.pasteText(text, new ClipboardEvent('paste'))
+  const marked = `paragraph(bold("see "), link(bold("https://a.de")), " ", link(italic("https://a.de/x")), " ", link(strike("https://a.de")), " ", link(highlight("https://a.de")), " ", link("https://a.de/*b*"), " ")`
+  expect([typed.written(), pasted.written()]).toEqual([marked, marked])
+})
+
 it('leaves code as it is typed or pasted', () => {
   const [typed, pasted] = [note(), note()]
   typeInto(typed.editor, 'run `echo "a" *b* -- ...` "now"')
