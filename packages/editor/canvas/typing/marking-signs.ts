@@ -3,6 +3,7 @@ import {
   InputRule,
   markInputRule,
   markPasteRule,
+  nodeInputRule,
   wrappingInputRule,
   type AnyExtension,
   type Mark,
@@ -71,7 +72,7 @@ export const pastedCode = Extension.create({
   }
 })
 
-/** The standard marks and bullets, which take the signs of a text that means them, and no others. */
+/** The standard marks, bullets and rules, which take the signs of a text that means them, and no others. */
 export function withMarkingSigns(extension: AnyExtension): AnyExtension {
   if (extension.name === 'starterKit')
     return (extension as Extension).extend({
@@ -84,6 +85,13 @@ export function withMarkingSigns(extension: AnyExtension): AnyExtension {
     return (extension as Node).extend({
       addInputRules() {
         return [wrappingInputRule({ find: /^\s*[-*]\s$/, type: this.type })]
+      }
+    })
+  // Only alone in its line is it a rule: "--- Next steps ---" and "*** urgent ***" are words.
+  if (extension.name === 'horizontalRule')
+    return (extension as Node).extend({
+      addInputRules() {
+        return [nodeInputRule({ find: /^(?:-{3,}|\*{3,}|_{3,})\n$/, type: this.type })]
       }
     })
   const marked = MARKED[extension.name]

@@ -52,6 +52,25 @@ it.each([
   expect(editor.getText()).toBe(printed)
 })
 
+it.each([
+  [
+    '1. one\n2. two\n3.5 mio\n5. five',
+    'orderedList(listItem(paragraph("one")), listItem(paragraph("two")), listItem(paragraph("3.5 mio")), listItem(paragraph("5. five")))'
+  ],
+  ['- one\n- two\n1. three', 'bulletList(listItem(paragraph("one")), listItem(paragraph("two")), listItem(paragraph("1. three")))'],
+  ['[] one\n[ ] two', 'taskList(taskItem(paragraph("one")), taskItem(paragraph("two")))']
+])('takes a marker once that is typed before every line: %s', (text, list) => {
+  const { editor, written } = note()
+  typeInto(editor, text)
+  expect(written()).toBe(list)
+})
+
+it('draws a rule for dashes that stand alone in their line', () => {
+  const { editor, written } = note()
+  typeInto(editor, '--- Next steps ---\n*** urgent ***\n---\nx')
+  expect(written()).toBe('paragraph("--- Next steps ---"), paragraph("*** urgent ***"), horizontalRule, paragraph("x")')
+})
+
 it('marks words that end with an address, typed or pasted, and nothing within one', () => {
   const [typed, pasted] = [note(), note()]
   const text = '**see https://a.de** *https://a.de/x* ~~https://a.de~~ ==https://a.de== https://a.de/*b* '
