@@ -42,6 +42,7 @@ it.each([
   ['(a), (b), (c) by Tom (tm)', '(a), (b), (c) by Tom (tm)'],
   ['step 1/2 on 1/4 at 10^30, 0x80 and 1024x768', 'step 1/2 on 1/4 at 10^30, 0x80 and 1024x768'],
   ['So "yes"/"no", *"maybe"*', 'So “yes”/“no”, “maybe”'],
+  ["In Q4 '25 it's 'ok'", 'In Q4 ’25 it’s ‘ok’'],
   ['a -> b <- c != d, a <-> b --> c !== d', 'a → b ← c ≠ d, a <-> b --> c !== d'],
   ['npm i --save -- "it\'s" ...', 'npm i --save — “it’s” …'],
   ['see https://a.de/x...y "now"', 'see https://a.de/x...y “now”'],
