@@ -19,6 +19,8 @@ it.each([
   '__init__ and _user_id and snake_case_name',
   'about ~~ 5 ~~ or ~~6 seats',
   '+ they like it',
+  '> 50 users, > $40k',
+  '> $40k deals',
   'don`t and can`t, f(*a,*b), (*a).x, (*b).x'
 ])('keeps the signs of what is typed or pasted: %s', (text) => {
   const [typed, pasted] = [note(), note()]
@@ -64,6 +66,14 @@ it.each([
   const { editor, written } = note()
   typeInto(editor, text)
   expect(written()).toBe(list)
+})
+
+it('quotes words, also those that stand there already', () => {
+  const { editor, written } = note()
+  typeInto(editor, 'We need it\n> "So" *be* it')
+  editor.commands.setTextSelection(1)
+  typeInto(editor, '> ')
+  expect(written()).toBe('blockquote(paragraph("We need it")), blockquote(paragraph("“So” ", italic("be"), " it"))')
 })
 
 it('draws a rule for dashes that stand alone in their line', () => {
