@@ -132,12 +132,12 @@ it('begins a line on Enter after a colon or a face, also with the list of emoji 
     await note.page.getByRole('option').first().waitFor()
     await note.type('{Enter}')
   }
-  await note.type('Owner :Tom{Enter}Price :100{Enter}:')
+  await note.type('Owner :Tom{Enter}Next :call{Enter}Price :100{Enter}:')
   await note.page.getByRole('option').first().waitFor()
   await note.type('{Home}Next {End} :no{Control+Home}My ')
   // Whoever comes back to such a line has typed nothing there.
   await note.type('{Control+End}{Enter}Done')
-  expect(await note.markdown()).toBe('My Decisions :\n\nGreat :D\n\nOh :o\n\nOwner :Tom\n\nPrice :100\n\nNext : :no\n\nDone')
+  expect(await note.markdown()).toBe('My Decisions :\n\nGreat :D\n\nOh :o\n\nOwner :Tom\n\nNext :call\n\nPrice :100\n\nNext : :no\n\nDone')
 })
 
 it('makes an emoji of a short code that is typed before the list of emoji is there', async () => {

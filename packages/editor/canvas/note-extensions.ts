@@ -22,6 +22,7 @@ import { imageWithView } from './nodes/resizable-image-view.tsx'
 import { pastedPictures } from './pasted-pictures.ts'
 import { stayInBounds } from './stay-in-bounds.ts'
 import { pastedCode, underscoredWords, withMarkingSigns } from './typing/marking-signs.ts'
+import { repeatedMarkers } from './typing/repeated-markers.ts'
 import { typography } from './typing/typography.ts'
 import { uiState } from './ui-state.ts'
 
@@ -64,6 +65,7 @@ export function noteExtensions({
     typography,
     underscoredWords,
     pastedCode,
+    repeatedMarkers,
     tableHandleExtension,
     clickBetweenBlocks,
     linksToPlaces,

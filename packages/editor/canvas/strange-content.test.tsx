@@ -1,8 +1,8 @@
-import { cleanup, render, waitFor } from '@testing-library/react'
+import { act, cleanup, render, waitFor } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
 import { Awareness } from 'y-protocols/awareness'
-import { Doc } from 'yjs'
-import { writeNoteContent, type NoteContent } from '../schema/index.ts'
+import { Doc, XmlElement, XmlText } from 'yjs'
+import { NOTE_FRAGMENT, noteContentFromMarkdown, writeNoteContent, type NoteContent } from '../schema/index.ts'
 import { NoteCanvasEditor } from './note-canvas-editor.tsx'
 
 afterEach(cleanup)
@@ -10,12 +10,35 @@ afterEach(cleanup)
 // Without it the typesetter refuses to work, and the test's browser doesn't say.
 Object.defineProperty(document, 'compatMode', { value: 'CSS1Compat' })
 
-function show(...content: NoteContent[]): HTMLElement {
-  const ydoc = new Doc()
-  writeNoteContent(ydoc, { type: 'doc', content })
+function showNote(ydoc: Doc): HTMLElement {
   const provider = { awareness: new Awareness(ydoc), synced: true, on: () => {}, off: () => {} }
   return render(<NoteCanvasEditor ydoc={ydoc} provider={provider} />).container
 }
+
+function show(...content: NoteContent[]): HTMLElement {
+  const ydoc = new Doc()
+  writeNoteContent(ydoc, { type: 'doc', content })
+  return showNote(ydoc)
+}
+
+it.each([
+  ['a text in a row', 'tableRow', () => new XmlText('Loose')],
+  ['a note in a cell', 'tableCell', () => new XmlElement('doc')],
+  ['a paragraph in a paragraph', 'paragraph', () => new XmlElement('paragraph')],
+  ['an empty list in a row', 'tableRow', () => new XmlElement('bulletList')]
+])('shows the words of a note in which another program has put %s', (_, place, make) => {
+  const ydoc = new Doc()
+  writeNoteContent(ydoc, noteContentFromMarkdown('Budget\n\n| Plan |\n| - |\n| today |'))
+  const shown = showNote(ydoc)
+  const note = ydoc.getXmlFragment(NOTE_FRAGMENT)
+  const added = make()
+  const [parent] = Array.from(note.createTreeWalker((part) => part instanceof XmlElement && part.nodeName === place)) as XmlElement[]
+  act(() => parent!.push([added]))
+  // Each change builds the copy anew.
+  act(() => (note.get(0) as XmlElement).setAttribute('textAlign', 'left'))
+  for (const word of ['Budget', 'Plan', 'today', ...(added instanceof XmlText ? ['Loose'] : [])]) expect(shown.textContent).toContain(word)
+  expect(shown.querySelector('[contenteditable="true"]')).toBeNull()
+})
 
 it('shows a link whose stored address is no text', () => {
   const text = { type: 'text', text: 'Look', marks: [{ type: 'link', attrs: { href: 5 } }] }

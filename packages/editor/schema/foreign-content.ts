@@ -1,5 +1,5 @@
 import type { JSONContent } from '@tiptap/core'
-import type { MarkType, NodeType, Schema } from '@tiptap/pm/model'
+import { Fragment, type MarkType, type NodeType, type Schema } from '@tiptap/pm/model'
 import { AbstractType, XmlElement, XmlText, type XmlFragment } from 'yjs'
 
 /** A mark that may overlap itself is stored under its name and a hash. */
@@ -61,21 +61,43 @@ function withKnownAttributes<Part extends { attrs?: Record<string, unknown> }>(p
   return { ...part, attrs: Object.fromEntries(known) }
 }
 
-/** A note that the schema can show: foreign marks and attributes are dropped, and foreign nodes give way to what they hold. */
+/**
+ * A note that the schema can show: foreign marks and attributes are dropped, and foreign nodes give way to what they hold. What stands
+ * where it never may, such as a text in a table's row, gets the blocks that it lacks around it.
+ */
 export function keepKnownContent(note: JSONContent, schema: Schema): JSONContent {
-  const isInline = (node: JSONContent) => schema.nodes[node.type ?? '']?.isInline
+  const typeOf = ({ type = '', text }: JSONContent) => (type === 'text' && typeof text !== 'string' ? undefined : schema.nodes[type])
 
-  function keep(node: JSONContent, standsInText: boolean): JSONContent[] {
-    const type = node.type === 'text' && typeof node.text !== 'string' ? undefined : schema.nodes[node.type ?? '']
-    const content = node.content?.flatMap((child) => keep(child, type?.inlineContent ?? standsInText))
-    if (!type) return !standsInText && content?.some(isInline) ? [{ type: 'paragraph', content }] : (content ?? [])
-
+  function keepNode(node: JSONContent, type: NodeType): JSONContent {
     const marks = node.marks?.flatMap((mark) => {
       const markType = schema.marks[mark.type]
       return markType ? [withKnownAttributes(mark, markType)] : []
     })
-    return [{ ...withKnownAttributes(node, type), ...(content && { content }), ...(marks && { marks }) }]
+    const content = node.content && keep(node.content, type)
+    // An empty list, say, gets an item: the editor fails on a list without any.
+    const missing = content?.length === 0 && type.contentMatch.fillBefore(Fragment.empty, true)?.toJSON()
+    return { ...withKnownAttributes(node, type), ...(content && { content: missing || content }), ...(marks && { marks }) }
   }
 
-  return { type: 'doc', content: note.content?.flatMap((block) => keep(block, false)) ?? [] }
+  function keep(nodes: JSONContent[], parent: NodeType): JSONContent[] {
+    const kept: JSONContent[] = []
+    /** The latest line that was made for loose words. More of them go on with it. */
+    let line: JSONContent[] | undefined
+    for (const node of nodes) {
+      const type = typeOf(node)
+      const wrapping = type && (canHold(parent, type) ? [] : parent.contentMatch.findWrapping(type))
+      if (line && type?.isInline) line.push(keepNode(node, type))
+      else if (type && wrapping) {
+        const content = [keepNode(node, type)]
+        kept.push(...wrapping.reduceRight((inner, { name }) => [{ type: name, content: inner }], content))
+        line = type.isInline && wrapping.length > 0 ? content : undefined
+      } else {
+        kept.push(...keep(node.content ?? [], parent))
+        line = undefined
+      }
+    }
+    return kept
+  }
+
+  return { type: 'doc', content: keep(note.content ?? [], schema.topNodeType) }
 }

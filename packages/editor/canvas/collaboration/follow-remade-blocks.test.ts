@@ -176,6 +176,21 @@ describe('what Ben types while Ada changes his paragraph', () => {
     expect(meet()).toBe('one two three')
   })
 
+  it.each([headingAction(2), listAction('taskList')])(
+    'is not lost when he undoes an Enter behind which she has made a $label',
+    ({ run }) => {
+      const { ada, ben, meet } = twoEditors('one two\n\nthree')
+      putCaretBehind(ben, 'one')
+      type(ben, '\n')
+      meet()
+      putCaretBehind(ada, 'one')
+      run(ada)
+      meet()
+      ben.commands.undo()
+      expect(meet()).toBe('one two three')
+    }
+  )
+
   it('does not bring back what she has deleted', () => {
     const { ada, ben, meet } = twoEditors('one\n\ntwo\n\nthree')
     putCaretBehind(ben, 'two')

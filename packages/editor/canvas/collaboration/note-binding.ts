@@ -6,7 +6,7 @@ import { NOTE_FRAGMENT } from '../../schema/shared-note.ts'
 import { followRemadeBlocks } from './follow-remade-blocks.ts'
 import { keepBlockIds } from './keep-block-ids.ts'
 import { readCaret, steadyCaret } from './steady-caret.ts'
-import { keepItemsOpen, UndoSteps } from './undo-steps.ts'
+import { UndoSteps, undoWithCare } from './undo-steps.ts'
 import { writeCopies, writeStepByStep } from './write-copies.ts'
 
 /**
@@ -56,7 +56,7 @@ export function noteBinding(ydoc: Doc) {
       // Undoing a new block leaves it there with what somebody else has written in it since. Of a table, that would leave loose cells.
       const blocks = Object.values(this.editor.schema.nodes).filter(({ spec }) => !spec.tableRole)
       this.options.yUndoOptions = { protectedNodes: new Set(blocks.map(({ name }) => name)) }
-      return [...(this.parent?.() ?? []), keepItemsOpen(), steadyCaret(ydoc), writeCopies(), followRemadeBlocks(ydoc)]
+      return [...(this.parent?.() ?? []), undoWithCare(), steadyCaret(ydoc), writeCopies(), followRemadeBlocks(ydoc)]
     }
   }).configure({ document: ydoc, field: NOTE_FRAGMENT, ySyncOptions: { mapping } })
 }

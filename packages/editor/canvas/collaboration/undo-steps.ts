@@ -2,10 +2,21 @@ import type { Editor } from '@tiptap/core'
 import { Plugin, type Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
 import { getRelativeSelection, yUndoPluginKey } from '@tiptap/y-tiptap'
-import { ContentType, XmlElement, type Item } from 'yjs'
+import {
+  ContentString,
+  ContentType,
+  isDeleted,
+  Item,
+  iterateDeletedStructs,
+  XmlElement,
+  type Transaction as SharedChange,
+  type UndoManager
+} from 'yjs'
 import { bindingOf, isListItem, isSharedStepByStep, sharedElementAt } from '../../document/shared-blocks.ts'
 
 const MAX_STEP_MS = 3_000
+
+type UndoStep = UndoManager['undoStack'][number]
 
 /** Whether a change writes or deletes at the caret. Much of that in a row is one thing; a paste or a new format is one by itself. */
 function isWriting(change: Transaction): boolean {
@@ -59,13 +70,46 @@ function holdsItemOpen({ content }: Item): boolean {
   return next instanceof XmlElement && next.nodeName !== 'paragraph'
 }
 
-/** Has the undo of a new list item leave its line there, empty, while it holds what a colleague has put below it. */
-export const keepItemsOpen = () =>
+/** Whether some text that this step had deleted stays away, since somebody else has remade the block that it was in. */
+function lacksText({ deletions, insertions }: UndoStep, undo: SharedChange): boolean {
+  let isLacking = false
+  iterateDeletedStructs(undo, deletions, (struct) => {
+    const isText = struct instanceof Item && struct.content instanceof ContentString
+    isLacking ||= isText && !struct.redone && !isDeleted(insertions, struct.id)
+  })
+  return isLacking
+}
+
+/**
+ * Has an undo leave what is needed in the note:
+ * - the line of a new list item, empty, while the item holds what a colleague has put below it;
+ * - text, as long as the step's earlier text cannot come back. An Enter, for one, has moved a text to the next line.
+ */
+export const undoWithCare = () =>
   new Plugin({
     view({ state }) {
       const { undoManager } = yUndoPluginKey.getState(state)!
-      const { deleteFilter } = undoManager
-      undoManager.deleteFilter = (item) => deleteFilter(item) && !holdsItemOpen(item)
-      return { destroy: () => void (undoManager.deleteFilter = deleteFilter) }
+      const { deleteFilter, doc } = undoManager
+      const currentStack = () => (undoManager.undoing ? undoManager.undoStack : undoManager.redoStack)
+      let steps: UndoStep[] = []
+      const noteSteps = ({ origin }: SharedChange) => origin === undoManager && (steps = [...currentStack()])
+      doc.on('beforeTransaction', noteSteps)
+
+      const lacking = new WeakMap<UndoStep, boolean>()
+      function keepsText({ content }: Item): boolean {
+        if (!(content instanceof ContentString)) return false
+        // The step being undone is the latest one that is gone from its stack.
+        const step = steps[currentStack().length]!
+        if (!lacking.has(step)) lacking.set(step, lacksText(step, doc._transaction!))
+        return lacking.get(step)!
+      }
+
+      undoManager.deleteFilter = (item) => deleteFilter(item) && !holdsItemOpen(item) && !keepsText(item)
+      return {
+        destroy() {
+          undoManager.deleteFilter = deleteFilter
+          doc.off('beforeTransaction', noteSteps)
+        }
+      }
     }
   })

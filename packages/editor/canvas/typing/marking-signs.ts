@@ -3,12 +3,15 @@ import {
   InputRule,
   markInputRule,
   markPasteRule,
+  nodeInputRule,
   wrappingInputRule,
   type AnyExtension,
   type Mark,
   type Node
 } from '@tiptap/core'
+import type { NodeType } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
+import { findWrapping } from '@tiptap/pm/transform'
 import { outsideCode } from './outside-code.ts'
 
 /** A sign opens before a word and closes behind one. So "20 * 12 * 9", "ls *.log*" and "SELECT *, a.*" keep theirs. */
@@ -71,7 +74,20 @@ export const pastedCode = Extension.create({
   }
 })
 
-/** The standard marks and bullets, which take the signs of a text that means them, and no others. */
+/** Makes a quote only of words, since "> 50 users" are more than fifty. */
+const quotedWords = (quote: NodeType) =>
+  new InputRule({
+    find: /^(\s*>\s)\S*$/,
+    handler({ state: { tr }, range, match: [, sign = ''] }) {
+      const $line = tr.delete(range.from, range.from + sign.length).doc.resolve(range.from)
+      const line = $line.blockRange()
+      const wrapping = line && findWrapping(line, quote)
+      if (!wrapping || !/^["'“‘*_~=(]*\p{L}/u.test($line.parent.textContent)) return null
+      tr.wrap(line, wrapping)
+    }
+  })
+
+/** The standard marks, bullets, quotes and rules, which take the signs of a text that means them, and no others. */
 export function withMarkingSigns(extension: AnyExtension): AnyExtension {
   if (extension.name === 'starterKit')
     return (extension as Extension).extend({
@@ -84,6 +100,19 @@ export function withMarkingSigns(extension: AnyExtension): AnyExtension {
     return (extension as Node).extend({
       addInputRules() {
         return [wrappingInputRule({ find: /^\s*[-*]\s$/, type: this.type })]
+      }
+    })
+  if (extension.name === 'blockquote')
+    return (extension as Node).extend({
+      addInputRules() {
+        return [quotedWords(this.type)]
+      }
+    })
+  // Only alone in its line is it a rule: "--- Next steps ---" and "*** urgent ***" are words.
+  if (extension.name === 'horizontalRule')
+    return (extension as Node).extend({
+      addInputRules() {
+        return [nodeInputRule({ find: /^(?:-{3,}|\*{3,}|_{3,})\n$/, type: this.type })]
       }
     })
   const marked = MARKED[extension.name]

@@ -19,6 +19,8 @@ it.each([
   '__init__ and _user_id and snake_case_name',
   'about ~~ 5 ~~ or ~~6 seats',
   '+ they like it',
+  '> 50 users, > $40k',
+  '> $40k deals',
   'don`t and can`t, f(*a,*b), (*a).x, (*b).x'
 ])('keeps the signs of what is typed or pasted: %s', (text) => {
   const [typed, pasted] = [note(), note()]
@@ -42,6 +44,7 @@ it.each([
   ['(a), (b), (c) by Tom (tm)', '(a), (b), (c) by Tom (tm)'],
   ['step 1/2 on 1/4 at 10^30, 0x80 and 1024x768', 'step 1/2 on 1/4 at 10^30, 0x80 and 1024x768'],
   ['So "yes"/"no", *"maybe"*', 'So “yes”/“no”, “maybe”'],
+  ["In Q4 '25 it's 'ok'", 'In Q4 ’25 it’s ‘ok’'],
   ['a -> b <- c != d, a <-> b --> c !== d', 'a → b ← c ≠ d, a <-> b --> c !== d'],
   ['npm i --save -- "it\'s" ...', 'npm i --save — “it’s” …'],
   ['see https://a.de/x...y "now"', 'see https://a.de/x...y “now”'],
@@ -50,6 +53,42 @@ it.each([
   const { editor } = note()
   typeInto(editor, text)
   expect(editor.getText()).toBe(printed)
+})
+
+it.each([
+  [
+    '1. one\n2. two\n3.5 mio\n5. five',
+    'orderedList(listItem(paragraph("one")), listItem(paragraph("two")), listItem(paragraph("3.5 mio")), listItem(paragraph("5. five")))'
+  ],
+  ['- one\n- two\n1. three', 'bulletList(listItem(paragraph("one")), listItem(paragraph("two")), listItem(paragraph("1. three")))'],
+  ['[] one\n[ ] two', 'taskList(taskItem(paragraph("one")), taskItem(paragraph("two")))']
+])('takes a marker once that is typed before every line: %s', (text, list) => {
+  const { editor, written } = note()
+  typeInto(editor, text)
+  expect(written()).toBe(list)
+})
+
+it('quotes words, also those that stand there already', () => {
+  const { editor, written } = note()
+  typeInto(editor, 'We need it\n> "So" *be* it')
+  editor.commands.setTextSelection(1)
+  typeInto(editor, '> ')
+  expect(written()).toBe('blockquote(paragraph("We need it")), blockquote(paragraph("“So” ", italic("be"), " it"))')
+})
+
+it('draws a rule for dashes that stand alone in their line', () => {
+  const { editor, written } = note()
+  typeInto(editor, '--- Next steps ---\n*** urgent ***\n---\nx')
+  expect(written()).toBe('paragraph("--- Next steps ---"), paragraph("*** urgent ***"), horizontalRule, paragraph("x")')
+})
+
+it('marks words that end with an address, typed or pasted, and nothing within one', () => {
+  const [typed, pasted] = [note(), note()]
+  const text = '**see https://a.de** *https://a.de/x* ~~https://a.de~~ ==https://a.de== https://a.de/*b* '
+  typeInto(typed.editor, text)
+  pasted.editor.view.pasteText(text, new ClipboardEvent('paste'))
+  const marked = `paragraph(bold("see "), link(bold("https://a.de")), " ", link(italic("https://a.de/x")), " ", link(strike("https://a.de")), " ", link(highlight("https://a.de")), " ", link("https://a.de/*b*"), " ")`
+  expect([typed.written(), pasted.written()]).toEqual([marked, marked])
 })
 
 it('leaves code as it is typed or pasted', () => {

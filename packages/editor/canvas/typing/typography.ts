@@ -19,6 +19,8 @@ export const typography = Typography.extend({
       quote(/"$/, '”'),
       quote(new RegExp(`${OPENING}(')$`), '‘'),
       quote(/'$/, '’'),
+      // As in "Q4 '25".
+      quote(/(?:^|[\s(])(‘)\d$/, '’'),
       textInputRule({ find: /(?:^|\s)(--) $/, replace: '—' }),
       textInputRule({ find: /(?<![<-])->$/, replace: '→' }),
       textInputRule({ find: /(<-) $/, replace: '←' }),

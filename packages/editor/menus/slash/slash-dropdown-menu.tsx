@@ -28,6 +28,7 @@ export function SlashDropdownMenu({
       decorationContent={translate('pkg-editor:slashDropdownMenu.filterPlaceholder', 'Filter...')}
       selector="editor-slash-dropdown-menu"
       allow={isAtLineStart}
+      isBeginningEnough
       items={({ query, editor }) => rankSuggestionItems(getSlashMenuItems(editor, config), query)}
       {...props}
       portal

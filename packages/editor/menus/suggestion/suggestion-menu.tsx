@@ -27,6 +27,8 @@ interface PopupProps<Context> {
   /** Draws the popup into the page's body. */
   portal?: boolean
   floatingOptions?: FloatingPopupOptions
+  /** Has Enter take an entry also by the beginning of its name. Only where nothing else begins with the trigger. */
+  isBeginningEnough?: boolean
   children: (list: SuggestionListProps<Context>) => ReactNode
 }
 
@@ -80,6 +82,7 @@ function SuggestionPopup<Context>({
   selector = 'editor-suggestion-menu',
   portal = false,
   floatingOptions,
+  isBeginningEnough = false,
   children
 }: PopupProps<Context> & { editor: Editor; suggestion: OpenSuggestion<Context> }) {
   const { items, query, rect, measure, select, end } = suggestion
@@ -88,7 +91,7 @@ function SuggestionPopup<Context>({
     editor,
     items,
     query,
-    startIndex: findNamedItem(items, query),
+    startIndex: findNamedItem(items, query, isBeginningEnough),
     onSelect: select,
     onClose: end
   })
