@@ -1,13 +1,14 @@
 import type { MeetingParticipant } from '#packages/openapi-client/operations/index.ts'
 import { joinNames } from '../language/sentences.ts'
 import { plain } from '../meetings/cited-view.ts'
+import { startOfMeeting } from '../meetings/start-of-meeting.ts'
 import type { CalendarEventRecord } from '../storage/object-records.ts'
 import { summarise } from '../summary/summarise.ts'
 import { dealLine } from './deal-answers.ts'
 import { hear } from './meeting-answers.ts'
 import { isWithin, periodIn, type Period } from './period.ts'
 import { headed, type Chunks, type Line } from './reply.ts'
-import { startOf, type Request } from './request.ts'
+import type { Request } from './request.ts'
 import { clockText, counted, datedMeetingLink, dayText, meetingLink, table, weekdayText } from './wording.ts'
 
 const MAX_LISTED = 10
@@ -34,7 +35,7 @@ export function* listMeetings(request: Request): Chunks {
   const held = request.heldMeetings.slice(0, MAX_LISTED)
   yield* reply.step('search_meetings', { accounts: customers }, { meetings: held.length })
   if (held.length === 0) return yield* reply.say(`I found no recorded meeting${withWhom}.`)
-  const rows = held.map((meeting) => [meetingLink(meeting), dayText(startOf(meeting))])
+  const rows = held.map((meeting) => [meetingLink(meeting), dayText(startOfMeeting(meeting))])
   yield* reply.say('The meetings that were recorded last:', table(['Meeting', 'Day'], rows))
 }
 

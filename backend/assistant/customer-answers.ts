@@ -1,10 +1,11 @@
 import { plain } from '../meetings/cited-view.ts'
+import { startOfMeeting } from '../meetings/start-of-meeting.ts'
 import type { ContactRecord } from '../storage/object-records.ts'
 import { eventLine, nextEvent } from './calendar-answers.ts'
 import { dealLine } from './deal-answers.ts'
 import { findPassages } from './passages.ts'
 import { headed, type Chunks } from './reply.ts'
-import { startOf, type Request } from './request.ts'
+import type { Request } from './request.ts'
 import { accountLine, accountLink, counted, datedMeetingLink, table } from './wording.ts'
 
 /** What the records hold on a customer: the firm, its people, the deals, the last meeting and the next. Others may have been talked about. */
@@ -34,7 +35,7 @@ export function* listCustomers(request: Request): Chunks {
   const { reply, records, text } = request
   const accounts = records.of('account').all()
   const customers = accounts.map((account) => ({ account, last: request.heldWith([account.id])[0] }))
-  const lastTimeOf = ({ last }: (typeof customers)[number]) => (last ? startOf(last) : '')
+  const lastTimeOf = ({ last }: (typeof customers)[number]) => (last ? startOfMeeting(last) : '')
   if (/\b(talked|spoken|called|met|lately)\b/i.test(text)) customers.sort((one, other) => lastTimeOf(one).localeCompare(lastTimeOf(other)))
   else customers.sort((one, other) => other.account.employee_count - one.account.employee_count)
   yield* reply.step('search_accounts', {}, { accounts: customers.length })

@@ -1,8 +1,8 @@
 import { html } from 'hono/html'
 import { capitalised, contextOf, joinNames, type Sentence } from '../language/sentences.ts'
 import { plain } from '../meetings/cited-view.ts'
+import { startOfMeeting } from '../meetings/start-of-meeting.ts'
 import { aboutMeeting } from './meeting-answers.ts'
-import { startOf } from './request.ts'
 import { weekdayText } from './wording.ts'
 
 /** An email to the guests with what was promised and what is still open. Nothing that was typed is in it, the title included. */
@@ -11,7 +11,7 @@ export const draftFollowUp = aboutMeeting(function* ({ meeting, summary: { quest
   const invited = meeting.invitee_contact_id_list.flatMap((id) => records.of('contact').get(id) ?? [])
   const guests = addressees.length > 0 ? namedContacts.filter(({ first_name }) => addressees.includes(first_name ?? '')) : invited
   const names = addressees.length > 0 ? addressees : guests.flatMap(({ first_name }) => first_name ?? [])
-  const subject = `Our call on ${weekdayText(startOf(meeting))}`
+  const subject = `Our call on ${weekdayText(startOfMeeting(meeting))}`
   const opening = [`Hi ${joinNames(names) || 'all'},`, 'Thank you for your time.']
   const closing = `Best regards, ${turn.user.first_name}`
   const ours = nextSteps.filter(({ isBuyer }) => !isBuyer)

@@ -1,5 +1,6 @@
 import { alone, sentencesIn, type Sentence } from '../language/sentences.ts'
 import { plain } from '../meetings/cited-view.ts'
+import { startOfMeeting } from '../meetings/start-of-meeting.ts'
 import { spokenIn } from '../meetings/transcript.ts'
 import { typedIn } from '../meetings/typed-notes.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
@@ -7,7 +8,7 @@ import type { Records } from '../storage/records.ts'
 import { summarise, type Summary } from '../summary/summarise.ts'
 import { isWithin, periodIn } from './period.ts'
 import { headed, quote, type Chunks } from './reply.ts'
-import { startOf, type Request } from './request.ts'
+import type { Request } from './request.ts'
 import { counted, datedMeetingLink } from './wording.ts'
 
 const MAX_QUOTES = 5
@@ -41,7 +42,7 @@ export function* summariseMeetings(request: Request): Chunks {
   const period = isQuick ? undefined : periodIn(request.text)
   if (!period) return yield* summariseMeeting(request)
   const own = heldMeetings.filter(({ attendee_user_id_list }) => attendee_user_id_list.includes(turn.user.id))
-  const meetings = own.filter((meeting) => isWithin(period, startOf(meeting)))
+  const meetings = own.filter((meeting) => isWithin(period, startOfMeeting(meeting)))
   yield* reply.step('get_meeting_transcripts', { meeting_ids: meetings.map(({ id }) => id) }, { meetings: meetings.length })
   if (meetings.length === 1) return yield* summariseMeeting(request, meetings[0])
   const lines = meetings.map((meeting) => `- ${datedMeetingLink(meeting)}`)
@@ -71,6 +72,6 @@ export const tellWhoSpoke = aboutMeeting(({ meeting, sentences, name }, { reply 
   }
   const ranked = [...words].sort(([, one], [, other]) => other - one)
   const shares = ranked.map(([who, count]) => `- **${plain(who)}:** ${counted(count, 'word')}`)
-  const minutes = Math.round((Date.parse(meeting.ended_at ?? '') - Date.parse(startOf(meeting))) / 60_000)
+  const minutes = Math.round((Date.parse(meeting.ended_at ?? '') - Date.parse(meeting.started_at ?? '')) / 60_000)
   return reply.say(`Who spoke in ${name}${minutes > 0 ? `, which took ${counted(minutes, 'minute')}` : ''}:`, shares)
 })

@@ -3,6 +3,7 @@ import { accountsNamedIn } from '../crm/named-accounts.ts'
 import { readText } from '../language/read-text.ts'
 import { capitalised } from '../language/sentences.ts'
 import { findObject } from '../lists/list-objects.ts'
+import { startOfMeeting } from '../meetings/start-of-meeting.ts'
 import type { AccountRecord, ContactRecord, MeetingRecord, PipelineRecord, UserRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 import { Reply, type Chunks } from './reply.ts'
@@ -37,7 +38,9 @@ export class Request {
   get meetings(): MeetingRecord[] {
     const all = this.records.of('meeting').all()
     const meant = this.isQuick ? all.filter(({ id }) => id === this.turn.meetingId) : all
-    return meant.flatMap(({ id }) => this.#visibleMeeting(id) ?? []).sort((one, other) => startOf(other).localeCompare(startOf(one)))
+    return meant
+      .flatMap(({ id }) => this.#visibleMeeting(id) ?? [])
+      .sort((one, other) => startOfMeeting(other).localeCompare(startOfMeeting(one)))
   }
 
   /** The customers that the text names, or whose people it names. Quick questions know only those of their meeting. */
@@ -110,10 +113,6 @@ export class Request {
   #visibleMeeting(id: string): MeetingRecord | undefined {
     return findObject(this.turn.parts, this.turn.user, 'meeting', id)
   }
-}
-
-export function startOf({ started_at, starts_at, created_at }: MeetingRecord): string {
-  return new Date(started_at ?? starts_at ?? created_at).toISOString()
 }
 
 /** Few type "Tomás" with its accent. */

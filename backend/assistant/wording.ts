@@ -1,14 +1,14 @@
 import { plain } from '../meetings/cited-view.ts'
+import { startOfMeeting } from '../meetings/start-of-meeting.ts'
 import type { AccountRecord, MeetingRecord, PipelineRecord } from '../storage/object-records.ts'
 import { stages } from '../team/customers.ts'
-import { startOf } from './request.ts'
 
 export function meetingLink({ id, title }: MeetingRecord): string {
   return `[${plain(title)}](/meetings/${id})`
 }
 
 export function datedMeetingLink(meeting: MeetingRecord): string {
-  return `${meetingLink(meeting)} (${dayText(startOf(meeting))})`
+  return `${meetingLink(meeting)} (${dayText(startOfMeeting(meeting))})`
 }
 
 export function dealLink({ id, display_name }: PipelineRecord): string {

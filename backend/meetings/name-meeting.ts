@@ -1,6 +1,7 @@
 import { capitalised, joinNames, sentencesIn } from '../language/sentences.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
+import { startOfMeeting } from './start-of-meeting.ts'
 import { spokenIn } from './transcript.ts'
 import { typedIn } from './typed-notes.ts'
 
@@ -19,8 +20,8 @@ export function nameMeeting(records: Records, meetingId: string): void {
 }
 
 /** The title of a meeting that tells nothing of what the team thinks of it. */
-export function dayTitleOf({ started_at, starts_at, created_at }: MeetingRecord): string {
-  return `Call on ${new Date(started_at ?? starts_at ?? created_at).toLocaleDateString('en', { month: 'long', day: 'numeric' })}`
+export function dayTitleOf(meeting: MeetingRecord): string {
+  return `Call on ${new Date(startOfMeeting(meeting)).toLocaleDateString('en', { month: 'long', day: 'numeric' })}`
 }
 
 /** A lone word, such as a name in the notes, says too little for a title. */

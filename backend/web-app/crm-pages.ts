@@ -3,7 +3,7 @@ import { webPage, type Html } from '../http/web-page.ts'
 import type { AccountRecord, ContactRecord, MeetingRecord, PipelineRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 import { stages } from '../team/customers.ts'
-import { startOf } from './meeting-pages.ts'
+import { startText } from './meeting-pages.ts'
 import { facts, link, section } from './page-parts.ts'
 
 export function contactPage(records: Records, contact: ContactRecord): Html {
@@ -47,6 +47,6 @@ function meetingSection(records: Records, field: keyof MeetingRecord & `${string
     .filter((meeting) => !meeting.is_private && meeting[field].includes(id))
   return section(
     'Meetings',
-    meetings.map((meeting) => html`${link(`/meetings/${meeting.id}`, meeting.title)} <small>${startOf(meeting)}</small>`)
+    meetings.map((meeting) => html`${link(`/meetings/${meeting.id}`, meeting.title)} <small>${startText(meeting)}</small>`)
   )
 }

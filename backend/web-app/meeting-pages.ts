@@ -2,6 +2,7 @@ import { html } from 'hono/html'
 import { webPage, type Html } from '../http/web-page.ts'
 import { dayTitleOf } from '../meetings/name-meeting.ts'
 import { noteOfMeeting } from '../meetings/new-meeting.ts'
+import { startOfMeeting } from '../meetings/start-of-meeting.ts'
 import { spokenIn } from '../meetings/transcript.ts'
 import { quotesFrom, SUMMARY_TEMPLATE_ID } from '../meetings/write-summary.ts'
 import { readViewContent } from '../notes/view-content.ts'
@@ -38,12 +39,12 @@ export function sharedMeetingPage(records: Records, meeting: MeetingRecord, { wi
   return webPage(dayTitleOf(meeting), content, { isRecord: true })
 }
 
-export function startOf({ started_at, starts_at, created_at }: MeetingRecord): string {
-  return new Date(started_at ?? starts_at ?? created_at).toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' })
+export function startText(meeting: MeetingRecord): string {
+  return new Date(startOfMeeting(meeting)).toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' })
 }
 
 function factsOf(meeting: MeetingRecord): Html {
-  return facts(startOf(meeting), meeting.meeting_participants.flatMap(({ name }) => name ?? []).join(', '))
+  return facts(startText(meeting), meeting.meeting_participants.flatMap(({ name }) => name ?? []).join(', '))
 }
 
 function contentOf(records: Records, meeting: MeetingRecord, isMeant: (view: NoteViewRecord) => boolean): string | undefined {

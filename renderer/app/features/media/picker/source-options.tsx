@@ -31,7 +31,7 @@ export function SourceOptions({ label, sources, selectedId, disabled, onSelect }
   }
 
   return (
-    <div role="radiogroup" aria-label={label} className="grid grid-cols-[repeat(auto-fill,minmax(8.5rem,1fr))] gap-2">
+    <div role="radiogroup" aria-label={label} className="grid grid-cols-3 gap-2">
       {sources.map((source, index) => (
         <div
           key={source.id}
@@ -79,7 +79,7 @@ function SourceTile({ source, isSelected }: { source: MeetingMediaSource; isSele
       <div className="flex gap-1.5 text-table-cell">
         <SourceIcon source={source} className="mt-0.5" />
         {/* Two windows of one program often begin alike. */}
-        <span title={source.name} className="line-clamp-2 min-w-0 break-words">
+        <span title={source.name} className="line-clamp-3 min-w-0 break-words">
           {source.name}
         </span>
       </div>

@@ -132,7 +132,7 @@ export function WindowCapturePickerDialog({
           onClick={list.refresh}
         />
       </div>
-      <div className="-mx-2 min-h-26 flex-1 overflow-y-auto">
+      <div className="-mx-2 min-h-34 flex-1 overflow-y-auto">
         {sources.length > 0 ? (
           <SourceOptions
             label={translate('desktop:windowCapture.availableSources', 'Available {{sourceType}}s', sourceType)}

@@ -1,12 +1,12 @@
 import { MessageCircle } from 'lucide-react'
-import { useState } from 'react'
-import { Button } from '#packages/ui/index.ts'
+import { useEffect, useRef, useState } from 'react'
+import { Button, dismissToast } from '#packages/ui/index.ts'
 import type { HistoryMode } from '#shared/texts/sync-policy.ts'
 import type { PendingSyncPrompt, PromptAnswer } from '#shared/texts/sync-prompts.ts'
 import { FailureLine } from '../notices.tsx'
 import { HistoryModeChoice } from '../policy/history-mode-choice.tsx'
 import { DEFAULT_HISTORY_MODE } from '../policy/history-mode.ts'
-import { describePrompt, nameOf, usePendingPrompts } from './use-pending-prompts.ts'
+import { describePrompt, nameOf, toastIdOf, usePendingPrompts } from './use-pending-prompts.ts'
 
 export interface SyncChatPromptCardsProps {
   /**
@@ -50,8 +50,16 @@ interface SyncChatPromptCardProps {
 function SyncChatPromptCard({ prompt, isAnswering, failed, onAnswer }: SyncChatPromptCardProps) {
   const [historyMode, setHistoryMode] = useState(DEFAULT_HISTORY_MODE)
   const { title, description } = describePrompt(prompt)
+  const card = useRef<HTMLElement>(null)
+  const id = toastIdOf(prompt)
+  // A card in sight is enough: the toast that asks the same would lie over its buttons.
+  useEffect(() => {
+    const watcher = new IntersectionObserver((entries) => entries.at(-1)?.isIntersecting && dismissToast(id), { threshold: 0.5 })
+    watcher.observe(card.current!)
+    return () => watcher.disconnect()
+  }, [id, prompt.lastNotifiedAt])
   return (
-    <section aria-label={title} className="flex gap-3 rounded-container border px-4 py-3">
+    <section ref={card} aria-label={title} className="flex gap-3 rounded-container border px-4 py-3">
       <MessageCircle aria-hidden className="mt-px size-4 shrink-0 text-secondary" />
       <div className="flex min-w-0 flex-1 flex-col gap-2">
         <p className="text-table-cell wrap-anywhere">

@@ -5,11 +5,9 @@ import type { PendingSyncPrompt, PromptAnswer } from '#shared/texts/sync-prompts
 import { DEFAULT_HISTORY_MODE } from '../policy/history-mode.ts'
 import { useImessageSettingsVisibility } from '../use-imessage-settings-visibility.ts'
 import { pruneQueue, routeAlert, settleQueue, type AlertGate, type RoutedAlerts } from './held-alerts.ts'
-import { describePrompt, usePendingPrompts } from './use-pending-prompts.ts'
+import { describePrompt, toastIdOf, usePendingPrompts } from './use-pending-prompts.ts'
 
 const PROMPT_TOAST_DURATION_MS = 20_000
-
-const toastId = (handle: string): string => `imessage-sync-prompt-${handle}`
 
 /** Asks, on whatever page, about a contact who has just texted. */
 export function SyncChatPromptToasts() {
@@ -24,7 +22,7 @@ function usePromptAlertToasts({ gate }: { gate: AlertGate }): void {
   const toastIdByContact = useRef(new Map<string, string>())
 
   const reply = useLatestCallback((alerted: PendingSyncPrompt, choice: PromptAnswer['answer']) => {
-    dismissToast(toastId(alerted.handle))
+    dismissToast(toastIdOf(alerted))
     // The contact may have texted from another handle since.
     const { handle } = prompts.find(({ contactId }) => contactId === alerted.contactId) ?? alerted
     answer
@@ -35,7 +33,7 @@ function usePromptAlertToasts({ gate }: { gate: AlertGate }): void {
   const follow = useEffectEvent(({ queue, show }: RoutedAlerts) => {
     held.current = queue
     for (const prompt of show) {
-      const id = toastId(prompt.handle)
+      const id = toastIdOf(prompt)
       toastIdByContact.current.set(prompt.contactId, id)
       toast({
         id,

@@ -29,6 +29,11 @@ export function usePendingPrompts({ enabled }: { enabled: boolean }) {
   return { prompts, answer }
 }
 
+/** The toast that asks the same as a prompt's card. */
+export function toastIdOf({ handle }: PendingSyncPrompt): string {
+  return `imessage-sync-prompt-${handle}`
+}
+
 export function nameOf({ contactName, handle }: PendingSyncPrompt): string {
   return contactName ?? handle
 }
