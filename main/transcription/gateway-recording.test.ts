@@ -301,6 +301,22 @@ it('ends at once when no other stream would do better, also while it looks for a
   expect(recording.captureDiagnosticsSnapshot().lastError).toEqual({ code: 'provider_auth_failed', retryable: false })
 })
 
+it.each([
+  ['sends again what was on its way when it refuses all sound', 'provider_quota_exhausted', seconds(1, 15)],
+  ['drops what was on its way when it refuses that', 'provider_input_rejected', [...seconds(1, 10), ...seconds(13, 15)]]
+])('%s', async (_, code, heard) => {
+  await pass(SECOND / 2)
+  streams[0]!.isDeaf = true
+  await pass(5 * SECOND)
+  streams[0]!.fail(new GatewayFailure(code, 'No', false))
+  await pass(SECOND / 2)
+  expect([told, hearing.isOpen]).toEqual([['gateway-stream-failed', 'ended'], false])
+  recording = newRecording()
+  await recording.start({ vocabulary: [] })
+  await pass(SECOND)
+  expect(written.map(([heardAt]) => heardAt)).toEqual(heard)
+})
+
 it('goes back to the former mode when the gateway refuses that of the new devices, and hears them all the same', async () => {
   obstacle = () => {
     obstacle = undefined

@@ -10,7 +10,7 @@ import { messageOf } from '../core/errors/message-of.ts'
 import { checkSession } from '../core/session/sign-out.ts'
 import { getSession } from '../core/session/stored-session.ts'
 import type { speakerIdentification } from '../speakers/speaker-identification.ts'
-import { GatewayFailure, isHopeless } from './gateway-failure.ts'
+import { GatewayFailure, isForSound, isHopeless } from './gateway-failure.ts'
 import type { Hearing } from './hearing.ts'
 import type { RecordingDiagnostics } from './provider-diagnostics.ts'
 import type { ProviderEvents } from './provider-events.ts'
@@ -191,8 +191,8 @@ export class GatewayRecording {
     } catch (error) {
       log.error('No other stream would do better: %s', messageOf(error, String(error)))
       this.#hearing?.close()
-      // It may have been refused for this. The rest waits for a gateway that takes it.
-      while (this.#log.sentMs > 0) this.#log.takeSent()
+      // The rest waits for a gateway that takes it.
+      if (isForSound(error)) while (this.#log.sentMs > 0) this.#log.takeSent()
       this.streams.closeStream()
       this.#reports.brokenOff(error)
     }
