@@ -359,8 +359,11 @@ export class RecordingService extends RecordingBroadcaster {
     })
     provider.on(PROVIDER_EVENTS.ERROR, (event) => {
       const account = this.#parts.account()
+      const { writing } = this.recordings
+      // What the gateway refuses of an earlier recording is kept and tried again.
+      if (writing?.isOver && event.type === 'gateway-stream-failed') return
       // After an expired sign-in a recording can still be ending when somebody else is there, who has lost nothing.
-      if (!account || account === (this.recordings.writing?.speech.account ?? account)) this.broadcast('recording:error', event)
+      if (!account || account === (writing?.speech.account ?? account)) this.broadcast('recording:error', event)
     })
     provider.on(PROVIDER_EVENTS.SPEAKER_UNAVAILABLE, (event) => this.broadcast('recording:speaker-unavailable', event))
     provider.on(PROVIDER_EVENTS.SPEAKER_RECOVERED, (event) => this.broadcast('recording:speaker-recovered', event))

@@ -222,7 +222,6 @@ export class Recordings {
     if (isRefused) written.end = 'stop'
     this.#written(written, running)
     if (isRefused) this.#tellOfEnd(written.interruption)
-    if (!lacked && !written.sound.isEmpty) this.#lookAfter(LOOK_INTERVAL_MS)
   }
 
   /** An expired sign-in interrupts it. It goes on after the next one, unless its user stops it. */
@@ -386,6 +385,8 @@ export class Recordings {
       this.#tellOfEnd(recording.interruption)
     }
     this.look()
+    // A gateway that opens a stream can still refuse the sound.
+    if (this.#next?.end && !recording.sound.isEmpty) this.#lookAfter(LOOK_INTERVAL_MS)
   }
 
   /** What could not be written down waits for its turn, in the session of the rest. */
