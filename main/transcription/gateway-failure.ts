@@ -6,6 +6,9 @@ const RETRYABLE_CODES = ['connect_timeout', 'connect_failed', 'socket_closed', '
 /** The sound itself is to blame, and would be again. */
 const SOUND_CODES = ['provider_input_rejected', 'audio_frame_too_large']
 
+/** The gateway may take sound with another number of channels. */
+const MODE_CODES = ['invalid_start', 'provider_configuration_rejected', 'provider_input_rejected']
+
 /** Why a stream is of no more use. */
 export class GatewayFailure extends Error {
   readonly code: string
@@ -28,6 +31,11 @@ export function isHopeless(error: unknown): boolean {
 /** Whether the sound that was on its way must not be sent again. */
 export function isForSound(error: unknown): boolean {
   return error instanceof GatewayFailure && SOUND_CODES.includes(error.code)
+}
+
+/** Whether a stream with another number of channels may do better. */
+export function isForMode(error: unknown): boolean {
+  return error instanceof GatewayFailure && !error.retryable && MODE_CODES.includes(error.code)
 }
 
 /** A failure that is as retryable as its code says. */

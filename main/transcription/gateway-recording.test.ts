@@ -328,6 +328,25 @@ it('goes back to the former mode when the gateway refuses that of the new device
   expect(recording.captureDiagnosticsSnapshot().rollovers).toMatchObject([{ fromChannels: 2, toChannels: 1, status: 'failed' }])
 })
 
+it('keeps the sound of the next devices when the gateway refuses all', async () => {
+  pullOutCable()
+  await pass(20 * SECOND)
+  engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
+  await pass(MINUTE)
+  obstacle = () => {
+    obstacle = () => Promise.reject(new GatewayFailure('provider_quota_exhausted', 'No', false))
+    return Promise.resolve()
+  }
+  await pass(MINUTE)
+  expect([told.at(-1), hearing.isOpen]).toEqual(['ended', false])
+  obstacle = undefined
+  recording = newRecording()
+  await recording.start({ vocabulary: [] })
+  await pass(MINUTE)
+  expect(written.map(([heardAt]) => heardAt)).toEqual(seconds(1, written.length))
+  expect(written.length).toBeGreaterThan(90)
+})
+
 it.each([
   ['fails', refuse],
   ['hangs', () => new Promise(() => {})]

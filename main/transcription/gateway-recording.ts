@@ -10,7 +10,7 @@ import { messageOf } from '../core/errors/message-of.ts'
 import { checkSession } from '../core/session/sign-out.ts'
 import { getSession } from '../core/session/stored-session.ts'
 import type { speakerIdentification } from '../speakers/speaker-identification.ts'
-import { GatewayFailure, isForSound, isHopeless } from './gateway-failure.ts'
+import { GatewayFailure, isForMode, isForSound, isHopeless } from './gateway-failure.ts'
 import type { Hearing } from './hearing.ts'
 import type { RecordingDiagnostics } from './provider-diagnostics.ts'
 import type { ProviderEvents } from './provider-events.ts'
@@ -302,7 +302,7 @@ export class GatewayRecording {
       status = this.hasEnded ? 'aborted' : 'failed'
       if (status === 'failed') {
         this.#reports.rolloverFailed(error, previousMode, mode)
-        if (isHopeless(error)) this.#returnToMode(previousMode)
+        if (mode !== previousMode && isForMode(error)) this.#returnToMode(previousMode)
       }
     }
     const [fromChannels, toChannels] = [channelsForMode(previousMode), channelsForMode(mode)]
