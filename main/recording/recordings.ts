@@ -377,7 +377,9 @@ export class Recordings {
 
   #written(recording: Recording, writing: Writing): void {
     recording.writing = undefined
-    this.#parts.onWritten(writing, recording.end)
+    // The meeting is finished with its last word, not each time that a part of it is written down.
+    const hasMore = writing.isOver && !recording.sound.isEmpty
+    this.#parts.onWritten(writing, hasMore ? 'stop' : recording.end)
     if (recording.end) this.#keepRest(recording, writing)
     else if (recording.need && recording.facts.meetingId !== null) this.#goOnLater(recording, writing)
     else {
