@@ -50,6 +50,8 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   isRefused = false
   /** It opens every stream, and refuses the first sound for good. */
   isSoundRefused = false
+  /** So long the gateway takes to read a sentence that had to wait. */
+  readingMs = 0
   /** So many starts get no answer, though everything is there a moment later. */
   lostAnswers = 0
   /** How often it was opened. */
@@ -62,6 +64,7 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   firstStream: Promise<unknown> = Promise.resolve()
   #hearing: ScriptedHearing | undefined
   #recording: { windowId: string; hearing: ScriptedHearing | undefined; log: ScriptedLog; heardSince: number } | undefined
+  #leavesRest = false
   #count = 0
 
   /** Everything is there again, for the next test. */
@@ -72,6 +75,7 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
       isGatewayThere: true,
       isRefused: false,
       isSoundRefused: false,
+      readingMs: 0,
       lostAnswers: 0,
       lastWords: nothing,
       firstStream: nothing
@@ -121,6 +125,7 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
     }
     const heardSince = log.sentences[0]?.heardAt ?? Date.now()
     this.#recording = { windowId, hearing, log, heardSince }
+    this.#leavesRest = false
     setTimeout(() => this.#write())
     return { windowId, heardSince }
   }
@@ -130,9 +135,15 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
     this.#recording.hearing?.close()
     if (this.isSoundRefused) this.emit('provider:error', { type: 'gateway-stream-failed', message: 'Refused', windowId })
     this.#write()
+    for (const { log } = this.#recording; this.readingMs && !log.isEmpty && !this.#leavesRest; this.#write())
+      await new Promise((resolve) => setTimeout(resolve, this.readingMs))
     await this.lastWords
     this.#recording = undefined
     this.emit('provider:recording-ended', { windowId })
+  }
+
+  leaveRest(): void {
+    this.#leavesRest = true
   }
 
   async cleanup(): Promise<void> {
@@ -175,7 +186,9 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
 
   /** Without the gateway, what was said waits. */
   #write(): void {
-    if (this.isGatewayThere && !this.isSoundRefused) this.#recording?.log.sentences.splice(0).forEach((sentence) => this.#writeDown(sentence))
+    if (!this.isGatewayThere || this.isSoundRefused) return
+    const readCount = this.readingMs ? 1 : Infinity
+    this.#recording?.log.sentences.splice(0, readCount).forEach((sentence) => this.#writeDown(sentence))
   }
 
   #writeDown({ text, heardAt }: Sentence): void {

@@ -34,6 +34,7 @@ class ScriptedProvider extends EventEmitter<ProviderEvents> implements Recording
   setTranscriptionPath = vi.fn()
   setGatewayLanguagePreference = vi.fn()
   notePersistedFinal = vi.fn()
+  leaveRest = vi.fn()
   diagnosticsSnapshot = vi.fn()
   findNeed = vi.fn<RecordingProvider['findNeed']>(async () => undefined)
   hasMicrophone = vi.fn(async () => true)

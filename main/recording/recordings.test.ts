@@ -50,6 +50,7 @@ beforeEach(() => {
     findNeed: async () => need,
     hear: () => ({ isOpen: true, close: () => {} }),
     isRecordingActive: () => true,
+    leaveRest: () => {},
     sounds: { begin: () => noise }
   }
   recordings = new Recordings({

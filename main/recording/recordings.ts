@@ -121,6 +121,8 @@ export class Recordings {
       this.#withdrawStart(other)
       if (!other.end) this.#end(other, 'stop')
     }
+    // It may have hours left to write down.
+    if (this.written?.end) this.#parts.provider.leaveRest()
     const recording = known ?? this.#begin({ meetingId, meetingTitle, mode })
     const { end, need } = recording
     recording.note({ meetingTitle, mode })
@@ -307,10 +309,9 @@ export class Recordings {
     return [...(heard ? [heard] : []), ...over].filter(({ writing }) => !writing)
   }
 
-  /** The one whose turn it is. One that has no meeting keeps no others waiting. */
+  /** The one whose turn it is. One that is over and has no meeting keeps no others waiting. */
   get #next(): Recording | undefined {
-    const waiting = this.#waiting
-    return waiting.find(({ need }) => need !== 'meeting') ?? waiting.find(({ end }) => !end)
+    return this.#waiting.find(({ end, need }) => !end || need !== 'meeting')
   }
 
   /** This user's recording of a meeting, but for one that only ends. */

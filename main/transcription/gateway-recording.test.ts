@@ -439,3 +439,18 @@ it('ends after a stop as soon as nobody wants the rest', async () => {
   await stopped
   expect([told.at(-1), written.length < 20]).toEqual(['ended', true])
 })
+
+it('leaves what has not gone out to the next recording when somebody waits for its end', async () => {
+  await loseNetwork(20 * MINUTE)
+  while (!told.includes('reconnected')) await pass(10)
+  const ended = vi.fn()
+  void recording.stop().then(ended)
+  recording.leaveRest()
+  await pass(SECOND)
+  expect([ended.mock.calls.length, written.length < 20]).toEqual([1, true])
+  recording = newRecording()
+  await recording.start({ vocabulary: [] })
+  await pass(MINUTE)
+  expect(written.map(([heardAt]) => heardAt)).toEqual(seconds(1, written.length))
+  expect(written.length).toBeGreaterThan(20 * 60)
+})

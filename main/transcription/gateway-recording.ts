@@ -29,6 +29,9 @@ const MAX_SENT_MS = 2000
 /** Whoever has stopped a recording waits no longer than this for the gateway to take more of it. */
 const STOP_PATIENCE_MS = 5000
 
+/** What has gone out in a moment keeps nobody waiting. */
+const SHORT_REST_MS = 10_000
+
 /** What a recording works with. */
 export interface RecordingTools {
   speakerNaming: Pick<typeof speakerIdentification, 'noteCaptureMode' | 'noteAudioDelivered' | 'noteDiscontinuity' | 'attribute'>
@@ -64,6 +67,8 @@ export class GatewayRecording {
   readonly #abandonment = new AbortController()
   /** Ends the wait for a lost connection: whoever has stopped it waits for none. */
   readonly #patience = new AbortController()
+  /** What has not gone out yet is left to another recording. */
+  #leavesRest = false
   /** There is news: sound, room for more of it, or a failure. */
   #wakeUp = () => {}
   /** Resolves when the last segments are here, or will not come. */
@@ -129,6 +134,12 @@ export class GatewayRecording {
     this.#hearing?.close()
     this.#patience.abort()
     return this.#isOver
+  }
+
+  /** Somebody waits for the end of it: what would take long stays in the log. */
+  leaveRest(): void {
+    this.#leavesRest = this.#log.lengthMs > SHORT_REST_MS
+    this.#wakeUp()
   }
 
   /** Ends the recording at once, without its last segments. What was heard stays where it is. */
@@ -207,14 +218,15 @@ export class GatewayRecording {
       if (isEmpty && !this.#hearing?.isListening && !isLost) return 'microphone'
       if (isLost) {
         if (!(await this.#reconnect())) return 'connection'
-      } else if (take !== this.#take && sentMs === 0) await this.#changeTake(take.mode)
+      } else if (this.#leavesRest && sentMs === 0) return undefined
+      else if (take !== this.#take && sentMs === 0) await this.#changeTake(take.mode)
       else if (!this.#sendNext() && !this.streams.isLost) await this.#inTime(new Promise<void>((resolve) => (this.#wakeUp = resolve)))
     }
   }
 
   /** Answers false when there is nothing to send, or no room for it. */
   #sendNext(): boolean {
-    if (this.#log.take !== this.#take || this.#log.sentMs >= MAX_SENT_MS) return false
+    if (this.#leavesRest || this.#log.take !== this.#take || this.#log.sentMs >= MAX_SENT_MS) return false
     const { next } = this.#log
     if (!next || !this.streams.sendAudio(next)) return false
     this.#log.noteSent()
