@@ -165,6 +165,18 @@ it('records with a microphone that comes while the session of the failed start s
   expect([mic.isOpen, computer.transcripts]).toEqual([true, { call: ['Hello'] }])
 })
 
+it('hears a headset as soon as it is back, however long the gateway takes to answer', async () => {
+  await computer.pressTakeNotes('call')
+  mic.unplug()
+  await pass(20 * SECOND)
+  mic.trial = new Promise((resolve) => setTimeout(resolve, 20 * SECOND))
+  mic.isPluggedIn = true
+  await pass(3 * SECOND)
+  mic.say('Hello again')
+  await pass(MINUTE)
+  expect([computer.transcripts, computer.notices]).toEqual([{ call: ['Hello again'] }, [expect.stringContaining('It goes on now')]])
+})
+
 it('ends the session of a recording that is stopped on the nub', async () => {
   await computer.pressTakeNotes('call')
   mic.say('Hello')

@@ -60,6 +60,8 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   starts = 0
   /** Every end of a recording waits for this. */
   lastWords: Promise<unknown> = Promise.resolve()
+  /** Every answer to what is lacking waits for this. */
+  trial: Promise<unknown> = Promise.resolve()
   /** Every start waits for this. */
   firstStream: Promise<unknown> = Promise.resolve()
   #hearing: ScriptedHearing | undefined
@@ -78,6 +80,7 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
       readingMs: 0,
       lostAnswers: 0,
       lastWords: nothing,
+      trial: nothing,
       firstStream: nothing
     })
   }
@@ -90,7 +93,10 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   notePersistedFinal = () => undefined
   diagnosticsSnapshot = () => ({}) as never
   hasMicrophone = async () => this.isPluggedIn
-  findNeed = async () => (!this.isGatewayThere ? 'connection' : this.isRefused ? null : undefined)
+  findNeed = async () => {
+    await this.trial
+    return !this.isGatewayThere ? 'connection' : this.isRefused ? null : undefined
+  }
 
   get isOpen(): boolean {
     return this.#hearing?.isOpen === true

@@ -495,8 +495,14 @@ export class Recordings {
     if (Date.now() < recording.muteUntil) return 'microphone'
     if (recording.need === 'meeting') return 'meeting'
     // An app that has let go may take the microphone again in a moment, and else its call counts as over.
+    const isAway = () => recording.watch?.call.isAway
+    if (recording.need === 'microphone' && !isAway()) {
+      // The gateway may take its time, and somebody speaks.
+      recording.need = 'connection'
+      this.#openOrCloseMicrophone()
+    }
     const need = await provider.findNeed()
-    return need === undefined && recording.watch?.call.isAway ? recording.need : need
+    return need === undefined && isAway() ? recording.need : need
   }
 
   /** It is no use to hear any more, and its user may still be in the call. */
