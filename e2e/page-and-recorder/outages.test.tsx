@@ -107,6 +107,19 @@ it('says once that a call is over whose last words are written down later', asyn
   expect(computer.autoStops).toEqual(['meeting_closed'])
 })
 
+it('says why nothing more is heard for a call that never had a connection', async () => {
+  const ends = vi.fn()
+  recordingService.once('recording:unwanted', ends)
+  await computer.setInCall(true)
+  computer.setOnline(false)
+  await computer.pressTakeNotes('call')
+  mic.say('Hello')
+  await pass(MINUTE)
+  await computer.setInCall(false)
+  await pass(10 * SECOND)
+  expect(ends.mock.calls).toEqual([[{ meetingId: 'call', meetingTitle: 'call', reason: 'meeting_closed' }]])
+})
+
 it.each(['Take notes', 'Resume'])(
   'keeps the words of a meeting that its user turns back to with "%s" while its first start hangs',
   async (button) => {

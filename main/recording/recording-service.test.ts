@@ -184,7 +184,7 @@ it('never opens the microphone after a stop, and says nothing of a failure', asy
   goOn()
   await Promise.all([expect(start).rejects.toThrow('The recording was stopped before it had started'), stop])
   expect([provider.active, provider.isHearing]).toEqual([undefined, false])
-  expect(window.got).toEqual(['unwanted', 'ended'])
+  expect(window.got).toEqual(['unwanted stop', 'ended'])
 })
 
 const next = { meetingId: 'm2', meetingTitle: null, mode: 'adhoc' as const }

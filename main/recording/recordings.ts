@@ -335,8 +335,12 @@ export class Recordings {
     const { detection, provider } = this.#parts
     const onAutoStop = (reason: RecordingAutoStopReason) =>
       detach(this.endWithMeeting(recording, reason), 'end a recording with its meeting')
+    const onWarning = () => {
+      const { meetingId, meetingTitle } = recording.facts
+      this.#parts.page.sendToRenderer('recording:max-duration-warning', { windowId: null, meetingId, meetingTitle })
+    }
     recording.watch?.stop()
-    recording.watch = watchUnrecorded(detection, { onAutoStop, hasMicrophone: () => provider.hasMicrophone() }, call)
+    recording.watch = watchUnrecorded(detection, { onAutoStop, onWarning, hasMicrophone: () => provider.hasMicrophone() }, call)
   }
 
   #withdrawStart(recording: Recording): void {
@@ -423,7 +427,8 @@ export class Recordings {
     hearing?.close()
     this.#putLast(recording)
     if (writing) return detach(this.#finish(recording, writing), 'end a recording')
-    if (facts.meetingId !== null) this.#parts.page.sendIfReady('recording:unwanted', facts.meetingId)
+    const { meetingId, meetingTitle } = facts
+    if (meetingId !== null) this.#parts.page.sendToRenderer('recording:unwanted', { meetingId, meetingTitle, reason })
     const isMistake = !facts.hasBegun && sound.lengthMs < SHORTEST_WISH_MS
     if (isMistake || sound.isEmpty) this.#remove(recording)
   }
