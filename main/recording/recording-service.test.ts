@@ -586,6 +586,29 @@ it.each(['quit', 'crash'])('writes down after a %s what was said before without 
   expect(readdirSync(join(speechFolder, 'sound'))).toEqual([])
 })
 
+it('goes on after a crash where the last words were saved, and finishes the meeting for the reason that ended it', async () => {
+  provider.lengthMs = 5000
+  provider.startRecording.mockResolvedValueOnce({ windowId: 'window-1', heardSince: Date.now() })
+  await press({ ...call, sessionId: undefined })
+  service.noteLocalSessionId('session-1')
+  service.replaceLostSession('session-1', 'session-2')
+  provider.say('One')
+  provider.stopRecording.mockReturnValueOnce(new Promise(() => {}))
+  void service.handleAutoStop('silence')
+
+  startApp()
+  await service.initialize()
+  const send = vi.spyOn(window.page, 'send')
+  service.markRendererReady()
+  const resumption = { meetingId: 'm1', sessionId: 'session-2', isOver: true }
+  await vi.waitFor(() => expect(send).toHaveBeenCalledWith('recording:resume', expect.objectContaining(resumption)))
+  provider.stopRecording.mockImplementationOnce(async () => void provider.say('Two'))
+  await expect(service.startMeetingRecording({ ...call, sessionId: 'session-2' })).rejects.toThrow('stopped before it had started')
+  const sentences = send.mock.calls.filter(([channel]) => channel === 'recording:realtime-transcript')
+  expect(sentences.map(([, event]) => (event as RecordingTranscriptEvent).origin!.position)).toEqual([1, 2])
+  expect(window.got.at(-1)).toBe('auto-stopped silence')
+})
+
 it('has a meeting go on behind the words that were written down late, which can be dated later than now, also after a restart', async () => {
   provider.lengthMs = 50_000
   service.recordings.press(next)

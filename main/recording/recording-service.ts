@@ -391,7 +391,10 @@ export class RecordingService extends RecordingBroadcaster {
     const { writing } = this.recordings
     const kept = writing && !event.isPartial && this.#parts.unsavedSpeech.add(writing.speech, event)
     writing?.noteTranscript(event)
-    if (kept) noteDated(writing.details.meetingId, writing.details.datedFrom + event.segment.endTime)
+    if (kept) {
+      this.recordings.noteSession()
+      noteDated(writing.details.meetingId, writing.details.datedFrom + event.segment.endTime)
+    }
     if (!writing || this.#sessions.speechToSave) this.broadcast('recording:realtime-transcript', kept || event)
   }
 }

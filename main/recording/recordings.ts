@@ -107,7 +107,7 @@ export class Recordings {
       const { data: facts } = recordingFactsSchema.safeParse(about)
       if (!facts?.meetingId) continue
       const recording = new Recording(facts, sound)
-      recording.end = 'stop'
+      recording.end ??= 'stop'
       this.#all.push(recording)
     }
     this.look()
@@ -205,6 +205,11 @@ export class Recordings {
     await Promise.allSettled([...starts, ...stopped.map(({ writing }) => writing?.lastWords)])
   }
 
+  /** A sentence has come, or the session is another one: there the rest is written down, also after a crash. */
+  noteSession(): void {
+    this.written?.note({ session: this.writing?.session })
+  }
+
   /** Its meeting is over. */
   async endWithMeeting(recording: Recording, reason: RecordingAutoStopReason): Promise<void> {
     const { writing, interruption } = recording
@@ -292,11 +297,10 @@ export class Recordings {
     this.#isClosed = true
     clearTimeout(this.#nextLook)
     for (const recording of this.#all) {
-      const { start, writing, watch, hearing, sound } = recording
+      const { start, watch, hearing, sound } = recording
       start?.abort.abort()
       watch?.stop()
       hearing?.close()
-      if (writing) recording.note({ session: writing.session })
       sound.keep()
     }
   }
@@ -385,7 +389,7 @@ export class Recordings {
     // The meeting is finished with its last word, not each time that a part of it is written down.
     const hasMore = writing.isOver && !recording.sound.isEmpty
     this.#parts.onWritten(writing, hasMore ? 'stop' : recording.end)
-    if (recording.end) this.#keepRest(recording, writing)
+    if (recording.end) this.#keepRest(recording)
     else if (recording.need && recording.facts.meetingId !== null) this.#goOnLater(recording, writing)
     else {
       this.#remove(recording)
@@ -396,8 +400,8 @@ export class Recordings {
     if (this.#next?.end && !recording.sound.isEmpty) this.#lookAfter(LOOK_INTERVAL_MS)
   }
 
-  /** What could not be written down waits for its turn, in the session of the rest. */
-  #keepRest(recording: Recording, { session }: Writing): void {
+  /** What could not be written down waits for its turn. */
+  #keepRest(recording: Recording): void {
     const { meetingId, account } = recording.facts
     const isSame = (other: Recording) =>
       other !== recording && other.facts.account === account && (other.isOf(meetingId) || recording.isOf(other.facts.meetingId))
@@ -405,7 +409,6 @@ export class Recordings {
     const next = this.#all.find(isSame)
     next?.sound.putBefore(recording.sound)
     if (recording.sound.isEmpty || meetingId === null) this.#remove(recording)
-    else recording.note({ session })
   }
 
   #goOnLater(recording: Recording, { call, details }: Writing): void {
