@@ -609,6 +609,15 @@ it('goes on after a crash where the last words were saved, and finishes the meet
   expect(window.got.at(-1)).toBe('auto-stopped silence')
 })
 
+it('clears after a crash what nobody can ask for, and no file of a newer version', async () => {
+  for (const about of [{ ...next, meetingId: null, account, hasBegun: true }, { version: 99 }])
+    provider.sounds.begin(about).add({ chunk: Buffer.alloc(160_000), wallMs: Date.now(), speakerBacklogMs: 0 })
+  expect(readdirSync(join(speechFolder, 'sound'))).toHaveLength(2)
+  startApp()
+  await service.initialize()
+  expect(readdirSync(join(speechFolder, 'sound'))).toHaveLength(1)
+})
+
 it('has a meeting go on behind the words that were written down late, which can be dated later than now, also after a restart', async () => {
   provider.lengthMs = 50_000
   service.recordings.press(next)

@@ -105,6 +105,8 @@ export class Recordings {
   restore(): void {
     for (const { about, log: sound } of this.#parts.provider.sounds.left()) {
       const { data: facts } = recordingFactsSchema.safeParse(about)
+      // Nobody can ask for the rest of one that had no name. What cannot be read may be of a newer version of the app.
+      if (facts?.meetingId === null) sound.clear()
       if (!facts?.meetingId) continue
       const recording = new Recording(facts, sound)
       recording.end ??= 'stop'
