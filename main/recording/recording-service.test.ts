@@ -259,6 +259,11 @@ it('says that the microphone is gone while a recording has no connection, for as
   provider.emit('provider:reconnect-failed', { windowId: 'window-1', lacked: 'connection' })
   expect(send).toHaveBeenLastCalledWith('recording:interruption', [])
   expect(service.getState()).toMatchObject({ isRecording: true, isReconnecting: true })
+  provider.emit('provider:reconnect-failed', { windowId: 'window-1', lacked: 'microphone' })
+  send.mockClear()
+  provider.emit('provider:reconnected', { isWhole: true })
+  expect(send).toHaveBeenCalledWith('recording:interruption', [])
+  expect(send).toHaveBeenLastCalledWith('recording:reconnected', { isWhole: true })
 })
 
 it('really records when it is asked to while it stops, in the session of the new request', async () => {

@@ -376,6 +376,8 @@ export class RecordingService extends RecordingBroadcaster {
     })
     provider.on(PROVIDER_EVENTS.RECONNECTED, (event) => {
       this.recordings.running?.noteConnection(true)
+      // A microphone that was gone meanwhile may be back, too.
+      this.broadcast('recording:interruption', [])
       this.broadcast('recording:reconnected', event)
     })
     provider.on(PROVIDER_EVENTS.RECONNECT_FAILED, ({ windowId, lacked }) => {
