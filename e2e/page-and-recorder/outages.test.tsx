@@ -190,6 +190,22 @@ it('hears a headset as soon as it is back, however long the gateway takes to ans
   expect([computer.transcripts, computer.notices]).toEqual([{ call: ['Hello again'] }, [expect.stringContaining('It goes on now')]])
 })
 
+it('counts the time of a resumed meeting from the press on its button, not from earlier words that still waited', async () => {
+  computer.setOnline(false)
+  await computer.pressTakeNotes('call')
+  mic.say('In the morning')
+  await pass(SECOND)
+  await computer.press('stop')
+  await pass(60 * MINUTE)
+  const pressedAt = Date.now()
+  await computer.press('start')
+  mic.say('In the afternoon')
+  computer.setOnline(true)
+  await pass(MINUTE)
+  expect(computer.transcripts).toEqual({ call: ['In the morning', 'In the afternoon'] })
+  expect(computer.recordedMeeting.startedAt).toBeGreaterThanOrEqual(pressedAt)
+})
+
 it('ends the session of a recording that is stopped on the nub', async () => {
   await computer.pressTakeNotes('call')
   mic.say('Hello')

@@ -248,16 +248,17 @@ export class RecordingService extends RecordingBroadcaster {
 
   #open(
     recording: Recording,
-    { windowId, heardSince: startedAt }: { windowId: string; heardSince: number },
+    { windowId, heardSince }: { windowId: string; heardSince: number },
     { meetingId, mode, meetingTitle, sessionId, sessionBeganAt: askedAt }: RecordingStart
   ): Writing {
     const { provider, detection, unsavedSpeech, readQuietWarningPreference } = this.#parts
     const { session: known, account } = recording.facts
+    const startedAt = Math.max(heardSince, recording.pressedAt)
     const details = { windowId, meetingId, meetingTitle: meetingTitle ?? null, recordingMode: mode, startedAt }
     const session = known?.id === sessionId ? known : undefined
     const sessionBeganAt = session?.beganAt ?? askedAt
-    const isLate = recording.end !== undefined && sessionBeganAt - startedAt > LONGEST_SESSION_START_MS
-    const datedFrom = Math.max(isLate ? sessionBeganAt : startedAt, datedUntil(meetingId))
+    const isLate = recording.end !== undefined && sessionBeganAt - heardSince > LONGEST_SESSION_START_MS
+    const datedFrom = Math.max(isLate ? sessionBeganAt : heardSince, datedUntil(meetingId))
     const sessionBeganMs = sessionBeganAt - datedFrom
     const speech = unsavedSpeech.begin({ ...details, account, sessionId: sessionId ?? null, sessionBeganMs })
     speech.heardCount = session?.sentenceCount ?? 0

@@ -43,6 +43,8 @@ interface PendingStart {
  * are two things: it can be both, either or neither.
  */
 export class Recording {
+  /** When its user pressed the button. Words can be older that still waited. */
+  pressedAt = Date.now()
   /** What was heard and is not written down yet. */
   readonly sound: SoundLog
   /** The microphone, from when it is first opened for it. */

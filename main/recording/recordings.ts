@@ -131,7 +131,10 @@ export class Recordings {
     // It runs, or the page is about to start it.
     if (known && !end && !need) return recording
     // The start that was stopped may not come back to the page.
-    if (end) this.#withdrawStart(recording)
+    if (end) {
+      this.#withdrawStart(recording)
+      recording.pressedAt = Date.now()
+    }
     Object.assign(recording, { end: undefined, need: end && 'connection', muteUntil: 0, muteSince: undefined })
     // Its call may be over, and the user knows better.
     this.#follow(recording)
