@@ -8,6 +8,7 @@ import { app } from '#native/shell/app.ts'
 import type { RecordingTranscriptEvent } from '#shared/recording/recording-events.ts'
 import type { RecordingStartRequest } from '#shared/recording/recording-state.ts'
 import { endBeforeSignOut } from '../core/session/sign-out.ts'
+import { speakerIdentification } from '../speakers/speaker-identification.ts'
 import type { Hearing } from '../transcription/hearing.ts'
 import { SoundFiles } from '../transcription/sound-files.ts'
 import type { SoundLog } from '../transcription/sound-log.ts'
@@ -586,7 +587,9 @@ it.each(['quit', 'crash'])('writes down after a %s what was said before without 
   const resumption = { meetingId: 'm2', mode: 'adhoc', isOver: true }
   await vi.waitFor(() => expect(send).toHaveBeenCalledWith('recording:resume', expect.objectContaining(resumption)))
   expect(service.getState().isInterrupted).toBe(false)
+  const nameSpeakers = vi.spyOn(speakerIdentification, 'beginRecording')
   await expect(service.startMeetingRecording({ meetingId: 'm2', mode: 'adhoc' })).rejects.toThrow('stopped before it had started')
+  expect(nameSpeakers).not.toHaveBeenCalled()
   expect([provider.startRecording.mock.calls.length, provider.openings]).toEqual([1, 0])
   expect(readdirSync(join(speechFolder, 'sound'))).toEqual([])
 })

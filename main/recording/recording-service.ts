@@ -230,7 +230,8 @@ export class RecordingService extends RecordingBroadcaster {
     let started: { windowId: string; heardSince: number } | undefined
     try {
       const identifySpeakersByName = readSpeakerNamingPreference()
-      speakerIdentification.beginRecording({ identifySpeakersByName, meetingId, recordingSessionId: sessionId })
+      // Of one that is over there is nobody left to see.
+      if (!recording.end) speakerIdentification.beginRecording({ identifySpeakersByName, meetingId, recordingSessionId: sessionId })
       started = await provider.startRecording({ keyterms, log: recording.sound, hearing: recording.hearing }, signal)
       return this.#open(recording, started, request)
     } catch (error) {
