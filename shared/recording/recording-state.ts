@@ -23,6 +23,8 @@ export interface RecordingStartRequest {
 
 export interface RecordingState {
   isRecording: boolean
+  /** Nothing is heard for it, and only what was said before is written down. */
+  isOver: boolean
   /** The last recording broke off and goes on by itself as soon as it can. */
   isInterrupted: boolean
   currentWindowId: string | null
@@ -41,6 +43,7 @@ export interface RecordingState {
 
 export const NO_RECORDING: RecordingState = {
   isRecording: false,
+  isOver: false,
   isInterrupted: false,
   currentWindowId: null,
   startedAt: null,
