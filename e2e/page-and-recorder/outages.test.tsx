@@ -149,6 +149,34 @@ it('ends the session of a recording that is stopped just when it begins', async 
   expect([computer.openSessions, computer.transcripts, mic.isOpen]).toEqual([[], { brief: ['Hello'] }, false])
 })
 
+it('hears a headset as soon as it is back, however long the gateway takes to answer', async () => {
+  await computer.pressTakeNotes('call')
+  mic.unplug()
+  await pass(20 * SECOND)
+  mic.trial = new Promise((resolve) => setTimeout(resolve, 20 * SECOND))
+  mic.isPluggedIn = true
+  await pass(3 * SECOND)
+  mic.say('Hello again')
+  await pass(MINUTE)
+  expect([computer.transcripts, computer.notices]).toEqual([{ call: ['Hello again'] }, [expect.stringContaining('It goes on now')]])
+})
+
+it('counts the time of a resumed meeting from the press on its button, not from earlier words that still waited', async () => {
+  computer.setOnline(false)
+  await computer.pressTakeNotes('call')
+  mic.say('In the morning')
+  await pass(SECOND)
+  await computer.press('stop')
+  await pass(60 * MINUTE)
+  const pressedAt = Date.now()
+  await computer.press('start')
+  mic.say('In the afternoon')
+  computer.setOnline(true)
+  await pass(MINUTE)
+  expect(computer.transcripts).toEqual({ call: ['In the morning', 'In the afternoon'] })
+  expect(computer.recordedMeeting.startedAt).toBeGreaterThanOrEqual(pressedAt)
+})
+
 it('records a new note whose backend answers while the headset is being changed', async () => {
   computer.backend = 'silence'
   await computer.pressNewNote()
@@ -176,34 +204,6 @@ it('records with a microphone that comes while the session of the failed start s
   mic.say('Hello')
   await pass(MINUTE)
   expect([mic.isOpen, computer.transcripts]).toEqual([true, { call: ['Hello'] }])
-})
-
-it('hears a headset as soon as it is back, however long the gateway takes to answer', async () => {
-  await computer.pressTakeNotes('call')
-  mic.unplug()
-  await pass(20 * SECOND)
-  mic.trial = new Promise((resolve) => setTimeout(resolve, 20 * SECOND))
-  mic.isPluggedIn = true
-  await pass(3 * SECOND)
-  mic.say('Hello again')
-  await pass(MINUTE)
-  expect([computer.transcripts, computer.notices]).toEqual([{ call: ['Hello again'] }, [expect.stringContaining('It goes on now')]])
-})
-
-it('counts the time of a resumed meeting from the press on its button, not from earlier words that still waited', async () => {
-  computer.setOnline(false)
-  await computer.pressTakeNotes('call')
-  mic.say('In the morning')
-  await pass(SECOND)
-  await computer.press('stop')
-  await pass(60 * MINUTE)
-  const pressedAt = Date.now()
-  await computer.press('start')
-  mic.say('In the afternoon')
-  computer.setOnline(true)
-  await pass(MINUTE)
-  expect(computer.transcripts).toEqual({ call: ['In the morning', 'In the afternoon'] })
-  expect(computer.recordedMeeting.startedAt).toBeGreaterThanOrEqual(pressedAt)
 })
 
 it('ends the session of a recording that is stopped on the nub', async () => {
