@@ -441,6 +441,25 @@ it('shows that a note is heard whose meeting the backend did not make, and write
   expect(computer.transcripts).toEqual({ first: ['First'] })
 })
 
+it('goes on at once with a meeting whose earlier hours are just written down, and loses none of those', async () => {
+  const words = Array.from({ length: 30 }, (_, index) => `Sentence ${index}`)
+  computer.setOnline(false)
+  await computer.pressTakeNotes('call')
+  for (const text of words) await say(text)
+  await computer.press('stop')
+  mic.readingMs = MINUTE
+  computer.setOnline(true)
+  await pass(3.5 * MINUTE)
+  await computer.press('start')
+  await pass(MINUTE)
+  expect(computer.recordedMeeting).toMatchObject({ status: 'recording', meetingId: 'call' })
+  mic.readingMs = 0
+  await say('Again')
+  await computer.press('stop')
+  await pass(MINUTE)
+  expect([computer.transcripts, computer.openSessions]).toEqual([{ call: [...words, 'Again'] }, []])
+})
+
 it('throws away what was said for a stopped recording when its user says so', async () => {
   computer.setOnline(false)
   await computer.pressNewNote()
