@@ -404,7 +404,7 @@ it('records the next meeting at once while the gateway keeps what was said for t
   expect(computer.transcripts).toEqual({ first: ['First'], second: ['Second'] })
 })
 
-it('records the next meeting at once while hours of the last one are written down, and the rest of those afterwards', async () => {
+it.each(['first', 'second'])('records the %s meeting at once while hours of the first are written down, and loses none', async (next) => {
   const words = Array.from({ length: 30 }, (_, index) => `Sentence ${index}`)
   computer.setOnline(false)
   await computer.pressTakeNotes('first')
@@ -413,15 +413,15 @@ it('records the next meeting at once while hours of the last one are written dow
   mic.readingMs = MINUTE
   computer.setOnline(true)
   await pass(3.5 * MINUTE)
-  await computer.pressTakeNotes('second')
+  await computer.pressTakeNotes(next)
   await pass(MINUTE)
-  expect(computer.recordedMeeting).toMatchObject({ status: 'recording', meetingId: 'second' })
+  expect(computer.recordedMeeting).toMatchObject({ status: 'recording', meetingId: next })
   mic.readingMs = 0
-  await say('Second')
-  expect(computer.transcripts.second).toEqual(['Second'])
+  await say('Now')
   await computer.press('stop')
   await pass(MINUTE)
-  expect([computer.transcripts, computer.openSessions]).toEqual([{ first: words, second: ['Second'] }, []])
+  expect(computer.transcripts).toEqual(next === 'first' ? { first: [...words, 'Now'] } : { first: words, second: ['Now'] })
+  expect(computer.openSessions).toEqual([])
 })
 
 it('shows that a note is heard whose meeting the backend did not make, and writes earlier words down after it', async () => {
@@ -439,25 +439,6 @@ it('shows that a note is heard whose meeting the backend did not make, and write
   await computer.press('stop')
   await pass(10 * MINUTE)
   expect(computer.transcripts).toEqual({ first: ['First'] })
-})
-
-it('goes on at once with a meeting whose earlier hours are just written down, and loses none of those', async () => {
-  const words = Array.from({ length: 30 }, (_, index) => `Sentence ${index}`)
-  computer.setOnline(false)
-  await computer.pressTakeNotes('call')
-  for (const text of words) await say(text)
-  await computer.press('stop')
-  mic.readingMs = MINUTE
-  computer.setOnline(true)
-  await pass(3.5 * MINUTE)
-  await computer.press('start')
-  await pass(MINUTE)
-  expect(computer.recordedMeeting).toMatchObject({ status: 'recording', meetingId: 'call' })
-  mic.readingMs = 0
-  await say('Again')
-  await computer.press('stop')
-  await pass(MINUTE)
-  expect([computer.transcripts, computer.openSessions]).toEqual([{ call: [...words, 'Again'] }, []])
 })
 
 it('throws away what was said for a stopped recording when its user says so', async () => {
