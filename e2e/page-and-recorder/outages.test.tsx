@@ -107,6 +107,19 @@ it('says once that a call is over whose last words are written down later', asyn
   expect(computer.autoStops).toEqual(['meeting_closed'])
 })
 
+it('says why nothing more is heard for a call that never had a connection', async () => {
+  const ends = vi.fn()
+  recordingService.once('recording:unwanted', ends)
+  await computer.setInCall(true)
+  computer.setOnline(false)
+  await computer.pressTakeNotes('call')
+  mic.say('Hello')
+  await pass(MINUTE)
+  await computer.setInCall(false)
+  await pass(10 * SECOND)
+  expect(ends.mock.calls).toEqual([[{ meetingId: 'call', meetingTitle: 'call', reason: 'meeting_closed' }]])
+})
+
 it.each(['Take notes', 'Resume'])(
   'keeps the words of a meeting that its user turns back to with "%s" while its first start hangs',
   async (button) => {
@@ -134,6 +147,34 @@ it('ends the session of a recording that is stopped just when it begins', async 
   open()
   await pass(MINUTE)
   expect([computer.openSessions, computer.transcripts, mic.isOpen]).toEqual([[], { brief: ['Hello'] }, false])
+})
+
+it('hears a headset as soon as it is back, however long the gateway takes to answer', async () => {
+  await computer.pressTakeNotes('call')
+  mic.unplug()
+  await pass(20 * SECOND)
+  mic.trial = new Promise((resolve) => setTimeout(resolve, 20 * SECOND))
+  mic.isPluggedIn = true
+  await pass(3 * SECOND)
+  mic.say('Hello again')
+  await pass(MINUTE)
+  expect([computer.transcripts, computer.notices]).toEqual([{ call: ['Hello again'] }, [expect.stringContaining('It goes on now')]])
+})
+
+it('counts the time of a resumed meeting from the press on its button, not from earlier words that still waited', async () => {
+  computer.setOnline(false)
+  await computer.pressTakeNotes('call')
+  mic.say('In the morning')
+  await pass(SECOND)
+  await computer.press('stop')
+  await pass(60 * MINUTE)
+  const pressedAt = Date.now()
+  await computer.press('start')
+  mic.say('In the afternoon')
+  computer.setOnline(true)
+  await pass(MINUTE)
+  expect(computer.transcripts).toEqual({ call: ['In the morning', 'In the afternoon'] })
+  expect(computer.recordedMeeting.startedAt).toBeGreaterThanOrEqual(pressedAt)
 })
 
 it('records a new note whose backend answers while the headset is being changed', async () => {

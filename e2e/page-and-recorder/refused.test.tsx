@@ -63,3 +63,23 @@ it('keeps what was said in an outage when the gateway refuses the recording afte
   await pass(MINUTE)
   expect(computer.transcripts).toEqual({ call: ['Hello'] })
 })
+
+it('tries now and then whether the gateway takes what was said, when it refuses all sound', async () => {
+  await computer.setInCall(true)
+  computer.setOnline(false)
+  await computer.pressTakeNotes('call')
+  mic.say('Hello')
+  await pass(MINUTE)
+  await computer.setInCall(false)
+  await pass(20 * SECOND)
+  mic.isSoundRefused = true
+  const { starts } = mic
+  computer.setOnline(true)
+  await pass(5 * MINUTE)
+  expect(mic.starts - starts).toBeGreaterThan(2)
+  expect(mic.starts - starts).toBeLessThan(22)
+  expect([computer.isOver, computer.notices, computer.summaries]).toEqual([true, [], {}])
+  mic.isSoundRefused = false
+  await pass(MINUTE)
+  expect([computer.transcripts, computer.summaries]).toEqual([{ call: ['Hello'] }, { call: ['Hello'] }])
+})

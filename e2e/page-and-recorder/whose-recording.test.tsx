@@ -404,6 +404,43 @@ it('records the next meeting at once while the gateway keeps what was said for t
   expect(computer.transcripts).toEqual({ first: ['First'], second: ['Second'] })
 })
 
+it.each(['first', 'second'])('records the %s meeting at once while hours of the first are written down, and loses none', async (next) => {
+  const words = Array.from({ length: 30 }, (_, index) => `Sentence ${index}`)
+  computer.setOnline(false)
+  await computer.pressTakeNotes('first')
+  for (const text of words) await say(text)
+  await computer.press('stop')
+  mic.readingMs = MINUTE
+  computer.setOnline(true)
+  await pass(3.5 * MINUTE)
+  await computer.pressTakeNotes(next)
+  await pass(MINUTE)
+  expect(computer.recordedMeeting).toMatchObject({ status: 'recording', meetingId: next })
+  mic.readingMs = 0
+  await say('Now')
+  await computer.press('stop')
+  await pass(MINUTE)
+  expect(computer.transcripts).toEqual(next === 'first' ? { first: [...words, 'Now'] } : { first: words, second: ['Now'] })
+  expect(computer.openSessions).toEqual([])
+})
+
+it('shows that a note is heard whose meeting the backend did not make, and writes earlier words down after it', async () => {
+  computer.setOnline(false)
+  await computer.pressTakeNotes('first')
+  await say('First')
+  await computer.press('stop')
+  mic.lastWords = new Promise((resolve) => setTimeout(resolve, 5 * MINUTE))
+  computer.refusals.set('_create_adhoc', [500, 'INTERNAL'])
+  computer.setOnline(true)
+  await computer.pressNewNote()
+  await pass(MINUTE)
+  expect([mic.isOpen, computer.recordedMeeting.status, computer.waitsFor]).toEqual([true, 'starting', 'meeting'])
+  mic.lastWords = Promise.resolve()
+  await computer.press('stop')
+  await pass(10 * MINUTE)
+  expect(computer.transcripts).toEqual({ first: ['First'] })
+})
+
 it('throws away what was said for a stopped recording when its user says so', async () => {
   computer.setOnline(false)
   await computer.pressNewNote()
@@ -594,6 +631,8 @@ it.each(['microphone', 'connection'])(
     await say('Next customer')
     await pass(20 * SECOND)
     await say('Next customer, too')
+    await computer.press('stop')
+    await pass(MINUTE)
     expect([computer.transcripts, computer.openSessions]).toEqual([{ last: ['Last customer'] }, []])
   }
 )

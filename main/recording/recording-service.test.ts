@@ -8,6 +8,7 @@ import { app } from '#native/shell/app.ts'
 import type { RecordingTranscriptEvent } from '#shared/recording/recording-events.ts'
 import type { RecordingStartRequest } from '#shared/recording/recording-state.ts'
 import { endBeforeSignOut } from '../core/session/sign-out.ts'
+import { speakerIdentification } from '../speakers/speaker-identification.ts'
 import type { Hearing } from '../transcription/hearing.ts'
 import { SoundFiles } from '../transcription/sound-files.ts'
 import type { SoundLog } from '../transcription/sound-log.ts'
@@ -34,6 +35,7 @@ class ScriptedProvider extends EventEmitter<ProviderEvents> implements Recording
   setTranscriptionPath = vi.fn()
   setGatewayLanguagePreference = vi.fn()
   notePersistedFinal = vi.fn()
+  leaveRest = vi.fn()
   diagnosticsSnapshot = vi.fn()
   findNeed = vi.fn<RecordingProvider['findNeed']>(async () => undefined)
   hasMicrophone = vi.fn(async () => true)
@@ -183,7 +185,7 @@ it('never opens the microphone after a stop, and says nothing of a failure', asy
   goOn()
   await Promise.all([expect(start).rejects.toThrow('The recording was stopped before it had started'), stop])
   expect([provider.active, provider.isHearing]).toEqual([undefined, false])
-  expect(window.got).toEqual(['unwanted', 'ended'])
+  expect(window.got).toEqual(['unwanted stop', 'ended'])
 })
 
 const next = { meetingId: 'm2', meetingTitle: null, mode: 'adhoc' as const }
@@ -258,6 +260,11 @@ it('says that the microphone is gone while a recording has no connection, for as
   provider.emit('provider:reconnect-failed', { windowId: 'window-1', lacked: 'connection' })
   expect(send).toHaveBeenLastCalledWith('recording:interruption', [])
   expect(service.getState()).toMatchObject({ isRecording: true, isReconnecting: true })
+  provider.emit('provider:reconnect-failed', { windowId: 'window-1', lacked: 'microphone' })
+  send.mockClear()
+  provider.emit('provider:reconnected', { isWhole: true })
+  expect(send).toHaveBeenCalledWith('recording:interruption', [])
+  expect(send).toHaveBeenLastCalledWith('recording:reconnected', { isWhole: true })
 })
 
 it('really records when it is asked to while it stops, in the session of the new request', async () => {
@@ -580,9 +587,43 @@ it.each(['quit', 'crash'])('writes down after a %s what was said before without 
   const resumption = { meetingId: 'm2', mode: 'adhoc', isOver: true }
   await vi.waitFor(() => expect(send).toHaveBeenCalledWith('recording:resume', expect.objectContaining(resumption)))
   expect(service.getState().isInterrupted).toBe(false)
+  const nameSpeakers = vi.spyOn(speakerIdentification, 'beginRecording')
   await expect(service.startMeetingRecording({ meetingId: 'm2', mode: 'adhoc' })).rejects.toThrow('stopped before it had started')
+  expect(nameSpeakers).not.toHaveBeenCalled()
   expect([provider.startRecording.mock.calls.length, provider.openings]).toEqual([1, 0])
   expect(readdirSync(join(speechFolder, 'sound'))).toEqual([])
+})
+
+it('goes on after a crash where the last words were saved, and finishes the meeting for the reason that ended it', async () => {
+  provider.lengthMs = 5000
+  provider.startRecording.mockResolvedValueOnce({ windowId: 'window-1', heardSince: Date.now() })
+  await press({ ...call, sessionId: undefined })
+  service.noteLocalSessionId('session-1')
+  service.replaceLostSession('session-1', 'session-2')
+  provider.say('One')
+  provider.stopRecording.mockReturnValueOnce(new Promise(() => {}))
+  void service.handleAutoStop('silence')
+
+  startApp()
+  await service.initialize()
+  const send = vi.spyOn(window.page, 'send')
+  service.markRendererReady()
+  const resumption = { meetingId: 'm1', sessionId: 'session-2', isOver: true }
+  await vi.waitFor(() => expect(send).toHaveBeenCalledWith('recording:resume', expect.objectContaining(resumption)))
+  provider.stopRecording.mockImplementationOnce(async () => void provider.say('Two'))
+  await expect(service.startMeetingRecording({ ...call, sessionId: 'session-2' })).rejects.toThrow('stopped before it had started')
+  const sentences = send.mock.calls.filter(([channel]) => channel === 'recording:realtime-transcript')
+  expect(sentences.map(([, event]) => (event as RecordingTranscriptEvent).origin!.position)).toEqual([1, 2])
+  expect(window.got.at(-1)).toBe('auto-stopped silence')
+})
+
+it('clears after a crash what nobody can ask for, and no file of a newer version', async () => {
+  for (const about of [{ ...next, meetingId: null, account, hasBegun: true }, { version: 99 }])
+    provider.sounds.begin(about).add({ chunk: Buffer.alloc(160_000), wallMs: Date.now(), speakerBacklogMs: 0 })
+  expect(readdirSync(join(speechFolder, 'sound'))).toHaveLength(2)
+  startApp()
+  await service.initialize()
+  expect(readdirSync(join(speechFolder, 'sound'))).toHaveLength(1)
 })
 
 it('has a meeting go on behind the words that were written down late, which can be dated later than now, also after a restart', async () => {

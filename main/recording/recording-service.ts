@@ -230,7 +230,8 @@ export class RecordingService extends RecordingBroadcaster {
     let started: { windowId: string; heardSince: number } | undefined
     try {
       const identifySpeakersByName = readSpeakerNamingPreference()
-      speakerIdentification.beginRecording({ identifySpeakersByName, meetingId, recordingSessionId: sessionId })
+      // Of one that is over there is nobody left to see.
+      if (!recording.end) speakerIdentification.beginRecording({ identifySpeakersByName, meetingId, recordingSessionId: sessionId })
       started = await provider.startRecording({ keyterms, log: recording.sound, hearing: recording.hearing }, signal)
       return this.#open(recording, started, request)
     } catch (error) {
@@ -248,16 +249,17 @@ export class RecordingService extends RecordingBroadcaster {
 
   #open(
     recording: Recording,
-    { windowId, heardSince: startedAt }: { windowId: string; heardSince: number },
+    { windowId, heardSince }: { windowId: string; heardSince: number },
     { meetingId, mode, meetingTitle, sessionId, sessionBeganAt: askedAt }: RecordingStart
   ): Writing {
     const { provider, detection, unsavedSpeech, readQuietWarningPreference } = this.#parts
     const { session: known, account } = recording.facts
+    const startedAt = Math.max(heardSince, recording.pressedAt)
     const details = { windowId, meetingId, meetingTitle: meetingTitle ?? null, recordingMode: mode, startedAt }
     const session = known?.id === sessionId ? known : undefined
     const sessionBeganAt = session?.beganAt ?? askedAt
-    const isLate = recording.end !== undefined && sessionBeganAt - startedAt > LONGEST_SESSION_START_MS
-    const datedFrom = Math.max(isLate ? sessionBeganAt : startedAt, datedUntil(meetingId))
+    const isLate = recording.end !== undefined && sessionBeganAt - heardSince > LONGEST_SESSION_START_MS
+    const datedFrom = Math.max(isLate ? sessionBeganAt : heardSince, datedUntil(meetingId))
     const sessionBeganMs = sessionBeganAt - datedFrom
     const speech = unsavedSpeech.begin({ ...details, account, sessionId: sessionId ?? null, sessionBeganMs })
     speech.heardCount = session?.sentenceCount ?? 0
@@ -364,8 +366,11 @@ export class RecordingService extends RecordingBroadcaster {
     })
     provider.on(PROVIDER_EVENTS.ERROR, (event) => {
       const account = this.#parts.account()
+      const { writing } = this.recordings
+      // What the gateway refuses of an earlier recording is kept and tried again.
+      if (writing?.isOver && event.type === 'gateway-stream-failed') return
       // After an expired sign-in a recording can still be ending when somebody else is there, who has lost nothing.
-      if (!account || account === (this.recordings.writing?.speech.account ?? account)) this.broadcast('recording:error', event)
+      if (!account || account === (writing?.speech.account ?? account)) this.broadcast('recording:error', event)
     })
     provider.on(PROVIDER_EVENTS.SPEAKER_UNAVAILABLE, (event) => this.broadcast('recording:speaker-unavailable', event))
     provider.on(PROVIDER_EVENTS.SPEAKER_RECOVERED, (event) => this.broadcast('recording:speaker-recovered', event))
@@ -378,6 +383,8 @@ export class RecordingService extends RecordingBroadcaster {
     })
     provider.on(PROVIDER_EVENTS.RECONNECTED, (event) => {
       this.recordings.running?.noteConnection(true)
+      // A microphone that was gone meanwhile may be back, too.
+      this.broadcast('recording:interruption', [])
       this.broadcast('recording:reconnected', event)
     })
     provider.on(PROVIDER_EVENTS.RECONNECT_FAILED, ({ windowId, lacked }) => {
@@ -393,7 +400,10 @@ export class RecordingService extends RecordingBroadcaster {
     const { writing } = this.recordings
     const kept = writing && !event.isPartial && this.#parts.unsavedSpeech.add(writing.speech, event)
     writing?.noteTranscript(event)
-    if (kept) noteDated(writing.details.meetingId, writing.details.datedFrom + event.segment.endTime)
+    if (kept) {
+      this.recordings.noteSession()
+      noteDated(writing.details.meetingId, writing.details.datedFrom + event.segment.endTime)
+    }
     if (!writing || this.#sessions.speechToSave) this.broadcast('recording:realtime-transcript', kept || event)
   }
 }

@@ -103,14 +103,14 @@ export class RecordingWatch {
   }
 }
 
-/** Follows a meeting that is still to be recorded, or to be recorded again, and warns of nothing. */
+/** Follows a meeting that is still to be written down, or to be recorded again. Of silence it says nothing. */
 export function watchUnrecorded(
   detection: MeetingDetection,
-  callbacks: Pick<RecordingWatchCallbacks, 'onAutoStop' | 'hasMicrophone'>,
+  callbacks: Pick<RecordingWatchCallbacks, 'onAutoStop' | 'onWarning' | 'hasMicrophone'>,
   call?: CallWatch
 ): RecordingWatch {
   const nothing = () => {}
-  const silent = { ...callbacks, onWarning: nothing, onQuietStateChanged: nothing, onQuietWarning: nothing }
+  const silent = { ...callbacks, onQuietStateChanged: nothing, onQuietWarning: nothing }
   const watch = new RecordingWatch(detection, silent, call)
   watch.noteConnection(false)
   return watch

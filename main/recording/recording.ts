@@ -1,6 +1,6 @@
 import * as z from 'zod'
 import type { RecordingInterruption, RecordingNeed } from '#shared/recording/recording-events.ts'
-import { RECORDING_MODES, type RecordingAutoStopReason, type RecordingStartRequest } from '#shared/recording/recording-state.ts'
+import { RECORDING_AUTO_STOP_REASONS, RECORDING_MODES, type RecordingStartRequest } from '#shared/recording/recording-state.ts'
 import type { Hearing } from '../transcription/hearing.ts'
 import type { SoundLog } from '../transcription/sound-log.ts'
 import type { RecordingWatch } from './recording-watch.ts'
@@ -19,7 +19,9 @@ export const recordingFactsSchema = z.object({
   /** Whether something of it was recorded before. */
   hasBegun: z.boolean(),
   /** The session in which that was. There the rest can be dated right. */
-  session: recordedSessionSchema.optional()
+  session: recordedSessionSchema.optional(),
+  /** Why nothing more is heard for it. */
+  end: z.enum(['stop', ...RECORDING_AUTO_STOP_REASONS]).optional()
 })
 export type RecordingFacts = z.infer<typeof recordingFactsSchema>
 
@@ -41,12 +43,12 @@ interface PendingStart {
  * are two things: it can be both, either or neither.
  */
 export class Recording {
+  /** When its user pressed the button. Words can be older that still waited. */
+  pressedAt = Date.now()
   /** What was heard and is not written down yet. */
   readonly sound: SoundLog
   /** The microphone, from when it is first opened for it. */
   hearing: Hearing | undefined
-  /** Why nothing more is heard for it. */
-  end: 'stop' | RecordingAutoStopReason | undefined
   /** What it waits for. Undefined for as long as it is written down, or the page seems to get on with its start. */
   need: RecordingNeed | undefined
   start: PendingStart | undefined
@@ -67,6 +69,15 @@ export class Recording {
 
   get facts(): Readonly<RecordingFacts> {
     return this.#facts
+  }
+
+  /** Why nothing more is heard for it. */
+  get end(): RecordingFacts['end'] {
+    return this.#facts.end
+  }
+
+  set end(end: RecordingFacts['end']) {
+    this.note({ end })
   }
 
   note(news: Partial<RecordingFacts>): void {

@@ -40,8 +40,8 @@ beforeEach(() => {
   const tell = (channel: string, data: unknown) => {
     // The page that has begun the start hears so of its end.
     if (channel === 'recording:unwanted') return true
-    const needs =
-      channel === 'recording:resume' ? ['resume'] : (data as RecordingInterruption[]).map(({ waitsFor }) => waitsFor ?? 'the user')
+    const news = channel === 'recording:resume' ? 'resume' : channel === 'recording:max-duration-warning' && 'limit ahead'
+    const needs = news ? [news] : (data as RecordingInterruption[]).map(({ waitsFor }) => waitsFor ?? 'the user')
     told.push(`${needs.join(', ') || 'nothing'} ${(Date.now() - beginning) / SECOND}`)
     return true
   }
@@ -50,6 +50,7 @@ beforeEach(() => {
     findNeed: async () => need,
     hear: () => ({ isOpen: true, close: () => {} }),
     isRecordingActive: () => true,
+    leaveRest: () => {},
     sounds: { begin: () => noise }
   }
   recordings = new Recordings({
@@ -230,9 +231,9 @@ it('takes no call for ended because its microphone was pulled out, and lets its 
 })
 
 it.each([
-  ['when the call has ended', 60, 60],
-  ['after four hours of a call', 300, 240]
-])('gives up %s', async (_, callMinutes, minutes) => {
+  ['when the call has ended', 60, ['the user 60']],
+  ['after four hours of a call, and says so before', 300, ['limit ahead 225', 'the user 240']]
+])('gives up %s', async (_, callMinutes, news) => {
   account = ''
   await breakOff('sign-in')
   for (let passed = 0; passed < 300 * MINUTE; passed += 5 * SECOND) {
@@ -240,9 +241,8 @@ it.each([
     detection.emit('update', { pollAt: Date.now(), processes, activeInputCount: 1, isApiSupported: true })
     await pass(5 * SECOND)
   }
-  expect(told).toHaveLength(2)
-  expect(told[1]).toMatch('the user')
-  expect(Number(told[1]!.split(' ').at(-1)) / 60).toBeCloseTo(minutes, 0)
+  const inMinutes = told.map((what) => what.replace(/\d+$/, (seconds) => String(Math.round(Number(seconds) / 60))))
+  expect(inMinutes.slice(1)).toEqual(news)
 })
 
 /** A recorder whose starts and ends take until the next "goOn", and counts how many recordings it has open. */

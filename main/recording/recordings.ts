@@ -105,9 +105,11 @@ export class Recordings {
   restore(): void {
     for (const { about, log: sound } of this.#parts.provider.sounds.left()) {
       const { data: facts } = recordingFactsSchema.safeParse(about)
+      // Nobody can ask for the rest of one that had no name. What cannot be read may be of a newer version of the app.
+      if (facts?.meetingId === null) sound.clear()
       if (!facts?.meetingId) continue
       const recording = new Recording(facts, sound)
-      recording.end = 'stop'
+      recording.end ??= 'stop'
       this.#all.push(recording)
     }
     this.look()
@@ -121,13 +123,18 @@ export class Recordings {
       this.#withdrawStart(other)
       if (!other.end) this.#end(other, 'stop')
     }
+    // It may have hours left to write down.
+    if (this.written?.end) this.#parts.provider.leaveRest()
     const recording = known ?? this.#begin({ meetingId, meetingTitle, mode })
     const { end, need } = recording
     recording.note({ meetingTitle, mode })
     // It runs, or the page is about to start it.
     if (known && !end && !need) return recording
     // The start that was stopped may not come back to the page.
-    if (end) this.#withdrawStart(recording)
+    if (end) {
+      this.#withdrawStart(recording)
+      recording.pressedAt = Date.now()
+    }
     Object.assign(recording, { end: undefined, need: end && 'connection', muteUntil: 0, muteSince: undefined })
     // Its call may be over, and the user knows better.
     this.#follow(recording)
@@ -203,6 +210,11 @@ export class Recordings {
     await Promise.allSettled([...starts, ...stopped.map(({ writing }) => writing?.lastWords)])
   }
 
+  /** A sentence has come, or the session is another one: there the rest is written down, also after a crash. */
+  noteSession(): void {
+    this.written?.note({ session: this.writing?.session })
+  }
+
   /** Its meeting is over. */
   async endWithMeeting(recording: Recording, reason: RecordingAutoStopReason): Promise<void> {
     const { writing, interruption } = recording
@@ -222,7 +234,6 @@ export class Recordings {
     if (isRefused) written.end = 'stop'
     this.#written(written, running)
     if (isRefused) this.#tellOfEnd(written.interruption)
-    if (!lacked && !written.sound.isEmpty) this.#lookAfter(LOOK_INTERVAL_MS)
   }
 
   /** An expired sign-in interrupts it. It goes on after the next one, unless its user stops it. */
@@ -291,11 +302,10 @@ export class Recordings {
     this.#isClosed = true
     clearTimeout(this.#nextLook)
     for (const recording of this.#all) {
-      const { start, writing, watch, hearing, sound } = recording
+      const { start, watch, hearing, sound } = recording
       start?.abort.abort()
       watch?.stop()
       hearing?.close()
-      if (writing) recording.note({ session: writing.session })
       sound.keep()
     }
   }
@@ -308,10 +318,9 @@ export class Recordings {
     return [...(heard ? [heard] : []), ...over].filter(({ writing }) => !writing)
   }
 
-  /** The one whose turn it is. One that has no meeting keeps no others waiting. */
+  /** The one whose turn it is. One that is over and has no meeting keeps no others waiting. */
   get #next(): Recording | undefined {
-    const waiting = this.#waiting
-    return waiting.find(({ need }) => need !== 'meeting') ?? waiting.find(({ end }) => !end)
+    return this.#waiting.find(({ end, need }) => !end || need !== 'meeting')
   }
 
   /** This user's recording of a meeting, but for one that only ends. */
@@ -335,8 +344,12 @@ export class Recordings {
     const { detection, provider } = this.#parts
     const onAutoStop = (reason: RecordingAutoStopReason) =>
       detach(this.endWithMeeting(recording, reason), 'end a recording with its meeting')
+    const onWarning = () => {
+      const { meetingId, meetingTitle } = recording.facts
+      this.#parts.page.sendToRenderer('recording:max-duration-warning', { windowId: null, meetingId, meetingTitle })
+    }
     recording.watch?.stop()
-    recording.watch = watchUnrecorded(detection, { onAutoStop, hasMicrophone: () => provider.hasMicrophone() }, call)
+    recording.watch = watchUnrecorded(detection, { onAutoStop, onWarning, hasMicrophone: () => provider.hasMicrophone() }, call)
   }
 
   #withdrawStart(recording: Recording): void {
@@ -378,18 +391,22 @@ export class Recordings {
 
   #written(recording: Recording, writing: Writing): void {
     recording.writing = undefined
-    this.#parts.onWritten(writing, recording.end)
-    if (recording.end) this.#keepRest(recording, writing)
+    // The meeting is finished with its last word, not each time that a part of it is written down.
+    const hasMore = writing.isOver && !recording.sound.isEmpty
+    this.#parts.onWritten(writing, hasMore ? 'stop' : recording.end)
+    if (recording.end) this.#keepRest(recording)
     else if (recording.need && recording.facts.meetingId !== null) this.#goOnLater(recording, writing)
     else {
       this.#remove(recording)
       this.#tellOfEnd(recording.interruption)
     }
     this.look()
+    // A gateway that opens a stream can still refuse the sound.
+    if (this.#next?.end && !recording.sound.isEmpty) this.#lookAfter(LOOK_INTERVAL_MS)
   }
 
-  /** What could not be written down waits for its turn, in the session of the rest. */
-  #keepRest(recording: Recording, { session }: Writing): void {
+  /** What could not be written down waits for its turn. */
+  #keepRest(recording: Recording): void {
     const { meetingId, account } = recording.facts
     const isSame = (other: Recording) =>
       other !== recording && other.facts.account === account && (other.isOf(meetingId) || recording.isOf(other.facts.meetingId))
@@ -397,7 +414,6 @@ export class Recordings {
     const next = this.#all.find(isSame)
     next?.sound.putBefore(recording.sound)
     if (recording.sound.isEmpty || meetingId === null) this.#remove(recording)
-    else recording.note({ session })
   }
 
   #goOnLater(recording: Recording, { call, details }: Writing): void {
@@ -419,7 +435,8 @@ export class Recordings {
     hearing?.close()
     this.#putLast(recording)
     if (writing) return detach(this.#finish(recording, writing), 'end a recording')
-    if (facts.meetingId !== null) this.#parts.page.sendIfReady('recording:unwanted', facts.meetingId)
+    const { meetingId, meetingTitle } = facts
+    if (meetingId !== null) this.#parts.page.sendToRenderer('recording:unwanted', { meetingId, meetingTitle, reason })
     const isMistake = !facts.hasBegun && sound.lengthMs < SHORTEST_WISH_MS
     if (isMistake || sound.isEmpty) this.#remove(recording)
   }
@@ -491,8 +508,14 @@ export class Recordings {
     if (Date.now() < recording.muteUntil) return 'microphone'
     if (recording.need === 'meeting') return 'meeting'
     // An app that has let go may take the microphone again in a moment, and else its call counts as over.
+    const isAway = () => recording.watch?.call.isAway
+    if (recording.need === 'microphone' && !isAway()) {
+      // The gateway may take its time, and somebody speaks.
+      recording.need = 'connection'
+      this.#openOrCloseMicrophone()
+    }
     const need = await provider.findNeed()
-    return need === undefined && recording.watch?.call.isAway ? recording.need : need
+    return need === undefined && isAway() ? recording.need : need
   }
 
   /** It is no use to hear any more, and its user may still be in the call. */

@@ -6,7 +6,7 @@ import type { RecordedSpeech, UnsavedSpeech } from './unsaved-speech.ts'
 import type { Writing } from './writing.ts'
 
 export interface SessionIdentityParts {
-  recordings: Pick<Recordings, 'running' | 'writing' | 'starting'>
+  recordings: Pick<Recordings, 'running' | 'writing' | 'starting' | 'noteSession'>
   unsavedSpeech: UnsavedSpeech
   account: () => string
   transcriptPositionMs: () => number
@@ -102,6 +102,7 @@ export class SessionIdentity {
   #bind(writing: Writing, sessionId: string): void {
     writing.localSessionId = sessionId
     this.#parts.unsavedSpeech.bindSession(writing.speech, sessionId)
+    this.#parts.recordings.noteSession()
     speakerIdentification.bindRecordingSession(sessionId)
   }
 }

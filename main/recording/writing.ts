@@ -86,6 +86,7 @@ export class Writing {
     const { windowId, startedAt, meetingId, recordingMode } = this.details
     return {
       isRecording: true,
+      isOver: this.isOver,
       isInterrupted: false,
       currentWindowId: windowId,
       startedAt,

@@ -113,6 +113,11 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
     if (this.#recording?.windowId === windowId) await this.#recording.stop()
   }
 
+  /** The next recording waits for the end of this one. */
+  leaveRest(): void {
+    this.#recording?.leaveRest()
+  }
+
   /** Whether there is a microphone that may be used. */
   hasMicrophone(): Promise<boolean> {
     return permissions.arePermissionsGranted(this.capabilities.requiredPermissions)

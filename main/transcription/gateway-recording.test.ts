@@ -301,6 +301,22 @@ it('ends at once when no other stream would do better, also while it looks for a
   expect(recording.captureDiagnosticsSnapshot().lastError).toEqual({ code: 'provider_auth_failed', retryable: false })
 })
 
+it.each([
+  ['sends again what was on its way when it refuses all sound', 'provider_quota_exhausted', seconds(1, 15)],
+  ['drops what was on its way when it refuses that', 'provider_input_rejected', [...seconds(1, 10), ...seconds(13, 15)]]
+])('%s', async (_, code, heard) => {
+  await pass(SECOND / 2)
+  streams[0]!.isDeaf = true
+  await pass(5 * SECOND)
+  streams[0]!.fail(new GatewayFailure(code, 'No', false))
+  await pass(SECOND / 2)
+  expect([told, hearing.isOpen]).toEqual([['gateway-stream-failed', 'ended'], false])
+  recording = newRecording()
+  await recording.start({ vocabulary: [] })
+  await pass(SECOND)
+  expect(written.map(([heardAt]) => heardAt)).toEqual(heard)
+})
+
 it('goes back to the former mode when the gateway refuses that of the new devices, and hears them all the same', async () => {
   obstacle = () => {
     obstacle = undefined
@@ -310,6 +326,25 @@ it('goes back to the former mode when the gateway refuses that of the new device
   await pass(10 * SECOND)
   expect([engine.mode, streams.map(({ channels }) => channels)]).toEqual(['mic-and-speaker', [2, 2]])
   expect(recording.captureDiagnosticsSnapshot().rollovers).toMatchObject([{ fromChannels: 2, toChannels: 1, status: 'failed' }])
+})
+
+it('keeps the sound of the next devices when the gateway refuses all', async () => {
+  pullOutCable()
+  await pass(20 * SECOND)
+  engine.emit('capture:mode-change-requested', { mode: 'mic-only' })
+  await pass(MINUTE)
+  obstacle = () => {
+    obstacle = () => Promise.reject(new GatewayFailure('provider_quota_exhausted', 'No', false))
+    return Promise.resolve()
+  }
+  await pass(MINUTE)
+  expect([told.at(-1), hearing.isOpen]).toEqual(['ended', false])
+  obstacle = undefined
+  recording = newRecording()
+  await recording.start({ vocabulary: [] })
+  await pass(MINUTE)
+  expect(written.map(([heardAt]) => heardAt)).toEqual(seconds(1, written.length))
+  expect(written.length).toBeGreaterThan(90)
 })
 
 it.each([
@@ -403,4 +438,19 @@ it('ends after a stop as soon as nobody wants the rest', async () => {
   await pass(SECOND)
   await stopped
   expect([told.at(-1), written.length < 20]).toEqual(['ended', true])
+})
+
+it('leaves what has not gone out to the next recording when somebody waits for its end', async () => {
+  await loseNetwork(20 * MINUTE)
+  while (!told.includes('reconnected')) await pass(10)
+  const ended = vi.fn()
+  void recording.stop().then(ended)
+  recording.leaveRest()
+  await pass(SECOND)
+  expect([ended.mock.calls.length, written.length < 20]).toEqual([1, true])
+  recording = newRecording()
+  await recording.start({ vocabulary: [] })
+  await pass(MINUTE)
+  expect(written.map(([heardAt]) => heardAt)).toEqual(seconds(1, written.length))
+  expect(written.length).toBeGreaterThan(20 * 60)
 })

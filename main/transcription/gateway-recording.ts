@@ -10,7 +10,7 @@ import { messageOf } from '../core/errors/message-of.ts'
 import { checkSession } from '../core/session/sign-out.ts'
 import { getSession } from '../core/session/stored-session.ts'
 import type { speakerIdentification } from '../speakers/speaker-identification.ts'
-import { GatewayFailure, isHopeless } from './gateway-failure.ts'
+import { GatewayFailure, isForMode, isForSound, isHopeless } from './gateway-failure.ts'
 import type { Hearing } from './hearing.ts'
 import type { RecordingDiagnostics } from './provider-diagnostics.ts'
 import type { ProviderEvents } from './provider-events.ts'
@@ -28,6 +28,9 @@ const STREAM_REOPEN_BASE_DELAY_MS = 2000
 const MAX_SENT_MS = 2000
 /** Whoever has stopped a recording waits no longer than this for the gateway to take more of it. */
 const STOP_PATIENCE_MS = 5000
+
+/** What has gone out in a moment keeps nobody waiting. */
+const SHORT_REST_MS = 10_000
 
 /** What a recording works with. */
 export interface RecordingTools {
@@ -64,6 +67,8 @@ export class GatewayRecording {
   readonly #abandonment = new AbortController()
   /** Ends the wait for a lost connection: whoever has stopped it waits for none. */
   readonly #patience = new AbortController()
+  /** What has not gone out yet is left to another recording. */
+  #leavesRest = false
   /** There is news: sound, room for more of it, or a failure. */
   #wakeUp = () => {}
   /** Resolves when the last segments are here, or will not come. */
@@ -131,6 +136,12 @@ export class GatewayRecording {
     return this.#isOver
   }
 
+  /** Somebody waits for the end of it: what would take long stays in the log. */
+  leaveRest(): void {
+    this.#leavesRest = this.#log.lengthMs > SHORT_REST_MS
+    this.#wakeUp()
+  }
+
   /** Ends the recording at once, without its last segments. What was heard stays where it is. */
   abandon(): void {
     this.#abandonment.abort()
@@ -191,8 +202,8 @@ export class GatewayRecording {
     } catch (error) {
       log.error('No other stream would do better: %s', messageOf(error, String(error)))
       this.#hearing?.close()
-      // It may have been refused for this. The rest waits for a gateway that takes it.
-      while (this.#log.sentMs > 0) this.#log.takeSent()
+      // The rest waits for a gateway that takes it.
+      if (isForSound(error)) while (this.#log.sentMs > 0) this.#log.takeSent()
       this.streams.closeStream()
       this.#reports.brokenOff(error)
     }
@@ -207,14 +218,15 @@ export class GatewayRecording {
       if (isEmpty && !this.#hearing?.isListening && !isLost) return 'microphone'
       if (isLost) {
         if (!(await this.#reconnect())) return 'connection'
-      } else if (take !== this.#take && sentMs === 0) await this.#changeTake(take.mode)
+      } else if (this.#leavesRest && sentMs === 0) return undefined
+      else if (take !== this.#take && sentMs === 0) await this.#changeTake(take.mode)
       else if (!this.#sendNext() && !this.streams.isLost) await this.#inTime(new Promise<void>((resolve) => (this.#wakeUp = resolve)))
     }
   }
 
   /** Answers false when there is nothing to send, or no room for it. */
   #sendNext(): boolean {
-    if (this.#log.take !== this.#take || this.#log.sentMs >= MAX_SENT_MS) return false
+    if (this.#leavesRest || this.#log.take !== this.#take || this.#log.sentMs >= MAX_SENT_MS) return false
     const { next } = this.#log
     if (!next || !this.streams.sendAudio(next)) return false
     this.#log.noteSent()
@@ -302,7 +314,7 @@ export class GatewayRecording {
       status = this.hasEnded ? 'aborted' : 'failed'
       if (status === 'failed') {
         this.#reports.rolloverFailed(error, previousMode, mode)
-        if (isHopeless(error)) this.#returnToMode(previousMode)
+        if (mode !== previousMode && isForMode(error)) this.#returnToMode(previousMode)
       }
     }
     const [fromChannels, toChannels] = [channelsForMode(previousMode), channelsForMode(mode)]

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import type { AudioOutputType } from './audio-module.ts'
 import {
   askServer,
-  defaultDevice,
+  defaultDevices,
   keepRecorder,
   outputTypeOf,
   UNTOLD,
@@ -34,8 +34,8 @@ export async function captureApps(): Promise<string[]> {
 export async function outputTypeFor(program: string | undefined): Promise<AudioOutputType> {
   const followed = await outputOf(program)
   if (followed) return outputTypeOf(followed)
-  const [name, outputs] = await Promise.all([defaultDevice('sink'), askServer<SoundDevice[]>('list', 'sinks')])
-  return outputTypeOf(outputs.find((output) => output.name === name))
+  const [{ sink }, outputs] = await Promise.all([defaultDevices(), askServer<SoundDevice[]>('list', 'sinks')])
+  return outputTypeOf(outputs.find(({ name }) => name === sink))
 }
 
 /**

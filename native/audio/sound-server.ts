@@ -65,9 +65,11 @@ export function outputTypeOf(output: SoundDevice | undefined): AudioOutputType {
   return form?.startsWith('head') || output.active_port?.includes('head') ? 'headphones' : 'speaker'
 }
 
-/** The name of the default device, of any letters. */
-export async function defaultDevice(kind: 'sink' | 'source'): Promise<string> {
-  return (await run([`get-default-${kind}`], { timeout: ANSWER_LIMIT_MS })).trim()
+/** The names of the default devices, of any letters. */
+export async function defaultDevices(): Promise<{ sink: string; source: string }> {
+  const answer = await run(['info'], answerOptions())
+  const nameOf = (kind: string) => new RegExp(`^Default ${kind}: (.*)`, 'm').exec(answer)?.[1] ?? ''
+  return { sink: nameOf('Sink'), source: nameOf('Source') }
 }
 
 /** Gives the server an order, such as to load a module, and waits until it is carried out. */

@@ -1,5 +1,6 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { hearSoundEvents, oneAtATime } from './sound-events.ts'
-import { defaultDevice } from './sound-server.ts'
+import { defaultDevices } from './sound-server.ts'
 
 export interface SoundSystem {
   hasMicrophone: boolean
@@ -7,12 +8,22 @@ export interface SoundSystem {
   hasOutput: boolean
 }
 
-/** Asks the sound server of Linux what there is now. Without its answer nothing is known. */
-export async function readSoundSystem(): Promise<SoundSystem | undefined> {
+/** The question that leaves next. */
+let question: Promise<SoundSystem | undefined> | undefined
+
+/** Asks the sound server of Linux what there is now. Without its answer nothing is known. Who asks at the same time shares a question. */
+export function readSoundSystem(): Promise<SoundSystem | undefined> {
+  question ??= ask()
+  return question
+}
+
+async function ask(): Promise<SoundSystem | undefined> {
+  await nextTurn()
+  question = undefined
   try {
-    const [output, source] = await Promise.all([defaultDevice('sink'), defaultDevice('source')])
+    const { sink, source } = await defaultDevices()
     // Without a microphone, the server offers the sound of some output as the source.
-    return { hasOutput: isDevice(output), hasMicrophone: isDevice(source) && !source.endsWith('.monitor') }
+    return { hasOutput: isDevice(sink), hasMicrophone: isDevice(source) && !source.endsWith('.monitor') }
   } catch {
     return undefined
   }

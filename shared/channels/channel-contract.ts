@@ -30,6 +30,7 @@ import type {
   RecordingResumption,
   RecordingStartedEvent,
   RecordingTranscriptEvent,
+  UnwantedRecording,
   WantedRecording
 } from '../recording/recording-events.ts'
 import type { RecordingStartRequest, RecordingState } from '../recording/recording-state.ts'
@@ -267,7 +268,7 @@ export interface EventChannels {
   /** The page is to do what the user's "Resume" does. */
   'recording:resume': (recording: RecordingResumption) => void
   /** Nothing more is heard for this meeting, or for the note with this route id: it was stopped, or its call is over. */
-  'recording:unwanted': (meetingId: string) => void
+  'recording:unwanted': (recording: UnwantedRecording) => void
   'recording:realtime-transcript': (event: RecordingTranscriptEvent) => void
   'recording:audio-level': (levels: AudioLevels) => void
   'recording:error': (event: RecordingErrorEvent) => void

@@ -53,6 +53,12 @@ export interface WantedRecording {
   mode: RecordingMode
 }
 
+/** Nothing more is heard for a recording that was not being written down. */
+export interface UnwantedRecording extends Pick<WantedRecording, 'meetingId' | 'meetingTitle'> {
+  /** Its user has stopped it, or why it has ended by itself. */
+  reason: 'stop' | RecordingAutoStopReason
+}
+
 /** The recording to go on with. */
 export interface RecordingResumption extends WantedRecording, Pick<RecordingInterruption, 'hasBegun' | 'isOver'> {
   /** The session to go on with, if it is still open. */

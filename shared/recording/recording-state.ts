@@ -1,7 +1,8 @@
 export const RECORDING_MODES = ['adhoc', 'calendar_event'] as const
 export type RecordingMode = (typeof RECORDING_MODES)[number]
 
-export type RecordingAutoStopReason = 'max_duration' | 'silence' | 'calendar_end' | 'meeting_closed' | 'session_expired'
+export const RECORDING_AUTO_STOP_REASONS = ['max_duration', 'silence', 'calendar_end', 'meeting_closed', 'session_expired'] as const
+export type RecordingAutoStopReason = (typeof RECORDING_AUTO_STOP_REASONS)[number]
 
 /** How a start fails that the user has withdrawn. */
 export const START_WITHDRAWN_MESSAGE = 'The recording was stopped before it had started'
@@ -22,6 +23,8 @@ export interface RecordingStartRequest {
 
 export interface RecordingState {
   isRecording: boolean
+  /** Nothing is heard for it, and only what was said before is written down. */
+  isOver: boolean
   /** The last recording broke off and goes on by itself as soon as it can. */
   isInterrupted: boolean
   currentWindowId: string | null
@@ -40,6 +43,7 @@ export interface RecordingState {
 
 export const NO_RECORDING: RecordingState = {
   isRecording: false,
+  isOver: false,
   isInterrupted: false,
   currentWindowId: null,
   startedAt: null,

@@ -1,6 +1,6 @@
 import * as z from 'zod'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
-import type { RecordingAutoStopReason } from '#shared/recording/recording-state.ts'
+import { RECORDING_AUTO_STOP_REASONS, type RecordingAutoStopReason } from '#shared/recording/recording-state.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { answerMainWindow } from '../../core/channels/page-calls.ts'
 import { logger } from '../../core/log/logger.ts'
@@ -32,7 +32,7 @@ const scheduleSchema = z.object({
   meetingId: z.string().min(1).max(200),
   meetingTitle: z.string().max(500),
   delayMs: z.int().min(0).max(MAX_DELAY_MS),
-  reason: z.enum(['meeting_closed', 'silence', 'calendar_end', 'max_duration', 'session_expired']).default('meeting_closed')
+  reason: z.enum(RECORDING_AUTO_STOP_REASONS).default('meeting_closed')
 })
 
 type ClosedMeeting = z.infer<typeof scheduleSchema>

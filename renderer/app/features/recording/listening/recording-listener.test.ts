@@ -37,6 +37,13 @@ it('takes over a running recording after a reload, though the first question fai
   expect(screen.queryByText('It broke')).not.toBeNull()
 })
 
+it('takes what is written down of an earlier recording for no running one after a reload', async () => {
+  app.record()
+  app.state = { ...app.state, isOver: true }
+  await app.openPage()
+  expect(store()).toMatchObject({ status: 'processing', meetingId: 'm1' })
+})
+
 it('listens after five seconds without an answer, and lets a late one wipe no recording', async () => {
   const before = app.state
   app.main.getState.mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, 8000, before)))

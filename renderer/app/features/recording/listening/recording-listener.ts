@@ -118,7 +118,7 @@ export class RecordingListener {
       recording.onRecordingEnded(() => this.#onRecordingEnded()),
       recording.onInterruption((interruptions) => this.#onInterruption(interruptions)),
       recording.onResume((resumption) => this.#resume(resumption)),
-      recording.onUnwanted((meetingId) => {
+      recording.onUnwanted(({ meetingId }) => {
         stopPress(meetingId)
         const { meetingId: shownId, currentWindowId } = store()
         if (shownId === meetingId) detach(showEnding(currentWindowId), 'show that a start is given up')

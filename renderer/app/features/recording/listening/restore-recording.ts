@@ -36,6 +36,7 @@ function adopt(state: RecordingState): void {
     recording.setTranscriptQuiet(currentWindowId, state.isTranscriptQuiet)
     recording.setReconnecting(state.isReconnecting)
     if (sessionId) recording.setSessionSynced(sessionId)
+    if (state.isOver) recording.setProcessingStarted()
   } else {
     recording.setRecordingEnded()
     if (sessionId) recording.restorePendingPersistence(sessionId, recordingMode)
