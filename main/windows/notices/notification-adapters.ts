@@ -20,7 +20,7 @@ export function registerNotificationAdapters(): void {
     recordings: recordingService.recordings,
     hasMicrophone: () => permissions.arePermissionsGranted(['microphone']),
     isEnabled: () => preferencesService.getNotificationPreferences().meetingDetection,
-    findLikelyMeeting: (atMs, app) => reminders.findLikelyMeeting(atMs, app)
+    findLikelyMeeting: (...call) => reminders.findLikelyMeeting(...call)
   })
   const reminders = new MeetingPollerAdapter({
     notify,
