@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
+import { NotificationGate } from './notification-gate.ts'
 import { RecordingEventsAdapter, type RecordingEventsAdapterParts } from './recording-events-adapter.ts'
 
 const call = { windowId: 'w1', meetingId: 'm1', meetingTitle: 'Demo' }
@@ -56,6 +57,19 @@ it('takes the warning of silence back once somebody speaks', () => {
   recording.emit('recording:quiet-changed', { windowId: 'w1', isQuiet: false })
   recording.emit('recording:quiet-changed', { windowId: 'w1', isQuiet: false })
   expect(dismissById.mock.calls).toEqual([[notify.mock.lastCall![0].id]])
+})
+
+it('tells only once in a while of a connection that comes and goes, and each time of a microphone that is out', () => {
+  const told: string[] = []
+  const gate = new NotificationGate(({ title }) => told.push(title))
+  vi.useFakeTimers()
+  for (const lacked of ['connection', 'microphone', 'connection', 'microphone']) {
+    recording.emit('recording:reconnect-failed', { ...call, lacked })
+    gate.admit(notify.mock.lastCall![0])
+    vi.advanceTimersByTime(60_000)
+  }
+  vi.useRealTimers()
+  expect(told).toEqual(['Recording offline', 'Recording interrupted', 'Recording interrupted'])
 })
 
 it('takes the word of an interruption back when the user has stopped what was to go on', () => {

@@ -22,7 +22,7 @@ export interface RecordingEventsAdapterParts {
   dismissById: (notificationId: string) => void
 }
 
-type NoticeContent = Pick<NotificationRecord, 'title' | 'body' | 'analyticsKind' | 'isOnPage' | 'actions'>
+type NoticeContent = Pick<NotificationRecord, 'title' | 'body' | 'analyticsKind' | 'isOnPage' | 'actions' | 'dedupKey'>
 type Listeners = { [Event in keyof RecordingServiceEvents]?: (...details: RecordingServiceEvents[Event]) => void }
 
 /** Warns when a recording breaks off or hears nobody, since the user is in a call and looks elsewhere. */
@@ -86,7 +86,9 @@ export class RecordingEventsAdapter implements NotificationAdapter {
       body: goesOn ? 'What is said is written down once the connection is back.' : 'Looks like your recording got interrupted',
       analyticsKind: 'recording_interrupted',
       isOnPage: true,
-      actions: viewActions(recording)
+      actions: viewActions(recording),
+      // Nothing is lost, and a network that comes and goes would bring it over the call each time.
+      ...(goesOn && { dedupKey: `recording-offline:${recording.meetingId}` })
     })
   }
 
@@ -157,7 +159,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
       priority: 1,
       entityType: 'meeting',
       ...(meetingId && { entityId: meetingId }),
-      // Silence and an interruption are worth a word each time, also when a restarted recording breaks off again at once.
+      // Silence and a closed microphone are worth a word each time, also when a restarted recording breaks off again at once.
       dedupKey: kind === 'recording-max-duration-warning' ? key : `${key}:${createdAt}`,
       source: 'recording_events',
       ...notice
