@@ -48,7 +48,8 @@ function followOffers(): string[] {
     hasMicrophone: async () => mic.isPluggedIn,
     findLikelyMeeting: (_atMs, _app, otherThan) =>
       otherThan === 'first' ? undefined : { eventId: 'e', meetingId: 'first', title: 'First customer', startsAtMs: 0 },
-    recordings: recordingService.recordings
+    recordings: recordingService.recordings,
+    isCalendarAwaited: () => false
   })
   prompts.start()
   onTestFinished(() => prompts.stop())

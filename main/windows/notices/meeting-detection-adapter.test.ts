@@ -18,6 +18,7 @@ const findLikelyMeeting = vi.fn<(atMs: number, app: DetectedMeetingApp, otherTha
 const findDemo = (_atMs: number, _app: unknown, otherThan?: string | null) => (otherThan === 'm1' ? undefined : demo)
 let isEnabled: boolean
 let hasMicrophone: boolean
+let isCalendarAwaited: boolean
 let recordings: Record<'heard' | 'written', { facts: { meetingId: string } } | undefined>
 let prompts: MeetingDetectionAdapter
 
@@ -29,6 +30,7 @@ beforeEach(() => {
   vi.mocked(resolveMeetingPromptStrategy).mockReturnValue({ delayMs: 0, detectedCompetitors: [] })
   for (const collaborator of [notify, dismiss, findLikelyMeeting]) collaborator.mockReset()
   isEnabled = hasMicrophone = true
+  isCalendarAwaited = false
   recordings = { heard: undefined, written: undefined }
   prompts = new MeetingDetectionAdapter({
     notify,
@@ -36,7 +38,8 @@ beforeEach(() => {
     findLikelyMeeting,
     isEnabled: () => isEnabled,
     hasMicrophone: async () => hasMicrophone,
-    recordings: recordings as never
+    recordings: recordings as never,
+    isCalendarAwaited: () => isCalendarAwaited
   })
   prompts.start()
 })
@@ -118,6 +121,15 @@ it('offers to record the calendar’s meeting, in place of its reminder', () => 
       { target: '/meetings/m1', params: { action: 'start_recording', meetingId: 'm1', eventId: 'e1', meetingTitle: 'Demo for Acme' } }
     ]
   })
+})
+
+it('gives the calendar two seconds to answer when the app is started in mid-call', () => {
+  isCalendarAwaited = true
+  poll('us.zoom.xos')
+  expect(notify).not.toHaveBeenCalled()
+  findLikelyMeeting.mockReturnValue(demo)
+  vi.advanceTimersByTime(2000)
+  expect(notify.mock.calls.map(([{ title }]) => title)).toEqual(['Demo for Acme'])
 })
 
 it.each<[what: string, change: () => void]>([

@@ -15,6 +15,8 @@ import { resolveMeetingPromptStrategy } from './meeting-prompt-strategy.ts'
 /** An app can let go of the microphone for a moment, as when the user chooses another one. */
 const EMPTY_POLLS_BEFORE_DISMISS = 2
 const MEETING_LAUNCH_SUPPRESSION_MS = 2 * 60_000
+/** So long an offer waits to learn of which meeting it is. */
+const CALENDAR_LIMIT_MS = 2000
 
 const log = logger.child({ service: 'MeetingDetectionAdapter' })
 
@@ -25,6 +27,8 @@ export interface MeetingDetectionAdapterParts {
   isEnabled: () => boolean
   hasMicrophone: () => Promise<boolean>
   recordings: Pick<Recordings, 'heard' | 'written'>
+  /** Whether the calendar has still to answer for the first time. */
+  isCalendarAwaited: () => boolean
   /** The last one is of a meeting that the user has just left. */
   findLikelyMeeting: (atMs: number, app: DetectedMeetingApp, otherThan?: string | null) => EligibleEventSnapshot | undefined
 }
@@ -133,8 +137,10 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     }
     const { delayMs, detectedCompetitors } = resolveMeetingPromptStrategy()
     log.info('Scheduling meeting prompt in %dms (competitors=%s)', delayMs, detectedCompetitors.join(','))
-    if (delayMs === 0) this.#prompt(presentation)
-    else this.#promptTimer = setTimeout(() => this.#prompt(presentation), delayMs)
+    // Who starts the app in mid-call wants notes in the call's own meeting.
+    const waitMs = this.#parts.isCalendarAwaited() ? Math.max(delayMs, CALENDAR_LIMIT_MS) : delayMs
+    if (waitMs === 0) this.#prompt(presentation)
+    else this.#promptTimer = setTimeout(() => this.#prompt(presentation), waitMs)
   }
 
   #prompt(presentation: MeetingPresentation): void {

@@ -57,6 +57,11 @@ export class MeetingPollerAdapter implements NotificationAdapter {
     return this.#run !== undefined
   }
 
+  /** Whether the calendar has still to answer for the first time. */
+  get isAwaited(): boolean {
+    return this.#run !== undefined && !this.#run.calendar
+  }
+
   /** The calendar's meeting to which a call of this app most likely belongs. */
   findLikelyMeeting(atMs: number, app: DetectedMeetingApp, otherThan?: string | null): EligibleEventSnapshot | undefined {
     const calendar = this.#run?.calendar

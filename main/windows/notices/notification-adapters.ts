@@ -20,6 +20,7 @@ export function registerNotificationAdapters(): void {
     recordings: recordingService.recordings,
     hasMicrophone: () => permissions.arePermissionsGranted(['microphone']),
     isEnabled: () => preferencesService.getNotificationPreferences().meetingDetection,
+    isCalendarAwaited: () => reminders.isAwaited,
     findLikelyMeeting: (...call) => reminders.findLikelyMeeting(...call)
   })
   const reminders = new MeetingPollerAdapter({
