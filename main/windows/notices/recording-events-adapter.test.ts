@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
+import { MeetingClosedNotifierImpl } from './meeting-closed-notifier.ts'
 import { NotificationGate } from './notification-gate.ts'
 import { RecordingEventsAdapter, type RecordingEventsAdapterParts } from './recording-events-adapter.ts'
 
@@ -12,7 +13,8 @@ const dismissById = vi.fn()
 const warnings = new RecordingEventsAdapter({
   recording: recording as unknown as RecordingEventsAdapterParts['recording'],
   notify,
-  dismissById
+  dismissById,
+  meetingClosed: new MeetingClosedNotifierImpl(notify)
 })
 
 beforeEach(() => {
@@ -39,6 +41,19 @@ it('tells of the limit and of interruptions, and no kind hides another', () => {
     { analyticsKind: 'recording_interrupted', isOnPage: true }
   ])
   expect(new Set(notices.map(({ dedupKey }) => dedupKey)).size).toBe(4)
+})
+
+it('says why a recording has ended by itself that could not be written down yet, if its microphone was open', () => {
+  vi.useFakeTimers()
+  const end = { meetingId: 'm1', meetingTitle: 'Demo', reason: 'silence', wasHeard: true }
+  for (const change of [{}, { reason: 'max_duration' }, { reason: 'stop' }, { wasHeard: false }])
+    recording.emit('recording:unwanted', { ...end, ...change })
+  vi.advanceTimersByTime(0)
+  vi.useRealTimers()
+  expect(notify.mock.calls).toMatchObject([
+    [{ title: 'Recording interrupted', body: "You've reached the four-hour recording limit" }],
+    [{ title: 'No audio for 15 minutes', body: expect.stringMatching('What was said is kept') as string }]
+  ])
 })
 
 it('has no meeting to show where there is none', () => {

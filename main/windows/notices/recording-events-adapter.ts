@@ -2,13 +2,15 @@ import type {
   RecordingAutoStoppedEvent,
   RecordingErrorEvent,
   RecordingNeed,
-  RecordingReference
+  RecordingReference,
+  UnwantedRecording
 } from '#shared/recording/recording-events.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { logger } from '../../core/log/logger.ts'
 import type { RecordingServiceEvents } from '../../recording/recording-broadcaster.ts'
 import type { RecordingService } from '../../recording/recording-service.ts'
 import { MAX_DURATION_NAME, WARNING_LEAD_MINUTES } from '../../recording/recording-timer-manager.ts'
+import type { MeetingClosedNotifierImpl } from './meeting-closed-notifier.ts'
 import type { NotificationAdapter } from './notification-manager.ts'
 import { viewMeetingAction } from './view-meeting-action.ts'
 
@@ -20,6 +22,7 @@ export interface RecordingEventsAdapterParts {
   recording: Pick<RecordingService, 'on' | 'off'>
   notify: (notice: NotificationRecord) => void
   dismissById: (notificationId: string) => void
+  meetingClosed: Pick<MeetingClosedNotifierImpl, 'schedule'>
 }
 
 type NoticeContent = Pick<NotificationRecord, 'title' | 'body' | 'analyticsKind' | 'isOnPage' | 'actions' | 'dedupKey'>
@@ -67,6 +70,13 @@ export class RecordingEventsAdapter implements NotificationAdapter {
       analyticsKind: 'max_limit',
       actions: viewActions(recording)
     })
+  }
+
+  /** Without a connection it was only heard, and the page has nothing to finish. */
+  readonly #noteUnwanted = ({ reason, wasHeard, meetingId, meetingTitle }: UnwantedRecording): void => {
+    if (reason === 'stop' || !wasHeard) return
+    if (reason === 'max_duration') this.#noteAutoStop({ reason, windowId: null, meetingId, meetingTitle })
+    else this.#parts.meetingClosed.schedule({ meetingId, meetingTitle: meetingTitle ?? '', delayMs: 0, reason, isUnwritten: true })
   }
 
   readonly #noteLimitAhead = (recording: RecordingReference): void => {
@@ -133,6 +143,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
 
   readonly #listeners = Object.entries({
     'recording:auto-stopped': this.#noteAutoStop,
+    'recording:unwanted': this.#noteUnwanted,
     'recording:max-duration-warning': this.#noteLimitAhead,
     'recording:reconnect-failed': this.#noteInterruption,
     'recording:reconnected': this.#takeInterruptionBack,
