@@ -119,6 +119,25 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   expect([call.clicks(), call.hasKeyboard()]).toEqual([1, true])
 })
 
+it('says over the call that nothing is heard any more when the sign-in expires, and leads to the next one', async () => {
+  const { app, page } = await startApp(signedInHome(backend))
+  await page.getByRole('button', { name: 'New note' }).first().click()
+  await expect.poll(() => isRecording(page)).toBe(true)
+  await goToOtherProgram()
+  backend.requestTrouble.misbehave({ '/desktop-bff/session': { status: 401 } })
+  onTestFinished(() => backend.requestTrouble.misbehave())
+  await page.evaluate((url) => window.desktopBridge.apiFetch({ url, headers: {} }), `${backend.origin}/api/desktop-bff/session`)
+
+  const card = await app.smallPage('notification')
+  await card.getByText('Your sign-in has expired.').waitFor()
+  await pointAt('Notification', card.getByRole('button', { name: 'Sign in' }))
+  expect(await accessibilityFaults(card, 'The notice of an expired sign-in')).toEqual([])
+  xdotool('click', 1)
+  await expect.poll(() => floatingBounds('Notification')).toBeUndefined()
+  await page.getByText('Your recording then goes on by itself.').waitFor()
+  expect(await page.evaluate(() => document.hasFocus())).toBe(true)
+})
+
 it('lets a card be pushed away without recording, also from its button', async () => {
   const { app } = await startApp(signedInHome(backend))
   onTestFinished(await sound.runApp('zoom', 'records', 'microphone'))

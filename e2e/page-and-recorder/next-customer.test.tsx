@@ -38,18 +38,26 @@ it.each<[when: string, putAway: () => void]>([
   expect([computer.waitsFor, mic.isOpen, computer.transcripts]).toEqual([undefined, false, { first: ['First customer'] }])
 })
 
-it('offers the next call as one of its own while the last one is heard and not written down yet', async () => {
+/** The titles of the offers to take notes, as they come. */
+function followOffers(): string[] {
   const offers: string[] = []
   const prompts = new MeetingDetectionAdapter({
     notify: ({ title }: NotificationRecord) => void offers.push(title),
     dismiss: () => {},
     isEnabled: () => true,
     hasMicrophone: async () => mic.isPluggedIn,
-    findLikelyMeeting: () => ({ eventId: 'e', meetingId: 'first', title: 'First customer', startsAtMs: 0 }),
-    recordings: recordingService.recordings
+    findLikelyMeeting: (_atMs, _app, otherThan) =>
+      otherThan === 'first' ? undefined : { eventId: 'e', meetingId: 'first', title: 'First customer', startsAtMs: 0 },
+    recordings: recordingService.recordings,
+    isCalendarAwaited: () => false
   })
   prompts.start()
   onTestFinished(() => prompts.stop())
+  return offers
+}
+
+it('offers the next call as one of its own while the last one is heard and not written down yet', async () => {
+  const offers = followOffers()
   computer.setOnline(false)
   await computer.setInCall(true)
   await computer.pressTakeNotes('first')
@@ -57,4 +65,16 @@ it('offers the next call as one of its own while the last one is heard and not w
   await computer.setInCall(false)
   await computer.setInCall(true)
   expect([mic.isOpen, offers]).toEqual([true, ['First customer', 'Meeting detected']])
+})
+
+it('offers no notes of what is being recorded to whoever begins with "New note" and joins then, but of the next call', async () => {
+  const offers = followOffers()
+  await computer.pressNewNote()
+  await pass(10 * SECOND)
+  await computer.setInCall(true)
+  await pass(10 * SECOND)
+  expect([mic.isOpen, offers]).toEqual([true, []])
+  await computer.setInCall(false)
+  await computer.setInCall(true)
+  expect(offers).toHaveLength(1)
 })

@@ -117,7 +117,7 @@ it('says why nothing more is heard for a call that never had a connection', asyn
   await pass(MINUTE)
   await computer.setInCall(false)
   await pass(10 * SECOND)
-  expect(ends.mock.calls).toEqual([[{ meetingId: 'call', meetingTitle: 'call', reason: 'meeting_closed' }]])
+  expect(ends.mock.calls).toEqual([[{ meetingId: 'call', meetingTitle: 'call', reason: 'meeting_closed', wasHeard: true }]])
 })
 
 it.each(['Take notes', 'Resume'])(

@@ -430,13 +430,14 @@ export class Recordings {
   /** Nothing more is heard for it. What was said is written down, now or in its turn. */
   #end(recording: Recording, reason: NonNullable<Recording['end']>): void {
     const { hearing, writing, sound, facts } = recording
+    const wasHeard = hearing?.isOpen === true
     recording.end = reason
     recording.watch?.stop()
     hearing?.close()
     this.#putLast(recording)
     if (writing) return detach(this.#finish(recording, writing), 'end a recording')
     const { meetingId, meetingTitle } = facts
-    if (meetingId !== null) this.#parts.page.sendToRenderer('recording:unwanted', { meetingId, meetingTitle, reason })
+    if (meetingId !== null) this.#parts.page.sendToRenderer('recording:unwanted', { meetingId, meetingTitle, reason, wasHeard })
     const isMistake = !facts.hasBegun && sound.lengthMs < SHORTEST_WISH_MS
     if (isMistake || sound.isEmpty) this.#remove(recording)
   }

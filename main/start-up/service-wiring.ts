@@ -7,6 +7,7 @@ import { registerMeetingMediaPocHandlers } from '../media/meeting-media.ts'
 import { listMeetingMediaSourcesForPicker } from '../media/sources/source-items.ts'
 import { registerMeetingVideoUploadHandlers } from '../media/upload/upload-handlers.ts'
 import { registerChatNotificationHandlers } from '../windows/notices/chat-notification-handlers.ts'
+import { expiredSignInNotice } from '../windows/notices/expired-sign-in-notice.ts'
 import { registerNotificationHandlers } from '../windows/notices/meeting-closed-notifier.ts'
 import { registerNotificationAdapters } from '../windows/notices/notification-adapters.ts'
 import { resetEchoCancellationForSession } from '../recording/echo-cancellation-wishes.ts'
@@ -120,8 +121,13 @@ function restartForNewUser(): void {
 function forgetUser(): void {
   logger.info('auth:logout — stopping all adapters')
   menuBarService.clear()
-  notificationManager.stopAll()
-  notificationManager.dismissAll()
+  // After an expiry, the page and each of its requests announce a sign-out once more.
+  if (notificationManager.isRunning) {
+    notificationManager.stopAll()
+    notificationManager.dismissAll()
+    // Whoever signs out ends what is heard, so the sign-in has expired.
+    if (recordingService.recordings.heard) notificationManager.notify(expiredSignInNotice())
+  }
   resetEchoCancellationForSession()
   speakerIdentification.resetConfigForSession()
   forgetFlags()

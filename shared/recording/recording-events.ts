@@ -57,6 +57,8 @@ export interface WantedRecording {
 export interface UnwantedRecording extends Pick<WantedRecording, 'meetingId' | 'meetingTitle'> {
   /** Its user has stopped it, or why it has ended by itself. */
   reason: 'stop' | RecordingAutoStopReason
+  /** Its microphone was open until then. */
+  wasHeard: boolean
 }
 
 /** The recording to go on with. */

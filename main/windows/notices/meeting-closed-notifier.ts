@@ -20,6 +20,7 @@ const TITLE_BY_REASON: Record<RecordingAutoStopReason, string> = {
   session_expired: 'Recording stopped while offline'
 }
 const DEFAULT_BODY = 'Recording stopped. Summary coming shortly.'
+const UNWRITTEN_BODY = 'Recording stopped. What was said is kept until it can be written down.'
 const BODY_BY_REASON: Partial<Record<RecordingAutoStopReason, string>> = {
   session_expired: 'This device was asleep or offline, so the recording ended. Resume to keep recording.'
 }
@@ -35,7 +36,10 @@ const scheduleSchema = z.object({
   reason: z.enum(RECORDING_AUTO_STOP_REASONS).default('meeting_closed')
 })
 
-type ClosedMeeting = z.infer<typeof scheduleSchema>
+interface ClosedMeeting extends z.infer<typeof scheduleSchema> {
+  /** Nothing of what was said has been written down yet, so its summary has to wait. */
+  isUnwritten?: boolean
+}
 
 /** Tells some time after a recording has stopped by itself why it did. */
 export class MeetingClosedNotifierImpl {
@@ -97,7 +101,7 @@ export function registerNotificationHandlers(): void {
   log.info('Notification IPC handlers registered')
 }
 
-function meetingClosedNotice({ meetingId, meetingTitle, reason }: ClosedMeeting): NotificationRecord {
+function meetingClosedNotice({ meetingId, meetingTitle, reason, isUnwritten }: ClosedMeeting): NotificationRecord {
   const createdAt = Date.now()
   const id = `meeting-closed-${meetingId}-${createdAt}`
   return {
@@ -108,7 +112,7 @@ function meetingClosedNotice({ meetingId, meetingTitle, reason }: ClosedMeeting)
     autoDismissMs: MEETING_CLOSED_AUTO_DISMISS_MS,
     dedupKey: id,
     title: TITLE_BY_REASON[reason],
-    body: BODY_BY_REASON[reason] ?? DEFAULT_BODY,
+    body: isUnwritten ? UNWRITTEN_BODY : (BODY_BY_REASON[reason] ?? DEFAULT_BODY),
     entityType: 'meeting',
     entityId: meetingId,
     source: 'recording_events',

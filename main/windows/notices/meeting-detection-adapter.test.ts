@@ -14,9 +14,11 @@ const MINUTE = 60_000
 
 const notify = vi.fn<(notice: NotificationRecord) => void>()
 const dismiss = vi.fn()
-const findLikelyMeeting = vi.fn<(atMs: number, app: DetectedMeetingApp) => EligibleEventSnapshot | undefined>()
+const findLikelyMeeting = vi.fn<(atMs: number, app: DetectedMeetingApp, otherThan?: string | null) => EligibleEventSnapshot | undefined>()
+const findDemo = (_atMs: number, _app: unknown, otherThan?: string | null) => (otherThan === 'm1' ? undefined : demo)
 let isEnabled: boolean
 let hasMicrophone: boolean
+let isCalendarAwaited: boolean
 let recordings: Record<'heard' | 'written', { facts: { meetingId: string } } | undefined>
 let prompts: MeetingDetectionAdapter
 
@@ -28,6 +30,7 @@ beforeEach(() => {
   vi.mocked(resolveMeetingPromptStrategy).mockReturnValue({ delayMs: 0, detectedCompetitors: [] })
   for (const collaborator of [notify, dismiss, findLikelyMeeting]) collaborator.mockReset()
   isEnabled = hasMicrophone = true
+  isCalendarAwaited = false
   recordings = { heard: undefined, written: undefined }
   prompts = new MeetingDetectionAdapter({
     notify,
@@ -35,7 +38,8 @@ beforeEach(() => {
     findLikelyMeeting,
     isEnabled: () => isEnabled,
     hasMicrophone: async () => hasMicrophone,
-    recordings: recordings as never
+    recordings: recordings as never,
+    isCalendarAwaited: () => isCalendarAwaited
   })
   prompts.start()
 })
@@ -66,7 +70,7 @@ it('offers to take notes once for each call, which a single poll without it does
 })
 
 it('offers the next call of its own while the last one is still recorded, but not the same one when its headset is back', async () => {
-  findLikelyMeeting.mockReturnValue(demo)
+  findLikelyMeeting.mockImplementation(findDemo)
   poll('us.zoom.xos')
   recordings.heard = { facts: { meetingId: 'm1' } }
   const pollAll = async (...polls: string[][]) => {
@@ -90,10 +94,25 @@ it('offers the next call of its own while the last one is still recorded, but no
   expect(notify).toHaveBeenCalledTimes(3)
 })
 
+it('offers nothing for the call of a recording that began before it, also after the next sign-in, but the call after that', () => {
+  findLikelyMeeting.mockImplementation(findDemo)
+  recordings.heard = { facts: { meetingId: 'm1' } }
+  poll('us.zoom.xos')
+  // Its reminder would offer the same.
+  expect(dismiss.mock.calls).toEqual([['m1', 'meeting_poller']])
+  prompts.stop()
+  prompts.start()
+  poll('us.zoom.xos')
+  expect(notify).not.toHaveBeenCalled()
+  for (const holders of [[], [], ['us.zoom.xos']]) poll(...holders)
+  expect(notify.mock.calls.map(([{ title }]) => title)).toEqual(['Meeting detected'])
+  expect([prompts.isInCallFor(demo), prompts.isInCallFor({ ...demo, meetingId: 'm2' })]).toEqual([false, false])
+})
+
 it('offers to record the calendar’s meeting, in place of its reminder', () => {
   findLikelyMeeting.mockReturnValue(demo)
   poll('org.mozilla.firefoxdeveloperedition')
-  expect(findLikelyMeeting).toHaveBeenCalledWith(Date.now(), { kind: 'browser' })
+  expect(findLikelyMeeting).toHaveBeenCalledWith(Date.now(), { kind: 'browser' }, undefined)
   expect(dismiss.mock.calls).toEqual([['m1', 'meeting_poller']])
   expect(notify.mock.lastCall![0]).toMatchObject({
     title: 'Demo for Acme',
@@ -102,6 +121,15 @@ it('offers to record the calendar’s meeting, in place of its reminder', () => 
       { target: '/meetings/m1', params: { action: 'start_recording', meetingId: 'm1', eventId: 'e1', meetingTitle: 'Demo for Acme' } }
     ]
   })
+})
+
+it('gives the calendar two seconds to answer when the app is started in mid-call', () => {
+  isCalendarAwaited = true
+  poll('us.zoom.xos')
+  expect(notify).not.toHaveBeenCalled()
+  findLikelyMeeting.mockReturnValue(demo)
+  vi.advanceTimersByTime(2000)
+  expect(notify.mock.calls.map(([{ title }]) => title)).toEqual(['Demo for Acme'])
 })
 
 it.each<[what: string, change: () => void]>([

@@ -5,6 +5,7 @@ import { getToken } from '../../core/session/stored-session.ts'
 import type { DetectedMeetingApp, EligibleEventSnapshot } from '../../meetings/calendar/likely-meeting.ts'
 import type { DetectionUpdate } from '../../meetings/detection/detection-update.ts'
 import { meetingDetectionService } from '../../meetings/detection/meeting-detection-service.ts'
+import type { Recording } from '../../recording/recording.ts'
 import type { Recordings } from '../../recording/recordings.ts'
 import type { NotificationAdapter } from './notification-manager.ts'
 import { ACTIVE_MEETING_ENTITY_ID, createMeetingDetectionNotification } from './meeting-detected-notice.ts'
@@ -14,6 +15,8 @@ import { resolveMeetingPromptStrategy } from './meeting-prompt-strategy.ts'
 /** An app can let go of the microphone for a moment, as when the user chooses another one. */
 const EMPTY_POLLS_BEFORE_DISMISS = 2
 const MEETING_LAUNCH_SUPPRESSION_MS = 2 * 60_000
+/** So long an offer waits to learn of which meeting it is. */
+const CALENDAR_LIMIT_MS = 2000
 
 const log = logger.child({ service: 'MeetingDetectionAdapter' })
 
@@ -24,7 +27,10 @@ export interface MeetingDetectionAdapterParts {
   isEnabled: () => boolean
   hasMicrophone: () => Promise<boolean>
   recordings: Pick<Recordings, 'heard' | 'written'>
-  findLikelyMeeting: (atMs: number, app: DetectedMeetingApp) => EligibleEventSnapshot | undefined
+  /** Whether the calendar has still to answer for the first time. */
+  isCalendarAwaited: () => boolean
+  /** The last one is of a meeting that the user has just left. */
+  findLikelyMeeting: (atMs: number, app: DetectedMeetingApp, otherThan?: string | null) => EligibleEventSnapshot | undefined
 }
 
 /** Offers to take notes when a meeting app or a browser begins to use the microphone: once for each call. */
@@ -36,8 +42,8 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   #emptyPolls = 0
   /** The app has let go of the microphone because there is none any more. */
   #isUnplugged = false
-  /** What was being recorded at the end of the last call. */
-  #leftMeetingId: string | null = null
+  /** What was recorded when the last call ended, and still when this one began. Its meeting is over, whatever the calendar says. */
+  #left: Recording | undefined
   #promptTimer: NodeJS.Timeout | undefined
   /** The user has just gone into a meeting from its reminder; a call that begins until then is that one. */
   #joiningUntil = 0
@@ -72,7 +78,7 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
 
   /** Whether the call that goes on seems to be the one of this event. */
   isInCallFor({ meetingId }: EligibleEventSnapshot): boolean {
-    return this.#call !== undefined && this.#parts.findLikelyMeeting(this.#call.startedAt, this.#call.app)?.meetingId === meetingId
+    return this.#call !== undefined && this.#findLikelyMeeting(this.#call.app, this.#call.startedAt)?.meetingId === meetingId
   }
 
   /** Makes way for the reminder of the meeting in whose call the user is. */
@@ -96,7 +102,7 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
       return
     }
     if (!holder && ++this.#emptyPolls === 1 && this.#call) detach(this.#seeWhyHolderLeft(), 'see whether the microphone was unplugged')
-    if (this.#call && this.#hasLetGo && !this.#isHeldForRecording) this.#endCall()
+    if (this.#call && this.#hasLetGo && !this.#isHeldForRecording) this.#endCall(this.#recorded)
     if (!holder) return
     this.#emptyPolls = 0
     this.#isUnplugged = false
@@ -120,6 +126,7 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
 
   #beginCall(presentation: MeetingPresentation): void {
     this.#call = { app: presentation.app, startedAt: Date.now() }
+    if (this.#left !== this.#recorded) this.#left = undefined
     if (getToken() === undefined) return
     const isJoining = Date.now() <= this.#joiningUntil
     this.#joiningUntil = 0
@@ -130,14 +137,16 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     }
     const { delayMs, detectedCompetitors } = resolveMeetingPromptStrategy()
     log.info('Scheduling meeting prompt in %dms (competitors=%s)', delayMs, detectedCompetitors.join(','))
-    if (delayMs === 0) this.#prompt(presentation)
-    else this.#promptTimer = setTimeout(() => this.#prompt(presentation), delayMs)
+    // Who starts the app in mid-call wants notes in the call's own meeting.
+    const waitMs = this.#parts.isCalendarAwaited() ? Math.max(delayMs, CALENDAR_LIMIT_MS) : delayMs
+    if (waitMs === 0) this.#prompt(presentation)
+    else this.#promptTimer = setTimeout(() => this.#prompt(presentation), waitMs)
   }
 
   #prompt(presentation: MeetingPresentation): void {
     // The user may have signed out since the call began.
     if (getToken() === undefined) return
-    const likelyMeeting = this.#findLikelyMeeting(presentation)
+    const likelyMeeting = this.#findLikelyMeeting(presentation.app, Date.now())
     if (likelyMeeting && likelyMeeting.meetingId === this.#joinedMeetingId) {
       this.#joinedMeetingId = undefined
       log.info('Suppressed meeting prompt for meeting %s joined from its reminder', likelyMeeting.meetingId)
@@ -147,25 +156,25 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
       log.info('Matched detected meeting to calendar event: %s', likelyMeeting.eventId)
       this.#parts.dismiss(likelyMeeting.meetingId, 'meeting_poller')
     }
+    const { heard } = this.#parts.recordings
+    if (heard && heard !== this.#left) return log.info('Suppressed meeting prompt for the call of the running recording')
     this.#parts.notify(createMeetingDetectionNotification(presentation, { likelyMeeting }))
   }
 
-  /** Not the one that is still recorded though its call is over, whatever the calendar says. */
-  #findLikelyMeeting({ app }: MeetingPresentation): EligibleEventSnapshot | undefined {
-    const meeting = this.#parts.findLikelyMeeting(Date.now(), app)
-    const isOver = meeting?.meetingId === this.#leftMeetingId && this.#leftMeetingId === this.#recordedMeetingId
-    return isOver ? undefined : meeting
+  #findLikelyMeeting(app: DetectedMeetingApp, atMs: number): EligibleEventSnapshot | undefined {
+    return this.#parts.findLikelyMeeting(atMs, app, this.#left?.facts.meetingId)
   }
 
-  /** That of the last words counts only when nothing else is heard. */
-  get #recordedMeetingId(): string | null {
+  /** One that only awaits its last words counts when nothing else is heard. */
+  get #recorded(): Recording | undefined {
     const { heard, written } = this.#parts.recordings
-    return (heard ?? written)?.facts.meetingId ?? null
+    return heard ?? written
   }
 
-  #endCall(): void {
+  /** Nobody follows the call any more. Only if it is over, what is recorded has been left. */
+  #endCall(left?: Recording): void {
     this.#call = undefined
-    this.#leftMeetingId = this.#recordedMeetingId
+    this.#left = left
     this.#emptyPolls = 0
     this.#withdrawPrompt()
   }

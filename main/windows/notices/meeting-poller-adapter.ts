@@ -57,12 +57,17 @@ export class MeetingPollerAdapter implements NotificationAdapter {
     return this.#run !== undefined
   }
 
+  /** Whether the calendar has still to answer for the first time. */
+  get isAwaited(): boolean {
+    return this.#run !== undefined && !this.#run.calendar
+  }
+
   /** The calendar's meeting to which a call of this app most likely belongs. */
-  findLikelyMeeting(atMs: number, app: DetectedMeetingApp): EligibleEventSnapshot | undefined {
+  findLikelyMeeting(atMs: number, app: DetectedMeetingApp, otherThan?: string | null): EligibleEventSnapshot | undefined {
     const calendar = this.#run?.calendar
-    return calendar && Date.now() - calendar.lastSuccessfulFetchAt <= CACHE_FRESHNESS_MS
-      ? selectLikelyMeeting(calendar.lastEligibleEvents, atMs, app)
-      : undefined
+    if (!calendar || Date.now() - calendar.lastSuccessfulFetchAt > CACHE_FRESHNESS_MS) return undefined
+    const events = calendar.lastEligibleEvents.filter(({ meetingId }) => meetingId !== otherThan)
+    return selectLikelyMeeting(events, atMs, app)
   }
 
   async #poll(run: PollerRun): Promise<void> {

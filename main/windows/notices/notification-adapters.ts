@@ -4,6 +4,7 @@ import { permissions } from '../../core/permissions/permissions.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
 import { expireSession } from '../../core/session/sign-out.ts'
 import { recordingService } from '../../recording/recording-service.ts'
+import { meetingClosedNotifier } from './meeting-closed-notifier.ts'
 import { notificationManager } from './notification-manager.ts'
 import { MeetingDetectionAdapter } from './meeting-detection-adapter.ts'
 import { MeetingPollerAdapter } from './meeting-poller-adapter.ts'
@@ -20,7 +21,8 @@ export function registerNotificationAdapters(): void {
     recordings: recordingService.recordings,
     hasMicrophone: () => permissions.arePermissionsGranted(['microphone']),
     isEnabled: () => preferencesService.getNotificationPreferences().meetingDetection,
-    findLikelyMeeting: (atMs, app) => reminders.findLikelyMeeting(atMs, app)
+    isCalendarAwaited: () => reminders.isAwaited,
+    findLikelyMeeting: (...call) => reminders.findLikelyMeeting(...call)
   })
   const reminders = new MeetingPollerAdapter({
     notify,
@@ -32,7 +34,8 @@ export function registerNotificationAdapters(): void {
   const warnings = new RecordingEventsAdapter({
     recording: recordingService,
     notify,
-    dismissById: (notificationId) => notificationManager.dismissById(notificationId)
+    dismissById: (notificationId) => notificationManager.dismissById(notificationId),
+    meetingClosed: meetingClosedNotifier
   })
   for (const source of [warnings, reminders, prompts]) notificationManager.registerAdapter(source)
 }

@@ -69,6 +69,10 @@ export class NotificationManagerImpl {
     this.#adapters.set(adapter.sourceId, adapter)
   }
 
+  get isRunning(): boolean {
+    return [...this.#adapters.values()].some((adapter) => adapter.isRunning())
+  }
+
   startAll(): void {
     for (const adapter of this.#adapters.values()) adapter.start()
     log.info(`Started ${this.#adapters.size} adapter(s)`)

@@ -1,6 +1,8 @@
 import { EventEmitter } from 'node:events'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
+import { MeetingClosedNotifierImpl } from './meeting-closed-notifier.ts'
+import { NotificationGate } from './notification-gate.ts'
 import { RecordingEventsAdapter, type RecordingEventsAdapterParts } from './recording-events-adapter.ts'
 
 const call = { windowId: 'w1', meetingId: 'm1', meetingTitle: 'Demo' }
@@ -11,7 +13,8 @@ const dismissById = vi.fn()
 const warnings = new RecordingEventsAdapter({
   recording: recording as unknown as RecordingEventsAdapterParts['recording'],
   notify,
-  dismissById
+  dismissById,
+  meetingClosed: new MeetingClosedNotifierImpl(notify)
 })
 
 beforeEach(() => {
@@ -40,6 +43,19 @@ it('tells of the limit and of interruptions, and no kind hides another', () => {
   expect(new Set(notices.map(({ dedupKey }) => dedupKey)).size).toBe(4)
 })
 
+it('says why a recording has ended by itself that could not be written down yet, if its microphone was open', () => {
+  vi.useFakeTimers()
+  const end = { meetingId: 'm1', meetingTitle: 'Demo', reason: 'silence', wasHeard: true }
+  for (const change of [{}, { reason: 'max_duration' }, { reason: 'stop' }, { wasHeard: false }])
+    recording.emit('recording:unwanted', { ...end, ...change })
+  vi.advanceTimersByTime(0)
+  vi.useRealTimers()
+  expect(notify.mock.calls).toMatchObject([
+    [{ title: 'Recording interrupted', body: "You've reached the four-hour recording limit" }],
+    [{ title: 'No audio for 15 minutes', body: expect.stringMatching('What was said is kept') as string }]
+  ])
+})
+
 it('has no meeting to show where there is none', () => {
   recording.emit('recording:auto-stopped', { windowId: 'w1', meetingId: null, meetingTitle: null, reason: 'max_duration' })
   const [notice] = notify.mock.lastCall!
@@ -56,6 +72,19 @@ it('takes the warning of silence back once somebody speaks', () => {
   recording.emit('recording:quiet-changed', { windowId: 'w1', isQuiet: false })
   recording.emit('recording:quiet-changed', { windowId: 'w1', isQuiet: false })
   expect(dismissById.mock.calls).toEqual([[notify.mock.lastCall![0].id]])
+})
+
+it('tells only once in a while of a connection that comes and goes, and each time of a microphone that is out', () => {
+  const told: string[] = []
+  const gate = new NotificationGate(({ title }) => told.push(title))
+  vi.useFakeTimers()
+  for (const lacked of ['connection', 'microphone', 'connection', 'microphone']) {
+    recording.emit('recording:reconnect-failed', { ...call, lacked })
+    gate.admit(notify.mock.lastCall![0])
+    vi.advanceTimersByTime(60_000)
+  }
+  vi.useRealTimers()
+  expect(told).toEqual(['Recording offline', 'Recording interrupted', 'Recording interrupted'])
 })
 
 it('takes the word of an interruption back when the user has stopped what was to go on', () => {

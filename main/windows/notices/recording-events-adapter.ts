@@ -2,13 +2,15 @@ import type {
   RecordingAutoStoppedEvent,
   RecordingErrorEvent,
   RecordingNeed,
-  RecordingReference
+  RecordingReference,
+  UnwantedRecording
 } from '#shared/recording/recording-events.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { logger } from '../../core/log/logger.ts'
 import type { RecordingServiceEvents } from '../../recording/recording-broadcaster.ts'
 import type { RecordingService } from '../../recording/recording-service.ts'
 import { MAX_DURATION_NAME, WARNING_LEAD_MINUTES } from '../../recording/recording-timer-manager.ts'
+import type { MeetingClosedNotifierImpl } from './meeting-closed-notifier.ts'
 import type { NotificationAdapter } from './notification-manager.ts'
 import { viewMeetingAction } from './view-meeting-action.ts'
 
@@ -20,9 +22,10 @@ export interface RecordingEventsAdapterParts {
   recording: Pick<RecordingService, 'on' | 'off'>
   notify: (notice: NotificationRecord) => void
   dismissById: (notificationId: string) => void
+  meetingClosed: Pick<MeetingClosedNotifierImpl, 'schedule'>
 }
 
-type NoticeContent = Pick<NotificationRecord, 'title' | 'body' | 'analyticsKind' | 'isOnPage' | 'actions'>
+type NoticeContent = Pick<NotificationRecord, 'title' | 'body' | 'analyticsKind' | 'isOnPage' | 'actions' | 'dedupKey'>
 type Listeners = { [Event in keyof RecordingServiceEvents]?: (...details: RecordingServiceEvents[Event]) => void }
 
 /** Warns when a recording breaks off or hears nobody, since the user is in a call and looks elsewhere. */
@@ -69,6 +72,13 @@ export class RecordingEventsAdapter implements NotificationAdapter {
     })
   }
 
+  /** Without a connection it was only heard, and the page has nothing to finish. */
+  readonly #noteUnwanted = ({ reason, wasHeard, meetingId, meetingTitle }: UnwantedRecording): void => {
+    if (reason === 'stop' || !wasHeard) return
+    if (reason === 'max_duration') this.#noteAutoStop({ reason, windowId: null, meetingId, meetingTitle })
+    else this.#parts.meetingClosed.schedule({ meetingId, meetingTitle: meetingTitle ?? '', delayMs: 0, reason, isUnwritten: true })
+  }
+
   readonly #noteLimitAhead = (recording: RecordingReference): void => {
     this.#notify('recording-max-duration-warning', recording, {
       title: 'Recording approaching max duration',
@@ -86,7 +96,9 @@ export class RecordingEventsAdapter implements NotificationAdapter {
       body: goesOn ? 'What is said is written down once the connection is back.' : 'Looks like your recording got interrupted',
       analyticsKind: 'recording_interrupted',
       isOnPage: true,
-      actions: viewActions(recording)
+      actions: viewActions(recording),
+      // Nothing is lost, and a network that comes and goes would bring it over the call each time.
+      ...(goesOn && { dedupKey: `recording-offline:${recording.meetingId}` })
     })
   }
 
@@ -131,6 +143,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
 
   readonly #listeners = Object.entries({
     'recording:auto-stopped': this.#noteAutoStop,
+    'recording:unwanted': this.#noteUnwanted,
     'recording:max-duration-warning': this.#noteLimitAhead,
     'recording:reconnect-failed': this.#noteInterruption,
     'recording:reconnected': this.#takeInterruptionBack,
@@ -157,7 +170,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
       priority: 1,
       entityType: 'meeting',
       ...(meetingId && { entityId: meetingId }),
-      // Silence and an interruption are worth a word each time, also when a restarted recording breaks off again at once.
+      // Silence and a closed microphone are worth a word each time, also when a restarted recording breaks off again at once.
       dedupKey: kind === 'recording-max-duration-warning' ? key : `${key}:${createdAt}`,
       source: 'recording_events',
       ...notice

@@ -41,6 +41,13 @@ it('carries neither trouble nor video into the next recording', () => {
   start('second')
   expect(recording.snapshot?.status).toBe('recording')
   expect(recording.video).toBeUndefined()
+
+  // The next one is heard before the last words are here.
+  service.emit('recording:ending', { windowId: 'w' })
+  service.emit('recording:speaker-unavailable')
+  service.emit('recording:ended', { windowId: 'w' })
+  start('third')
+  expect(recording.snapshot?.status).toBe('speaker-unavailable')
 })
 
 it('shows no recording any more from the stop on, whatever its last words bring', () => {

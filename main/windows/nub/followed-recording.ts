@@ -108,10 +108,11 @@ export class FollowedRecording extends EventEmitter<{ started: []; ended: []; st
   }
 
   #end(): void {
-    const wasFollowed = this.#recording !== undefined
+    // While the last words of one are awaited, the next may already be heard, and lack the other side.
+    if (!this.#recording) return
     this.#recording = this.#transcript = this.#video = undefined
     this.#isSpeakerUnavailable = false
-    if (wasFollowed) this.emit('ended')
+    this.emit('ended')
   }
 
   #hear(speech: RealtimeTranscriptEvent): void {

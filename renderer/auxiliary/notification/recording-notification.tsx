@@ -13,7 +13,7 @@ export function RecordingNotification({ data: { id, title, body, actions, metada
     if (bodyRef.current && isOverflowing(bodyRef.current, { axis: 'y' })) setShown('cut')
   }, [body])
   useEffect(() => fitWindow(id), [id, shown])
-  const view = actions.find((action) => action.id === 'view_meeting')
+  const wayOn = actions.find((action) => action.id === 'view_meeting' || action.id === 'sign_in')
   const troubleshoot = actions.find((action) => action.id === 'troubleshoot')
 
   return (
@@ -43,7 +43,7 @@ export function RecordingNotification({ data: { id, title, body, actions, metada
           </Button>
         )}
       </div>
-      {view && <NotificationActionButton notificationId={id} action={view} />}
+      {wayOn && <NotificationActionButton notificationId={id} action={wayOn} />}
     </div>
   )
 }
