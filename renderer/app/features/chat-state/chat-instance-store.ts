@@ -51,7 +51,10 @@ export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions &
   /** Says what a chat is about, or which of the backend's it is. Its unsent words follow. */
   const identify = (instance: ChatInstanceRecord, change: Partial<Pick<ChatInstanceRecord, 'chatId' | 'meetingId'>>) => {
     const state = get()
-    moveWords(composerField(instance), composerField({ ...instance, ...change }), state.activeInstanceId === instance.instanceId)
+    const field = composerField(instance)
+    const shown = selectActiveInstance(state)
+    const isOfShown = shown !== null && shown !== instance && composerField(shown) === field
+    moveWords(field, composerField({ ...instance, ...change }), isOfShown)
     set(withChangedInstance(state, instance.instanceId, change))
   }
 

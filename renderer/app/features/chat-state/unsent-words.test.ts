@@ -97,11 +97,12 @@ it('keeps half a question on its page when a recording begins or ends, and when 
   }
 })
 
-it('lets what is written follow a new chat that is on screen, and no other', () => {
+it('lets what is written follow its new chat, unless another new one is on screen', () => {
   const [first, second] = [chats.createInstance()!, chats.createInstance()!]
   writeWords(field(), 'For the second')
   chats.setInstanceChatId(first, 'c1')
   expect([readWords('c1'), readWords(field())]).toEqual(['', 'For the second'])
+  chats.openMeetingChat('m')
   chats.setInstanceChatId(second, 'c2')
   expect(readWords('c2')).toBe('For the second')
 })

@@ -117,16 +117,15 @@ export function returnWords(field: string, text: string): void {
   })
 }
 
-/** A chat has got another field. If it was a new one and another is on screen by now, what is written belongs to that. */
-export function moveWords(from: string, to: string, isOnScreen: boolean): void {
+/** A chat has got another field. What is written stays if the chat on screen is another one with the same field, as new ones have. */
+export function moveWords(from: string, to: string, isOfShown: boolean): void {
   if (from === to) return
   useUnsentWords.setState(({ written, asked }) => {
     const { [from]: words, ...othersWritten } = written
     const { [from]: question, ...othersAsked } = asked
-    const isMoving = isOnScreen || from !== NEW_CHAT
     return {
-      written: words && isMoving ? withWords(othersWritten, to, words) : written,
-      asked: question && (isMoving || !question.isBack) ? { ...othersAsked, [to]: question } : asked
+      written: words && !isOfShown ? withWords(othersWritten, to, words) : written,
+      asked: question && !(isOfShown && question.isBack) ? { ...othersAsked, [to]: question } : asked
     }
   })
 }
