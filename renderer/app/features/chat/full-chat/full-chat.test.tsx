@@ -104,6 +104,19 @@ test.each([
   expect(field()).toBe('Q1')
 })
 
+test('a refused question stays when the history, which could not be loaded before, has an earlier one of the same words', async () => {
+  history = () => answer(200, {})
+  await open()
+  await screen.findByText("Couldn't load this conversation.")
+  room().sendMessages.mockRejectedValueOnce(new Error('No way through'))
+  type('Q1')
+  await press('Dismiss')
+  history = () => listOf(storedRows('Q1', 'A1'))
+  await press('Retry')
+  await screen.findByText('A1')
+  expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('Q1')
+})
+
 test('a failed load stays in sight after a question, and its Retry waits for the end of the turn', async () => {
   history = () => answer(200, {})
   await open()

@@ -195,7 +195,8 @@ export class FullChat {
     this.#question = { id, text, before: this.engine.messages }
     this.state.setState({ stop: null })
     trackMessageSent(this.#chatId)
-    wordsAsked(this.#field, text, countQuestions(this.engine.messages))
+    // Of a history that could not be loaded nobody knows how many questions it has.
+    wordsAsked(this.#field, text, this.history.state.getState().hydrationFailed ? Infinity : countQuestions(this.engine.messages))
     this.engine.messages = passOverRequests(this.engine.messages)
     detach(this.engine.sendMessage({ id, parts: [{ type: 'text', text }] }, options), 'send a question')
   }
