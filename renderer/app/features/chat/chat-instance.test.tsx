@@ -1,9 +1,11 @@
 import { act, fireEvent, screen } from '@testing-library/react'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { answer } from '../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies, renderSignedIn } from '../../base/testing/signed-in-page.tsx'
 import { useChatInstanceStore } from '../chat-state/chat-instance-store.ts'
+import { clearFastMeetingQAChatState } from '../chat-state/clear-fast-meeting-qa-chat-state.ts'
 import { setRecordedMeetingCheck } from '../chat-state/meeting-chat-agent.ts'
+import { readWords } from '../chat-state/unsent-words.ts'
 import { ChatInstance } from './chat-instance.tsx'
 import './quick-questions/fast-meeting-qa-chat-instance.tsx'
 
@@ -11,6 +13,11 @@ vi.mock('#packages/chat-core/index.ts', async (original) => ({
   ...(await original()),
   PartyKitAgentTransport: (await import('./testing/fake-transport.ts')).FakeTransport
 }))
+
+beforeEach(() => {
+  clearFastMeetingQAChatState()
+  setRecordedMeetingCheck(() => true)
+})
 
 function Chats() {
   const { chatInstances } = useChatInstanceStore()
@@ -23,7 +30,6 @@ test('what is asked about a new note is asked about its meeting, once that is th
     '/qa': () => answer(200, { success: true }),
     '/meetings/_list': () => answer(200, { list_data: [] })
   })
-  setRecordedMeetingCheck(() => true)
   useChatInstanceStore.getState().openMeetingChat('new-note-1')
   renderSignedIn(<Chats />)
   fireEvent.change(await screen.findByRole('textbox'), { target: { value: 'Who spoke?' } })
@@ -32,4 +38,19 @@ test('what is asked about a new note is asked about its meeting, once that is th
     fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' })
     expect(sent('/qa')).toMatchObject([{ question: 'Who spoke?' }])
   })
+})
+
+test('what is asked while the quick questions load is in its field again when they cannot', async () => {
+  let fail = () => {}
+  const failure = new Promise<ReturnType<typeof answer>>((resolve) => (fail = () => resolve(answer(500, {}))))
+  fakeReplies({ '/qa/session': () => failure, '/meetings/_list': () => answer(200, { list_data: [] }) })
+  useChatInstanceStore.getState().openMeetingChat('m')
+  renderSignedIn(<Chats />)
+  const field = await screen.findByRole<HTMLTextAreaElement>('textbox')
+  fireEvent.change(field, { target: { value: 'Who spoke?' } })
+  fireEvent.keyDown(field, { key: 'Enter' })
+  expect(readWords('m')).toBe('')
+  fail()
+  await screen.findByText('Retry')
+  await vi.waitFor(() => expect(readWords('m')).toBe('Who spoke?'))
 })
