@@ -5,9 +5,11 @@ import { fakeReplies, renderSignedIn } from '../../base/testing/signed-in-page.t
 import { useChatInstanceStore } from '../chat-state/chat-instance-store.ts'
 import { clearFastMeetingQAChatState } from '../chat-state/clear-fast-meeting-qa-chat-state.ts'
 import { setRecordedMeetingCheck } from '../chat-state/meeting-chat-agent.ts'
-import { readWords } from '../chat-state/unsent-words.ts'
+import { loadUnsentWords, readWords, sendWords, wordsAsked, writeWords } from '../chat-state/unsent-words.ts'
+import { DockSlotContext, type DockSlotValue } from '../dock-state/dock-slot-context.ts'
 import { ChatInstance } from './chat-instance.tsx'
 import './quick-questions/fast-meeting-qa-chat-instance.tsx'
+import { storedRows } from './testing/fake-transport.ts'
 
 vi.mock('#packages/chat-core/index.ts', async (original) => ({
   ...(await original()),
@@ -53,4 +55,25 @@ test('what is asked while the quick questions load is in its field again when th
   fail()
   await screen.findByText('Retry')
   await vi.waitFor(() => expect(readWords('m')).toBe('Who spoke?'))
+})
+
+test('a question that had arrived when its page went does not stand in the closed dock', async () => {
+  loadUnsentWords('acme:ann')
+  writeWords('m', 'Who spoke?')
+  wordsAsked('m', sendWords('m'), 0)
+  loadUnsentWords('acme:ann')
+  expect(readWords('m')).toBe('Who spoke?')
+  fakeReplies({
+    '/qa/session': () => answer(200, { session_id: 's1' }),
+    '/messages/_list': () => answer(200, { list_data: storedRows('Who spoke?', 'Dana').map((data) => ({ data })) }),
+    '/meetings/_list': () => answer(200, { list_data: [] })
+  })
+  useChatInstanceStore.getState().openMeetingChat('m')
+  const closedDock = { isChatExpanded: false, composerNode: document.body } as Partial<DockSlotValue> as DockSlotValue
+  renderSignedIn(
+    <DockSlotContext value={closedDock}>
+      <Chats />
+    </DockSlotContext>
+  )
+  await vi.waitFor(() => expect(readWords('m')).toBe(''))
 })

@@ -4,7 +4,7 @@ import { useChatInstanceStore } from '../chat-state/chat-instance-store.ts'
 import { findInstance } from '../chat-state/chat-instances.ts'
 import { useOptionalDockSlot } from '../dock-state/dock-slot-context.ts'
 import { FAST_MEETING_QA_AGENT, type ChatAgent } from '../chat-state/stored-meeting-chat-index.ts'
-import { composerField } from '../chat-state/unsent-words.ts'
+import { composerField, useUnsentWords } from '../chat-state/unsent-words.ts'
 import { ChatShellContext, type ChatInstanceProps } from './instance/chat-shell.ts'
 import type { ComposerSettings } from './instance/composer-settings.ts'
 import { ConnectedChatInput } from './instance/instance-composer.tsx'
@@ -39,8 +39,10 @@ export const ChatInstance = memo(function ChatInstance({ agent, ...props }: Chat
     [composerName, inputAppearance, heldPrompt]
   )
 
+  // Only the chat's history can tell whether a question that is in its field again has arrived after all.
+  const isQuestionBack = useUnsentWords(({ asked }) => asked[composerName]?.isBack === true)
   const [hasOpened, setHasOpened] = useState(false)
-  if (!hasOpened && isActive && (slot?.isChatExpanded !== false || heldPrompt !== null)) setHasOpened(true)
+  if (!hasOpened && isActive && (slot?.isChatExpanded !== false || heldPrompt !== null || isQuestionBack)) setHasOpened(true)
 
   return (
     <ChatShellContext value={shell}>
