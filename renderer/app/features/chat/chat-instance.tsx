@@ -1,10 +1,10 @@
-import { lazy, memo, Suspense, useMemo, useState } from 'react'
+import { lazy, memo, Suspense, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useChatInstanceStore } from '../chat-state/chat-instance-store.ts'
 import { findInstance } from '../chat-state/chat-instances.ts'
 import { useOptionalDockSlot } from '../dock-state/dock-slot-context.ts'
 import { FAST_MEETING_QA_AGENT, type ChatAgent } from '../chat-state/stored-meeting-chat-index.ts'
-import { composerField, useUnsentWords } from '../chat-state/unsent-words.ts'
+import { composerField, returnWords, useUnsentWords } from '../chat-state/unsent-words.ts'
 import { ChatShellContext, type ChatInstanceProps } from './instance/chat-shell.ts'
 import type { ComposerSettings } from './instance/composer-settings.ts'
 import { ConnectedChatInput } from './instance/instance-composer.tsx'
@@ -38,6 +38,10 @@ export const ChatInstance = memo(function ChatInstance({ agent, ...props }: Chat
     () => ({ composerName, inputAppearance, heldPrompt, holdPrompt, setDockComposer }),
     [composerName, inputAppearance, heldPrompt]
   )
+
+  const giveBack = useEffectEvent(() => heldPrompt !== null && returnWords(composerName, heldPrompt))
+  // A chat that was deleted elsewhere goes while it loads.
+  useEffect(() => () => void giveBack(), [])
 
   // Only the chat's history can tell whether a question that is in its field again has arrived after all.
   const isQuestionBack = useUnsentWords(({ asked }) => asked[composerName]?.isBack === true)

@@ -206,10 +206,15 @@ test('a chat is readable while the rooms are down, and an answer that breaks off
   expect(screen.queryByText('Compacting conversation ...')).toBeNull()
 })
 
-test("a meeting's chat that was deleted elsewhere gives way to a new one", async () => {
-  history = () => answer(404, { detail: 'Chat not found' })
+test("a meeting's chat that was deleted elsewhere gives way to a new one, with what was asked meanwhile in its field", async () => {
+  let arrive = (_reply: Reply) => {}
+  const late = new Promise<Reply>((resolve) => (arrive = resolve))
+  history = () => late
   await open()
+  type('Early')
+  arrive(answer(404, { detail: 'Chat not found' }))
   await vi.waitFor(() => expect(selectActiveInstance(chats())).toMatchObject({ chatId: null, meetingId: 'meeting' }))
+  await screen.findByDisplayValue('Early')
 })
 
 test('all waiting changes can be seen, and approving them does not approve one that was refused', async () => {
