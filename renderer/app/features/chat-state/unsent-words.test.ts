@@ -49,24 +49,27 @@ it('has what was written and what had not arrived there again for its user, and 
 
 it('takes a question whose asker is gone out of its field once the history has it, and nothing else', () => {
   const askAndGo = () => {
-    wordsAsked('m', sendWords('m'), 1)
+    wordsAsked('m', sendWords('m'), 'c1', 1)
     loadUnsentWords('acme:ann')
   }
   writeWords('m', 'Go on ')
   askAndGo()
-  wordsStored('m', ['Go on'])
+  wordsStored('m', 'c1', ['Go on'])
+  expect(readWords('m')).toBe('Go on')
+  // The same words in another chat of the meeting.
+  wordsStored('m', 'c2', ['Go on', 'Go on'])
   expect(readWords('m')).toBe('Go on')
   writeWords('m', 'Go on\nAnd then?')
-  wordsStored('m', ['Go on', 'Go on'])
+  wordsStored('m', 'c1', ['Go on', 'Go on'])
   expect(readWords('m')).toBe('And then?')
 
   // A draft of the same words.
   writeWords('m', 'Go on')
-  wordsStored('m', ['Go on', 'Go on'])
+  wordsStored('m', 'c1', ['Go on', 'Go on'])
   expect(readWords('m')).toBe('Go on')
   askAndGo()
   writeWords('m', 'Go on with the prices')
-  wordsStored('m', ['Go on', 'Go on'])
+  wordsStored('m', 'c1', ['Go on', 'Go on'])
   expect(readWords('m')).toBe('Go on with the prices')
 })
 

@@ -60,7 +60,7 @@ test('what is asked while the quick questions load is in its field again when th
 test('a question that had arrived when its page went does not stand in the closed dock', async () => {
   loadUnsentWords('acme:ann')
   writeWords('m', 'Who spoke?')
-  wordsAsked('m', sendWords('m'), 0)
+  wordsAsked('m', sendWords('m'), 's1', 0)
   loadUnsentWords('acme:ann')
   expect(readWords('m')).toBe('Who spoke?')
   fakeReplies({

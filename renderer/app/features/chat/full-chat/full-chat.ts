@@ -169,6 +169,7 @@ export class FullChat {
       },
       onChatCreated: (chatId) => {
         chats().setInstanceChatId(this.#instanceId, chatId)
+        if (this.#question && !this.#question.isReturned) wordsAsked(this.#field, this.#question.text, chatId, 0)
         detach(refreshChatLists(), 'list the chats')
       },
       resumeStream: resumeSoon,
@@ -196,7 +197,8 @@ export class FullChat {
     this.state.setState({ stop: null })
     trackMessageSent(this.#chatId)
     // Of a history that could not be loaded nobody knows how many questions it has.
-    wordsAsked(this.#field, text, this.history.state.getState().hydrationFailed ? Infinity : countQuestions(this.engine.messages))
+    const after = this.history.state.getState().hydrationFailed ? Infinity : countQuestions(this.engine.messages)
+    wordsAsked(this.#field, text, this.#chatId, after)
     this.engine.messages = passOverRequests(this.engine.messages)
     detach(this.engine.sendMessage({ id, parts: [{ type: 'text', text }] }, options), 'send a question')
   }
@@ -275,7 +277,7 @@ export class FullChat {
 
   #onHistoryLoaded(room: RoomStatus): void {
     const isUnanswered = room !== 'streaming' && this.engine.lastMessage?.role === 'user'
-    wordsStored(this.#field, questionsIn(isUnanswered ? this.engine.messages.slice(0, -1) : this.engine.messages))
+    wordsStored(this.#field, this.#chatId, questionsIn(isUnanswered ? this.engine.messages.slice(0, -1) : this.engine.messages))
     this.#transport.trackBackgroundToolCalls(collectBackgroundToolCallIds(this.engine.messages))
     if (room === 'streaming') return detach(this.#resume(), 'rejoin an answer')
     if (room === 'not_streaming' && chats().chatNotifyStatus[this.#chatId ?? ''] === 'streaming') {
