@@ -104,8 +104,26 @@ it('lets what is written follow its new chat, unless another new one is on scree
   const [first, second] = [chats.createInstance()!, chats.createInstance()!]
   writeWords(field(), 'For the second')
   chats.setInstanceChatId(first, 'c1')
-  expect([readWords('c1'), readWords(field())]).toEqual(['', 'For the second'])
+  expect([readWords(composerField({ chatId: 'c1' })), readWords(field())]).toEqual(['', 'For the second'])
   chats.openMeetingChat('m')
   chats.setInstanceChatId(second, 'c2')
-  expect(readWords('c2')).toBe('For the second')
+  chats.openGlobalChat()
+  expect(readWords(field())).toBe('For the second')
+})
+
+it('opens after a start in the chat in which its user was writing', () => {
+  const restart = () => {
+    clearFastMeetingQAChatState()
+    loadUnsentWords('acme:ann')
+    chats.openGlobalChat()
+    return [selectActiveInstance(useChatInstanceStore.getState())?.chatId, readWords(field())]
+  }
+  chats.createInstance('c1')
+  writeWords(field(), 'Half')
+  chats.openMeetingChat('m')
+  writeWords(field(), 'Of a meeting')
+  expect(restart()).toEqual(['c1', 'Half'])
+  chats.createInstance()
+  writeWords(field(), 'Newer')
+  expect(restart()).toEqual([null, 'Newer'])
 })

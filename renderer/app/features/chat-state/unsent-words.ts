@@ -8,6 +8,8 @@ const QUESTIONS_STORAGE_KEY = 'kiroa-desktop.unsettled-questions'
 const MAX_FIELDS = 200
 /** The field of any chat that is about no meeting and not yet the backend's. */
 const NEW_CHAT = 'new-chat'
+/** Begins the field of one that is the backend's. */
+const CHAT_PREFIX = 'chat:'
 
 /** By the field that they belong in, the last written last. */
 type Words = Readonly<Record<string, string>>
@@ -62,7 +64,14 @@ export function loadUnsentWords(identityKey: string): void {
 
 /** A meeting has one field for all its chats, since the one that is shown changes as a recording begins and ends. */
 export function composerField({ meetingId, chatId }: { meetingId?: string | null; chatId: string | null }): string {
-  return meetingId ?? chatId ?? NEW_CHAT
+  return meetingId ?? (chatId ? CHAT_PREFIX + chatId : NEW_CHAT)
+}
+
+/** Of the chats about no meeting that have unsent words, the one in which the user wrote last. Null for a new one, or if there is none. */
+export function lastWrittenChat(): string | null {
+  const fields = Object.keys(useUnsentWords.getState().written)
+  const field = fields.findLast((name) => name === NEW_CHAT || name.startsWith(CHAT_PREFIX))
+  return field?.startsWith(CHAT_PREFIX) ? field.slice(CHAT_PREFIX.length) : null
 }
 
 export function readWords(field: string): string {

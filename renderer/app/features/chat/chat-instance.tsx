@@ -39,9 +39,13 @@ export const ChatInstance = memo(function ChatInstance({ agent, ...props }: Chat
     [composerName, inputAppearance, heldPrompt]
   )
 
-  const giveBack = useEffectEvent(() => heldPrompt !== null && returnWords(composerName, heldPrompt))
-  // A chat that was deleted elsewhere goes while it loads.
-  useEffect(() => () => void giveBack(), [])
+  const giveBack = useEffectEvent(() => {
+    if (heldPrompt === null) return
+    // A chat that was deleted elsewhere goes while it loads, and a new one takes its place.
+    const isGone = !findInstance(useChatInstanceStore.getState(), instanceId)
+    returnWords(isGone ? composerField({ meetingId, chatId: null }) : composerName, heldPrompt)
+  })
+  useEffect(() => () => giveBack(), [])
 
   // Only the chat's history can tell whether a question that is in its field again has arrived after all.
   const isQuestionBack = useUnsentWords(({ asked }) => asked[composerName]?.isBack === true)

@@ -40,10 +40,10 @@ function Chats() {
   ))
 }
 
-async function open(): Promise<void> {
+async function open(meetingId: string | null = 'meeting'): Promise<void> {
   const cookie = () => answer(200, { success: true, realtimeSessionCookie: 'cookie' })
   fakeReplies({ '/messages/_list': () => history(), '/realtime-session': cookie }, { chat: { notifyCompletion } })
-  chats().openChatInInstance('c1', undefined, { meetingId: 'meeting' })
+  chats().openChatInInstance('c1', undefined, { meetingId })
   renderSignedIn(
     <RouterProvider router={createRouter({ routeTree: createRootRoute({ component: Chats }), history: createMemoryHistory() })} />
   )
@@ -206,16 +206,20 @@ test('a chat is readable while the rooms are down, and an answer that breaks off
   expect(screen.queryByText('Compacting conversation ...')).toBeNull()
 })
 
-test("a meeting's chat that was deleted elsewhere gives way to a new one, with what was asked meanwhile in its field", async () => {
-  let arrive = (_reply: Reply) => {}
-  const late = new Promise<Reply>((resolve) => (arrive = resolve))
-  history = () => late
-  await open()
-  type('Early')
-  arrive(answer(404, { detail: 'Chat not found' }))
-  await vi.waitFor(() => expect(selectActiveInstance(chats())).toMatchObject({ chatId: null, meetingId: 'meeting' }))
-  await screen.findByDisplayValue('Early')
-})
+test.each(['meeting', null])(
+  'a chat that was deleted elsewhere gives way to a new one, with all that was written (of %s)',
+  async (meetingId) => {
+    let arrive = (_reply: Reply) => {}
+    const late = new Promise<Reply>((resolve) => (arrive = resolve))
+    history = () => late
+    await open(meetingId)
+    type('Early')
+    fireEvent.change(screen.getByRole('textbox'), { target: { value: 'And th' } })
+    arrive(answer(404, { detail: 'Chat not found' }))
+    await vi.waitFor(() => expect(selectActiveInstance(chats())).toMatchObject({ chatId: null, meetingId }))
+    await vi.waitFor(() => expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('Early\nAnd th'))
+  }
+)
 
 test('all waiting changes can be seen, and approving them does not approve one that was refused', async () => {
   const request = (toolCallId: string, input?: object) => ({ toolCallId, toolName: 'update_contacts', input })

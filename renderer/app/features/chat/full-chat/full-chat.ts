@@ -19,7 +19,15 @@ import { isRecord } from '../../../base/storage/json.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { findInstance, isRunning, withNotifyStatus } from '../../chat-state/chat-instances.ts'
 import { notifyStatusAtRest } from '../../chat-state/chat-progress.ts'
-import { composerField, returnWords, sendWordsAgain, wordsArrived, wordsAsked, wordsStored } from '../../chat-state/unsent-words.ts'
+import {
+  composerField,
+  moveWords,
+  returnWords,
+  sendWordsAgain,
+  wordsArrived,
+  wordsAsked,
+  wordsStored
+} from '../../chat-state/unsent-words.ts'
 import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { passOverRequests } from '../approvals/pass-over-requests.ts'
 import { trackMessageSent, trackResponseCompleted } from '../chat-events.ts'
@@ -285,9 +293,10 @@ export class FullChat {
     }
   }
 
-  /** It was deleted elsewhere. Its meeting gets a new chat. */
+  /** It was deleted elsewhere. Its meeting gets a new chat, and what is written to one without a meeting goes to the next new one. */
   #onGone(chatId: string): void {
     const meetingId = this.#isActive && this.#instance?.meetingId
+    if (!this.#instance?.meetingId) moveWords(this.#field, composerField({ chatId: null }), false)
     chats().cleanupInstancesForChat(chatId)
     if (meetingId) chats().openMeetingChat(meetingId)
     detach(refreshChatLists(), 'list the chats')
