@@ -29,6 +29,16 @@ it('a question that could not be sent is in its field again, and Retry sends it'
   await expect.poll(written).toBe('')
 })
 
+it('half a question is there after a restart, in the chat in which it was written', async () => {
+  await composer().click()
+  await page.keyboard.type('And who is')
+  await page.reload()
+  await expect.poll(written).toBe('And who is')
+  await composer().click()
+  await page.locator('[data-role=assistant]').getByText('Tidewell: two warehouses').waitFor()
+  await composer().fill('')
+})
+
 it('a quick question that is dismissed stays, also when the recording ends and the chat under it changes', async () => {
   await openMeeting(page, planMeeting(backend, 'Kestrel: prices'))
   await button('Start recording').click()

@@ -17,7 +17,7 @@ import { chatProgressActions, markRead, notifyStatusAtRest, type ChatProgressAct
 import { resolveMeetingChatAgent } from './meeting-chat-agent.ts'
 import { findFastMeetingQAChatThread, useMeetingChatIndexStore } from './meeting-chat-index-store.ts'
 import { PREVIOUS_CHAT_TITLE, type ThreadDescriptor } from './stored-meeting-chat-index.ts'
-import { composerField, moveWords } from './unsent-words.ts'
+import { composerField, lastWrittenChat, moveWords, writeWords } from './unsent-words.ts'
 
 const MAX_INSTANCES = 15
 const NEW_CHAT_TITLE = 'New chat'
@@ -34,6 +34,7 @@ interface ChatInstanceActions {
   /** Shows the meeting's last chat, or a new one. */
   openMeetingChat(meetingId: string): boolean
   startNewMeetingChat(meetingId: string): boolean
+  /** Shows the last chat about no meeting. After a start that is the one with unsent words, or a new one. */
   openGlobalChat(): boolean
   /** A new note has got its meeting, and its chats go on as that one's. */
   meetingMade(noteId: string, meetingId: string): void
@@ -51,7 +52,10 @@ export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions &
   /** Says what a chat is about, or which of the backend's it is. Its unsent words follow. */
   const identify = (instance: ChatInstanceRecord, change: Partial<Pick<ChatInstanceRecord, 'chatId' | 'meetingId'>>) => {
     const state = get()
-    moveWords(composerField(instance), composerField({ ...instance, ...change }), state.activeInstanceId === instance.instanceId)
+    const field = composerField(instance)
+    const shown = selectActiveInstance(state)
+    const isOfShown = shown !== null && shown !== instance && composerField(shown) === field
+    moveWords(field, composerField({ ...instance, ...change }), isOfShown)
     set(withChangedInstance(state, instance.instanceId, change))
   }
 
@@ -147,7 +151,8 @@ export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions &
       return get().createInstance(agent ? crypto.randomUUID() : null, { meetingId, agent }) !== null
     },
 
-    openGlobalChat: () => switchTo(findLatestActive(get(), ({ meetingId }) => meetingId === null)) || get().createInstance() !== null,
+    openGlobalChat: () =>
+      switchTo(findLatestActive(get(), ({ meetingId }) => meetingId === null)) || get().createInstance(lastWrittenChat()) !== null,
 
     meetingMade(noteId, meetingId) {
       for (const instance of get().chatInstances.filter((open) => open.meetingId === noteId)) {
@@ -164,6 +169,7 @@ export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions &
       const activeInstanceId = wasActive ? (rest.chatInstances.at(-1)?.instanceId ?? null) : state.activeInstanceId
       set({ ...rest, ...withoutChatEntries(state, chatId), activeInstanceId })
       useMeetingChatIndexStore.getState().removeChat(chatId)
+      writeWords(composerField({ chatId }), '')
       if (showing.length > 0 && rest.chatInstances.length === 0) get().createInstance()
     }
   }

@@ -49,24 +49,27 @@ it('has what was written and what had not arrived there again for its user, and 
 
 it('takes a question whose asker is gone out of its field once the history has it, and nothing else', () => {
   const askAndGo = () => {
-    wordsAsked('m', sendWords('m'), 1)
+    wordsAsked('m', sendWords('m'), 'c1', 1)
     loadUnsentWords('acme:ann')
   }
   writeWords('m', 'Go on ')
   askAndGo()
-  wordsStored('m', ['Go on'])
+  wordsStored('m', 'c1', ['Go on'])
+  expect(readWords('m')).toBe('Go on')
+  // The same words in another chat of the meeting.
+  wordsStored('m', 'c2', ['Go on', 'Go on'])
   expect(readWords('m')).toBe('Go on')
   writeWords('m', 'Go on\nAnd then?')
-  wordsStored('m', ['Go on', 'Go on'])
+  wordsStored('m', 'c1', ['Go on', 'Go on'])
   expect(readWords('m')).toBe('And then?')
 
   // A draft of the same words.
   writeWords('m', 'Go on')
-  wordsStored('m', ['Go on', 'Go on'])
+  wordsStored('m', 'c1', ['Go on', 'Go on'])
   expect(readWords('m')).toBe('Go on')
   askAndGo()
   writeWords('m', 'Go on with the prices')
-  wordsStored('m', ['Go on', 'Go on'])
+  wordsStored('m', 'c1', ['Go on', 'Go on'])
   expect(readWords('m')).toBe('Go on with the prices')
 })
 
@@ -97,11 +100,30 @@ it('keeps half a question on its page when a recording begins or ends, and when 
   }
 })
 
-it('lets what is written follow a new chat that is on screen, and no other', () => {
+it('lets what is written follow its new chat, unless another new one is on screen', () => {
   const [first, second] = [chats.createInstance()!, chats.createInstance()!]
   writeWords(field(), 'For the second')
   chats.setInstanceChatId(first, 'c1')
-  expect([readWords('c1'), readWords(field())]).toEqual(['', 'For the second'])
+  expect([readWords(composerField({ chatId: 'c1' })), readWords(field())]).toEqual(['', 'For the second'])
+  chats.openMeetingChat('m')
   chats.setInstanceChatId(second, 'c2')
-  expect(readWords('c2')).toBe('For the second')
+  chats.openGlobalChat()
+  expect(readWords(field())).toBe('For the second')
+})
+
+it('opens after a start in the chat in which its user was writing', () => {
+  const restart = () => {
+    clearFastMeetingQAChatState()
+    loadUnsentWords('acme:ann')
+    chats.openGlobalChat()
+    return [selectActiveInstance(useChatInstanceStore.getState())?.chatId, readWords(field())]
+  }
+  chats.createInstance('c1')
+  writeWords(field(), 'Half')
+  chats.openMeetingChat('m')
+  writeWords(field(), 'Of a meeting')
+  expect(restart()).toEqual(['c1', 'Half'])
+  chats.createInstance()
+  writeWords(field(), 'Newer')
+  expect(restart()).toEqual([null, 'Newer'])
 })

@@ -8,6 +8,8 @@ const QUESTIONS_STORAGE_KEY = 'kiroa-desktop.unsettled-questions'
 const MAX_FIELDS = 200
 /** The field of any chat that is about no meeting and not yet the backend's. */
 const NEW_CHAT = 'new-chat'
+/** Begins the field of one that is the backend's. */
+const CHAT_PREFIX = 'chat:'
 
 /** By the field that they belong in, the last written last. */
 type Words = Readonly<Record<string, string>>
@@ -15,7 +17,9 @@ type Words = Readonly<Record<string, string>>
 /** It has left its field, and nobody has heard yet that it arrived. */
 interface Question {
   text: string
-  /** How many questions its chat had before it, which can have been the same words. Unknown until it is asked. */
+  /** In whose history it stands if it has arrived. Unknown until it is asked, and as long as that chat is not the backend's. */
+  chatId?: string
+  /** How many questions that chat had before it, which can have been the same words. */
   after?: number
   /** It stands first in its field again: it has failed, or whoever asked it is gone. */
   isBack?: boolean
@@ -51,15 +55,23 @@ export function loadUnsentWords(identityKey: string): void {
   const storedUnder = (key: string) => Object.entries(membersOf(readStoredJson(localStorage, `${key}:${identityKey}`)))
   const written = Object.fromEntries(storedUnder(STORAGE_KEY).filter((entry): entry is [string, string] => typeof entry[1] === 'string'))
   const asked = storedUnder(QUESTIONS_STORAGE_KEY).flatMap(([field, question]): [string, Question][] => {
-    const { text, after } = membersOf(question)
-    return typeof text === 'string' && typeof after === 'number' ? [[field, { text, after, isBack: true }]] : []
+    const { text, chatId, after } = membersOf(question)
+    const isKnown = typeof text === 'string' && typeof chatId === 'string' && typeof after === 'number'
+    return isKnown ? [[field, { text, chatId, after, isBack: true }]] : []
   })
   useUnsentWords.setState({ identityKey, written, asked: Object.fromEntries(asked) })
 }
 
 /** A meeting has one field for all its chats, since the one that is shown changes as a recording begins and ends. */
 export function composerField({ meetingId, chatId }: { meetingId?: string | null; chatId: string | null }): string {
-  return meetingId ?? chatId ?? NEW_CHAT
+  return meetingId ?? (chatId ? CHAT_PREFIX + chatId : NEW_CHAT)
+}
+
+/** Of the chats about no meeting that have unsent words, the one in which the user wrote last. Null for a new one, or if there is none. */
+export function lastWrittenChat(): string | null {
+  const fields = Object.keys(useUnsentWords.getState().written)
+  const field = fields.findLast((name) => name === NEW_CHAT || name.startsWith(CHAT_PREFIX))
+  return field?.startsWith(CHAT_PREFIX) ? field.slice(CHAT_PREFIX.length) : null
 }
 
 export function readWords(field: string): string {
@@ -86,8 +98,8 @@ export function sendWordsAgain(field: string): string {
 }
 
 /** Words go to the backend, from their field or from elsewhere, in a chat that has had so many questions. */
-export function wordsAsked(field: string, text: string, after: number): void {
-  useUnsentWords.setState(({ asked }) => ({ asked: { ...asked, [field]: { text, after } } }))
+export function wordsAsked(field: string, text: string, chatId: string | null, after: number): void {
+  useUnsentWords.setState(({ asked }) => ({ asked: { ...asked, [field]: { text, chatId: chatId ?? undefined, after } } }))
 }
 
 /** The backend has the question. If it is in its field once more, it goes from there. */
@@ -101,32 +113,31 @@ export function wordsArrived(field: string, text: string): void {
 }
 
 /** A chat's history holds these questions, the oldest first: also the one of this field, if it is among those that came later. */
-export function wordsStored(field: string, questions: string[]): void {
-  const { text = '', after = Infinity } = useUnsentWords.getState().asked[field] ?? {}
-  if (questions.slice(after).includes(text)) wordsArrived(field, text)
+export function wordsStored(field: string, chatId: string | null, questions: string[]): void {
+  const question = useUnsentWords.getState().asked[field]
+  if (question?.chatId === chatId && questions.slice(question.after).includes(question.text)) wordsArrived(field, question.text)
 }
 
 /** Puts words that were not taken back into their field, before what has been written there since. */
 export function returnWords(field: string, text: string): void {
   useUnsentWords.setState(({ written, asked }) => {
-    const after = asked[field]?.text === text ? asked[field].after : undefined
+    const question = asked[field]?.text === text ? asked[field] : { text }
     return {
       written: withWords(written, field, text),
-      asked: { ...asked, [field]: { text, after, isBack: true, hasNext: Boolean(written[field]) } }
+      asked: { ...asked, [field]: { ...question, isBack: true, hasNext: Boolean(written[field]) } }
     }
   })
 }
 
-/** A chat has got another field. If it was a new one and another is on screen by now, what is written belongs to that. */
-export function moveWords(from: string, to: string, isOnScreen: boolean): void {
+/** A chat has got another field. What is written stays if the chat on screen is another one with the same field, as new ones have. */
+export function moveWords(from: string, to: string, isOfShown: boolean): void {
   if (from === to) return
   useUnsentWords.setState(({ written, asked }) => {
     const { [from]: words, ...othersWritten } = written
     const { [from]: question, ...othersAsked } = asked
-    const isMoving = isOnScreen || from !== NEW_CHAT
     return {
-      written: words && isMoving ? withWords(othersWritten, to, words) : written,
-      asked: question && (isMoving || !question.isBack) ? { ...othersAsked, [to]: question } : asked
+      written: words && !isOfShown ? withWords(othersWritten, to, words) : written,
+      asked: question && !(isOfShown && question.isBack) ? { ...othersAsked, [to]: question } : asked
     }
   })
 }

@@ -1,10 +1,10 @@
-import { lazy, memo, Suspense, useMemo, useState } from 'react'
+import { lazy, memo, Suspense, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useChatInstanceStore } from '../chat-state/chat-instance-store.ts'
 import { findInstance } from '../chat-state/chat-instances.ts'
 import { useOptionalDockSlot } from '../dock-state/dock-slot-context.ts'
 import { FAST_MEETING_QA_AGENT, type ChatAgent } from '../chat-state/stored-meeting-chat-index.ts'
-import { composerField } from '../chat-state/unsent-words.ts'
+import { composerField, returnWords, useUnsentWords } from '../chat-state/unsent-words.ts'
 import { ChatShellContext, type ChatInstanceProps } from './instance/chat-shell.ts'
 import type { ComposerSettings } from './instance/composer-settings.ts'
 import { ConnectedChatInput } from './instance/instance-composer.tsx'
@@ -39,8 +39,18 @@ export const ChatInstance = memo(function ChatInstance({ agent, ...props }: Chat
     [composerName, inputAppearance, heldPrompt]
   )
 
+  const giveBack = useEffectEvent(() => {
+    if (heldPrompt === null) return
+    // A chat that was deleted elsewhere goes while it loads, and a new one takes its place.
+    const isGone = !findInstance(useChatInstanceStore.getState(), instanceId)
+    returnWords(isGone ? composerField({ meetingId, chatId: null }) : composerName, heldPrompt)
+  })
+  useEffect(() => () => giveBack(), [])
+
+  // Only the chat's history can tell whether a question that is in its field again has arrived after all.
+  const isQuestionBack = useUnsentWords(({ asked }) => asked[composerName]?.isBack === true)
   const [hasOpened, setHasOpened] = useState(false)
-  if (!hasOpened && isActive && (slot?.isChatExpanded !== false || heldPrompt !== null)) setHasOpened(true)
+  if (!hasOpened && isActive && (slot?.isChatExpanded !== false || heldPrompt !== null || isQuestionBack)) setHasOpened(true)
 
   return (
     <ChatShellContext value={shell}>

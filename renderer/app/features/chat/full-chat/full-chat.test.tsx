@@ -40,10 +40,10 @@ function Chats() {
   ))
 }
 
-async function open(): Promise<void> {
+async function open(meetingId: string | null = 'meeting'): Promise<void> {
   const cookie = () => answer(200, { success: true, realtimeSessionCookie: 'cookie' })
   fakeReplies({ '/messages/_list': () => history(), '/realtime-session': cookie }, { chat: { notifyCompletion } })
-  chats().openChatInInstance('c1', undefined, { meetingId: 'meeting' })
+  chats().openChatInInstance('c1', undefined, { meetingId })
   renderSignedIn(
     <RouterProvider router={createRouter({ routeTree: createRootRoute({ component: Chats }), history: createMemoryHistory() })} />
   )
@@ -102,6 +102,19 @@ test.each([
   fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Q1' } })
   await comeBack()
   expect(field()).toBe('Q1')
+})
+
+test('a refused question stays when the history, which could not be loaded before, has an earlier one of the same words', async () => {
+  history = () => answer(200, {})
+  await open()
+  await screen.findByText("Couldn't load this conversation.")
+  room().sendMessages.mockRejectedValueOnce(new Error('No way through'))
+  type('Q1')
+  await press('Dismiss')
+  history = () => listOf(storedRows('Q1', 'A1'))
+  await press('Retry')
+  await screen.findByText('A1')
+  expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('Q1')
 })
 
 test('a failed load stays in sight after a question, and its Retry waits for the end of the turn', async () => {
@@ -193,11 +206,20 @@ test('a chat is readable while the rooms are down, and an answer that breaks off
   expect(screen.queryByText('Compacting conversation ...')).toBeNull()
 })
 
-test("a meeting's chat that was deleted elsewhere gives way to a new one", async () => {
-  history = () => answer(404, { detail: 'Chat not found' })
-  await open()
-  await vi.waitFor(() => expect(selectActiveInstance(chats())).toMatchObject({ chatId: null, meetingId: 'meeting' }))
-})
+test.each(['meeting', null])(
+  'a chat that was deleted elsewhere gives way to a new one, with all that was written (of %s)',
+  async (meetingId) => {
+    let arrive = (_reply: Reply) => {}
+    const late = new Promise<Reply>((resolve) => (arrive = resolve))
+    history = () => late
+    await open(meetingId)
+    type('Early')
+    fireEvent.change(screen.getByRole('textbox'), { target: { value: 'And th' } })
+    arrive(answer(404, { detail: 'Chat not found' }))
+    await vi.waitFor(() => expect(selectActiveInstance(chats())).toMatchObject({ chatId: null, meetingId }))
+    await vi.waitFor(() => expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('Early\nAnd th'))
+  }
+)
 
 test('all waiting changes can be seen, and approving them does not approve one that was refused', async () => {
   const request = (toolCallId: string, input?: object) => ({ toolCallId, toolName: 'update_contacts', input })

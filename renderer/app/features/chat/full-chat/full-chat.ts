@@ -19,7 +19,15 @@ import { isRecord } from '../../../base/storage/json.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { findInstance, isRunning, withNotifyStatus } from '../../chat-state/chat-instances.ts'
 import { notifyStatusAtRest } from '../../chat-state/chat-progress.ts'
-import { composerField, returnWords, sendWordsAgain, wordsArrived, wordsAsked, wordsStored } from '../../chat-state/unsent-words.ts'
+import {
+  composerField,
+  moveWords,
+  returnWords,
+  sendWordsAgain,
+  wordsArrived,
+  wordsAsked,
+  wordsStored
+} from '../../chat-state/unsent-words.ts'
 import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { passOverRequests } from '../approvals/pass-over-requests.ts'
 import { trackMessageSent, trackResponseCompleted } from '../chat-events.ts'
@@ -169,6 +177,7 @@ export class FullChat {
       },
       onChatCreated: (chatId) => {
         chats().setInstanceChatId(this.#instanceId, chatId)
+        if (this.#question && !this.#question.isReturned) wordsAsked(this.#field, this.#question.text, chatId, 0)
         detach(refreshChatLists(), 'list the chats')
       },
       resumeStream: resumeSoon,
@@ -195,7 +204,9 @@ export class FullChat {
     this.#question = { id, text, before: this.engine.messages }
     this.state.setState({ stop: null })
     trackMessageSent(this.#chatId)
-    wordsAsked(this.#field, text, countQuestions(this.engine.messages))
+    // Of a history that could not be loaded nobody knows how many questions it has.
+    const after = this.history.state.getState().hydrationFailed ? Infinity : countQuestions(this.engine.messages)
+    wordsAsked(this.#field, text, this.#chatId, after)
     this.engine.messages = passOverRequests(this.engine.messages)
     detach(this.engine.sendMessage({ id, parts: [{ type: 'text', text }] }, options), 'send a question')
   }
@@ -274,7 +285,7 @@ export class FullChat {
 
   #onHistoryLoaded(room: RoomStatus): void {
     const isUnanswered = room !== 'streaming' && this.engine.lastMessage?.role === 'user'
-    wordsStored(this.#field, questionsIn(isUnanswered ? this.engine.messages.slice(0, -1) : this.engine.messages))
+    wordsStored(this.#field, this.#chatId, questionsIn(isUnanswered ? this.engine.messages.slice(0, -1) : this.engine.messages))
     this.#transport.trackBackgroundToolCalls(collectBackgroundToolCallIds(this.engine.messages))
     if (room === 'streaming') return detach(this.#resume(), 'rejoin an answer')
     if (room === 'not_streaming' && chats().chatNotifyStatus[this.#chatId ?? ''] === 'streaming') {
@@ -282,9 +293,10 @@ export class FullChat {
     }
   }
 
-  /** It was deleted elsewhere. Its meeting gets a new chat. */
+  /** It was deleted elsewhere. Its meeting gets a new chat, and what is written to one without a meeting goes to the next new one. */
   #onGone(chatId: string): void {
     const meetingId = this.#isActive && this.#instance?.meetingId
+    if (!this.#instance?.meetingId) moveWords(this.#field, composerField({ chatId: null }), false)
     chats().cleanupInstancesForChat(chatId)
     if (meetingId) chats().openMeetingChat(meetingId)
     detach(refreshChatLists(), 'list the chats')

@@ -56,7 +56,8 @@ function QuickChat({
     detach(questions.send(text).then(touch), 'ask a quick question')
   })
   const { composerName, holdPrompt } = useChatShell()
-  useHeldPrompt(canSend && !isStreaming, handleSend)
+  // Where the conversation could not be loaded, this puts it back into its field.
+  useHeldPrompt(!isLoading && !isStreaming, handleSend)
   useQueuedPrompt(sessionId, isActive && canSend && !isStreaming, handleSend)
 
   const sendAgain = () => {

@@ -30,7 +30,9 @@ interface Place {
 /** The quick questions about one meeting: their session, the asking, and the way on into a full chat. */
 export class QuickQuestions {
   readonly state = createQuickState()
-  readonly #answers = new QuickAnswers(this.state, (messages) => wordsStored(this.#field, questionsIn(messages)))
+  readonly #answers = new QuickAnswers(this.state, (messages) =>
+    wordsStored(this.#field, this.state.getState().sessionId, questionsIn(messages))
+  )
   readonly engine = this.#answers.engine
   readonly #place: Place
   #isDisposed = false
@@ -51,7 +53,7 @@ export class QuickQuestions {
     }
     this.state.setState(NO_ERRORS)
     trackMeetingQAMessageSent({ hasPersistedSession: hasConversation })
-    wordsAsked(this.#field, question, countQuestions(this.engine.messages))
+    wordsAsked(this.#field, question, sessionId, countQuestions(this.engine.messages))
     this.#answers.begin(question)
     try {
       const request = { path: { meeting_id: this.#place.meetingId }, body: { question, session_id: sessionId } }
