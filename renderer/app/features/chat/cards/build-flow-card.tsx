@@ -1,7 +1,7 @@
 import { CircleAlert, Workflow } from 'lucide-react'
 import { cn } from '#packages/ui/index.ts'
 import { isRecord } from '../../../base/storage/json.ts'
-import { openInWebApp, openOutside } from '../markdown/open-outside.ts'
+import { openInWebApp, openOutside } from '../../../base/navigation/web-address.ts'
 import { parseResult, safeStringify } from '../message-text/tool-text.ts'
 import { StepRow } from '../steps/step-row.tsx'
 import { fieldsOf, readGenUIString } from '../tools/tool-input.ts'

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { WEBAPP_URL } from '#packages/openapi-client/index.ts'
 import { classifyLink } from '../markdown/classify-link.ts'
-import { openInWebApp } from '../markdown/open-outside.ts'
+import { openInWebApp } from '../../../base/navigation/web-address.ts'
 import { useFollowLink } from '../markdown/use-follow-link.ts'
 import { readGenUIString } from '../tools/tool-input.ts'
 import { ChatLinkCard } from './chat-link-card.tsx'

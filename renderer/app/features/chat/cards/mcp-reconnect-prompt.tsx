@@ -1,7 +1,7 @@
 import { Blocks, TriangleAlert } from 'lucide-react'
 import { Button, cn } from '#packages/ui/index.ts'
 import { parseJson } from '../../../base/storage/json.ts'
-import { openInWebApp } from '../markdown/open-outside.ts'
+import { openInWebApp } from '../../../base/navigation/web-address.ts'
 import { fieldsOf } from '../tools/tool-input.ts'
 import { CARD_CLASS, CardIcon } from './chat-link-card.tsx'
 

@@ -1,6 +1,6 @@
 import { ChartColumn, Pencil } from 'lucide-react'
 import { cn } from '#packages/ui/index.ts'
-import { openInWebApp } from '../markdown/open-outside.ts'
+import { openInWebApp } from '../../../base/navigation/web-address.ts'
 import { buildEditReportUrl } from '../message-text/report-tools.ts'
 import { readGenUIString } from '../tools/tool-input.ts'
 import { CARD_CLASS } from './chat-link-card.tsx'

@@ -5,7 +5,7 @@ import { formatTimestamp } from '../../../base/time/format-timestamp.ts'
 import { truncate } from '../message-text/tool-text.ts'
 import type { CitedSource, EmailSource, TranscriptSource } from '../pipeline/inline-citation.ts'
 import { getLabel } from './citation-label.ts'
-import { openOutside } from './open-outside.ts'
+import { openOutside } from '../../../base/navigation/web-address.ts'
 import { useFollowLink } from './use-follow-link.ts'
 
 const ICONS = { transcript: Video, email: Mail, web: ExternalLink }

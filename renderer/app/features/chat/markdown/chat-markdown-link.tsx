@@ -2,7 +2,7 @@ import { ExternalLink } from 'lucide-react'
 import type { MouseEvent, ReactNode } from 'react'
 import { WEBAPP_URL } from '#packages/openapi-client/index.ts'
 import { classifyLink } from './classify-link.ts'
-import { openOutside } from './open-outside.ts'
+import { openOutside } from '../../../base/navigation/web-address.ts'
 import { useFollowLink } from './use-follow-link.ts'
 
 /** Every link that the assistant writes, wherever it stands. */

@@ -2,7 +2,7 @@ import { useNavigate } from '@tanstack/react-router'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { trackEntityLinkClicked } from '../chat-events.ts'
 import type { LinkRoute } from './classify-link.ts'
-import { openOutside } from './open-outside.ts'
+import { openOutside } from '../../../base/navigation/web-address.ts'
 
 /** Answers with what takes the user where a link leads: to a page of this window, or to the browser. */
 export function useFollowLink(): (route: LinkRoute) => void {

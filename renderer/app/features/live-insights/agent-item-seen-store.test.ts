@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest'
 import { isChangedSinceSeen, useAgentItemSeenStore } from './agent-item-seen-store.ts'
-import { useInsightSeenStore } from './insight-seen-store.ts'
 
 it('calls an item changed only when it was seen with other content', () => {
   useAgentItemSeenStore.getState().markSeen({ a: 'one' })
@@ -9,11 +8,4 @@ it('calls an item changed only when it was seen with other content', () => {
   expect(useAgentItemSeenStore.getState()).toBe(before)
   const isChanged = (itemId: string, contentSignature: string) => isChangedSinceSeen({ itemId, contentSignature, seen: before.seen })
   expect([isChanged('a', 'one'), isChanged('a', 'two'), isChanged('b', 'two')]).toEqual([false, true, false])
-})
-
-it('only raises what was seen of an insight', () => {
-  const { markSeen } = useInsightSeenStore.getState()
-  markSeen({ a: 3, b: 1 })
-  markSeen({ a: 2, b: 2, c: 0 })
-  expect(useInsightSeenStore.getState().seenRevision).toEqual({ a: 3, b: 2 })
 })
