@@ -20,8 +20,12 @@ const MAX_STEP_MS = 3_000
 
 type UndoStep = UndoManager['undoStack'][number]
 
-/** Whether a change writes or deletes at the caret. Much of that in a row is one thing; a paste or a new format is one by itself. */
+/**
+ * Whether a change writes or deletes at the caret. Much of that in a row is one thing. A paste or a new format is one by itself, and so is
+ * what typed signs have made of the beginning of a line.
+ */
 function isWriting(change: Transaction): boolean {
+  if (change.getMeta('inputRule') && change.selection.$head.parentOffset === 0) return false
   return change.steps.every((step) => step instanceof ReplaceStep) && !change.getMeta('paste') && !isSharedStepByStep(change)
 }
 

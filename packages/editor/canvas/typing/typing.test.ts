@@ -72,6 +72,16 @@ it.each([
   expect(written()).toBe(list)
 })
 
+it.each([
+  ['- one\n- ', 'bulletList(listItem(paragraph("one")), listItem(paragraph))'],
+  ['---\n', 'horizontalRule, paragraph']
+])('brings no sign back when the words behind it are undone: %s', (text, written) => {
+  const { editor } = note()
+  typeInto(editor, `${text}two`)
+  editor.commands.undo()
+  expect(editor.state.doc.toString()).toContain(written)
+})
+
 it('quotes words, also those that stand there already', () => {
   const { editor, written } = note()
   typeInto(editor, 'We need it\n> "So" *be* it')
