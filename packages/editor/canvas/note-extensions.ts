@@ -23,6 +23,7 @@ import { pastedPictures } from './pasted-pictures.ts'
 import { stayInBounds } from './stay-in-bounds.ts'
 import { pastedCode, underscoredWords, withMarkingSigns } from './typing/marking-signs.ts'
 import { repeatedMarkers } from './typing/repeated-markers.ts'
+import { takeBackEnter } from './typing/take-back-enter.ts'
 import { typography } from './typing/typography.ts'
 import { uiState } from './ui-state.ts'
 
@@ -66,6 +67,7 @@ export function noteExtensions({
     underscoredWords,
     pastedCode,
     repeatedMarkers,
+    takeBackEnter,
     tableHandleExtension,
     clickBetweenBlocks,
     linksToPlaces,

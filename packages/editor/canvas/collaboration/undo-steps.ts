@@ -5,6 +5,8 @@ import { getRelativeSelection, yUndoPluginKey } from '@tiptap/y-tiptap'
 import {
   ContentString,
   ContentType,
+  createID,
+  getItemCleanStart,
   isDeleted,
   Item,
   iterateDeletedStructs,
@@ -18,8 +20,12 @@ const MAX_STEP_MS = 3_000
 
 type UndoStep = UndoManager['undoStack'][number]
 
-/** Whether a change writes or deletes at the caret. Much of that in a row is one thing; a paste or a new format is one by itself. */
+/**
+ * Whether a change writes or deletes at the caret. Much of that in a row is one thing. A paste or a new format is one by itself, and so is
+ * what typed signs have made of the beginning of a line.
+ */
 function isWriting(change: Transaction): boolean {
+  if (change.getMeta('inputRule') && change.selection.$head.parentOffset === 0) return false
   return change.steps.every((step) => step instanceof ReplaceStep) && !change.getMeta('paste') && !isSharedStepByStep(change)
 }
 
@@ -81,6 +87,23 @@ function lacksText({ deletions, insertions }: UndoStep, undo: SharedChange): boo
 }
 
 /**
+ * Has an undo take back all of a text that an earlier undo had brought back, although a part of it has changed since. The shared document
+ * would look for its copy as a whole, and leave the changed part there for good.
+ */
+function splitLikeItsCopy({ insertions }: UndoStep, undo: SharedChange): void {
+  iterateDeletedStructs(undo, insertions, (struct) => {
+    if (!(struct instanceof Item)) return
+    let { length, redone } = struct
+    while (redone) {
+      const copy = getItemCleanStart(undo, redone)
+      length = Math.min(length, copy.length)
+      redone = copy.redone
+    }
+    if (length < struct.length) getItemCleanStart(undo, createID(struct.id.client, struct.id.clock + length))
+  })
+}
+
+/**
  * Has an undo leave what is needed in the note:
  * - the line of a new list item, empty, while the item holds what a colleague has put below it;
  * - text, as long as the step's earlier text cannot come back. An Enter, for one, has moved a text to the next line.
@@ -92,8 +115,12 @@ export const undoWithCare = () =>
       const { deleteFilter, doc } = undoManager
       const currentStack = () => (undoManager.undoing ? undoManager.undoStack : undoManager.redoStack)
       let steps: UndoStep[] = []
-      const noteSteps = ({ origin }: SharedChange) => origin === undoManager && (steps = [...currentStack()])
-      doc.on('beforeTransaction', noteSteps)
+      function prepare(change: SharedChange): void {
+        if (change.origin !== undoManager) return
+        steps = [...currentStack()]
+        for (const step of steps) splitLikeItsCopy(step, change)
+      }
+      doc.on('beforeTransaction', prepare)
 
       const lacking = new WeakMap<UndoStep, boolean>()
       function keepsText({ content }: Item): boolean {
@@ -108,7 +135,7 @@ export const undoWithCare = () =>
       return {
         destroy() {
           undoManager.deleteFilter = deleteFilter
-          doc.off('beforeTransaction', noteSteps)
+          doc.off('beforeTransaction', prepare)
         }
       }
     }

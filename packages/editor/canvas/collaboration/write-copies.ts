@@ -36,8 +36,11 @@ export const writeCopies = () =>
   new Plugin({
     view({ state }) {
       const binding = bindingOf(state)!
+      const emptyNote = state.schema.topNodeType.createAndFill()!
       let before = state.doc
       binding._prosemirrorChanged = (doc) => {
+        // The line that an empty note shows is not written. Behind an undo of everything it would stay there, above what a redo brings back.
+        if (binding.type.length === 0 && doc.eq(emptyNote)) return
         ProsemirrorBinding.prototype._prosemirrorChanged.call(binding, doc)
         for (const element of reusedElements(binding, doc)) replaceElement(binding, element)
         noteCopies(binding, before)

@@ -74,16 +74,22 @@ export const pastedCode = Extension.create({
   }
 })
 
-/** Makes a quote only of words, since "> 50 users" are more than fifty. */
+/**
+ * Makes a quote only of words, since "> 50 users" are more than fifty. The first letter decides: whoever takes the quote back then can
+ * go on with the word.
+ */
 const quotedWords = (quote: NodeType) =>
   new InputRule({
-    find: /^(\s*>\s)\S*$/,
+    find: /^(\s*> )(?:[^\s\p{L}\p{N}]*\p{L})?$/u,
     handler({ state: { tr }, range, match: [, sign = ''] }) {
       const $line = tr.delete(range.from, range.from + sign.length).doc.resolve(range.from)
       const line = $line.blockRange()
       const wrapping = line && findWrapping(line, quote)
-      if (!wrapping || !/^["'“‘*_~=(]*\p{L}/u.test($line.parent.textContent)) return null
+      if (!wrapping || !/^[^\p{L}\p{N}]*\p{L}/u.test($line.parent.textContent)) return null
+      // Whoever begins every line with the sign means one quote.
+      if ($line.node(-1).type === quote) return
       tr.wrap(line, wrapping)
+      if (tr.doc.resolve(line.start).nodeBefore?.type === quote) tr.join(line.start)
     }
   })
 

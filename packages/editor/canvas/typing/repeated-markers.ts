@@ -20,7 +20,7 @@ export const repeatedMarkers = Extension.create({
   name: 'repeatedMarkers',
   addInputRules: () => [
     new InputRule({
-      find: /^(\S{1,4}|\[ \])\s$/,
+      find: /^(\S{1,4}|\[ \]) $/,
       handler({ state, range, match: [, typed = ''] }) {
         if (!isDrawnBefore(state.doc.resolve(range.from), typed)) return null
         state.tr.delete(range.from, range.to)

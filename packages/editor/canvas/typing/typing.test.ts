@@ -1,3 +1,4 @@
+import type { Editor } from '@tiptap/core'
 import { expect, it } from 'vitest'
 import { Awareness } from 'y-protocols/awareness'
 import { Doc } from 'yjs'
@@ -10,6 +11,9 @@ function note() {
   const editor = testEditor('', noteExtensions({ ydoc, provider, user: { id: 'a', name: 'Ada', color: '#85C1E9', avatar: '' } }))
   return { editor, written: () => editor.state.doc.toString().replace(/^doc\((.*?)(, paragraph)?\)$/, '$1') }
 }
+
+const pressBackspace = ({ view }: Editor) =>
+  view.someProp('handleKeyDown', (handle) => handle(view, new KeyboardEvent('keydown', { key: 'Backspace' })))
 
 it.each([
   '20 seats * 12 months * 9 EUR, 20 * 12 = 240',
@@ -68,12 +72,47 @@ it.each([
   expect(written()).toBe(list)
 })
 
+it.each([
+  ['- one\n- ', 'bulletList(listItem(paragraph("one")), listItem(paragraph))'],
+  ['---\n', 'horizontalRule, paragraph']
+])('brings no sign back when the words behind it are undone: %s', (text, written) => {
+  const { editor } = note()
+  typeInto(editor, `${text}two`)
+  editor.commands.undo()
+  expect(editor.state.doc.toString()).toContain(written)
+})
+
 it('quotes words, also those that stand there already', () => {
   const { editor, written } = note()
   typeInto(editor, 'We need it\n> "So" *be* it')
   editor.commands.setTextSelection(1)
   typeInto(editor, '> ')
   expect(written()).toBe('blockquote(paragraph("We need it")), blockquote(paragraph("“So” ", italic("be"), " it"))')
+})
+
+it('holds quoted lines in one quote, and leaves the sign to whoever takes the quote back', () => {
+  const { editor, written } = note()
+  typeInto(editor, '> one\n> two\n\n> three\n\n> f')
+  pressBackspace(editor)
+  typeInto(editor, 'our')
+  expect(written()).toBe('blockquote(paragraph("one"), paragraph("two"), paragraph("three")), paragraph("> four")')
+})
+
+it('begins a new line with Enter behind the sign of a quote, and takes no letter', () => {
+  const { editor, written } = note()
+  typeInto(editor, 'We need it')
+  editor.commands.setTextSelection(1)
+  typeInto(editor, '>\n')
+  expect(written()).toBe('paragraph(">"), paragraph("We need it")')
+})
+
+it.each(['---', '```', '-'])('gives back %s to whoever presses Backspace behind what Enter has made of it', (text) => {
+  const { editor, written } = note()
+  typeInto(editor, `${text}\n`)
+  expect(written()).not.toContain(text)
+  pressBackspace(editor)
+  typeInto(editor, '!')
+  expect(written()).toBe(`paragraph("${text}!")`)
 })
 
 it('draws a rule for dashes that stand alone in their line', () => {
