@@ -1,5 +1,11 @@
 import { VIDEO_RESOLUTIONS, type VideoResolution } from '#shared/media/capture-diagnostics.ts'
 import type { RecordingFormat } from '#shared/media/meeting-recording.ts'
+import {
+  getMeetingMediaCaptureVideoBitrate,
+  getMeetingMediaRecordingFormat,
+  getMeetingMediaRecordingResolution,
+  meetingMediaVideoBitrateFor
+} from '../recording-options.ts'
 
 export const CAPTURE_FRAME_RATE = 15
 export const CAPTURE_SOURCE_FRAME_RATE_MAX = 30
@@ -19,6 +25,22 @@ const MP4_MIME_CANDIDATES: Record<VideoResolution, string[]> = {
   '720p': ['video/mp4;codecs=avc1.4D401F', 'video/mp4;codecs=avc1.64001F']
 }
 
+/** How a capture is to be encoded. */
+export interface CaptureEncoding {
+  format: RecordingFormat
+  requestedResolution: VideoResolution
+  resolution: VideoResolution
+  mimeType: string
+  videoBitsPerSecond: number
+}
+
+export type VideoChoice = Pick<CaptureEncoding, 'format' | 'requestedResolution' | 'resolution'>
+
+export function storedVideoChoice(): VideoChoice {
+  const resolution = getMeetingMediaRecordingResolution()
+  return { format: getMeetingMediaRecordingFormat(), requestedResolution: resolution, resolution }
+}
+
 /** The resolutions to try, from the preferred one downwards. */
 export function resolutionLadderFor(preference: VideoResolution): VideoResolution[] {
   return VIDEO_RESOLUTIONS.slice(VIDEO_RESOLUTIONS.indexOf(preference))
@@ -28,7 +50,15 @@ export function nextResolutionFor(resolution: VideoResolution): VideoResolution 
   return resolutionLadderFor(resolution)[1]
 }
 
-export function mimeTypeFor(format: RecordingFormat, resolution: VideoResolution, isSupported: (mimeType: string) => boolean) {
+/** Undefined where the browser cannot encode that. */
+export function encodingFor(choice: VideoChoice, isSupported: (mimeType: string) => boolean): CaptureEncoding | undefined {
+  const { format, requestedResolution, resolution } = choice
+  const mimeType = mimeTypeFor(format, resolution, isSupported)
+  const videoBitsPerSecond = meetingMediaVideoBitrateFor(format, resolution, getMeetingMediaCaptureVideoBitrate())
+  return mimeType ? { format, requestedResolution, resolution, mimeType, videoBitsPerSecond } : undefined
+}
+
+function mimeTypeFor(format: RecordingFormat, resolution: VideoResolution, isSupported: (mimeType: string) => boolean) {
   return (format === 'webm' ? [MEETING_MEDIA_WEBM_MIME_TYPE] : MP4_MIME_CANDIDATES[resolution]).find(isSupported)
 }
 
