@@ -52,8 +52,8 @@ export class ActiveCapture {
   readonly #around: CaptureSurroundings
   readonly #chunks: ChunkChain
   /**
-   * From here on the source, the output and the recorder are no longer listened to, but for the last chunk. Where one of them has
-   * ended the capture, it is aborted with the reason for a stop.
+   * Aborted at the end of the capture: the source, the output and the recorder are no longer listened to, but for the last chunk. Where
+   * one of them has ended the capture, the signal's reason is the one for a stop.
    */
   readonly #stopping = new AbortController()
   readonly #startupStartedAt = performance.now()

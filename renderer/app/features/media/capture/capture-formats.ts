@@ -10,7 +10,7 @@ import {
 export const CAPTURE_FRAME_RATE = 15
 export const CAPTURE_SOURCE_FRAME_RATE_MAX = 30
 
-/** The sizes of both formats. */
+/** WebM videos have these sizes too. */
 export const MP4_RESOLUTIONS: Record<VideoResolution, { width: number; height: number }> = {
   '2160p': { width: 3840, height: 2160 },
   '1080p': { width: 1920, height: 1080 },
@@ -51,8 +51,7 @@ export function nextResolutionFor(resolution: VideoResolution): VideoResolution 
 }
 
 /** Undefined where the browser cannot encode that. */
-export function encodingFor(choice: VideoChoice, isSupported: (mimeType: string) => boolean): CaptureEncoding | undefined {
-  const { format, requestedResolution, resolution } = choice
+export function encodingFor({ format, requestedResolution, resolution }: VideoChoice, isSupported: (mimeType: string) => boolean) {
   const mimeType = mimeTypeFor(format, resolution, isSupported)
   const videoBitsPerSecond = meetingMediaVideoBitrateFor(format, resolution, getMeetingMediaCaptureVideoBitrate())
   return mimeType ? { format, requestedResolution, resolution, mimeType, videoBitsPerSecond } : undefined
@@ -62,7 +61,7 @@ function mimeTypeFor(format: RecordingFormat, resolution: VideoResolution, isSup
   return (format === 'webm' ? [MEETING_MEDIA_WEBM_MIME_TYPE] : MP4_MIME_CANDIDATES[resolution]).find(isSupported)
 }
 
-/** Both sides may be as long as the long one, so that an upright source fits too. Best is what needs no more fitting here. */
+/** Both sides may be as long as the long one, so that an upright source fits too. A source of the ideal size needs no more fitting here. */
 export function captureConstraintsFor(resolution: VideoResolution) {
   const { width, height } = MP4_RESOLUTIONS[resolution]
   return {

@@ -5,7 +5,7 @@ import { wait } from '../../../base/time/wait.ts'
 import { messageFor } from '../errors/present-meeting-media-error.ts'
 import { ActiveCapture, type CaptureSurroundings, type MeetingMediaApi } from './active-capture.ts'
 import { withFallback, withRejectingTimeout } from './bounded-waits.ts'
-import { defaultBrowser, type CaptureBrowser } from './capture-browser.ts'
+import { defaultBrowser } from './capture-browser.ts'
 import { logStartupStage, recordVideoImpact } from './capture-diagnostics.ts'
 import { encodingFor, resolutionLadderFor, storedVideoChoice, type CaptureEncoding, type VideoChoice } from './capture-formats.ts'
 import { activeRealCaptureOwners } from './capture-owners.ts'
@@ -13,14 +13,12 @@ import { NO_CAPTURE, type FinishedCapture, type MeetingMediaCaptureState } from 
 import { CaptureStore } from './capture-store.ts'
 import { cancelActiveWarmup, runEncoderWarmup } from './encoder-warmup.ts'
 import { diskGoneText, lossText, tellNoVideo, withdrawNoVideo } from './tell-no-video.ts'
-import { tellResolutionFallback, type ResolutionFallback } from './tell-resolution-fallback.ts'
+import { tellResolutionFallback } from './tell-resolution-fallback.ts'
 
 const RELIST_DELAY_MS = 1000
 
-interface ControllerOptions {
+interface ControllerOptions extends Partial<Omit<CaptureSurroundings, 'onPreview'>> {
   api: MeetingMediaApi
-  browser?: CaptureBrowser
-  onResolutionFallback?: (fallback: ResolutionFallback) => void
 }
 
 /** What a start is to record, and how. The resolution is the first one to try. */
@@ -343,10 +341,7 @@ export class MeetingMediaController {
       // The state tells of a stop that fails.
       this.#end(session).catch(() => {})
     }
-    if (event.type === 'stopping') {
-      if (event.cannotWrite) tellNoVideo(diskGoneText())
-      return
-    }
+    if (event.type === 'stopping') return event.cannotWrite ? tellNoVideo(diskGoneText()) : undefined
     const ending = 'ending' in this.#phase ? this.#phase.ending : undefined
     // An error after the result is only about the list of recordings: the video itself is whole.
     if (ending?.session.id !== event.sessionId || ending.result) return
