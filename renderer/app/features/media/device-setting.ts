@@ -4,7 +4,7 @@ interface DeviceSetting<Value> {
   key: string
   /** Answers the default for a text that is missing or means nothing. */
   parse: (text: string | undefined) => Value
-  /** What a choice fails with that cannot be kept. */
+  /** The error's text when a choice cannot be stored. */
   failure: string
   /** Whether the page hears of a change, by the event named like the key with "-change". */
   isAnnounced?: boolean

@@ -4,13 +4,13 @@ import { FeatureFlag } from '../../base/feature-flags/feature-flag.ts'
 import { useFeatureFlag } from '../../base/feature-flags/use-feature-flag.ts'
 
 /**
- * Whether meetings can be recorded as video, as settled with the main process. That forgets the flag with every page and every
- * user, so it is told again whenever the flag changes or a user of this hook mounts.
+ * Whether meetings can be recorded as video, as settled with the main process. The main process forgets the flag with every page and
+ * every user, so it is told again whenever the flag changes or a component mounts that uses this hook.
  */
 export function useMeetingMediaPocAvailability(): boolean {
   const flag = useFeatureFlag(FeatureFlag.MEETING_VIDEO_RECORDING_V_OCT2026)
   useEffect(() => {
-    // A query that is still on its way when its flag comes back would not be asked again.
+    // The query alone won't do: still on its way when its flag comes back, it would not be asked again.
     window.desktopBridge.meetingMediaPoc.setFeatureEnabled(flag === true).catch(() => {})
   }, [flag])
   const { data: isAvailable } = useQuery({

@@ -4,7 +4,7 @@ import { useActiveRecordingStore } from '../../recording/state/active-recording-
 import { interruptionOf } from '../../recording/state/native-capture.ts'
 import { isRecordingLive, useRecordingStore } from '../../recording/state/recording-store.ts'
 
-/** What the recording widget shows; the two other members count while it is "live". */
+/** What the recording widget shows. The meeting and its start count while `kind` is "live". */
 export interface WidgetState {
   kind: string
   meetingId?: string
@@ -17,11 +17,11 @@ export interface BoundRecording {
   /** The open page is that meeting's. */
   isOnPage: boolean
   isStarting: boolean
-  /** Sound is being recorded for it, and the user sees so. */
+  /** The meeting's sound is being recorded, and the user sees so. */
   isUnderWay: boolean
   /** Nothing is being recorded or about to be. */
   isIdle: boolean
-  /** It goes on after an interruption. */
+  /** The recording goes on after an interruption. */
   goesOn: boolean
 }
 

@@ -45,7 +45,7 @@ export function useMeetingMediaCaptureController(widget: WidgetState): VideoCapt
   const isWithdrawn = useWasEver(isFlagOn) && !isFlagOn
 
   useMeetingChange(controller, meetingId, isAvailable)
-  // These run again when a capture begins, which may have been on its way already.
+  // `isBusy` runs these again, for a capture that was still on its way at the first stop.
   useEffect(() => {
     if (isWithdrawn) controller.stop('page-left').catch(ignore)
   }, [controller, isWithdrawn, isBusy])

@@ -13,7 +13,7 @@ export function nubStatusOf(status: MeetingMediaCaptureState['status'], isEnable
   return status === 'error' ? 'error' : 'ready'
 }
 
-/** Tells the floating nub how the meeting's video stands. With no status it shows nothing of video. */
+/** Tells the floating nub how the meeting's video stands. Without a status the nub shows nothing of video. */
 export function useNubVideoState(meetingId: string | null, status: NubStatus, capture: MeetingMediaCaptureState, isAsking: boolean): void {
   const { sourceKind, previewDataUrl } = capture
   const sourceName = (sourceKind === 'window' ? capture.sourceAppName : capture.sourceName)?.slice(0, MAX_SOURCE_NAME_LENGTH)

@@ -5,13 +5,13 @@ import type { MeetingMediaController } from '../capture/meeting-media-controller
 import { tellNoVideo, withdrawNoVideo } from '../capture/tell-no-video.ts'
 import type { BoundRecording } from './use-bound-recording.ts'
 
-/** A meeting has one video, which ends when its recording breaks off. Whoever is in the call learns it when the sound goes on. */
+/** Says, when an interrupted recording goes on, that its video does not: a meeting has one, which has ended. */
 export function useVideoEndNotice(
   controller: MeetingMediaController,
   { meetingId, goesOn, isUnderWay }: BoundRecording,
   hasVideo: boolean | undefined
 ): void {
-  // One that the user has switched off, or that had lost its window, had ended before.
+  // A video that the user had switched off, or that had lost its window, was not cut by the interruption.
   const [meetingWithCutVideo, setMeetingWithCutVideo] = useState<string | null>(null)
   useEffect(
     () => (meetingId ? () => setMeetingWithCutVideo(isCaptureBusy(controller.getState().status) ? meetingId : null) : undefined),

@@ -10,7 +10,6 @@ import {
   sourceFrameFor,
   trackSettingsFor,
   videoDiagnosticsFor,
-  type CaptureEncoding,
   type CaptureObservations,
   type VideoImpact
 } from './capture-diagnostics.ts'
@@ -20,11 +19,13 @@ import {
   isEncodingInitializationError,
   MP4_RESOLUTIONS,
   nextResolutionFor,
-  verifyCaptureTrack
+  verifyCaptureTrack,
+  type CaptureEncoding
 } from './capture-formats.ts'
 import { ChunkChain } from './chunk-chain.ts'
 import { stopTracks } from './media-tracks.ts'
 import { readVideoTimestamps } from './read-video-timestamps.ts'
+import type { ResolutionFallback } from './tell-resolution-fallback.ts'
 import type { FirstSourceFrame, NormalizedVideoOutput } from './video-output.ts'
 
 const TIME_SLICE_MS = 1000
@@ -36,7 +37,7 @@ export type MeetingMediaApi = DesktopBridge['meetingMediaPoc']
 export interface CaptureSurroundings {
   api: MeetingMediaApi
   browser: CaptureBrowser
-  onFirstChunk(): void
+  onResolutionFallback(fallback: ResolutionFallback): void
   onPreview(previewDataUrl: string): void
 }
 
@@ -51,8 +52,8 @@ export class ActiveCapture {
   readonly #around: CaptureSurroundings
   readonly #chunks: ChunkChain
   /**
-   * From here on the source, the output and the recorder are no longer listened to, but for the last chunk. Where one of them has
-   * ended the capture, it is aborted with the reason for a stop.
+   * Aborted at the end of the capture: the source, the output and the recorder are no longer listened to, but for the last chunk. Where
+   * one of them has ended the capture, the signal's reason is the one for a stop.
    */
   readonly #stopping = new AbortController()
   readonly #startupStartedAt = performance.now()
@@ -220,7 +221,8 @@ export class ActiveCapture {
     this.#chunks.append(chunk)
     if (!isFirst) return
     logStartupStage('first_nonempty_chunk', this.#startupStartedAt)
-    this.#around.onFirstChunk()
+    const { requestedResolution, resolution: actualResolution } = this.encoding
+    if (actualResolution !== requestedResolution) this.#around.onResolutionFallback({ requestedResolution, actualResolution })
   }
 
   #startTimestamps({ stream }: NormalizedVideoOutput): void {

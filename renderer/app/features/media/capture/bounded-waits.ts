@@ -12,7 +12,7 @@ export function withFallback<Result, Late>(operation: Promise<Result>, late: () 
   })
 }
 
-/** For what may be waiting behind a question of the system to the user. */
+/** For an operation that may wait until the user has answered the system. */
 export function withRejectingTimeout<Result>(operation: Promise<Result>, message: string, name = PERMISSION_TIMEOUT): Promise<Result> {
   return withFallback(operation, () => {
     throw Object.assign(new Error(message), { name })

@@ -16,12 +16,12 @@ export const defaultBrowser = {
 
 export type CaptureBrowser = typeof defaultBrowser
 
-/** One black picture. */
+/** A stream of one black picture. */
 function createWarmupStream(): MediaStream {
   const canvas = Object.assign(document.createElement('canvas'), CAPTURE_SIZE)
   canvas.getContext('2d', { alpha: false })?.fillRect(0, 0, canvas.width, canvas.height)
   const { stream, takeFrame } = openFilm({ ...CAPTURE_SIZE, frameRate: CAPTURE_FRAME_RATE })
-  // By then its recorder listens.
+  // By then the warm-up's recorder listens.
   setTimeout(() => void takeFrame(frameOf(canvas, 0)).catch(() => {}))
   return stream
 }

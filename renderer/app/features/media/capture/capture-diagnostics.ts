@@ -2,23 +2,12 @@ import {
   DIAGNOSTIC_BOUNDS,
   type MeetingMediaVideoDiagnostics,
   type RecorderDiagnostic,
-  type VideoResolution,
   type VideoTrackSettings
 } from '#shared/media/capture-diagnostics.ts'
-import type { RecordingFormat } from '#shared/media/meeting-recording.ts'
 import { addMonitoringAction } from '../../../base/monitoring/monitoring.ts'
-import { CAPTURE_FRAME_RATE, CAPTURE_SOURCE_FRAME_RATE_MAX, MP4_RESOLUTIONS } from './capture-formats.ts'
+import { CAPTURE_FRAME_RATE, CAPTURE_SOURCE_FRAME_RATE_MAX, MP4_RESOLUTIONS, type CaptureEncoding } from './capture-formats.ts'
 
 // Every value here is bounded, since the main process refuses a record with one that is not.
-
-/** How a capture is to be encoded. */
-export interface CaptureEncoding {
-  format: RecordingFormat
-  requestedResolution: VideoResolution
-  resolution: VideoResolution
-  mimeType: string
-  videoBitsPerSecond: number
-}
 
 /** What a capture has seen of its source and its output so far. */
 export type CaptureObservations = Pick<MeetingMediaVideoDiagnostics, 'acquiredTrack' | 'sizedTrack' | 'outputTrack' | 'firstSourceFrame'>

@@ -1,10 +1,16 @@
 import { VIDEO_RESOLUTIONS, type VideoResolution } from '#shared/media/capture-diagnostics.ts'
 import type { RecordingFormat } from '#shared/media/meeting-recording.ts'
+import {
+  getMeetingMediaCaptureVideoBitrate,
+  getMeetingMediaRecordingFormat,
+  getMeetingMediaRecordingResolution,
+  meetingMediaVideoBitrateFor
+} from '../recording-options.ts'
 
 export const CAPTURE_FRAME_RATE = 15
 export const CAPTURE_SOURCE_FRAME_RATE_MAX = 30
 
-/** The sizes of both formats. */
+/** WebM videos have these sizes too. */
 export const MP4_RESOLUTIONS: Record<VideoResolution, { width: number; height: number }> = {
   '2160p': { width: 3840, height: 2160 },
   '1080p': { width: 1920, height: 1080 },
@@ -19,6 +25,22 @@ const MP4_MIME_CANDIDATES: Record<VideoResolution, string[]> = {
   '720p': ['video/mp4;codecs=avc1.4D401F', 'video/mp4;codecs=avc1.64001F']
 }
 
+/** How a capture is to be encoded. */
+export interface CaptureEncoding {
+  format: RecordingFormat
+  requestedResolution: VideoResolution
+  resolution: VideoResolution
+  mimeType: string
+  videoBitsPerSecond: number
+}
+
+export type VideoChoice = Pick<CaptureEncoding, 'format' | 'requestedResolution' | 'resolution'>
+
+export function storedVideoChoice(): VideoChoice {
+  const resolution = getMeetingMediaRecordingResolution()
+  return { format: getMeetingMediaRecordingFormat(), requestedResolution: resolution, resolution }
+}
+
 /** The resolutions to try, from the preferred one downwards. */
 export function resolutionLadderFor(preference: VideoResolution): VideoResolution[] {
   return VIDEO_RESOLUTIONS.slice(VIDEO_RESOLUTIONS.indexOf(preference))
@@ -28,11 +50,18 @@ export function nextResolutionFor(resolution: VideoResolution): VideoResolution 
   return resolutionLadderFor(resolution)[1]
 }
 
-export function mimeTypeFor(format: RecordingFormat, resolution: VideoResolution, isSupported: (mimeType: string) => boolean) {
+/** Undefined where the browser cannot encode that. */
+export function encodingFor({ format, requestedResolution, resolution }: VideoChoice, isSupported: (mimeType: string) => boolean) {
+  const mimeType = mimeTypeFor(format, resolution, isSupported)
+  const videoBitsPerSecond = meetingMediaVideoBitrateFor(format, resolution, getMeetingMediaCaptureVideoBitrate())
+  return mimeType ? { format, requestedResolution, resolution, mimeType, videoBitsPerSecond } : undefined
+}
+
+function mimeTypeFor(format: RecordingFormat, resolution: VideoResolution, isSupported: (mimeType: string) => boolean) {
   return (format === 'webm' ? [MEETING_MEDIA_WEBM_MIME_TYPE] : MP4_MIME_CANDIDATES[resolution]).find(isSupported)
 }
 
-/** Both sides may be as long as the long one, so that an upright source fits too. Best is what needs no more fitting here. */
+/** Both sides may be as long as the long one, so that an upright source fits too. A source of the ideal size needs no more fitting here. */
 export function captureConstraintsFor(resolution: VideoResolution) {
   const { width, height } = MP4_RESOLUTIONS[resolution]
   return {

@@ -10,19 +10,18 @@ export class CaptureStore {
   readonly listeners = new Set<() => void>()
 
   readonly #api: MeetingMediaApi
-  /** A new record for each capture and each meeting, so that an answer for an earlier one is known as late. */
-  #shown: { meetingId?: string; sessionId?: string } = {}
+  /**
+   * A new record for each capture and each meeting, so that an answer for an earlier one is known as late. A capture adds its session
+   * once that is open.
+   */
+  #shown: { meetingId?: string; session?: { id: string } } = {}
 
   constructor(api: MeetingMediaApi) {
     this.#api = api
   }
 
   get lastSessionId(): string | undefined {
-    return this.#shown.sessionId
-  }
-
-  get lastMeetingId(): string | undefined {
-    return this.#shown.meetingId
+    return this.#shown.session?.id
   }
 
   patch(change: Partial<MeetingMediaCaptureState>): void {
@@ -31,7 +30,7 @@ export class CaptureStore {
   }
 
   /** From now on only what belongs to this session is shown; without one, nothing. */
-  turnTo(shown: { meetingId?: string; sessionId?: string } = {}): void {
+  turnTo(shown: { meetingId?: string; session?: { id: string } } = {}): void {
     this.#shown = shown
   }
 
@@ -54,16 +53,16 @@ export class CaptureStore {
 
   /** Takes an export that somebody else has asked for. */
   showPlayback(sessionId: string, meetingId: string | undefined, playback: MeetingMediaPlayback): void {
-    const isOfMeeting = [meetingId, playback.meetingId].every((id) => id === undefined || id === this.lastMeetingId)
+    const isOfMeeting = [meetingId, playback.meetingId].every((id) => id === undefined || id === this.#shown.meetingId)
     if (sessionId === this.lastSessionId && isOfMeeting) this.patch({ processing: 'ready', processingError: null, playback })
   }
 
   async exportPlayback(): Promise<MeetingMediaPlayback> {
     const shown = this.#shown
-    if (!shown.sessionId) throw new Error('No completed video capture is available.')
+    if (!shown.session) throw new Error('No completed video capture is available.')
     this.patch({ processing: 'processing', processingError: null, playback: null })
     try {
-      const playback = await this.#api.exportPlayback(shown.sessionId)
+      const playback = await this.#api.exportPlayback(shown.session.id)
       if (shown !== this.#shown) throw cancellation('Capture changed.')
       if (playback.meetingId && shown.meetingId && playback.meetingId !== shown.meetingId)
         throw new Error('Playback belongs to a different meeting.')
@@ -83,7 +82,7 @@ export class CaptureStore {
     const latest = await this.#api.getLatestRecording(meetingId)
     if (shown !== this.#shown || latest?.meetingId !== meetingId || latest.partial || latest.status) return
     const { root, sessionId, recordingId, createdAt, playback } = latest
-    this.turnTo({ meetingId, sessionId })
+    this.turnTo({ meetingId, session: { id: sessionId } })
     this.patch({
       status: 'stopped',
       result: { root, partial: false, meetingId, recordingId, createdAt },

@@ -1,6 +1,6 @@
 const MAX_PENDING_BYTES = 32 * 1024 * 1024
 
-/** Hands encoded video to the main process, a chunk at a time and in order. After a lost chunk it sends none: that would leave a hole. */
+/** Hands encoded video to the main process, a chunk at a time and in order. After a lost chunk none are sent: that would leave a hole. */
 export class ChunkChain {
   /** Settles when all that was appended so far is dealt with. */
   appendTask = Promise.resolve()

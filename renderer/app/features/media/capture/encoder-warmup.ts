@@ -6,11 +6,11 @@ const ENCODER_WARMUP_RUN_MS = 250
 const ENCODER_WARMUP_MAX_MS = 1500
 const TIME_SLICE_MS = 100
 
-/** Each is warmed up once in the life of the page. */
+/** Every type is warmed up once in the life of the page. */
 const attemptedWarmupMimes = new Set<string>()
 let running: { mimeType: string; cancellation: AbortController; promise: Promise<void> } | undefined
 
-/** Encodes a moment of black and throws it away, so that a real capture finds the encoder started. It never fails. */
+/** Encodes a moment of black and throws it away, so that a real capture finds the encoder started. Never fails. */
 export async function runEncoderWarmup(browser: CaptureBrowser, mimeType: string, videoBitsPerSecond: number): Promise<void> {
   if (activeRealCaptureOwners.size > 0 || attemptedWarmupMimes.has(mimeType)) return
   if (running) return running.promise

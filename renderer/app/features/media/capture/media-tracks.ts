@@ -43,7 +43,6 @@ export function openFilm(settings: { width: number; height: number; frameRate: n
   }
 }
 
-/** The time is in microseconds. */
-export function frameOf(canvas: HTMLCanvasElement, timestamp: number): VideoFrame {
-  return new VideoFrame(canvas, { timestamp, alpha: 'discard' })
+export function frameOf(canvas: HTMLCanvasElement, timestampUs: number): VideoFrame {
+  return new VideoFrame(canvas, { timestamp: timestampUs, alpha: 'discard' })
 }

@@ -316,6 +316,15 @@ describe('a window that is closed while it is filmed', () => {
     ])
   })
 
+  it('is told of no more when the main process ends the video while another one is opened', async () => {
+    const refuse = (_: unknown, reject: (failure: Error) => void) => setTimeout(reject, 100, new Error('no paused capture to resume'))
+    fake.api.resumeCapture.mockImplementationOnce(() => new Promise(refuse))
+    await record()
+    fake.send({ ...fake.result(), type: 'stopped', sessionId: 's1' })
+    await pass(100)
+    expect([state().status, state().error, toast.getToasts()]).toEqual(['stopped', null, []])
+  })
+
   it('is still told of after a look at what else there is', async () => {
     await controller.refreshWindows()
     expect(state()).toMatchObject({ status: 'error', error: expect.stringContaining('window was closed') })
@@ -356,6 +365,16 @@ describe('a paused capture', () => {
   it('does not go on after the user has stopped', async () => {
     const resumed = controller.resumePausedCapture('m1')
     await controller.stop()
+    expect([await resumed, fake.stopReasons(), fake.tracks]).toEqual([false, ['user'], []])
+  })
+
+  it('does not go on either when something else was tried before the stop', async () => {
+    fake.api.listWindows.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 500, [SOURCE])))
+    fake.api.start.mockRejectedValueOnce(new Error('a capture is already running'))
+    const resumed = controller.resumePausedCapture('m1')
+    await record()
+    await controller.stop()
+    await pass(500)
     expect([await resumed, fake.stopReasons(), fake.tracks]).toEqual([false, ['user'], []])
   })
 })

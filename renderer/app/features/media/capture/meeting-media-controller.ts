@@ -1,58 +1,70 @@
-import type { VideoResolution } from '#shared/media/capture-diagnostics.ts'
 import { LISTING_FAILED, type MeetingMediaSource } from '#shared/media/capture-source.ts'
 import { STOP_REASONS, type CaptureResult, type MeetingMediaEvent, type MeetingMediaStopReason } from '#shared/media/capture.ts'
-import type { MeetingMediaPlayback, RecordingFormat } from '#shared/media/meeting-recording.ts'
+import type { MeetingMediaPlayback } from '#shared/media/meeting-recording.ts'
 import { wait } from '../../../base/time/wait.ts'
 import { messageFor } from '../errors/present-meeting-media-error.ts'
-import {
-  getMeetingMediaCaptureVideoBitrate,
-  getMeetingMediaRecordingFormat,
-  getMeetingMediaRecordingResolution,
-  meetingMediaVideoBitrateFor
-} from '../recording-options.ts'
-import { ActiveCapture, type MeetingMediaApi } from './active-capture.ts'
-import { cancellation, withFallback, withRejectingTimeout } from './bounded-waits.ts'
-import { defaultBrowser, type CaptureBrowser } from './capture-browser.ts'
-import { logStartupStage, recordVideoImpact, type CaptureEncoding } from './capture-diagnostics.ts'
-import { mimeTypeFor, resolutionLadderFor } from './capture-formats.ts'
+import { ActiveCapture, type CaptureSurroundings, type MeetingMediaApi } from './active-capture.ts'
+import { withFallback, withRejectingTimeout } from './bounded-waits.ts'
+import { defaultBrowser } from './capture-browser.ts'
+import { logStartupStage, recordVideoImpact } from './capture-diagnostics.ts'
+import { encodingFor, resolutionLadderFor, storedVideoChoice, type CaptureEncoding, type VideoChoice } from './capture-formats.ts'
 import { activeRealCaptureOwners } from './capture-owners.ts'
 import { NO_CAPTURE, type FinishedCapture, type MeetingMediaCaptureState } from './capture-state.ts'
 import { CaptureStore } from './capture-store.ts'
 import { cancelActiveWarmup, runEncoderWarmup } from './encoder-warmup.ts'
 import { diskGoneText, lossText, tellNoVideo, withdrawNoVideo } from './tell-no-video.ts'
-import { tellResolutionFallback, type ResolutionFallback } from './tell-resolution-fallback.ts'
+import { tellResolutionFallback } from './tell-resolution-fallback.ts'
 
 const RELIST_DELAY_MS = 1000
 
-interface ControllerOptions {
+interface ControllerOptions extends Partial<Omit<CaptureSurroundings, 'onPreview'>> {
   api: MeetingMediaApi
-  browser?: CaptureBrowser
-  onResolutionFallback?: (fallback: ResolutionFallback) => void
 }
 
-/** What a start is to record, and how. */
-interface CapturePlan {
+/** What a start is to record, and how. The resolution is the first one to try. */
+interface CapturePlan extends VideoChoice {
   /** Empty when a reload has found none: then the session only waits for another choice. */
   sourceId: string
   meetingId: string | undefined
-  format: RecordingFormat
-  requestedResolution: VideoResolution
-  /** The first one to try. */
-  resolution: VideoResolution
   /** The open session to go on with, in place of a new one. */
   sessionId: string | undefined
 }
 
-/** A session that is being ended or has ended, and what the main process has said of that. It may say so early, late or never. */
+/** From a start to the end of its pictures. */
+interface Filming {
+  name: 'filming'
+  meetingId: string | undefined
+  /** Missing while a new one is opened. */
+  session: ActiveCapture | undefined
+  cancellation: AbortController
+  /** Settled when it records, or never will. */
+  started: Promise<void>
+  ended: Promise<void>
+}
+
+/** The end of a session, and what the main process says of it. That may come early, late or never. */
 interface Ending {
   session: ActiveCapture
-  /** The main process has begun it, and not this page. */
-  nativeStopping: boolean
+  /** Missing where the main process has begun the end, and not this page. */
+  reason: MeetingMediaStopReason | undefined
   result?: CaptureResult
   failure?: string
   /** Called when one of the two has come. */
   onReport?: () => void
 }
+
+/**
+ *           start                   stop
+ *     idle ───────▶ filming ─────────────────▶ stopping ──▶ idle
+ *      ▲             │   │ ▲                     ▲
+ *      └─────────────┘   ▼ │ another source      │ stop
+ *       no video yet    waiting ─────────────────┘
+ */
+type Phase =
+  | { name: 'idle'; ending?: Ending }
+  | Filming
+  | { name: 'waiting'; session: ActiveCapture }
+  | { name: 'stopping'; ending: Ending; outcome: Promise<FinishedCapture | null> }
 
 export function createMeetingMediaPocController(options: ControllerOptions): MeetingMediaController {
   return new MeetingMediaController(options)
@@ -61,33 +73,24 @@ export function createMeetingMediaPocController(options: ControllerOptions): Mee
 /** Records a screen or a window as video beside a meeting's sound. One start, one stop and one listing run at a time. */
 export class MeetingMediaController {
   readonly #api: MeetingMediaApi
-  readonly #browser: CaptureBrowser
-  readonly #onResolutionFallback: (fallback: ResolutionFallback) => void
   readonly #store: CaptureStore
-  #session: ActiveCapture | undefined
-  #ending: Ending | undefined
-  /** Settled when the latest start has come to something. */
-  #startTask = Promise.resolve()
-  /** Runs from a start to the end of its pictures. */
-  #filmTask: Promise<void> | undefined
-  #stopTask: Promise<FinishedCapture | null> | undefined
+  readonly #around: CaptureSurroundings
+  #phase: Phase = { name: 'idle' }
   #refreshTask: Promise<MeetingMediaSource[]> | undefined
-  /** Calls off the latest start with its retries, or the search for a paused capture. */
-  #startCancellation = new AbortController()
-  #terminalReason: MeetingMediaStopReason = 'user'
+  /** Ends the search for a paused capture. Every stop aborts it, with its reason. */
+  #resumption = new AbortController()
   #unsubscribeEvents: (() => void) | undefined
   #isDisposed = false
 
   constructor({ api, browser = defaultBrowser, onResolutionFallback = tellResolutionFallback }: ControllerOptions) {
     this.#api = api
-    this.#browser = browser
-    this.#onResolutionFallback = onResolutionFallback
     this.#store = new CaptureStore(api)
+    this.#around = { api, browser, onResolutionFallback, onPreview: (previewDataUrl) => this.#store.patch({ previewDataUrl }) }
   }
 
   readonly getState = (): MeetingMediaCaptureState => this.#store.state
 
-  /** A controller that was disposed of works again. */
+  /** Also makes a controller that was disposed of work again. */
   readonly subscribe = (listener: () => void): (() => void) => {
     this.#isDisposed = false
     this.#store.listeners.add(listener)
@@ -100,35 +103,35 @@ export class MeetingMediaController {
 
   /** Records one of the listed sources, and goes on with a session that has lost its own. A failure ends in the status "error". */
   start(sourceId: string, meetingId?: string): Promise<void> {
-    if (!this.getState().windows.some(({ id }) => id === sourceId)) return this.#startTask
-    const { id, encoding } = this.#session ?? {}
-    const requestedResolution = encoding?.requestedResolution ?? getMeetingMediaRecordingResolution()
-    const resolution = encoding?.resolution ?? requestedResolution
-    const format = encoding?.format ?? getMeetingMediaRecordingFormat()
-    return this.#start({ sourceId, meetingId, format, requestedResolution, resolution, sessionId: id })
+    if (!this.getState().windows.some(({ id }) => id === sourceId)) return Promise.resolve()
+    const { id: sessionId, encoding = storedVideoChoice() } = this.#session ?? {}
+    return this.#start({ ...encoding, sourceId, meetingId, sessionId })
   }
 
   /** With "page-left" nothing of the capture is shown afterwards. */
   stop(reason: MeetingMediaStopReason = 'user'): Promise<FinishedCapture | null> {
-    this.#startCancellation.abort(cancellation('Capture start was cancelled.'))
+    this.#resumption.abort(reason)
     if (reason === 'page-left') this.#store.turnTo()
-    if (this.#stopTask) return this.#stopTask
-    this.#terminalReason = reason
-    return this.#isInUse ? this.#trackStop(this.#stop(reason)) : Promise.resolve(this.#afterStop(reason))
+    const phase = this.#phase
+    if (phase.name === 'stopping') return phase.outcome
+    if (this.#session) return this.#end(this.#session, reason)
+    if (phase.name !== 'filming') return Promise.resolve(this.#afterStop(reason))
+    phase.cancellation.abort()
+    return phase.ended.then(() => this.stop(reason))
   }
 
   /** Takes up the meeting's capture that a reload of the page has cut, and goes on with it. Answers whether there is one. */
   async resumePausedCapture(meetingId: string): Promise<boolean> {
-    if (this.#isInUse) return false
-    const { signal } = (this.#startCancellation = new AbortController())
+    if (this.#phase.name !== 'idle') return false
+    const { signal } = (this.#resumption = new AbortController())
     for (;;) {
       // The main process gives the capture up after a while, which ends this.
       const paused = await this.#api.getResumableCapture().catch(() => null)
       if (!paused || paused.meetingId !== meetingId) return false
       const sources = await this.refreshWindows().catch(() => [])
-      const { sessionId, sourceId, format, resolution = getMeetingMediaRecordingResolution() } = paused
+      const { sessionId, sourceId, format, resolution = storedVideoChoice().resolution } = paused
       if (signal.aborted) {
-        await this.#api.stop(sessionId, this.#terminalReason).catch(() => {})
+        await this.#api.stop(sessionId, signal.reason).catch(() => {})
         return false
       }
       // A listing that failed or is empty says nothing of the source.
@@ -136,7 +139,7 @@ export class MeetingMediaController {
         const listedId = sources.find(({ id }) => id === sourceId)?.id ?? ''
         await this.#start({ sourceId: listedId, meetingId, format, requestedResolution: resolution, resolution, sessionId })
       }
-      if (this.#session) return true
+      if (this.#phase.name !== 'idle') return true
       await wait(RELIST_DELAY_MS)
     }
   }
@@ -147,16 +150,15 @@ export class MeetingMediaController {
 
   async loadLatestRecording(meetingId: string): Promise<void> {
     // A running capture must never look like none.
-    if (!this.#isInUse) await this.#store.loadLatestRecording(meetingId)
+    if (this.#phase.name === 'idle') await this.#store.loadLatestRecording(meetingId)
   }
 
   /** Starts the encoder once for the stored settings. */
   async warmup(): Promise<void> {
-    const [format, resolution] = [getMeetingMediaRecordingFormat(), getMeetingMediaRecordingResolution()]
-    const encoding = this.#isDisposed ? undefined : this.#encodingFor({ format, requestedResolution: resolution }, resolution)
+    const encoding = this.#isDisposed ? undefined : encodingFor(storedVideoChoice(), this.#around.browser.isTypeSupported)
     if (!encoding) return
     await cancelActiveWarmup(encoding.mimeType)
-    if (!this.#isDisposed) await runEncoderWarmup(this.#browser, encoding.mimeType, encoding.videoBitsPerSecond)
+    if (!this.#isDisposed) await runEncoderWarmup(this.#around.browser, encoding.mimeType, encoding.videoBitsPerSecond)
   }
 
   cancelWarmup(): Promise<void> {
@@ -188,16 +190,23 @@ export class MeetingMediaController {
     this.#store.listeners.clear()
   }
 
-  get #isInUse(): boolean {
-    return this.#session !== undefined || this.#filmTask !== undefined
+  /** The open session that nothing has stopped. */
+  get #session(): ActiveCapture | undefined {
+    return 'session' in this.#phase ? this.#phase.session : undefined
+  }
+
+  #turnTo(phase: Phase): void {
+    this.#phase = phase
+    if (phase.name === 'idle') activeRealCaptureOwners.delete(this)
+    else activeRealCaptureOwners.add(this)
   }
 
   async #listSources(): Promise<MeetingMediaSource[]> {
-    // Whoever chooses anew has read it, or does so beside the list.
+    // The notice leads to this list, beside which its text stands too.
     withdrawNoVideo()
     // A session that waits for another source goes on saying why.
     const show = (windows: MeetingMediaSource[], error: string | null) =>
-      this.#store.patch(this.#session ? { windows } : { windows, error })
+      this.#store.patch(this.#phase.name === 'idle' ? { windows, error } : { windows })
     try {
       const windows = await withRejectingTimeout(this.#api.listWindows(), 'Source enumeration timed out.', LISTING_FAILED)
       show(windows, null)
@@ -209,53 +218,50 @@ export class MeetingMediaController {
   }
 
   #start(plan: CapturePlan): Promise<void> {
-    if (this.#filmTask || this.#stopTask || this.#isDisposed) return this.#startTask
-    activeRealCaptureOwners.add(this)
+    const phase = this.#phase
+    if (phase.name === 'filming') return phase.started
+    if (phase.name === 'stopping' || this.#isDisposed) return Promise.resolve()
     this.#unsubscribeEvents ??= this.#api.onEvent((event) => this.#hear(event))
-    const { signal } = (this.#startCancellation = new AbortController())
-    this.#ending = undefined
-    this.#store.turnTo(plan)
-    this.#startTask = new Promise((resolve) => {
-      this.#filmTask = this.#film(plan, signal, resolve).finally(() => {
-        this.#filmTask = undefined
-        if (!this.#session) activeRealCaptureOwners.delete(this)
-        resolve()
-      })
-    })
+    let resolveStarted = () => {}
+    const onRecording = () => {
+      this.#store.patch({ status: 'recording', error: null })
+      resolveStarted()
+    }
+    const filming: Filming = {
+      name: 'filming',
+      meetingId: plan.meetingId,
+      session: this.#session,
+      cancellation: new AbortController(),
+      started: new Promise((resolve) => (resolveStarted = resolve)),
+      ended: cancelActiveWarmup()
+        .then(() => this.#film(plan, filming, onRecording))
+        .finally(() => resolveStarted())
+    }
+    this.#turnTo(filming)
+    this.#store.turnTo(filming)
     const source = this.getState().windows.find(({ id }) => id === plan.sourceId)
-    if (source)
-      this.#store.patch({
-        ...NO_CAPTURE,
-        status: 'starting',
-        sourceKind: source.kind,
-        sourceName: source.name,
-        sourceAppName: source.appName ?? null
-      })
-    return this.#startTask
+    if (source) {
+      const { kind: sourceKind, name: sourceName, appName: sourceAppName = null } = source
+      this.#store.patch({ ...NO_CAPTURE, status: 'starting', sourceKind, sourceName, sourceAppName })
+    }
+    return filming.started
   }
 
   /** Goes down the resolutions until the encoder takes one, and films until a stop. Whatever else ends that is told. */
-  async #film(plan: CapturePlan, cancelled: AbortSignal, onStarted: () => void): Promise<void> {
+  async #film(plan: CapturePlan, filming: Filming, onRecording: () => void): Promise<void> {
+    const { signal } = filming.cancellation
     try {
-      await cancelActiveWarmup()
       for (const resolution of resolutionLadderFor(plan.resolution)) {
-        const encoding = this.#encodingFor(plan, resolution)
+        const encoding = encodingFor({ ...plan, resolution }, this.#around.browser.isTypeSupported)
         if (!encoding) continue
-        cancelled.throwIfAborted()
-        const session = (this.#session = await this.#openSession(plan, encoding))
-        const hasVideo = plan.sessionId !== undefined
-        plan.sessionId = session.id
-        // The stop that came meanwhile also ends the session.
-        if (cancelled.aborted) return
-        const onRecording = () => {
-          this.#store.patch({ status: 'recording', error: null })
-          onStarted()
-        }
+        signal.throwIfAborted()
+        const session = (filming.session = await this.#openSession(plan, encoding))
+        signal.throwIfAborted()
         const failure = plan.sourceId ? await session.film(onRecording) : undefined
-        if (this.#ending) return
+        signal.throwIfAborted()
         // A meeting has one video, so a session that has some of it stays open for the next choice.
-        if (!hasVideo && !session.hasFilmed) {
-          this.#session = plan.sessionId = undefined
+        if (!plan.sessionId && !session.hasFilmed) {
+          filming.session = undefined
           if (!(await session.finalize(STOP_REASONS.find((reason) => reason === failure) ?? 'start-error'))) throw failure
         }
         if (!session.retryResolution) throw failure
@@ -263,19 +269,17 @@ export class MeetingMediaController {
       }
       throw new Error(`The selected ${plan.format.toUpperCase()} recording format is not supported.`)
     } catch (failure) {
-      if (cancelled.aborted) return this.#store.patch({ status: 'stopped', error: null })
+      if (this.#phase !== filming) return
+      const { session } = filming
+      this.#turnTo(session ? { name: 'waiting', session } : { name: 'idle' })
+      // The stop goes on from here, with the session.
+      if (signal.aborted) return session ? undefined : this.#store.patch({ status: 'stopped', error: null })
       // A reload then goes on with nothing that its user has not chosen.
-      if (this.#session) this.#api.resumeCapture(this.#session.id, '').catch(() => {})
+      if (session) this.#api.resumeCapture(session.id, '').catch(() => {})
       const error = lossText(failure, plan.sourceId)
       tellNoVideo(error)
       this.#store.patch({ status: 'error', error, previewDataUrl: null })
     }
-  }
-
-  #encodingFor({ format, requestedResolution }: Pick<CapturePlan, 'format' | 'requestedResolution'>, resolution: VideoResolution) {
-    const mimeType = mimeTypeFor(format, resolution, this.#browser.isTypeSupported)
-    const videoBitsPerSecond = meetingMediaVideoBitrateFor(format, resolution, getMeetingMediaCaptureVideoBitrate())
-    return mimeType ? { format, requestedResolution, resolution, mimeType, videoBitsPerSecond } : undefined
   }
 
   async #openSession({ sourceId, meetingId, format, sessionId }: CapturePlan, encoding: CaptureEncoding): Promise<ActiveCapture> {
@@ -284,28 +288,36 @@ export class MeetingMediaController {
       ? this.#api.resumeCapture(sessionId, sourceId)
       : this.#api.start({ sourceId, format, includeAudio: true, meetingId }))
     logStartupStage('api.start', askedAt)
-    const { requestedResolution, resolution: actualResolution } = encoding
-    return new ActiveCapture(opened, encoding, {
-      api: this.#api,
-      browser: this.#browser,
-      onFirstChunk: () => actualResolution !== requestedResolution && this.#onResolutionFallback({ requestedResolution, actualResolution }),
-      onPreview: (previewDataUrl) => this.#store.patch({ previewDataUrl })
-    })
+    return new ActiveCapture(opened, encoding, this.#around)
   }
 
-  async #stop(reason: MeetingMediaStopReason): Promise<FinishedCapture | null> {
-    // A session may just be being opened.
-    if (!this.#session) await this.#filmTask
-    return this.#session ? await this.#end({ session: this.#session, nativeStopping: false }) : this.#afterStop(reason)
-  }
-
-  #trackStop(task: Promise<FinishedCapture | null>): Promise<FinishedCapture | null> {
-    return (this.#stopTask = task
+  #end(session: ActiveCapture, reason?: MeetingMediaStopReason): Promise<FinishedCapture | null> {
+    if (this.#phase.name === 'filming') this.#phase.cancellation.abort()
+    const ending: Ending = { session, reason }
+    const outcome = this.#finish(ending)
       .catch((failure: unknown) => {
         this.#store.patch({ status: 'error', error: messageFor(failure) })
         throw failure
       })
-      .finally(() => (this.#stopTask = undefined)))
+      .finally(() => this.#turnTo({ name: 'idle', ending }))
+    this.#turnTo({ name: 'stopping', ending, outcome })
+    return outcome
+  }
+
+  async #finish(ending: Ending): Promise<FinishedCapture | null> {
+    const { session, reason } = ending
+    const reported = new Promise<void>((resolve) => (ending.onReport = resolve))
+    withdrawNoVideo()
+    const cleanup = session.cleanupBrowser()
+    this.#store.patch({ status: 'stopping', error: null, previewDataUrl: null })
+    await cleanup
+    if (reason) ending.result = (await session.finalize(session.hasLostChunks ? 'write-error' : reason)) ?? ending.result
+    // After a sign-out no report comes.
+    else await withFallback(reported, () => {})
+    if (this.#store.lastSessionId !== session.id) return this.#afterStop('page-left')
+    ending.onReport = () => this.#store.lastSessionId === session.id && this.#showEnding(ending)
+    this.#showEnding(ending)
+    return this.getState().result
   }
 
   #afterStop(reason: MeetingMediaStopReason): FinishedCapture | null {
@@ -314,57 +326,27 @@ export class MeetingMediaController {
     return this.getState().result
   }
 
-  async #end(ending: Ending): Promise<FinishedCapture | null> {
-    const { session } = ending
-    this.#ending = ending
-    withdrawNoVideo()
-    const reported = new Promise<void>((resolve) => (ending.onReport = resolve))
-    try {
-      const cleanup = session.cleanupBrowser()
-      this.#store.patch({ status: 'stopping', error: null, previewDataUrl: null })
-      await cleanup
-      // After a sign-out no report comes.
-      if (ending.nativeStopping) await withFallback(reported, () => {})
-      else ending.result = (await session.finalize(session.hasLostChunks ? 'write-error' : this.#terminalReason)) ?? ending.result
-      await this.#filmTask
-    } finally {
-      this.#session = undefined
-      activeRealCaptureOwners.delete(this)
-    }
-    if (this.#store.lastSessionId !== session.id) return this.#afterStop('page-left')
-    ending.onReport = () => this.#store.lastSessionId === session.id && this.#showEnding(ending)
-    this.#showEnding(ending)
-    return this.getState().result
-  }
-
-  #showEnding({ session, nativeStopping, result, failure }: Ending): void {
+  #showEnding({ session, reason, result, failure }: Ending): void {
     if (result) this.#store.showResult({ ...result, partial: result.partial || session.cleanupTimedOut })
     else if (failure !== undefined) this.#store.patch({ status: 'error', error: messageFor(failure) })
-    else if (nativeStopping) this.#store.patch({ status: 'stopped' })
-    else this.#store.showResult({ root: session.root, partial: true })
+    else if (reason) this.#store.showResult({ root: session.root, partial: true })
+    else this.#store.patch({ status: 'stopped' })
   }
 
   #hear(event: MeetingMediaEvent): void {
     if (event.type === 'playback-ready') return this.#store.showPlayback(event.sessionId, event.meetingId, event.playback)
     const session = this.#session
-    if (session?.id === event.sessionId && this.#ending?.session !== session) {
+    if (session?.id === event.sessionId) {
       session.abandon()
       // The state tells of a stop that fails.
-      this.#trackStop(this.#end({ session, nativeStopping: true })).catch(() => {})
+      this.#end(session).catch(() => {})
     }
-    if (event.type === 'stopping') {
-      if (event.cannotWrite) tellNoVideo(diskGoneText())
-      return
-    }
-    const ending = this.#ending
+    if (event.type === 'stopping') return event.cannotWrite ? tellNoVideo(diskGoneText()) : undefined
+    const ending = 'ending' in this.#phase ? this.#phase.ending : undefined
     // An error after the result is only about the list of recordings: the video itself is whole.
     if (ending?.session.id !== event.sessionId || ending.result) return
     if (event.type === 'error') ending.failure = event.message
-    else ending.result = resultOf(event)
+    else ending.result = event
     ending.onReport?.()
   }
-}
-
-function resultOf({ type: _type, sessionId: _sessionId, ...result }: Extract<MeetingMediaEvent, { type: 'stopped' }>): CaptureResult {
-  return result
 }

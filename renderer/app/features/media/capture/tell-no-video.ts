@@ -4,7 +4,7 @@ import { messageFor } from '../errors/present-meeting-media-error.ts'
 
 const TOAST_ID = 'no-video'
 
-/** Says why a recording has no picture that its user believes it has. It stays, since they are looking at the call. */
+/** Says why a recording has no picture that its user believes it has. The notice stays, since its reader is looking at the call. */
 export function tellNoVideo(reason: string): void {
   const title = translate('desktop:windowCapture.onlySound', 'Only sound is being recorded')
   toast({ id: TOAST_ID, variant: 'warning', duration: Infinity, title, description: reason })
@@ -26,7 +26,7 @@ export function lossText(failure: unknown, sourceId: string): string {
     case 'write-error':
       return translate('desktop:windowCapture.savedTooSlowly', 'The video could not be saved in time. Choose a source to go on with it.')
     case 'recorder-error':
-    // After a reload nobody knows any more what it was.
+    // After a reload the reason is no longer known.
     case undefined:
       return translate('desktop:windowCapture.brokeOff', 'The video broke off. Choose a source to go on with it.')
     default:

@@ -39,7 +39,7 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
   let onNextFrame = (_now: number): void => {}
   let isCleanedUp = false
   let isFirstFrameTold = false
-  /** What the preview shows. */
+  /** The frame that the preview shows. */
   let latest: VideoFrame | undefined
 
   function releaseTracks(): void {
@@ -100,7 +100,7 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
     async capturePreview() {
       try {
         if (!latest || !preview) return null
-        // Its pixels are copied. What is drawn stays in the browser's picture cache, which grows to 400 MB.
+        // The pixels are copied: a frame that is drawn stays in the browser's picture cache, which grows to 400 MB.
         const { width, height } = latest.visibleRect!
         const pixels = new Uint8ClampedArray(width * height * 4)
         await latest.copyTo(pixels, { format: 'RGBA' } as VideoFrameCopyToOptions)
@@ -126,7 +126,7 @@ interface Size {
   height: number
 }
 
-/** It paints black until it is told otherwise. */
+/** A canvas to draw on. Its colour is black until another is set. */
 function createSurface(size: Size): CanvasRenderingContext2D | null {
   return Object.assign(document.createElement('canvas'), size).getContext('2d', { alpha: false })
 }
@@ -142,7 +142,7 @@ function createFramePacer(frameRate: number): (timestamp: number) => boolean {
   let dueAt: number | undefined
   return (timestamp) => {
     dueAt ??= timestamp
-    // This also drops a frame that comes twice or out of order.
+    // A frame that comes twice or out of order is dropped here too.
     if (timestamp < dueAt) return false
     dueAt += interval * (Math.floor((timestamp - dueAt) / interval) + 1)
     return true

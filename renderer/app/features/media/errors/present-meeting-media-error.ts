@@ -13,7 +13,7 @@ interface CaptureErrorPresentation {
 export function presentMeetingMediaError(failure: unknown): CaptureErrorPresentation {
   const name = failure instanceof Error ? failure.name : ''
   const text = `${name} ${unwrapBridgeErrorMessage(failure)}`.toLowerCase()
-  // A listing says by itself when it waits for the permission. Windows has none to wait for, or to ask for.
+  // A listing that waits for the permission says so by itself. Windows has no such permission.
   if (text.includes(LISTING_FAILED.toLowerCase()) || (isUnanswered(name, text) && window.desktopBridge.platform === 'win32'))
     return {
       message: translate('desktop:windowCapture.noAnswer', 'Your windows and screens could not be reached. Refresh and try again.'),

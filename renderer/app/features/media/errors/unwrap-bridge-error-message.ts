@@ -1,4 +1,4 @@
-/** What the main process said, without what its channel has put around it. Of anything else, its text. */
+/** A failure's text, without what the channel puts around the words of the main process. */
 export function unwrapBridgeErrorMessage(failure: unknown): string {
   const text = failure instanceof Error ? failure.message : typeof failure === 'string' ? failure : ''
   return text

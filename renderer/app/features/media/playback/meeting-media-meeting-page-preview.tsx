@@ -115,7 +115,7 @@ function useFolding(startsCollapsed: boolean) {
     flushSync(() => setCollapsed(false))
     collapseRef.current?.focus()
     const shown = [...(sectionRef.current?.querySelectorAll('video') ?? [])].find((video) => !video.closest('[hidden]'))
-    // Its own controls are there for another try.
+    // The player's own controls are there for another try.
     shown?.play().catch(() => {})
   }
 

@@ -20,9 +20,8 @@ interface MeetingMediaRecordingCardProps {
   uploadApi: UploadApi | undefined
   exportQueue: ExportQueue
   serverVideoUrl: string | undefined
-  /** Its place among the meeting's recordings, from 1. */
+  /** The recording's place among the meeting's, from 1. */
   ordinal: number
-  /** Whether it is the card that is shown. */
   active: boolean
   mediaInfo: MediaInfo | undefined
   onMediaInfo: (sessionId: string, info: MediaInfo) => void
@@ -53,7 +52,7 @@ export function MeetingMediaRecordingCard(props: MeetingMediaRecordingCardProps)
     if (!source) {
       if (failure) return null
       return (
-        // With it the card is as high as the row that takes its place, and the note below stays where it is.
+        // This line makes the card as high as the row that takes its place, so that the note below does not move.
         <p role="status" className="px-3 text-center text-table-cell leading-6 text-secondary">
           {waitingText(recording, processing)}
         </p>

@@ -10,7 +10,6 @@ interface RecordingCardHeaderProps {
   bytes: number | undefined
   onCollapse?: () => void
   collapseRef?: Ref<HTMLButtonElement>
-  /** Further controls. */
   children?: ReactNode
 }
 

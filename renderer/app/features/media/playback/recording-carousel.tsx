@@ -7,7 +7,7 @@ import { recordingText } from './recording-card-header.tsx'
 import { formatRecordingStart, formatRecordingTime } from './time-texts.ts'
 
 const KEY_STEPS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 }
-/** The page stays where it is, or in a low window the header's arrows would slip from under the pointer. */
+/** If the page scrolled too, the header's arrows would slip from under the pointer in a low window. */
 const WITHIN_STRIP = { block: 'nearest', inline: 'nearest', container: 'nearest' } as const
 
 export interface RecordingChoice {

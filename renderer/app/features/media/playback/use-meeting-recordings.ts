@@ -17,7 +17,7 @@ export function useMeetingRecordings(api: PlaybackApi, meetingId: string) {
   // The last words take seconds to come. The video's place is there from the press on Stop on, not when the user writes again.
   const isBeingStopped = useIsBeingStopped(meetingId)
   const isRecordedHere = useActiveRecordingStore((active) => active.status !== 'none' && active.meetingId === meetingId) && !isBeingStopped
-  // It goes on by itself, and whoever writes meanwhile keeps the line where it is.
+  // An interrupted recording goes on by itself. No video appears above the note until then, and its lines stay where they are.
   const isInterrupted = useRecordingStore(({ interruptions }) => interruptions.some((one) => one.meetingId === meetingId && !one.isOver))
   const [emptySince, setEmptySince] = useState(Date.now)
 
@@ -29,7 +29,7 @@ export function useMeetingRecordings(api: PlaybackApi, meetingId: string) {
     gcTime: 0,
     staleTime: 0,
     retry: false,
-    // While this page's meeting is recorded nothing of the list is shown, and its end is told.
+    // While this page's meeting is recorded nothing of the list is shown, and an event tells of the end.
     refetchInterval: ({ state: { status, data = [] } }) =>
       !isRecordedHere &&
       status !== 'error' &&

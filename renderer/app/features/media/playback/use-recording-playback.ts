@@ -67,7 +67,7 @@ export function useRecordingPlayback({ meetingId, recording, api, exportQueue }:
   return { url, processing, failure, canExport, exportPlayback }
 }
 
-/** A recording whose size was never written down may well have one. */
+/** A recording whose size was never written down may well have a video. */
 function hasRecordedVideo({ videoBytes }: RecordingIndexEntry): boolean {
   return videoBytes === undefined || videoBytes > 0
 }

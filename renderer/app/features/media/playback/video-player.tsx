@@ -47,7 +47,7 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
         ref={video}
         src={src}
         controls
-        // A download is the browser's offer, not the app's; and its own full screen button would lead in, but not out again.
+        // The app offers no download, and the browser's own full screen button would lead in, but not out again.
         controlsList="nodownload nofullscreen"
         preload="metadata"
         className={cn(
@@ -59,7 +59,7 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
         {...poster}
         onPlay={(event) => {
           poster.onPlay(event)
-          // In a low window its controls would lie under the dock.
+          // In a low window the player's controls would lie under the dock.
           event.currentTarget.scrollIntoView({ block: 'nearest' })
         }}
       />

@@ -22,12 +22,12 @@ function normalizeMeetingMediaCaptureEnabled(text: string | undefined): boolean 
   return text === 'true' || text === 'false' ? text === 'true' : DEFAULT_MEETING_MEDIA_CAPTURE_ENABLED
 }
 
-/** That copy as a live value. Video is on until the user turns it off. */
+/** The page's copy as a live value. Video is on until the user turns it off. */
 export function useMeetingMediaCaptureEnabled(): boolean {
   return useSyncExternalStore(subscribeMeetingMediaCaptureEnabled, getMeetingMediaCaptureEnabled)
 }
 
-/** Brings the copy to a value that is kept elsewhere. */
+/** Brings the page's copy to the value that the main process keeps. */
 export function mirrorMeetingMediaCaptureEnabled(isEnabled: boolean): void {
   try {
     if (getMeetingMediaCaptureEnabled() !== isEnabled) setMeetingMediaCaptureEnabled(isEnabled)
@@ -36,7 +36,7 @@ export function mirrorMeetingMediaCaptureEnabled(isEnabled: boolean): void {
   }
 }
 
-/** Whether the copy holds a no from the time when the choice was kept on the device only. */
+/** Whether the page's copy is a no from the time when the choice was kept on the device only. */
 export function hasLegacyMeetingMediaCaptureOff(): boolean {
   return readStoredText(localStorage, MIGRATED_KEY) !== 'true' && !getMeetingMediaCaptureEnabled()
 }

@@ -17,7 +17,7 @@ const limit = deviceSetting({
   isAnnounced: true
 })
 
-/** How much room the user grants meeting videos. Beyond it the app only warns. */
+/** How much room the user grants meeting videos. Beyond the limit the app only warns. */
 export const getMeetingMediaStorageLimitGb = limit.get
 
 export function setMeetingMediaStorageLimitGb(limitGb: number): void {

@@ -1,6 +1,5 @@
 import { meetingsWithLocalVideoQuery, useLocalVideoQuery } from './local-video-queries.ts'
 
-/** The meetings of which this device has a video. */
 export function useMeetingIdsWithLocalVideoQuery() {
   const { available, query } = useLocalVideoQuery(meetingsWithLocalVideoQuery)
   return { available, data: query.data, isError: query.isError }

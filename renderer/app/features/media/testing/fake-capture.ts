@@ -23,7 +23,7 @@ export function streamOf(track = new FakeTrack()): MediaStream {
 
 class FakeMediaRecorder extends EventTarget {
   state = 'inactive'
-  /** What it still holds when it is stopped. */
+  /** The chunk that the recorder still holds when it is stopped. */
   rest = 'last'
   start = () => void (this.state = 'recording')
   deliver = (data: string | object) =>

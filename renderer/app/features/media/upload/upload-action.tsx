@@ -11,7 +11,7 @@ function canRetry({ reason }: { reason: UploadFailureReason }): boolean {
   return !FINAL_REASONS.includes(reason)
 }
 
-/** The one thing that the user can do about an upload now. It stays the same button from state to state, and so keeps the focus. */
+/** The one thing that the user can do about an upload now. The button stays the same from state to state, and so keeps the focus. */
 export function uploadAction({ available, state, start, pause }: MeetingVideoUpload): ReactElement | undefined {
   if (!available || !state || state.status === 'uploaded') return undefined
   if (state.status === 'uploading') {

@@ -20,7 +20,7 @@ export interface UploadSubject {
 export interface MeetingVideoUpload {
   available: boolean
   availabilityKnown: boolean
-  /** Absent until it is known. */
+  /** Undefined until the main process has told it. */
   state: MeetingVideoUploadState | undefined
   start(): void
   pause(): void
@@ -88,7 +88,7 @@ export function useMeetingVideoUpload({
     },
     pause() {
       reportEvent('meeting_video_upload', 'paused', { meeting_id: meetingId })
-      // The upload goes on, and the line goes on saying so.
+      // An upload that could not be paused goes on, as its line goes on saying.
       ask(api.pause).catch(() => {})
     }
   }
