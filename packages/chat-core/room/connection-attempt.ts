@@ -29,7 +29,7 @@ interface CloseFacts extends Sockets {
   wasPreOpen: boolean
   streamControllerActive: boolean
   keepStreamAlive: boolean
-  /** It already counts the redial that follows this close. */
+  /** The redials of the socket, with the one that follows this close. */
   retryCount: number
 }
 

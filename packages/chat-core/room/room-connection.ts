@@ -5,7 +5,7 @@ import { createChatConnectionError, createConnectionAbandonedError } from './con
 import { Heartbeat, WS_OPEN_STATE } from './heartbeat.ts'
 import { msSince, type ChatTransportLogger } from './room-log.ts'
 import { isLocalHost } from './room-status.ts'
-import type { StreamCursor } from './stream-cursor.ts'
+import { StreamCursor } from './stream-cursor.ts'
 import { EMPTY_NETWORK_SNAPSHOT } from './transport-host.ts'
 
 const CONNECT_TIMEOUT_MS = 10_000
@@ -20,7 +20,6 @@ interface ConnectionOwner {
   party: 'chat' | 'agent'
   options: RoomTransportOptions
   log: ChatTransportLogger
-  cursor: StreamCursor
   getAuthToken(): string
   /** Whether a lost socket is worth dialling again. */
   isStreaming(): boolean
@@ -36,6 +35,7 @@ interface ConnectionOwner {
 /** The one socket of a transport: dialled, kept alive, dialled again while a reply runs, and given up. */
 export class RoomConnection {
   readonly heartbeat: Heartbeat
+  readonly cursor = new StreamCursor()
   /** The room that the socket serves or last served. */
   connectedRoomId: string | null = null
   /** A lost socket is not dialled again, and the reply stays open all the same. */
@@ -127,7 +127,7 @@ export class RoomConnection {
   }
 
   #createSocket(room: string): PartySocket {
-    const { party, options, cursor } = this.#owner
+    const { party, options } = this.#owner
     const host = options.getHost()
     const ws = new PartySocket({
       host,
@@ -137,8 +137,8 @@ export class RoomConnection {
       query: () => ({
         session: this.#owner.getAuthToken(),
         client_type: options.clientType,
-        last_stream_id: cursor.appliedStreamId ?? '',
-        last_seq: String(cursor.appliedSeq),
+        last_stream_id: this.cursor.appliedStreamId ?? '',
+        last_seq: String(this.cursor.appliedSeq),
         client_session_id: options.getClientSessionId?.()
       }),
       startClosed: true,
@@ -241,7 +241,7 @@ export class RoomConnection {
   }
 
   #describeRetry(ws: PartySocket): object {
-    const { appliedStreamId, appliedSeq } = this.#owner.cursor
+    const { appliedStreamId, appliedSeq } = this.cursor
     return {
       chatId: this.connectedRoomId ?? '',
       attempts: ws.retryCount,

@@ -1,4 +1,3 @@
-import type { ChatTransport } from 'ai'
 import {
   AGENT_WS_MESSAGE_TYPE,
   AUTH_TOKEN_EXPIRED,
@@ -7,19 +6,17 @@ import {
   type BackendChatMessage,
   type ChatChunk,
   type ChatRoomFrame,
-  type UIMessage,
   type UserMessageFrame
 } from '../model/index.ts'
-import type { StreamStatus } from '../room/room-status.ts'
 import { extractErrorCode, readableErrorText } from '../turns/error-chunks.ts'
 import type { Turn } from '../turns/turn.ts'
 import { convertLastMessage, createMessageRequestId } from '../turns/user-message.ts'
 import { HeldFrames, isTrailingDoneAfterError } from './held-frames.ts'
-import { RecoveringTransport } from './recovering-transport.ts'
+import { RoomTransport, type SendOptions } from './room-transport.ts'
 import type { AgentTransportOptions } from './transport-options.ts'
 
 /** Brings an agent's answers from its room to the chat engine. */
-export class PartyKitAgentTransport extends RecoveringTransport<AgentTransportOptions> implements ChatTransport<UIMessage> {
+export class PartyKitAgentTransport extends RoomTransport<AgentTransportOptions> {
   readonly #held = new HeldFrames(this.log)
   #lastAppliedFrame: ChatRoomFrame | undefined
   /** The turn whose "start" chunk the engine has had. */
@@ -29,12 +26,12 @@ export class PartyKitAgentTransport extends RecoveringTransport<AgentTransportOp
     super('agent', options)
   }
 
-  getRoomId(): string | null {
+  override getRoomId(): string | null {
     const [name, id] = [this.options.getAgentName(), this.options.getAgentId()]
     return name && id ? `agent.${name}.${id}` : null
   }
 
-  async sendMessages({ messages, abortSignal }: { messages: UIMessage[]; abortSignal?: AbortSignal }): Promise<ReadableStream<ChatChunk>> {
+  override async sendMessages({ messages, abortSignal }: SendOptions): Promise<ReadableStream<ChatChunk>> {
     const turn = this.beginTurn({ provenance: 'sent' })
     const requestId = (this.currentMessageRequestId = createMessageRequestId())
     const roomId = this.getRoomId()
@@ -54,7 +51,7 @@ export class PartyKitAgentTransport extends RecoveringTransport<AgentTransportOp
   }
 
   /** Attaches to the answer in flight. */
-  async reconnectToStream(): Promise<ReadableStream<ChatChunk> | null> {
+  override async reconnectToStream(): Promise<ReadableStream<ChatChunk> | null> {
     const roomId = this.getRoomId()
     if (!roomId || this.turn || this.disposed) return null
     const { connectedRoomId } = this.connection
@@ -74,19 +71,8 @@ export class PartyKitAgentTransport extends RecoveringTransport<AgentTransportOp
     return turn.stream
   }
 
-  /** Asks the room whether an answer is in flight. A rejection means that nobody knows. */
-  async getWebSocketStreamStatus(signal?: AbortSignal): Promise<StreamStatus> {
-    const roomId = this.getRoomId()
-    return roomId ? this.roomStatus(roomId, signal) : 'not_streaming'
-  }
-
-  /** The same question, with no for any failure. */
-  async isWebSocketStreaming(): Promise<boolean> {
-    return (await this.getWebSocketStreamStatus().catch(() => undefined)) === 'streaming'
-  }
-
   sendDeferredToolResponse(frame: object): void {
-    if (this.getRoomId()) this.connection.sendControl({ ...frame, stream_id: this.cursor.appliedStreamId ?? '' })
+    if (this.getRoomId()) this.connection.sendControl({ ...frame, stream_id: this.connection.cursor.appliedStreamId ?? '' })
   }
 
   sendApprovals(frame: object): void {
@@ -96,7 +82,7 @@ export class PartyKitAgentTransport extends RecoveringTransport<AgentTransportOp
   protected override requestUserStop(): void {
     if (this.turn?.stage === 'preparing') return this.completeStream()
     this.turn?.enter('stopping')
-    this.connection.sendControl({ type: AGENT_WS_MESSAGE_TYPE.STOP, stream_id: this.cursor.appliedStreamId ?? '' })
+    this.connection.sendControl({ type: AGENT_WS_MESSAGE_TYPE.STOP, stream_id: this.connection.cursor.appliedStreamId ?? '' })
   }
 
   protected override historyReader(): (() => Promise<BackendChatMessage[]>) | undefined {
@@ -108,7 +94,7 @@ export class PartyKitAgentTransport extends RecoveringTransport<AgentTransportOp
   protected override receive(frame: ChatRoomFrame): void {
     if (frame.type === WSMessageType.START)
       return void (this.currentMessageRequestId = frame.message_request_id || this.currentMessageRequestId)
-    if (this.takesForResync(frame)) return
+    if (this.recovery.takesFrame(frame)) return
     if (!this.options.multiTurnStream || frame.stream_id === undefined || frame.seq === undefined) return void this.routeFrame(frame)
     if (isTrailingDoneAfterError(this.#lastAppliedFrame, frame)) this.#lastAppliedFrame = frame
     else if (!this.turn) this.#held.hold(frame)

@@ -122,6 +122,26 @@ describe('frames', () => {
     await room.resume()
     expect(room.texts).toEqual(['Q', 'Half', 'Second'])
   })
+
+  test('a message in the middle of a reply that the room refuses waits with its error until the reply has ended', async () => {
+    const { room, id, chat, transport } = await answering()
+    const refused = await transport.sendMidTurnMessage({ message: { id: 'u', role: 'user', parts: [{ type: 'text', text: 'Also' }] } })
+    await room.send({ ...failure('{"message":"Busy"}'), stream_id: refused, seq: 0 })
+    await room.hangUp()
+    await pass(2000)
+    await room.stream(id, 3, more(' and whole'), 'done')
+    expect([room.texts, chat.status, transport.hasPromotedMidTurnStream()]).toEqual([['Q', 'Half and whole'], 'ready', true])
+    await room.resume()
+    expect([chat.error?.message, room.heard.filter(({ payload }) => payload?.mid_turn).length]).toEqual(['Busy', 1])
+  })
+
+  test('a reply that has ended before its page takes it up is whole', async () => {
+    const { room, id } = await answering({ onUnclaimedStream: () => true })
+    await room.stream(id, 3, 'done')
+    await room.stream('later', 0, ...opening('Second', 'm3'), 'done')
+    await room.resume()
+    expect([room.texts, room.dials.length]).toEqual([['Q', 'Half', 'Second'], 1])
+  })
 })
 
 describe('the connection', () => {

@@ -1,10 +1,8 @@
-import type { ChatTransport } from 'ai'
 import {
   AUTH_TOKEN_EXPIRED,
   countQuestions,
   isObject,
   optionalString,
-  REQUEST_COMPLETED_RESYNC_REASON,
   WSMessageType,
   type BackendChatMessage,
   type ChatChunk,
@@ -15,19 +13,14 @@ import {
 } from '../model/index.ts'
 import { createChatConnectionError } from '../room/connection-errors.ts'
 import type { LogAttributes } from '../room/room-log.ts'
-import type { StreamStatus } from '../room/room-status.ts'
 import { isChunk } from '../turns/chunk-kinds.ts'
 import { extractErrorCode } from '../turns/error-chunks.ts'
-import { ReplyChunks } from '../turns/reply-chunks.ts'
-import type { StreamCloseReason } from '../turns/stream-diagnostics.ts'
 import type { Turn } from '../turns/turn.ts'
 import { createMessageRequestId, userMessageFrame, type PagePayload } from '../turns/user-message.ts'
 import { BackgroundToolCalls } from './background-tool-calls.ts'
 import { NewChat } from './new-chat.ts'
-import { OwedRequests } from './owed-requests.ts'
 import { OwedStop } from './owed-stop.ts'
-import { RecoveringTransport } from './recovering-transport.ts'
-import { RoomSession } from './room-session.ts'
+import { RoomTransport, type SendOptions } from './room-transport.ts'
 import type { ChatTransportOptions } from './transport-options.ts'
 
 const USER_STOP_CONFIRM_TIMEOUT_MS = 20_000
@@ -35,13 +28,11 @@ const USER_STOP_CONFIRM_TIMEOUT_MS = 20_000
 type ChunkStream = ReadableStream<ChatChunk>
 
 /** Carries the turns of one full chat between the chat engine and the chat's room. */
-export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOptions> implements ChatTransport<UIMessage> {
-  readonly #owed = new OwedRequests(this.connection, this.log)
-  readonly #session = new RoomSession(this.options, this.connection, this.log)
+export class PartyKitChatTransport extends RoomTransport<ChatTransportOptions> {
   readonly #stop = new OwedStop({
     connection: this.connection,
     dial: () => this.#dialForStop(),
-    getRoomStatus: () => this.roomStatus(this.options.getChatId() ?? ''),
+    getRoomStatus: () => this.getWebSocketStreamStatus(),
     onRunEnded: () => {
       this.#settleStop()
       if (this.turn?.stage === 'stopping') this.completeStream()
@@ -61,9 +52,9 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
   })
   readonly #locallyInitiatedRequestIds = new Set<string>()
   /** A message that was sent while a reply streamed. It takes over when its own reply begins, or the running one ends. */
-  #queuedMidTurn: { userMessage: UserMessageFrame; failure?: ChatChunk[] } | undefined
-  /** A stream that has begun without the engine, which gets it when it resumes. */
-  #unclaimed: { stream: ChunkStream; turn?: Turn; isPromoted: boolean } | undefined
+  #queuedMidTurn: { turn: Turn; userMessage: UserMessageFrame } | undefined
+  /** A turn that has begun without the engine, which gets its stream when it resumes. */
+  #unclaimed: Turn | undefined
   #suspendedTurn: Turn | undefined
   #staleStreamWarningRequestId: string | undefined
 
@@ -71,20 +62,16 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     super('chat', options)
   }
 
-  async sendMessages({
-    messages,
-    abortSignal,
-    body
-  }: {
-    messages: UIMessage[]
-    abortSignal?: AbortSignal
-    body?: object
-  }): Promise<ChunkStream> {
+  override getRoomId(): string | null | undefined {
+    return this.options.getChatId()
+  }
+
+  override async sendMessages({ messages, abortSignal, body }: SendOptions): Promise<ChunkStream> {
     const requestId = createMessageRequestId()
     const turn = this.beginTurn({ provenance: 'sent', expectedStreamRequestId: requestId })
     this.#suspendedTurn = this.#unclaimed = undefined
-    this.#dropOwedRequests()
-    this.storm.clear()
+    this.owed.dropRequests()
+    this.recovery.forgetResyncs()
     this.currentMessageRequestId = requestId
     this.#locallyInitiatedRequestIds.add(requestId)
     const { chat_source: source, schedule_test_run_id: testRunId } = isObject(body) ? body : {}
@@ -92,7 +79,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
 
     this.startTurn(turn, abortSignal, async () => {
       const isOver = () => this.turn !== turn
-      await this.#session.require()
+      await this.session.require()
       if (isOver()) return
       const knownId = this.options.getChatId()
       const chatId = knownId || (await this.#newChat.create(optionalString(testRunId) ?? undefined))
@@ -104,12 +91,11 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
       // A stop without a name has gone out before the question, and must not go out again after it.
       this.#settleStop(requestId)
       if (!this.connection.send(frame)) throw createChatConnectionError('WebSocket not connected')
-      this.#owed.oweUserMessage(frame)
+      this.owed.pendingUserMessage = frame
       turn.enter('waiting')
       if (turnSocketPreOpened) this.connection.heartbeat.probe()
-      const turnIndex = countQuestions(messages)
       turn.diagnostics.marks = {
-        turnIndex,
+        turnIndex: countQuestions(messages),
         socketPreOpened: turnSocketPreOpened,
         newChatPreOpenEnabled: this.options.isNewChatPreOpenEnabled?.() ?? false
       }
@@ -119,19 +105,22 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
   }
 
   /** Hands over a stream that waits for the engine, or else follows whatever the room sends. */
-  async reconnectToStream(): Promise<ChunkStream | null> {
+  override async reconnectToStream(): Promise<ChunkStream | null> {
     const unclaimed = this.#unclaimed
     this.#unclaimed = undefined
-    if (unclaimed?.turn) this.startTurn(unclaimed.turn, undefined)
-    if (unclaimed) return unclaimed.stream
+    if (unclaimed) {
+      // A short reply has ended by now.
+      if (unclaimed === this.turn) this.startTurn(unclaimed, undefined)
+      return unclaimed.stream
+    }
 
     const chatId = this.options.getChatId()
     if (!chatId || this.turn || this.disposed) return null
     this.#suspendedTurn = undefined
     this.log.info(this.texts.log.reconnect, this.describe())
-    const turn = this.beginTurn({ provenance: 'resumed', continued: this.#owed.hasAnswers ? this.#lastReply() : undefined })
+    const turn = this.beginTurn({ provenance: 'resumed', continued: this.owed.hasAnswers ? this.#lastReply() : undefined })
     this.startTurn(turn, undefined, async () => {
-      await this.#session.require()
+      await this.session.require()
       if (this.turn === turn) await this.connection.connectWebSocket(chatId)
     })
     return turn.stream
@@ -139,9 +128,9 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
 
   /** Sends the user's answer to tool calls that wait. The engine is to resume afterwards. */
   sendDeferredToolResponse(response: DeferredToolResponse): void {
-    const ids = { stream_id: this.cursor.appliedStreamId ?? '', message_request_id: this.currentMessageRequestId ?? undefined }
-    this.storm.clear()
-    this.#owed.sendAnswer({ ...response, ...ids })
+    const ids = { stream_id: this.connection.cursor.appliedStreamId ?? '', message_request_id: this.currentMessageRequestId ?? undefined }
+    this.recovery.forgetResyncs()
+    this.owed.sendAnswer({ ...response, ...ids })
   }
 
   /** The turn goes on until the room has ended it. Answers true for a question that the room has not heard of: that can be taken back. */
@@ -157,8 +146,8 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
       return true
     }
 
-    this.abandonResync()
-    this.#dropOwedRequests()
+    this.recovery.abandonResync()
+    this.owed.dropRequests()
     const userStopTimer = setTimeout(() => {
       this.log.warn('Stop not confirmed by server; ended stream locally', this.describe())
       this.closeWebSocket()
@@ -195,7 +184,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     if (!this.canSendMidTurn() || this.connection.connectedRoomId !== chatId)
       throw new Error('Mid-turn send needs an open stream and no pending follow-up')
     frame.payload.mid_turn = true
-    this.#queuedMidTurn = { userMessage: frame }
+    this.#queuedMidTurn = { turn: this.createTurn({ provenance: 'sent', expectedStreamRequestId: requestId }), userMessage: frame }
     this.#locallyInitiatedRequestIds.add(requestId)
     this.connection.send(frame)
     this.log.info('Mid-turn user prompt sent', this.describe())
@@ -203,7 +192,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
   }
 
   hasPromotedMidTurnStream(): boolean {
-    return this.#unclaimed?.isPromoted === true
+    return this.#unclaimed?.provenance === 'sent'
   }
 
   /** To be called at each edit of a new chat's first question. */
@@ -229,22 +218,8 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     this.#suspendedTurn = undefined
   }
 
-  /** Asks the room whether a reply is running. A rejection means that nobody knows. */
-  getWebSocketStreamStatus(chatId: string, signal?: AbortSignal): Promise<StreamStatus> {
-    return this.roomStatus(chatId, signal)
-  }
-
-  /** The same question, with no for any failure. */
-  async isWebSocketStreaming(chatId: string): Promise<boolean> {
-    return (await this.roomStatus(chatId).catch(() => undefined)) === 'streaming'
-  }
-
   isCurrentStreamLocallyInitiated(): boolean {
     return this.#locallyInitiatedRequestIds.has(this.currentMessageRequestId ?? '')
-  }
-
-  override currentAuthToken(): string {
-    return this.#session.token
   }
 
   override dispose(): void {
@@ -255,60 +230,37 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
   }
 
   protected override receive(frame: ChatRoomFrame): void {
-    if (this.#takesForFollowUp(frame) || this.takesForResync(frame)) return
+    if (this.#takesForFollowUp(frame) || this.recovery.takesFrame(frame)) return
     if (frame.type === WSMessageType.START) return this.#noteStart(frame.message_request_id)
     if (frame.type === WSMessageType.ERROR && extractErrorCode(frame.data) === AUTH_TOKEN_EXPIRED) return this.#recoverFromAuthExpiry()
     if (frame.type === WSMessageType.ASSISTANT_DONE) this.#settleStop(frame.stream_id)
     if (this.#isOfStaleStream(frame)) return
-    if (frame.type === WSMessageType.ASSISTANT_DELTA && frame.seq === 0 && frame.stream_id)
-      this.#maybeAdoptUnclaimedStream(frame.stream_id, frame.data)
+    if (frame.type === WSMessageType.ASSISTANT_DELTA) {
+      const isNewStream = frame.seq === 0 && frame.stream_id !== this.connection.cursor.appliedStreamId
+      if (isNewStream && frame.stream_id) this.#maybeAdoptUnclaimedStream(frame.stream_id, frame.data)
+      // The stop came too early, and the run has begun all the same.
+      if (isNewStream && this.turn?.stage === 'stopping') this.#stop.send(frame.stream_id)
+      if (!this.turn && this.#backgroundCalls.takeOutput(frame.data)) return
+    }
     this.routeFrame(frame)
   }
 
-  protected override applyFrame(frame: ChatRoomFrame): boolean {
-    if (frame.type !== WSMessageType.ASSISTANT_DELTA) return super.applyFrame(frame)
-    if (this.turn) {
-      this.#owed.confirmRequests()
-      this.#session.confirm()
-      const isStopping = this.turn.stage === 'stopping'
-      // The stop came too early, and the run has begun all the same.
-      if (isStopping && frame.seq === 0) this.#stop.send(frame.stream_id)
-      // The room answers one request after the other, so the run before this one is over.
-      if (!isStopping && this.turn.expectedStreamRequestId) this.#settleStop()
-    }
-    if (!this.#backgroundCalls.takeOutput(frame.data)) return super.applyFrame(frame)
-    this.turn?.admit(frame)
-    return true
-  }
-
   protected override applyDelta(turn: Turn, data: unknown): void {
+    // The room answers one request after the other, so the run before this one is over.
+    if (turn.stage !== 'stopping' && turn.expectedStreamRequestId) this.#settleStop()
     this.#backgroundCalls.noteStart(data)
-    super.applyDelta(turn, data)
+    if (!this.#backgroundCalls.takeOutput(data)) super.applyDelta(turn, data)
   }
 
   protected override onOpen(): void {
-    this.#session.startProactiveTokenRefresh()
     this.#stop.deliver()
-    if (!this.turn || this.turn.stage === 'stopping') return
-    if (this.#queuedMidTurn && !this.#queuedMidTurn.failure) {
-      this.connection.send(this.#queuedMidTurn.userMessage)
-      this.log.info('Owed request sent on new socket', { requestType: 'mid_turn_user_message' })
-    }
-    this.#owed.redeliverOwedRequest()
-  }
-
-  protected override onPageShown(): void {
-    this.#session.proactiveTokenRefresh()
+    if (!this.turn || !this.#queuedMidTurn?.turn.isOpen) return
+    this.connection.send(this.#queuedMidTurn.userMessage)
+    this.log.info('Owed request sent on new socket', { requestType: 'mid_turn_user_message' })
   }
 
   protected override needsSocket(): boolean {
     return super.needsSocket() || this.#stop.isOwed
-  }
-
-  protected override expectsFramesAtOnce(turn: Turn): boolean {
-    // The backend may take its time over a decision, and until then says that nothing streams.
-    const isRejoined = turn.diagnostics.streamProvenance === 'resumed' && !this.#owed.hasAnswers
-    return super.expectsFramesAtOnce(turn) || (turn.stage === 'waiting' && isRejoined)
   }
 
   protected override historyReader(chatId: string): (() => Promise<BackendChatMessage[]>) | undefined {
@@ -316,21 +268,9 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     return fetchChatMessages && (() => fetchChatMessages(chatId))
   }
 
-  protected override settleOwedRequests(reason: string, rows: BackendChatMessage[]): boolean {
-    if (reason === REQUEST_COMPLETED_RESYNC_REASON) this.#owed.forgetUserMessage()
-    this.#owed.confirmByHistory(rows)
-    return this.#owed.hasRequest
-  }
-
   protected override describe(): LogAttributes {
     const { source = null, isScheduled = false } = this.options.getChatSourceInfo?.() ?? {}
     return { ...super.describe(), chatSource: source, isScheduled, organizationId: this.options.getOrganizationId?.() ?? null }
-  }
-
-  protected override releaseTurn(reason: StreamCloseReason): Turn | undefined {
-    const turn = super.releaseTurn(reason)
-    this.#dropOwedRequests()
-    return turn
   }
 
   protected override completeStream(): void {
@@ -343,7 +283,6 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     if (failure !== undefined && this.turn?.stage === 'stopping') return this.connection.teardownSocket()
     this.#queuedMidTurn = this.#unclaimed = undefined
     this.#locallyInitiatedRequestIds.clear()
-    this.#session.close()
     super.closeWebSocket(failure)
   }
 
@@ -357,11 +296,6 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     return this.options.getMessages().findLast(({ role }) => role === 'assistant')
   }
 
-  #dropOwedRequests(): void {
-    const toolCallIds = this.#owed.dropRequests()
-    if (toolCallIds.length > 0 && !this.disposed) this.options.onDeferredResponseUnconfirmed?.(toolCallIds)
-  }
-
   /** The run that was to be stopped has ended. */
   #settleStop(streamId?: string): void {
     if (this.#stop.settle(streamId)) this.options.onStopUnconfirmed?.(false)
@@ -369,8 +303,8 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
 
   #dialForStop(): void {
     const chatId = this.options.getChatId()
-    if (!chatId || !this.#stop.isOwed || this.#session.authRecoveryInFlight) return
-    // It is tried again for as long as the stop is owed.
+    if (!chatId || !this.#stop.isOwed || this.session.authRecoveryInFlight) return
+    // The next check of the stop dials again.
     this.connection.connectWebSocket(chatId).catch(() => {})
   }
 
@@ -378,7 +312,7 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     const { turn } = this
     const isNeeded = () => !this.disposed && (this.#stop.isOwed || (turn !== undefined && this.turn === turn))
     // A recovery never rejects.
-    void this.#session.recover(this.connection.connectedRoomId ?? '', isNeeded).then((isRecovered) => {
+    void this.session.recover(this.connection.connectedRoomId ?? '', isNeeded).then((isRecovered) => {
       if (isRecovered) return
       // The user has stopped the turn meanwhile, and the room has yet to hear of it.
       if (this.turn !== turn) return this.#dialForStop()
@@ -410,41 +344,33 @@ export class PartyKitChatTransport extends RecoveringTransport<ChatTransportOpti
     if (!this.options.onUnclaimedStream?.({ streamId, firstChunk })) return
     this.log.info('Adopted unclaimed stream on idle socket', { streamId })
     this.currentMessageRequestId = streamId
-    const turn = this.beginTurn({ provenance: 'resumed', expectedStreamRequestId: streamId, continued: this.#lastReply() })
-    this.#unclaimed = { stream: turn.stream, turn, isPromoted: false }
+    this.#unclaimed = this.beginTurn({ provenance: 'resumed', expectedStreamRequestId: streamId, continued: this.#lastReply() })
   }
 
   /** Lets the queued follow-up take over at its first frame, and answers whether the frame is dealt with. */
   #takesForFollowUp({ type, stream_id: streamId, message_request_id: requestId, data }: ChatRoomFrame): boolean {
-    const followUp = this.#queuedMidTurn
-    if (!followUp || followUp.userMessage.payload.message_request_id !== (type === WSMessageType.START ? requestId : streamId)) return false
+    const followUp = this.#queuedMidTurn?.turn
+    if (!followUp || followUp.expectedStreamRequestId !== (type === WSMessageType.START ? requestId : streamId)) return false
     if (type !== WSMessageType.ERROR) this.#promoteQueuedMidTurn()
-    else if (!followUp.failure) {
+    else if (followUp.isOpen) {
       this.log.warn('Mid-turn user prompt failed', this.describe())
-      followUp.failure = isChunk(data) ? new ReplyChunks().adapt(data) : []
+      if (isChunk(data)) followUp.write(data, type)
+      followUp.close()
     }
     return type === WSMessageType.ERROR
   }
 
   #promoteQueuedMidTurn(): void {
     if (!this.#queuedMidTurn) return
-    const { userMessage, failure } = this.#queuedMidTurn
+    const { turn, userMessage } = this.#queuedMidTurn
     this.#queuedMidTurn = undefined
-    if (failure) return void (this.#unclaimed = { stream: closedStreamOf(failure), isPromoted: true })
-    if (this.turn) this.completeStream()
-    this.currentMessageRequestId = userMessage.payload.message_request_id
-    const turn = this.beginTurn({ provenance: 'sent', expectedStreamRequestId: this.currentMessageRequestId })
-    turn.enter('waiting')
-    this.#owed.oweUserMessage(userMessage)
-    this.#unclaimed = { stream: turn.stream, turn, isPromoted: true }
-  }
-}
-
-function closedStreamOf(chunks: ChatChunk[]): ChunkStream {
-  return new ReadableStream({
-    start(writer) {
-      for (const chunk of chunks) writer.enqueue(chunk)
-      writer.close()
+    if (turn.isOpen) {
+      if (this.turn) this.completeStream()
+      this.currentMessageRequestId = userMessage.payload.message_request_id
+      this.beginTurn(turn)
+      turn.enter('waiting')
+      this.owed.pendingUserMessage = userMessage
     }
-  })
+    this.#unclaimed = turn
+  }
 }

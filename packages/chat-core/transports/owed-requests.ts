@@ -14,26 +14,24 @@ import type { ChatTransportLogger } from '../room/room-log.ts'
  * room knows a repeat when it sees one.
  */
 export class OwedRequests {
+  pendingUserMessage: UserMessageFrame | undefined
   readonly #connection: RoomConnection
   readonly #log: ChatTransportLogger
-  #pendingUserMessage: UserMessageFrame | undefined
+  readonly #onAnswersDropped: (toolCallIds: string[]) => void
   #pendingDeferredToolResponses: { frame: DeferredToolResponse; isWritten: boolean }[] = []
 
-  constructor(connection: RoomConnection, log: ChatTransportLogger) {
+  constructor(connection: RoomConnection, log: ChatTransportLogger, onAnswersDropped: (toolCallIds: string[]) => void) {
     this.#connection = connection
     this.#log = log
+    this.#onAnswersDropped = onAnswersDropped
   }
 
   get hasRequest(): boolean {
-    return this.#pendingUserMessage !== undefined || this.hasAnswers
+    return this.pendingUserMessage !== undefined || this.hasAnswers
   }
 
   get hasAnswers(): boolean {
     return this.#pendingDeferredToolResponses.length > 0
-  }
-
-  oweUserMessage(frame: UserMessageFrame): void {
-    this.#pendingUserMessage = frame
   }
 
   sendAnswer(frame: DeferredToolResponse): void {
@@ -46,18 +44,14 @@ export class OwedRequests {
       this.#log.info('Owed request sent on new socket', { requestType: frame.type })
       return this.#connection.send(frame)
     }
-    if (this.#pendingUserMessage) resend(this.#pendingUserMessage)
+    if (this.pendingUserMessage) resend(this.pendingUserMessage)
     for (const answer of this.#pendingDeferredToolResponses) answer.isWritten = resend(answer.frame)
   }
 
   /** A chunk of the reply has come, so what was written has arrived. */
   confirmRequests(): void {
-    this.#pendingUserMessage = undefined
+    this.pendingUserMessage = undefined
     this.#pendingDeferredToolResponses = this.#pendingDeferredToolResponses.filter(({ isWritten }) => !isWritten)
-  }
-
-  forgetUserMessage(): void {
-    this.#pendingUserMessage = undefined
   }
 
   /** Forgets the answers that stand in the history. */
@@ -69,9 +63,9 @@ export class OwedRequests {
     )
   }
 
-  /** Gives up all requests, and names the tool calls whose answers were among them. */
-  dropRequests(): string[] {
-    this.#pendingUserMessage = undefined
-    return this.#pendingDeferredToolResponses.splice(0).flatMap(({ frame }) => Object.keys(frame.data))
+  dropRequests(): void {
+    this.pendingUserMessage = undefined
+    const toolCallIds = this.#pendingDeferredToolResponses.splice(0).flatMap(({ frame }) => Object.keys(frame.data))
+    if (toolCallIds.length > 0) this.#onAnswersDropped(toolCallIds)
   }
 }

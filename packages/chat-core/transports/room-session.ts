@@ -1,15 +1,15 @@
 import type { RoomConnection } from '../room/room-connection.ts'
 import type { ChatTransportLogger } from '../room/room-log.ts'
-import type { ChatTransportOptions } from './transport-options.ts'
+import type { RoomTransportOptions } from './transport-options.ts'
 
 const MAX_AUTH_RECOVERY_ATTEMPTS = 3
 const AUTH_RECOVERY_BASE_DELAY_MS = 500
 const AUTH_RECOVERY_MAX_DELAY_MS = 5000
 const PROACTIVE_REFRESH_INTERVAL_MS = 5 * 60_000
 
-/** The credential of a chat's socket: renewed before it runs out, and after it has. */
+/** The credential of a room's socket: renewed before it runs out, and after it has. */
 export class RoomSession {
-  readonly #options: ChatTransportOptions
+  readonly #options: RoomTransportOptions
   readonly #connection: RoomConnection
   readonly #log: ChatTransportLogger
   /** A refreshed credential counts until the owner's own is no longer the one that it replaced. */
@@ -17,9 +17,9 @@ export class RoomSession {
   #proactiveRefreshTimer: ReturnType<typeof setInterval> | undefined
   /** Since the last chunk that came. */
   #authRecoveryAttempts = 0
-  #authRecoveryInFlight = false
+  authRecoveryInFlight = false
 
-  constructor(options: ChatTransportOptions, connection: RoomConnection, log: ChatTransportLogger) {
+  constructor(options: RoomTransportOptions, connection: RoomConnection, log: ChatTransportLogger) {
     this.#options = options
     this.#connection = connection
     this.#log = log
@@ -28,10 +28,6 @@ export class RoomSession {
   get token(): string {
     const own = this.#options.getAuthToken()
     return this.#liveAuthToken?.replaces === own ? this.#liveAuthToken.token : own
-  }
-
-  get authRecoveryInFlight(): boolean {
-    return this.#authRecoveryInFlight
   }
 
   /** Waits for a first credential that is on its way. */
@@ -70,11 +66,11 @@ export class RoomSession {
     this.#connection.teardownSocket()
     if (!this.#options.refreshAuthToken || ++this.#authRecoveryAttempts > MAX_AUTH_RECOVERY_ATTEMPTS) return false
     for (let attempt = 1; attempt <= MAX_AUTH_RECOVERY_ATTEMPTS; attempt++) {
-      this.#authRecoveryInFlight = true
+      this.authRecoveryInFlight = true
       if (attempt > 1) await pause(Math.min(AUTH_RECOVERY_BASE_DELAY_MS * 2 ** (attempt - 2), AUTH_RECOVERY_MAX_DELAY_MS))
       this.#log.info('Auth token expired — refreshing', { attempt })
       const token = isNeeded() && (await this.#refresh())
-      this.#authRecoveryInFlight = false
+      this.authRecoveryInFlight = false
       if (!isNeeded()) return true
       if (!token) continue
       try {

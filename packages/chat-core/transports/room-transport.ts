@@ -1,29 +1,51 @@
-import { ABORT_REASON_USER_TERMINATED, assertNoForbiddenKeys, isObject, WSMessageType, type ChatRoomFrame } from '../model/index.ts'
+import type { ChatTransport } from 'ai'
+import {
+  ABORT_REASON_USER_TERMINATED,
+  assertNoForbiddenKeys,
+  trailingReply,
+  transformInFlightMessages,
+  transformMessages,
+  WSMessageType,
+  type BackendChatMessage,
+  type ChatChunk,
+  type ChatRoomFrame,
+  type TransformedMessages,
+  type UIMessage
+} from '../model/index.ts'
 import { isConnectionAbandonedError } from '../room/connection-errors.ts'
 import { RoomConnection } from '../room/room-connection.ts'
 import { msSince, SILENT_LOGGER, type ChatTransportLogger, type LogAttributes } from '../room/room-log.ts'
-import { StreamCursor } from '../room/stream-cursor.ts'
+import { fetchRoomStatus, type StreamStatus } from '../room/room-status.ts'
 import { isChunk } from '../turns/chunk-kinds.ts'
+import { earlierHalfOf } from '../turns/reply-chunks.ts'
 import type { StreamCloseReason, StreamDiagnostics } from '../turns/stream-diagnostics.ts'
 import { Turn, type TurnSettings } from '../turns/turn.ts'
+import { OwedRequests } from './owed-requests.ts'
+import { Recovery } from './recovery.ts'
+import { RoomSession } from './room-session.ts'
 import { ROOM_TEXTS } from './room-texts.ts'
-import type { RoomTransportOptions } from './transport-options.ts'
+import type { HydrationSinks, RoomTransportOptions } from './transport-options.ts'
 
-export type RedialReason = keyof StreamCursor['redials']
+export type SendOptions = Parameters<ChatTransport<UIMessage>['sendMessages']>[0]
 
 /** What the chat room's and the agent room's transport share: one socket, one turn at a time, and the way of a frame into that turn. */
-export abstract class RoomTransport<Options extends RoomTransportOptions> {
+export abstract class RoomTransport<Options extends RoomTransportOptions> implements ChatTransport<UIMessage> {
   protected readonly options: Options
   protected readonly party: 'chat' | 'agent'
   protected readonly texts: (typeof ROOM_TEXTS)['chat']
   protected readonly log: ChatTransportLogger
-  protected readonly cursor = new StreamCursor()
   protected readonly connection: RoomConnection
+  protected readonly session: RoomSession
+  /** Of a chat's room only: what an agent is sent goes out once. */
+  protected readonly owed: OwedRequests
+  protected readonly recovery: Recovery
   /** A stream is active exactly while it is set. Whatever has waited asks whether its turn is still this one. */
   protected turn: Turn | undefined
   protected currentMessageRequestId: string | null = null
   protected disposed = false
   #lastDiagnostics: StreamDiagnostics | undefined
+  /** Of a stored reply that was found running, what the room will not send again. */
+  #earlierHalf: UIMessage | undefined
   readonly #disposePageLifecycle: (() => void) | undefined
 
   constructor(party: 'chat' | 'agent', options: Options) {
@@ -35,7 +57,6 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
       party,
       options,
       log: this.log,
-      cursor: this.cursor,
       getAuthToken: () => this.currentAuthToken(),
       isStreaming: () => this.needsSocket(),
       describeStream: () => ({
@@ -43,31 +64,55 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
         chunksReceived: this.#lastDiagnostics?.chunkCount ?? 0,
         lastChunkTime: this.#lastDiagnostics?.lastChunkTime ?? null
       }),
-      onOpen: () => this.onOpen?.(),
+      onOpen: () => {
+        this.session.startProactiveTokenRefresh()
+        this.onOpen?.()
+        if (this.turn && this.turn.stage !== 'stopping') this.owed.redeliverOwedRequest()
+      },
       onText: (text) => this.#handleMessage(text),
-      onHeartbeatDeadPeer: () => (this.turn ? this.triggerReconnect('heartbeat_dead_peer') : this.closeWebSocket()),
+      onHeartbeatDeadPeer: () => (this.turn ? this.recovery.triggerReconnect('heartbeat_dead_peer') : this.closeWebSocket()),
       onEnd: (error) => this.closeWebSocket(error)
+    })
+    this.session = new RoomSession(options, this.connection, this.log)
+    this.owed = new OwedRequests(this.connection, this.log, (ids) => this.disposed || options.onDeferredResponseUnconfirmed?.(ids))
+    this.recovery = new Recovery({
+      party,
+      options,
+      texts: this.texts,
+      log: this.log,
+      connection: this.connection,
+      owed: this.owed,
+      getTurn: () => this.turn,
+      describe: () => this.describe(),
+      getRoomStatus: (roomId) => this.getWebSocketStreamStatus(roomId),
+      historyReader: (roomId) => this.historyReader(roomId),
+      hydrate: (...history) => void this.hydrate(...history),
+      complete: () => this.completeStream(),
+      fail: (error) => this.closeWebSocket(error),
+      resume: () => this.disposed || options.resumeStream?.()
     })
     this.#disposePageLifecycle = options.host?.subscribePageLifecycle({
       onPageHide: () => (this.connection.pageHideFiredAt = Date.now()),
       onPageShow: () => {
         this.connection.pageHideFiredAt = null
-        this.onPageShown?.()
+        this.session.proactiveTokenRefresh()
       },
-      onVisible: () => this.onPageShown?.()
+      onVisible: () => this.session.proactiveTokenRefresh()
     })
   }
 
+  /** Of the chat or the agent, once it is known. */
+  abstract getRoomId(): string | null | undefined
+  abstract sendMessages(options: SendOptions): Promise<ReadableStream<ChatChunk>>
+  abstract reconnectToStream(): Promise<ReadableStream<ChatChunk> | null>
   protected abstract receive(frame: ChatRoomFrame): void
-  protected abstract triggerReconnect(reason: RedialReason): void
   protected abstract requestUserStop(): void
-  /** The turn has had no frame for a long time. */
-  protected abstract onStuck(turn: Turn): void
+  /** Reads the room's stored history; absent where the owner gave no way to. */
+  protected abstract historyReader(roomId: string): (() => Promise<BackendChatMessage[]>) | undefined
   protected onOpen?(): void
-  protected onPageShown?(): void
 
   currentAuthToken(): string {
-    return this.options.getAuthToken()
+    return this.session.token
   }
 
   isConnected(): boolean {
@@ -91,6 +136,30 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
       chunk_count: this.#lastDiagnostics?.chunkCount ?? 0,
       provenance: this.#lastDiagnostics?.streamProvenance ?? null
     }
+  }
+
+  /** Asks the room whether a reply is running. A rejection means that nobody knows. */
+  async getWebSocketStreamStatus(roomId = this.getRoomId(), signal?: AbortSignal): Promise<StreamStatus> {
+    if (!roomId) return 'not_streaming'
+    return fetchRoomStatus({ host: this.options.getHost(), party: this.party, id: roomId }, this.currentAuthToken(), signal)
+  }
+
+  /** The same question, with no for any failure. */
+  async isWebSocketStreaming(roomId = this.getRoomId()): Promise<boolean> {
+    return (await this.getWebSocketStreamStatus(roomId).catch(() => undefined)) === 'streaming'
+  }
+
+  /** Puts a stored history on screen. With a stream in flight its text is left out, since the room sends it again. */
+  hydrate(rows: readonly BackendChatMessage[], sinks: HydrationSinks, { streamInFlight = false } = {}): TransformedMessages {
+    const history = streamInFlight ? transformInFlightMessages(rows) : transformMessages(rows)
+    sinks.setMessages(history.messages, streamInFlight)
+    sinks.setFeedback?.(history.feedbackByMessageId)
+    this.connection.cursor.clear()
+    this.connection.dropControls()
+    this.#earlierHalf = streamInFlight ? earlierHalfOf(trailingReply(rows)) : undefined
+    // Only a new socket is sent a stream from its start.
+    if (streamInFlight && !this.turn) this.connection.teardownSocket()
+    return history
   }
 
   /** Ends everything, for good. */
@@ -118,18 +187,32 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
     }
   }
 
-  protected beginTurn(settings: TurnSettings): Turn {
+  protected createTurn(settings: TurnSettings): Turn {
+    const continued = settings.continued ?? (settings.provenance === 'resumed' ? this.#earlierHalf : undefined)
+    const turn: Turn = new Turn(
+      { ...settings, continued },
+      {
+        log: this.log,
+        host: this.options.host,
+        describe: () => this.describe(),
+        onVisible: () => this.connection.heartbeat.forceCheck(),
+        onStuck: () => this.recovery.onSilence(turn),
+        onCancel: () => this.turn === turn && this.releaseTurn('teardown')
+      }
+    )
+    return turn
+  }
+
+  /** Begins a new turn, or one that was queued. */
+  protected beginTurn(next: TurnSettings | Turn): Turn {
     if (this.turn) throw new Error('Stream already active - cannot create concurrent streams')
     if (this.disposed) throw abortError()
-    const turn: Turn = new Turn(settings, {
-      log: this.log,
-      describe: () => this.describe(),
-      onStuck: () => this.onStuck(turn),
-      onCancel: () => this.turn === turn && this.releaseTurn('teardown')
-    })
+    const turn = next instanceof Turn ? next : this.createTurn(next)
+    this.#earlierHalf = undefined
     this.turn = turn
+    turn.begin()
     this.#lastDiagnostics = turn.diagnostics
-    this.#installStreamLifecycleListeners(turn)
+    this.recovery.watch(turn)
     return turn
   }
 
@@ -149,12 +232,14 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
     })
   }
 
-  /** Lets go of the turn without ending its stream. */
+  /** Lets go of the turn, and of what it owes, without ending its stream. */
   protected releaseTurn(reason: StreamCloseReason): Turn | undefined {
     const { turn } = this
     this.turn = undefined
-    this.cursor.clear()
+    this.recovery.abandonResync()
+    this.connection.cursor.clear()
     turn?.release(reason)
+    this.owed.dropRequests()
     return turn
   }
 
@@ -166,71 +251,11 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
 
   /** The full close: drops the socket and all that is known of the stream. A turn ends with the failure, if there is one. */
   protected closeWebSocket(failure?: unknown): void {
+    this.recovery.forgetResyncs()
+    this.session.close()
     this.connection.teardownSocket()
     this.connection.dropControls()
     this.releaseTurn(failure === undefined ? 'teardown' : 'error')?.close(failure)
-  }
-
-  /** Applies a frame when it is due by the cursor, and answers whether a turn took it. */
-  protected routeFrame(frame: ChatRoomFrame): boolean {
-    const { stream_id: streamId, seq } = frame
-    if (streamId === undefined || seq === undefined) return this.applyFrame(frame)
-    const verdict = this.cursor.judge(streamId, seq)
-    if (verdict === 'gap') {
-      this.log.error('seq gap', { expected: this.cursor.appliedSeq + 1, got: seq })
-      this.triggerReconnect('gap_detected')
-    }
-    if (verdict !== 'due') return false
-    const { turn } = this
-    const isApplied = this.applyFrame(frame)
-    // A frame that ends its turn must not leave a cursor for the next.
-    if (isApplied && turn && turn === this.turn) this.cursor.moveTo(streamId, seq)
-    return isApplied
-  }
-
-  protected applyFrame(frame: ChatRoomFrame): boolean {
-    const { turn } = this
-    if (!turn) {
-      if (frame.type === WSMessageType.ASSISTANT_DELTA)
-        this.log.warn('ASSISTANT_DELTA dropped: no active streamController', {
-          ...this.describe(),
-          incomingMessageRequestId: frame.message_request_id ?? null,
-          chunksReceivedSoFar: this.#lastDiagnostics?.chunkCount ?? 0
-        })
-      return false
-    }
-    if (frame.type === WSMessageType.ASSISTANT_DELTA) {
-      if (turn.admit(frame)) this.applyDelta(turn, frame.data)
-    } else if (frame.type === WSMessageType.ERROR) {
-      this.applyError(turn, frame.data)
-    } else if (frame.type === WSMessageType.ASSISTANT_DONE) {
-      this.log.info(this.texts.log.complete, { ...this.describe(), chunkCount: turn.diagnostics.chunkCount })
-      this.completeStream()
-    }
-    return true
-  }
-
-  protected applyDelta(turn: Turn, data: unknown): void {
-    this.#enqueueValidatedChunk(turn, data, 'ASSISTANT_DELTA')
-  }
-
-  /** The engine makes its error of the chunk; the stream itself ends normally. */
-  protected applyError(turn: Turn, data: unknown): void {
-    this.#enqueueValidatedChunk(turn, data, 'ERROR')
-    // Or the reply that failed would count as complete.
-    if (!isChunk(data)) turn.write({ type: 'error', errorText: '' })
-    this.releaseTurn('error')?.close()
-    this.closeWebSocket()
-  }
-
-  #enqueueValidatedChunk(turn: Turn, data: unknown, frameType: string): void {
-    if (isChunk(data)) return turn.write(data)
-    this.log.warn(`Dropped ${frameType} with malformed chunk data`, {
-      ...this.describe(),
-      chunkCount: turn.diagnostics.chunkCount,
-      dataType: data === null ? 'null' : typeof data,
-      ...(isObject(data) && { dataTypeField: typeof data.type, dataKeys: Object.keys(data) })
-    })
   }
 
   #handleMessage(text: unknown): void {
@@ -244,20 +269,58 @@ export abstract class RoomTransport<Options extends RoomTransportOptions> {
     }
   }
 
-  #installStreamLifecycleListeners(turn: Turn): void {
-    const { host } = this.options
-    const disposeStreamLifecycle = host?.subscribeStreamLifecycle({
-      onVisibilityChange: () => {
-        const { visibilityState, hasFocus } = host.getNetworkSnapshot()
-        const { streamStartTime, lastChunkTime } = turn.diagnostics
-        const times = { msSinceStreamStart: msSince(streamStartTime), msSinceLastChunk: msSince(lastChunkTime) }
-        this.log.info('Tab visibility changed mid-stream', { ...this.describe(), visibilityState, hasFocus, ...times })
-        if (visibilityState === 'visible') this.connection.heartbeat.forceCheck()
-      },
-      onOffline: () => this.log.warn('Browser went offline mid-stream', this.describe()),
-      onOnline: () => this.log.info('Browser came online mid-stream', this.describe())
-    })
-    if (disposeStreamLifecycle) turn.atEnd(disposeStreamLifecycle)
+  /** Applies a frame when it is due by the cursor, and answers whether a turn took it. */
+  protected routeFrame(frame: ChatRoomFrame): boolean {
+    const { stream_id: streamId, seq } = frame
+    if (streamId === undefined || seq === undefined) return this.#applyFrame(frame)
+    const verdict = this.connection.cursor.judge(streamId, seq)
+    if (verdict === 'gap') {
+      this.log.error('seq gap', { expected: this.connection.cursor.appliedSeq + 1, got: seq })
+      this.recovery.triggerReconnect('gap_detected')
+    }
+    if (verdict !== 'due') return false
+    const { turn } = this
+    const isApplied = this.#applyFrame(frame)
+    // A frame that ends its turn must not leave a cursor for the next.
+    if (isApplied && turn === this.turn) this.connection.cursor.moveTo(streamId, seq)
+    return isApplied
+  }
+
+  #applyFrame(frame: ChatRoomFrame): boolean {
+    const { turn } = this
+    if (!turn) {
+      if (frame.type === WSMessageType.ASSISTANT_DELTA)
+        this.log.warn('ASSISTANT_DELTA dropped: no active streamController', {
+          ...this.describe(),
+          incomingMessageRequestId: frame.message_request_id ?? null,
+          chunksReceivedSoFar: this.#lastDiagnostics?.chunkCount ?? 0
+        })
+      return false
+    }
+    if (frame.type === WSMessageType.ASSISTANT_DELTA) {
+      this.owed.confirmRequests()
+      this.session.confirm()
+      if (turn.admit(frame)) this.applyDelta(turn, frame.data)
+    } else if (frame.type === WSMessageType.ERROR) {
+      this.applyError(turn, frame.data)
+    } else if (frame.type === WSMessageType.ASSISTANT_DONE) {
+      this.log.info(this.texts.log.complete, { ...this.describe(), chunkCount: turn.diagnostics.chunkCount })
+      this.completeStream()
+    }
+    return true
+  }
+
+  protected applyDelta(turn: Turn, data: unknown): void {
+    turn.write(data)
+  }
+
+  /** The engine makes its error of the chunk; the stream itself ends normally. */
+  protected applyError(turn: Turn, data: unknown): void {
+    turn.write(data, WSMessageType.ERROR)
+    // Or the reply that failed would count as complete.
+    if (!isChunk(data)) turn.write({ type: 'error', errorText: '' })
+    this.releaseTurn('error')?.close()
+    this.closeWebSocket()
   }
 }
 

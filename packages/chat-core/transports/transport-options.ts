@@ -15,6 +15,8 @@ export interface RoomTransportOptions {
   getHost: () => string
   /** The realtime session cookie, or an empty text. */
   getAuthToken: () => string
+  /** Fetches a fresh credential, within a time limit. A failure counts as none. */
+  refreshAuthToken?: () => Promise<string | null | undefined>
   clientType: string
   getAbortSignal?: () => AbortSignal | null | undefined
   getApplicationContext?: () => ApplicationContext
@@ -26,6 +28,8 @@ export interface RoomTransportOptions {
   resumeStream?: () => void
   /** A turn ended normally, or by the user's stop. */
   onStreamingComplete?: () => void
+  /** The turn ended before the room showed that the answers to these tool calls had arrived. The stored history tells which did. */
+  onDeferredResponseUnconfirmed?: (toolCallIds: string[]) => void
   hydrationSinks?: HydrationSinks
   host?: ChatTransportHost
   logger?: ChatTransportLogger
@@ -47,13 +51,9 @@ export interface ChatTransportOptions extends RoomTransportOptions {
   onUnclaimedStream?: (stream: { streamId: string; firstChunk: ChatChunk | undefined }) => boolean
   /** With it, the late outputs of background tool calls are kept from the engine. */
   onBackgroundToolCall?: (event: BackgroundToolEvent) => void
-  /** The turn ended before the room showed that the answers to these tool calls had arrived. The stored history tells which did. */
-  onDeferredResponseUnconfirmed?: (toolCallIds: string[]) => void
   /** True when the room has not ended a stopped turn in time: its run may go on. False when that has ended after all. */
   onStopUnconfirmed?: (isUnconfirmed: boolean) => void
   fetchChatMessages?: FetchHistory
-  /** Fetches a fresh credential, within a time limit. A failure counts as none. */
-  refreshAuthToken?: () => Promise<string | null | undefined>
   /** Whether a new chat's room is dialled while its first question is being typed. */
   isNewChatPreOpenEnabled?: () => boolean
   wrapCreateChatError?: (error: unknown) => Error

@@ -1,4 +1,5 @@
 import { msSince, type ChatTransportLogger, type LogAttributes } from '../room/room-log.ts'
+import type { ChatTransportHost } from '../room/transport-host.ts'
 import { isChunk, isVisibleTokenChunk, progressChunkKind } from './chunk-kinds.ts'
 
 const STALL_THRESHOLD_MS = 2000
@@ -14,13 +15,16 @@ export type StreamCloseReason = 'done' | 'stop' | 'error' | 'teardown'
 
 export interface DiagnosticsOwner {
   log: ChatTransportLogger
+  host?: ChatTransportHost
   /** What the transport adds to each record. */
   describe(): LogAttributes
   /** Called at each check that finds the stream silent for too long. */
   onStuck(): void
+  /** The page is on screen again. */
+  onVisible(): void
 }
 
-/** Times one stream, and reports the stretches in which it makes no progress. */
+/** Times one stream, and reports where it makes no progress and what happens to the page and the network meanwhile. */
 export class StreamDiagnostics {
   readonly streamProvenance: Provenance
   /** When the request was written, or the stream joined. */
@@ -34,6 +38,7 @@ export class StreamDiagnostics {
   readonly #userSendTime = Date.now()
   readonly #stallTimer = setInterval(() => this.#checkStall(), STALL_TICK_MS)
   readonly #stuckCheckInterval = setInterval(() => this.#checkStuck(), STUCK_CHECK_INTERVAL_MS)
+  readonly #disposeStreamLifecycle: (() => void) | undefined
   readonly #inFlightTools = new Map<string, string>()
   #hasVisibleToken = false
   #lastProgressAt: number | null = null
@@ -47,6 +52,17 @@ export class StreamDiagnostics {
     this.streamProvenance = provenance
     this.#owner = owner
     this.streamStartTime = provenance === 'resumed' ? Date.now() : null
+    const { host, log, describe } = owner
+    this.#disposeStreamLifecycle = host?.subscribeStreamLifecycle({
+      onVisibilityChange: () => {
+        const { visibilityState, hasFocus } = host.getNetworkSnapshot()
+        const times = { msSinceStreamStart: msSince(this.streamStartTime), msSinceLastChunk: msSince(this.lastChunkTime) }
+        log.info('Tab visibility changed mid-stream', { ...describe(), visibilityState, hasFocus, ...times })
+        if (visibilityState === 'visible') owner.onVisible()
+      },
+      onOffline: () => log.warn('Browser went offline mid-stream', describe()),
+      onOnline: () => log.info('Browser came online mid-stream', describe())
+    })
   }
 
   noteChunk(chunk: unknown): void {
@@ -66,6 +82,7 @@ export class StreamDiagnostics {
   end(closeReason: StreamCloseReason): void {
     clearInterval(this.#stallTimer)
     clearInterval(this.#stuckCheckInterval)
+    this.#disposeStreamLifecycle?.()
     if (this.#openGapId) this.#logStallSpan('close', closeReason)
   }
 

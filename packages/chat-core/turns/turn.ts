@@ -1,12 +1,15 @@
-import type { ChatChunk, ChatRoomFrame, UIMessage } from '../model/index.ts'
+import { isObject, WSMessageType, type ChatChunk, type ChatRoomFrame, type UIMessage } from '../model/index.ts'
+import { isChunk } from './chunk-kinds.ts'
 import { ReplyChunks } from './reply-chunks.ts'
 import { StreamDiagnostics, type DiagnosticsOwner, type Provenance, type StreamCloseReason } from './stream-diagnostics.ts'
 
 /**
  *   send ──▶ preparing ──▶ waiting ──▶ streaming ◀──▶ awaiting-replay
  *                            ▲  └─────────┴──────┬───────────┘
- *   resume, adopt ───────────┘                stopping
+ *   resume, adopt ───────────┤                stopping
+ *   send mid-turn ──▶ queued ┘
  *
+ * queued           the request is out, but another turn is still being answered
  * preparing        the chat is created and the room dialled; the room knows nothing yet
  * waiting          the request is out, or the stream joined; no chunk has come
  * streaming        chunks come, and go to the engine
@@ -15,7 +18,7 @@ import { StreamDiagnostics, type DiagnosticsOwner, type Provenance, type StreamC
  *
  * A turn can end in every stage: completed, failed, or let go by the engine.
  */
-type TurnStage = 'preparing' | 'waiting' | 'streaming' | 'awaiting-replay' | 'stopping'
+type TurnStage = 'queued' | 'preparing' | 'waiting' | 'streaming' | 'awaiting-replay' | 'stopping'
 
 export interface TurnSettings {
   provenance: Provenance
@@ -25,30 +28,38 @@ export interface TurnSettings {
   continued?: UIMessage
 }
 
+interface TurnOwner extends DiagnosticsOwner {
+  /** The engine no longer reads the stream. */
+  onCancel(): void
+}
+
 /** One request and its reply, as the stream of chunks that the engine reads. */
 export class Turn {
   readonly stream: ReadableStream<ChatChunk>
-  readonly diagnostics: StreamDiagnostics
+  readonly provenance: Provenance
+  /** From the turn's beginning on. */
+  diagnostics!: StreamDiagnostics
   readonly expectedStreamRequestId: string | undefined
   readonly isContinuation: boolean
+  isOpen = true
   /** The last frame that the engine got. Unlike the cursor it outlasts a resync, whose replay must not reach the engine twice. */
   given: { streamId: string; seq: number } | undefined
-  #stage: TurnStage
+  #stage: TurnStage = 'queued'
   #writer!: ReadableStreamDefaultController<ChatChunk>
-  #isOpen = true
+  readonly #owner: TurnOwner
   readonly #chunks: ReplyChunks
   readonly #cleanUps: (() => void)[] = []
 
-  constructor({ provenance, expectedStreamRequestId, continued }: TurnSettings, owner: DiagnosticsOwner & { onCancel(): void }) {
-    this.#stage = provenance === 'sent' ? 'preparing' : 'waiting'
+  constructor({ provenance, expectedStreamRequestId, continued }: TurnSettings, owner: TurnOwner) {
+    this.#owner = owner
+    this.provenance = provenance
     this.expectedStreamRequestId = expectedStreamRequestId
     this.isContinuation = continued !== undefined
     this.#chunks = new ReplyChunks(continued)
-    this.diagnostics = new StreamDiagnostics(provenance, owner)
     this.stream = new ReadableStream({
       start: (writer) => void (this.#writer = writer),
       cancel: () => {
-        this.#isOpen = false
+        this.isOpen = false
         owner.onCancel()
       }
     })
@@ -58,8 +69,13 @@ export class Turn {
     return this.#stage
   }
 
+  begin(): void {
+    this.#stage = this.provenance === 'sent' ? 'preparing' : 'waiting'
+    this.diagnostics = new StreamDiagnostics(this.provenance, this.#owner)
+  }
+
   /** Nothing leads out of "stopping" but the end. */
-  enter(stage: Exclude<TurnStage, 'preparing'>): void {
+  enter(stage: Exclude<TurnStage, 'queued' | 'preparing'>): void {
     if (stage === 'waiting') this.diagnostics.streamStartTime = Date.now()
     if (this.#stage !== 'stopping') this.#stage = stage
   }
@@ -74,8 +90,16 @@ export class Turn {
     return true
   }
 
-  write(chunk: ChatChunk): void {
-    if (this.#isOpen) for (const adapted of this.#chunks.adapt(chunk)) this.#writer.enqueue(adapted)
+  /** Gives the engine the data of a frame, if it is a chunk. */
+  write(data: unknown, frameType: ChatRoomFrame['type'] = WSMessageType.ASSISTANT_DELTA): void {
+    if (!isChunk(data)) {
+      this.#owner.log.warn(`Dropped ${frameType.toUpperCase()} with malformed chunk data`, {
+        ...this.#owner.describe(),
+        chunkCount: this.diagnostics.chunkCount,
+        dataType: data === null ? 'null' : typeof data,
+        ...(isObject(data) && { dataTypeField: typeof data.type, dataKeys: Object.keys(data) })
+      })
+    } else if (this.isOpen) for (const adapted of this.#chunks.adapt(data)) this.#writer.enqueue(adapted)
   }
 
   /** Calls back once, at the first abort of any of the signals, also one that has happened already. */
@@ -100,8 +124,8 @@ export class Turn {
 
   /** Ends the stream, with a failure if there is one, and answers whether it was still open. */
   close(failure?: unknown): boolean {
-    if (!this.#isOpen) return false
-    this.#isOpen = false
+    if (!this.isOpen) return false
+    this.isOpen = false
     if (failure === undefined) this.#writer.close()
     else this.#writer.error(failure)
     return true
