@@ -1,4 +1,4 @@
-import { isBrowserBundleId, isHelperBundleId, isMeetingBundleId } from '#shared/meetings/meeting-bundle-ids.ts'
+import { isBrowserBundleId, isHelperBundleId, isMeetingBundleId } from '../meetings/apps/macos-meeting-apps.ts'
 import type { DetectionUpdate } from '../meetings/detection/detection-update.ts'
 import { log } from './recording-log.ts'
 

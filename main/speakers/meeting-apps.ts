@@ -1,5 +1,5 @@
-import { normalizeBundleId } from '#shared/meetings/meeting-bundle-ids.ts'
 import type { MeetingApp, SpeakerIdentificationConfig, SpeakerSource } from '#shared/speakers/speaker-identification.ts'
+import { normalizeBundleId } from '../meetings/apps/macos-meeting-apps.ts'
 
 export const BUNDLE_IDS = { zoom: 'us.zoom.xos', teams: 'com.microsoft.teams2' }
 

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import type { MicrophoneMonitor } from '#native/audio/microphone-monitor.ts'
-import { isMeetingBundleId } from '#shared/meetings/meeting-bundle-ids.ts'
+import { isMeetingBundleId } from '../apps/macos-meeting-apps.ts'
 import type { DetectionUpdate } from './detection-update.ts'
 
 /** Sorts the processes that hold a microphone into meeting apps, others and the app's own. Runs in the detection worker. */

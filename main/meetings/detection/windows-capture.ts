@@ -1,6 +1,6 @@
 import { queryCapability, type CaptureCapability } from './consent-store.ts'
 import { micAppsFromAudioEngine } from './microphone-apps.ts'
-import { matchCaptureApp } from './windows-meeting-apps.ts'
+import { matchCaptureApp } from '../apps/windows-meeting-apps.ts'
 
 /** A meeting app or browser that captures sound or pictures now. */
 export interface CapturingApp {

@@ -1,5 +1,5 @@
 import { browserLabel } from '#shared/meetings/detected-browsers.ts'
-import { normalizeBundleId } from '#shared/meetings/meeting-bundle-ids.ts'
+import { normalizeBundleId } from '../../meetings/apps/macos-meeting-apps.ts'
 import type { DetectedMeetingApp } from '../../meetings/calendar/likely-meeting.ts'
 
 /** How a call that was noticed is shown. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isBrowserBundleId, isHelperBundleId, isMeetingBundleId, normalizeBundleId } from './meeting-bundle-ids.ts'
+import { isBrowserBundleId, isHelperBundleId, isMeetingBundleId, normalizeBundleId } from './macos-meeting-apps.ts'
 
 it.each([
   ['us.zoom.xos', 'us.zoom.xos', 'meeting'],
