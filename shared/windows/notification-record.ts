@@ -35,7 +35,8 @@ export type NotificationDisplay = 'custom' | 'sound' | 'badge'
 
 export interface NotificationAction {
   id: string
-  label: string
+  /** Missing where the notice's page has words of its own for it, as for a meeting. */
+  label?: string
   type: 'navigate' | 'open_external' | 'recording_extend' | 'dismiss'
   /** A route of the main window's page, or a URL. */
   target?: string

@@ -21,7 +21,6 @@ export function buildNotification(event: UpcomingEvent, autoDismissMs: number): 
     actions: [
       {
         id: 'join_and_record',
-        label: 'Join and record',
         type: 'navigate',
         target: `/meetings/${meetingId}`,
         style: 'primary',

@@ -34,7 +34,6 @@ export function createMeetingDetectionNotification(
     actions: [
       {
         id: 'transcribe_on_desktop',
-        label: 'Take notes',
         type: 'navigate',
         target: likelyMeeting ? `/meetings/${likelyMeeting.meetingId}` : '/',
         style: 'primary',

@@ -16,8 +16,7 @@ export function closesNotice({ id, type }: NotificationAction): boolean {
 /** A reminder carries one action, of which its buttons make their own. */
 function toSyntheticAction({ target = '', params }: NotificationAction, id: string): NotificationAction | undefined {
   const record = { id, type: 'navigate', target, params: { ...params, action: 'start_recording' }, style: 'primary' } as const
-  if (id === 'transcribe_on_desktop') return { ...record, label: 'Join and take notes' }
-  if (id === 'transcribe_without_bot') return { ...record, label: 'Transcribe without bot' }
+  if (id === 'transcribe_on_desktop' || id === 'transcribe_without_bot') return record
   if (id !== 'join_meeting_only' || !params?.meetingUrl) return undefined
-  return { id, label: 'Join', type: 'open_external', target: params.meetingUrl, style: 'primary' }
+  return { id, type: 'open_external', target: params.meetingUrl, style: 'primary' }
 }

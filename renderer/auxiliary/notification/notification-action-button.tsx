@@ -3,7 +3,7 @@ import { Button, KiroaLogo } from '#packages/ui/index.ts'
 
 interface NotificationActionButtonProps extends ComponentProps<'button'> {
   notificationId: string
-  action: { id: string; label: string }
+  action: { id: string; label?: string }
   secondLine?: string
 }
 
