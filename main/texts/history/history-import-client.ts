@@ -1,7 +1,7 @@
 import type { ImessageBatchAnswer, ImessageHistoryImport } from '#packages/openapi-client/operations/index.ts'
 import type { ImessageHandle } from '#shared/texts/conversations.ts'
 import type { HistoryImportRecord } from '#shared/texts/history-import.ts'
-import type { Lease } from '../connection/connection-state.ts'
+import type { Lease } from '../connection/epoch.ts'
 import { HistoryImportApiError } from '../requests/api-errors.ts'
 import { connectionPath, pathSegment } from '../requests/paths.ts'
 import { requestJson, type JsonRequest, type RequestArea } from '../requests/request-json.ts'

@@ -1,6 +1,6 @@
 import type { HistoryImportRecord, HistoryImportSessionState } from '#shared/texts/history-import.ts'
 import { messageOf } from '../../core/errors/message-of.ts'
-import type { Lease } from '../connection/connection-state.ts'
+import type { Lease } from '../connection/epoch.ts'
 import { HistoryImportApiError, isCutOff } from '../requests/api-errors.ts'
 import type { SourceMessage } from '../requests/wire-message.ts'
 import type { BatchAnswer, CreateImportArguments, HttpHistoryImportSessionClient, ImportAddress } from './history-import-client.ts'
