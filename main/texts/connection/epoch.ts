@@ -19,7 +19,7 @@ export class Epoch {
   /** The run that proves this Mac's key, while there is one. */
   deviceVerification: Promise<ImessageConnectionSnapshot> | undefined
   readonly #controller = new AbortController()
-  #timer: NodeJS.Timeout | undefined
+  #heartbeatTimer: NodeJS.Timeout | undefined
 
   /** Requests that carry this fail once the epoch is over, also those that were on their way. */
   get signal(): AbortSignal {
@@ -29,11 +29,11 @@ export class Epoch {
   /** Takes the step at the pace of the heartbeat, in place of what was repeated before. */
   repeat(step: () => Promise<unknown>): void {
     this.pause()
-    this.#timer = setInterval(() => detach(step(), 'keep the iMessage lease'), HEARTBEAT_INTERVAL_MS)
+    this.#heartbeatTimer = setInterval(() => detach(step(), 'keep the iMessage lease'), HEARTBEAT_INTERVAL_MS)
   }
 
   pause(): void {
-    clearInterval(this.#timer)
+    clearInterval(this.#heartbeatTimer)
   }
 
   end(): void {

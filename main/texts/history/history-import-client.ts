@@ -32,8 +32,7 @@ export interface Batch {
   batchSequence: number
   leaseGeneration: number
   messages: SourceMessage[]
-  /** Asked before every attempt. */
-  isWanted: () => boolean
+  signal: AbortSignal
 }
 
 export interface BatchAnswer {
@@ -44,7 +43,12 @@ export interface BatchAnswer {
 
 /** The backend's history imports. Creating and submitting may be repeated: the backend takes each once. */
 export class HttpHistoryImportSessionClient {
-  #isClosed = false
+  readonly #signal: AbortSignal | undefined
+
+  /** Once the signal is aborted, nothing is sent any more, not even the second attempt of a request that is on its way. */
+  constructor(signal?: AbortSignal) {
+    this.#signal = signal
+  }
 
   async createHistoryImport(create: CreateImportArguments): Promise<{ historyImport: HistoryImportRecord; created: boolean }> {
     const { kind, value } = create.counterpartyHandle
@@ -70,13 +74,13 @@ export class HttpHistoryImportSessionClient {
     return (await this.#request<{ history_imports: ImessageHistoryImport[] }>(request)).history_imports.map(toRecord)
   }
 
-  async submitBatch(address: ImportAddress, { batchSequence, leaseGeneration, messages, isWanted }: Batch): Promise<BatchAnswer> {
+  async submitBatch(address: ImportAddress, { batchSequence, leaseGeneration, messages, signal }: Batch): Promise<BatchAnswer> {
     const answer = await this.#request<ImessageBatchAnswer>({
       operation: 'submit_history_batch',
       path: importPath(address, 'batches'),
       body: { batch_sequence: batchSequence, lease_generation: leaseGeneration, messages: messages.map(toWireMessage) },
       retries: 1,
-      isWanted
+      signal
     })
     return {
       historyImport: toRecord(answer.history_import),
@@ -97,17 +101,13 @@ export class HttpHistoryImportSessionClient {
     return this.#change(address, 'resume', { lease_generation: leaseGeneration })
   }
 
-  /** From now on nothing is sent, not even the second attempt of a request that is on its way. */
-  close(): void {
-    this.#isClosed = true
-  }
-
   async #change(address: ImportAddress, action: string, body: object): Promise<HistoryImportRecord> {
     return toRecord(await this.#request({ operation: `${action}_history_import`, path: importPath(address, `_${action}`), body }))
   }
 
   #request<Answer>(request: JsonRequest): Promise<Answer> {
-    return requestJson(HISTORY_IMPORT, { ...request, isWanted: () => !this.#isClosed && request.isWanted?.() !== false })
+    const signals = [this.#signal, request.signal].filter((signal) => signal !== undefined)
+    return requestJson(HISTORY_IMPORT, { ...request, signal: AbortSignal.any(signals) })
   }
 }
 

@@ -23,8 +23,6 @@ export interface JsonRequest {
   retries?: number
   /** Once it is aborted, nothing is sent any more, and what is on its way fails. */
   signal?: AbortSignal | undefined
-  /** Asked before every attempt; a request that is no longer wanted fails. */
-  isWanted?: () => boolean
 }
 
 /**
@@ -37,11 +35,10 @@ export async function requestJson<Answer>(area: RequestArea, request: JsonReques
   const account = currentAccount()
   const assertIsWanted = (): void => {
     if (currentAccount() !== account) throw new Error('No auth session')
-    request.signal?.throwIfAborted()
+    if (request.signal?.aborted) throw new Error(`${operation} was withdrawn`)
   }
   const send = (limitMs?: number): Promise<Response> => {
     assertIsWanted()
-    if (request.isWanted?.() === false) throw new Error(`${operation} was withdrawn`)
     return fetchDesktopApi(path, { category, method, body, timeoutMs: limitMs })
   }
 
