@@ -24,6 +24,8 @@ export interface Tick {
   lease: Lease
   /** True once its account has left or may no longer send. */
   isStopped: () => boolean
+  /** The contacts whose earlier messages have been asked for since the account signed in. */
+  automaticBackfillTriggered: Set<string>
 }
 
 /** "done": the rows are sent, or are not to be. "retry": they come again with the next tick. */
@@ -70,7 +72,7 @@ async function attemptUpload(
     const messages = allowed.map((row) => toSourceMessage(row, handle))
     const results = await ingestLiveMessages(tick.lease, eligibility, messages)
     sendToPage(getMainWindow(), IPC_CHANNELS.IMESSAGE_CONTACT_MESSAGES_CHANGED, contactId)
-    if (eligibility.auto_sync_enabled && !cutoff) maybeStartAutomaticBackfill(chat, contactId, results)
+    if (eligibility.auto_sync_enabled && !cutoff) maybeStartAutomaticBackfill(tick.automaticBackfillTriggered, chat, contactId, results)
     return results.some(({ eligibilityReason }) => isUndecided(eligibilityReason)) ? 'retry' : 'done'
   } catch (error) {
     log.warn('Live-ingest upload failed (attempt %d): %s', attempt, errorName(error))
