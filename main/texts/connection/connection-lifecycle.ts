@@ -23,7 +23,6 @@ import {
   setSnapshot,
   snapshotFromConnection
 } from './connection-state.ts'
-import type { Epoch } from './epoch.ts'
 import { resumeHeartbeat, suspendHeartbeat, takeLease, waitForLease } from './lease-keeper.ts'
 import { getStoredConnectionId, mayResume, storeAutoResume } from './stored-connection.ts'
 import { clearSyncCarryOver } from './sync-consent.ts'
@@ -53,7 +52,7 @@ export async function resumeImessageConnection(): Promise<ImessageConnectionSnap
 /** Stops sending at once, whether or not the backend can be told. */
 export async function disconnectImessage(): Promise<ImessageConnectionSnapshot> {
   const connectionId = getActiveLease()?.connectionId ?? getStoredConnectionId()
-  const { signal } = letGo()
+  const signal = letGo()
   detach(disposeHistoryImportSession(), 'stop the history import')
   withdrawChosenHistoryImports()
   storeAutoResume(false)
@@ -109,9 +108,9 @@ function stopLocalConnectionActivity(): void {
 }
 
 /** Ends all that keeps or seeks a lease. A connect that still hangs is not the answer to the next one. */
-function letGo(): Epoch {
+function letGo(): AbortSignal {
   connectInFlight = undefined
-  return advanceEpoch()
+  return advanceEpoch().signal
 }
 
 async function performConnect(): Promise<void> {

@@ -21,7 +21,7 @@ export class Epoch {
   readonly #controller = new AbortController()
   #heartbeatTimer: NodeJS.Timeout | undefined
 
-  /** Requests that carry this fail once the epoch is over, also those that were on their way. */
+  /** For the requests of this epoch, whose answers no longer count once it is over. */
   get signal(): AbortSignal {
     return this.#controller.signal
   }

@@ -15,8 +15,8 @@ import {
   setSnapshot,
   snapshotFromConnection
 } from './connection-state.ts'
-import type { Epoch } from './epoch.ts'
 import { runDeviceVerification } from './device-verification.ts'
+import type { Epoch } from './epoch.ts'
 import { forgetStoredConnection, getStoredConnectionId, resolveConnectionId, storeAutoResume } from './stored-connection.ts'
 import { applyPendingSyncCarryOver } from './sync-consent.ts'
 

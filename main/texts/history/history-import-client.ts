@@ -45,7 +45,7 @@ export interface BatchAnswer {
 export class HttpHistoryImportSessionClient {
   readonly #signal: AbortSignal | undefined
 
-  /** Once the signal is aborted, nothing is sent any more, not even the second attempt of a request that is on its way. */
+  /** An abort ends all requests, also the second attempt of one that is on its way. */
   constructor(signal?: AbortSignal) {
     this.#signal = signal
   }

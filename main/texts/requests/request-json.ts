@@ -21,8 +21,12 @@ export interface JsonRequest {
   body?: object
   /** Further attempts after a time-out: one for a GET and none for a POST, unless it is said. */
   retries?: number
-  /** Once it is aborted, nothing is sent any more, and what is on its way fails. */
+  /** An abort keeps the request from being sent, and fails one that is on its way as soon as the backend has answered. */
   signal?: AbortSignal | undefined
+}
+
+class WithdrawnRequestError extends Error {
+  override name = 'WithdrawnRequestError'
 }
 
 /**
@@ -35,7 +39,7 @@ export async function requestJson<Answer>(area: RequestArea, request: JsonReques
   const account = currentAccount()
   const assertIsWanted = (): void => {
     if (currentAccount() !== account) throw new Error('No auth session')
-    if (request.signal?.aborted) throw new Error(`${operation} was withdrawn`)
+    if (request.signal?.aborted) throw new WithdrawnRequestError(`${operation} was withdrawn`)
   }
   const send = (limitMs?: number): Promise<Response> => {
     assertIsWanted()
