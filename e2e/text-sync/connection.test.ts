@@ -113,6 +113,21 @@ it.each<[string, (mac: PlayedMac) => Promise<unknown>]>([
   expect([mac.main.settings().get('imessage'), mac.takeRequests()]).toEqual([stored, []])
 })
 
+it("forgets no connection of the next account when the backend answers late that it has none of the last one's", async () => {
+  const mac = await PlayedMac.syncing()
+  mac.takeRequests()
+  const release = mac.backend.texts.hold(firstOnly(/_acquire_lease/))
+  const hanging = mac.call('imessage:connect')
+  await mac.asked(/_acquire_lease/)
+  mac.backend.texts.forgetConnections(mac.ann)
+  await mac.main.logout()
+  mac.signIn(mac.ben)
+  await mac.setUp()
+  release()
+  await hanging
+  expect(mac.main.settings().get('imessage.connection_id')).toBe(mac.connectionId)
+})
+
 it('goes offline with the second failed heartbeat, and recovers a lease through an outage', async () => {
   const mac = await PlayedMac.syncing()
   const { texts } = mac.backend

@@ -2,7 +2,7 @@ import type { ImessageChallenge, ImessageConnection } from '#packages/openapi-cl
 import { DeviceVerificationApiError, ImessageConnectionApiError } from '../requests/api-errors.ts'
 import { connectionPath, CONNECTIONS_PATH } from '../requests/paths.ts'
 import { requestJson, type JsonRequest, type RequestArea } from '../requests/request-json.ts'
-import type { Lease } from './connection-state.ts'
+import type { Lease } from './epoch.ts'
 
 const CONNECTION: RequestArea = { category: 'imessage-connection', RefusalError: ImessageConnectionApiError }
 const VERIFICATION: RequestArea = { category: 'imessage-connection', RefusalError: DeviceVerificationApiError, hasCodes: true }
@@ -15,32 +15,32 @@ interface VerificationChallenge {
   signedMessagePrefix: string
 }
 
-export function registerConnection(deviceId: string): Promise<ImessageConnection> {
-  return requestConnection(CONNECTION, { operation: 'register', path: CONNECTIONS_PATH, body: { device_id: deviceId } })
+export function registerConnection(deviceId: string, signal: AbortSignal): Promise<ImessageConnection> {
+  return requestConnection(CONNECTION, { operation: 'register', path: CONNECTIONS_PATH, body: { device_id: deviceId }, signal })
 }
 
-export function acquireLease(connectionId: string): Promise<ImessageConnection> {
-  return requestConnection(CONNECTION, action(connectionId, 'acquire_lease'))
+export function acquireLease(connectionId: string, signal: AbortSignal): Promise<ImessageConnection> {
+  return requestConnection(CONNECTION, action(connectionId, 'acquire_lease', { signal }))
 }
 
-export function sendHeartbeat({ connectionId, leaseGeneration }: Lease): Promise<ImessageConnection> {
-  return requestConnection(CONNECTION, action(connectionId, 'heartbeat', { lease_generation: leaseGeneration }))
+export function sendHeartbeat({ connectionId, leaseGeneration }: Lease, signal: AbortSignal): Promise<ImessageConnection> {
+  return requestConnection(CONNECTION, action(connectionId, 'heartbeat', { body: { lease_generation: leaseGeneration }, signal }))
 }
 
 export function disconnectConnection(connectionId: string): Promise<ImessageConnection> {
   return requestConnection(CONNECTION, action(connectionId, 'disconnect'))
 }
 
-export function getConnectionStatus(connectionId: string): Promise<ImessageConnection & { offline?: boolean }> {
-  return requestConnection(CONNECTION, { operation: 'status', path: connectionPath(connectionId, 'status') })
+export function getConnectionStatus(connectionId: string, signal: AbortSignal): Promise<ImessageConnection & { offline?: boolean }> {
+  return requestConnection(CONNECTION, { operation: 'status', path: connectionPath(connectionId, 'status'), signal })
 }
 
-export async function registerDeviceKey(connectionId: string, publicKey: string, algorithm: string): Promise<void> {
-  await requestJson(VERIFICATION, action(connectionId, 'register_device_key', { public_key: publicKey, algorithm }))
+export async function registerDeviceKey(connectionId: string, publicKey: string, algorithm: string, signal: AbortSignal): Promise<void> {
+  await requestJson(VERIFICATION, action(connectionId, 'register_device_key', { body: { public_key: publicKey, algorithm }, signal }))
 }
 
-export async function createVerificationChallenge({ connectionId, leaseGeneration }: Lease): Promise<VerificationChallenge> {
-  const request = action(connectionId, 'verification_challenge', { lease_generation: leaseGeneration })
+export async function createVerificationChallenge(lease: Lease, signal: AbortSignal): Promise<VerificationChallenge> {
+  const request = action(lease.connectionId, 'verification_challenge', { body: { lease_generation: lease.leaseGeneration }, signal })
   const challenge = await requestJson<ImessageChallenge>(VERIFICATION, request)
   return {
     challengeId: challenge.challenge_id,
@@ -51,17 +51,22 @@ export async function createVerificationChallenge({ connectionId, leaseGeneratio
   }
 }
 
-export function verifyDevice(connectionId: string, challengeId: string, signature: string): Promise<ImessageConnection> {
-  return requestConnection(VERIFICATION, action(connectionId, 'verify', { challenge_id: challengeId, signature }))
+export function verifyDevice(
+  connectionId: string,
+  challengeId: string,
+  signature: string,
+  signal: AbortSignal
+): Promise<ImessageConnection> {
+  return requestConnection(VERIFICATION, action(connectionId, 'verify', { body: { challenge_id: challengeId, signature }, signal }))
 }
 
 export function setSyncEnabled({ connectionId, leaseGeneration }: Lease, syncEnabled: boolean): Promise<ImessageConnection> {
   const body = { lease_generation: leaseGeneration, sync_enabled: syncEnabled }
-  return requestConnection(VERIFICATION, action(connectionId, 'set_sync_enabled', body))
+  return requestConnection(VERIFICATION, action(connectionId, 'set_sync_enabled', { body }))
 }
 
-function action(connectionId: string, operation: string, body?: object): JsonRequest {
-  return { operation, method: 'POST', path: connectionPath(connectionId, `_${operation}`), body }
+function action(connectionId: string, operation: string, request: Pick<JsonRequest, 'body' | 'signal'> = {}): JsonRequest {
+  return { operation, method: 'POST', path: connectionPath(connectionId, `_${operation}`), ...request }
 }
 
 async function requestConnection(area: RequestArea, request: JsonRequest): Promise<ImessageConnection> {

@@ -17,14 +17,13 @@ import {
   currentEpoch,
   getActiveLease,
   getConnectionSnapshot,
-  isOvertaken,
   NO_LEASE,
   NO_VERIFICATION_FAILURE,
   NOT_CONNECTED,
   setSnapshot,
   snapshotFromConnection
 } from './connection-state.ts'
-import { resumeHeartbeat, stopTimers, suspendHeartbeat, takeLease, waitForLease } from './lease-keeper.ts'
+import { resumeHeartbeat, suspendHeartbeat, takeLease, waitForLease } from './lease-keeper.ts'
 import { getStoredConnectionId, mayResume, storeAutoResume } from './stored-connection.ts'
 import { clearSyncCarryOver } from './sync-consent.ts'
 
@@ -45,15 +44,15 @@ export function connectImessage(): Promise<ImessageConnectionSnapshot> {
 
 /** Connects if the signed-in account has left this Mac connected. */
 export async function resumeImessageConnection(): Promise<ImessageConnectionSnapshot> {
-  const myEpoch = currentEpoch()
+  const { signal } = currentEpoch()
   const isReady = mayResume() && getSession() && (await checkPhotonReadiness()).state === 'ready'
-  return isReady && !isOvertaken(myEpoch) ? await connectImessage() : getConnectionSnapshot()
+  return isReady && !signal.aborted ? await connectImessage() : getConnectionSnapshot()
 }
 
 /** Stops sending at once, whether or not the backend can be told. */
 export async function disconnectImessage(): Promise<ImessageConnectionSnapshot> {
   const connectionId = getActiveLease()?.connectionId ?? getStoredConnectionId()
-  const myEpoch = letGo()
+  const signal = letGo()
   detach(disposeHistoryImportSession(), 'stop the history import')
   withdrawChosenHistoryImports()
   storeAutoResume(false)
@@ -62,19 +61,22 @@ export async function disconnectImessage(): Promise<ImessageConnectionSnapshot> 
   } catch (error) {
     log.warn('Backend disconnect call failed; local heartbeat activity is already stopped: %s', errorName(error))
   }
-  return isOvertaken(myEpoch) ? getConnectionSnapshot() : setSnapshot({ status: 'disconnected', ...NO_LEASE })
+  return signal.aborted ? getConnectionSnapshot() : setSnapshot({ status: 'disconnected', ...NO_LEASE })
 }
 
 export async function refreshConnectionStatus(): Promise<ImessageConnectionSnapshot> {
-  const lease = getActiveLease()
+  const { lease, signal } = currentEpoch()
   if (!lease) return getConnectionSnapshot()
-  const myEpoch = currentEpoch()
   try {
-    const record = await getConnectionStatus(lease.connectionId)
+    const record = await getConnectionStatus(lease.connectionId, signal)
     // What the device has proven is not this read's to say.
     const { deviceKeyAlgorithm, deviceKeyVerifiedAt, sourceVerifiedAt } = getConnectionSnapshot()
-    const change = { ...snapshotFromConnection(record, record.offline), deviceKeyAlgorithm, deviceKeyVerifiedAt, sourceVerifiedAt }
-    if (!isOvertaken(myEpoch)) adoptConnection(record, change)
+    adoptConnection(record, {
+      ...snapshotFromConnection(record, record.offline),
+      deviceKeyAlgorithm,
+      deviceKeyVerifiedAt,
+      sourceVerifiedAt
+    })
   } catch (error) {
     log.warn('Status refresh failed: %s', errorName(error))
   }
@@ -106,27 +108,25 @@ function stopLocalConnectionActivity(): void {
 }
 
 /** Ends all that keeps or seeks a lease. A connect that still hangs is not the answer to the next one. */
-function letGo(): number {
+function letGo(): AbortSignal {
   connectInFlight = undefined
-  stopTimers()
-  return advanceEpoch()
+  return advanceEpoch().signal
 }
 
 async function performConnect(): Promise<void> {
   const epochBefore = currentEpoch()
   const isReady = getSession() && (await checkPhotonReadiness()).state === 'ready'
-  if (isOvertaken(epochBefore)) return
+  if (epochBefore.signal.aborted) return
   if (!isReady) return void setSnapshot({ status: 'error' })
 
-  const myEpoch = advanceEpoch()
-  stopTimers()
+  const { signal } = advanceEpoch()
   setSnapshot({ status: 'connecting', ...NO_VERIFICATION_FAILURE })
-  for (let attempt = 0; !isOvertaken(myEpoch); attempt++) {
+  for (let attempt = 0; !signal.aborted; attempt++) {
     try {
-      return await takeLease(myEpoch)
+      return await takeLease(signal)
     } catch (error) {
+      if (signal.aborted) return
       log.warn('Connect failed (attempt %d): %s', attempt + 1, errorName(error))
-      if (isOvertaken(myEpoch)) return
       const delay = CONNECT_RETRY_DELAYS_MS[attempt]
       if (delay === undefined || !isTransientFailure(error)) return giveUpConnecting(error)
       await pause(delay)

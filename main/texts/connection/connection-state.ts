@@ -1,11 +1,6 @@
 import type { ImessageConnection } from '#packages/openapi-client/operations/index.ts'
 import type { ImessageConnectionSnapshot, ImessageConnectionStatus } from '#shared/texts/connection.ts'
-
-/** This Mac's right to send the account's texts. The backend numbers it; the app never counts itself. */
-export interface Lease {
-  connectionId: string
-  leaseGeneration: number
-}
+import { Epoch, type Lease } from './epoch.ts'
 
 type SnapshotChange = Partial<Omit<ImessageConnectionSnapshot, 'checkedAt'>>
 
@@ -25,8 +20,7 @@ export const NOT_CONNECTED: Required<SnapshotChange> = {
 
 const snapshotListeners = new Set<(snapshot: ImessageConnectionSnapshot) => void>()
 let snapshot: ImessageConnectionSnapshot = { ...NOT_CONNECTED, checkedAt: new Date().toISOString() }
-let activeLease: Lease | undefined
-let epoch = 0
+let epoch = new Epoch()
 
 export function getConnectionSnapshot(): ImessageConnectionSnapshot {
   return snapshot
@@ -45,27 +39,22 @@ export function onConnectionSnapshotChange(listener: (snapshot: ImessageConnecti
 
 /** Gone from the moment the user disconnects, while the snapshot still waits for the backend's answer. */
 export function getActiveLease(): Lease | undefined {
-  return activeLease
+  return epoch.lease
 }
 
 /** Takes the backend's word on a connection whose lease this Mac holds. */
 export function adoptConnection(record: ImessageConnection, change = snapshotFromConnection(record)): ImessageConnectionSnapshot {
-  activeLease = { connectionId: record.id, leaseGeneration: record.lease_generation }
+  epoch.lease = { connectionId: record.id, leaseGeneration: record.lease_generation }
   return setSnapshot(change)
 }
 
-export function currentEpoch(): number {
+export function currentEpoch(): Epoch {
   return epoch
 }
 
-/** A change of direction: the lease is forgotten, and whatever is still on its way will drop its outcome. */
-export function advanceEpoch(): number {
-  activeLease = undefined
-  return ++epoch
-}
-
-export function isOvertaken(myEpoch: number): boolean {
-  return myEpoch !== epoch
+export function advanceEpoch(): Epoch {
+  epoch.end()
+  return (epoch = new Epoch())
 }
 
 export function isDeviceVerified({ deviceKeyVerifiedAt }: ImessageConnectionSnapshot): boolean {

@@ -10,16 +10,14 @@ import {
   getActiveLease,
   getConnectionSnapshot,
   isDeviceVerified,
-  isOvertaken,
   NO_VERIFICATION_FAILURE,
   setSnapshot
 } from './connection-state.ts'
 import { DEVICE_KEY_ALGORITHM, DeviceKeyUnavailableError, getOrCreateDevicePublicKey, signVerificationMessage } from './device-key.ts'
+import type { Epoch } from './epoch.ts'
 import { applyPendingSyncCarryOver } from './sync-consent.ts'
 
 const DEVICE_VERIFICATION_RETRY_DELAYS_MS = [2000, 5000]
-
-let rememberedRun: { epoch: number; result: Promise<ImessageConnectionSnapshot> } | undefined
 
 /** The user's "try again". */
 export async function verifyImessageDevice(): Promise<ImessageConnectionSnapshot> {
@@ -30,23 +28,20 @@ export async function verifyImessageDevice(): Promise<ImessageConnectionSnapshot
 }
 
 /** Proves to the backend that this Mac holds its key; one run an epoch. The outcome stands in the snapshot. */
-export function runDeviceVerification(myEpoch: number): Promise<ImessageConnectionSnapshot> {
-  if (rememberedRun?.epoch === myEpoch) return rememberedRun.result
-  const result = verifyWithRetry(myEpoch).finally(() => {
-    if (rememberedRun?.result === result) rememberedRun = undefined
-  })
-  rememberedRun = { epoch: myEpoch, result }
-  return result
+export function runDeviceVerification(myEpoch: Epoch): Promise<ImessageConnectionSnapshot> {
+  return (myEpoch.deviceVerification ??= verifyWithRetry(myEpoch).finally(() => (myEpoch.deviceVerification = undefined)))
 }
 
-async function verifyWithRetry(myEpoch: number): Promise<ImessageConnectionSnapshot> {
-  for (let attempt = 0; !isOvertaken(myEpoch); attempt++) {
+async function verifyWithRetry(myEpoch: Epoch): Promise<ImessageConnectionSnapshot> {
+  const { signal } = myEpoch
+  for (let attempt = 0; !signal.aborted; attempt++) {
     try {
       await attemptDeviceVerification(myEpoch)
-      if (!isOvertaken(myEpoch)) return setSnapshot(NO_VERIFICATION_FAILURE)
+      signal.throwIfAborted()
+      return setSnapshot(NO_VERIFICATION_FAILURE)
     } catch (error) {
+      if (signal.aborted) break
       log.warn('Device key verification failed: %s', errorName(error))
-      if (isOvertaken(myEpoch)) break
       const delay = DEVICE_VERIFICATION_RETRY_DELAYS_MS[attempt]
       if (delay === undefined || !isRetryableVerificationError(error)) return giveUp(error)
       await pause(delay)
@@ -55,18 +50,14 @@ async function verifyWithRetry(myEpoch: number): Promise<ImessageConnectionSnaps
   return getConnectionSnapshot()
 }
 
-async function attemptDeviceVerification(myEpoch: number): Promise<void> {
-  const lease = getActiveLease()
+async function attemptDeviceVerification(myEpoch: Epoch): Promise<void> {
+  const { lease, signal } = myEpoch
   if (!lease) return
-  await registerDeviceKey(lease.connectionId, getOrCreateDevicePublicKey(), DEVICE_KEY_ALGORITHM)
-  if (isOvertaken(myEpoch)) return
-  const challenge = await createVerificationChallenge(lease)
-  if (isOvertaken(myEpoch)) return
+  await registerDeviceKey(lease.connectionId, getOrCreateDevicePublicKey(), DEVICE_KEY_ALGORITHM, signal)
+  const challenge = await createVerificationChallenge(lease, signal)
   const message = [challenge.signedMessagePrefix, lease.connectionId, challenge.leaseGeneration, challenge.nonce].join('\n')
-  const record = await verifyDevice(lease.connectionId, challenge.challengeId, signVerificationMessage(message))
-  if (isOvertaken(myEpoch)) return
-  adoptConnection(record)
-  await applyPendingSyncCarryOver(myEpoch)
+  adoptConnection(await verifyDevice(lease.connectionId, challenge.challengeId, signVerificationMessage(message), signal))
+  await applyPendingSyncCarryOver(signal)
 }
 
 function giveUp(error: unknown): ImessageConnectionSnapshot {

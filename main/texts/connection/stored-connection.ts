@@ -1,10 +1,9 @@
 import { errorName } from '../../core/errors/error-name.ts'
-import { getIdentity, type Identity } from '../../core/session/stored-session.ts'
+import { getIdentity } from '../../core/session/stored-session.ts'
 import { settings } from '../../core/storage.ts'
 import { isSignedInAccount } from '../account.ts'
 import { disconnectConnection, registerConnection } from './connection-api.ts'
 import { log } from './connection-log.ts'
-import { isOvertaken } from './connection-state.ts'
 import { DEVICE_ID_STORE_KEY, resolveDeviceId } from './device-id.ts'
 import { recordSyncCarryOver } from './sync-consent.ts'
 
@@ -31,33 +30,27 @@ export function mayResume(): boolean {
   return settings().get(AUTO_RESUME_KEY) === true && getStoredConnectionId() !== undefined
 }
 
-/** The stored connection while it is this account's and this device's, else a new one. Undefined when overtaken. */
-export async function resolveConnectionId(myEpoch: number): Promise<string | undefined> {
+/** The stored connection while it is this account's and this device's, else a new one. */
+export async function resolveConnectionId(signal: AbortSignal): Promise<string> {
   const deviceId = await resolveDeviceId()
-  if (isOvertaken(myEpoch)) return undefined
+  signal.throwIfAborted()
   const stored = getStoredConnectionId()
   if (stored && settings().get(DEVICE_ID_STORE_KEY) === deviceId) return stored
-  if (stored) await retireSuperseded(stored, myEpoch)
-  if (isOvertaken(myEpoch)) return undefined
+  if (stored) await retireSuperseded(stored, signal)
 
-  const owner = getIdentity()
-  const { id } = await registerConnection(deviceId)
-  if (!owner || isOvertaken(myEpoch)) return undefined
-  storeConnection(id, deviceId, owner)
+  const { id } = await registerConnection(deviceId, signal)
+  settings().set(DEVICE_ID_STORE_KEY, deviceId)
+  settings().set(CONNECTION_ID_KEY, id)
+  settings().set(OWNER_KEY, getIdentity()!)
   return id
 }
 
-async function retireSuperseded(connectionId: string, myEpoch: number): Promise<void> {
-  await recordSyncCarryOver(connectionId, myEpoch)
+async function retireSuperseded(connectionId: string, signal: AbortSignal): Promise<void> {
+  await recordSyncCarryOver(connectionId, signal)
+  signal.throwIfAborted()
   try {
-    if (!isOvertaken(myEpoch)) await disconnectConnection(connectionId)
+    await disconnectConnection(connectionId)
   } catch (error) {
     log.warn('Could not disconnect the superseded iMessage connection: %s', errorName(error))
   }
-}
-
-function storeConnection(connectionId: string, deviceId: string, owner: Identity): void {
-  settings().set(DEVICE_ID_STORE_KEY, deviceId)
-  settings().set(CONNECTION_ID_KEY, connectionId)
-  settings().set(OWNER_KEY, owner)
 }

@@ -5,30 +5,29 @@ import { settings } from '../../core/storage.ts'
 import { isSignedInAccount } from '../account.ts'
 import { getConnectionStatus, setSyncEnabled } from './connection-api.ts'
 import { log } from './connection-log.ts'
-import { adoptConnection, currentEpoch, getActiveLease, getConnectionSnapshot, isDeviceVerified, isOvertaken } from './connection-state.ts'
+import { adoptConnection, currentEpoch, getConnectionSnapshot, isDeviceVerified } from './connection-state.ts'
 
 /** Holds the account whose consent has yet to move from a superseded connection to its new one. */
 const CARRY_OVER_KEY = 'imessage.sync_carry_over'
 
 /** Gives the owner's consent to sync from this Mac. */
 export async function startImessageSync(): Promise<ImessageConnectionSnapshot> {
-  const lease = getActiveLease()
+  const { lease, signal } = currentEpoch()
   if (!lease) throw new Error('No active iMessage connection lease — connect before starting sync.')
-  const myEpoch = currentEpoch()
   const record = await setSyncEnabled(lease, true)
-  return isOvertaken(myEpoch) ? getConnectionSnapshot() : adoptConnection(record)
+  return signal.aborted ? getConnectionSnapshot() : adoptConnection(record)
 }
 
-export async function recordSyncCarryOver(supersededId: string, myEpoch: number): Promise<void> {
+export async function recordSyncCarryOver(supersededId: string, signal: AbortSignal): Promise<void> {
   try {
-    const { sync_enabled: hasConsent } = await getConnectionStatus(supersededId)
-    if (hasConsent && !isOvertaken(myEpoch)) settings().set(CARRY_OVER_KEY, getIdentity() ?? false)
+    const { sync_enabled: hasConsent } = await getConnectionStatus(supersededId, signal)
+    if (hasConsent) settings().set(CARRY_OVER_KEY, getIdentity()!)
   } catch (error) {
     log.warn('Could not read sync consent of the superseded iMessage connection: %s', errorName(error))
   }
 }
 
-export async function applyPendingSyncCarryOver(myEpoch: number): Promise<void> {
+export async function applyPendingSyncCarryOver(signal: AbortSignal): Promise<void> {
   const owner = settings().get(CARRY_OVER_KEY)
   if (!owner) return
   const snapshot = getConnectionSnapshot()
@@ -36,7 +35,7 @@ export async function applyPendingSyncCarryOver(myEpoch: number): Promise<void> 
   if (!isDeviceVerified(snapshot)) return
   try {
     await startImessageSync()
-    if (!isOvertaken(myEpoch)) clearSyncCarryOver()
+    if (!signal.aborted) clearSyncCarryOver()
   } catch (error) {
     log.warn('Could not carry sync consent over to the migrated iMessage connection: %s', errorName(error))
   }

@@ -1,6 +1,7 @@
 import type { HistoryImportCapability } from '#shared/texts/history-import.ts'
 import { deriveHistoryImportCapability } from '#shared/texts/history-import-capability.ts'
-import { getActiveLease, getConnectionSnapshot, type Lease } from '../connection/connection-state.ts'
+import { getActiveLease, getConnectionSnapshot } from '../connection/connection-state.ts'
+import type { Lease } from '../connection/epoch.ts'
 
 export function getHistoryImportCapability(): HistoryImportCapability {
   return deriveHistoryImportCapability(getConnectionSnapshot())

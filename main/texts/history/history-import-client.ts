@@ -1,7 +1,7 @@
 import type { ImessageBatchAnswer, ImessageHistoryImport } from '#packages/openapi-client/operations/index.ts'
 import type { ImessageHandle } from '#shared/texts/conversations.ts'
 import type { HistoryImportRecord } from '#shared/texts/history-import.ts'
-import type { Lease } from '../connection/connection-state.ts'
+import type { Lease } from '../connection/epoch.ts'
 import { HistoryImportApiError } from '../requests/api-errors.ts'
 import { connectionPath, pathSegment } from '../requests/paths.ts'
 import { requestJson, type JsonRequest, type RequestArea } from '../requests/request-json.ts'
@@ -32,8 +32,7 @@ export interface Batch {
   batchSequence: number
   leaseGeneration: number
   messages: SourceMessage[]
-  /** Asked before every attempt. */
-  isWanted: () => boolean
+  signal: AbortSignal
 }
 
 export interface BatchAnswer {
@@ -44,7 +43,12 @@ export interface BatchAnswer {
 
 /** The backend's history imports. Creating and submitting may be repeated: the backend takes each once. */
 export class HttpHistoryImportSessionClient {
-  #isClosed = false
+  readonly #signal: AbortSignal | undefined
+
+  /** An abort ends all requests, also the second attempt of one that is on its way. */
+  constructor(signal?: AbortSignal) {
+    this.#signal = signal
+  }
 
   async createHistoryImport(create: CreateImportArguments): Promise<{ historyImport: HistoryImportRecord; created: boolean }> {
     const { kind, value } = create.counterpartyHandle
@@ -70,13 +74,13 @@ export class HttpHistoryImportSessionClient {
     return (await this.#request<{ history_imports: ImessageHistoryImport[] }>(request)).history_imports.map(toRecord)
   }
 
-  async submitBatch(address: ImportAddress, { batchSequence, leaseGeneration, messages, isWanted }: Batch): Promise<BatchAnswer> {
+  async submitBatch(address: ImportAddress, { batchSequence, leaseGeneration, messages, signal }: Batch): Promise<BatchAnswer> {
     const answer = await this.#request<ImessageBatchAnswer>({
       operation: 'submit_history_batch',
       path: importPath(address, 'batches'),
       body: { batch_sequence: batchSequence, lease_generation: leaseGeneration, messages: messages.map(toWireMessage) },
       retries: 1,
-      isWanted
+      signal
     })
     return {
       historyImport: toRecord(answer.history_import),
@@ -97,17 +101,13 @@ export class HttpHistoryImportSessionClient {
     return this.#change(address, 'resume', { lease_generation: leaseGeneration })
   }
 
-  /** From now on nothing is sent, not even the second attempt of a request that is on its way. */
-  close(): void {
-    this.#isClosed = true
-  }
-
   async #change(address: ImportAddress, action: string, body: object): Promise<HistoryImportRecord> {
     return toRecord(await this.#request({ operation: `${action}_history_import`, path: importPath(address, `_${action}`), body }))
   }
 
   #request<Answer>(request: JsonRequest): Promise<Answer> {
-    return requestJson(HISTORY_IMPORT, { ...request, isWanted: () => !this.#isClosed && request.isWanted?.() !== false })
+    const signals = [this.#signal, request.signal].filter((signal) => signal !== undefined)
+    return requestJson(HISTORY_IMPORT, { ...request, signal: AbortSignal.any(signals) })
   }
 }
 

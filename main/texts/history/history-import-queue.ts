@@ -9,7 +9,8 @@ import { logger } from '../../core/log/logger.ts'
 import { getMainWindow } from '../../core/main-window/current-main-window.ts'
 import { AUTH_EVENTS, authEmitter } from '../../core/session/auth-events.ts'
 import { currentAccount } from '../account.ts'
-import { onConnectionSnapshotChange, type Lease } from '../connection/connection-state.ts'
+import { onConnectionSnapshotChange } from '../connection/connection-state.ts'
+import type { Lease } from '../connection/epoch.ts'
 import { getHistoryImportCapability, getHistoryImportLease } from './history-import-capability.ts'
 import { cancelHistoryImportSession, getHistoryImportSessionState, runHistoryImportSession } from './history-import-session.ts'
 import { addEnd } from './import-totals.ts'
@@ -113,7 +114,7 @@ export function drainHistoryImportQueue(): void {
 
 export function wireHistoryImportQueue(): void {
   onConnectionSnapshotChange(({ status }) => {
-    // It was disconnected from elsewhere.
+    // This Mac was disconnected from elsewhere.
     if (status === 'revoked') withdrawChosenHistoryImports()
     // An attempt waits for the connection to come back, and no longer. A backend that refuses only imports is given its time.
     if (!getHistoryImportLease()) {
@@ -170,7 +171,7 @@ async function take({ account, entry, lease: { connectionId } }: Turn): Promise<
   if (!end) return
   const mayTryAgain = queuedImports(account).some(isSame) && retryAttempt < DRAIN_RETRY_DELAYS_MS.length
   if (end.status === 'failed' && end.isCutOff && mayTryAgain) throw new ImportCutOffError()
-  // It may have been asked for twice. Another conversation with the same person still has its turn.
+  // The conversation may have been asked for twice. Another conversation with the same person still has its turn.
   removeImports((other) => isOfSamePerson(other) && (other.chatId ?? chatId) === chatId, account)
   totals = addEnd(totals, chatId, end)
   retryAttempt = 0
@@ -187,7 +188,7 @@ function scheduleRetry(): void {
 }
 
 function describeProgress(): HistoryImportProgress {
-  // One that was chosen may wait as a chat that was turned on, too.
+  // A chosen conversation may also wait as a chat that was turned on.
   const conversations = new Map(queuedImports().map(({ chatId, handle }) => [chatId ?? handle.value, handle.value]))
   const waiting = [...conversations.values()]
   return { ...(getHistoryImportSessionState() ?? { status: 'idle' }), run: { ...totals, isActive: isDraining, waiting } }

@@ -8,11 +8,10 @@ import { PhotonMessageBatchSource } from './message-batch-source.ts'
 
 interface Session {
   handle: string
-  client: HttpHistoryImportSessionClient
   source: PhotonMessageBatchSource
   orchestrator: ImportOrchestrator
-  /** Lets go of whoever waits for the import. */
-  release: () => void
+  /** Leaves the import unfinished: its requests fail, and nobody hears of it any more. */
+  disposal: AbortController
 }
 
 export interface SessionStart {
@@ -29,24 +28,20 @@ export function runHistoryImportSession({ createArgs, chatId, onProgress }: Sess
   return new Promise((resolve) => {
     if (isHistoryImportSessionRunning()) throw new Error('A history-import session is already in progress for this process')
     const { connectionId, rangeStart, counterpartyHandle } = createArgs
-    const client = new HttpHistoryImportSessionClient()
+    const disposal = new AbortController()
+    const { signal } = disposal
+    signal.addEventListener('abort', () => resolve(undefined))
     const source = new PhotonMessageBatchSource({ chatId, rangeStart, counterpartyHandle: counterpartyHandle.value })
-    const orchestrator = new ImportOrchestrator(client, source, {
+    const orchestrator = new ImportOrchestrator(new HttpHistoryImportSessionClient(signal), source, {
       onStateChange(state) {
-        if (session !== latest) return
+        if (signal.aborted) return
         if (!isEnd(state)) return onProgress()
         detach(source.dispose(), "close the history import's reader")
         resolve(state)
       },
       getLeaseGeneration: () => (getConnectionSnapshot().connectionId === connectionId ? getConnectionSnapshot().leaseGeneration : null)
     })
-    const session: Session = (latest = {
-      handle: counterpartyHandle.value,
-      client,
-      source,
-      orchestrator,
-      release: () => resolve(undefined)
-    })
+    latest = { handle: counterpartyHandle.value, source, orchestrator, disposal }
     detach(orchestrator.start(createArgs), 'import a conversation')
   })
 }
@@ -69,10 +64,9 @@ export function getHistoryImportSessionState(): HistoryImportSessionState | null
  */
 export async function disposeHistoryImportSession(): Promise<void> {
   if (!latest) return
-  const { client, source, release } = latest
+  const { source, disposal } = latest
   latest = undefined
-  client.close()
-  release()
+  disposal.abort()
   await source.dispose()
 }
 

@@ -1,12 +1,12 @@
 import type { HistoryImportRecord, HistoryImportSessionState } from '#shared/texts/history-import.ts'
 import { messageOf } from '../../core/errors/message-of.ts'
-import type { Lease } from '../connection/connection-state.ts'
+import type { Lease } from '../connection/epoch.ts'
 import { HistoryImportApiError, isCutOff } from '../requests/api-errors.ts'
 import type { SourceMessage } from '../requests/wire-message.ts'
 import type { BatchAnswer, CreateImportArguments, HttpHistoryImportSessionClient, ImportAddress } from './history-import-client.ts'
 import type { PhotonMessageBatchSource } from './message-batch-source.ts'
 
-export type ImportClient = Omit<HttpHistoryImportSessionClient, 'listHistoryImports' | 'close'>
+export type ImportClient = Omit<HttpHistoryImportSessionClient, 'listHistoryImports'>
 type BatchSource = Pick<PhotonMessageBatchSource, 'nextBatch'>
 
 interface ImportEvents {
@@ -26,7 +26,8 @@ export class ImportOrchestrator {
   #leaseGeneration = 0
   #batchSequence = 0
   #counts = { accepted: 0, rejected: 0 }
-  #interrupt: 'pause' | 'cancel' | undefined
+  #isPausing = false
+  readonly #cancellation = new AbortController()
 
   constructor(client: ImportClient, source: BatchSource, events: ImportEvents = {}) {
     this.#client = client
@@ -50,82 +51,86 @@ export class ImportOrchestrator {
     } catch (error) {
       return this.#fail(error)
     }
-    await (this.#isCancelled() ? this.#cancelOnServer(this.#address) : this.#upload(this.#address))
+    await (this.#cancellation.signal.aborted ? this.#cancelOnServer(this.#address) : this.#upload(this.#address))
   }
 
   async resume({ connectionId, importId, leaseGeneration }: ImportAddress & Lease): Promise<void> {
     if (this.#state.status !== 'paused') throw new Error(`cannot resume from ${this.#state.status}`)
     this.#address = { connectionId, importId }
     this.#leaseGeneration = leaseGeneration
-    this.#interrupt = undefined
+    this.#isPausing = false
     try {
       this.#takeProgress(await this.#client.resumeHistoryImport(this.#address, leaseGeneration))
     } catch (error) {
-      return this.#isCancelled() ? undefined : this.#fail(error)
+      return this.#cancellation.signal.aborted ? undefined : this.#fail(error)
     }
-    if (!this.#isCancelled()) await this.#upload(this.#address)
+    if (!this.#cancellation.signal.aborted) await this.#upload(this.#address)
   }
 
   /** Stops after the batch that is on its way. */
   pause(): void {
-    if (this.#state.status === 'uploading') this.#interrupt = 'pause'
+    if (this.#state.status === 'uploading') this.#isPausing = true
   }
 
   /** Ends the import at the backend too, also one that was cut off there and is to have another attempt. */
   async cancel(): Promise<void> {
     const isCutOff = this.#state.status === 'failed' && this.#state.isCutOff
     if (!isCutOff && !['starting', 'uploading', 'paused'].includes(this.#state.status)) return
-    this.#interrupt = 'cancel'
+    this.#cancellation.abort()
     // While the import is being created, the start cancels it as soon as it exists.
     if (this.#address) await this.#cancelOnServer(this.#address)
   }
 
   /** Once a cancel is asked for, the end is the cancel's to tell, whatever comes back here. */
   async #upload(address: ImportAddress): Promise<void> {
+    const { signal } = this.#cancellation
     try {
-      let state: HistoryImportSessionState | undefined = this.#progress('uploading', address)
-      while (state && !this.#isCancelled()) {
+      let state = this.#progress('uploading', address)
+      while (state.status === 'uploading') {
         this.#publish(state)
-        state = state.status === 'uploading' ? await this.#pump(address) : undefined
+        state = await this.#pump(address, signal)
+        signal.throwIfAborted()
       }
+      this.#publish(state)
     } catch (error) {
-      if (!this.#isCancelled()) this.#fail(error)
+      if (!signal.aborted) this.#fail(error)
     }
   }
 
   /** Sends the next batch, and answers the state that follows. */
-  async #pump(address: ImportAddress): Promise<HistoryImportSessionState | undefined> {
+  async #pump(address: ImportAddress, signal: AbortSignal): Promise<HistoryImportSessionState> {
     const { importId } = address
     const messages = await this.#source.nextBatch()
-    if (this.#isCancelled()) return undefined
+    signal.throwIfAborted()
     if (!messages?.length) {
       this.#takeProgress(await this.#client.completeHistoryImport(address))
       return { status: 'completed', importId, ...this.#counts }
     }
-    const answer = await this.#submit(address, messages)
-    if (!answer || this.#isCancelled()) return undefined
-    this.#takeProgress(answer.historyImport)
-    this.#events.onResults?.(answer.results)
-    const { status } = answer.historyImport
+    const { historyImport, results } = await this.#submit(address, messages, signal)
+    signal.throwIfAborted()
+    this.#takeProgress(historyImport)
+    this.#events.onResults?.(results)
+    const { status } = historyImport
     if (status === 'completed' || status === 'cancelled') return { status, importId, ...this.#counts }
     if (status !== 'active') throw new Error(`history import ${status}`)
-    return this.#progress(this.#interrupt === 'pause' ? 'paused' : 'uploading', address)
+    return this.#progress(this.#isPausing ? 'paused' : 'uploading', address)
   }
 
   /** When the policy has changed meanwhile, the import is resumed under the new one, once a batch. That may be its end. */
-  async #submit(address: ImportAddress, messages: SourceMessage[]): Promise<BatchAnswer | undefined> {
+  async #submit(address: ImportAddress, messages: SourceMessage[], signal: AbortSignal): Promise<BatchAnswer> {
     const leaseGeneration = () => this.#events.getLeaseGeneration?.() ?? this.#leaseGeneration
-    const isWanted = () => !this.#isCancelled()
     const send = () =>
-      this.#client.submitBatch(address, { batchSequence: this.#batchSequence + 1, leaseGeneration: leaseGeneration(), messages, isWanted })
+      this.#client.submitBatch(address, { batchSequence: this.#batchSequence + 1, leaseGeneration: leaseGeneration(), messages, signal })
     try {
       return await send()
     } catch (error) {
-      if (this.#isCancelled() || !(error instanceof HistoryImportApiError && error.code === 'policy_stale')) throw error
+      signal.throwIfAborted()
+      if (!(error instanceof HistoryImportApiError && error.code === 'policy_stale')) throw error
       const historyImport = await this.#client.resumeHistoryImport(address, leaseGeneration())
       if (historyImport.status !== 'active') return { historyImport, progressRecorded: false, results: [] }
       this.#batchSequence = historyImport.lastBatchSequence
-      return this.#isCancelled() ? undefined : await send()
+      signal.throwIfAborted()
+      return await send()
     }
   }
 
@@ -139,10 +144,6 @@ export class ImportOrchestrator {
       return this.#fail(error)
     }
     this.#publish({ status: 'cancelled', importId, ...this.#counts })
-  }
-
-  #isCancelled(): boolean {
-    return this.#interrupt === 'cancel'
   }
 
   #takeProgress({ lastBatchSequence, acceptedCount, rejectedCount }: HistoryImportRecord): void {

@@ -1,7 +1,7 @@
 import { isSameHandle, rawHandle, sameHandle } from '#shared/texts/handles.ts'
 import type { HistoryImportRecord } from '#shared/texts/history-import.ts'
 import type { OwnerSyncPolicy } from '#shared/texts/sync-policy.ts'
-import type { Lease } from '../connection/connection-state.ts'
+import type { Lease } from '../connection/epoch.ts'
 import { findLocalChatForHandle } from '../messages/local-conversations.ts'
 import { enableChatWithHistoryMode, isNewOnlyChat } from '../policy/new-only-chats.ts'
 import { enableChat, getOwnerSyncPolicy } from '../policy/sync-policy-api.ts'

@@ -3,21 +3,15 @@ import type { PromptHandleEntry } from '#shared/texts/sync-prompts.ts'
 import { enqueueHistoryImport } from '../history/history-import-queue.ts'
 import type { MessageResult } from '../requests/wire-message.ts'
 
-const automaticBackfillTriggered = new Set<string>()
-
 /** Under automatic sync a contact's first new message brings the earlier ones after it. */
-export function maybeStartAutomaticBackfill(chat: PromptHandleEntry, contactId: string, results: MessageResult[]): void {
+export function maybeStartAutomaticBackfill(
+  alreadyTriggered: Set<string>,
+  { rawHandle: value, handle: syncHandle, chatId }: PromptHandleEntry,
+  contactId: string,
+  results: MessageResult[]
+): void {
   const messageId = results.find(({ outcome, imessageMessageId }) => outcome === 'accepted' && imessageMessageId)?.imessageMessageId
-  if (!messageId || automaticBackfillTriggered.has(contactId)) return
-  automaticBackfillTriggered.add(contactId)
-  enqueueHistoryImport({
-    handle: rawHandle(chat.rawHandle),
-    syncHandle: chat.handle,
-    chatId: chat.chatId,
-    triggerImessageMessageId: messageId
-  })
-}
-
-export function clearAutomaticBackfills(): void {
-  automaticBackfillTriggered.clear()
+  if (!messageId || alreadyTriggered.has(contactId)) return
+  alreadyTriggered.add(contactId)
+  enqueueHistoryImport({ handle: rawHandle(value), syncHandle, chatId, triggerImessageMessageId: messageId })
 }

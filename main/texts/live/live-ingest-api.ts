@@ -1,6 +1,6 @@
 import { fieldFilter, type FilterSpec } from '#packages/list-filter/index.ts'
 import type { ImessageEligibilityAnswer, ImessageIngestAnswer } from '#packages/openapi-client/operations/index.ts'
-import type { Lease } from '../connection/connection-state.ts'
+import type { Lease } from '../connection/epoch.ts'
 import { LiveIngestApiError } from '../requests/api-errors.ts'
 import { connectionPath } from '../requests/paths.ts'
 import { requestJson, type RequestArea } from '../requests/request-json.ts'

@@ -1,5 +1,6 @@
 import type { ImessageConnectionSnapshot } from '#shared/texts/connection.ts'
-import { getActiveLease, getConnectionSnapshot, isDeviceVerified, type Lease } from '../connection/connection-state.ts'
+import { getActiveLease, getConnectionSnapshot, isDeviceVerified } from '../connection/connection-state.ts'
+import type { Lease } from '../connection/epoch.ts'
 
 /** The lease under which new messages may be sent now, if they may. */
 export function getLiveIngestLease(): Lease | undefined {

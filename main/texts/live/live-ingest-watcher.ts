@@ -5,7 +5,6 @@ import { errorName } from '../../core/errors/error-name.ts'
 import { AUTH_EVENTS, authEmitter } from '../../core/session/auth-events.ts'
 import { closeReader, openReader } from '../messages/open-reader.ts'
 import { checkPhotonReadiness } from '../messages/photon-readiness.ts'
-import { clearAutomaticBackfills } from './automatic-backfill.ts'
 import { ChatWatermark, LATE_ARRIVAL_SPAN_MS } from './chat-watermark.ts'
 import { getLiveIngestLease } from './live-ingest-lease.ts'
 import { log } from './live-ingest-log.ts'
@@ -20,15 +19,16 @@ const MAX_MESSAGES_PER_CHAT = 50
 const MAX_BACKLOG_PER_TICK = 10 * MAX_MESSAGES_PER_CHAT
 
 /** How far the signed-in account's messages have been handled since the app started or the account signed in. */
-interface Progress {
-  watermarks: Map<string, ChatWatermark>
+class Progress {
+  readonly watermarks = new Map<string, ChatWatermark>()
+  readonly automaticBackfillTriggered = new Set<string>()
   /** When the tick began that took note of what was there already. Whatever has come since is new, in a new chat too. */
   baselineAt?: number
   /** When the last tick began that left nothing behind. */
   caughtUpAt?: number
 }
 
-let progress: Progress = { watermarks: new Map() }
+let progress = new Progress()
 let pollTimer: NodeJS.Timeout | undefined
 let tickInFlight = false
 
@@ -57,7 +57,8 @@ export async function tick(): Promise<void> {
     if (!isReady || !lease) return
     const mine = progress
     reader = await openReader()
-    await processChats({ lease, isStopped: () => progress !== mine || !getLiveIngestLease() }, reader, mine)
+    const isStopped = () => progress !== mine || !getLiveIngestLease()
+    await processChats({ lease, isStopped, automaticBackfillTriggered: mine.automaticBackfillTriggered }, reader, mine)
   } catch (error) {
     log.warn('Live-ingest tick failed: %s', errorName(error))
   } finally {
@@ -68,8 +69,7 @@ export async function tick(): Promise<void> {
 
 /** A tick that still runs keeps the old progress, which nobody reads again. */
 function clearAccountScopedState(): void {
-  progress = { watermarks: new Map() }
-  clearAutomaticBackfills()
+  progress = new Progress()
 }
 
 async function processChats(thisTick: Tick, reader: MessagesReader, mine: Progress): Promise<void> {

@@ -5,7 +5,7 @@ import type { PromptHandleEntry } from '#shared/texts/sync-prompts.ts'
 import { sendToPage } from '../../core/channels/send-to-page.ts'
 import { errorName } from '../../core/errors/error-name.ts'
 import { getMainWindow } from '../../core/main-window/current-main-window.ts'
-import type { Lease } from '../connection/connection-state.ts'
+import type { Lease } from '../connection/epoch.ts'
 import { getNewOnlyCutoff } from '../policy/new-only-chats.ts'
 import { evaluateHandleEligibility, getOwnerSyncPolicy, revisionsOf } from '../policy/sync-policy-api.ts'
 import { isInCall } from '../prompts/call-in-progress.ts'
@@ -24,6 +24,8 @@ export interface Tick {
   lease: Lease
   /** True once its account has left or may no longer send. */
   isStopped: () => boolean
+  /** The contacts whose earlier messages have been asked for since the account signed in. */
+  automaticBackfillTriggered: Set<string>
 }
 
 /** "done": the rows are sent, or are not to be. "retry": they come again with the next tick. */
@@ -70,7 +72,7 @@ async function attemptUpload(
     const messages = allowed.map((row) => toSourceMessage(row, handle))
     const results = await ingestLiveMessages(tick.lease, eligibility, messages)
     sendToPage(getMainWindow(), IPC_CHANNELS.IMESSAGE_CONTACT_MESSAGES_CHANGED, contactId)
-    if (eligibility.auto_sync_enabled && !cutoff) maybeStartAutomaticBackfill(chat, contactId, results)
+    if (eligibility.auto_sync_enabled && !cutoff) maybeStartAutomaticBackfill(tick.automaticBackfillTriggered, chat, contactId, results)
     return results.some(({ eligibilityReason }) => isUndecided(eligibilityReason)) ? 'retry' : 'done'
   } catch (error) {
     log.warn('Live-ingest upload failed (attempt %d): %s', attempt, errorName(error))

@@ -12,12 +12,11 @@ import { snoozeContact } from './prompt-snoozes.ts'
 
 /** Answers for the whole contact behind the handle. Fails with the first handle that could not be turned on. */
 export async function answerPrompt({ handle, answer, historyMode }: PromptAnswer): Promise<void> {
-  const account = currentAccount()
   const prompt = listPendingPrompts().find((pending) => handlesOf(pending).some((entry) => sameHandle(entry.handle, handle)))
   if (!prompt) return
   if (answer === 'not_now') snoozeContact(prompt.contactId)
   else await syncHandles(handlesOf(prompt), historyMode)
-  if (currentAccount() === account) removePendingPromptsForContact(prompt.contactId)
+  removePendingPromptsForContact(prompt.contactId)
 }
 
 async function syncHandles(entries: PromptHandleEntry[], mode: HistoryMode): Promise<void> {

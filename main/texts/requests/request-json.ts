@@ -21,8 +21,12 @@ export interface JsonRequest {
   body?: object
   /** Further attempts after a time-out: one for a GET and none for a POST, unless it is said. */
   retries?: number
-  /** Asked before every attempt; a request that is no longer wanted fails. */
-  isWanted?: () => boolean
+  /** An abort keeps the request from being sent, and fails one that is on its way as soon as the backend has answered. */
+  signal?: AbortSignal | undefined
+}
+
+class WithdrawnRequestError extends Error {
+  override name = 'WithdrawnRequestError'
 }
 
 /**
@@ -33,20 +37,21 @@ export async function requestJson<Answer>(area: RequestArea, request: JsonReques
   const { category, timeoutMs } = area
   const { operation, path, body, method = body ? 'POST' : 'GET', retries = method === 'GET' ? 1 : 0 } = request
   const account = currentAccount()
-  const assertSameAccount = (): void => {
+  const assertIsWanted = (): void => {
     if (currentAccount() !== account) throw new Error('No auth session')
+    if (request.signal?.aborted) throw new WithdrawnRequestError(`${operation} was withdrawn`)
   }
   const send = (limitMs?: number): Promise<Response> => {
-    assertSameAccount()
-    if (request.isWanted?.() === false) throw new Error(`${operation} was withdrawn`)
+    assertIsWanted()
     return fetchDesktopApi(path, { category, method, body, timeoutMs: limitMs })
   }
 
   const reply = await (timeoutMs ? fetchWithTimeout({ operation, timeoutMs, retries, request: send }) : send())
-  if (!reply.ok) throw new area.RefusalError({ status: reply.status, operation, code: area.hasCodes ? await readErrorCode(reply) : null })
-  const answer = (await reply.json()) as Answer
-  assertSameAccount()
-  return answer
+  const code = !reply.ok && area.hasCodes ? await readErrorCode(reply) : null
+  const answer: unknown = reply.ok ? await reply.json() : undefined
+  assertIsWanted()
+  if (!reply.ok) throw new area.RefusalError({ status: reply.status, operation, code })
+  return answer as Answer
 }
 
 async function readErrorCode(reply: Response): Promise<string | null> {
