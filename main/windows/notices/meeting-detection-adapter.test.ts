@@ -145,12 +145,17 @@ it('offers to record the calendar’s meeting, in place of its reminder', () => 
   })
 })
 
-it('gives the calendar two seconds to answer when the app is started in mid-call', () => {
+it.each([
+  ['gives the calendar two seconds at most to answer when the app is started in mid-call', 2000],
+  ['offers the calendar’s meeting as soon as that has answered', 200]
+])('%s', (_what, answersAfterMs) => {
   isCalendarAwaited = true
   poll('us.zoom.xos')
+  vi.advanceTimersByTime(answersAfterMs - 50)
   expect(notify).not.toHaveBeenCalled()
+  isCalendarAwaited = answersAfterMs === 2000
   findLikelyMeeting.mockReturnValue(demo)
-  vi.advanceTimersByTime(2000)
+  vi.advanceTimersByTime(50)
   expect(notify.mock.calls.map(([{ title }]) => title)).toEqual(['Demo for Acme'])
 })
 

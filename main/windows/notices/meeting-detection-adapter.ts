@@ -17,8 +17,9 @@ const EMPTY_POLLS_BEFORE_DISMISS = 2
 const MEETING_LAUNCH_SUPPRESSION_MS = 2 * 60_000
 /** Notes that were begun longer before a call are of something else. */
 const LONGEST_WAY_TO_CALL_MS = 5 * 60_000
-/** So long an offer waits to learn of which meeting it is. */
+/** So long an offer waits at most to learn of which meeting it is, and so often it looks. */
 const CALENDAR_LIMIT_MS = 2000
+const CALENDAR_LOOK_MS = 100
 
 const log = logger.child({ service: 'MeetingDetectionAdapter' })
 
@@ -139,10 +140,15 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     }
     const { delayMs, detectedCompetitors } = resolveMeetingPromptStrategy()
     log.info('Scheduling meeting prompt in %dms (competitors=%s)', delayMs, detectedCompetitors.join(','))
-    // Who starts the app in mid-call wants notes in the call's own meeting.
-    const waitMs = this.#parts.isCalendarAwaited() ? Math.max(delayMs, CALENDAR_LIMIT_MS) : delayMs
-    if (waitMs === 0) this.#prompt(presentation)
-    else this.#promptTimer = setTimeout(() => this.#prompt(presentation), waitMs)
+    if (delayMs === 0) this.#promptOnceNamed(presentation)
+    else this.#promptTimer = setTimeout(() => this.#promptOnceNamed(presentation), delayMs)
+  }
+
+  /** Who starts the app in mid-call wants notes in the call's own meeting. */
+  #promptOnceNamed(presentation: MeetingPresentation): void {
+    const isLate = Date.now() - this.#call!.startedAt >= CALENDAR_LIMIT_MS
+    if (isLate || !this.#parts.isCalendarAwaited()) this.#prompt(presentation)
+    else this.#promptTimer = setTimeout(() => this.#promptOnceNamed(presentation), CALENDAR_LOOK_MS)
   }
 
   #prompt(presentation: MeetingPresentation): void {
