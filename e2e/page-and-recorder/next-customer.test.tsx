@@ -78,3 +78,14 @@ it('offers no notes of what is being recorded to whoever begins with "New note" 
   await computer.setInCall(true)
   expect(offers).toHaveLength(1)
 })
+
+it('offers the call that comes after a customer who never did, and records it apart', async () => {
+  const offers = followOffers()
+  await computer.pressNewNote()
+  await pass(6 * 60 * SECOND)
+  await computer.setInCall(true)
+  expect([mic.isOpen, offers]).toEqual([true, ['First customer']])
+  await computer.pressTakeNotes('first')
+  await say('First customer')
+  expect(computer.transcripts).toEqual({ first: ['First customer'] })
+})

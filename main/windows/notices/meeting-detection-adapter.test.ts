@@ -3,6 +3,8 @@ import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { getToken } from '../../core/session/stored-session.ts'
 import type { DetectedMeetingApp, EligibleEventSnapshot } from '../../meetings/calendar/likely-meeting.ts'
 import { meetingDetectionService } from '../../meetings/detection/meeting-detection-service.ts'
+import { Recording, type RecordingFacts } from '../../recording/recording.ts'
+import type { SoundLog } from '../../transcription/sound-log.ts'
 import { MeetingDetectionAdapter } from './meeting-detection-adapter.ts'
 import { resolveMeetingPromptStrategy } from './meeting-prompt-strategy.ts'
 
@@ -15,11 +17,13 @@ const MINUTE = 60_000
 const notify = vi.fn<(notice: NotificationRecord) => void>()
 const dismiss = vi.fn()
 const findLikelyMeeting = vi.fn<(atMs: number, app: DetectedMeetingApp, otherThan?: string | null) => EligibleEventSnapshot | undefined>()
+/** Recorded from now on. */
+const recordingOf = (meetingId: string) => new Recording({ meetingId } as RecordingFacts, {} as SoundLog)
 const findDemo = (_atMs: number, _app: unknown, otherThan?: string | null) => (otherThan === 'm1' ? undefined : demo)
 let isEnabled: boolean
 let hasMicrophone: boolean
 let isCalendarAwaited: boolean
-let recordings: Record<'heard' | 'written', { facts: { meetingId: string } } | undefined>
+let recordings: Record<'heard' | 'written', Recording | undefined>
 let prompts: MeetingDetectionAdapter
 
 beforeEach(() => {
@@ -38,7 +42,7 @@ beforeEach(() => {
     findLikelyMeeting,
     isEnabled: () => isEnabled,
     hasMicrophone: async () => hasMicrophone,
-    recordings: recordings as never,
+    recordings,
     isCalendarAwaited: () => isCalendarAwaited
   })
   prompts.start()
@@ -72,7 +76,7 @@ it('offers to take notes once for each call, which a single poll without it does
 it('offers the next call of its own while the last one is still recorded, but not the same one when its headset is back', async () => {
   findLikelyMeeting.mockImplementation(findDemo)
   poll('us.zoom.xos')
-  recordings.heard = { facts: { meetingId: 'm1' } }
+  recordings.heard = recordingOf('m1')
   const pollAll = async (...polls: string[][]) => {
     for (const holders of polls) {
       poll(...holders)
@@ -96,7 +100,7 @@ it('offers the next call of its own while the last one is still recorded, but no
 
 it('offers nothing for the call of a recording that began before it, also after the next sign-in, but the call after that', () => {
   findLikelyMeeting.mockImplementation(findDemo)
-  recordings.heard = { facts: { meetingId: 'm1' } }
+  recordings.heard = recordingOf('m1')
   poll('us.zoom.xos')
   // Its reminder would offer the same.
   expect(dismiss.mock.calls).toEqual([['m1', 'meeting_poller']])
@@ -107,6 +111,24 @@ it('offers nothing for the call of a recording that began before it, also after 
   for (const holders of [[], [], ['us.zoom.xos']]) poll(...holders)
   expect(notify.mock.calls.map(([{ title }]) => title)).toEqual(['Meeting detected'])
   expect([prompts.isInCallFor(demo), prompts.isInCallFor({ ...demo, meetingId: 'm2' })]).toEqual([false, false])
+})
+
+it.each<[what: string, recorded: string, prepare: () => void, offers: number]>([
+  ['offers a call during a long recording of something else', 'no show', () => {}, 1],
+  ['offers no call whose meeting is recorded, however late it begins', 'm1', () => {}, 0],
+  [
+    'offers no call that may be the recorded one, since its user signs in again in it',
+    'no show',
+    () => (prompts.stop(), prompts.start()),
+    0
+  ]
+])('%s', (_what, recorded, prepare, offers) => {
+  findLikelyMeeting.mockReturnValue(demo)
+  recordings.heard = recordingOf(recorded)
+  vi.advanceTimersByTime(10 * MINUTE)
+  prepare()
+  poll('us.zoom.xos')
+  expect(notify).toHaveBeenCalledTimes(offers)
 })
 
 it('offers to record the calendar’s meeting, in place of its reminder', () => {
@@ -123,12 +145,17 @@ it('offers to record the calendar’s meeting, in place of its reminder', () => 
   })
 })
 
-it('gives the calendar two seconds to answer when the app is started in mid-call', () => {
+it.each([
+  ['gives the calendar two seconds at most to answer when the app is started in mid-call', 2000],
+  ['offers the calendar’s meeting as soon as that has answered', 200]
+])('%s', (_what, answersAfterMs) => {
   isCalendarAwaited = true
   poll('us.zoom.xos')
+  vi.advanceTimersByTime(answersAfterMs - 50)
   expect(notify).not.toHaveBeenCalled()
+  isCalendarAwaited = answersAfterMs === 2000
   findLikelyMeeting.mockReturnValue(demo)
-  vi.advanceTimersByTime(2000)
+  vi.advanceTimersByTime(50)
   expect(notify.mock.calls.map(([{ title }]) => title)).toEqual(['Demo for Acme'])
 })
 

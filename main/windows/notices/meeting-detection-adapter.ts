@@ -15,8 +15,11 @@ import { resolveMeetingPromptStrategy } from './meeting-prompt-strategy.ts'
 /** An app can let go of the microphone for a moment, as when the user chooses another one. */
 const EMPTY_POLLS_BEFORE_DISMISS = 2
 const MEETING_LAUNCH_SUPPRESSION_MS = 2 * 60_000
-/** So long an offer waits to learn of which meeting it is. */
+/** Notes that were begun longer before a call are of something else. */
+const LONGEST_WAY_TO_CALL_MS = 5 * 60_000
+/** So long an offer waits at most to learn of which meeting it is, and so often it looks. */
 const CALENDAR_LIMIT_MS = 2000
+const CALENDAR_LOOK_MS = 100
 
 const log = logger.child({ service: 'MeetingDetectionAdapter' })
 
@@ -37,7 +40,7 @@ export interface MeetingDetectionAdapterParts {
 export class MeetingDetectionAdapter implements NotificationAdapter {
   readonly sourceId = 'meeting_detection'
   readonly #parts: MeetingDetectionAdapterParts
-  #isRunning = false
+  #runningSince: number | undefined
   #call: { app: DetectedMeetingApp; startedAt: number } | undefined
   #emptyPolls = 0
   /** The app has let go of the microphone because there is none any more. */
@@ -54,16 +57,16 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   }
 
   start(): void {
-    if (this.#isRunning) return
-    this.#isRunning = true
+    if (this.isRunning()) return
+    this.#runningSince = Date.now()
     meetingDetectionService.on('update', this.#noteUpdate)
     meetingDetectionService.start()
     log.info('Started active meeting detection')
   }
 
   stop(): void {
-    if (!this.#isRunning) return
-    this.#isRunning = false
+    if (!this.isRunning()) return
+    this.#runningSince = undefined
     meetingDetectionService.off('update', this.#noteUpdate)
     meetingDetectionService.stop()
     this.#endCall()
@@ -73,7 +76,7 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   }
 
   isRunning(): boolean {
-    return this.#isRunning
+    return this.#runningSince !== undefined
   }
 
   /** Whether the call that goes on seems to be the one of this event. */
@@ -137,10 +140,15 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     }
     const { delayMs, detectedCompetitors } = resolveMeetingPromptStrategy()
     log.info('Scheduling meeting prompt in %dms (competitors=%s)', delayMs, detectedCompetitors.join(','))
-    // Who starts the app in mid-call wants notes in the call's own meeting.
-    const waitMs = this.#parts.isCalendarAwaited() ? Math.max(delayMs, CALENDAR_LIMIT_MS) : delayMs
-    if (waitMs === 0) this.#prompt(presentation)
-    else this.#promptTimer = setTimeout(() => this.#prompt(presentation), waitMs)
+    if (delayMs === 0) this.#promptOnceNamed(presentation)
+    else this.#promptTimer = setTimeout(() => this.#promptOnceNamed(presentation), delayMs)
+  }
+
+  /** Who starts the app in mid-call wants notes in the call's own meeting. */
+  #promptOnceNamed(presentation: MeetingPresentation): void {
+    const isLate = Date.now() - this.#call!.startedAt >= CALENDAR_LIMIT_MS
+    if (isLate || !this.#parts.isCalendarAwaited()) this.#prompt(presentation)
+    else this.#promptTimer = setTimeout(() => this.#promptOnceNamed(presentation), CALENDAR_LOOK_MS)
   }
 
   #prompt(presentation: MeetingPresentation): void {
@@ -156,9 +164,18 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
       log.info('Matched detected meeting to calendar event: %s', likelyMeeting.eventId)
       this.#parts.dismiss(likelyMeeting.meetingId, 'meeting_poller')
     }
-    const { heard } = this.#parts.recordings
-    if (heard && heard !== this.#left) return log.info('Suppressed meeting prompt for the call of the running recording')
+    if (this.#isRecorded(likelyMeeting)) return log.info('Suppressed meeting prompt for the call of the running recording')
     this.#parts.notify(createMeetingDetectionNotification(presentation, { likelyMeeting }))
+  }
+
+  /** Whether what is being recorded is the call that has just been seen. */
+  #isRecorded(likelyMeeting: EligibleEventSnapshot | undefined): boolean {
+    const { heard } = this.#parts.recordings
+    if (!heard || heard === this.#left) return false
+    // Its user may have signed in again in mid-call, which nobody followed until then.
+    const isFromBefore = heard.pressedAt < this.#runningSince!
+    const isOnTheWay = Date.now() - heard.pressedAt < LONGEST_WAY_TO_CALL_MS
+    return isFromBefore || isOnTheWay || (likelyMeeting !== undefined && heard.isOf(likelyMeeting.meetingId))
   }
 
   #findLikelyMeeting(app: DetectedMeetingApp, atMs: number): EligibleEventSnapshot | undefined {
