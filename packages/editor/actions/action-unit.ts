@@ -25,7 +25,7 @@ export interface ActionDefinition<Result extends boolean | Promise<boolean> = bo
   failureText?: string
   /** Stays, disabled, in a read-only editor. */
   showsWhenReadOnly?: boolean
-  /** With `hideWhenUnavailable`, an action stays, disabled, in inline code, so that the toolbar keeps its shape. This one goes. */
+  /** Has `hideWhenUnavailable` count in inline code too. There, other actions stay, disabled, so that the toolbar keeps its shape. */
   hidesInInlineCode?: boolean
   /** Its button stays enabled and tries all the same. `canRun` then decides only on hiding and on the shortcut. */
   isNeverDisabled?: boolean

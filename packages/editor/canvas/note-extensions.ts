@@ -27,7 +27,7 @@ import { takeBackEnter } from './typing/take-back-enter.ts'
 import { typography } from './typing/typography.ts'
 import { uiState } from './ui-state.ts'
 
-/** These take the place of the schema's extensions of the same name. They add views and keys, and store nothing more. */
+/** Extensions with views and keys, each in place of the schema's one of the same name. They store nothing more. */
 const withViews = (pictures: PictureRules): Extensions => [
   emojiWithView,
   tableKit.configure({ table: { resizable: true } }),

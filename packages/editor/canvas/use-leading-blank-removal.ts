@@ -13,7 +13,7 @@ function startOfContent(doc: Node): number | undefined {
   return undefined
 }
 
-/** Also somebody without a caret counts: whoever writes in a draft of the note shows none. */
+/** Whether somebody else has the note open. Carets do not tell: a colleague who writes in a draft of the note shows none. */
 const hasCompany = (awareness: Awareness) => [...awareness.getStates().keys()].some((id) => id !== awareness.clientID)
 
 /** Removes the empty paragraphs above the first content, once, as soon as there is content. */

@@ -45,7 +45,7 @@ const manyBlockIds = Extension.create({
   ]
 })
 
-/** Only whoever makes a block names it. Left alone, the extension would also write to every note as soon as it has synced. */
+/** Gives each new block an id, in its maker's editor alone. The library's `onCreate` would also write to every note that is only opened. */
 export const blockIds = UniqueID.extend({ onCreate() {}, addExtensions: () => [manyBlockIds] }).configure({
   types: TEXT_BLOCKS,
   filterTransaction: (transaction) => !isChangeOrigin(transaction) && !bringsManyBlocks(transaction)

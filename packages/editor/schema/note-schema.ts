@@ -23,7 +23,7 @@ import { meetingBlock } from './nodes/meeting-block.ts'
 /** The upload block with the limits that it has in notes. */
 export const noteImageUpload = imageUpload.configure({ accept: 'image/*', maxSize: IMAGE_UPLOAD_SIZE_LIMIT, limit: 3 })
 
-/** With nothing selected the key is left to the page around the note, which opens its chat or its settings by it. */
+/** A mark whose key needs selected text. Without any, the key is the page's around the note, which opens its chat or its settings by it. */
 function keyOnlyOnSelection(mark: Mark, key: string): Mark {
   return mark.extend({
     addKeyboardShortcuts: () => ({ [key]: ({ editor }) => !editor.state.selection.empty && editor.commands.toggleMark(mark.name) })

@@ -10,7 +10,7 @@ const DEFAULT_COLUMN_WIDTH = 120
 /** The least width to which a column can be dragged. */
 const NARROWEST_COLUMN_WIDTH = 35
 
-/** One cell is pasted as the text in it. As a cell, it would tear a sentence apart, or replace the whole text of another cell. */
+/** A lone copied cell is pasted as its text. As a cell, it would tear a sentence apart, or replace the whole text of another cell. */
 function withoutLoneCell(slice: Slice): Slice {
   let { content } = slice
   while (content.childCount === 1 && content.firstChild!.type.spec.tableRole) content = content.firstChild!.content

@@ -36,7 +36,7 @@ export function ImageUploadNodeView({ editor, node, extension, getPos }: ReactNo
       return schema.node(options.type, { src: url, alt: name, title: name })
     })
     editor.view.dispatch(tr.replaceWith(pos, pos + node.nodeSize, images))
-    // Whoever went on typing elsewhere is left alone.
+    // A caret that has gone on elsewhere stays there.
     if (isNodeSelection(selection) && selection.from === pos) focusNextOrAppendParagraph(editor)
   }
 

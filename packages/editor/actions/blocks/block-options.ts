@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { CellSelection } from '@tiptap/pm/tables'
+import { useEditorState } from '@tiptap/react'
 import { translate } from '#packages/i18n/index.ts'
 import { getInnermostSelectedNode, getSelectedBlockNode, isImageSelected } from '../../document/read-selection.ts'
 import { canApplyHighlight } from '../colors/color-highlight.tsx'
@@ -28,3 +29,7 @@ export function getSelectedNodeTypeLabel(editor: Editor | null): string {
   const name = editor.state.selection instanceof CellSelection ? 'table' : getInnermostSelectedNode(editor).type.name
   return NODE_TYPE_LABELS[name] ?? name.toLowerCase()
 }
+
+/** What a block's menu says and offers at the selection. */
+export const useBlockOptions = (editor: Editor) =>
+  useEditorState({ editor, selector: () => ({ ...getBlockActionAvailability(editor), label: getSelectedNodeTypeLabel(editor) }) })

@@ -47,7 +47,7 @@ const editorProps = {
   }
 }
 
-/** Holds also against a caller's `setEditable(true)`. */
+/** Keeps the editor read-only, also against a caller's `setEditable(true)`. */
 const neverEditable = Extension.create({
   name: 'neverEditable',
   addProseMirrorPlugins: () => [new Plugin({ props: { editable: () => false } })]

@@ -1,16 +1,15 @@
 import type { Editor } from '@tiptap/core'
-import { useEditorState } from '@tiptap/react'
-import { Fragment, useState, type ComponentType, type ReactNode } from 'react'
+import { useState, type ComponentType, type ReactNode } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { useIsNarrowViewport } from '#packages/ui/index.ts'
 import type { ActionButtonProps } from '../../actions/action-button.tsx'
-import { getBlockActionAvailability, getSelectedNodeTypeLabel } from '../../actions/blocks/block-options.ts'
+import { useBlockOptions } from '../../actions/blocks/block-options.ts'
 import { CopyAnchorLinkButton } from '../../actions/blocks/copy-anchor-link.tsx'
 import { CopyToClipboardButton } from '../../actions/blocks/copy-to-clipboard.tsx'
 import { DeleteNodeButton } from '../../actions/blocks/delete-node.tsx'
 import { DuplicateButton } from '../../actions/blocks/duplicate.tsx'
 import { ResetAllFormattingButton } from '../../actions/blocks/reset-formatting.tsx'
-import { ColorMenuButton, useColorMenuGroups } from '../../actions/colors/color-menu-entries.tsx'
+import { ColorMenuEntries } from '../../actions/colors/color-menu-entries.tsx'
 import { TurnIntoOptions } from '../../actions/turn-into/turn-into-dropdown.tsx'
 import { belongingTo } from '../../ui/floating/editor-focus.ts'
 import { MoreVerticalIcon, PaintBucketIcon, Repeat2Icon } from '../../ui/icons.ts'
@@ -64,10 +63,7 @@ export function BlockOptionsMenu({ editor }: { editor: Editor }) {
 }
 
 function BlockOptionsMenuContent({ editor }: { editor: Editor }) {
-  const block = useEditorState({
-    editor,
-    selector: () => ({ ...getBlockActionAvailability(editor), label: getSelectedNodeTypeLabel(editor) })
-  })
+  const block = useBlockOptions(editor)
   const showShortcut = !useIsNarrowViewport()
 
   return (
@@ -104,10 +100,16 @@ function Entry({ as: ActionButton, ...props }: ActionButtonProps & { as: Compone
   )
 }
 
+const ButtonItem = ({ children }: { children: ReactNode }) => <EditorDropdownMenuItem asChild>{children}</EditorDropdownMenuItem>
+
 function ColorSubmenu() {
   return (
     <Submenu icon={PaintBucketIcon} label={textOf('color', 'Color')}>
-      <ColorOptions />
+      <Card>
+        <CardBody>
+          <ColorMenuEntries scope={SCOPE} Item={ButtonItem} />
+        </CardBody>
+      </Card>
     </Submenu>
   )
 }
@@ -132,27 +134,5 @@ function Submenu({ children, ...label }: SubmenuLabelProps & { children: ReactNo
         {children}
       </EditorDropdownMenuSubContent>
     </EditorDropdownMenuSub>
-  )
-}
-
-function ColorOptions() {
-  return (
-    <Card>
-      <CardBody>
-        {useColorMenuGroups(SCOPE).map(({ title, colors }, index) => (
-          <Fragment key={title}>
-            {index > 0 && <Separator orientation="horizontal" />}
-            <CardGroupLabel>{title}</CardGroupLabel>
-            <ButtonGroup aria-label={title}>
-              {colors.map((color) => (
-                <EditorDropdownMenuItem key={color.type + color.value} asChild>
-                  <ColorMenuButton color={color} />
-                </EditorDropdownMenuItem>
-              ))}
-            </ButtonGroup>
-          </Fragment>
-        ))}
-      </CardBody>
-    </Card>
   )
 }

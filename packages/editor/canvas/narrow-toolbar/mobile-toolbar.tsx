@@ -61,11 +61,11 @@ function BottomBar({ editor, children }: { editor: Editor; children: ReactNode }
       className="editor-bottom-toolbar"
       data-engaged={isEngaged}
       {...belongingTo(editor)}
-      // It rides above an on-screen keyboard.
+      // The toolbar rides above an on-screen keyboard.
       style={{ bottom: `calc(100% - ${viewport.height - body.top}px)` }}
       // The text keeps the focus, and such a keyboard stays open.
       onMouseDown={(event) => isTextField(event.target) || event.preventDefault()}
-      // There is no scroll bar, and most wheels only turn up and down.
+      // The toolbar shows no scroll bar, and most wheels only turn up and down.
       onWheel={({ currentTarget, target, deltaY }) => currentTarget.contains(target as Node) && currentTarget.scrollBy(deltaY, 0)}
     >
       {children}

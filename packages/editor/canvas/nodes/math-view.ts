@@ -1,7 +1,7 @@
 import { InputRule, type NodeViewRenderer } from '@tiptap/core'
 import { blockMath, inlineMath } from '../../schema/nodes/math.ts'
 
-/** A longer one stays as it was written: it would hold the window up, and no formula needs it. */
+/** A longer formula stays as it was written: it would hold the window up, and nobody needs one. */
 const MAX_FORMULA_LENGTH = 5000
 /** What gives a name to a piece of a formula, or calls one of the typesetter's own. By these, few letters can become millions. */
 const NAMED_PIECE = /\\(?:(?:[egx]?def|let|futurelet|(?:re)?newcommand|providecommand)(?![a-z])|[a-z]*@)/i
@@ -15,19 +15,19 @@ const formulaView: NodeViewRenderer = ({ node }) => {
   if (latex.length > MAX_FORMULA_LENGTH || NAMED_PIECE.test(latex)) return { dom }
   import('./typeset-formula.ts')
     .then(async ({ typesetFormula }) => {
-      // Each gets a task of its own, so that a note may have many.
+      // Each formula gets a task of its own, so that a note may have many.
       await new Promise((resolve) => setTimeout(resolve))
       typesetFormula(latex, dom, node.isBlock)
     })
     .catch((error: unknown) => {
-      // One that nests too deeply has left nothing behind.
+      // A formula that nests too deeply has left the element empty.
       dom.textContent = latex
       console.error('Failed to typeset a formula:', error)
     })
   return { dom }
 }
 
-/** Typing `$$x^2$$` makes one, and "$$ or $$$" does not. */
+/** Typing `$$x^2$$` makes a formula, and "$$ or $$$" does not. */
 export const inlineMathWithView = inlineMath.extend({
   addNodeView: () => formulaView,
   addInputRules() {
@@ -40,7 +40,7 @@ export const inlineMathWithView = inlineMath.extend({
   }
 })
 
-/** Typing `$$$x^2$$$` at the start of a line makes one. */
+/** Typing `$$$x^2$$$` at the start of a line makes a formula on a line of its own. */
 export const blockMathWithView = blockMath.extend({
   addNodeView: () => formulaView,
   addInputRules() {

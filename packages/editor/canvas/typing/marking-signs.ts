@@ -86,7 +86,7 @@ const quotedWords = (quote: NodeType) =>
       const line = $line.blockRange()
       const wrapping = line && findWrapping(line, quote)
       if (!wrapping || !/^[^\p{L}\p{N}]*\p{L}/u.test($line.parent.textContent)) return null
-      // Whoever begins every line with the sign means one quote.
+      // A sign at every line means the same quote, and no quote within it.
       if ($line.node(-1).type === quote) return
       tr.wrap(line, wrapping)
       if (tr.doc.resolve(line.start).nodeBefore?.type === quote) tr.join(line.start)

@@ -3,7 +3,7 @@ import { InputRule } from '@tiptap/core'
 /** Up to the caret: a backtick that will close only later, or an address. The signs that close marked words are no part of it. */
 const OPEN_CODE = /(?:^|[\s(])`[^`]+$|:\/\/[^\s"']*(?<!\*|~~|==)$/
 
-/** These rules, but for code and addresses, which stay as they are typed. */
+/** The given rules, kept away from code and addresses, which stay as they are typed. */
 export const outsideCode = (rules: InputRule[] = []): InputRule[] =>
   rules.map(
     ({ find, handler, undoable }) =>

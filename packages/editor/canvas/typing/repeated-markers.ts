@@ -15,7 +15,7 @@ function isDrawnBefore($line: ResolvedPos, typed: string): boolean {
   return MARKERS[list.type.name]!(typed, (list.attrs.start ?? 1) + $line.index(-2))
 }
 
-/** Whoever numbers every line, or begins it with a dash, means the marker that the list has just drawn, and no second one. */
+/** Drops a number, dash or box that the user types although the list has just drawn it. */
 export const repeatedMarkers = Extension.create({
   name: 'repeatedMarkers',
   addInputRules: () => [

@@ -1,13 +1,13 @@
 import type { Editor } from '@tiptap/core'
-import { EditorContext, useEditorState } from '@tiptap/react'
-import { Fragment, useMemo, type ReactNode } from 'react'
+import { EditorContext } from '@tiptap/react'
+import { useMemo, type ReactElement, type ReactNode } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { useActionUnit, type ActionDefinition } from '../../actions/action-unit.ts'
-import { getBlockActionAvailability, getSelectedNodeTypeLabel } from '../../actions/blocks/block-options.ts'
+import { useBlockOptions } from '../../actions/blocks/block-options.ts'
 import { deleteNodeAction } from '../../actions/blocks/delete-node.tsx'
 import { duplicateAction } from '../../actions/blocks/duplicate.tsx'
 import { PRESERVED_MARKS, resetFormattingAction } from '../../actions/blocks/reset-formatting.tsx'
-import { ColorMenuButton, useColorMenuGroups } from '../../actions/colors/color-menu-entries.tsx'
+import { ColorMenuEntries } from '../../actions/colors/color-menu-entries.tsx'
 import { useImageDownload } from '../../actions/images/image-download.tsx'
 import { turnIntoOptionTable } from '../../actions/turn-into/turn-into-options.ts'
 import { PaintBucketIcon, Repeat2Icon } from '../../ui/icons.ts'
@@ -27,10 +27,7 @@ import { SubmenuLabel, type SubmenuLabelProps } from '../../ui/primitives/submen
 /** What the grip's menu offers for the selected block. */
 export function DragMenuEntries({ editor }: { editor: Editor }) {
   const context = useMemo(() => ({ editor }), [editor])
-  const block = useEditorState({
-    editor,
-    selector: () => ({ ...getBlockActionAvailability(editor), label: getSelectedNodeTypeLabel(editor) })
-  })
+  const block = useBlockOptions(editor)
 
   return (
     <EditorContext value={context}>
@@ -85,26 +82,14 @@ function EditorSubmenu({ children, ...label }: SubmenuLabelProps & { children: R
   )
 }
 
+const ButtonItem = ({ children }: { children: ReactElement }) => <EditorMenuItem render={children} />
+
 function DragContextColorMenu() {
   return (
     <EditorSubmenu icon={PaintBucketIcon} label={translate('pkg-editor:dragContextMenu.color', 'Color')}>
-      <ColorGroups />
+      <ColorMenuEntries scope="dragContextMenu" Item={ButtonItem} />
     </EditorSubmenu>
   )
-}
-
-function ColorGroups() {
-  return useColorMenuGroups('dragContextMenu').map(({ title, colors }, index) => (
-    <Fragment key={title}>
-      {index > 0 && <Separator orientation="horizontal" />}
-      <EditorMenuGroup aria-label={title}>
-        <EditorMenuGroupLabel>{title}</EditorMenuGroupLabel>
-        {colors.map((color) => (
-          <EditorMenuItem key={color.type + color.value} render={<ColorMenuButton color={color} />} />
-        ))}
-      </EditorMenuGroup>
-    </Fragment>
-  ))
 }
 
 function DragContextTurnIntoMenu() {

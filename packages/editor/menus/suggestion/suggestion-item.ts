@@ -1,7 +1,7 @@
 import type { Editor, Range } from '@tiptap/core'
 import type { ComponentType } from 'react'
 
-/** One entry of a suggestion menu. */
+/** An entry of a suggestion menu. */
 export interface SuggestionItem<Context = unknown> {
   title: string
   /** Searched, like the keywords, and not shown. */

@@ -32,7 +32,7 @@ export interface SuggestionEntryProps {
   onSelect: () => void
 }
 
-/** One entry, which brings itself into view when the keys reach it. */
+/** An entry of the list, which scrolls into view when the keys reach it. */
 export function SuggestionEntry({ isSelected, onSelect, children }: SuggestionEntryProps & { children: ReactNode }) {
   const button = useRef<HTMLButtonElement>(null)
   useEffect(() => {

@@ -35,33 +35,11 @@ interface PopupProps<Context> {
 export type SuggestionMenuProps<Context = unknown> = SuggestionSource<Context> & PopupProps<Context> & { editor?: Editor | null }
 
 /** A menu that opens at the caret on a trigger character, and is driven from the keyboard while the caret stays in the text. */
-export function SuggestionMenu<Context>({
-  editor: given,
-  char,
-  items,
-  pluginKey,
-  decorationClass,
-  decorationContent,
-  allowSpaces,
-  allowedPrefixes,
-  startOfLine,
-  allow,
-  ...popup
-}: SuggestionMenuProps<Context>) {
+export function SuggestionMenu<Context>({ editor: given, ...props }: SuggestionMenuProps<Context>) {
   const editor = useContextEditor(given)
-  const suggestion = useSuggestion(editor, {
-    char,
-    items,
-    pluginKey,
-    decorationClass,
-    decorationContent,
-    allowSpaces,
-    allowedPrefixes,
-    startOfLine,
-    allow
-  })
+  const suggestion = useSuggestion(editor, props)
   // The keys and the selected entry live in the popup: a closed menu takes no key, and each opening starts anew.
-  return editor && suggestion ? <SuggestionPopup editor={editor} suggestion={suggestion} {...popup} /> : null
+  return editor && suggestion ? <SuggestionPopup {...props} editor={editor} suggestion={suggestion} /> : null
 }
 
 /** A list that may flip to the other side stays tall enough to be of use, however little room is left. */

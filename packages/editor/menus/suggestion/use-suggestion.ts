@@ -44,7 +44,8 @@ function runEntry<Context>(editor: Editor, typed: Range, item: SuggestionItem<Co
 }
 
 /** Watches an editor for a trigger character. Answers the suggestion while there is one. */
-export function useSuggestion<Context>(editor: Editor | null, { pluginKey, items = [], allow, ...options }: SuggestionSource<Context>) {
+export function useSuggestion<Context>(editor: Editor | null, source: SuggestionSource<Context>) {
+  const { pluginKey, items = [], allow, char, decorationClass, decorationContent, allowSpaces, allowedPrefixes, startOfLine } = source
   const key = useMemo(() => (typeof pluginKey === 'string' ? new PluginKey(pluginKey) : (pluginKey ?? SuggestionPluginKey)), [pluginKey])
   // React draws a store's change before the next key arrives, so a quick Enter never meets the entries of an earlier query.
   const [store] = useState(() => createStore<{ suggestion?: OpenSuggestion<Context> }>(() => ({})))
@@ -52,7 +53,10 @@ export function useSuggestion<Context>(editor: Editor | null, { pluginKey, items
   const search = useEffectEvent(async (query: string, editor: Editor) => [
     ...(typeof items === 'function' ? await items({ query, editor }) : items)
   ])
-  const currentOptions = useEffectEvent(() => ({ options, allow }))
+  const currentOptions = useEffectEvent(() => ({
+    allow,
+    options: { char, decorationClass, decorationContent, allowSpaces, allowedPrefixes, startOfLine }
+  }))
 
   useEffect(() => {
     if (!editor || editor.isDestroyed) return

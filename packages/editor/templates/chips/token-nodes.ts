@@ -36,7 +36,7 @@ export const variable = Node.create<VariableOptions>({
 /** As mere text, a token loses its line breaks and runs of spaces, and ends at the first closing braces. */
 const survivesAsText = (token: string) => findTemplateTokens(token)[0]?.token === token && !/ {2}|[\t\n\f\r]/.test(token)
 
-/** These are written as their bare token, which `variablePlugin` makes a chip again. One that would not survive that names its type. */
+/** A chip that is stored as its bare token, which `variablePlugin` makes a chip again. A token that would not survive that names its type. */
 const editableChip = (config: EditableChipConfig) =>
   Node.create({
     name: config.typeName,

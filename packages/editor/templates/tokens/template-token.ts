@@ -1,6 +1,6 @@
 import { isCustomVariableToken, parseCustomVariable } from './custom-variable-token.ts'
 
-/** Also the names of their nodes. */
+/** The kinds of tokens, by the names of their nodes. */
 export type TemplateTokenKind = 'variable' | 'customVariable' | 'placeholder'
 
 export const TEMPLATE_TOKEN_PATTERNS: Record<TemplateTokenKind, RegExp> = {

@@ -52,7 +52,7 @@ export function useMenuKeyboardNavigation<Item>(options: MenuNavigationOptions<I
 
     const nextIndex = indexAfterKey(event, selectedIndex, items.length, orientation)
     if (nextIndex === undefined && event.key !== 'Enter' && event.key !== 'Escape') return
-    // Whoever has not chosen any is still writing, and may want a new line, an indent or the start of this one.
+    // With no item selected the user is still writing, and may want a new line, an indent or the start of this one.
     if (editor && selectedIndex === -1 && !/^(Arrow|Escape)/.test(event.key)) return
     // The editor leaves a key alone whose default is cancelled.
     event.preventDefault()
