@@ -157,8 +157,31 @@ it('hears a headset as soon as it is back, however long the gateway takes to ans
   mic.isPluggedIn = true
   await pass(3 * SECOND)
   mic.say('Hello again')
+  await pass(2 * SECOND)
+  expect([mic.isOpen, computer.recordedMeeting.status]).toEqual([true, 'starting'])
   await pass(MINUTE)
-  expect([computer.transcripts, computer.notices]).toEqual([{ call: ['Hello again'] }, [expect.stringContaining('It goes on now')]])
+  expect(computer.transcripts).toEqual({ call: ['Hello again'] })
+})
+
+it('says that the transcript lacks what was said while the headset was out', async () => {
+  await computer.pressTakeNotes('call')
+  mic.unplug()
+  await pass(20 * SECOND)
+  mic.isPluggedIn = true
+  await pass(20 * SECOND)
+  expect(computer.notices).toEqual([expect.stringContaining('It goes on now')])
+})
+
+it('goes on saying that a call is heard when the answer to its second start is lost', async () => {
+  computer.backend = 'silence'
+  await computer.pressTakeNotes('call')
+  await pass(10 * SECOND)
+  mic.lostAnswers = 1
+  mic.trial = new Promise((resolve) => setTimeout(resolve, 20 * SECOND))
+  computer.setOnline(true)
+  await computer.pressTakeNotes('call')
+  await pass(SECOND)
+  expect([mic.isOpen, computer.recordedMeeting.status]).toEqual([true, 'starting'])
 })
 
 it('counts the time of a resumed meeting from the press on its button, not from earlier words that still waited', async () => {

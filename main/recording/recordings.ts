@@ -26,6 +26,8 @@ const INTERVALS_MS: Record<RecordingNeed, number> = {
 }
 /** By then the user wonders whether anything is being recorded. */
 const PATIENCE_MS = 10_000
+/** The gateway mostly answers sooner, and then its user need not hear that it was waited for. */
+const PROMPT_MS = 2000
 /** A microphone can be there and deliver nothing. After a recording that was shorter than this, it is given ever more time. */
 const STEADY_RECORDING_MS = 60_000
 /** But no more than this: somebody mends it in mid-call, and looks at the call. */
@@ -515,7 +517,9 @@ export class Recordings {
       recording.need = 'connection'
       this.#openOrCloseMicrophone()
     }
-    const need = await provider.findNeed()
+    // Until then no page says that the microphone is open again.
+    const isSlow = setTimeout(() => this.update(), PROMPT_MS)
+    const need = await provider.findNeed().finally(() => clearTimeout(isSlow))
     return need === undefined && isAway() ? recording.need : need
   }
 
