@@ -71,6 +71,8 @@ export class Recordings {
   /** Settles when nothing is being written down any more, nor begun. */
   #whenFree: Promise<unknown> = Promise.resolve()
   #nextLook: NodeJS.Timeout | undefined
+  /** Until then nothing is written down again of what has just been left. */
+  #pauseUntil = 0
   /** What the page was told last, as JSON. */
   #told = '[]'
   #isClosed = false
@@ -259,7 +261,7 @@ export class Recordings {
   /** Something may just have come back, be it the page or the turn of what was said for an earlier recording. */
   look(): void {
     const next = this.#next
-    if (next?.end || next?.need) this.#lookAfter(0)
+    if (next?.end || next?.need) this.#lookAfter(next.end ? this.#pauseUntil - Date.now() : 0)
     this.update()
   }
 
@@ -402,9 +404,9 @@ export class Recordings {
       this.#remove(recording)
       this.#tellOfEnd(recording.interruption)
     }
-    this.look()
     // A gateway that opens a stream can still refuse the sound.
-    if (this.#next?.end && !recording.sound.isEmpty) this.#lookAfter(LOOK_INTERVAL_MS)
+    if (this.#next?.end && !recording.sound.isEmpty) this.#pauseUntil = Date.now() + LOOK_INTERVAL_MS
+    this.look()
   }
 
   /** What could not be written down waits for its turn. */
