@@ -261,7 +261,9 @@ export class Recordings {
   /** Something may just have come back, be it the page or the turn of what was said for an earlier recording. */
   look(): void {
     const next = this.#next
-    if (next?.end || next?.need) this.#lookAfter(next.end ? this.#pauseUntil - Date.now() : 0)
+    // The clock may have been set back.
+    const pauseMs = Math.min(this.#pauseUntil - Date.now(), LOOK_INTERVAL_MS)
+    if (next?.end || next?.need) this.#lookAfter(next.end ? pauseMs : 0)
     this.update()
   }
 
