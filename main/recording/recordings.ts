@@ -26,7 +26,7 @@ const INTERVALS_MS: Record<RecordingNeed, number> = {
 }
 /** By then the user wonders whether anything is being recorded. */
 const PATIENCE_MS = 10_000
-/** The gateway mostly answers sooner, and then its user need not hear that it was waited for. */
+/** Mostly a microphone that is back is recorded by then, and its user need not hear of the wait. */
 const PROMPT_MS = 2000
 /** A microphone can be there and deliver nothing. After a recording that was shorter than this, it is given ever more time. */
 const STEADY_RECORDING_MS = 60_000
@@ -520,10 +520,9 @@ export class Recordings {
       // The gateway may take its time, and somebody speaks.
       recording.need = 'connection'
       this.#openOrCloseMicrophone()
+      setTimeout(() => this.update(), PROMPT_MS)
     }
-    // Until then no page says that the microphone is open again.
-    const isSlow = setTimeout(() => this.update(), PROMPT_MS)
-    const need = await provider.findNeed().finally(() => clearTimeout(isSlow))
+    const need = await provider.findNeed()
     return need === undefined && isAway() ? recording.need : need
   }
 
