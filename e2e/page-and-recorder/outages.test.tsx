@@ -245,3 +245,16 @@ it('leaves the session of a recording that is stopped on the nub open until the 
   await pass(SECOND)
   expect(computer.openSessions).toEqual([])
 })
+
+it('records a meeting that is stopped and pressed again while it is asked why its first start got no answer', async () => {
+  mic.lostAnswers = 1
+  mic.trial = new Promise((resolve) => setTimeout(resolve, 4 * SECOND))
+  await computer.pressTakeNotes('call')
+  await computer.press('stop')
+  await computer.pressTakeNotes('call')
+  mic.say('Hello')
+  await pass(MINUTE)
+  mic.say('Still there')
+  await pass(SECOND)
+  expect([mic.isOpen, computer.transcripts]).toEqual([true, { call: ['Hello', 'Still there'] }])
+})

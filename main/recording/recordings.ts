@@ -168,7 +168,8 @@ export class Recordings {
   }
 
   /** Has a start that failed tried again by itself, at the latest when what it lacked is back. Answers false when the user has to see to it. */
-  async startLater({ meetingId, lacked: known }: FailedRecordingStart): Promise<boolean> {
+  async startLater(failed: FailedRecordingStart): Promise<boolean> {
+    const { meetingId, lacked: known } = failed
     const start = this.#find(meetingId)
     const isOpen = () => start !== undefined && this.#all.includes(start) && !start.writing && !start.start
     if (!start || !isOpen()) return false
@@ -182,7 +183,8 @@ export class Recordings {
     const need = isHeard ? (reason ?? (await provider.findNeed())) : 'microphone'
     // It lacks nothing any more, unless the microphone itself has failed.
     const lacked = need === undefined && start.hearing?.isOpen ? 'connection' : need
-    if (!isOpen()) return false
+    // Its user may have stopped it meanwhile, and pressed again: the page carries both out as one.
+    if (!isOpen()) return this.#find(meetingId) !== start && (await this.startLater(failed))
     start.need = lacked ?? undefined
     // It has just been tried.
     if (lacked && start === this.#next) this.#lookAfter(INTERVALS_MS[lacked])
