@@ -91,6 +91,29 @@ it('dates only what was said without a connection later, and all that follows as
   expect([Hello! < next!, next! < heardAt, Math.abs(last! - heardAt) < 100]).toEqual([true, true, true])
 })
 
+it('keeps every sentence and their order when the next meeting cuts short that they are written down', async () => {
+  const words = Array.from({ length: 12 }, (_, index) => `Sentence ${index}`)
+  computer.setOnline(false)
+  await computer.pressTakeNotes('cut-short')
+  for (const text of words) {
+    mic.say(text)
+    await pass(SECOND)
+  }
+  mic.readingMs = 2 * SECOND
+  computer.setOnline(true)
+  await pass(5 * SECOND)
+  for (const text of ['Online', 'Still online']) {
+    mic.say(text)
+    await pass(SECOND)
+  }
+  await computer.pressTakeNotes('next')
+  await pass(MINUTE)
+  await computer.press('stop')
+  await pass(MINUTE)
+  const written = computer.transcripts['cut-short']!.toSorted((one, other) => computer.datedAt[one]! - computer.datedAt[other]!)
+  expect(written).toEqual([...words, 'Online', 'Still online'])
+})
+
 it('says once that a call is over whose last words are written down later', async () => {
   await computer.setInCall(true)
   await computer.pressTakeNotes('call')
