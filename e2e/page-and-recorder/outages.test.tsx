@@ -91,6 +91,29 @@ it('dates only what was said without a connection later, and all that follows as
   expect([Hello! < next!, next! < heardAt, Math.abs(last! - heardAt) < 100]).toEqual([true, true, true])
 })
 
+it('keeps every sentence and their order when the next meeting cuts short that they are written down', async () => {
+  const words = Array.from({ length: 12 }, (_, index) => `Sentence ${index}`)
+  computer.setOnline(false)
+  await computer.pressTakeNotes('cut-short')
+  for (const text of words) {
+    mic.say(text)
+    await pass(SECOND)
+  }
+  mic.readingMs = 2 * SECOND
+  computer.setOnline(true)
+  await pass(5 * SECOND)
+  for (const text of ['Online', 'Still online']) {
+    mic.say(text)
+    await pass(SECOND)
+  }
+  await computer.pressTakeNotes('next')
+  await pass(MINUTE)
+  await computer.press('stop')
+  await pass(MINUTE)
+  const written = computer.transcripts['cut-short']!.toSorted((one, other) => computer.datedAt[one]! - computer.datedAt[other]!)
+  expect(written).toEqual([...words, 'Online', 'Still online'])
+})
+
 it('says once that a call is over whose last words are written down later', async () => {
   await computer.setInCall(true)
   await computer.pressTakeNotes('call')
@@ -157,8 +180,31 @@ it('hears a headset as soon as it is back, however long the gateway takes to ans
   mic.isPluggedIn = true
   await pass(3 * SECOND)
   mic.say('Hello again')
+  await pass(2 * SECOND)
+  expect([mic.isOpen, computer.recordedMeeting.status]).toEqual([true, 'starting'])
   await pass(MINUTE)
-  expect([computer.transcripts, computer.notices]).toEqual([{ call: ['Hello again'] }, [expect.stringContaining('It goes on now')]])
+  expect(computer.transcripts).toEqual({ call: ['Hello again'] })
+})
+
+it('says that the transcript lacks what was said while the headset was out', async () => {
+  await computer.pressTakeNotes('call')
+  mic.unplug()
+  await pass(20 * SECOND)
+  mic.isPluggedIn = true
+  await pass(20 * SECOND)
+  expect(computer.notices).toEqual([expect.stringContaining('It goes on now')])
+})
+
+it('goes on saying that a call is heard when the answer to its second start is lost', async () => {
+  computer.backend = 'silence'
+  await computer.pressTakeNotes('call')
+  await pass(10 * SECOND)
+  mic.lostAnswers = 1
+  mic.trial = new Promise((resolve) => setTimeout(resolve, 20 * SECOND))
+  computer.setOnline(true)
+  await computer.pressTakeNotes('call')
+  await pass(SECOND)
+  expect([mic.isOpen, computer.recordedMeeting.status]).toEqual([true, 'starting'])
 })
 
 it('counts the time of a resumed meeting from the press on its button, not from earlier words that still waited', async () => {
@@ -221,4 +267,17 @@ it('leaves the session of a recording that is stopped on the nub open until the 
   await computer.press('stop')
   await pass(SECOND)
   expect(computer.openSessions).toEqual([])
+})
+
+it('records a meeting that is stopped and pressed again while it is asked why its first start got no answer', async () => {
+  mic.lostAnswers = 1
+  mic.trial = new Promise((resolve) => setTimeout(resolve, 4 * SECOND))
+  await computer.pressTakeNotes('call')
+  await computer.press('stop')
+  await computer.pressTakeNotes('call')
+  mic.say('Hello')
+  await pass(MINUTE)
+  mic.say('Still there')
+  await pass(SECOND)
+  expect([mic.isOpen, computer.transcripts]).toEqual([true, { call: ['Hello', 'Still there'] }])
 })

@@ -83,3 +83,16 @@ it('tries now and then whether the gateway takes what was said, when it refuses 
   await pass(MINUTE)
   expect([computer.transcripts, computer.summaries]).toEqual([{ call: ['Hello'] }, { call: ['Hello'] }])
 })
+
+it('tries no more often when the page asks after each try for a sentence that the backend refuses', async () => {
+  computer.refusals.set('_attach_text', [400, 'INVALID'])
+  await computer.pressTakeNotes('call')
+  mic.say('Hello')
+  await pass(SECOND)
+  mic.isSoundRefused = true
+  mic.say('Hello again')
+  const { starts } = mic
+  await computer.press('stop')
+  await pass(5 * SECOND)
+  expect(mic.starts - starts).toBeLessThan(2)
+})

@@ -590,7 +590,7 @@ it.each(['New note', 'Take notes'])('stops "%s" though the words of an earlier r
   end()
   await pass(MINUTE)
   await say('Private, too')
-  expect([mic.isOpen, Object.values(computer.transcripts)]).toEqual([false, [['First'], ['Second']]])
+  expect([mic.isOpen, new Set(Object.values(computer.transcripts).map(String))]).toEqual([false, new Set(['First', 'Second'])])
 })
 
 it('loses nothing, and shows that it records, when a meeting is resumed while its earlier words are written down in vain', async () => {

@@ -259,7 +259,7 @@ export class RecordingService extends RecordingBroadcaster {
     const session = known?.id === sessionId ? known : undefined
     const sessionBeganAt = session?.beganAt ?? askedAt
     const isLate = recording.end !== undefined && sessionBeganAt - heardSince > LONGEST_SESSION_START_MS
-    const datedFrom = Math.max(isLate ? sessionBeganAt : heardSince, datedUntil(meetingId))
+    const datedFrom = Math.max(isLate ? sessionBeganAt : heardSince, datedUntil(meetingId), session?.until ?? 0)
     const sessionBeganMs = sessionBeganAt - datedFrom
     const speech = unsavedSpeech.begin({ ...details, account, sessionId: sessionId ?? null, sessionBeganMs })
     speech.heardCount = session?.sentenceCount ?? 0

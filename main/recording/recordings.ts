@@ -26,6 +26,8 @@ const INTERVALS_MS: Record<RecordingNeed, number> = {
 }
 /** By then the user wonders whether anything is being recorded. */
 const PATIENCE_MS = 10_000
+/** Mostly a microphone that is back is recorded by then, and its user need not hear of the wait. */
+const PROMPT_MS = 2000
 /** A microphone can be there and deliver nothing. After a recording that was shorter than this, it is given ever more time. */
 const STEADY_RECORDING_MS = 60_000
 /** But no more than this: somebody mends it in mid-call, and looks at the call. */
@@ -69,6 +71,8 @@ export class Recordings {
   /** Settles when nothing is being written down any more, nor begun. */
   #whenFree: Promise<unknown> = Promise.resolve()
   #nextLook: NodeJS.Timeout | undefined
+  /** Until then nothing is written down again of what has just been left. */
+  #pauseUntil = 0
   /** What the page was told last, as JSON. */
   #told = '[]'
   #isClosed = false
@@ -164,7 +168,8 @@ export class Recordings {
   }
 
   /** Has a start that failed tried again by itself, at the latest when what it lacked is back. Answers false when the user has to see to it. */
-  async startLater({ meetingId, lacked: known }: FailedRecordingStart): Promise<boolean> {
+  async startLater(failed: FailedRecordingStart): Promise<boolean> {
+    const { meetingId, lacked: known } = failed
     const start = this.#find(meetingId)
     const isOpen = () => start !== undefined && this.#all.includes(start) && !start.writing && !start.start
     if (!start || !isOpen()) return false
@@ -178,7 +183,8 @@ export class Recordings {
     const need = isHeard ? (reason ?? (await provider.findNeed())) : 'microphone'
     // It lacks nothing any more, unless the microphone itself has failed.
     const lacked = need === undefined && start.hearing?.isOpen ? 'connection' : need
-    if (!isOpen()) return false
+    // Its user may have stopped it meanwhile, and pressed again: the page carries both out as one.
+    if (!isOpen()) return this.#find(meetingId) !== start && (await this.startLater(failed))
     start.need = lacked ?? undefined
     // It has just been tried.
     if (lacked && start === this.#next) this.#lookAfter(INTERVALS_MS[lacked])
@@ -257,7 +263,9 @@ export class Recordings {
   /** Something may just have come back, be it the page or the turn of what was said for an earlier recording. */
   look(): void {
     const next = this.#next
-    if (next?.end || next?.need) this.#lookAfter(0)
+    // The clock may have been set back.
+    const pauseMs = Math.min(this.#pauseUntil - Date.now(), LOOK_INTERVAL_MS)
+    if (next?.end || next?.need) this.#lookAfter(next.end ? pauseMs : 0)
     this.update()
   }
 
@@ -400,9 +408,9 @@ export class Recordings {
       this.#remove(recording)
       this.#tellOfEnd(recording.interruption)
     }
-    this.look()
     // A gateway that opens a stream can still refuse the sound.
-    if (this.#next?.end && !recording.sound.isEmpty) this.#lookAfter(LOOK_INTERVAL_MS)
+    if (this.#next?.end && !recording.sound.isEmpty) this.#pauseUntil = Date.now() + LOOK_INTERVAL_MS
+    this.look()
   }
 
   /** What could not be written down waits for its turn. */
@@ -514,6 +522,7 @@ export class Recordings {
       // The gateway may take its time, and somebody speaks.
       recording.need = 'connection'
       this.#openOrCloseMicrophone()
+      setTimeout(() => this.update(), PROMPT_MS)
     }
     const need = await provider.findNeed()
     return need === undefined && isAway() ? recording.need : need

@@ -30,7 +30,13 @@ export interface RecordingSurroundings {
 }
 
 /** A session in which a part of a recording is written down. */
-export const recordedSessionSchema = z.object({ id: z.string(), beganAt: z.number(), sentenceCount: z.number() })
+export const recordedSessionSchema = z.object({
+  id: z.string(),
+  beganAt: z.number(),
+  sentenceCount: z.number(),
+  /** Before that its next part may not begin: its sentences would stand among the earlier ones, or be taken for them. */
+  until: z.number().optional()
+})
 type RecordedSession = z.infer<typeof recordedSessionSchema>
 
 /** A recording while it is being written down. It warns of what may end it, and of silence. */
@@ -49,6 +55,8 @@ export class Writing {
   readonly #watch: RecordingWatch
   readonly #epochWatermarks: Record<string, number> = {}
   #isTranscriptQuiet = false
+  /** Where its last sentence ends. */
+  #lengthMs = 0
 
   constructor(details: RecordingDetails, speech: RecordedSpeech, surroundings: RecordingSurroundings) {
     this.details = details
@@ -79,7 +87,9 @@ export class Writing {
   /** Where the rest can be written down that is not now. */
   get session(): RecordedSession | undefined {
     const { sessionId: id, sessionBeganMs, heardCount: sentenceCount } = this.speech
-    return id === null ? undefined : { id, beganAt: this.details.datedFrom + sessionBeganMs, sentenceCount }
+    const { datedFrom } = this.details
+    const beganAt = datedFrom + sessionBeganMs
+    return id === null ? undefined : { id, beganAt, sentenceCount, until: Math.max(beganAt, datedFrom) + this.#lengthMs }
   }
 
   get state(): RecordingState {
@@ -104,6 +114,7 @@ export class Writing {
       const scope = epochScopeKeyOf(event.window)
       this.#epochWatermarks[scope] = Math.max(this.#epochWatermarks[scope] ?? 0, event.window.providerEpoch)
     }
+    if (!event.isPartial) this.#lengthMs = Math.max(this.#lengthMs, event.segment.endTime)
     this.#watch.noteTranscript(event)
   }
 

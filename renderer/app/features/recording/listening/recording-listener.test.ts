@@ -173,6 +173,7 @@ it('resumes an interrupted recording when the main process asks, tells of no fai
   expect(notices()).toEqual(['Recording interrupted'])
   resume()
   resume()
+  app.send('onInterruption', [])
   await pass(1000)
   app.say('After')
   await pass(1000)

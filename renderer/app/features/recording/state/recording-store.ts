@@ -141,8 +141,7 @@ export const useRecordingStore = create<RecordingStoreState & RecordingActions>(
         meetingId,
         recordingMode,
         meetingTitle,
-        pausedMeetingId: null,
-        interruptions: []
+        pausedMeetingId: null
       }),
 
     setRecordingEnded(activation) {
