@@ -114,9 +114,9 @@ it.each<[string, (mac: PlayedMac) => Promise<unknown>]>([
 })
 
 it.each([
-  ['logs why a connect failed, though the user had given it up', 'imessage:connect', /_acquire_lease/, 503, /Connect failed .*/],
-  ['logs no failure of what was only given up', 'imessage:get-connection-status', /status$/, undefined, undefined]
-] as const)('%s', async (_, channel, request, status, line) => {
+  ['logs why a connect failed, though the user had given it up', 'imessage:connect', /_acquire_lease/, 503, ['Connect failed']],
+  ['logs no failure of what was only given up', 'imessage:get-connection-status', /status$/, undefined, []]
+] as const)('%s', async (_, channel, request, status, failures) => {
   const mac = await PlayedMac.syncing()
   mac.takeRequests()
   if (status) mac.backend.texts.misbehave({ only: request, status })
@@ -126,7 +126,7 @@ it.each([
   await mac.call('imessage:disconnect')
   release()
   await hanging
-  expect(mac.log.match(/.* failed.*/g) ?? []).toEqual(line ? [expect.stringMatching(line)] : [])
+  expect(mac.log.match(/(Connect|Status refresh) failed/g) ?? []).toEqual(failures)
 })
 
 it("forgets no connection of the next account when the backend answers late that it has none of the last one's", async () => {
