@@ -113,6 +113,22 @@ it.each<[string, (mac: PlayedMac) => Promise<unknown>]>([
   expect([mac.main.settings().get('imessage'), mac.takeRequests()]).toEqual([stored, []])
 })
 
+it.each([
+  ['logs why a connect failed, though the user had given it up', 'imessage:connect', /_acquire_lease/, 503, ['Connect failed']],
+  ['logs no failure of what was only given up', 'imessage:get-connection-status', /status$/, undefined, []]
+] as const)('%s', async (_, channel, request, status, failures) => {
+  const mac = await PlayedMac.syncing()
+  mac.takeRequests()
+  if (status) mac.backend.texts.misbehave({ only: request, status })
+  const release = mac.backend.texts.hold(firstOnly(request))
+  const hanging = mac.call(channel)
+  await mac.asked(request)
+  await mac.call('imessage:disconnect')
+  release()
+  await hanging
+  expect(mac.log.match(/(Connect|Status refresh) failed/g) ?? []).toEqual(failures)
+})
+
 it("forgets no connection of the next account when the backend answers late that it has none of the last one's", async () => {
   const mac = await PlayedMac.syncing()
   mac.takeRequests()

@@ -193,6 +193,27 @@ it.each([
   expect([chats.map(({ handle }) => handle), mac.imports().length]).toEqual([[ines, dana], 2])
 })
 
+it("imports for the next account while a request for the last one's import still hangs", async () => {
+  const mac = await PlayedMac.syncing()
+  mac.takeRequests()
+  const release = mac.backend.texts.hold(firstOnly(/sync_policy$/))
+  const left = start(mac, dana)
+  await mac.asked(/sync_policy$/)
+  await mac.main.logout()
+  await left
+  mac.signIn(mac.ben)
+  await mac.setUp()
+  expect(await mac.call('imessage:get-history-import-state')).toBeNull()
+  const running = start(mac, kofi)
+  await until(() => expect(mac.imports()).toEqual([`${kofi} manual completed`]))
+  await running
+  expect(mac.log).not.toContain('get_sync_policy timed out')
+  release()
+  // Takes longer than the answer that was held.
+  await mac.call('imessage:list-eligible-conversations')
+  expect(mac.imports()).toEqual([`${kofi} manual completed`])
+})
+
 it('uploads nothing that was chosen before this Mac was disconnected from elsewhere', async () => {
   const mac = await PlayedMac.syncing()
   const release = mac.backend.texts.hold(firstOnly(/batches/))

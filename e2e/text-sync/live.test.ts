@@ -27,6 +27,24 @@ it('looks every twenty seconds, sends nothing of what was there at the start, an
   expect(mac.stored()).toEqual(['After the start', null])
 })
 
+it("misses no text to the next account while a request for the last one's still hangs", async () => {
+  const mac = await PlayedMac.syncing()
+  await mac.turnOn(dana)
+  mac.receive(dana, 'To Ann')
+  const release = mac.backend.texts.hold(firstOnly(/_evaluate_handle_eligibility/))
+  const left = mac.tick()
+  await mac.asked(/_evaluate_handle_eligibility/)
+  await mac.main.logout()
+  mac.signIn(mac.ben)
+  await mac.setUp()
+  await mac.turnOn(dana)
+  const text = mac.receive(dana, 'To Ben')
+  release()
+  await left
+  await mac.tick()
+  expect([mac.stored(), mac.stored(mac.ben)]).toEqual([[], [text]])
+})
+
 it('finds the first message of a new chat, one that comes late, one of the same instant and those after one from the future', async () => {
   const mac = await PlayedMac.syncing()
   await mac.turnOn(dana)

@@ -16,8 +16,8 @@ export function isSignedInAccount(stored: unknown): boolean {
 
 /** A setting that each account has for itself. Without an account it reads as empty and is not written. */
 interface AccountSetting<T> {
-  read(account?: string): T
-  write(value: T, account?: string): void
+  read(): T
+  write(value: T): void
 }
 
 export function accountList<T>(key: string): AccountSetting<T[]> {
@@ -30,9 +30,9 @@ export function accountMap(key: string): AccountSetting<Record<string, string>> 
 
 function accountSetting<T extends object>(key: string, shape: (stored: unknown) => T): AccountSetting<T> {
   return {
-    read: (account = currentAccount()) => shape(account && settings().get(`${key}.${account}`)),
-    write(value, account = currentAccount()) {
-      if (account) settings().set(`${key}.${account}`, value)
+    read: () => shape(currentAccount() && settings().get(`${key}.${currentAccount()}`)),
+    write(value) {
+      if (currentAccount()) settings().set(`${key}.${currentAccount()}`, value)
     }
   }
 }

@@ -27,8 +27,8 @@ export function sendHeartbeat({ connectionId, leaseGeneration }: Lease, signal: 
   return requestConnection(CONNECTION, action(connectionId, 'heartbeat', { body: { lease_generation: leaseGeneration }, signal }))
 }
 
-export function disconnectConnection(connectionId: string): Promise<ImessageConnection> {
-  return requestConnection(CONNECTION, action(connectionId, 'disconnect'))
+export function disconnectConnection(connectionId: string, signal?: AbortSignal): Promise<ImessageConnection> {
+  return requestConnection(CONNECTION, action(connectionId, 'disconnect', { signal }))
 }
 
 export function getConnectionStatus(connectionId: string, signal: AbortSignal): Promise<ImessageConnection & { offline?: boolean }> {

@@ -2,7 +2,6 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { power } from '#native/shell/power.ts'
 import type { ImessageConnectionSnapshot } from '#shared/texts/connection.ts'
 import { detach } from '../../core/detach.ts'
-import { errorName } from '../../core/errors/error-name.ts'
 import { AUTH_EVENTS, authEmitter } from '../../core/session/auth-events.ts'
 import { getSession } from '../../core/session/stored-session.ts'
 import { withdrawChosenHistoryImports } from '../history/history-import-queue.ts'
@@ -10,7 +9,7 @@ import { disposeHistoryImportSession } from '../history/history-import-session.t
 import { checkPhotonReadiness } from '../messages/photon-readiness.ts'
 import { isRefusedWith, isTransientFailure } from '../requests/api-errors.ts'
 import { disconnectConnection, getConnectionStatus } from './connection-api.ts'
-import { log } from './connection-log.ts'
+import { logFailure } from './connection-log.ts'
 import {
   adoptConnection,
   advanceEpoch,
@@ -59,7 +58,7 @@ export async function disconnectImessage(): Promise<ImessageConnectionSnapshot> 
   try {
     if (connectionId) await disconnectConnection(connectionId)
   } catch (error) {
-    log.warn('Backend disconnect call failed; local heartbeat activity is already stopped: %s', errorName(error))
+    logFailure(error, 'Backend disconnect call failed; local heartbeat activity is already stopped: %s')
   }
   return signal.aborted ? getConnectionSnapshot() : setSnapshot({ status: 'disconnected', ...NO_LEASE })
 }
@@ -78,7 +77,7 @@ export async function refreshConnectionStatus(): Promise<ImessageConnectionSnaps
       sourceVerifiedAt
     })
   } catch (error) {
-    log.warn('Status refresh failed: %s', errorName(error))
+    logFailure(error, 'Status refresh failed: %s')
   }
   return getConnectionSnapshot()
 }
@@ -125,8 +124,8 @@ async function performConnect(): Promise<void> {
     try {
       return await takeLease(signal)
     } catch (error) {
+      logFailure(error, 'Connect failed (attempt %d): %s', attempt + 1)
       if (signal.aborted) return
-      log.warn('Connect failed (attempt %d): %s', attempt + 1, errorName(error))
       const delay = CONNECT_RETRY_DELAYS_MS[attempt]
       if (delay === undefined || !isTransientFailure(error)) return giveUpConnecting(error)
       await pause(delay)

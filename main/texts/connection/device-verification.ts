@@ -1,9 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { ImessageConnectionSnapshot } from '#shared/texts/connection.ts'
-import { errorName } from '../../core/errors/error-name.ts'
 import { DeviceVerificationApiError, isRefusedWith, isTransientFailure } from '../requests/api-errors.ts'
 import { createVerificationChallenge, registerDeviceKey, verifyDevice } from './connection-api.ts'
-import { log } from './connection-log.ts'
+import { log, logFailure } from './connection-log.ts'
 import {
   adoptConnection,
   currentEpoch,
@@ -37,11 +36,10 @@ async function verifyWithRetry(myEpoch: Epoch): Promise<ImessageConnectionSnapsh
   for (let attempt = 0; !signal.aborted; attempt++) {
     try {
       await attemptDeviceVerification(myEpoch)
-      signal.throwIfAborted()
-      return setSnapshot(NO_VERIFICATION_FAILURE)
+      if (!signal.aborted) return setSnapshot(NO_VERIFICATION_FAILURE)
     } catch (error) {
+      logFailure(error, 'Device key verification failed: %s')
       if (signal.aborted) break
-      log.warn('Device key verification failed: %s', errorName(error))
       const delay = DEVICE_VERIFICATION_RETRY_DELAYS_MS[attempt]
       if (delay === undefined || !isRetryableVerificationError(error)) return giveUp(error)
       await pause(delay)

@@ -1,9 +1,8 @@
 import type { ImessageConnection } from '#packages/openapi-client/operations/index.ts'
 import { detach } from '../../core/detach.ts'
-import { errorName } from '../../core/errors/error-name.ts'
 import { isRefusedWith } from '../requests/api-errors.ts'
 import { acquireLease, getConnectionStatus, sendHeartbeat } from './connection-api.ts'
-import { log } from './connection-log.ts'
+import { logFailure } from './connection-log.ts'
 import {
   adoptConnection,
   advanceEpoch,
@@ -40,7 +39,7 @@ export function waitForLease(): void {
     } catch (error) {
       if (myEpoch.signal.aborted) return
       if (isRefusedWith(error, 409)) setSnapshot({ status: 'conflict' })
-      else log.warn('Waiting for the iMessage lease: %s', errorName(error))
+      else logFailure(error, 'Waiting for the iMessage lease: %s')
     }
   })
 }
@@ -54,7 +53,7 @@ export async function takeLease(signal: AbortSignal): Promise<void> {
     storeAutoResume(true)
     await holdLease(record)
   } catch (error) {
-    if (connectionId !== storedBefore || !isRefusedWith(error, 404)) throw error
+    if (signal.aborted || connectionId !== storedBefore || !isRefusedWith(error, 404)) throw error
     // The backend no longer has the connection: this Mac registers anew.
     forgetStoredConnection()
     await takeLease(signal)
@@ -87,7 +86,7 @@ async function runHeartbeat(myEpoch: Epoch): Promise<void> {
   } catch (error) {
     if (signal.aborted) return
     if (isRefusedWith(error, 409)) return await recoverLease(lease.connectionId, myEpoch)
-    log.warn('Heartbeat failed (%d in a row): %s', ++myEpoch.consecutiveHeartbeatFailures, errorName(error))
+    logFailure(error, 'Heartbeat failed (%d in a row): %s', ++myEpoch.consecutiveHeartbeatFailures)
     if (myEpoch.consecutiveHeartbeatFailures >= HEARTBEAT_FAILURES_BEFORE_OFFLINE) setSnapshot({ status: 'offline' })
   }
 }
@@ -102,7 +101,7 @@ async function recoverLease(connectionId: string, myEpoch: Epoch): Promise<void>
   } catch (error) {
     if (signal.aborted) return
     if (isRefusedWith(error, 409)) return markLeaseLost('conflict')
-    log.warn('Lease recovery failed: %s', errorName(error))
+    logFailure(error, 'Lease recovery failed: %s')
     myEpoch.repeat(() => recoverLease(connectionId, myEpoch))
     setSnapshot({ status: 'offline' })
   }

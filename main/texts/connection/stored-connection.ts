@@ -1,9 +1,8 @@
-import { errorName } from '../../core/errors/error-name.ts'
 import { getIdentity } from '../../core/session/stored-session.ts'
 import { settings } from '../../core/storage.ts'
 import { isSignedInAccount } from '../account.ts'
 import { disconnectConnection, registerConnection } from './connection-api.ts'
-import { log } from './connection-log.ts'
+import { logFailure } from './connection-log.ts'
 import { DEVICE_ID_STORE_KEY, resolveDeviceId } from './device-id.ts'
 import { recordSyncCarryOver } from './sync-consent.ts'
 
@@ -33,7 +32,6 @@ export function mayResume(): boolean {
 /** The stored connection while it is this account's and this device's, else a new one. */
 export async function resolveConnectionId(signal: AbortSignal): Promise<string> {
   const deviceId = await resolveDeviceId()
-  signal.throwIfAborted()
   const stored = getStoredConnectionId()
   if (stored && settings().get(DEVICE_ID_STORE_KEY) === deviceId) return stored
   if (stored) await retireSuperseded(stored, signal)
@@ -47,10 +45,9 @@ export async function resolveConnectionId(signal: AbortSignal): Promise<string> 
 
 async function retireSuperseded(connectionId: string, signal: AbortSignal): Promise<void> {
   await recordSyncCarryOver(connectionId, signal)
-  signal.throwIfAborted()
   try {
-    await disconnectConnection(connectionId)
+    await disconnectConnection(connectionId, signal)
   } catch (error) {
-    log.warn('Could not disconnect the superseded iMessage connection: %s', errorName(error))
+    logFailure(error, 'Could not disconnect the superseded iMessage connection: %s')
   }
 }

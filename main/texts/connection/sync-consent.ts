@@ -1,10 +1,9 @@
 import type { ImessageConnectionSnapshot } from '#shared/texts/connection.ts'
-import { errorName } from '../../core/errors/error-name.ts'
 import { getIdentity } from '../../core/session/stored-session.ts'
 import { settings } from '../../core/storage.ts'
 import { isSignedInAccount } from '../account.ts'
 import { getConnectionStatus, setSyncEnabled } from './connection-api.ts'
-import { log } from './connection-log.ts'
+import { logFailure } from './connection-log.ts'
 import { adoptConnection, currentEpoch, getConnectionSnapshot, isDeviceVerified } from './connection-state.ts'
 
 /** Holds the account whose consent has yet to move from a superseded connection to its new one. */
@@ -23,7 +22,7 @@ export async function recordSyncCarryOver(supersededId: string, signal: AbortSig
     const { sync_enabled: hasConsent } = await getConnectionStatus(supersededId, signal)
     if (hasConsent) settings().set(CARRY_OVER_KEY, getIdentity()!)
   } catch (error) {
-    log.warn('Could not read sync consent of the superseded iMessage connection: %s', errorName(error))
+    logFailure(error, 'Could not read sync consent of the superseded iMessage connection: %s')
   }
 }
 
@@ -37,7 +36,7 @@ export async function applyPendingSyncCarryOver(signal: AbortSignal): Promise<vo
     await startImessageSync()
     if (!signal.aborted) clearSyncCarryOver()
   } catch (error) {
-    log.warn('Could not carry sync consent over to the migrated iMessage connection: %s', errorName(error))
+    logFailure(error, 'Could not carry sync consent over to the migrated iMessage connection: %s')
   }
 }
 

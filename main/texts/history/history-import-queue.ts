@@ -8,22 +8,30 @@ import { errorName } from '../../core/errors/error-name.ts'
 import { logger } from '../../core/log/logger.ts'
 import { getMainWindow } from '../../core/main-window/current-main-window.ts'
 import { AUTH_EVENTS, authEmitter } from '../../core/session/auth-events.ts'
-import { currentAccount } from '../account.ts'
 import { onConnectionSnapshotChange } from '../connection/connection-state.ts'
 import type { Lease } from '../connection/epoch.ts'
 import { getHistoryImportCapability, getHistoryImportLease } from './history-import-capability.ts'
 import { cancelHistoryImportSession, getHistoryImportSessionState, runHistoryImportSession } from './history-import-session.ts'
 import { addEnd } from './import-totals.ts'
 import { prepareImport } from './prepare-import.ts'
-import { addImport, cancelImports, queuedImports, removeChosenImports, removeImports, type QueuedImport } from './queued-imports.ts'
+import { addImport, cancelImports, isChosen, queuedImports, removeImports, type QueuedImport } from './queued-imports.ts'
 
 const DRAIN_RETRY_DELAYS_MS = [5000, 15_000, 60_000]
 
 /** The head of the queue, at a moment when it may be imported. */
 interface Turn {
-  account: string
+  run: Run
   entry: QueuedImport
   lease: Lease
+}
+
+/** How the signed-in account's queue is worked off. Whatever still hangs when the account leaves holds up nothing of the next one. */
+class Run {
+  isDraining = false
+  retryTimer: NodeJS.Timeout | undefined
+  retryAttempt = 0
+  /** What the imports have come to since the queue was last empty. */
+  totals = NOTHING_IMPORTED
 }
 
 class ImportCutOffError extends Error {
@@ -31,19 +39,13 @@ class ImportCutOffError extends Error {
 }
 
 const log = logger.child({ service: 'ImessageHistoryImportQueue' })
-let isDraining = false
-let retryTimer: NodeJS.Timeout | undefined
-let retryAttempt = 0
-/** What the imports have come to since the queue was last empty. */
-let totals = NOTHING_IMPORTED
+let run = new Run()
 
 /** Has a conversation's history imported when its turn comes. Unless the user chose it, it is stored before this returns. */
 export function enqueueHistoryImport(entry: QueuedImport): void {
-  const account = currentAccount()
-  if (!account) return
-  if (!isDraining && queuedImports().length === 0) totals = NOTHING_IMPORTED
-  addImport(entry, account)
-  if (isDraining) tellProgress()
+  if (!run.isDraining && queuedImports().length === 0) run.totals = NOTHING_IMPORTED
+  addImport(entry)
+  if (run.isDraining) tellProgress()
   else drainHistoryImportQueue()
 }
 
@@ -52,7 +54,7 @@ export async function importChosenConversation(request: HistoryImportStartReques
   const { counterpartyHandle: handle, chatId, rangeStart } = request
   const { available, reason = 'unknown' } = getHistoryImportCapability()
   if (!available) throw new Error(`History import is not available (${reason})`)
-  if (!getHistoryImportLease() || !currentAccount()) {
+  if (!getHistoryImportLease()) {
     throw new Error('History import is not available (no active connection, lease, or session)')
   }
   const syncHandle = normalizeImportHandle(handle.value)
@@ -66,9 +68,9 @@ export async function importChosenConversation(request: HistoryImportStartReques
 export async function cancelHistoryImports(): Promise<void> {
   const [current] = queuedImports()
   cancelImports(({ choice }) => !choice === !current?.choice)
-  totals = { ...totals, canceled: true }
+  run.totals = { ...run.totals, canceled: true }
   // Between two attempts nothing has its turn. What is asked for now has to wait for the backend all the same.
-  if (!isDraining) return detach(drain(cancelHistoryImportSession), 'cancel the history import')
+  if (!run.isDraining) return detach(drain(cancelHistoryImportSession), 'cancel the history import')
   tellProgress()
   await cancelHistoryImportSession()
 }
@@ -80,7 +82,7 @@ function withdrawHistoryImports(isMeant: (entry: QueuedImport) => boolean): void
 
 /** Once this Mac is disconnected, a later connect must not upload what was chosen before it. */
 export function withdrawChosenHistoryImports(): void {
-  withdrawHistoryImports(({ choice }) => choice !== undefined)
+  withdrawHistoryImports(isChosen)
 }
 
 /** For when the user has decided against a person's earlier messages, whatever was chosen before and is on its way. */
@@ -107,9 +109,9 @@ export function getHistoryImportProgress(): HistoryImportProgress | null {
 
 /** Gives the imports their turns, one after another, for as long as they may run. */
 export function drainHistoryImportQueue(): void {
-  if (isDraining) return
+  if (run.isDraining) return
   if (nextTurn()) detach(drain(), 'work off the history import queue')
-  else retryAttempt = 0
+  else run.retryAttempt = 0
 }
 
 export function wireHistoryImportQueue(): void {
@@ -118,71 +120,73 @@ export function wireHistoryImportQueue(): void {
     if (status === 'revoked') withdrawChosenHistoryImports()
     // An attempt waits for the connection to come back, and no longer. A backend that refuses only imports is given its time.
     if (!getHistoryImportLease()) {
-      clearTimeout(retryTimer)
-      retryTimer = undefined
+      clearTimeout(run.retryTimer)
+      run.retryTimer = undefined
     }
-    if (!retryTimer) drainHistoryImportQueue()
+    if (!run.retryTimer) drainHistoryImportQueue()
   })
-  authEmitter.on(AUTH_EVENTS.LOGOUT, () => {
-    removeChosenImports()
-    totals = NOTHING_IMPORTED
-  })
+  for (const event of Object.values(AUTH_EVENTS)) {
+    authEmitter.on(event, () => {
+      run = new Run()
+      withdrawChosenHistoryImports()
+    })
+  }
 }
 
 async function drain(start?: () => Promise<void>): Promise<void> {
-  isDraining = true
+  const mine = run
+  mine.isDraining = true
   try {
     await start?.()
-    for (let turn = nextTurn(); turn; turn = nextTurn()) await take(turn)
-    retryAttempt = 0
+    for (let turn = nextTurn(); turn?.run === mine; turn = nextTurn()) await take(turn)
+    mine.retryAttempt = 0
   } catch (error) {
     log.warn('History import queue paused: %s', errorName(error))
-    scheduleRetry()
+    if (run === mine) scheduleRetry()
   }
-  isDraining = false
+  mine.isDraining = false
   tellProgress()
 }
 
 function nextTurn(): Turn | undefined {
-  const account = currentAccount()
   const [entry] = queuedImports()
   const lease = getHistoryImportLease()
-  return account && entry && lease ? { account, entry, lease } : undefined
+  return entry && lease ? { run, entry, lease } : undefined
 }
 
 /** Fails when the entry has to have another turn later. */
-async function take({ account, entry, lease: { connectionId } }: Turn): Promise<void> {
+async function take({ run: mine, entry, lease: { connectionId } }: Turn): Promise<void> {
   const isOfSamePerson = ({ syncHandle }: QueuedImport) => sameHandle(syncHandle, entry.syncHandle)
   const isSame = (other: QueuedImport) => other.choice === entry.choice && isOfSamePerson(other)
   // A cancel, a lost lease or a change of account may come at any time.
   const leaseOfSameTurn = () => {
     const turn = nextTurn()
-    return turn?.account === account && isSame(turn.entry) ? turn.lease : undefined
+    return turn?.run === mine && isSame(turn.entry) ? turn.lease : undefined
   }
   tellProgress()
   const prepared = await prepareImport(entry, connectionId, () => leaseOfSameTurn() !== undefined)
   const lease = leaseOfSameTurn()
   if (!lease) return
-  if (!prepared) return void removeImports(isSame, account)
+  if (!prepared) return void removeImports(isSame)
 
   const { chatId, createArgs } = prepared
   const end = await runHistoryImportSession({ createArgs: { ...createArgs, ...lease }, chatId, onProgress: tellProgress })
   if (end?.status !== 'failed') sendToPage(getMainWindow(), IPC_CHANNELS.IMESSAGE_CONTACT_MESSAGES_CHANGED, null)
   if (!end) return
-  const mayTryAgain = queuedImports(account).some(isSame) && retryAttempt < DRAIN_RETRY_DELAYS_MS.length
+  const mayTryAgain = queuedImports().some(isSame) && run.retryAttempt < DRAIN_RETRY_DELAYS_MS.length
   if (end.status === 'failed' && end.isCutOff && mayTryAgain) throw new ImportCutOffError()
   // The conversation may have been asked for twice. Another conversation with the same person still has its turn.
-  removeImports((other) => isOfSamePerson(other) && (other.chatId ?? chatId) === chatId, account)
-  totals = addEnd(totals, chatId, end)
-  retryAttempt = 0
+  removeImports((other) => isOfSamePerson(other) && (other.chatId ?? chatId) === chatId)
+  run.totals = addEnd(run.totals, chatId, end)
+  run.retryAttempt = 0
 }
 
 function scheduleRetry(): void {
-  if (retryTimer) return
-  const delay = DRAIN_RETRY_DELAYS_MS[retryAttempt++]
-  if (delay === undefined) return void (retryAttempt = 0)
-  retryTimer = setTimeout(() => {
-    retryTimer = undefined
+  if (run.retryTimer) return
+  const delay = DRAIN_RETRY_DELAYS_MS[run.retryAttempt++]
+  if (delay === undefined) return void (run.retryAttempt = 0)
+  run.retryTimer = setTimeout(() => {
+    run.retryTimer = undefined
     drainHistoryImportQueue()
   }, delay).unref()
 }
@@ -191,7 +195,7 @@ function describeProgress(): HistoryImportProgress {
   // A chosen conversation may also wait as a chat that was turned on.
   const conversations = new Map(queuedImports().map(({ chatId, handle }) => [chatId ?? handle.value, handle.value]))
   const waiting = [...conversations.values()]
-  return { ...(getHistoryImportSessionState() ?? { status: 'idle' }), run: { ...totals, isActive: isDraining, waiting } }
+  return { ...(getHistoryImportSessionState() ?? { status: 'idle' }), run: { ...run.totals, isActive: run.isDraining, waiting } }
 }
 
 function tellProgress(): void {

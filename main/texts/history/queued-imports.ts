@@ -1,6 +1,6 @@
 import { isSameHandle, normalizeImportHandle, sameHandle } from '#shared/texts/handles.ts'
 import type { HistoryImportQueueRequest } from '#shared/texts/history-import.ts'
-import { accountList, currentAccount } from '../account.ts'
+import { accountList } from '../account.ts'
 
 /** An import that waits for its turn; if nothing more is said, that of a chat which was turned on with its earlier messages. */
 export interface QueuedImport extends HistoryImportQueueRequest {
@@ -17,29 +17,32 @@ export interface QueuedImport extends HistoryImportQueueRequest {
 
 /** An entry stays until its import has ended, so one that a quit cut short is at the head again. */
 const stored = accountList<QueuedImport>('imessage.history_import_queue')
-/** Each account's choices. They end with the app or a sign-out: who comes back days later may no longer want them. */
-const chosen = new Map<string, QueuedImport[]>()
+/** These end with the app or a sign-out: who comes back days later may no longer want them. */
+let chosen: QueuedImport[] = []
 /** Whose earlier messages are not wanted, by their handles, though nothing of them had been sent yet. */
 const canceled = accountList<string>('imessage.canceled_imports')
-const chosenBy = (account: string): QueuedImport[] => chosen.get(account) ?? []
 
-/** What the user has chosen comes first. */
-export function queuedImports(account = currentAccount()): QueuedImport[] {
-  return account ? [...chosenBy(account), ...stored.read(account)] : []
+export function isChosen({ choice }: QueuedImport): boolean {
+  return choice !== undefined
 }
 
-export function addImport(entry: QueuedImport, account: string): void {
-  if (entry.choice) chosen.set(account, [...chosenBy(account), entry])
-  else storeImport(entry, account)
+/** What the user has chosen comes first. */
+export function queuedImports(): QueuedImport[] {
+  return [...chosen, ...stored.read()]
+}
+
+export function addImport(entry: QueuedImport): void {
+  if (entry.choice) chosen.push(entry)
+  else storeImport(entry)
 }
 
 /** Takes these out of the queue, and answers whether there were any. */
-export function removeImports(isMeant: (entry: QueuedImport) => boolean, account = currentAccount()): boolean {
+export function removeImports(isMeant: (entry: QueuedImport) => boolean): boolean {
   const isLeft = (entry: QueuedImport) => !isMeant(entry)
-  const removed = queuedImports(account).filter(isMeant)
-  if (!account || removed.length === 0) return false
-  chosen.set(account, chosenBy(account).filter(isLeft))
-  if (removed.some(({ choice }) => !choice)) stored.write(stored.read(account).filter(isLeft), account)
+  const removed = queuedImports().filter(isMeant)
+  if (removed.length === 0) return false
+  chosen = chosen.filter(isLeft)
+  if (removed.some(({ choice }) => !choice)) stored.write(stored.read().filter(isLeft))
   for (const { choice } of removed) choice?.onOver()
   return true
 }
@@ -57,14 +60,9 @@ export function wasImportCanceled(handle: string): boolean {
   return canceled.read().some((other) => isSameHandle(other, handle))
 }
 
-/** Takes back all that was chosen. After a sign-out nobody can tell any more whose it was. */
-export function removeChosenImports(): void {
-  for (const account of chosen.keys()) removeImports(({ choice }) => choice !== undefined, account)
-}
-
 /** A conversation is stored once. What the user has asked for takes the place of what came by itself. */
-function storeImport(entry: QueuedImport, account: string): void {
-  const entries = stored.read(account)
+function storeImport(entry: QueuedImport): void {
+  const entries = stored.read()
   const others = entries.filter(({ syncHandle }) => !sameHandle(syncHandle, entry.syncHandle))
-  if (others.length === entries.length || !entry.triggerImessageMessageId) stored.write([...others, entry], account)
+  if (others.length === entries.length || !entry.triggerImessageMessageId) stored.write([...others, entry])
 }

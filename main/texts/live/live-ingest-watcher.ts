@@ -20,6 +20,7 @@ const MAX_BACKLOG_PER_TICK = 10 * MAX_MESSAGES_PER_CHAT
 
 /** How far the signed-in account's messages have been handled since the app started or the account signed in. */
 class Progress {
+  tickInFlight = false
   readonly watermarks = new Map<string, ChatWatermark>()
   readonly automaticBackfillTriggered = new Set<string>()
   /** When the tick began that took note of what was there already. Whatever has come since is new, in a new chat too. */
@@ -30,7 +31,6 @@ class Progress {
 
 let progress = new Progress()
 let pollTimer: NodeJS.Timeout | undefined
-let tickInFlight = false
 
 export function startLiveIngestWatcher(): void {
   if (hostPlatform() === 'darwin') pollTimer ??= setInterval(() => detach(tick(), 'look for new texts'), POLL_INTERVAL_MS)
@@ -48,14 +48,14 @@ export function wireLiveIngestWatcherAuthHooks(): void {
 
 /** Looks for new messages once, unless a tick is running. */
 export async function tick(): Promise<void> {
-  if (tickInFlight || !getLiveIngestLease()) return
-  tickInFlight = true
+  const mine = progress
+  if (mine.tickInFlight || !getLiveIngestLease()) return
+  mine.tickInFlight = true
   let reader: MessagesReader | undefined
   try {
     const isReady = (await checkPhotonReadiness()).state === 'ready'
     const lease = getLiveIngestLease()
     if (!isReady || !lease) return
-    const mine = progress
     reader = await openReader()
     const isStopped = () => progress !== mine || !getLiveIngestLease()
     await processChats({ lease, isStopped, automaticBackfillTriggered: mine.automaticBackfillTriggered }, reader, mine)
@@ -63,7 +63,7 @@ export async function tick(): Promise<void> {
     log.warn('Live-ingest tick failed: %s', errorName(error))
   } finally {
     if (reader) await closeReader(reader, log, 'Live-ingest watcher')
-    tickInFlight = false
+    mine.tickInFlight = false
   }
 }
 

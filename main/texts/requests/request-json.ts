@@ -25,7 +25,7 @@ export interface JsonRequest {
   signal?: AbortSignal | undefined
 }
 
-class WithdrawnRequestError extends Error {
+export class WithdrawnRequestError extends Error {
   override name = 'WithdrawnRequestError'
 }
 
@@ -38,8 +38,8 @@ export async function requestJson<Answer>(area: RequestArea, request: JsonReques
   const { operation, path, body, method = body ? 'POST' : 'GET', retries = method === 'GET' ? 1 : 0 } = request
   const account = currentAccount()
   const assertIsWanted = (): void => {
-    if (currentAccount() !== account) throw new Error('No auth session')
     if (request.signal?.aborted) throw new WithdrawnRequestError(`${operation} was withdrawn`)
+    if (currentAccount() !== account) throw new Error('No auth session')
   }
   const send = (limitMs?: number): Promise<Response> => {
     assertIsWanted()
@@ -47,11 +47,10 @@ export async function requestJson<Answer>(area: RequestArea, request: JsonReques
   }
 
   const reply = await (timeoutMs ? fetchWithTimeout({ operation, timeoutMs, retries, request: send }) : send())
-  const code = !reply.ok && area.hasCodes ? await readErrorCode(reply) : null
-  const answer: unknown = reply.ok ? await reply.json() : undefined
+  if (!reply.ok) throw new area.RefusalError({ status: reply.status, operation, code: area.hasCodes ? await readErrorCode(reply) : null })
+  const answer = (await reply.json()) as Answer
   assertIsWanted()
-  if (!reply.ok) throw new area.RefusalError({ status: reply.status, operation, code })
-  return answer as Answer
+  return answer
 }
 
 async function readErrorCode(reply: Response): Promise<string | null> {
