@@ -4,7 +4,7 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
 import { PATIENCE_MS } from './support/patience.ts'
 
-/** They wait for minutes, in which the others can run. */
+/** These files wait for minutes, in which the others can run. */
 const WAITING = /e2e\/(resume|silent-backend)\.test\.ts$/
 
 class WaitingFirst extends BaseSequencer {

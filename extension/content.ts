@@ -26,7 +26,7 @@ function leave(): void {
 function send(report: ExtensionReport): void {
   if (!chrome.runtime.id) return clearInterval(timer)
   const message: ExtensionMessage = { v: BRIDGE_PROTOCOL_VERSION, ...report, observedAtMs: Date.now() }
-  // One that is lost is made up for by the next.
+  // A lost report is made up for by the next.
   chrome.runtime.sendMessage(message).catch(() => undefined)
 }
 

@@ -15,7 +15,7 @@ import type { Request } from './request.ts'
 import { datedMeetingLink } from './wording.ts'
 
 const MAX_PASSAGES = 6
-/** They belong to the asking, not to what is asked about. */
+/** Words of the asking, not of what is asked about. */
 const ASKING_WORD =
   /^(find|search|mention|discuss|talk|speak|hear|anyone|anybody|anything|note|transcript|passage|customer|buyer|client|meeting|meet|call|deal|last|next|happen)$/
 

@@ -67,14 +67,14 @@ export class Request {
     return /\b(my|mine|(do|am|did) i|i (have|own))\b/i.test(this.text) ? this.turn.user : this.#named(this.records.of('user').all())[0]
   }
 
-  /** Those with a transcript, of the customers who are named if there are any. */
+  /** The meetings with a transcript, of the customers who are named if there are any. */
   get heldMeetings(): MeetingRecord[] {
     const { namedAccounts } = this
     if (namedAccounts.length > 0) return this.heldWith(namedAccounts.map(({ id }) => id))
     return this.meetings.filter(({ has_transcript }) => has_transcript)
   }
 
-  /** Those with a transcript and any of these customers. */
+  /** The meetings with a transcript and any of these customers. */
   heldWith(accountIds: string[]): MeetingRecord[] {
     const isWithThem = ({ account_id_list }: MeetingRecord) => accountIds.some((id) => account_id_list.includes(id))
     return this.meetings.filter((meeting) => meeting.has_transcript && isWithThem(meeting))

@@ -124,7 +124,7 @@ export class Conversation {
     const stored = new StoredReply(row)
     const isNewlyTitled = this.#touchChat(turn.question)
     yield { type: 'start', messageId: this.#speaker.lateMs > 0 ? undefined : row.id }
-    // Whoever has been waiting to stop it can do so before it does anything.
+    // A user who has been waiting to stop the reply can do so before the assistant does anything.
     await this.#speaker.pause()
     if (isNewlyTitled) yield { type: ChatDataPartType.ChatTitleUpdated, data: {}, transient: true }
     try {

@@ -41,7 +41,7 @@ export class StreamRoom {
   }
 
   enqueue(streamId: string, chunks: Run['chunks']): void {
-    // It sends its own failures as frames.
+    // A run sends its own failure as a frame.
     if (this.#runs.push({ streamId, chunks, stop: new AbortController() }) === 1) void this.#runAll()
   }
 

@@ -77,7 +77,7 @@ export class Recogniser {
 
 function startProgram(effort: keyof typeof EFFORTS): Program {
   const folder = mkdtempSync(join(tmpdir(), 'kiroa-speech-'))
-  // It opens its input and output by their names, which works with the pipes of a shell but not with those of Node.
+  // The recogniser opens its input and output by their names, which works with the pipes of a shell but not with those of Node.
   const program = spawn('sh', ['-c', `cat | pocketsphinx_batch ${ARGUMENTS.join(' ')} ${EFFORTS[effort]} | cat`], {
     cwd: folder,
     // In a group of its own it goes on listening after a Ctrl+C, until the last words are written down.

@@ -14,7 +14,7 @@ type RequestTroubleOrder = z.infer<typeof requestTroubleSchema>
 
 /** What a developer or a test has asked to happen to requests of the app. */
 export class RequestTrouble {
-  /** So many requests have met it. */
+  /** So many requests have met the trouble. */
   count = 0
   #order: RequestTroubleOrder = {}
   #waiting: (() => void)[] = []

@@ -119,7 +119,7 @@ export class InsightAgents {
     if (savedSeq < (capture?.last_seq ?? 0)) analysis_state = 'running'
     if (meeting.meeting_status === 'completed') analysis_state = 'completed'
     if (is_live) analysis_state = 'running'
-    // Whoever has a planned meeting open goes on listening, and hears that somebody records it.
+    // While the agents wait, a page with the planned meeting open goes on listening, and hears that somebody records it.
     const isActive = meeting.meeting_status === 'active' && Date.now() < Date.parse(meeting.ends_at ?? '')
     if (isActive && !meeting.is_recorded) analysis_state = 'waiting'
 

@@ -35,7 +35,7 @@ export function sentencesIn(transcript: Said[]): Sentence[] {
   let question: Sentence | undefined
   for (const said of transcript.filter(({ text }) => !THINKING.test(text))) {
     const isAsker = question?.speaker === said.speaker && question.isBuyer === said.isBuyer
-    // Whoever asked and goes on has the answer.
+    // An asker who speaks on after a reply has the answer.
     if (isAsker && question?.reply) question = undefined
     const asked = !isAsker && question && canReply(question, said) ? question : undefined
     const readings = readText(said.text)

@@ -13,7 +13,7 @@ export function typedViewOf(records: Records, meetingId: string): NoteViewRecord
   return records.of('note_view').find(({ note_id, is_default }) => note_id === note?.id && is_default === true)
 }
 
-/** Its lines. */
+/** The lines of that document. */
 export function typedIn(records: Records, meetingId: string): string[] {
   const view = typedViewOf(records, meetingId)
   return view ? readViewLines(records, view.id).filter((line) => line !== BOT_NOTICE) : []

@@ -83,7 +83,7 @@ export class NoteRoom {
 
   readonly #spreadAwareness = ({ added, updated, removed }: AwarenessChange, sender: WebSocket): void => {
     for (const clientId of [...added, ...updated]) {
-      // Whoever has come back may do so before the old socket is known to be dead.
+      // A visitor can be back before their old socket is known to be dead.
       for (const [visitor, clientIds] of this.#visitors) {
         if (visitor === sender) clientIds.add(clientId)
         else clientIds.delete(clientId)

@@ -56,7 +56,7 @@ export function citationService(parts: BackendParts): ServiceHandlers<'CitationS
       body: z.strictObject({ for_object_id: z.string(), for_object_type: z.enum(['PRE_MEETING_PREP', 'MEETING_SUMMARY']) }),
       answer: ({ user, body }) => {
         const view = records.of('note_view').get(body.for_object_id)
-        // They quote what was said, so they are hidden along with the note.
+        // Citations quote what was said, so they are hidden along with the note.
         if (!view || !findObject(parts, user, 'note', view.note_id)) throw notFound('No document found')
         const citations = records.of('citation').all()
         return { list_data: citations.filter(({ for_object_id }) => for_object_id === view.id) }

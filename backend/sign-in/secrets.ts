@@ -11,7 +11,7 @@ export class Secrets<Meaning> {
 
   issue(meaning: Meaning): { secret: string; expiresAt: number } {
     const now = Date.now()
-    // Whoever comes a little late can still be told so.
+    // An expired secret is kept for a while, so that whoever brings it can be told.
     for (const [secret, { expiresAt }] of this.#meanings) if (expiresAt + this.#lifetimeMs <= now) this.#meanings.delete(secret)
     const secret = randomBytes(32).toString('base64url')
     const expiresAt = now + this.#lifetimeMs

@@ -51,7 +51,7 @@ export class Journal {
     try {
       await appendFile(this.#file, lines.join(''))
     } catch (error) {
-      // They go out with the next change; until then every request that changes something fails.
+      // The lines go out with the next change; until then every request that changes something fails.
       this.#waiting = [...lines, ...this.#waiting]
       throw error
     }

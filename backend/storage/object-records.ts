@@ -142,7 +142,7 @@ interface PreMeetingPrepRecord extends Full<PreMeetingPrep> {
 
 export interface MeetingShareRecord extends MeetingShare {
   meeting_id: string
-  /** Its page shows the summary too. */
+  /** The shared page shows the summary too. */
   include_ai_content: boolean
 }
 

@@ -32,7 +32,7 @@ function addCustomers(records: Records): void {
 function addTeam(records: Records): void {
   put(records, 'user', users)
   for (const meeting of pastMeetings) addPastMeeting(records, meeting)
-  // It comes last, since it tells that everything is there.
+  // The organization comes last, since it tells that everything is there.
   put(records, 'organization', [organization])
 }
 

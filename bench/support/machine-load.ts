@@ -11,7 +11,7 @@ export function watchLoad(): () => string {
   const secondsBefore = new Map(allProcesses().map((one) => [one.pid, one.ownSeconds]))
   return () => {
     const family = new Set(processesOf(process.pid).map(({ pid }) => pid))
-    // Those that have ended meanwhile are missing, but so are the browsers of apps that have ended, which are this benchmark's.
+    // Programs that have ended meanwhile are missing, but so are the browsers of ended apps, which are this benchmark's.
     const strangers = allProcesses().filter(({ pid }) => !family.has(pid))
     const others = sum(strangers.map((one) => one.ownSeconds - (secondsBefore.get(one.pid) ?? 0)))
     const own = busySeconds() - busyBefore - others

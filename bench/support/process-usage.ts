@@ -35,7 +35,7 @@ function megabytesOf(pid: number, field: string): number {
   try {
     return Number(new RegExp(`^${field}: +(\\d+)`, 'm').exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1] ?? 0) / 1024
   } catch {
-    // It has just ended.
+    // The process has just ended.
     return 0
   }
 }

@@ -48,7 +48,7 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   isGatewayThere = true
   /** The gateway is there, and refuses every stream for good. */
   isRefused = false
-  /** It opens every stream, and refuses the first sound for good. */
+  /** The gateway opens every stream, and refuses the first sound for good. */
   isSoundRefused = false
   /** So long the gateway takes to read a sentence that had to wait. */
   readingMs = 0

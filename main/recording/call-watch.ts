@@ -32,7 +32,7 @@ export class CallWatch {
   readonly #unknownCallHosts = new Set<string>()
   /** No app can hold a microphone that is unplugged. When it is back, they need a moment to take it again. */
   #microphoneMissingSince: number | undefined
-  /** They let go of a microphone that was there, so that it makes no difference when it is unplugged afterwards. */
+  /** The call's hosts let go of a microphone that was there, so that it makes no difference when it is unplugged afterwards. */
   #hasHungUp = false
 
   /** Whether the hosts of the call have let go of the microphone, if only for a moment. */

@@ -15,7 +15,7 @@ export class MeetingEndMonitor {
   #lastActivityAt = Date.now()
   #lastCheckAt = Date.now()
 
-  /** It runs at once. */
+  /** The monitor runs at once. */
   constructor(onAutoStop: (reason: 'silence' | 'calendar_end') => void, call: CallWatch) {
     this.#onAutoStop = onAutoStop
     this.#call = call
@@ -34,7 +34,7 @@ export class MeetingEndMonitor {
     // While the computer sleeps nothing is heard, which is no silence, unless nobody has come back for long.
     const sleptFor = Math.max(0, now - this.#lastCheckAt - CHECK_INTERVAL_MS)
     if (sleptFor < SILENCE_TIMEOUT_MS) this.#lastActivityAt = Math.min(now, this.#lastActivityAt + sleptFor)
-    // Whoever speaks right after it is back for something else.
+    // A user who speaks right after a long sleep is back for something else.
     else this.#lastActivityAt = Math.min(this.#lastActivityAt, this.#lastCheckAt)
     this.#lastCheckAt = now
     // While a meeting app holds the call, nothing ends the recording here.

@@ -201,7 +201,7 @@ export class RecordingService extends RecordingBroadcaster {
   markRendererReady(): void {
     this.delivery.flushPendingRendererEvents(this.#parts.unsavedSpeech.allOf(this.#parts.account()))
     const { writing } = this.recordings
-    // One that only ends must not look as if it ran: the microphone may be open for the next.
+    // A recording that only ends must not look as if it ran: the microphone may be open for the next.
     if (writing?.lastWords) this.#tellOfEnding(writing)
     this.recordings.pageReady()
   }
@@ -240,7 +240,7 @@ export class RecordingService extends RecordingBroadcaster {
       if (started) await provider.stopRecording(started)
       if (signal.aborted) throw error
       log.error('Failed to start recording:', error)
-      // One that waits is tried again, and whoever has pressed "Resume" hears of the failure from the page.
+      // A recording that waits is tried again, and whoever has pressed "Resume" hears of the failure from the page.
       if (!recording.need)
         this.broadcast('recording:error', { type: 'recording-start-failed', message: messageOf(error, 'Failed to start recording') })
       throw error
@@ -352,7 +352,7 @@ export class RecordingService extends RecordingBroadcaster {
     provider.on(PROVIDER_EVENTS.PERMISSIONS_MISSING, () => this.broadcast('recording:permissions-missing', {}))
     provider.on(PROVIDER_EVENTS.RECORDING_ENDED, (event) => {
       if (this.recordings.writing) this.recordings.breakOff(event.lacked)
-      // It may end before its start was done, too.
+      // A recording may end before its start was done, too.
       else this.broadcast('recording:ended', { windowId: event.windowId })
     })
     provider.on(PROVIDER_EVENTS.REALTIME_TRANSCRIPT, (event) => this.#noteTranscript(event))

@@ -33,7 +33,7 @@ export class RecordingTimerManager {
   #isQuiet = false
   #warningFired = false
 
-  /** It runs at once. */
+  /** The timers run at once. */
   constructor(callbacks: RecordingTimerCallbacks) {
     this.#callbacks = callbacks
     log.info('Started (max=%dmin)', MAX_DURATION_MS / MINUTE_MS)

@@ -60,13 +60,13 @@ export interface RecordingsParts {
  * Every recording from the press on its button until its last word is written down. At most one is heard, at most one is written down, and
  * the newest press ends the others.
  *
- * One that is heard and not written down waits for something. It looks whether all that it needs is back, and then has the page do what the
- * user's "Resume" does. When nothing is wanted, the same is done for those that are over and have something left to write down, the oldest
- * first, with the microphone closed.
+ * A recording that is heard and not written down waits for something. Here it is looked whether all that it needs is back, and then the
+ * page does what the user's "Resume" does. When nothing is wanted, the same is done for those that are over and have something left to
+ * write down, the oldest first, with the microphone closed.
  */
 export class Recordings {
   readonly #parts: RecordingsParts
-  /** Those that are over stand in the order of their turns. */
+  /** The recordings that are over stand in the order of their turns. */
   #all: Recording[] = []
   /** Settles when nothing is being written down any more, nor begun. */
   #whenFree: Promise<unknown> = Promise.resolve()
@@ -81,12 +81,12 @@ export class Recordings {
     this.#parts = parts
   }
 
-  /** The one that has the microphone, unless that is missing. */
+  /** The recording that has the microphone, unless that is missing. */
   get heard(): Recording | undefined {
     return this.#all.find(({ end }) => !end)
   }
 
-  /** The one that is being written down, be it only its last words. */
+  /** The recording that is being written down, be it only its last words. */
   get written(): Recording | undefined {
     return this.#all.find(({ writing }) => writing)
   }
@@ -100,7 +100,7 @@ export class Recordings {
     return this.writing?.lastWords ? undefined : this.writing
   }
 
-  /** The one whose start a further request has to share or leave alone. */
+  /** The recording whose start a further request has to share or leave alone. */
   get starting(): Recording | undefined {
     return this.#all.find(({ start }) => start)
   }
@@ -127,12 +127,12 @@ export class Recordings {
       this.#withdrawStart(other)
       if (!other.end) this.#end(other, 'stop')
     }
-    // It may have hours left to write down.
+    // A recording that is over may have hours left to write down.
     if (this.written?.end) this.#parts.provider.leaveRest()
     const recording = known ?? this.#begin({ meetingId, meetingTitle, mode })
     const { end, need } = recording
     recording.note({ meetingTitle, mode })
-    // It runs, or the page is about to start it.
+    // The recording runs, or the page is about to start it.
     if (known && !end && !need) return recording
     // The start that was stopped may not come back to the page.
     if (end) {
@@ -147,7 +147,7 @@ export class Recordings {
     return recording
   }
 
-  /** This meeting's, if it is its turn and its user is there. */
+  /** This meeting's recording, if it is its turn and its user is there. */
   findToStart(meetingId: string | null): Recording | undefined {
     const next = this.#next
     const candidates = next?.end ? this.#waiting : [next]
@@ -176,17 +176,17 @@ export class Recordings {
     const { account, provider } = this.#parts
     // What it lacked may be back since, and it is going to be tried again.
     const reason = account() === '' ? 'sign-in' : (known ?? start.need)
-    // It is heard, and the page has to say so.
+    // The recording is heard, and the page has to say so.
     start.need ??= 'connection'
     this.update()
     const isHeard = reason === 'sign-in' || reason === 'meeting' || (await provider.hasMicrophone())
     const need = isHeard ? (reason ?? (await provider.findNeed())) : 'microphone'
-    // It lacks nothing any more, unless the microphone itself has failed.
+    // The start lacks nothing any more, unless the microphone itself has failed.
     const lacked = need === undefined && start.hearing?.isOpen ? 'connection' : need
     // Its user may have stopped it meanwhile, and pressed again: the page carries both out as one.
     if (!isOpen()) return this.#find(meetingId) !== start && (await this.startLater(failed))
     start.need = lacked ?? undefined
-    // It has just been tried.
+    // The start has just been tried.
     if (lacked && start === this.#next) this.#lookAfter(INTERVALS_MS[lacked])
     else this.look()
     this.update()
@@ -230,7 +230,7 @@ export class Recordings {
     await writing?.lastWords
   }
 
-  /** It broke off: for want of something that can come back, or for good. */
+  /** The running recording broke off: for want of something that can come back, or for good. */
   breakOff(lacked: RecordingNeed | undefined): void {
     const { written, running } = this
     if (!written || !running) return
@@ -318,7 +318,7 @@ export class Recordings {
     }
   }
 
-  /** Those that wait for something, the one that is heard first. What others have said is none of this user's business. */
+  /** The recordings that wait for something, the one that is heard first. What others have said is none of this user's business. */
   get #waiting(): Recording[] {
     const { heard } = this
     const account = this.#parts.account()
@@ -326,7 +326,7 @@ export class Recordings {
     return [...(heard ? [heard] : []), ...over].filter(({ writing }) => !writing)
   }
 
-  /** The one whose turn it is. One that is over and has no meeting keeps no others waiting. */
+  /** The recording whose turn it is. One that is over and has no meeting keeps no others waiting. */
   get #next(): Recording | undefined {
     return this.#waiting.find(({ end, need }) => !end || need !== 'meeting')
   }
@@ -510,7 +510,7 @@ export class Recordings {
     if (account() !== recording.facts.account) return 'sign-in'
     if (recording.end) return await provider.findNeed()
     if (!(await provider.hasMicrophone())) {
-      // It was pulled out, and is as good as new when it is back.
+      // The microphone was pulled out, and is as good as new when it is back.
       recording.vainStarts = recording.muteUntil = 0
       return 'microphone'
     }
@@ -528,7 +528,7 @@ export class Recordings {
     return need === undefined && isAway() ? recording.need : need
   }
 
-  /** It is no use to hear any more, and its user may still be in the call. */
+  /** Hearing more would be in vain, and the recording's user may still be in the call. */
   async #refused(recording: Recording): Promise<void> {
     this.#end(recording, 'stop')
     this.#tellOfEnd(recording.interruption)

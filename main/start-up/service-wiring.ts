@@ -125,7 +125,7 @@ function forgetUser(): void {
   if (notificationManager.isRunning) {
     notificationManager.stopAll()
     notificationManager.dismissAll()
-    // Whoever signs out ends what is heard, so the sign-in has expired.
+    // A user's own sign-out has ended the recording before, so here the sign-in has expired.
     if (recordingService.recordings.heard) notificationManager.notify(expiredSignInNotice())
   }
   resetEchoCancellationForSession()

@@ -47,7 +47,7 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   readonly #tools: RecordingTools & HearingTools
   /** The recording under way, or the last one. */
   #recording: GatewayRecording | undefined
-  /** The one that was opened last. */
+  /** The hearing that was opened last. */
   #hearing: Hearing | undefined
   #transcriptionPathOverride: TranscriptionPath | null = null
   #activeTransportReason: string | null = null

@@ -190,7 +190,7 @@ export class GatewayRecording {
   }
 
   async #record(): Promise<void> {
-    // Whoever has started it learns that before anything else of it.
+    // The caller learns that the recording has started before anything else of it.
     await nextTurn()
     try {
       const lacked = await this.#sendSound()

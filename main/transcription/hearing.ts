@@ -123,7 +123,7 @@ export class Hearing {
 
   readonly #followDevices = ({ mode }: { mode: CaptureMode }): void => this.changeMode(mode)
 
-  /** It may be back in a moment. Until then nothing is heard, and the recording decides whether it waits for that. */
+  /** The microphone may be back in a moment. Until then nothing is heard, and the recording decides whether it waits for that. */
   readonly #breakOff = (): void => {
     this.#tools.engine.stopCapture()
     this.#nextTry = setTimeout(() => this.changeMode(this.#mode), LISTEN_AGAIN_MS)

@@ -30,7 +30,7 @@ export interface ProviderEvents {
   [PROVIDER_EVENTS.SPEAKER_UNAVAILABLE]: [WindowReference & { message: string }]
   [PROVIDER_EVENTS.SPEAKER_RECOVERED]: [WindowReference]
   [PROVIDER_EVENTS.RECONNECTING]: [{ attempt: number; maxAttempts: number }]
-  /** It says whether all that was said meanwhile is still to come. */
+  /** Says whether all that was said meanwhile is still to come. */
   [PROVIDER_EVENTS.RECONNECTED]: [{ isWhole: boolean }]
   /** What the recording lacks by now. It goes on without a connection, and ends when it has one and lacks anything else. */
   [PROVIDER_EVENTS.RECONNECT_FAILED]: [WindowReference & { lacked: RecordingNeed }]

@@ -74,7 +74,7 @@ export class SoundFile {
 
   setAbout(about: object): void {
     this.#about = about
-    // It has no beginning yet.
+    // The file has no beginning yet.
     if (this.#length === 0) return
     try {
       this.#add([Buffer.from(JSON.stringify(about))])

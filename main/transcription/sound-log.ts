@@ -48,12 +48,12 @@ interface LoggedSound extends Omit<HeardSound, 'chunk'> {
  */
 export class SoundLog {
   #pieces: LoggedSound[] = []
-  /** So many of them, at the beginning, are on their way. */
+  /** So many pieces, at the beginning, are on their way. */
   #sentCount = 0
   /** How much was heard since it was last looked whether that has to be kept. */
   #unseenMs = 0
   readonly #bootedAt = bootedAt()
-  /** The one that is being heard. */
+  /** The take that is being heard. */
   #lastTake: Take = { mode: 'mic-only', beganAt: Infinity, lengthMs: 0 }
   #about: object
   readonly #newFile: (about: object) => SoundFile

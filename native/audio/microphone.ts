@@ -48,7 +48,7 @@ let standby: ChildProcessByStdio<Writable, Readable, Readable> | undefined
 export function prepareMicrophone(): void {
   if (process.platform !== 'linux') return
   standby = spawn('sh', ['-c', 'read -r _ && exec "$@"', 'sh', ...RECORDER], { stdio: 'pipe', env: prepareEnvironment() })
-  // It may have ended. Then another one is started, or the recording fails.
+  // The shell may have ended. Then another one is started, or the recording fails.
   standby.on('error', () => undefined)
   standby.stdin.on('error', () => undefined)
 }

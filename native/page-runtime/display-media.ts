@@ -84,7 +84,7 @@ class DisplayTrack {
 
   async #showFrames(reader: ReadableStreamBYOBReader): Promise<void> {
     const { width: codedWidth, height: codedHeight } = this.#offer
-    // One is filled while the other holds the last picture.
+    // One buffer is filled while the other holds the last picture.
     let bytes = new ArrayBuffer(codedWidth * codedHeight * 1.5)
     for (let spare = bytes.slice(0); ; [bytes, spare] = [spare, bytes]) {
       for (let filled = 0; filled < bytes.byteLength;) {

@@ -85,7 +85,7 @@ export function connectPage(post: (text: string) => void, receiver: string, host
     reportSolidParts((solidParts) => postMessage({ kind: 'window', state: { solidParts } }))
     // The browser takes a floating window to be on the screen at all times; with this mark, its page can let its animations rest.
     listeners.set(IN_SIGHT, new Set([(isInSight) => root.toggleAttribute('data-in-sight', isInSight === true)]))
-    // Its size is fixed, and without the keyboard nobody could take a zoom back.
+    // A floating window's size is fixed, and without the keyboard nobody could take a zoom back.
     addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { passive: false })
   })
 

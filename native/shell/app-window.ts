@@ -54,7 +54,7 @@ export function allWindows(): AppWindow[] {
   return [...windows]
 }
 
-/** The one of them that has the keyboard. */
+/** The window that has the keyboard. */
 export function focusedWindow(): AppWindow | undefined {
   return allWindows().find((window) => window.isFocused)
 }

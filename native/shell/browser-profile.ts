@@ -7,7 +7,7 @@ const NEVER = 2
 const PREFERENCES = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   credentials_enable_service: false,
-  // Its dictionaries come from its maker. And it would remember the place of every window that there ever was.
+  // The browser's dictionaries come from its maker. And it would remember the place of every window that there ever was.
   browser: { enable_spellchecking: false, app_window_placement: {} },
   spellcheck: { dictionaries: [], dictionary: '' },
   net: { network_prediction_options: NEVER },

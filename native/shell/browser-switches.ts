@@ -18,7 +18,7 @@ export const APP_SWITCHES = [
   '--hide-crash-restore-bubble',
   // No arrow that flies over the page when a download begins. What pages animate goes on as ever.
   '--animation-duration-scale=0',
-  // It speaks to nobody by itself.
+  // The browser speaks to nobody by itself.
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-domain-reliability',

@@ -4,7 +4,7 @@ import type { Page } from './page.ts'
 /** The drag of a file out of a page, which the app asks for on macOS only. It is kept, but not drawn. */
 export const fileDrag = {
   last: undefined as { page: Page; path: string; icon: Image } | undefined,
-  /** Whoever plays the program that the file is dropped on. */
+  /** Set by whoever plays the program that the file is dropped on. */
   onDrop: undefined as (() => void) | undefined,
 
   start(page: Page, file: { path: string; icon: Image }): void {

@@ -26,7 +26,7 @@ async function claimIn(folder: string): Promise<Claim> {
   const latest = Math.max(0, ...numbers)
   const socket = (number: number): string => join(folder, String(number))
   if (await answers(socket(latest))) return { holder: socket(latest) }
-  // It gets its number once it listens, or another start could take it for ended.
+  // The new socket gets its number once it listens, or another start could take its process for ended.
   const unnumbered = join(folder, `new-${randomUUID().slice(0, 8)}`)
   const server = await listen(unnumbered)
   try {

@@ -38,7 +38,7 @@ async function nextWindow(): Promise<{ window: number; left?: number }> {
       clearTimeout(showing)
       return { window: wid, left: leftEdges.get(wid) }
     }
-    // It comes up far off and without the window manager, and so takes the focus from nobody.
+    // The window comes up far off and without the window manager, and so takes the focus from nobody.
     client.ChangeWindowAttributes(wid, { overrideRedirect: 1 })
     client.ConfigureWindow(wid, { x: FAR_OFF })
     // A window manager that had been asked to show it, and had not come to that yet, leaves it alone now.

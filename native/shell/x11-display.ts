@@ -157,7 +157,7 @@ export class X11Display {
   async #nextWindow(events: AsyncIterable<[WindowEvent]>, token: string): Promise<number> {
     for await (const [{ name, wid }] of events) {
       if (wid === this.root) {
-        // Its list of windows may have changed.
+        // The root's list of windows may have changed.
         const window = await this.#windowOnScreen(token)
         if (window !== undefined) return window
       } else if (SIGNS_OF_BEING_SHOWN.includes(name) && (await this.isOfClass(wid, token))) return wid

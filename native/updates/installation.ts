@@ -29,7 +29,7 @@ export class Installation {
     try {
       await mkdir(next, { recursive: true })
       await fetchPackage(packageFile)
-      // It fails on a file that would land outside, by ".." or through a link.
+      // `tar` fails on a file that would land outside, by ".." or through a link.
       await run('tar', ['-xzf', packageFile, '--no-same-owner', '-C', next]).catch((cause: unknown) => {
         throw new Error('The update could not be unpacked.', { cause })
       })

@@ -14,7 +14,7 @@ export interface RecordingStartedEvent extends RecordingReference {
   startedAt: number
   recordingMode: RecordingMode
   sessionId: string | null
-  /** It is over already, and only writes down what was said. */
+  /** The recording is over already, and only writes down what was said. */
   isOver?: boolean
 }
 
@@ -32,7 +32,7 @@ export type RecordingNeed = (typeof RECORDING_NEEDS)[number]
 export interface RecordingInterruption {
   meetingId: string | null
   meetingTitle?: string | null
-  /** It goes on by itself as soon as this is back; null when that is left to the user. */
+  /** The recording goes on by itself as soon as this is back; null when that is left to the user. */
   waitsFor: RecordingNeed | null
   /** Whether something of it was recorded before. */
   hasBegun: boolean
@@ -87,11 +87,11 @@ export interface SpeechOrigin {
   sessionId: string | null
   /** So far into the recording its session began, from which the backend counts the times of the sentences. */
   sessionBeganMs: number
-  /** It is the so many'th sentence of its session, from 1. */
+  /** The sentence's number in its session, from 1. */
   position: number
   /** The app ended before the recording's speech was saved, so nobody else will end its session. */
   isAbandoned: boolean
-  /** It outlives the end of the app. */
+  /** The sentence outlives the end of the app. */
   isOnDisk: boolean
 }
 
@@ -102,7 +102,7 @@ export interface RecordingTranscriptEvent extends RealtimeTranscriptEvent {
 
 export interface RecordingAutoStoppedEvent extends RecordingReference {
   reason: RecordingAutoStopReason
-  /** It was over before, and has only written down what was said. That it ended is no news to its user. */
+  /** The recording was over before, and has only written down what was said. That it ended is no news to its user. */
   isOver?: boolean
 }
 

@@ -35,7 +35,7 @@ export type HistoryImportSessionState =
 
 export type HistoryImportEnd =
   | { status: 'completed' | 'cancelled'; importId: string; accepted: number; rejected: number }
-  /** It is cut off when the backend was out of reach or the lease was lost, so that another attempt may succeed. */
+  /** Cut off when the backend was out of reach or the lease was lost, so that another attempt may succeed. */
   | { status: 'failed'; importId: string | null; error: string; isCutOff: boolean }
 
 /** What the imports that take turns have come to, since there was last nothing to do. */
@@ -45,7 +45,7 @@ export interface HistoryImportTotals {
   completedChatIds: string[]
   accepted: number
   rejected: number
-  /** Those that brought at least one message. */
+  /** How many imports brought at least one message. */
   conversations: number
   canceled: boolean
   /** Why the last one failed that did. */

@@ -30,7 +30,7 @@ export class FlashingWindow {
     client.ChangeProperty(0, window, ATOMS.name, ATOMS.text, 8, Buffer.from(FlashingWindow.TITLE))
     client.MapWindow(window)
 
-    // It listens, because a player takes its time to start.
+    // The window listens for the tone, because a player takes its time to start.
     const options = ['--device=speakers.monitor', '--raw', '--format=s16le', '--channels=1', '--latency-msec=10']
     this.#ear = spawn('parec', options, { env: { ...process.env, ...sound.environment }, stdio: ['ignore', 'pipe', 'ignore'] })
     this.#ear.stdout!.on('data', (samples: Buffer) => {

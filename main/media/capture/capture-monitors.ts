@@ -46,7 +46,7 @@ export function monitorCaptureEnvironment(capture: ActiveCapture): void {
   })
 }
 
-/** Its listings also keep a source that has gone from being resumed. */
+/** Notes when the captured source goes and comes back. The listings also keep one that has gone from being resumed. */
 export function monitorCaptureSource(capture: ActiveCapture): void {
   const sourceLog = () => log.child({ sessionId: capture.identity.sessionId, sourceKind: sourceKind(capture.sourceId) })
   let failingSince: number | undefined

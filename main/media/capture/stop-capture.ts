@@ -38,7 +38,7 @@ export async function requestStop(capture: ActiveCapture, reason: MeetingMediaSt
   await serializeActivation(stop).catch(() => {})
 }
 
-/** For whoever has the turn. */
+/** Only for a caller that has the turn in `serializeActivation`. */
 export async function stopCapture(
   capture: ActiveCapture,
   reason: MeetingMediaStopReason,

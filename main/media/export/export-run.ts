@@ -66,7 +66,7 @@ export class ExportRun {
     }
     const audio = await this.#audioInputs()
     if (flat && (await capturedBytes(output)) > 0) throw exportError(`${basename(output)} already exists`)
-    // Those of an app that was killed may be as large as the video.
+    // The drafts that a killed app has left may be as large as the video.
     await this.#removeDrafts()
     let hasPublished = false
     try {

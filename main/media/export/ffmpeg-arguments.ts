@@ -75,7 +75,7 @@ export function playbackArguments({ format, segments, audio, stitch, keepsAllSou
   ]
 }
 
-/** One run writes both tracks. */
+/** One run of FFmpeg writes both tracks. */
 export function sourceTrackArguments(audio: AudioInputs, outputs: readonly string[]): string[] {
   const encoding = ['-c:a', 'aac', '-b:a', String(PLAYBACK_SOURCE_TRACK_BITRATE), '-ac', '1', ...FAST_START, '-f', 'mp4']
   const tracks = SOURCE_TRACK_ROLES.flatMap(({ name }, index) => ['-map', `[${name}]`, ...encoding, '-y', outputs[index]!])

@@ -73,7 +73,7 @@ export class AccountRecordings {
   }
 }
 
-/** Those of whoever is signed in, as far as they are loaded. */
+/** The recordings of the signed-in user, as far as they are loaded. */
 export function accountRecordings(): AccountRecordings {
   const scope = getIdentity()
   if (!current || current.scope?.orgId !== scope?.orgId || current.scope?.userId !== scope?.userId) current = new AccountRecordings(scope)

@@ -220,7 +220,7 @@ export class CaptureStore {
   }
 
   #queueManifestWrite(prepare = async (): Promise<void> => {}): void {
-    // Whoever comes next hears of a failure.
+    // A failure shows at the next operation.
     this.#inTurn(() => this.#orFail(prepare().then(() => writeSession(this.root, this.#manifest)))).catch(() => {})
   }
 

@@ -20,7 +20,7 @@ export async function requirePrivateFolder(folder: string): Promise<void> {
 
 /** Judges all that lies on the way to the folder, up to a first link. That is answered: the rest of the way lies elsewhere. */
 async function requirePrivateWay(folder: string, user: number): Promise<string | undefined> {
-  // Whoever the root belongs to is the administrator, also where users have other numbers than outside.
+  // The owner of "/" is the administrator, also in a container, where users have other numbers than outside.
   const trusted = [user, (await stat('/')).uid]
   // What lies in a folder that nobody else can enter is safe, whatever its own rights say. Some disks give them to everybody.
   let isOutOfReach = false

@@ -87,7 +87,7 @@ function enumerateSourcesOfKind(kind: SourceKind, options: ListingOptions): Prom
   return shareWork(sourceEnumerationsInFlight, key, () => listCaptureSources(kind, options))
 }
 
-/** Whoever shows these errors knows them by their names. */
+/** The pickers tell these errors apart by their names. */
 function listingError(name: string, message: string): Error {
   return Object.assign(new Error(message), { name })
 }

@@ -13,7 +13,7 @@ export class MeetingVideoUploader {
   readonly #dependencies: UploaderDependencies
   /** The latest run of each recording, until it has settled. */
   readonly #runs = new Map<string, UploadRun>()
-  /** Its end, for which the next run of that recording waits. */
+  /** The end of each recording's latest run, for which its next one waits. */
   readonly #settled = new Map<string, Promise<void>>()
 
   constructor(dependencies: UploaderDependencies) {

@@ -10,7 +10,7 @@ interface UploadRecord {
   recordingId?: string
   /** The backend holds the whole file. */
   uploaded?: true
-  /** And had made a video of it that plays when it was last asked. */
+  /** When it was last asked, the backend had made a video of the file that plays. */
   isReady?: boolean
 }
 

@@ -90,7 +90,7 @@ async function complete(run: UploadRun, recordingId: string): Promise<MeetingRec
   const { api } = run.dependencies
   let remote = await api.completeRecording(run.session(), recordingId).catch(async (error: unknown) => {
     if (error instanceof MeetingRecordingApiError) throw error
-    // It may be only the answer that was lost.
+    // The request may have arrived, and only its answer got lost.
     const found = await api.getRecording(run.session(), recordingId)
     if (isAssembled(found) || found.status === 'COMPLETING') return found
     throw error

@@ -24,7 +24,7 @@ export async function fetchUpcomingEvents(userId: string): Promise<UpcomingEvent
   return [...events.values()]
 }
 
-/** One event, or none that could be a meeting of the user's. */
+/** Empty for an event that can't be a meeting of the user's. */
 function readEvent({ data, related_records }: CalendarEventEntry): UpcomingEvent[] {
   const meeting = related_records?.[MEETING_RELATIONSHIP]?.[0]?.data
   const startsAtMs = parseTime(data.starts_at)

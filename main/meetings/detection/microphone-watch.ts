@@ -37,7 +37,7 @@ export class MicrophoneWatch {
       try {
         isOwn = this.#parentOf(pid) === this.#mainProcess
       } catch {
-        // It has probably just ended. If not, the next poll asks again.
+        // The process has probably just ended. If not, the next poll asks again.
         return true
       }
       this.#known.set(pid, isOwn)

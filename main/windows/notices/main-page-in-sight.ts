@@ -5,7 +5,7 @@ import { getMainWindow } from '../../core/main-window/current-main-window.ts'
 /** Where the main window stands, if it is in sight. */
 export async function mainWindowInSight(): Promise<Rectangle | undefined> {
   const window = getMainWindow()
-  // One whose page cannot answer has no buttons to press.
+  // A window whose page cannot answer has no buttons to press.
   return window?.isOutOfSight ? undefined : await window?.getBounds().catch(() => undefined)
 }
 

@@ -123,7 +123,7 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
 
   async #seeWhyHolderLeft(): Promise<void> {
     const hasMicrophone = await this.#parts.hasMicrophone()
-    // It may have taken the microphone again meanwhile.
+    // The call's app may have taken the microphone again meanwhile.
     this.#isUnplugged = !hasMicrophone && this.#emptyPolls > 0
   }
 
@@ -182,7 +182,7 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     return this.#parts.findLikelyMeeting(atMs, app, this.#left?.facts.meetingId)
   }
 
-  /** One that only awaits its last words counts when nothing else is heard. */
+  /** A recording that only awaits its last words counts when nothing else is heard. */
   get #recorded(): Recording | undefined {
     const { heard, written } = this.#parts.recordings
     return heard ?? written

@@ -20,7 +20,7 @@ interface Competitor {
   processNames: string[]
   /** How long its own prompt takes to appear; ours comes after it, and so on top. */
   delayMs: number
-  /** It is reckoned with also when none of its processes runs. */
+  /** Its prompt is reckoned with also when none of its processes runs. */
   delayWhenInstalled: boolean
   /** Its prompt appears in the corner where ours comes too. */
   competesForTopRight: boolean

@@ -133,7 +133,7 @@ export class NotificationManagerImpl {
   async #showUnlessSeen(record: NotificationRecord): Promise<void> {
     this.#undecided.add(record)
     const isSeen = await isMainPageSeen()
-    // It may have been taken back meanwhile.
+    // The notice may have been taken back meanwhile.
     if (!this.#undecided.delete(record)) return
     if (isSeen) sendToPage(this.#mainWindow, IPC_CHANNELS.NOTIFICATION_RECEIVED, record)
     else this.#dispatchNotification(record)

@@ -172,7 +172,7 @@ export class NotificationWindow {
     this.#window.moveToTop()
   }
 
-  /** It would come to lie over its own tooltip. */
+  /** Under the pointer, a raised notice would come to lie over its own tooltip. */
   async #raiseUnlessHovered(): Promise<void> {
     if (!contains(this.#window.bounds, await screens.cursor())) this.#raiseAboveCompetingPrompts()
   }

@@ -27,7 +27,7 @@ export class FollowedRecording extends EventEmitter<{ started: []; ended: []; st
   constructor(service: FollowedRecorder) {
     super()
     service
-      // One that is over only writes down what was said.
+      // A recording that is over only writes down what was said.
       .on('recording:started', (event) => !event.isOver && this.#start(event))
       .on('recording:interruption', ([next]) => !service.getState().isRecording && this.#noteInterruption(next))
       // Its last words can take a minute to come, and there is nothing to stop any more.
@@ -99,7 +99,7 @@ export class FollowedRecording extends EventEmitter<{ started: []; ended: []; st
     this.emit('started')
   }
 
-  /** One that only waits to be written down hears already. */
+  /** A recording that only waits to be written down is heard already. */
   #noteInterruption(interruption: RecordingInterruption | undefined): void {
     if (!interruption || !isHeardMeanwhile(interruption)) return this.#end()
     const { meetingId, meetingTitle = null } = interruption

@@ -33,7 +33,7 @@ export class NubDocking {
   readonly #window: FloatingWindow
   readonly #onChange: () => void
   #lastSnappedBounds: Rectangle | undefined
-  /** It glides, is held open for a moment, and then waits for the pointer to leave it. */
+  /** After a drag the nub glides, is held open for a moment, and then waits for the pointer to leave it. */
   #motion: 'gliding' | 'holding' | 'waiting' | undefined
   #motionTimer: NodeJS.Timeout | undefined
   #snapTimer: NodeJS.Timeout | undefined

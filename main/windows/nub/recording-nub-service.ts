@@ -227,7 +227,7 @@ export class RecordingNubService {
     nub.window.once('closed', () => {
       this.#nub = undefined
       this.#hideSideWindows()
-      // One that could not even be loaded is tried again only when something else has changed.
+      // A nub that could not even be loaded is tried again only when something else has changed.
       void nub.loaded.then(
         () => this.#comeBack(),
         () => {}

@@ -55,7 +55,7 @@ export class SystemAudioPermissionOverlay {
     this.#mainWindow = mainWindow
     await macSystem.openSettings(SETTINGS_URLS[kind])
     const window = isLiveWindow(this.#window) && this.#kind === kind ? this.#window : await this.#open(kind)
-    // It may have been dismissed or replaced while it loaded; its polls would run for ever.
+    // The panel may have been dismissed or replaced while it loaded; its polls would run for ever.
     if (this.#window !== window) return
     this.#startPolling()
     this.#updatePosition()

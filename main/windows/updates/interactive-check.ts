@@ -8,7 +8,7 @@ const log = logger.child({ service: 'AppMenu' })
 
 let updateCheckInFlight: Promise<void> | undefined
 
-/** One at a time, whichever menu asks. */
+/** One check at a time, whichever menu asks. */
 export function checkForUpdatesInteractively(window: AppWindow | undefined): void {
   updateCheckInFlight ??= showUpdateCheckResult(window)
     .catch((error: unknown) => log.error('Interactive update check failed', error))

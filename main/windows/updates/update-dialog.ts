@@ -18,7 +18,7 @@ interface RestartOffer {
 export async function offerRestart({ message, detail, afterRecording }: RestartOffer, window: AppWindow | undefined): Promise<boolean> {
   const choice: MessageBox = { type: 'info', message, detail, buttons: ['Restart now', 'Later'], defaultButton: 0, cancelButton: 1 }
   if (!isRecording() && (await showUpdateDialog(choice, window)) !== 0) return false
-  // One may have begun while the question stood there.
+  // A recording may have begun while the question stood there.
   if (!isRecording()) return true
   await showUpdateDialog({ type: 'info', message, detail: afterRecording, buttons: ['OK'] }, window)
   return false

@@ -13,7 +13,7 @@ const SETTINGS = 'analog_gain_control=0 digital_gain_control=0 noise_suppression
  * canceller itself, so it is given a copy of the output's sound, which then goes nowhere. Answers with the source to record.
  */
 export async function loadEchoCanceller(microphone: string, output: string): Promise<string> {
-  // Those of an app that ended without unloading them.
+  // A killed app may have left its modules loaded.
   await unloadEchoCanceller()
   await load('module-null-sink', { sink_name: `${TAG}-void`, rate: '16000', channels: '1', norewinds: '1' })
   await load('module-echo-cancel', {

@@ -26,7 +26,7 @@ interface Review {
   action: ItemAction
 }
 
-/** It never fails. */
+/** Never fails. */
 export async function sendItemAction({ transport, meetingId, view, itemId, action }: Review): Promise<ActionOutcome> {
   const item = findViewItem(view, itemId)
   if (!item) return { kind: 'not_found' }

@@ -18,7 +18,7 @@ interface SlotBase {
 export interface ChecklistSlot extends SlotBase {
   kind: 'single' | 'list'
   hasStates: boolean
-  /** That of its best item. */
+  /** The state of the slot's best item. */
   state: SlotState | null
   fields: FieldView[]
   /** The best first. */

@@ -14,7 +14,7 @@ export const SYSTEM_CLOCK: Clock = {
   }
 }
 
-/** These end with the following. A retry and the hold outlive it. */
+/** The timers that end when the room is no longer followed. A retry and the hold go on. */
 export const FOLLOW_TIMERS = ['poll', 'reconcile', 'reconnect', 'connectTimeout', 'watchdog', 'unavailable'] as const
 type TimerSlot = (typeof FOLLOW_TIMERS)[number] | 'retry' | 'holdMin' | 'holdMax'
 

@@ -9,7 +9,7 @@ export interface ViewProgress {
   isLive: boolean
   /** The agents have worked through all that was said so far. */
   settled: boolean
-  /** They expect no more. */
+  /** The agents expect no more. */
   finished: boolean
 }
 

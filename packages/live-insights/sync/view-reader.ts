@@ -69,7 +69,7 @@ export class ViewReader {
   }
 
   noteItemAction({ viewVersion, isPatched }: ItemActionNote): void {
-    // Its answer may show the item as it was before.
+    // The read under way may show the item as it was before.
     if (this.#inFlight) this.#inFlight.superseded = true
     this.#inFlight?.abort()
     const version = parseViewVersion(viewVersion)

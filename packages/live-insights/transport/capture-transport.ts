@@ -14,7 +14,7 @@ export interface LiveInsightCaptureRequest {
 export type CaptureResult = { kind: 'accepted' | 'unsupported' } | { kind: 'failed'; reason: string } | { kind: 'refused'; status: number }
 
 export interface CaptureTransport {
-  /** It never fails. */
+  /** Never fails. */
   capture(meetingId: string, request: LiveInsightCaptureRequest, options?: { signal?: AbortSignal }): Promise<CaptureResult>
 }
 

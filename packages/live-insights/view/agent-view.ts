@@ -52,7 +52,7 @@ const agentViewEnvelopeSchema = z.object({
   meeting_id: identifier,
   /** A recording session is open. The analysis may go on after that. */
   is_live: z.boolean(),
-  /** It can fall back after a resumed recording, so it is only the cursor for a backend that sends no `sync`. */
+  /** Can fall back after a resumed recording, so it is only the cursor for a backend that sends no `sync`. */
   revision: z.int().min(0),
   updated_at: z.string().nullish(),
   viewer: z.object({ can_edit: z.boolean() }),

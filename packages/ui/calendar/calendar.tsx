@@ -21,7 +21,7 @@ const looks: Partial<ClassNames> = {
   root: 'w-fit rounded-container bg-primary p-3',
   months: 'relative flex flex-col gap-4 sm:flex-row',
   month: 'flex flex-col gap-3',
-  // It lies over the caption, whose dropdowns have to stay within reach.
+  // The row of month buttons lies over the caption, whose dropdowns have to stay within reach.
   nav: 'pointer-events-none absolute inset-x-0 top-0 flex h-8 items-center justify-between',
   button_previous: monthButton,
   button_next: monthButton,

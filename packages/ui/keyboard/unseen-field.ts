@@ -8,7 +8,7 @@ export function unseenField(label: string): HTMLTextAreaElement {
   return document.body.appendChild(field)
 }
 
-/** Whoever has the keyboard there sees no text, so it takes nothing but text from the rest of the page. */
+/** Nobody sees that the keyboard is in such a field, so the page's shortcuts go on working there. */
 export function isUnseenField(element: EventTarget | null): boolean {
   return element instanceof HTMLElement && 'unseen' in element.dataset
 }

@@ -24,7 +24,7 @@ export function useHasJustChanged(place: string, offer: string): boolean {
       timer = setTimeout(() => setMeant(offer), LATE_PRESS_MS)
     }
     wait()
-    // Whoever presses on has not seen the change yet.
+    // A user who keeps pressing has not seen the change yet.
     addEventListener('pointerdown', wait, true)
     return () => {
       clearTimeout(timer)

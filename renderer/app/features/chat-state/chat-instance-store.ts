@@ -22,7 +22,7 @@ import { composerField, lastWrittenChat, moveWords, writeWords } from './unsent-
 const MAX_INSTANCES = 15
 const NEW_CHAT_TITLE = 'New chat'
 
-/** Those that open a chat answer null or false when too many others are answering. */
+/** Actions that open a chat answer null or false when too many other chats are being answered. */
 interface ChatInstanceActions {
   createInstance(chatId?: string | null, options?: Partial<Pick<ChatInstanceRecord, 'meetingId' | 'title' | 'agent'>>): string | null
   closeInstance(instanceId: string): void

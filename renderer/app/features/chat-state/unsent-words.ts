@@ -8,22 +8,22 @@ const QUESTIONS_STORAGE_KEY = 'kiroa-desktop.unsettled-questions'
 const MAX_FIELDS = 200
 /** The field of any chat that is about no meeting and not yet the backend's. */
 const NEW_CHAT = 'new-chat'
-/** Begins the field of one that is the backend's. */
+/** Begins the field of a chat that the backend has. */
 const CHAT_PREFIX = 'chat:'
 
 /** By the field that they belong in, the last written last. */
 type Words = Readonly<Record<string, string>>
 
-/** It has left its field, and nobody has heard yet that it arrived. */
+/** Words that have left their field, and of which nobody has heard yet that they arrived. */
 interface Question {
   text: string
-  /** In whose history it stands if it has arrived. Unknown until it is asked, and as long as that chat is not the backend's. */
+  /** The chat whose history has the question if it has arrived. Unknown until it is asked, and as long as the backend lacks that chat. */
   chatId?: string
   /** How many questions that chat had before it, which can have been the same words. */
   after?: number
-  /** It stands first in its field again: it has failed, or whoever asked it is gone. */
+  /** The question stands first in its field again: it has failed, or the chat or form that asked it is gone. */
   isBack?: boolean
-  /** The next words stood there already when it came back. */
+  /** The next words stood there already when the question came back. */
   hasNext?: boolean
 }
 

@@ -12,7 +12,7 @@ interface DockState {
   modeByScope: Readonly<Record<string, DockMode>>
   /** The route ids of the notes that have got their meeting, by its id. */
   noteIdByMeeting: Readonly<Record<string, string>>
-  /** That of the page that is open. */
+  /** The scope of the page that is open. */
   activeScope: DockScope
   /** Somebody is about to write in the chat, and its composer still has to get the keyboard. */
   isComposerWanted: boolean

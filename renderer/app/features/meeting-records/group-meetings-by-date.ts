@@ -9,7 +9,7 @@ export type MeetingDay = [day: string, meetings: MeetingEntry[]]
 export function groupMeetingsByDate(meetings: readonly MeetingEntry[], order: 'asc' | 'desc' = 'desc'): MeetingDay[] {
   const days = new Map<string, MeetingEntry[]>()
   for (const meeting of meetings) {
-    // One without a start is only just being made.
+    // A meeting without a start is only just being made.
     const day = dayjs(startOfMeeting(meeting.data) ?? undefined).format('YYYY-MM-DD')
     days.set(day, [...(days.get(day) ?? []), meeting])
   }

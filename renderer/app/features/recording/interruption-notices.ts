@@ -54,7 +54,7 @@ export function showTranscriptGap(): void {
   })
 }
 
-/** It stays when the recording has ended, since its user may still be in the call. */
+/** The notice stays when the recording has ended, since its user may still be in the call. */
 export function showMissingWords(description: string): void {
   const title = translate('desktop:recording.transcriptFailed', 'Failing to get transcript')
   toast({ variant: 'warning', duration: Infinity, title, description })
@@ -76,7 +76,7 @@ export function showReconnected({ isWhole }: { isWhole: boolean }): void {
   })
 }
 
-/** It broke off or could not start, and nobody waits for it. The way to the meeting, where it has one, is the way to resume. */
+/** The recording broke off or could not start, and nobody waits for it. The way to the meeting, where it has one, is the way to resume. */
 export function showRecordingGivenUp(interruption: RecordingInterruption, openMeeting: (meetingId: string) => void): void {
   const { meetingId } = interruption
   show({
@@ -85,7 +85,7 @@ export function showRecordingGivenUp(interruption: RecordingInterruption, openMe
   })
 }
 
-/** It records again, or at last, and lacks what was said meanwhile. */
+/** The recording runs again, or at last, and lacks what was said meanwhile. */
 export function showRecordingGoesOn(hasBegun: boolean): void {
   show({
     title: hasBegun
@@ -113,7 +113,7 @@ export function describeInterruption({ waitsFor, hasBegun, isOver }: RecordingIn
   return { title: translate('desktop:meeting.noMeeting', 'Nothing is being recorded'), description: explainStart(waitsFor) }
 }
 
-/** It stays until it is closed, since its user is looking at the call. */
+/** The notice stays until it is closed, since its user is looking at the call. */
 function show(notice: ToastOptions): void {
   toast({ id: RECORDING_NOTICE_ID, variant: 'warning', duration: Infinity, ...notice })
 }

@@ -26,7 +26,7 @@ export function WaitingRecordingBanner() {
   const isAnotherEnding = useRecordingStore(({ currentWindowId }) => currentWindowId !== null)
   const isHeldUp = useHasLasted(isStarting && isAnotherEnding, PATIENCE_MS)
   if (interruption) return <Waiting key={interruption.meetingId} {...interruption} />
-  // Its own controls have the Stop.
+  // The starting recording's own controls have the Stop.
   return isHeldUp && <Notice {...HELD_UP_START} />
 }
 

@@ -73,7 +73,6 @@ function showIfSought(row: HTMLDivElement | null): void {
   row.scrollIntoView({ block: 'center' })
 }
 
-/** One setting. */
 export function SettingsRow({ id, title, description, leading, action, alignTop = false, divider = false, children }: SettingsRowProps) {
   return (
     <div

@@ -19,7 +19,7 @@ interface ChatInputProps {
   isStreaming?: boolean
   /** Nothing can be sent now. What is typed waits, as it does during an answer. */
   disabled?: boolean
-  /** It comes in the place of something that had the keyboard, such as an approval or another chat's composer. */
+  /** The composer takes the place of something that had the keyboard, such as an approval or another chat's composer. */
   takesLostFocus?: boolean
   placeholder?: string
   meetingContext?: ComposerMeetingContext | null

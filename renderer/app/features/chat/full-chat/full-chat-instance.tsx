@@ -51,7 +51,7 @@ function OpenChat({ chat, instanceId, chatId, meetingId, isActive, meetingContex
   })
   const pendingApprovalInfo = resolvePendingApprovalInfo(deferredTools)
   const pendingCallId = pendingApprovalInfo?.tool.toolCallId
-  // It would take the composer's place, and the words from whoever is writing the next question. So it only reminds of itself then.
+  // An approval would take the composer from a user who is writing the next question. So it only reminds of itself then.
   const [dismissedCallId, setDismissedCallId] = useFollowingState<string | undefined, typeof pendingCallId>(
     pendingCallId,
     (callId, dismissed) => (readWords(composerField({ meetingId, chatId })) ? callId : dismissed)

@@ -44,7 +44,7 @@ interface Question {
   id: string
   text: string
   before: UIMessage[]
-  /** It did not reach the backend, and is in the composer again. */
+  /** The question did not reach the backend, and is in the composer again. */
   isReturned?: boolean
 }
 
@@ -67,7 +67,7 @@ export class FullChat {
   readonly #abort = new AbortController()
   /** Of the question that is being answered. A reply that was rejoined or carried on has none, and is not reported. */
   #timing: { submittedAt: number; firstTokenMs?: number } | null = null
-  /** That which began the latest turn. It can be asked again. */
+  /** The question that began the latest turn. It can be asked again. */
   #question: Question | null = null
   readonly #unconfirmedCalls = new Set<string>()
 
@@ -293,7 +293,7 @@ export class FullChat {
     }
   }
 
-  /** It was deleted elsewhere. Its meeting gets a new chat, and what is written to one without a meeting goes to the next new one. */
+  /** The chat was deleted elsewhere. Its meeting gets a new one, and what is written to one without a meeting goes to the next new one. */
   #onGone(chatId: string): void {
     const meetingId = this.#isActive && this.#instance?.meetingId
     if (!this.#instance?.meetingId) moveWords(this.#field, composerField({ chatId: null }), false)

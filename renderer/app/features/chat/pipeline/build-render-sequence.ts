@@ -29,7 +29,7 @@ export function buildRenderSequence(parts: ChatMessagePart[]): RenderNode[] {
   const hasSubagentEvents = parts.some(({ type }) => SUBAGENT_EVENT_TYPES.includes(type))
   const callsByAgent = subagentCallsOf(parts)
   const backgroundAgents = agentsRunningInBackground(callsByAgent)
-  /** Those that have ended only to ask the user something. */
+  /** Subagents that have ended only to ask the user something. */
   const paused = new Set<SubagentNode>()
   const askers = parts.flatMap((part) => (getHitlRequests(part).length > 0 ? fieldsOf(part).parentToolCallId : []))
   let nextRid = 0

@@ -15,7 +15,7 @@ export function createQuickState() {
     timedOut: false,
     loadError: null as Error | null,
     sendError: null as Error | null,
-    /** It stands among the messages and was not answered. Retry asks it again. */
+    /** Stands among the messages and was not answered. Retry asks it again. */
     failedQuestion: null as string | null,
     isHandingOff: false,
     handoffFailed: false,

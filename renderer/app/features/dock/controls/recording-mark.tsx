@@ -29,8 +29,8 @@ function Wave({ isLive }: { isLive: boolean }) {
   const row = useRef<HTMLSpanElement>(null)
   const isMoving = !usePrefersReducedMotion() && isLive
 
-  // It moves a step with each reading of the level and each word, and rests in silence. At the screen's own rate it would cost a
-  // fifth of a core.
+  // The wave moves a step with each reading of the level and each word, and rests in silence. At the screen's own rate it would cost
+  // a fifth of a core.
   useLayoutEffect(() => {
     if (!isMoving) return undefined
     const bars = [...row.current!.children] as HTMLElement[]

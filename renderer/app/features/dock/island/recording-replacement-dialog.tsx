@@ -24,7 +24,7 @@ async function replaceRecording(request: PendingReplacement): Promise<void> {
   const held = heldRecordingOf(meetingId)
   const stopping =
     meetingId !== null && meetingId === targetMeetingId
-      ? // It is being stopped already, and a second Stop would take back this start.
+      ? // The recording is being stopped already, and a second Stop would take back this start.
         until(useRecordingStore, (recording) => !isRecordingLive(recording))
       : runAdhocStopFlow({
           meetingId,

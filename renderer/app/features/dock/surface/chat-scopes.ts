@@ -4,7 +4,7 @@ import type { DockScope } from '../../dock-state/dock-store.ts'
 interface ChatPlace {
   isFullPageRoute: boolean
   routeScope: DockScope
-  /** That from which the full-page chat was opened. */
+  /** The scope from which the full-page chat was opened. */
   storedScope: DockScope
 }
 

@@ -5,7 +5,7 @@ import { TopBarCenter } from '../../../base/top-bar/top-bar-slots.tsx'
 import { PICKER_TITLE, SOUND_NOTE, WindowCapturePickerDialog } from '../../media/picker/window-capture-picker-dialog.tsx'
 
 interface SourceQuestionProps extends ComponentProps<typeof WindowCapturePickerDialog> {
-  /** It will open by itself as soon as the recording is under way. */
+  /** The question will open by itself as soon as the recording is under way. */
   isComing: boolean
 }
 

@@ -47,7 +47,7 @@ export function DockedRecordingWidgetSurface({
     <div className="relative flex items-center">
       <UnifiedCompactControls {...controls} action={compactAction} expanded={expanded} onExpand={() => onExpandedChange(!expanded)} />
       {expanded && statusLabel && (
-        // It takes no room, or Stop would slide under the pointer that has just opened the panel.
+        // The status takes no room, or Stop would slide under the pointer that has just opened the panel.
         <p role="status" className="absolute left-full ml-2 w-max max-w-60 text-x-small text-secondary">
           {statusLabel}
         </p>

@@ -45,7 +45,7 @@ export function useRecordingWidgetState(): RecordingWidgetState {
   )
 }
 
-/** That of the open page. What the main process captures counts before what is to follow it. */
+/** The recording of the open page. What the main process captures counts before what is to follow it. */
 function useActiveRecording(isOpen: (meetingId: string | null) => boolean): ActiveRecording {
   const shown = useShownRecording()
   const captured = useRecordingStore(
@@ -56,6 +56,6 @@ function useActiveRecording(isOpen: (meetingId: string | null) => boolean): Acti
         : null
     })
   )
-  // It may still end while the next one starts.
+  // The open meeting's recording may still end while the next one starts.
   return captured && isOpen(captured.meetingId) ? captured : shown
 }

@@ -10,7 +10,7 @@ const counted = (key: string, offset: number, one: string, other = one) =>
 
 /** The words for the day before, this one and the next, by offset. */
 const NEAR_DAYS: Record<number, string> = { [-1]: 'Yesterday', 0: 'Today', 1: 'Tomorrow' }
-/** And those for longer units. */
+/** The words before a longer unit, by offset. */
 const NEAR_UNITS: Record<number, string> = { [-1]: 'Last', 0: 'This', 1: 'Next' }
 const BOUNDARIES: Record<DateBoundary, string> = { START: 'Start', END: 'End' }
 

@@ -96,7 +96,7 @@ export interface SelectedValue {
   value: unknown
   /** Empty for an operator that takes no value. */
   displayValue: string
-  /** It is one entry of a list. */
+  /** The value is one entry of a list. */
   isMultiValue: boolean
 }
 

@@ -12,7 +12,7 @@ import { FieldPathDisplay } from '../picking/field-path-display.tsx'
 interface SortSelectionControlProps {
   row: SortRow
   fields: SortFieldDefinition[]
-  /** Those of all rows. */
+  /** The fields of all rows. */
   selectedFieldIds: string[]
   parentPath?: string[]
   disabled: boolean

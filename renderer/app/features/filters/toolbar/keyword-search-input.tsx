@@ -28,7 +28,7 @@ interface DeferredSearch extends SearchLooks {
   /** Told every keystroke. */
   onPendingChange?: (text: string, startedAt: number) => void
   debounceMs?: number
-  /** Another one starts the field anew. */
+  /** Another key starts the field anew. */
   resetKey?: Key
 }
 

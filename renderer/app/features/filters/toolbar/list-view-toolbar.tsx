@@ -44,7 +44,7 @@ interface FilterOptions extends TriggerOptions {
 }
 
 interface SortOptions extends Omit<SorterProps, 'disabled' | 'isLoading'>, TriggerOptions {
-  /** Another one starts the sorter anew. */
+  /** Another key starts the sorter anew. */
   sortKey?: Key
 }
 

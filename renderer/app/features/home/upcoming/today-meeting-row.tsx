@@ -39,7 +39,7 @@ function useStartButton(event: CalendarEvent, meeting: Meeting | undefined) {
   const isOnline = useOnlineStatus()
   const disabledReason = useRecordingObstacle()
   const { startRecordingAndNavigate } = useStartCalendarEventRecording()
-  // One that waits for its connection can do so for hours, and its meeting can be opened.
+  // A start that waits for its connection doesn't count: it can do so for hours, and its meeting can be opened.
   const isStarting = useActiveRecordingStore((active) => active.status === 'starting' && active.meetingId === meeting?.id)
   const { requestBot, isRequesting } = useRequestMeetingBot()
   const offersBot = useBotRecordingEnabled() && meeting && (Boolean(meeting.meeting_url) || hasConferencingLink(event))

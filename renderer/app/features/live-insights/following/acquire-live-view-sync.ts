@@ -43,7 +43,7 @@ export function acquireLiveViewSync({ backend, account, meetingId, queryClient }
     const hasEnded = latestViews.get(key)?.is_live === true && view?.is_live === false
     latestViews.set(key, view)
     queryClient.setQueryData(queryKey, view)
-    // It may have been a colleague's recording, and nothing else tells this page of its end.
+    // What has ended may be a colleague's recording, and nothing else tells this page of that.
     if (!hasEnded) return
     invalidateMeetingCaches(queryClient)
     refreshMeetingTranscripts()

@@ -49,7 +49,7 @@ export function EditableMeetingAssociationsList(props: EditableMeetingAssociatio
 function MeetingContext({ meeting: { data: meeting }, relatedRecords, onTitleSave, calendarEvent }: EditableMeetingAssociationsListProps) {
   const [isOpen, setIsOpen] = useState(false)
   const [place, setPlace] = useState(OVERVIEW)
-  // It outlasts its dialog, which keeps its text while it fades.
+  // Kept when the dialog closes, which shows its text until it has faded.
   const [pendingRemoval, setPendingRemoval] = useState<Removal>()
   const [removalStep, setRemovalStep] = useState<'asked' | 'running'>()
 

@@ -3,7 +3,7 @@ import { MeetingPrivacyFlyout, type MeetingPrivacyFlyoutProps } from '../privacy
 
 interface MeetingPrivacyInlineToggleProps extends Omit<MeetingPrivacyFlyoutProps, 'alwaysVisible' | 'className'> {
   showSeparator?: boolean
-  /** It stands in the top bar's group of controls, which has the border. */
+  /** The toggle stands in the top bar's group of controls, which has the border. */
   grouped?: boolean
 }
 

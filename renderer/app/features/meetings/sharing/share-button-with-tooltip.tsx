@@ -11,7 +11,7 @@ const FACES = {
 
 interface ShareButtonWithTooltipProps {
   isDisabled: boolean
-  /** It is disabled because of the organisation's plan. */
+  /** The button is disabled because of the organisation's plan. */
   hasBlockingIssues?: boolean
   onResolveIssues?: () => void
   isShared?: boolean

@@ -32,7 +32,7 @@ export function MeetingContentSwitcher<Key extends string>({
       value={value}
       onChange={(key, { detail }) => {
         flushSync(() => onChange(key as Key))
-        // Whoever presses it with the pointer goes on writing there. The keyboard stays among the tabs.
+        // A press on "Notes" with the pointer leads on to writing there. The keyboard stays among the tabs.
         if (key === 'notes' && detail > 0) typeInto(noteOf)
       }}
     />

@@ -108,7 +108,7 @@ export class CollaborativeDocumentSession {
     if (this.#isReleased || this.#connection) return
     const onChange = (state: RoomState) => {
       const isSynced = state.syncStatus === 'synced'
-      // They build on the room's text, so they join the document only after it.
+      // The restored edits build on the room's text, so they join the document only after it.
       if (isSynced && restored && !this.#snapshot.hasSyncedOnce) Y.applyUpdate(this.#doc, restored)
       this.#set({ ...state, ...(isSynced && { hasSyncedOnce: true }) })
     }

@@ -7,7 +7,7 @@ export function getOrCreateCollaborativeDocumentSession(view: NoteViewKey): Coll
   const registryKey = [view.orgId, view.ownerId, view.noteId, view.viewId].join(':')
   const session = sessionsByKey.get(registryKey) ?? new CollaborativeDocumentSession(view)
   sessionsByKey.set(registryKey, session)
-  // Whoever asks is about to hold it.
+  // The caller is about to hold the session.
   session.cancelScheduledEviction()
   return session
 }

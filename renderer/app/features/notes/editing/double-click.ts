@@ -5,7 +5,7 @@ let lastPress: PointerEvent | undefined
 let hasAsked = false
 let isRest = false
 
-/** Whoever double-clicks has pressed once. By the second press another page may stand there, and the keyboard is with the new note. */
+/** The first press of a double-click has done it all. By the second, another page may stand there, and the new note has the keyboard. */
 export function dropRestOfDoubleClick(): void {
   hasAsked = true
 }

@@ -21,7 +21,7 @@ export class CaptureLane {
   }
 
   queue(request: LiveInsightCaptureRequest): void {
-    // It would take back a pause or a finish.
+    // A heartbeat would take back a pause or a finish.
     if (request.action === 'heartbeat' && this.#pending && this.#pending.request.action !== 'heartbeat') return
     clearTimeout(this.#retryTimer)
     this.#pending = { request, sends: 0 }
@@ -52,7 +52,7 @@ export class CaptureLane {
     })
   }
 
-  /** It never fails. */
+  /** Never fails. */
   async #attempt(request: LiveInsightCaptureRequest): Promise<CaptureResult> {
     try {
       return await withTimeout(this.#send(request), CAPTURE_RETRY_POLICY.attemptTimeoutMs)

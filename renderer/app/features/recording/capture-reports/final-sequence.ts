@@ -15,7 +15,7 @@ type FinalSequence = ReturnType<typeof createFinalSequence>
 
 /** Numbers the finals of each session from 1, so that a capture report can say up to which one the backend should have them. */
 export function createFinalSequence({ storage = sessionStorage }: { storage?: Storage } = {}) {
-  /** The one that got a number last comes last. */
+  /** The session that got a number last comes last. */
   const sessions = readStoredNumbering(storage)
   let writeTimer: ReturnType<typeof setTimeout> | undefined
 

@@ -13,7 +13,7 @@ export async function endLeftSession(meetingId: string, userId: string): Promise
   if (!isLookupableMeetingId(meetingId)) return
   for (let attempt = 0; ; attempt++) {
     await drainFinalPersistence(meetingId)
-    // Whoever records the meeting again, or writes down what was said, ends that session first, and has one of their own.
+    // A new recording of the meeting, or one that writes down what was said, ends that session first, and has its own.
     if (isWanted(meetingId)) return
     try {
       const sessionId = await findOwnLocalSession(meetingId, userId)

@@ -17,11 +17,11 @@ import { fetchMeetingQuickIntel } from './fetch-meeting-quick-intel.ts'
 
 export interface Finalization {
   meetingId: string
-  /** One with an origin platform is ad hoc. */
+  /** A meeting with an origin platform is ad hoc. */
   meeting: { origin_platform?: string | null; title?: string | null } | null | undefined
   /** The user's open session as the backend last named it. That of a recording which this page holds goes before it. */
   activeSessionId: string | null | undefined
-  /** It fails unless all speech is saved, save what the backend refuses, and the session has ended. */
+  /** The flow fails unless all speech is saved, but for what the backend refuses, and the session has ended. */
   requireCleanupSuccess?: boolean
   isSessionEndedByBackend?: boolean
   captureTelemetryHandle?: CaptureTelemetryHandle
@@ -43,7 +43,7 @@ async function finalize(finalization: Finalization): Promise<{ hasTranscript: bo
   const before = useRecordingStore.getState()
   const sessionId = (before.meetingId === meetingId && before.sessionId) || finalization.activeSessionId
   const sessionToEnd = isSessionEndedByBackend ? null : sessionId
-  // One that a quit has broken off is not to go on.
+  // A recording that a quit has broken off is not to go on.
   useOwnRecordingsStore.getState().noteEnd(meetingId)
 
   if (isNativeCaptureActiveFor(meetingId) || isWaitingToRecord(meetingId))

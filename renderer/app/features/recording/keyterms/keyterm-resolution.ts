@@ -4,7 +4,7 @@ const DEFAULT_KEYTERMS = ['Kiroa', 'Kiroa AI']
 
 /** The names and phrases that the transcription of one meeting should know. */
 export interface KeytermResolution {
-  /** Those that have arrived by now. */
+  /** The names and phrases that have arrived by now. */
   snapshot(): string[]
 }
 

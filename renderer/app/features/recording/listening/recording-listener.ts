@@ -111,7 +111,7 @@ export class RecordingListener {
       recording.onRecordingEnding(({ windowId, endedMeetingId }) => {
         // The app may quit before the last words are here.
         if (endedMeetingId) useOwnRecordingsStore.getState().noteEnd(endedMeetingId)
-        // It lacks nothing any more.
+        // A recording that ends lacks nothing any more.
         store().setInterruptions([])
         detach(showEnding(windowId), 'show that a recording ends')
       }),
@@ -207,8 +207,8 @@ export class RecordingListener {
   }
 
   /**
-   * One that waits is under way all the same, so that a quit breaks it off. It may also give way to another recording, or end. Answers with
-   * the way to stop watching.
+   * A recording that waits is under way all the same, so that a quit breaks it off. It may also give way to another recording, or end.
+   * Answers with the way to stop watching.
    */
   #followInterrupted(): () => void {
     const { noteStart, noteEnd } = useOwnRecordingsStore.getState()
@@ -220,7 +220,7 @@ export class RecordingListener {
         const next = interruptionOf(meetingId, now)
         if (!meetingId || (next && isAwaited(next))) continue
         if (now.meetingId !== meetingId) noteEnd(meetingId)
-        // Whoever writes down what is kept uses its session, and ends it.
+        // While kept words wait to be written down, their recording needs the session, and ends it.
         if (!next) detach(endLeftSession(meetingId, this.#parts.userId), 'end the session of an interrupted recording')
       }
     })
@@ -280,7 +280,7 @@ function mergeIntoLiveTranscript(event: RecordingTranscriptEvent): void {
   const { segment, isPartial, window } = event
   const heldInterim = window ? store().liveInterims[laneKeyOf(window)] : undefined
   const isAccepted = store().addTranscriptSegment(segment, isPartial, window)
-  // Here and not in the widget: one that was away would keep half a sentence and lack those that are not saved yet.
+  // Here and not in the widget: a widget that was away would keep half a sentence and lack those that are not saved yet.
   const { meetingId } = store()
   if (isAccepted && meetingId) appendEntry(meetingId, event)
   // A final that comes once more says nothing about the stream.
@@ -303,7 +303,7 @@ function dropPendingLinesAtEnd(): () => void {
   })
 }
 
-/** It was stopped elsewhere, such as on the nub or by the meeting's end: until its last words are here, no page may say that it records. */
+/** The recording was stopped elsewhere, as on the nub or by the call's end. Until its last words are here, no page may say that it runs. */
 function showEnding(windowId: string | null): Promise<void> {
   const hasEnded = () => store().currentWindowId !== windowId || !isNativeCaptureActive(store())
   return runAsEnding(() => until(useRecordingStore, hasEnded), store().meetingId)
@@ -318,7 +318,7 @@ function onRecordingReconnecting({ attempt, maxAttempts }: { attempt: number; ma
 }
 
 function onError({ type, message, windowId }: RecordingErrorEvent): void {
-  // One that never began is not the page's yet.
+  // A recording that never began is not the page's yet.
   if (windowId && windowId !== store().currentWindowId) return
   console.error('Recording IPC error:', message)
   transcriptionDiagnostics.recordError({ code: type, retryable: false })
@@ -326,7 +326,7 @@ function onError({ type, message, windowId }: RecordingErrorEvent): void {
   setFailed(message, 'ipc')
   const failure = { stage: FAILURE_STAGES[type], mode, meeting_id: meetingId, error_message: message }
   trackRecordingFailed(failure, captureRecordingTelemetryHandleForWindow(windowId))
-  // Whoever has pressed the button hears of a failed start from there.
+  // A failed start is told where the button was pressed.
   if (type !== 'recording-start-failed') showMissingWords(message)
 }
 

@@ -14,15 +14,15 @@ export interface Press {
   meetingId: string
   /** That route id, when the note has its meeting. */
   noteId?: string
-  /** It was stopped since, and only what was said before is to be written down. */
+  /** The recording was stopped since, and only what was said before is to be written down. */
   isOver: boolean
 }
 
 export interface PressedStart extends WantedRecording {
   action: NonNullable<ActiveRecording['startingAction']>
-  /** The main process wants it by itself, and hears it already. */
+  /** The main process wants the recording by itself, and hears it already. */
   isUnasked?: boolean
-  /** It was stopped before. */
+  /** The recording was stopped before. */
   isOver?: boolean
 }
 
@@ -32,7 +32,7 @@ let newest: Press | undefined
 /** From now on this meeting is heard and counts as starting. */
 export function beginPress({ action, isUnasked, isOver = false, ...recording }: PressedStart): Press {
   const { meetingId, meetingTitle: title } = recording
-  // One that had to wait is heard since it was pressed. Its call may have ended meanwhile, or somebody has stopped it.
+  // A recording that had to wait is heard since it was pressed. Its call may have ended meanwhile, or somebody has stopped it.
   const hasWaited = useRecordingReplacementStore.getState().pending?.targetMeetingId === meetingId
   if (!isUnasked && !hasWaited) detach(window.desktopBridge.recording.hearAhead(recording), 'hear ahead of a recording')
   if (!isOver) useActiveRecordingStore.getState().setStarting({ meetingId, title, startedAt: Date.now(), action })
@@ -67,7 +67,7 @@ export function stopPress(meetingId?: string | null): void {
   useActiveRecordingStore.getState().clearStarting(press?.meetingId ?? meetingId ?? undefined)
 }
 
-/** It is carried out, or the main process sees to the rest. */
+/** The press is carried out, or the main process sees to the rest. */
 export function endPress(press: Press | undefined): void {
   if (!press || !isWanted(press)) return
   forgetPresses()
@@ -80,7 +80,7 @@ export function forgetPresses(): void {
   newest = undefined
 }
 
-/** Its start is over. Where it did not record, nothing more is heard for it. */
+/** The press's start is over. Where it did not record, nothing more is heard for it. */
 export function withdraw(press: Press): void {
   const { meetingId, isOver } = press
   const isHeardInVain = isWanted(press) && !isOver && !isNativeCaptureActiveFor(meetingId)

@@ -90,7 +90,7 @@ async function whileStarting(
   const press = beginPress({ meetingId, meetingTitle: title ?? null, ...how })
   // A second start would take the session of the first for a stale one. That goes on, also if it was stopped.
   if (underWay) return false
-  // One that is stopped still has to end its session.
+  // A start that is stopped still has to end its session.
   const isStarted = await runAsEnding(() => flow(press))
   // The main process asks again for what it wants by itself.
   if (isStarted || how.isUnasked) endPress(press)
@@ -117,7 +117,7 @@ async function startShownAtOnce({ meetingId, title, keyterms }: MeetingStart, se
   const start = { meetingId, mode: 'calendar_event' as const, keyterms: keyterms.snapshot(), meetingTitle: title }
   if (pressOn(meetingId)?.isOver) return await startNativeRecording({ ...start, sessionId })
   const recording = useRecordingStore.getState()
-  // Another start was quicker, and the store is its now.
+  // Another start was quicker, and the store shows that one now.
   if (isRecordingLive(recording)) throw new Error('Another recording is already active')
   recording.setRecordingStarted(`deepgram-calendar-${Date.now()}`, Date.now(), meetingId, 'calendar_event', title)
   recording.setSessionSynced(sessionId)

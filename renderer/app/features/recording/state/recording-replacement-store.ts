@@ -53,7 +53,7 @@ export const useRecordingReplacementStore = create<Replacement>((set, get) => ({
   clear: () => set((replacement) => (replacement.pending ? { pending: null } : replacement))
 }))
 
-/** One that is only starting counts too: it would get the microphone first, and record the next meeting as its own. */
+/** A recording that is only starting counts too: it would get the microphone first, and record the next meeting as its own. */
 export function recordingInTheWay(): { meetingId: string | null } | undefined {
   const recording = useRecordingStore.getState()
   if (isRecordingLive(recording)) return recording

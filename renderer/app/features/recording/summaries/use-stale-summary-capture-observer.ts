@@ -9,7 +9,7 @@ import { ANY_TIME, useStaleSummaryStore } from './stale-summary-store.ts'
 /** Marks a meeting's summary as stale as soon as a recording hears more. At its end it would be too late, if the app is quit before. */
 export function useStaleSummaryCaptureObserver(): void {
   const meetingId = useRecordingStore((recording) => (hasHeardSomething(recording) ? recording.meetingId : null))
-  // One that only writes down what was said before is soon over, and the summary may have been asked for without it.
+  // A recording that only writes down what was said before is soon over, and the summary may have been asked for without it.
   const isLate = useRecordingStore(({ status }) => status === 'processing')
   const noteId = noteIdOf(useMeeting(meetingId, { relationships: MEETING_NOTE_RELATIONSHIP_FIELDS }).record)
   const { data: noteViews } = apiClient.NoteService.useListNoteViews({

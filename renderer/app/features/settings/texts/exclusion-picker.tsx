@@ -20,7 +20,7 @@ const SEGMENTS: { value: SubjectType; label: string }[] = [
 export function ExclusionPicker({ exclusions, editor }: { exclusions: SyncExclusion[]; editor: PolicyEditor }) {
   const trigger = useRef<HTMLButtonElement>(null)
   const [isOpen, setIsOpen] = useState(false)
-  // It is chosen on opening: a side that followed the results would make the picker jump while the user types.
+  // Chosen on opening: a side that followed the results would make the picker jump while the user types.
   const [side, setSide] = useState<'top' | 'bottom'>('bottom')
   const [subjectType, setSubjectType] = useState<SubjectType>('contact')
 

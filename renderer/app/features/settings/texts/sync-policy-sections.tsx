@@ -20,7 +20,7 @@ export function SyncPolicySections({ connectionRow }: { connectionRow?: ReactNod
   const editor = usePolicyEditor(connectionId, policy)
   const isAutoSyncOn = policy?.owner_policy.auto_sync_enabled ?? false
   const exclusions = exclusionsInForce(policy)
-  // They keep single chats out, too. Once here the section stays, since it offers to undo the last change.
+  // Exclusions keep single chats out, too. Once here their section stays, since it offers to undo the last change.
   const [hadExclusions, setHadExclusions] = useState(false)
   if (exclusions.length > 0 && !hadExclusions) setHadExclusions(true)
   const showsExclusions = policy !== undefined && (isAutoSyncOn || hadExclusions)

@@ -77,7 +77,7 @@ function VideoChoice({ usage, limitGb, deleting, error, onDelete, onOpenChange, 
           ))}
         </ul>
       )}
-      {/* It has its place before it says something: the buttons would move away from under the pointer. */}
+      {/* The warning has its place before it says something: the buttons would move away from under the pointer. */}
       {recordings.some(({ hasCopy }) => !hasCopy) && (
         <p role="status" className="min-h-5 text-table-cell text-warning">
           {onlyHere.length > 0 &&

@@ -25,7 +25,7 @@ interface ChatSyncListProps {
 export function ChatSyncList({ model, selection, toolbar, isLocked = false, onChatTurnedOn }: ChatSyncListProps) {
   const { isEmpty, search, withoutContactConversations: withoutContact, showWithoutContact } = model
   const now = useRelativeTime()
-  // It is told when the backend has answered, and has to go by how things stand then.
+  // The caller is told when the backend has answered, and has to go by how things stand then.
   const tellTurnedOn = useLatestCallback(onChatTurnedOn)
   const hasNoMatch = !isEmpty && model.visibleConversations.length === 0 && model.visibleSyncedOnly.length === 0
 

@@ -51,7 +51,7 @@ export function hasSyncToggle({
 }): boolean {
   if (autoSyncEnabled) return false
   if (isOn || !eligibility?.contactId) return isOn
-  // One who is on an excluded list comes back only with the list.
+  // A contact on an excluded list comes back only with the list.
   if (eligibility.reason === 'excluded_by_owner') return excludedContactIds.includes(eligibility.contactId)
   return TOGGLEABLE_REASONS.includes(eligibility.reason)
 }

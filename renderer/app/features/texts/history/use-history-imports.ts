@@ -20,7 +20,7 @@ export function useHistoryImports({ enabled }: { enabled: boolean }) {
 /** An import that has failed here stays "active" at the backend. It is listed as "interrupted", unless it waits for another turn. */
 async function listImports(): Promise<HistoryImportRecord[]> {
   const { imessage } = window.desktopBridge
-  // One may start or end while the list is on its way.
+  // An import may start or end while the list is on its way.
   const before = await imessage.getHistoryImportState()
   const imports = await imessage.listHistoryImports()
   const after = await imessage.getHistoryImportState()

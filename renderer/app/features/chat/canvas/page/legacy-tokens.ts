@@ -33,7 +33,7 @@ export function normalizeLegacyCanvasTokenCss(page: string): { html: string; has
   return { html, hasLegacyReferences }
 }
 
-/** Those that the page itself defines as triplets. */
+/** The tokens that the page itself defines as triplets. */
 function artifactShadowedTokens(page: string): Set<string | undefined> {
   const css = [...page.matchAll(CSS_TEXT)].map((match) => match.slice(1).join('')).join('\n')
   return new Set([...css.matchAll(TRIPLET_DEFINITION)].map(([, token]) => token))

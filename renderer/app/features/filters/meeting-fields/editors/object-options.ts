@@ -39,7 +39,7 @@ interface OptionSource {
   labelKind?: LabelKind
 }
 
-/** Whoever has the field at all. The backend wants no value with it here. */
+/** Only records that have the field at all. The backend wants no value with this operator. */
 const isFilled = (field: string): ValueFilter => ({ filter_type: 'VALUE', field: { path: [field] }, operator: 'NBLANK' })
 
 const listOf = (itemType: string): OptionSource => ({

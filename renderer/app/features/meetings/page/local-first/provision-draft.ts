@@ -45,7 +45,7 @@ export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
   } catch (error) {
     if (!(await isDoneLater(draft, error))) throw error
   } finally {
-    // Whoever has come back to the meeting since has a start of their own.
+    // Only the press of this run: a user who has come back to the meeting since has made another one.
     press ??= pressOfDraft(draft)
     if (press) withdraw(press)
   }
