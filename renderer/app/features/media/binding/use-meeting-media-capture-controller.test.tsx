@@ -45,6 +45,7 @@ beforeEach(() => {
     recording: { onAutoStopped: autoStopped.subscribe, updateNubVideoState }
   })
   setFlag(true)
+  useRecordingStore.getState().reset()
   beginRecording()
 })
 afterEach(cleanup)
@@ -117,6 +118,7 @@ it.each([
     rerender({ ...LIVE, isStarting: true })
     act(beginRecording)
     rerender(LIVE)
+    act(() => useRecordingStore.getState().setInterruptions([]))
     await askAgain()
     expect(isAsking()).toBe(false)
     await nubShows({ status: shown })
