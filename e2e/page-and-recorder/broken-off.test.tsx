@@ -7,6 +7,7 @@ import { microphone as mic } from './scripted-microphone.ts'
 vi.mock('#main/transcription/create-recording-provider.ts', () => import('./scripted-microphone.ts'))
 
 const SECOND = 1000
+const MINUTE = 60 * SECOND
 
 let computer: PlayedComputer
 beforeEach(async () => {
@@ -63,4 +64,17 @@ it.each<[what: string, happen: () => unknown, underWay: string[]]>([
   await happen()
   await pass(10 * SECOND)
   expect(underWay()).toEqual(expected)
+})
+
+it('takes a recording for stopped whose start still hangs when its user presses Stop on the nub', async () => {
+  mic.firstStream = new Promise((resolve) => setTimeout(resolve, MINUTE))
+  await computer.pressTakeNotes('call')
+  mic.say('Hello')
+  await pass(15 * SECOND)
+  expect(underWay()).toEqual(['call'])
+  void recordingService.stopRecording()
+  await pass(SECOND)
+  expect(mic.isOpen).toBe(false)
+  await pass(MINUTE)
+  expect([computer.transcripts, underWay()]).toEqual([{ call: ['Hello'] }, []])
 })

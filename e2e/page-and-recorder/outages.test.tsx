@@ -91,6 +91,27 @@ it('dates only what was said without a connection later, and all that follows as
   expect([Hello! < next!, next! < heardAt, Math.abs(last! - heardAt) < 100]).toEqual([true, true, true])
 })
 
+it('dates what a call lost its connection for as it was said, also when the call had begun without one', async () => {
+  computer.setOnline(false)
+  await computer.pressTakeNotes('call')
+  mic.say('Hello')
+  await pass(10 * MINUTE)
+  computer.setOnline(true)
+  await pass(15 * MINUTE)
+  mic.say('There you are')
+  await pass(SECOND)
+  computer.setOnline(false)
+  await pass(MINUTE)
+  const heardAt = Date.now()
+  mic.say('Goodbye')
+  await pass(SECOND)
+  await computer.press('stop')
+  await pass(MINUTE)
+  computer.setOnline(true)
+  await pass(MINUTE)
+  expect(Math.abs(computer.datedAt.Goodbye! - heardAt)).toBeLessThan(100)
+})
+
 it('keeps every sentence and their order when the next meeting cuts short that they are written down', async () => {
   const words = Array.from({ length: 12 }, (_, index) => `Sentence ${index}`)
   computer.setOnline(false)

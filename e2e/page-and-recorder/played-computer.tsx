@@ -37,6 +37,7 @@ import { useAdhocRecordingState } from '../../renderer/app/features/recording/st
 import { useCreateAdhocMeeting } from '../../renderer/app/features/recording/starting/use-create-adhoc-meeting.ts'
 import { useStartCalendarEventRecording } from '../../renderer/app/features/recording/starting/use-start-calendar-event-recording.ts'
 import { type ActiveRecording, useActiveRecordingStore } from '../../renderer/app/features/recording/state/active-recording-store.ts'
+import { useOwnRecordingsStore } from '../../renderer/app/features/recording/state/own-recordings-store.ts'
 import { useRecordingReplacementStore } from '../../renderer/app/features/recording/state/recording-replacement-store.ts'
 import { useRecordingStore } from '../../renderer/app/features/recording/state/recording-store.ts'
 import { useShownRecording } from '../../renderer/app/features/recording/state/use-shown-recording.ts'
@@ -95,6 +96,7 @@ export class PlayedComputer {
     settings().set('auth.orgId', 'acme')
     for (const store of [useRecordingStore, useActiveRecordingStore]) store.getState().reset()
     useRecordingReplacementStore.getState().clear()
+    useOwnRecordingsStore.setState({ byMeetingId: {} })
     const computer = new PlayedComputer()
     const polls = setInterval(() => computer.#poll(), 1000)
     let waiting: RecordingInterruption[] = []

@@ -89,7 +89,9 @@ export class Writing {
     const { sessionId: id, sessionBeganMs, heardCount: sentenceCount } = this.speech
     const { datedFrom } = this.details
     const beganAt = datedFrom + sessionBeganMs
-    return id === null ? undefined : { id, beganAt, sentenceCount, until: Math.max(beganAt, datedFrom) + this.#lengthMs }
+    // What was said before the session began stands at its beginning, and all that follows at its own time.
+    const until = (this.#lengthMs < sessionBeganMs ? beganAt : datedFrom) + this.#lengthMs
+    return id === null ? undefined : { id, beganAt, sentenceCount, until }
   }
 
   get state(): RecordingState {

@@ -121,6 +121,12 @@ it.each<[what: string, recorded: string, prepare: () => void, offers: number]>([
     'no show',
     () => (prompts.stop(), prompts.start()),
     0
+  ],
+  [
+    'offers no call that may be the recorded one, since offers are switched on again in it',
+    'no show',
+    () => [(isEnabled = false), poll('us.zoom.xos'), (isEnabled = true)],
+    0
   ]
 ])('%s', (_what, recorded, prepare, offers) => {
   findLikelyMeeting.mockReturnValue(demo)

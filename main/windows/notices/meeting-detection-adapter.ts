@@ -101,6 +101,8 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   readonly #noteUpdate = ({ isApiSupported, processes: [holder] }: DetectionUpdate): void => {
     if (!isApiSupported) return
     if (!this.#parts.isEnabled()) {
+      // What is recorded by now may be the call that is seen first after the notices are switched on again.
+      this.#runningSince = Date.now()
       if (this.#call) this.#endCall()
       return
     }

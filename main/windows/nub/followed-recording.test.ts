@@ -48,6 +48,13 @@ it('carries neither trouble nor video into the next recording', () => {
   service.emit('recording:ended', { windowId: 'w' })
   start('third')
   expect(recording.snapshot?.status).toBe('speaker-unavailable')
+
+  // The fourth is stopped before its start is through.
+  service.emit('recording:ended', { windowId: 'w' })
+  service.emit('recording:speaker-unavailable')
+  service.emit('recording:unwanted', { meetingId: 'fourth' })
+  start('fifth')
+  expect(recording.snapshot?.status).toBe('recording')
 })
 
 it('shows no recording any more from the stop on, whatever its last words bring', () => {

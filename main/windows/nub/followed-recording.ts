@@ -34,6 +34,8 @@ export class FollowedRecording extends EventEmitter<{ started: []; ended: []; st
       .on('recording:ending', () => this.#end())
       .on('recording:ended', () => this.#end())
       .on('recording:auto-stopped', () => this.#end())
+      // Its start was never told of, but the other side's loss may have been.
+      .on('recording:unwanted', () => (this.#isSpeakerUnavailable = false))
       .on('recording:realtime-transcript', (speech) => this.#hear(speech))
       .on('recording:reconnecting', () => this.#noteTrouble('reconnecting', { isReconnecting: true }))
       .on('recording:reconnected', () => this.#noteConnection())

@@ -17,7 +17,7 @@ import { chatProgressActions, markRead, notifyStatusAtRest, type ChatProgressAct
 import { resolveMeetingChatAgent } from './meeting-chat-agent.ts'
 import { findFastMeetingQAChatThread, useMeetingChatIndexStore } from './meeting-chat-index-store.ts'
 import { PREVIOUS_CHAT_TITLE, type ThreadDescriptor } from './stored-meeting-chat-index.ts'
-import { composerField, lastWrittenChat, moveWords, writeWords } from './unsent-words.ts'
+import { composerField, forgetWords, lastWrittenChat, moveWords } from './unsent-words.ts'
 
 const MAX_INSTANCES = 15
 const NEW_CHAT_TITLE = 'New chat'
@@ -169,7 +169,7 @@ export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions &
       const activeInstanceId = wasActive ? (rest.chatInstances.at(-1)?.instanceId ?? null) : state.activeInstanceId
       set({ ...rest, ...withoutChatEntries(state, chatId), activeInstanceId })
       useMeetingChatIndexStore.getState().removeChat(chatId)
-      writeWords(composerField({ chatId }), '')
+      forgetWords(composerField({ chatId }))
       if (showing.length > 0 && rest.chatInstances.length === 0) get().createInstance()
     }
   }

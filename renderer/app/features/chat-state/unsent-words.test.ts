@@ -5,6 +5,7 @@ import { clearFastMeetingQAChatState } from './clear-fast-meeting-qa-chat-state.
 import { setRecordedMeetingCheck } from './meeting-chat-agent.ts'
 import {
   composerField,
+  lastWrittenChat,
   loadUnsentWords,
   readWords,
   returnWords,
@@ -126,4 +127,14 @@ it('opens after a start in the chat in which its user was writing', () => {
   chats.createInstance()
   writeWords(field(), 'Newer')
   expect(restart()).toEqual([null, 'Newer'])
+})
+
+it('forgets a chat that its user deletes, with the question that is under way in it', () => {
+  const deleted = composerField({ chatId: 'c1' })
+  writeWords(composerField({ chatId: 'c2' }), 'Half a question')
+  writeWords(deleted, 'Is it there?')
+  wordsAsked(deleted, sendWords(deleted), 'c1', 0)
+  chats.cleanupInstancesForChat('c1')
+  loadUnsentWords('acme:ann')
+  expect([readWords(deleted), lastWrittenChat()]).toEqual(['', 'c2'])
 })

@@ -85,6 +85,11 @@ export function writeWords(field: string, text: string): void {
   })
 }
 
+/** A field goes for good, with what is written in it and with the question from it that is under way. */
+export function forgetWords(field: string): void {
+  useUnsentWords.setState(({ written, asked }) => ({ written: omitKeys(written, [field]), asked: omitKeys(asked, [field]) }))
+}
+
 /** Empties a field whose words are being sent, and answers with them. */
 export function sendWords(field: string): string {
   return takeWords(field, readWords(field))

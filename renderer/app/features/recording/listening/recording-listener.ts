@@ -219,7 +219,7 @@ export class RecordingListener {
       for (const { meetingId } of interruptions.filter(isAwaited)) {
         const next = interruptionOf(meetingId, now)
         if (!meetingId || (next && isAwaited(next))) continue
-        if (now.meetingId !== meetingId) noteEnd(meetingId)
+        if (next || now.meetingId !== meetingId) noteEnd(meetingId)
         // While kept words wait to be written down, their recording needs the session, and ends it.
         if (!next) detach(endLeftSession(meetingId, this.#parts.userId), 'end the session of an interrupted recording')
       }
