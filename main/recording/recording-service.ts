@@ -270,7 +270,8 @@ export class RecordingService extends RecordingBroadcaster {
       readQuietWarningPreference,
       tell: (channel, data) => this.broadcast(channel, data),
       onAutoStop: (reason) => detach(this.handleAutoStop(reason), 'stop the recording by itself'),
-      hasMicrophone: () => provider.hasMicrophone()
+      hasMicrophone: () => provider.hasMicrophone(),
+      isBehind: () => recording.sound.isBehind
     })
   }
 

@@ -19,6 +19,8 @@ export interface RecordingTimerCallbacks {
   onQuietStateChanged: (isQuiet: boolean) => void
   /** Nobody has finished a sentence for a while. */
   onQuietWarning: () => void
+  /** Whether words may have been heard that nobody has read yet. Then nothing is known of silence. */
+  isBehind: () => boolean
 }
 
 /** Ends a recording after four hours, and notices when nobody speaks. */
@@ -29,8 +31,6 @@ export class RecordingTimerManager {
   /** Started anew with every sentence. */
   #quietTimer = setTimeout(() => this.#noteQuiet(), QUIET_PERIOD_MS)
   #quietSince = Date.now()
-  /** The silence was told, and is not told again before somebody speaks. */
-  #isQuiet = false
   #warningFired = false
 
   /** The timers run at once. */
@@ -46,15 +46,13 @@ export class RecordingTimerManager {
 
   /** Somebody has finished a sentence. */
   noteTranscript(): void {
-    this.#isQuiet = false
     this.#waitForQuiet()
     this.#callbacks.onQuietStateChanged(false)
   }
 
-  /** Without a connection no sentence can come, whoever speaks. */
-  noteConnection(isThere: boolean): void {
-    if (!isThere) clearTimeout(this.#quietTimer)
-    else if (!this.#isQuiet) this.#waitForQuiet()
+  /** The connection has gone or come. Without it no sentence can come, whoever speaks, so what was told of silence holds no longer. */
+  noteConnection(): void {
+    this.noteTranscript()
   }
 
   #waitForQuiet(): void {
@@ -64,8 +62,8 @@ export class RecordingTimerManager {
   }
 
   #noteQuiet(): void {
-    if (Date.now() - this.#quietSince > QUIET_PERIOD_MS + QUIET_TIMER_SLACK_MS) return this.#waitForQuiet()
-    this.#isQuiet = true
+    const hasSlept = Date.now() - this.#quietSince > QUIET_PERIOD_MS + QUIET_TIMER_SLACK_MS
+    if (hasSlept || this.#callbacks.isBehind()) return this.#waitForQuiet()
     this.#callbacks.onQuietStateChanged(true)
     this.#callbacks.onQuietWarning()
   }

@@ -17,11 +17,13 @@ let watch: RecordingWatch
 /** What was told, each with the seconds since the beginning. */
 let told: string[]
 let beginning: number
+let isBehind: boolean
 
 beforeEach(() => {
   vi.useFakeTimers()
   beginning = Date.now()
   told = []
+  isBehind = false
   const tell = (what: string) => told.push(`${what} ${(Date.now() - beginning) / SECOND}`)
   detection = new FakeDetection()
   watch = new RecordingWatch(detection, {
@@ -29,7 +31,8 @@ beforeEach(() => {
     hasMicrophone: async () => true,
     onWarning: () => tell('limit is near'),
     onQuietStateChanged: (isQuiet) => tell(isQuiet ? 'quiet' : 'spoken'),
-    onQuietWarning: () => tell('quiet warning')
+    onQuietWarning: () => tell('quiet warning'),
+    isBehind: () => isBehind
   })
 })
 afterEach(() => {
@@ -91,19 +94,26 @@ describe('without any app at the microphone', () => {
     expect(told.slice(2)).toEqual([`silence ${29 * 60}`])
   })
 
-  it('takes no lost connection for silence', () => {
-    vi.advanceTimersByTime(50 * SECOND)
+  it('takes no lost connection for silence, and takes back what it said of that', () => {
+    vi.advanceTimersByTime(60 * SECOND)
     watch.noteConnection(false)
+    // What was half said when the connection broke off.
+    say('And then')
     vi.advanceTimersByTime(10 * MINUTE)
     watch.noteConnection(true)
+    vi.advanceTimersByTime(MINUTE)
+    expect(told).toEqual(['quiet 60', 'quiet warning 60', 'spoken 60', 'spoken 60', 'spoken 660', 'quiet 720', 'quiet warning 720'])
+  })
+
+  it('knows nothing of silence while much of what was heard has yet to be read, as when a connection hangs', () => {
     vi.advanceTimersByTime(50 * SECOND)
+    isBehind = true
+    vi.advanceTimersByTime(20 * SECOND)
+    isBehind = false
+    vi.advanceTimersByTime(49 * SECOND)
     expect(told).toEqual([])
-    vi.advanceTimersByTime(10 * SECOND)
-    const warning = ['quiet 710', 'quiet warning 710']
-    expect(told).toEqual(warning)
-    for (const isThere of [false, true]) watch.noteConnection(isThere)
-    vi.advanceTimersByTime(2 * MINUTE)
-    expect(told).toEqual(warning)
+    vi.advanceTimersByTime(SECOND)
+    expect(told).toEqual(['quiet 120', 'quiet warning 120'])
   })
 
   it('ends two minutes after the last sound once the calendar event is over', () => {
@@ -198,7 +208,7 @@ describe('with apps at the microphone', () => {
     watch.call.scheduledEndAt = beginning
     watch.noteConnection(false)
     for (let polls = 0; polls < 20 * 12; polls++) await poll(5 * SECOND, [chrome])
-    expect(told).toEqual([])
+    expect(told).toEqual(['spoken 0'])
     watch.noteConnection(true)
     await pollFor(3 * 60, [chrome])
     expect(told.at(-1)).toMatch('calendar_end')

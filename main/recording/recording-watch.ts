@@ -34,7 +34,7 @@ export class RecordingWatch {
     this.#detection = detection
     this.#startDetectionMonitoring()
     // Last, for if anything failed before, nobody would stop them.
-    this.#timerManager = new RecordingTimerManager(callbacks)
+    this.#timerManager = new RecordingTimerManager({ ...callbacks, isBehind: () => !this.#isConnected || callbacks.isBehind() })
     this.#meetingEndMonitor = new MeetingEndMonitor(callbacks.onAutoStop, call)
   }
 
@@ -62,7 +62,7 @@ export class RecordingWatch {
   noteConnection(isThere: boolean): void {
     if (this.#hasStopped) return
     this.#isConnected = isThere
-    this.#timerManager.noteConnection(isThere)
+    this.#timerManager.noteConnection()
   }
 
   /** The computer may have slept since the last look. */
@@ -110,7 +110,7 @@ export function watchUnrecorded(
   call?: CallWatch
 ): RecordingWatch {
   const nothing = () => {}
-  const silent = { ...callbacks, onQuietStateChanged: nothing, onQuietWarning: nothing }
+  const silent = { ...callbacks, onQuietStateChanged: nothing, onQuietWarning: nothing, isBehind: () => true }
   const watch = new RecordingWatch(detection, silent, call)
   watch.noteConnection(false)
   return watch

@@ -27,6 +27,8 @@ export interface RecordingSurroundings {
   tell: <C extends RecordingChannel>(channel: C, data: RecordingPayload<C>) => void
   onAutoStop: (reason: RecordingAutoStopReason) => void
   hasMicrophone: () => Promise<boolean>
+  /** Whether much of what was heard has yet to be read. */
+  isBehind: () => boolean
 }
 
 /** A session in which a part of a recording is written down. */
@@ -67,6 +69,7 @@ export class Writing {
     const callbacks = {
       onAutoStop: surroundings.onAutoStop,
       hasMicrophone: surroundings.hasMicrophone,
+      isBehind: surroundings.isBehind,
       onWarning: () => this.#handleMaxDurationWarning(),
       onQuietStateChanged: (isQuiet: boolean) => this.handleQuietStateChanged(isQuiet),
       onQuietWarning: () => this.#handleQuietWarning()

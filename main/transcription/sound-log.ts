@@ -111,6 +111,11 @@ export class SoundLog {
     return lengthOf(this.#pieces)
   }
 
+  /** Whether more waits than a good connection lets wait. */
+  get isBehind(): boolean {
+    return this.lengthMs > LITTLE_MS
+  }
+
   /** How much of it is on its way. */
   get sentMs(): number {
     return lengthOf(this.#pieces.slice(0, this.#sentCount))
@@ -148,7 +153,7 @@ export class SoundLog {
     this.#unseenMs += durationMs
     if (this.#unseenMs < KEEP_INTERVAL_MS) return
     this.#unseenMs = 0
-    if (this.lengthMs > LITTLE_MS) this.keep()
+    if (this.isBehind) this.keep()
   }
 
   /** What an earlier log has left comes first, with its file. Nothing of this one may be on its way. */
