@@ -42,10 +42,14 @@ test('what is asked about a new note is asked about its meeting, once that is th
   })
 })
 
-test('what is asked while the quick questions load is in its field again when they cannot', async () => {
+test('what is asked while the quick questions load is in its field again when they cannot, and Enter sends it once they can', async () => {
   let fail = () => {}
-  const failure = new Promise<ReturnType<typeof answer>>((resolve) => (fail = () => resolve(answer(500, {}))))
-  fakeReplies({ '/qa/session': () => failure, '/meetings/_list': () => answer(200, { list_data: [] }) })
+  let session = new Promise<ReturnType<typeof answer>>((resolve) => (fail = () => resolve(answer(500, {}))))
+  const sent = fakeReplies({
+    '/qa/session': () => session,
+    '/qa': () => answer(200, { success: true }),
+    '/meetings/_list': () => answer(200, { list_data: [] })
+  })
   useChatInstanceStore.getState().openMeetingChat('m')
   renderSignedIn(<Chats />)
   const field = await screen.findByRole<HTMLTextAreaElement>('textbox')
@@ -55,6 +59,10 @@ test('what is asked while the quick questions load is in its field again when th
   fail()
   await screen.findByText('Retry')
   await vi.waitFor(() => expect(readWords('m')).toBe('Who spoke?'))
+
+  session = Promise.resolve(answer(200, { session_id: null }))
+  fireEvent.keyDown(field, { key: 'Enter' })
+  await vi.waitFor(() => expect(sent('/qa')).toMatchObject([{ question: 'Who spoke?' }]))
 })
 
 test('a question that had arrived when its page went does not stand in the closed dock', async () => {

@@ -56,6 +56,11 @@ function QuickChat({
     detach(questions.send(text).then(touch), 'ask a quick question')
   })
   const { composerName, holdPrompt } = useChatShell()
+  const isLoaded = !isLoading && !loadError
+  const sendOnceLoaded = useLatestCallback((text: string) => {
+    if (loadError) questions.retry()
+    holdPrompt(text)
+  })
   // Where the conversation could not be loaded, this puts it back into its field.
   useHeldPrompt(!isLoading && !isStreaming, handleSend)
   useQueuedPrompt(sessionId, isActive && canSend && !isStreaming, handleSend)
@@ -91,9 +96,9 @@ function QuickChat({
           <ChatErrorBanner error={error.message} onRetry={retry} onDismiss={() => questions.clearError()} />
         )}
         <InstanceComposer
-          onSend={isLoading ? holdPrompt : handleSend}
+          onSend={isLoaded ? handleSend : sendOnceLoaded}
           isStreaming={isStreaming}
-          disabled={isLoading ? !hasMeeting : !canSend}
+          disabled={isLoaded ? !canSend : !hasMeeting}
           placeholder={quickQuestionPlaceholder()}
           meetingContext={meetingContext}
         />

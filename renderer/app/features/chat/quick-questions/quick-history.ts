@@ -1,6 +1,6 @@
 import type { BackendChatMessage } from '#packages/chat-core/model/index.ts'
 import { AgentSessionService } from '#packages/openapi-client/index.ts'
-import { isNetworkError } from '../../../base/session/is-network-error.ts'
+import { isUnanswered } from '../../../base/session/is-network-error.ts'
 import { isRecord } from '../../../base/storage/json.ts'
 import { LOAD_FAILURE } from '../instance/load-states.tsx'
 
@@ -39,8 +39,8 @@ export function hasPendingFastMeetingQAChatQuestion(rows: BackendChatMessage[]):
 }
 
 export function toFastMeetingQAChatError(failure: unknown, fallback = 'Could not send your message.'): Error {
-  // Its text is the browser's, and says nothing to the user.
-  if (isNetworkError(failure)) return new Error(fallback, { cause: failure })
+  // Its text is the browser's or a timer's, and says nothing to the user.
+  if (isUnanswered(failure)) return new Error(fallback, { cause: failure })
   if (failure instanceof Error) return failure
   const { message, detail, success } = isRecord(failure) ? failure : {}
   const refusal = success === false && 'Could not send your message. Please try again.'
