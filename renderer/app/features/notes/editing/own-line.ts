@@ -15,12 +15,16 @@ export function keepLine(editor: Editor): void {
   chosen.add(editor)
 }
 
-/** Leads to an empty line at the end. In the last line of somebody else, the next words would go on with that sentence. */
-export function beginLine(editor: Editor): void {
+/**
+ * Leads to an empty line at the end. In the last line of somebody else, the next words would go on with that sentence. Answers whether it
+ * has made that line, which is then all that a first Enter asks for.
+ */
+export function beginLine(editor: Editor): boolean {
   const { doc } = editor.state
   const isTaken = doc.lastChild?.type.name !== 'paragraph' || doc.lastChild.content.size > 0
-  if (isTaken && editor.isEditable) editor.commands.insertContentAt(doc.content.size, { type: 'paragraph' })
+  const isMade = isTaken && editor.isEditable && editor.commands.insertContentAt(doc.content.size, { type: 'paragraph' })
   editor.commands.setTextSelection(editor.state.doc.content.size)
+  return isMade
 }
 
 /** Gives whoever writes without having chosen a place a line of their own, until the returned function is called. */
@@ -28,12 +32,14 @@ export function watchForOwnLine(editor: Editor): () => void {
   const { dom } = editor.view
   const choose = () => keepLine(editor)
   const write = () => {
-    if (!hasOwnLine(editor)) beginLine(editor)
+    const isMade = !hasOwnLine(editor) && beginLine(editor)
     choose()
+    return isMade
   }
   const onKey = (event: KeyboardEvent) => {
-    if (isWritingKey(event)) write()
-    else if (MOVES_CARET.test(event.key)) choose()
+    if (isWritingKey(event)) {
+      if (write() && event.key === 'Enter') event.preventDefault()
+    } else if (MOVES_CARET.test(event.key)) choose()
   }
   // Before the editor itself hears of them.
   dom.addEventListener('pointerdown', choose, true)

@@ -34,6 +34,23 @@ it('puts what was typed before a note was there into that note, as if typed ther
   expect([document.activeElement === editor(), field.isConnected]).toEqual([true, false])
 })
 
+it('has the first Enter for a note that has words begin one line, also before the note is there', () => {
+  const open = () => new Editor({ element: document.body, extensions: noteSchemaExtensions, content: '<p>Prices</p>' })
+  const lines = (note: Editor) => note.getText({ blockSeparator: '|' })
+  const first = open()
+  const leave = offerNote('tenth', first)
+  first.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
+  expect(lines(first)).toBe('Prices|')
+  leave()
+  first.destroy()
+
+  ask('eleventh').value = '\nShifts'
+  const second = open()
+  offerNote('eleventh', second)()
+  expect(lines(second)).toBe('Prices|Shifts')
+  second.destroy()
+})
+
 it('leaves the keyboard with whoever has turned to something else', async () => {
   ask('third').value = 'Hello'
   const search = document.body.appendChild(document.createElement('input'))

@@ -92,8 +92,8 @@ function handOver(field: HTMLTextAreaElement, editor: Editor): void {
   if (isTyping) focusNote(editor)
   if (field.value === '') return
   // The note may have been prepared.
-  beginLine(editor)
-  typeText(editor, field.value)
+  const hasNewLine = beginLine(editor)
+  typeText(editor, hasNewLine ? field.value.replace(/^\n/, '') : field.value)
   keepLine(editor)
 }
 
