@@ -2,6 +2,7 @@ import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { RelatedObjectField } from '#packages/list-filter/index.ts'
 import { apiClient, type ApiFailure } from '#packages/openapi-client/index.ts'
 import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
+import { missingAnswerInterval } from '../../base/network/missing-answer-interval.ts'
 import {
   FRESH_MEETING_MAX_WAIT_MS,
   FRESH_MEETING_POLL_INTERVAL_MS,
@@ -40,6 +41,8 @@ export function useMeeting(
         const record = state.data?.list_data[0]
         // Nobody tells when the backend has done its work on it.
         if (pollingEnabled || record?.data.meeting_status === 'analyzing') return STATUS_POLL_INTERVAL_MS
+        // Somebody may be writing for a page that has yet to load.
+        if (state.error && !state.data && !isRefusal(state.error)) return missingAnswerInterval(state)
         return isPropagating && !isFreshMeetingReady(record) && FRESH_MEETING_POLL_INTERVAL_MS
       }
     }

@@ -1,15 +1,18 @@
 import { translate } from '#packages/i18n/index.ts'
 import { Skeleton } from '#packages/ui/index.ts'
+import { NoteAhead } from '../../notes/editing/note-ahead.tsx'
 import { NoteContentSkeleton } from '../../notes/note-content-skeleton.tsx'
 import { MeetingTabContent } from '../tabs/meeting-tab-content.tsx'
 import { MeetingDetailShell } from './meeting-detail-shell.tsx'
 
 /** A meeting's page before anything is known of the meeting. */
-export function MeetingDetailLoadingState({ wide }: { wide: boolean }) {
+export function MeetingDetailLoadingState({ meetingId }: { meetingId: string }) {
   return (
-    <MeetingDetailShell wide={wide} title={<Skeleton className="h-8 w-2/3" />} controls={<HeaderControlsSkeleton />}>
+    <MeetingDetailShell title={<Skeleton className="h-8 w-2/3" />} controls={<HeaderControlsSkeleton />}>
       <MeetingTabContent>
-        <NoteContentSkeleton label={translate('desktop:meeting.loading', 'Loading meeting')} />
+        <NoteAhead noteOf={meetingId}>
+          <NoteContentSkeleton label={translate('desktop:meeting.loading', 'Loading meeting')} />
+        </NoteAhead>
       </MeetingTabContent>
     </MeetingDetailShell>
   )

@@ -99,7 +99,9 @@ function open(meetingId: string) {
   render(
     <QueryClientProvider client={queryClient}>
       <SessionProvider session={{ user: { id: 'ann' }, organization_id: 'acme' } as DesktopSession}>
-        <RouterProvider router={createRouter({ routeTree, history })} />
+        <main>
+          <RouterProvider router={createRouter({ routeTree, history })} />
+        </main>
       </SessionProvider>
     </QueryClientProvider>
   )
@@ -189,6 +191,25 @@ it('keeps an open note through an outage, but not once the meeting is gone', asy
   answers['meetings/_list'] = () => answer(404, {})
   await refetchAll()
   await screen.findByText('Meeting not found')
+})
+
+it('shows what is typed for a meeting that cannot be loaded yet, under the hands of its writer, and loads it by itself', async () => {
+  typeInto('a')
+  const field = document.activeElement as HTMLTextAreaElement
+  field.value = 'They plan'
+  let fail!: () => void
+  const failure = new Promise<ApiFetchResponse>((resolve) => (fail = () => resolve(answer(500, {}))))
+  answers['meetings/_list'] = () => failure
+  open('a')
+  await screen.findByText('Loading meeting')
+  const isInPlace = () => [screen.getByRole('main').contains(field), document.activeElement === field]
+  expect(isInPlace()).toEqual([true, true])
+  fail()
+  await screen.findByText('Unable to load this meeting')
+  expect(isInPlace()).toEqual([true, true])
+  delete answers['meetings/_list']
+  await screen.findByText('notes of a', {}, { timeout: 5000 })
+  expect(isInPlace()).toEqual([true, true])
 })
 
 it('does not show one meeting’s preparation as running on the next', async () => {

@@ -1,6 +1,7 @@
 import { translate } from '#packages/i18n/index.ts'
 import { CollaborativeNoteEditor } from '../../notes/editing/collaborative-note-editor.tsx'
 import { NoteOffer } from '../../notes/editing/editor-controls.ts'
+import { NoteAhead } from '../../notes/editing/note-ahead.tsx'
 import { PageNotice } from '../page/page-notice.tsx'
 import { useLastKnown } from './use-last-known.ts'
 
@@ -11,11 +12,13 @@ export function TabNotes({ meetingId, noteId, onRetry }: { meetingId: string; no
     return <PageNotice text={translate('desktop:meeting.notesNotAvailable', 'Meeting notes aren’t available yet.')} onAction={onRetry} />
   }
   return (
-    <CollaborativeNoteEditor
-      noteId={activeNoteId}
-      autoFocusOnEmpty
-      normalizeLeadingEmptyParagraphs
-      footerContent={<NoteOffer noteOf={meetingId} />}
-    />
+    <NoteAhead noteOf={meetingId}>
+      <CollaborativeNoteEditor
+        noteId={activeNoteId}
+        autoFocusOnEmpty
+        normalizeLeadingEmptyParagraphs
+        footerContent={<NoteOffer noteOf={meetingId} />}
+      />
+    </NoteAhead>
   )
 }

@@ -3,6 +3,10 @@ import { unseenField } from '#packages/ui/index.ts'
 import { dropRestOfDoubleClick } from './double-click.ts'
 import { beginLine, hasOwnLine, keepLine, watchForOwnLine } from './own-line.ts'
 
+/** The look of a note's own text. */
+const WORDS_AHEAD =
+  'block field-sizing-content w-full resize-none bg-transparent text-[0.9375rem] leading-[1.6] outline-none placeholder-shown:sr-only'
+
 /** The notes that can be written in now, each by the id of its draft or its meeting. */
 const notesAtHand = new Map<string, Editor>()
 
@@ -11,6 +15,9 @@ const caretsLeft = new Map<string, { blockId: unknown; offset: number }>()
 
 /** Take the keys until the notes that they are for are there. */
 const fieldsAhead = new Map<string, HTMLTextAreaElement>()
+
+/** Where those notes will be. What is typed for them is seen there. */
+const placesAhead = new Map<string, HTMLElement>()
 
 /** Lead to the notes on the pages that are open, which may show something else of the meeting. */
 const waysToNotes = new Map<string, () => void>()
@@ -22,6 +29,7 @@ const waysToNotes = new Map<string, () => void>()
 export function typeInto(noteOf: string): void {
   dropRestOfDoubleClick()
   if (!notesAtHand.has(noteOf) && !fieldsAhead.has(noteOf)) fieldsAhead.set(noteOf, unseenField('Note'))
+  placeField(noteOf)
   returnToNote(noteOf)
   if (!notesAtHand.has(noteOf)) waysToNotes.get(noteOf)?.()
 }
@@ -32,6 +40,17 @@ export function offerWayToNote(noteOf: string, show: () => void): () => void {
   if (fieldsAhead.has(noteOf)) show()
   return () => {
     if (waysToNotes.get(noteOf) === show) waysToNotes.delete(noteOf)
+  }
+}
+
+/** Tells where on the page a note will be, until the returned function is called. */
+export function offerPlace(noteOf: string, place: HTMLElement): () => void {
+  placesAhead.set(noteOf, place)
+  placeField(noteOf)
+  return () => {
+    if (placesAhead.get(noteOf) !== place) return
+    placesAhead.delete(noteOf)
+    placeField(noteOf)
   }
 }
 
@@ -83,6 +102,20 @@ export function dropTypedAhead(noteOf: string): void {
 /** The next user's notes get none of it. */
 export function forgetWhatIsTypedAhead(): void {
   for (const noteOf of fieldsAhead.keys()) dropTypedAhead(noteOf)
+}
+
+/** Shows the words for a note on its page, while that is open. Until there are any the field stays unseen. */
+function placeField(noteOf: string): void {
+  const field = fieldsAhead.get(noteOf)
+  const place = placesAhead.get(noteOf)
+  const parent = place ?? document.body
+  if (!field || field.parentElement === parent) return
+  const isTyping = document.activeElement === field
+  field.className = place ? WORDS_AHEAD : 'sr-only'
+  field.placeholder = ' '
+  parent.append(field)
+  // Whoever types must not notice the move.
+  if (isTyping) field.focus({ preventScroll: true })
 }
 
 /** Whoever has turned to something else meanwhile stays there. */

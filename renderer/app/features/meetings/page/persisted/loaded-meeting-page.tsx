@@ -9,6 +9,7 @@ import { getMeetingSourceDetails } from '../../../meeting-records/meeting-source
 import { useRecentlyViewedMeetingsStore } from '../../../meeting-records/recently-viewed/recently-viewed-meetings-store.ts'
 import { titleOrFallback } from '../../../meeting-records/title-or-fallback.ts'
 import { useMeetingNoteCollaborationLifecycle } from '../../../notes/documents/use-meeting-note-collaboration-lifecycle.ts'
+import { NoteAhead } from '../../../notes/editing/note-ahead.tsx'
 import { NoteContentSkeleton } from '../../../notes/note-content-skeleton.tsx'
 import { ActionsDropdown } from '../../actions/actions-dropdown.tsx'
 import { calendarGroupKeyOf, useCalendarEventByGroupKey } from '../../context/calendar/use-calendar-event-by-group-key.ts'
@@ -64,7 +65,11 @@ export function LoadedMeetingPage({ record, relatedRecords, areRelationshipsLoad
       const label = prep.isPending
         ? translate('desktop:meetingPrep.loading', 'Loading meeting prep')
         : translate('desktop:meeting.loadingNotes', 'Loading meeting notes')
-      return <NoteContentSkeleton label={label} />
+      return (
+        <NoteAhead noteOf={meeting.id}>
+          <NoteContentSkeleton label={label} />
+        </NoteAhead>
+      )
     }
     if (tab.value === 'summary') {
       return (

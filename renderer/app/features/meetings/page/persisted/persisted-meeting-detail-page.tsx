@@ -1,9 +1,12 @@
 import { useNavigate } from '@tanstack/react-router'
 import { translate } from '#packages/i18n/index.ts'
+import type { ApiFailure } from '#packages/openapi-client/index.ts'
 import { OfflineErrorState } from '#packages/ui/index.ts'
 import { detach } from '../../../../base/error-reporting/detach.ts'
 import { isNetworkError } from '../../../../base/session/is-network-error.ts'
+import { NoteAhead } from '../../../notes/editing/note-ahead.tsx'
 import type { MeetingTab } from '../../meeting-search.ts'
+import { useLastKnown } from '../../tabs/use-last-known.ts'
 import { MeetingDetailLoadingState } from '../meeting-detail-loading-state.tsx'
 import { MEETING_TITLE_CLASS_NAME, MeetingDetailShell } from '../meeting-detail-shell.tsx'
 import { PageNotice } from '../page-notice.tsx'
@@ -22,9 +25,24 @@ export function PersistedMeetingDetailPage({ meetingId, freshlyCreated, processi
   const navigate = useNavigate()
   const { record, isLoading, error, refetch, ...related } = usePersistedMeeting(meetingId, { freshlyCreated, processing })
 
+  // Each further try begins without an error.
+  const failure = useLastKnown(error)
+
   if (record && !isLoading) return <LoadedMeetingPage {...related} record={record} refetch={refetch} initialTab={initialTab} />
-  if (isNetworkError(error)) return <OfflineErrorState onRetry={refetch} />
-  if (isLoading) return <MeetingDetailLoadingState wide={false} />
+  if (failure && !isMissing(failure)) {
+    return (
+      <MeetingDetailShell title={null}>
+        <NoteAhead noteOf={meetingId}>
+          {isNetworkError(failure) ? (
+            <OfflineErrorState isRetrying={isLoading} onRetry={refetch} />
+          ) : (
+            <PageNotice heading={translate('desktop:meeting.loadFailed', 'Unable to load this meeting')} onAction={refetch} />
+          )}
+        </NoteAhead>
+      </MeetingDetailShell>
+    )
+  }
+  if (isLoading) return <MeetingDetailLoadingState meetingId={meetingId} />
   if (freshlyCreated && !error) {
     return (
       <MeetingDetailShell
@@ -45,4 +63,8 @@ export function PersistedMeetingDetailPage({ meetingId, freshlyCreated, processi
       onAction={() => detach(navigate({ to: '/events' }), 'open the home page')}
     />
   )
+}
+
+function isMissing(failure: ApiFailure): boolean {
+  return 'status' in failure && failure.status === 404
 }
