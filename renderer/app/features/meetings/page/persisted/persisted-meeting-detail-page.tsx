@@ -24,9 +24,9 @@ interface PersistedMeetingDetailPageProps {
 export function PersistedMeetingDetailPage({ meetingId, freshlyCreated, processing, initialTab }: PersistedMeetingDetailPageProps) {
   const navigate = useNavigate()
   const { record, isLoading, error, refetch, ...related } = usePersistedMeeting(meetingId, { freshlyCreated, processing })
-
+  const lastError = useLastKnown(error)
   // Each further try begins without an error.
-  const failure = useLastKnown(error)
+  const failure = isLoading ? lastError : error
 
   if (record && !isLoading) return <LoadedMeetingPage {...related} record={record} refetch={refetch} initialTab={initialTab} />
   if (failure && !isMissing(failure)) {
