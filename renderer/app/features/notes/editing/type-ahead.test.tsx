@@ -51,6 +51,15 @@ it('has the first Enter for a note that has words begin one line, also before th
   second.destroy()
 })
 
+it('leaves the caret with the word to which its writer has gone back', async () => {
+  const field = ask('twelfth')
+  field.value = 'The shift\non paper'
+  field.setSelectionRange(9, 9)
+  await show('twelfth')
+  const { selection } = (editor() as HTMLElement & { editor: Editor }).editor.state
+  expect([selection.$head.parent.textContent, selection.$head.parentOffset]).toEqual(['The shift', 9])
+})
+
 it('leaves the keyboard with whoever has turned to something else', async () => {
   ask('third').value = 'Hello'
   const search = document.body.appendChild(document.createElement('input'))

@@ -110,12 +110,10 @@ function placeField(noteOf: string): void {
   const place = placesAhead.get(noteOf)
   const parent = place ?? document.body
   if (!field || field.parentElement === parent) return
-  const isTyping = document.activeElement === field
   field.className = place ? WORDS_AHEAD : 'sr-only'
   field.placeholder = ' '
-  parent.append(field)
-  // Whoever types must not notice the move.
-  if (isTyping) field.focus({ preventScroll: true })
+  // Unlike `append`, it keeps the keyboard there, and with it a word that an input method has half composed.
+  parent.moveBefore(field, null)
 }
 
 /** Whoever has turned to something else meanwhile stays there. */
@@ -126,7 +124,12 @@ function handOver(field: HTMLTextAreaElement, editor: Editor): void {
   if (field.value === '') return
   // The note may have been prepared.
   const hasNewLine = beginLine(editor)
-  typeText(editor, hasNewLine ? field.value.replace(/^\n/, '') : field.value)
+  const [before, after] = [field.value.slice(0, field.selectionEnd), field.value.slice(field.selectionEnd)]
+  typeText(editor, hasNewLine ? before.replace(/^\n/, '') : before)
+  const caret = editor.state.selection.head
+  typeText(editor, after)
+  // Its writer may have gone back to mend a word.
+  if (after) editor.commands.setTextSelection(caret)
   keepLine(editor)
 }
 
