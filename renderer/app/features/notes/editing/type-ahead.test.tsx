@@ -6,7 +6,7 @@ import { createLocalNoteDraft } from '../drafts/open-draft.ts'
 import { pass, setUpNotesWorld } from '../testing/notes-world.ts'
 import { SignedIn } from '../testing/signed-in.tsx'
 import { LocalFirstNoteEditor } from './local-first-note-editor.tsx'
-import { dropTypedAhead, offerNote, returnToNote, typeInto } from './type-ahead.ts'
+import { dropTypedAhead, offerNote, offerPlace, returnToNote, returnToOpenNote, typeInto } from './type-ahead.ts'
 
 setUpNotesWorld()
 const editor = () => document.querySelector<HTMLElement>('.ProseMirror')!
@@ -49,6 +49,16 @@ it('has the first Enter for a note that has words begin one line, also before th
   offerNote('eleventh', second)()
   expect(lines(second)).toBe('Prices|Shifts')
   second.destroy()
+})
+
+it('leads back to the words for a note that is on its way, while its page is open', () => {
+  const field = ask('thirteenth')
+  const leave = offerPlace('thirteenth', document.body.appendChild(document.createElement('div')))
+  field.blur()
+  expect([returnToOpenNote(), document.activeElement === field]).toEqual([true, true])
+  leave()
+  expect(returnToOpenNote()).toBe(false)
+  dropTypedAhead('thirteenth')
 })
 
 it('leaves the caret with the word to which its writer has gone back', async () => {

@@ -61,10 +61,11 @@ export function returnToNote(noteOf: string): void {
   else fieldsAhead.get(noteOf)?.focus({ preventScroll: true })
 }
 
-/** Puts the caret back into the note on the screen, and tells whether there is one. */
+/** Puts the caret back into the note on the screen, or into the words that stand in its place, and tells whether there are any. */
 export function returnToOpenNote(): boolean {
   const [editor] = [...notesAtHand.values()].slice(-1)
-  if (!editor?.isEditable) return false
+  if (!editor) return returnToWordsAhead()
+  if (!editor.isEditable) return false
   if (!editor.view.hasFocus()) focusNote(editor)
   return editor.view.hasFocus()
 }
@@ -114,6 +115,12 @@ function placeField(noteOf: string): void {
   field.placeholder = ' '
   // Unlike `append`, it keeps the keyboard there, and with it a word that an input method has half composed.
   parent.moveBefore(field, null)
+}
+
+function returnToWordsAhead(): boolean {
+  const [field] = [...placesAhead.keys()].flatMap((noteOf) => fieldsAhead.get(noteOf) ?? [])
+  field?.focus({ preventScroll: true })
+  return field !== undefined
 }
 
 /** Whoever has turned to something else meanwhile stays there. */
