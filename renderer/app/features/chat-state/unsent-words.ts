@@ -8,7 +8,7 @@ const QUESTIONS_STORAGE_KEY = 'kiroa-desktop.unsettled-questions'
 const MAX_FIELDS = 200
 /** The field of any chat that is about no meeting and not yet the backend's. */
 const NEW_CHAT = 'new-chat'
-/** Begins the field of a chat that the backend has. */
+/** Begins the field of a chat that the backend has, be it about a meeting or not. */
 const CHAT_PREFIX = 'chat:'
 
 /** By the field that they belong in, the last written last. */
@@ -62,16 +62,25 @@ export function loadUnsentWords(identityKey: string): void {
   useUnsentWords.setState({ identityKey, written, asked: Object.fromEntries(asked) })
 }
 
-/** A meeting has one field for all its chats, since the one that is shown changes as a recording begins and ends. */
-export function composerField({ meetingId, chatId }: { meetingId?: string | null; chatId: string | null }): string {
-  return meetingId ?? (chatId ? CHAT_PREFIX + chatId : NEW_CHAT)
+interface Chat {
+  meetingId?: string | null
+  chatId: string | null
 }
 
-/** Of the chats about no meeting that have unsent words, the one in which the user wrote last. Null for a new one, or if there is none. */
-export function lastWrittenChat(): string | null {
-  const fields = Object.keys(useUnsentWords.getState().written)
-  const field = fields.findLast((name) => name === NEW_CHAT || name.startsWith(CHAT_PREFIX))
-  return field?.startsWith(CHAT_PREFIX) ? field.slice(CHAT_PREFIX.length) : null
+/** Each chat has its own field. A new one has that of its page until the backend knows it. */
+export function composerField({ meetingId, chatId }: Chat): string {
+  return chatId ? CHAT_PREFIX + chatId : (meetingId ?? NEW_CHAT)
+}
+
+/** The chat in which the user wrote last, of a page's new one, which is null, and those that are meant. Undefined if none has unsent words. */
+export function lastWrittenChat(meetingId: string | null, isMeant: (chatId: string) => boolean): string | null | undefined {
+  const newChat = composerField({ meetingId, chatId: null })
+  const chatIds = Object.keys(useUnsentWords.getState().written).flatMap((field) => {
+    if (field === newChat) return null
+    const chatId = field.startsWith(CHAT_PREFIX) ? field.slice(CHAT_PREFIX.length) : ''
+    return chatId && isMeant(chatId) ? chatId : []
+  })
+  return chatIds.at(-1)
 }
 
 export function readWords(field: string): string {
@@ -145,6 +154,13 @@ export function moveWords(from: string, to: string, isOfShown: boolean): void {
       asked: question && !(isOfShown && question.isBack) ? { ...othersAsked, [to]: question } : asked
     }
   })
+}
+
+/** Another chat takes the place of one on its page, and what is half written there stays on the page. */
+export function passWordsOn(from: string, to: string): void {
+  const words = readWords(from)
+  if (!words || readWords(to)) return
+  useUnsentWords.setState(({ written }) => ({ written: withField(withField(written, from, ''), to, words) }))
 }
 
 /** Takes words from the beginning of their field, with the line break behind them. */

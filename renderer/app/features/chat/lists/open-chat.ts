@@ -1,6 +1,8 @@
 import { toast } from '#packages/ui/index.ts'
 import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
+import { selectActiveInstance } from '../../chat-state/chat-instances.ts'
+import { composerField, writeWords } from '../../chat-state/unsent-words.ts'
 import type { DockScope } from '../../dock-state/dock-store.ts'
 
 export function openListedChat(chatId: string, title: string | null | undefined, meetingId?: string): void {
@@ -11,7 +13,10 @@ export function startNewChat(scope: DockScope): void {
   // The new composer takes the keyboard only when nobody has it.
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   const { startNewMeetingChat, createInstance } = useChatInstanceStore.getState()
-  afterOpening(scope.kind === 'meeting' ? startNewMeetingChat(scope.meetingId) : createInstance() !== null)
+  const hasOpened = scope.kind === 'meeting' ? startNewMeetingChat(scope.meetingId) : createInstance() !== null
+  // An earlier new chat, in which nothing was asked, has left its words in the same field.
+  if (hasOpened) writeWords(composerField(selectActiveInstance(useChatInstanceStore.getState())!), '')
+  afterOpening(hasOpened)
 }
 
 function afterOpening(hasOpened: boolean): void {
