@@ -33,7 +33,7 @@ const MAX_PASSAGES_OF_EACH = 2
 
 /** For what no other skill takes: quotes what was said or noted that fits the question best. Rules as plain as these never deny. */
 export function* findPassages(request: Request): Chunks {
-  const { reply, isQuick, openMeeting, namedAccounts, namedContacts } = request
+  const { reply, isQuick, namedAccounts, namedContacts } = request
   const named = [...namedAccounts, ...namedContacts].map(({ display_name }) => display_name)
   const names = readText(named.join(' ')).flatMap((name) => name.words)
   const question = plainly(request.text)
