@@ -72,7 +72,7 @@ export function composerField({ meetingId, chatId }: Chat): string {
   return chatId ? CHAT_PREFIX + chatId : (meetingId ?? NEW_CHAT)
 }
 
-/** The chat in which the user wrote last, of a page's new one, which is null, and those that are meant. Undefined if none has unsent words. */
+/** The chat with the user's last unsent words: one of those that are meant, or null for the page's new one. Undefined if there is none. */
 export function lastWrittenChat(meetingId: string | null, isMeant: (chatId: string) => boolean): string | null | undefined {
   const newChat = composerField({ meetingId, chatId: null })
   const chatIds = Object.keys(useUnsentWords.getState().written).flatMap((field) => {
