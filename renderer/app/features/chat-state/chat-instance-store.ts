@@ -17,7 +17,7 @@ import { chatProgressActions, markRead, notifyStatusAtRest, type ChatProgressAct
 import { resolveMeetingChatAgent } from './meeting-chat-agent.ts'
 import { findFastMeetingQAChatThread, useMeetingChatIndexStore } from './meeting-chat-index-store.ts'
 import { PREVIOUS_CHAT_TITLE, type ChatAgent, type ThreadDescriptor } from './stored-meeting-chat-index.ts'
-import { composerField, forgetWords, lastWrittenChat, moveWords, passWordsOn } from './unsent-words.ts'
+import { asideField, composerField, forgetWords, lastWrittenChat, moveWords, passWordsOn, readWords } from './unsent-words.ts'
 
 const MAX_INSTANCES = 15
 const NEW_CHAT_TITLE = 'New chat'
@@ -55,7 +55,7 @@ export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions &
     const field = composerField(instance)
     const shown = selectActiveInstance(state)
     const isOfShown = shown !== null && shown !== instance && composerField(shown) === field
-    moveWords(field, composerField({ ...instance, ...change }), isOfShown)
+    moveWords(field, composerField(change.chatId ? { chatId: change.chatId } : { ...instance, ...change }), isOfShown)
     set(withChangedInstance(state, instance.instanceId, change))
   }
 
@@ -154,7 +154,9 @@ export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions &
       const before = findLatestActive(get(), (instance) => instance.meetingId === meetingId)
       set({ pageAgents: { ...pageAgents, [meetingId]: agent } })
       if (!showMeetingChat(meetingId, agent, before === undefined)) return false
-      if (before && pageAgents[meetingId] !== agent) passWordsOn(composerField(before), composerField(selectActiveInstance(get())!))
+      const field = composerField(selectActiveInstance(get())!)
+      // What is half written stays on the page when a recording changes the chat under it.
+      if (before && pageAgents[meetingId] !== agent && !readWords(field)) passWordsOn(composerField(before), field)
       return true
     },
 
@@ -169,6 +171,7 @@ export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions &
       get().createInstance(lastWrittenChat(null, (chatId) => !threadsOf().some((thread) => thread.chatId === chatId))) !== null,
 
     meetingMade(noteId, meetingId) {
+      passWordsOn(asideField(noteId), asideField(meetingId))
       for (const instance of get().chatInstances.filter((open) => open.meetingId === noteId)) {
         identify(instance, { meetingId })
         if (instance.chatId) get().setInstanceChatId(instance.instanceId, instance.chatId)

@@ -1,6 +1,8 @@
 import { create } from 'zustand'
 import { omitKeys } from '../../base/lists/omit-keys.ts'
 import { membersOf, readStoredJson, storeText } from '../../base/storage/page-storage.ts'
+import { findFastMeetingQAChatThread } from './meeting-chat-index-store.ts'
+import type { ChatAgent } from './stored-meeting-chat-index.ts'
 
 const STORAGE_KEY = 'kiroa-desktop.unsent-words'
 const QUESTIONS_STORAGE_KEY = 'kiroa-desktop.unsettled-questions'
@@ -10,6 +12,8 @@ const MAX_FIELDS = 200
 const NEW_CHAT = 'new-chat'
 /** Begins the field of a chat that the backend has, be it about a meeting or not. */
 const CHAT_PREFIX = 'chat:'
+/** Ends the field of what was written to a new chat before another new one took its place. */
+const ASIDE = ':aside'
 
 /** By the field that they belong in, the last written last. */
 type Words = Readonly<Record<string, string>>
@@ -65,11 +69,17 @@ export function loadUnsentWords(identityKey: string): void {
 interface Chat {
   meetingId?: string | null
   chatId: string | null
+  agent?: ChatAgent | undefined
 }
 
-/** Each chat has its own field. A new one has that of its page until the backend knows it. */
-export function composerField({ meetingId, chatId }: Chat): string {
-  return chatId ? CHAT_PREFIX + chatId : (meetingId ?? NEW_CHAT)
+/** Each chat has its own field. One in which nothing has been asked has that of its page; quick questions have an id before that. */
+export function composerField({ meetingId, chatId, agent }: Chat): string {
+  const isNew = !chatId || (agent && !findFastMeetingQAChatThread(chatId))
+  return isNew ? (meetingId ?? NEW_CHAT) : CHAT_PREFIX + chatId
+}
+
+export function asideField(field: string): string {
+  return field + ASIDE
 }
 
 /** The chat with the user's last unsent words: one of those that are meant, or null for the page's new one. Undefined if there is none. */
@@ -156,11 +166,11 @@ export function moveWords(from: string, to: string, isOfShown: boolean): void {
   })
 }
 
-/** Another chat takes the place of one on its page, and what is half written there stays on the page. */
+/** What is written in one field goes to another, before what is written there. */
 export function passWordsOn(from: string, to: string): void {
   const words = readWords(from)
-  if (!words || readWords(to)) return
-  useUnsentWords.setState(({ written }) => ({ written: withField(withField(written, from, ''), to, words) }))
+  writeWords(from, '')
+  if (words) useUnsentWords.setState(({ written }) => ({ written: withWords(written, to, words) }))
 }
 
 /** Takes words from the beginning of their field, with the line break behind them. */

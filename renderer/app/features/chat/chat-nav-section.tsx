@@ -8,13 +8,12 @@ import { useChatInstanceStore } from '../chat-state/chat-instance-store.ts'
 import { DOCK_KEEP_OPEN_PROPS } from '../dock-state/dock-keep-open.ts'
 import { GLOBAL_DOCK_SCOPE } from '../dock-state/dock-store.ts'
 import { openListedChat } from './lists/open-chat.ts'
-import { useRoomForChats } from './lists/room-for-chats.ts'
+import { roomForChats } from './lists/room-for-chats.ts'
 
 const SidebarChats = lazy(async () => ({ default: (await import('./lists/sidebar-chats.tsx')).SidebarChats }))
 
 /** The latest chats, in the sidebar. */
 export function ChatNavSection({ onNavigate }: { onNavigate?: (() => void) | undefined }) {
-  const room = useRoomForChats(({ height }) => height)
   const originPath = useLocation({ select: ({ pathname }) => pathname })
   const show = useCallback(() => {
     useAskKiroaPanelStore.getState().open({ scope: GLOBAL_DOCK_SCOPE, originPath })
@@ -43,7 +42,7 @@ export function ChatNavSection({ onNavigate }: { onNavigate?: (() => void) | und
         <MessageCircle aria-hidden />
         Chat
       </button>
-      <Suspense fallback={<div style={{ height: room }} />}>
+      <Suspense fallback={<div style={{ height: roomForChats() }} />}>
         <SidebarChats onSelect={select} />
       </Suspense>
     </section>

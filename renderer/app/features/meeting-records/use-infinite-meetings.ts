@@ -21,7 +21,6 @@ import {
 } from '#packages/list-filter/index.ts'
 import { ConversationService } from '#packages/openapi-client/index.ts'
 import type { ConversationGroup, MeetingEntry } from '#packages/openapi-client/operations/index.ts'
-import { latestFirst } from './start-of-meeting.ts'
 
 const DEFAULT_PAGE_SIZE = 25
 const LIST_STALE_TIME_MS = 5 * 60_000
@@ -136,13 +135,10 @@ async function readAnew(
   }
 }
 
-/**
- * The meetings of the loaded pages, by when they really began: the backend sorts them by the planned time. One that a newer meeting has
- * pushed on to the next page counts once.
- */
+/** The meetings of the loaded pages. One that a newer meeting has pushed on to the next page counts once. */
 export function meetingsOfPages(pages: MeetingPage[] = []): MeetingEntry[] {
   const meetings = pages.flatMap(({ list_data }) => list_data.map(({ primary_meeting }) => primary_meeting))
-  return latestFirst([...new Map(meetings.map((meeting) => [meeting.data.id, meeting])).values()])
+  return [...new Map(meetings.map((meeting) => [meeting.data.id, meeting])).values()]
 }
 
 /** The numbers of the pages that were read, and of the next one if there is more. */

@@ -107,7 +107,7 @@ describe('recent notes', () => {
 
   it('show ten, and the rest when asked', async () => {
     await open('/events')
-    await waitFor(() => expect(shown()).toBe(10))
+    expect(shown()).toBe(10)
     await userEvent.click(button('Show more'))
     expect(shown()).toBe(11)
     await userEvent.click(button('Remove Meeting 3 from recently viewed meetings'))

@@ -4,7 +4,6 @@ import { useEffect, useId, useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { cn, DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger, IconButton } from '#packages/ui/index.ts'
 import { SIDEBAR_ROW } from '../../base/navigation/sidebar-row.ts'
-import { useRoomForChats } from '../../features/chat/lists/room-for-chats.ts'
 import { useRecentlyViewedMeetingsStore } from '../../features/meeting-records/recently-viewed/recently-viewed-meetings-store.ts'
 import { titleOrFallback } from '../../features/meeting-records/title-or-fallback.ts'
 import { RecentMeetingRow } from './recent-meeting-row.tsx'
@@ -18,13 +17,11 @@ export function RecentNotes({ onNavigate }: { onNavigate?: (() => void) | undefi
   const { meetings, removeMeeting, clearMeetings } = useRecentlyViewedMeetingsStore()
   const [isExpanded, setIsExpanded] = useState(false)
   const headingId = useId()
-  // Before the chats above have ever been there, nobody knows where these notes will stand.
-  const hasPlace = useRoomForChats(({ height }) => height !== undefined)
   useFollowBackend()
 
   const hasMore = meetings.length > DEFAULT_VISIBLE_RECENT_MEETINGS
   if (isExpanded && !hasMore) setIsExpanded(false)
-  if (meetings.length === 0 || !hasPlace) return null
+  if (meetings.length === 0) return null
   return (
     <section aria-labelledby={headingId} className="group/section flex min-h-0 flex-col">
       <div className="flex h-7 items-center justify-between pr-1 pl-2">

@@ -2,7 +2,7 @@ import { toast } from '#packages/ui/index.ts'
 import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { selectActiveInstance } from '../../chat-state/chat-instances.ts'
-import { composerField, writeWords } from '../../chat-state/unsent-words.ts'
+import { asideField, composerField, passWordsOn } from '../../chat-state/unsent-words.ts'
 import type { DockScope } from '../../dock-state/dock-store.ts'
 
 export function openListedChat(chatId: string, title: string | null | undefined, meetingId?: string): void {
@@ -14,8 +14,11 @@ export function startNewChat(scope: DockScope): void {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   const { startNewMeetingChat, createInstance } = useChatInstanceStore.getState()
   const hasOpened = scope.kind === 'meeting' ? startNewMeetingChat(scope.meetingId) : createInstance() !== null
-  // An earlier new chat, in which nothing was asked, has left its words in the same field.
-  if (hasOpened) writeWords(composerField(selectActiveInstance(useChatInstanceStore.getState())!), '')
+  if (hasOpened) {
+    // It begins empty, and offers what was written to an earlier new one.
+    const field = composerField(selectActiveInstance(useChatInstanceStore.getState())!)
+    passWordsOn(field, asideField(field))
+  }
   afterOpening(hasOpened)
 }
 

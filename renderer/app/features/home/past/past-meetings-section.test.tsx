@@ -108,13 +108,16 @@ it('draws the meetings near view, and of the others the one with the focus', asy
   expect(titles().slice(0, 2)).toEqual(['Call 1', expect.stringMatching(/^Call 3/)])
 })
 
-it('has a meeting that was started a day early where and when it really began', async () => {
+it('says when a meeting really began and sorts it by that, under the day for which it was planned', async () => {
   const at = (day: number, hour: number) => new Date(2020, 0, day, hour).toISOString()
-  const early = { data: { id: 'Early', title: 'Early', starts_at: at(6, 9), started_at: at(5, 14) } }
-  const unrecorded = { data: { id: 'Planned', title: 'Planned', starts_at: at(5, 13), started_at: null } }
-  const later = { data: { id: 'Later', title: 'Later', starts_at: at(5, 15), started_at: at(5, 15) } }
-  show({ _list_grouped: () => page(1, false, early, later, unrecorded) })
-  await waitFor(() => expect(titles()).toEqual(['Later', 'Early', 'Planned']))
-  expect(screen.getAllByText(/^\d:00 PM$/).map(({ textContent }) => textContent)).toEqual(['3:00 PM', '2:00 PM', '1:00 PM'])
-  expect(screen.getAllByRole('heading', { level: 3 }).map(({ textContent }) => textContent)).toEqual(['Jan 5, 2020'])
+  const early = { data: { id: 'Early', title: 'Early', starts_at: at(5, 18), started_at: at(5, 14) } }
+  const onTime = { data: { id: 'On time', title: 'On time', starts_at: at(5, 15), started_at: at(5, 15) } }
+  const pastMidnight = { data: { id: 'Past midnight', title: 'Past midnight', starts_at: at(4, 23), started_at: at(5, 1) } }
+  show({
+    _list_grouped: () => page(1, false, onTime, pastMidnight),
+    active_meetings_from_local_sessions: () => answer(200, { list_data: [early] })
+  })
+  await waitFor(() => expect(titles()).toEqual(['On time', 'Early', 'Past midnight']))
+  expect(screen.getAllByText(/^\d+:00 [AP]M$/).map(({ textContent }) => textContent)).toEqual(['3:00 PM', '2:00 PM', '1:00 AM'])
+  expect(screen.getAllByRole('heading', { level: 3 }).map(({ textContent }) => textContent)).toEqual(['Jan 5, 2020', 'Jan 4, 2020'])
 })
