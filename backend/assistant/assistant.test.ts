@@ -187,6 +187,7 @@ test('a time in a question is that of the deals and meetings in the answer', () 
   backend.records.of('meeting').change(meetingOf('Tidewell').id, { started_at: new Date('2031-05-07T09:00').toISOString() })
   backend.records.of('meeting').change(meetingOf('Pellworth').id, { started_at: new Date('2031-05-08T09:00').toISOString() })
   expect(ask('Summarize my calls last week').text).toMatch(/^2 recorded meetings last week:[^]*Pellworth[^]*Tidewell/)
+  expect(ask('What did customers say last week?').text).toMatch(/^2 recorded meetings last week:/)
   expect(ask('Summarize my calls next week').text).toBe('0 recorded meetings next week.')
 })
 
