@@ -94,6 +94,7 @@ it('takes small talk and a budget neither for a need nor for an objection, and a
   await call.say('Half of them do not have a smart phone.')
   await call.say('It has to stay below our limit of eight hundred a month.')
   await call.say('Our budget needs to be approved by the board.')
+  await call.say('We would like to keep it below eighteen thousand euros for the whole year.')
   await call.say('Is there a minimum term?')
   await call.say('No.', 'seller')
   await call.say('Then I would like to see a contract.')

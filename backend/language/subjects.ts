@@ -20,7 +20,7 @@ const OFFICE = new RegExp(String.raw`\b(my|our|the|works|\w+'s) (\w+ )?${AUTHORI
 const SPENDING = /\b(budgets?|approved|afford|set aside|limit|ceiling|maximum|at most|pay|spend|worth|expect)\b/i
 const STARTING = /\b(start|begin|live|launch|roll|ready|running|in place|need (it|this)|deadline|timeline|timing|soon)\b/i
 /** "It must not cost more than this." */
-const CAPPING = /\b(must|should|has to|have to|needs? to|wants? to)\b.{0,20}\b(less than|more than|under|below|above|over)\b/i
+const CAPPING = /\b(must|should|has to|have to|needs? to|wants? to|like to)\b.{0,20}\b(less than|more than|under|below|above|over)\b/i
 /** Who has done it once does it, but without a name that tells nothing of who decides. */
 const DECIDED = /\b(decided|approved|agreed|signed(?! (in|up|on|out)\b))\b/i
 const OWN_DECISION = /(?<!\bnot )\b(i|me and|and i) (can |will |have to )?(decide|sign|approve|do)\b|^me\b/i
@@ -63,7 +63,7 @@ export function tellOf(matter: Matter, said: Sentence) {
 }
 
 const MONEY_WORD = new RegExp(
-  `^(budget|spend|pay|cost|price|money|afford|limit|maximum|sum|stay|keep|exceed|get|approve|less|under|first|most|to|want|like|need|matter|important|month\\w*|year\\w*|annual|${AUTHORITY})$`
+  `^(budget|spend|pay|cost|price|money|afford|limit|maximum|sum|stay|keep|exceed|get|approve|less|under|first|most|to|want|like|need|matter|important|fix|next|whole|month\\w*|year\\w*|annual|${AUTHORITY})$`
 )
 
 /** It tells how much, and of nothing else: "It has to stay below eight hundred a month" names no need. */
