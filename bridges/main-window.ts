@@ -120,6 +120,7 @@ export default function createDesktopBridge({ hostPlatform, invoke, send, on }: 
       listMeetingIdsWithVideo: () => invoke(IPC_CHANNELS.MEETING_MEDIA_LIST_MEETINGS_WITH_VIDEO),
       getStorageUsage: () => invoke(IPC_CHANNELS.MEETING_MEDIA_GET_STORAGE_USAGE),
       deleteRecordings: (sessionIds) => invoke(IPC_CHANNELS.MEETING_MEDIA_DELETE_RECORDINGS, sessionIds),
+      deleteRecordingsOfMeeting: (meetingId) => invoke(IPC_CHANNELS.MEETING_MEDIA_DELETE_OF_MEETING, meetingId),
       revealOutput: (sessionId) => invoke(IPC_CHANNELS.MEETING_MEDIA_REVEAL_OUTPUT, sessionId),
       onEvent: (callback) => on(IPC_CHANNELS.MEETING_MEDIA_EVENT, callback)
     },

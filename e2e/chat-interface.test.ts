@@ -193,3 +193,17 @@ it('finds, renames, pins and deletes chats', async () => {
   await history.locator('mark').first().click()
   await button(/^Chart/).waitFor()
 })
+
+it('keeps the recent notes in their place while the chats above them load', async () => {
+  await openHomePage(page)
+  const chat = page.getByRole('region', { name: 'Chat navigation' }).getByRole('button', { name: /^Open chat: / })
+  const placeOfNotes = async () => (await page.getByRole('heading', { name: 'Recent notes' }).boundingBox())!.y
+  await chat.first().waitFor()
+  const place = await placeOfNotes()
+  backend.requestTrouble.misbehave({ '/chat/_list': 'silence' })
+  await page.reload()
+  expect([await placeOfNotes(), await chat.count()]).toEqual([place, 0])
+  backend.requestTrouble.misbehave()
+  await chat.first().waitFor()
+  expect(await placeOfNotes()).toBe(place)
+})

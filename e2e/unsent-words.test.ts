@@ -39,6 +39,16 @@ it('half a question is there after a restart, in the chat in which it was writte
   await composer().fill('')
 })
 
+it('a new chat begins empty, and offers what was written to the one before', async () => {
+  await button('New chat').click()
+  await page.keyboard.type('Which deals')
+  await button('New chat').click()
+  await expect.poll(written).toBe('')
+  await button('Go on writing “Which deals”').click()
+  await expect.poll(written).toBe('Which deals')
+  await composer().fill('')
+})
+
 it('a quick question that is dismissed stays, also when the recording ends and the chat under it changes', async () => {
   await openMeeting(page, planMeeting(backend, 'Kestrel: prices'))
   await button('Start recording').click()

@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { Page } from 'playwright-core'
@@ -12,6 +12,7 @@ import { accessibilityFaults } from './support/accessibility.ts'
 import { fillsScreen, pressKeys, useMouse, windowTitles } from './support/desktop.ts'
 import { environmentOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
+import { planMeeting } from './support/planned-meeting.ts'
 import { eventually, RunningApp, userDataIn } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 
@@ -24,6 +25,7 @@ const user = backend.records.of('user').all()[0]!
 const meeting = backend.records.of('meeting').find(({ owner_user_id, is_recorded }) => owner_user_id === user.id && is_recorded === true)!
 const earlier = await keepRecording('2026-10-01T10:00:00.000Z', 2)
 const latest = await keepRecording('2026-10-01T10:05:00.000Z', SECONDS)
+const ofDeletedMeeting = await keepRecording('2026-10-01T11:00:00.000Z', 10, planMeeting(backend, 'Wrong number', -60))
 
 let app: RunningApp
 let page: Page
@@ -35,13 +37,13 @@ afterAll(async () => {
 })
 
 /** Leaves a recording of the meeting as its capture does, with a picture that fills megabytes. */
-async function keepRecording(createdAt: string, seconds: number) {
+async function keepRecording(createdAt: string, seconds: number, meetingId = meeting.id) {
   const root = await recordSession(join(userDataIn(home), 'Recordings'), { seconds })
   const capture = join(root, 'raw/capture.mp4')
   const encoding = `-v error -y -f lavfi -i testsrc2=s=640x360:r=15:d=${seconds} -preset ultrafast -qp 4 -g 15 -movflags frag_keyframe+empty_moov`
   await promisify(execFile)('ffmpeg', [...encoding.split(' '), capture])
   const manifest = JSON.parse(readFileSync(join(root, 'session.json'), 'utf8')) as { sessionId: string }
-  const identity = { sessionId: manifest.sessionId, recordingId: crypto.randomUUID(), meetingId: meeting.id, createdAt }
+  const identity = { sessionId: manifest.sessionId, recordingId: crypto.randomUUID(), meetingId, createdAt }
   writeFileSync(join(root, 'session.json'), JSON.stringify({ ...manifest, ...identity, transcriptOffsetMs: 1500 }))
   const entry = { ...identity, root, partial: false, format: 'mp4' as const, videoBytes: statSync(capture).size }
   await new RecordingIndex(userDataIn(home)).save({ userId: user.id, orgId: backend.signIns.organization.id }, entry)
@@ -54,10 +56,10 @@ async function openMeeting(): Promise<void> {
   await visitMeeting()
 }
 
-async function visitMeeting(): Promise<void> {
+async function visitMeeting(meetingId = meeting.id): Promise<void> {
   await openHomePage(page)
   await page.getByTestId('meeting-media-preview').waitFor({ state: 'detached' })
-  await page.evaluate((id) => void (location.hash = `/meetings/${id}`), meeting.id)
+  await page.evaluate((id) => void (location.hash = `/meetings/${id}`), meetingId)
 }
 
 const press = (name: string) => page.getByRole('button', { name }).click()
@@ -134,6 +136,19 @@ it('refuses a second video for the meeting, and a recording that is none', async
   const start = (id: string) => page.evaluate((sessionId) => window.desktopBridge.meetingVideoUpload.start(sessionId), id)
   for (const id of ['', 'x'.repeat(257)]) await expect(start(id)).rejects.toThrow('invalid recording')
   await expect(start('unknown')).rejects.toThrow('recording is not ready to upload')
+})
+
+it('deletes a meeting’s recordings with it, also in the middle of an upload, and no others', async () => {
+  trouble.misbehave({ next: [{ kind: 'stall', at: 'part', part: 1 }] })
+  await visitMeeting(ofDeletedMeeting.meetingId)
+  await press('Upload to Kiroa')
+  await shows(/^Uploading to Kiroa/)
+  await press('More meeting actions')
+  await page.getByRole('menuitem', { name: 'Delete meeting' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await eventually(() => !existsSync(ofDeletedMeeting.root))
+  expect([earlier, latest].map(({ root }) => existsSync(root))).toEqual([true, true])
+  trouble.misbehave()
 })
 
 it('plays the uploaded video once the local ones are deleted', async () => {

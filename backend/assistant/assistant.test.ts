@@ -57,12 +57,12 @@ test.each([
   ['Where is the data stored?', null, /Kestrel[^]*Frankfurt/],
   ['What did Rob say about the lawyer?', null, /\*\*Rob Tanner:\*\* I will check the notice period with our lawyer/],
   ['Research Northmoor', null, /690 employees[^]*€61,000[^]*theatre/],
-  ['Who has the zeppelin?', 'Kestrel', /^I heard nothing about that in this meeting/],
+  ['Who has the zeppelin?', 'Kestrel', /^My plain rules found nothing on that in this meeting/],
   ['Where is the data stored?', 'Oakrow', /^(?![^]*(Kestrel|Frankfurt))/],
   ['What does Northmoor want?', 'Pipeline', /^I can only quote[^]*Pipeline review[^]*Northmoor wants to renew/],
   ['What do I have to do?', 'Pellworth', /^I can only quote[^]*I'll send you the two-year offer/],
   ['When do we talk again?', 'Oakrow', /^I can only quote[^]*week after next/],
-  ['Sing me a shanty', null, /^I heard nothing about that/],
+  ['Sing me a shanty', null, /^My plain rules found nothing on that/],
   ['Who decides?', 'Kestrel', /^I can only quote[^]*Piotr decides/],
   ['Who makes the decision at Oakrow?', null, /works council has to agree/],
   ["What is Pellworth's budget?", null, /18,000 euros approved/],
@@ -83,7 +83,7 @@ test.each([
   ['Who owns the Kestrel deal?', null, /Priya Nair/],
   ["What is Helen's phone number?", null, /^Helen Marsh, .*\+12025550103/],
   ['Who attended this call?', 'Kestrel', /Aisha Rahman/],
-  ['What did the customer say about zeppelins?', null, /^I heard nothing about that/],
+  ['What did the customer say about zeppelins?', null, /^My plain rules found nothing on that/],
   ['Thank you!', null, /^You are welcome/],
   ["Who is the customer's contact?", null, /^Tidewell|^\[Tidewell/],
   ['What do they need?', 'Kestrel', /We need single sign-on/],
@@ -131,6 +131,31 @@ test.each([
   expect([...quoted].map(([, text]) => text)).toEqual(passages)
 })
 
+test('never denies what was said: without a sure answer it quotes what comes closest, or says that its rules found nothing', () => {
+  const hold = (title: string, ...lines: string[]) => {
+    const started_at = new Date().toISOString()
+    const { id } = addMeeting(backend.records, stableId('mara'), { title, has_transcript: true, started_at })
+    for (const [index, text] of lines.entries()) {
+      const start_timestamp = new Date(Date.now() + index * 60_000).toISOString()
+      backend.records
+        .of('transcript_sentence')
+        .put({ id: `${title}/${index}`, meeting_id: id, text, speaker: 'Speaker 1', speaker_user_id: null, start_timestamp })
+    }
+    return id
+  }
+  const contract = hold('Contract', 'Helen signed the contract not me.', 'Please call me next tuesday.')
+  const outage = hold('Outage', 'The app crashed three times this morning.', 'Tell me when it is fixed.')
+  const answer = (question: string, meetingId: string | null) => ask(question, { meetingId }).text
+  expect(answer('Who decides?', contract)).toMatch(/^I can only quote[^]*Helen signed/)
+  expect(answer('What does Helen do?', contract)).toMatch(/^I found no plain answer[^]*Helen signed/)
+  expect(answer('What do they want from us?', contract)).toMatch(/^I can only quote[^]*call me/)
+  expect(answer('What do they want from us?', outage)).toMatch(/^I found no plain answer[^]*crashed[^]*fixed/)
+  expect(answer('Who decides?', outage)).toMatch(/^My plain rules found nothing/)
+  for (const place of [contract, null]) {
+    expect(answer('Which customers complained today?', place)).toMatch(/^I can only quote(?![^]*Tidewell)[^]*Outage[^]*crashed/)
+  }
+})
+
 test('a time in a question is that of the deals and meetings in the answer', () => {
   vi.useFakeTimers({ now: new Date('2031-05-14T12:00'), toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
@@ -159,9 +184,10 @@ test('a time in a question is that of the deals and meetings in the answer', () 
   expect(ask('When is my next meeting?').text).toContain('Friday talk')
   expect(ask('Am I free this afternoon?').text).toBe('You have 0 meetings today.')
 
-  backend.records.of('meeting').change(meetingOf('Tidewell').id, { starts_at: new Date('2031-05-07T09:00').toISOString() })
-  backend.records.of('meeting').change(meetingOf('Pellworth').id, { starts_at: new Date('2031-05-08T09:00').toISOString() })
+  backend.records.of('meeting').change(meetingOf('Tidewell').id, { started_at: new Date('2031-05-07T09:00').toISOString() })
+  backend.records.of('meeting').change(meetingOf('Pellworth').id, { started_at: new Date('2031-05-08T09:00').toISOString() })
   expect(ask('Summarize my calls last week').text).toMatch(/^2 recorded meetings last week:[^]*Pellworth[^]*Tidewell/)
+  expect(ask('What did customers say last week?').text).toMatch(/^2 recorded meetings last week:/)
   expect(ask('Summarize my calls next week').text).toBe('0 recorded meetings next week.')
 })
 
@@ -195,12 +221,12 @@ test('a citation covers the line that quotes it, counted in code points after th
 test("somebody else's private meeting is never quoted, and quick questions know only their own", () => {
   const quick = { kind: 'meeting_qa', meetingId: meetingOf('Oakrow').id } as const
   expect(ask('What did I miss?', quick).text).toContain('three dates')
-  expect(ask('Anything about Frankfurt?', quick).text).toContain('heard nothing')
+  expect(ask('Anything about Frankfurt?', quick).text).toContain('plain rules found nothing')
   expect(ask('Move Oakrow to Pilot', quick).waiting).toEqual([])
   expect(ask("Who is the customer's contact?", quick).text).toContain('Helen Marsh')
   expect(ask("What is Dana's phone number?", quick).text).not.toContain('+1')
   backend.records.of('meeting').change(meetingOf('Kestrel').id, { is_private: true })
-  expect(ask('Anything about Frankfurt?').text).toContain('heard nothing')
+  expect(ask('Anything about Frankfurt?').text).toContain('plain rules found nothing')
   expect(ask('Summarize this meeting.', { meetingId: meetingOf('Kestrel').id }).text).not.toContain('Kestrel')
 })
 

@@ -40,7 +40,7 @@ const RULES: Rule[] = [
   { when: /\b(research|look into|deep dive)\b/i, skill: researchCustomer, example: 'Research Tidewell.', onMeeting: 'refuse' },
   { when: /\b(prepare|prep|brief me)\b/i, skill: prepareForMeetings, example: 'Help me prepare.' },
   {
-    when: /\b(summar|recap|action items?|decisions\b|next steps?|(we|they) agreed?\b)|(?<!\bdo i .*)\bnext\W*$|\bwhat('s| is) new\b|\bany news\b|\bhow did .*\bgo\b|\bwhat (happened|did (we|they|you) (talk|discuss|speak))\b|\bwhat did (?!.*\bjust\b).* say( (the )?last time| in (the|our) last (call|meeting))?\W*$/i,
+    when: /\b(summar|recap|action items?|decisions\b|next steps?|(we|they) agreed?\b)|(?<!\bdo i .*)\bnext\W*$|\bwhat('s| is) new\b|\bany news\b|\bhow did .*\bgo\b|\bwhat (happened|did (we|they|you) (talk|discuss|speak))\b|\bwhat did (?!.*\bjust\b).* say( (the )?last time| in (the|our) last (call|meeting)| today| yesterday| (this|last) week)?\W*$/i,
     skill: summariseMeetings,
     example: 'Summarize the meeting.'
   },
@@ -51,7 +51,7 @@ const RULES: Rule[] = [
   },
   { when: /\b(did i miss|catch me up|just (say|said)|so far)\b/i, skill: catchUp, example: 'What did I miss?' },
   {
-    when: /\bwho (spoke|talked|attended|joined|took part|has spoken|is (here|talking|speaking)|did (i|we) (talk|speak))\b|\bhow long (was|did)\b/i,
+    when: /\bwho (spoke|talked|attended|joined|took part|has spoken|(was|were) (on|in|there)|is (here|talking|speaking)|did (i|we) (talk|speak))\b|\bhow long (was|did)\b/i,
     skill: tellWhoSpoke,
     example: 'Who spoke?'
   },

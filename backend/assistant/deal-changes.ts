@@ -87,11 +87,17 @@ function* announce(calls: Omit<ToolRequest, 'toolCallId'>[]) {
   return requests
 }
 
-function alertsFor({ records, turn }: Request, deal: PipelineRecord, { stage }: Change): object[] {
+function alertsFor({ records, turn }: Request, deal: PipelineRecord, { stage, amount }: Change): object[] {
   const owner = deal.owner_user_id === turn.user.id ? undefined : records.of('user').get(deal.owner_user_id)
-  const target = { kind: 'input', path: ['stage'] }
+  const insteadOf = (field: keyof Change, present: string) => ({
+    severity: 'INFO',
+    code: `present_${field}`,
+    content: `Instead of ${present}`,
+    target: { kind: 'input', path: [field] }
+  })
   return [
     ...(owner ? [{ severity: 'WARNING', code: 'other_owner', content: `This deal belongs to ${owner.display_name}.` }] : []),
-    ...(stage ? [{ severity: 'INFO', code: 'present_stage', content: `It is in ${stageOf(deal)} now.`, target }] : [])
+    ...(stage ? [insteadOf('stage', stageOf(deal))] : []),
+    ...(amount === undefined ? [] : [insteadOf('amount', String(deal.amount))])
   ]
 }

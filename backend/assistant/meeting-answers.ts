@@ -57,7 +57,7 @@ const summariseMeeting = aboutMeeting(({ meeting, summary, name, quotes }, { rep
   const after = [...headed('From the notes', notes), ...headed('Also said', quotes(summary.others))]
   const sections = areStepsMeant ? steps : [...before, ...steps, ...after]
   if (sections.length > 0) return reply.say(`From ${name}, in the words that were used:`, ...sections)
-  return reply.say(areStepsMeant ? `I heard no promise in ${name}.` : `Nothing was said in ${name} that I could quote.`)
+  return reply.say(areStepsMeant ? `My plain rules found no promise in ${name}.` : `My plain rules found nothing to quote in ${name}.`)
 })
 
 export const catchUp = aboutMeeting(({ sentences, name, quotes }, { reply }) =>

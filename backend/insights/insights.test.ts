@@ -60,7 +60,9 @@ it.each([
   ["I don't know our budget yet.", 'budget', 'buyer_unknown', []],
   ["I'd rather not say what the budget is.", 'budget', 'declined', []],
   ['I decide that together with our CFO.', 'decision', 'confirmed', [['Dana']]],
+  ['Helen signed the contract not me.', 'decision', 'confirmed', [['Helen']]],
   ['We need a planner for the night shift.', 'need', 'confirmed', ['Dana']],
+  ['We need a planner, our budget is twenty thousand euros.', 'need', 'confirmed', ['Dana']],
   ['It has to be running by the end of the month.', 'timing', 'confirmed', ['the end of the month']],
   ["I'll send you our numbers on Friday.", 'next_step', 'confirmed', ['Dana', 'Friday', true]],
   ['Wednesday at ten works for me.', 'next_step', 'confirmed', ['Dana', 'Wednesday', true]],
@@ -86,10 +88,13 @@ it.each([
   expect(await itemsOf(call.id, slot)).toMatchObject([{ state: null, summary, fields, review_status: 'open' }])
 })
 
-it('takes small talk neither for a need nor for an objection, and a question’s own answer for our reply', async () => {
+it('takes small talk and a budget neither for a need nor for an objection, and a question’s own answer for our reply', async () => {
   const call = await record()
   await call.say('Hi, no problem, so I looked at your quote.')
   await call.say('Half of them do not have a smart phone.')
+  await call.say('It has to stay below our limit of eight hundred a month.')
+  await call.say('Our budget needs to be approved by the board.')
+  await call.say('We would like to keep it below eighteen thousand euros for the whole year.')
   await call.say('Is there a minimum term?')
   await call.say('No.', 'seller')
   await call.say('Then I would like to see a contract.')

@@ -1,6 +1,6 @@
 import type { AgentFieldDefinition, ItemState } from '#packages/live-insights/index.ts'
 import { ASSENT, canReply, capitalised, contextOf, joinNames, type Sentence } from '../language/sentences.ts'
-import { BUDGET, DECISION, isConcern, tellOf, TIMING, type Matter } from '../language/subjects.ts'
+import { BUDGET, DECISION, isBudgetAlone, isConcern, tellOf, TIMING, type Matter } from '../language/subjects.ts'
 import type { Finding } from './insight-records.ts'
 
 /** What an agent listens for. */
@@ -50,8 +50,9 @@ export const PLAYBOOKS: Playbook[] = [
         key: 'need',
         name: 'Need',
         description: 'What troubles them today, and what they want instead.',
-        ...list([RAISED_BY], ({ isBuyer, isQuestion, isWish, isRefusal, speaker }) => {
-          const isNeed = isBuyer && !isQuestion && isWish && !isRefusal
+        ...list([RAISED_BY], (said) => {
+          const { isBuyer, isQuestion, isWish, isRefusal, speaker } = said
+          const isNeed = isBuyer && !isQuestion && isWish && !isRefusal && !isBudgetAlone(said)
           return isNeed ? { state: 'confirmed', values: { raised_by: speaker ?? undefined } } : undefined
         })
       },

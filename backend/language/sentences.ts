@@ -28,6 +28,8 @@ const THINKING = /^\W*(u[hm]+|hm+|well|so)\W*$/i
 /** Agrees to what was asked for or offered. */
 export const ASSENT =
   /^(yes|yeah|sure|of course|gladly|absolutely|good|great|perfect|okay|agreed|sounds good|((that|it|\w+day) )?works|thank you)\b/i
+/** Asks for something. */
+export const REQUEST = /\b(could you|please|(send|give|call|show|email) (me|us))\b/i
 const REPLY_WITHIN_MS = 30_000
 
 export function sentencesIn(transcript: Said[]): Sentence[] {
@@ -75,9 +77,8 @@ function isDenied({ text, words }: Reading, asked: Reading | undefined): boolean
 /** "Will do" promises what was asked for, and so does "yes" to a plain request or to "How about Thursday?". */
 function isGranted({ text, words }: Reading, asked: Reading | undefined): boolean {
   if (!asked || words.some((word) => word !== 'work')) return false
-  const isRequest = /\b(could you|please|(send|give|call|show|email) (me|us))\b/i.test(asked.text)
   const isProposal = asked.date !== undefined && /\b((how|what) about|(can|could|shall|should) we(?! (start|begin)))\b/i.test(asked.text)
-  return /^(will do|i will)\b/i.test(text) || ((isRequest || isProposal) && ASSENT.test(text))
+  return /^(will do|i will)\b/i.test(text) || ((REQUEST.test(asked.text) || isProposal) && ASSENT.test(text))
 }
 
 /** The question without which an answer says little: before its first sentence, and before the first that tells something. */

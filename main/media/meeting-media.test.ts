@@ -180,6 +180,32 @@ it('records a meeting, exports it once, plays it under an address of its own, an
   expect([readdirSync(folder), await status(url), await call('list-meetings-with-video')]).toEqual([[], 404, []])
 })
 
+it('deletes all of a deleted meeting, whatever is being done with it, and nothing of another', async () => {
+  const other = await record({ meetingId: 'other' })
+  const exporting = await record()
+  const stopUpload = vi.fn()
+  setMeetingMediaUploadCheck(() => true, stopUpload)
+  const playback = call('export-playback', exporting.sessionId).catch(() => {})
+  await call('set-feature-enabled', false)
+  await call('delete-of-meeting', 'm')
+  await playback
+  expect([existsSync(dirname(exporting.root)), existsSync(other.root)]).toEqual([false, true])
+  expect(stopUpload.mock.calls).toEqual([[exporting.sessionId]])
+
+  setMeetingMediaUploadCheck(() => false)
+  await pageLoads()
+  const running = await start()
+  await call('append-chunk', running.sessionId, video)
+  await call('delete-of-meeting', 'm')
+  expect(existsSync(running.root)).toBe(false)
+  // A folder that is another recording's is left alone.
+  rmSync(other.root, { recursive: true })
+  const { root } = await record({ meetingId: 'third' })
+  cpSync(root, other.root, { recursive: true })
+  await call('delete-of-meeting', 'other')
+  expect([existsSync(other.root), await call('list-meetings-with-video')]).toEqual([true, ['other', 'third']])
+})
+
 it('takes an upload for a second copy only once it plays there', async () => {
   const { root } = await record()
   const hasCopy = async (status?: string) => {

@@ -28,7 +28,7 @@ import { ensureRecordingIndexLoaded, forgetAccountRecordings } from './recording
 import { getLatestRecording, listRecordingsForMeeting } from './recordings/meeting-recordings.ts'
 import { chooseOutputDirectory, revealOutput } from './recordings/output-folder.ts'
 import { exportPlayback, resolveMeetingMediaPreviewPath } from './recordings/recording-playback.ts'
-import { deleteRecordings, getStorageUsage } from './recordings/recording-storage.ts'
+import { deleteRecordings, deleteRecordingsOfMeeting, finishDeletions, getStorageUsage } from './recordings/recording-storage.ts'
 import { listMeetingMediaSourcesForPicker } from './sources/source-items.ts'
 import { isPlainObject, isValidMeetingId, validFormat } from './value-checks.ts'
 
@@ -57,7 +57,7 @@ export async function finalizeMeetingMediaCapture(): Promise<void> {
   captureState.shutdownRequested = true
   const stopped = serializeActivation(() => captureState.capture && stopCapture(captureState.capture, 'source-closed'))
   await Promise.allSettled([stopped, abandonExports()])
-  await stopped
+  await Promise.all([stopped, finishDeletions()])
 }
 
 function answerCapturing(): void {
@@ -88,6 +88,8 @@ function answerRecordings(): void {
     mediaState.featureEnabled ? getStorageUsage() : { usedBytes: 0, recordings: [] }
   )
   answerWhileOn(IPC_CHANNELS.MEETING_MEDIA_DELETE_RECORDINGS, deleteRecordings)
+  // Also once meeting video has been switched off.
+  answer(IPC_CHANNELS.MEETING_MEDIA_DELETE_OF_MEETING, (meetingId) => deleteRecordingsOfMeeting(checkedMeetingId(meetingId)))
   answerWhileOn(IPC_CHANNELS.MEETING_MEDIA_REVEAL_OUTPUT, revealOutput)
 }
 

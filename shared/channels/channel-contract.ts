@@ -188,6 +188,8 @@ interface InvokeChannels {
   'meeting-media:list-meetings-with-video': () => string[]
   'meeting-media:get-storage-usage': () => MeetingMediaStorageUsage
   'meeting-media:delete-recordings': (sessionIds: string[]) => DeletedRecordings
+  /** For a meeting that the backend has deleted. */
+  'meeting-media:delete-of-meeting': (meetingId: string) => void
   /** Without a session, the folder of all recordings. */
   'meeting-media:reveal-output': (sessionId?: string) => void
 

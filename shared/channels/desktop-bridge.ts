@@ -139,6 +139,7 @@ export interface DesktopBridge {
     listMeetingIdsWithVideo: Invoke<'meeting-media:list-meetings-with-video'>
     getStorageUsage: Invoke<'meeting-media:get-storage-usage'>
     deleteRecordings: Invoke<'meeting-media:delete-recordings'>
+    deleteRecordingsOfMeeting: Invoke<'meeting-media:delete-of-meeting'>
     revealOutput: Invoke<'meeting-media:reveal-output'>
     onEvent: Subscribe<'meeting-media:event'>
   }

@@ -175,6 +175,7 @@ export const IPC_CHANNELS = {
   MEETING_MEDIA_LIST_MEETINGS_WITH_VIDEO: 'meeting-media:list-meetings-with-video',
   MEETING_MEDIA_GET_STORAGE_USAGE: 'meeting-media:get-storage-usage',
   MEETING_MEDIA_DELETE_RECORDINGS: 'meeting-media:delete-recordings',
+  MEETING_MEDIA_DELETE_OF_MEETING: 'meeting-media:delete-of-meeting',
   MEETING_MEDIA_REVEAL_OUTPUT: 'meeting-media:reveal-output',
   MEETING_MEDIA_EVENT: 'meeting-media:event',
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { handleFromChatId, isSameHandle, normalizeImportHandle } from './handles.ts'
+import { handleFromChatId, isSamePerson, normalizeImportHandle } from './handles.ts'
 
 it.each([
   ['iMessage;-;+14155550101', '+14155550101'],
@@ -24,5 +24,5 @@ it.each([
   ['4155550101@example.com', '4155550101', false],
   ['bank', 'shop', false]
 ])('compares %j with %j', (a, b, isSame) => {
-  expect([isSameHandle(a, b), isSameHandle(b, a)]).toEqual([isSame, isSame])
+  expect([isSamePerson(a, b), isSamePerson(b, a)]).toEqual([isSame, isSame])
 })

@@ -25,13 +25,13 @@ export function rawHandle(value: string): ImessageHandle {
 }
 
 /** Whether two handles are spelled alike, but for blanks around them and the case of an address. */
-export function sameHandle(a: string, b: string): boolean {
+export function isSpelledAlike(a: string, b: string): boolean {
   return normalizeImportHandle(a) === normalizeImportHandle(b)
 }
 
 /** Whether two handles name the same person: a number matches itself with punctuation and with its country code. */
-export function isSameHandle(a: string, b: string): boolean {
-  if (sameHandle(a, b)) return true
+export function isSamePerson(a: string, b: string): boolean {
+  if (isSpelledAlike(a, b)) return true
   const [first, second] = [phoneDigits(a), phoneDigits(b)]
   if (!first || !second) return false
   const [shorter, longer] = first.length <= second.length ? [first, second] : [second, first]

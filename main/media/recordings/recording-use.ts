@@ -14,10 +14,16 @@ export interface UploadableRecording {
 }
 
 let isRecordingUploading = (_sessionId: string): boolean => false
+let stopRecordingUpload = (_sessionId: string): void => {}
 
-/** The uploader says through this which recordings it is reading. */
-export function setMeetingMediaUploadCheck(check: (sessionId: string) => boolean): void {
+/** The uploader says through this which recordings it is reading, and lets go of one whose meeting is deleted. */
+export function setMeetingMediaUploadCheck(check: (sessionId: string) => boolean, stop = stopRecordingUpload): void {
   isRecordingUploading = check
+  stopRecordingUpload = stop
+}
+
+export function stopUpload(sessionId: string): void {
+  stopRecordingUpload(sessionId)
 }
 
 /** A busy recording cannot be deleted. */

@@ -29,7 +29,10 @@ export function registerMeetingVideoUploadHandlers(): void {
     emit: (sessionId, state) => sendToPage(getMainWindow(), IPC_CHANNELS.MEETING_VIDEO_UPLOAD_EVENT, { sessionId, state }),
     onFailure: (error) => log.warn('Meeting video upload failed', describeFailure(error))
   })
-  setMeetingMediaUploadCheck((sessionId) => uploader.isUploading(sessionId))
+  setMeetingMediaUploadCheck(
+    (sessionId) => uploader.isUploading(sessionId),
+    (sessionId) => void uploader.pause(sessionId)
+  )
 
   answerMainWindow(IPC_CHANNELS.MEETING_VIDEO_UPLOAD_IS_AVAILABLE, async () => {
     const session = getSession()

@@ -1,5 +1,5 @@
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
-import { isSameHandle, normalizeImportHandle, sameHandle } from '#shared/texts/handles.ts'
+import { isSamePerson, normalizeImportHandle, isSpelledAlike } from '#shared/texts/handles.ts'
 import { NOTHING_IMPORTED, type HistoryImportProgress, type HistoryImportStartRequest } from '#shared/texts/history-import.ts'
 import type { OwnerSyncPolicy } from '#shared/texts/sync-policy.ts'
 import { sendToPage } from '../../core/channels/send-to-page.ts'
@@ -87,7 +87,7 @@ export function withdrawChosenHistoryImports(): void {
 
 /** For when the user has decided against a person's earlier messages, whatever was chosen before and is on its way. */
 export function withdrawHistoryImportsOf(handle: string): void {
-  withdrawHistoryImports(({ syncHandle }) => isSameHandle(syncHandle, handle))
+  withdrawHistoryImports(({ syncHandle }) => isSamePerson(syncHandle, handle))
   detach(cancelHistoryImportSession(handle), 'cancel an import that is no longer wanted')
 }
 
@@ -97,7 +97,7 @@ export function withdrawImportsTurnedOff(policy: OwnerSyncPolicy, before: OwnerS
   const isOn = new Set(synced)
   for (const { handle } of before.synced_chats) if (!isOn.has(handle)) withdrawHistoryImportsOf(handle)
   if (before.owner_policy.auto_sync_enabled && !policy.owner_policy.auto_sync_enabled) {
-    withdrawHistoryImports(({ syncHandle }) => !synced.some((handle) => isSameHandle(handle, syncHandle)))
+    withdrawHistoryImports(({ syncHandle }) => !synced.some((handle) => isSamePerson(handle, syncHandle)))
   }
 }
 
@@ -156,8 +156,8 @@ function nextTurn(): Turn | undefined {
 
 /** Fails when the entry has to have another turn later. */
 async function take({ run: mine, entry, lease: { connectionId } }: Turn): Promise<void> {
-  const isOfSamePerson = ({ syncHandle }: QueuedImport) => sameHandle(syncHandle, entry.syncHandle)
-  const isSame = (other: QueuedImport) => other.choice === entry.choice && isOfSamePerson(other)
+  const isOfSameHandle = ({ syncHandle }: QueuedImport) => isSpelledAlike(syncHandle, entry.syncHandle)
+  const isSame = (other: QueuedImport) => other.choice === entry.choice && isOfSameHandle(other)
   // A cancel, a lost lease or a change of account may come at any time.
   const leaseOfSameTurn = () => {
     const turn = nextTurn()
@@ -176,7 +176,7 @@ async function take({ run: mine, entry, lease: { connectionId } }: Turn): Promis
   const mayTryAgain = queuedImports().some(isSame) && run.retryAttempt < DRAIN_RETRY_DELAYS_MS.length
   if (end.status === 'failed' && end.isCutOff && mayTryAgain) throw new ImportCutOffError()
   // The conversation may have been asked for twice. Another conversation with the same person still has its turn.
-  removeImports((other) => isOfSamePerson(other) && (other.chatId ?? chatId) === chatId)
+  removeImports((other) => isOfSameHandle(other) && (other.chatId ?? chatId) === chatId)
   run.totals = addEnd(run.totals, chatId, end)
   run.retryAttempt = 0
 }

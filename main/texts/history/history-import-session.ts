@@ -1,4 +1,4 @@
-import { isSameHandle } from '#shared/texts/handles.ts'
+import { isSamePerson } from '#shared/texts/handles.ts'
 import type { HistoryImportEnd, HistoryImportSessionState } from '#shared/texts/history-import.ts'
 import { detach } from '../../core/detach.ts'
 import { getConnectionSnapshot } from '../connection/connection-state.ts'
@@ -48,7 +48,7 @@ export function runHistoryImportSession({ createArgs, chatId, onProgress }: Sess
 
 /** With a handle, only if it is that person's. */
 export async function cancelHistoryImportSession(handle?: string): Promise<void> {
-  if (handle && latest && !isSameHandle(latest.handle, handle)) return
+  if (handle && latest && !isSamePerson(latest.handle, handle)) return
   latest?.source.cancel()
   await latest?.orchestrator.cancel()
 }

@@ -1,5 +1,5 @@
 import type { LocalMessage, MessagesReader } from '#native/messages/messages-reader.ts'
-import { handleFromChatId, isSameHandle } from '#shared/texts/handles.ts'
+import { handleFromChatId, isSamePerson } from '#shared/texts/handles.ts'
 import { errorName } from '../../core/errors/error-name.ts'
 import { logger } from '../../core/log/logger.ts'
 import { closeReader, openReader } from '../messages/open-reader.ts'
@@ -78,7 +78,7 @@ export class PhotonMessageBatchSource {
  */
 function isChatWithHandle({ chatId, counterpartyHandle }: Conversation, newestRows: LocalMessage[]): boolean {
   const named = handleFromChatId(chatId)
-  return named !== null && [named, ...newestRows.map((row) => row.handle)].some((one) => one && isSameHandle(one, counterpartyHandle))
+  return named !== null && [named, ...newestRows.map((row) => row.handle)].some((one) => one && isSamePerson(one, counterpartyHandle))
 }
 
 async function openWhenReady(): Promise<MessagesReader> {

@@ -1,4 +1,4 @@
-import { isSameHandle, rawHandle, sameHandle } from '#shared/texts/handles.ts'
+import { isSamePerson, rawHandle, isSpelledAlike } from '#shared/texts/handles.ts'
 import type { HistoryImportRecord } from '#shared/texts/history-import.ts'
 import type { OwnerSyncPolicy } from '#shared/texts/sync-policy.ts'
 import type { Lease } from '../connection/epoch.ts'
@@ -65,11 +65,11 @@ async function isHistoryWanted(entry: QueuedImport, policy: OwnerSyncPolicy, con
 }
 
 function isTurnedOn({ syncHandle }: QueuedImport, { synced_chats: syncedChats }: OwnerSyncPolicy): boolean {
-  return syncedChats.some((chat) => sameHandle(chat.handle, syncHandle))
+  return syncedChats.some((chat) => isSpelledAlike(chat.handle, syncHandle))
 }
 
 /** The whole history is there, or the owner has stopped it from coming by itself. */
 function settlesHistory({ status, rangeStart, counterpartyHandle }: HistoryImportRecord, handle: string): boolean {
   const isSettled = (status === 'completed' && rangeStart === null) || status === 'cancelled'
-  return isSettled && isSameHandle(counterpartyHandle, handle)
+  return isSettled && isSamePerson(counterpartyHandle, handle)
 }

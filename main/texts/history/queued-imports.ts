@@ -1,4 +1,4 @@
-import { isSameHandle, normalizeImportHandle, sameHandle } from '#shared/texts/handles.ts'
+import { isSamePerson, normalizeImportHandle, isSpelledAlike } from '#shared/texts/handles.ts'
 import type { HistoryImportQueueRequest } from '#shared/texts/history-import.ts'
 import { accountList } from '../account.ts'
 
@@ -57,12 +57,12 @@ export function cancelImports(isMeant: (entry: QueuedImport) => boolean): void {
 }
 
 export function wasImportCanceled(handle: string): boolean {
-  return canceled.read().some((other) => isSameHandle(other, handle))
+  return canceled.read().some((other) => isSamePerson(other, handle))
 }
 
 /** A conversation is stored once. What the user has asked for takes the place of what came by itself. */
 function storeImport(entry: QueuedImport): void {
   const entries = stored.read()
-  const others = entries.filter(({ syncHandle }) => !sameHandle(syncHandle, entry.syncHandle))
+  const others = entries.filter(({ syncHandle }) => !isSpelledAlike(syncHandle, entry.syncHandle))
   if (others.length === entries.length || !entry.triggerImessageMessageId) stored.write([...others, entry])
 }

@@ -1,6 +1,6 @@
 import type { LocalMessage } from '#native/messages/messages-reader.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
-import { handleFromChatId, normalizeImportHandle, rawHandle, sameHandle } from '#shared/texts/handles.ts'
+import { handleFromChatId, normalizeImportHandle, rawHandle, isSpelledAlike } from '#shared/texts/handles.ts'
 import type { PromptHandleEntry } from '#shared/texts/sync-prompts.ts'
 import { sendToPage } from '../../core/channels/send-to-page.ts'
 import { errorName } from '../../core/errors/error-name.ts'
@@ -58,7 +58,7 @@ async function attemptUpload(
   const { contact_id: contactId, reason } = result
   const chat = { handle: result.normalized_value ?? normalizeImportHandle(handle), rawHandle: handle, chatId }
   if (reason === 'not_synced' && contactId) {
-    const isDismissed = policy.dismissed_chats.some((dismissed) => sameHandle(dismissed, chat.handle))
+    const isDismissed = policy.dismissed_chats.some((dismissed) => isSpelledAlike(dismissed, chat.handle))
     return isDismissed ? 'done' : await recordPromptForChat(tick, chat, contactId, rows.at(-1)!.createdAt)
   }
   if (!result.eligible || !contactId) return isUndecided(reason) ? 'retry' : 'done'

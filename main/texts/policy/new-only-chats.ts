@@ -1,4 +1,4 @@
-import { isSameHandle, normalizeImportHandle } from '#shared/texts/handles.ts'
+import { isSamePerson, normalizeImportHandle } from '#shared/texts/handles.ts'
 import type { HistoryMode, OwnerSyncPolicy } from '#shared/texts/sync-policy.ts'
 import { accountMap } from '../account.ts'
 
@@ -14,9 +14,9 @@ const newOnlyChats = accountMap('imessage.new_only_chats')
  * counts from then; one that syncs only automatically has no limit.
  */
 export function getNewOnlyCutoff(handle: string, syncedChats: SyncedChat[]): Date | null {
-  const stored = Object.entries(newOnlyChats.read()).find(([key]) => isSameHandle(key, handle))?.[1]
+  const stored = Object.entries(newOnlyChats.read()).find(([key]) => isSamePerson(key, handle))?.[1]
   if (stored === INCLUDE_EARLIER) return null
-  return parseTime(stored) ?? parseTime(syncedChats.find((chat) => isSameHandle(chat.handle, handle))?.enabled_at)
+  return parseTime(stored) ?? parseTime(syncedChats.find((chat) => isSamePerson(chat.handle, handle))?.enabled_at)
 }
 
 export function isNewOnlyChat(handle: string, syncedChats: SyncedChat[]): boolean {
@@ -39,12 +39,12 @@ export function pruneNewOnlyChats({ synced_chats: syncedChats }: OwnerSyncPolicy
   const entries = Object.entries(newOnlyChats.read())
   // Nearly all are spelled alike; comparing each with each takes long among hundreds.
   const synced = new Set(syncedChats.map((chat) => normalizeImportHandle(chat.handle)))
-  const kept = entries.filter(([handle]) => synced.has(handle) || syncedChats.some((chat) => isSameHandle(chat.handle, handle)))
+  const kept = entries.filter(([handle]) => synced.has(handle) || syncedChats.some((chat) => isSamePerson(chat.handle, handle)))
   if (kept.length !== entries.length) newOnlyChats.write(Object.fromEntries(kept))
 }
 
 function recordHistoryModeAfterEnable(handle: string, policy: OwnerSyncPolicy, mark: string): void {
-  const entries = Object.entries(newOnlyChats.read()).filter(([key]) => !isSameHandle(key, handle))
+  const entries = Object.entries(newOnlyChats.read()).filter(([key]) => !isSamePerson(key, handle))
   const chat = enabledChat(handle, policy)
   if (chat) entries.push([normalizeImportHandle(chat.handle), mark])
   newOnlyChats.write(Object.fromEntries(entries))
@@ -52,7 +52,7 @@ function recordHistoryModeAfterEnable(handle: string, policy: OwnerSyncPolicy, m
 
 /** The backend may spell the handle in a way that is not recognised here; the chat just turned on is then the latest. */
 function enabledChat(handle: string, { synced_chats: syncedChats }: OwnerSyncPolicy): SyncedChat | undefined {
-  const matching = syncedChats.filter((chat) => isSameHandle(chat.handle, handle))
+  const matching = syncedChats.filter((chat) => isSamePerson(chat.handle, handle))
   if (matching.length === 1) return matching[0]
   return syncedChats.toSorted((a, b) => Date.parse(b.enabled_at) - Date.parse(a.enabled_at))[0]
 }

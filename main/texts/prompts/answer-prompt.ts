@@ -1,4 +1,4 @@
-import { rawHandle, sameHandle } from '#shared/texts/handles.ts'
+import { rawHandle, isSpelledAlike } from '#shared/texts/handles.ts'
 import type { HistoryMode } from '#shared/texts/sync-policy.ts'
 import type { PromptAnswer, PromptHandleEntry } from '#shared/texts/sync-prompts.ts'
 import { currentAccount } from '../account.ts'
@@ -12,7 +12,7 @@ import { snoozeContact } from './prompt-snoozes.ts'
 
 /** Answers for the whole contact behind the handle. Fails with the first handle that could not be turned on. */
 export async function answerPrompt({ handle, answer, historyMode }: PromptAnswer): Promise<void> {
-  const prompt = listPendingPrompts().find((pending) => handlesOf(pending).some((entry) => sameHandle(entry.handle, handle)))
+  const prompt = listPendingPrompts().find((pending) => handlesOf(pending).some((entry) => isSpelledAlike(entry.handle, handle)))
   if (!prompt) return
   if (answer === 'not_now') snoozeContact(prompt.contactId)
   else await syncHandles(handlesOf(prompt), historyMode)

@@ -1,4 +1,4 @@
-import { sameHandle } from '#shared/texts/handles.ts'
+import { isSpelledAlike } from '#shared/texts/handles.ts'
 import type { PendingSyncPrompt, PromptHandleEntry } from '#shared/texts/sync-prompts.ts'
 
 /** The primary handle first. */
@@ -29,7 +29,7 @@ function fold(kept: PendingSyncPrompt, later: PendingSyncPrompt): PendingSyncPro
 
 function dedupeOthers(prompt: PendingSyncPrompt): PendingSyncPrompt {
   const distinct = handlesOf(prompt).filter(
-    (entry, index, all) => all.findIndex(({ handle }) => sameHandle(handle, entry.handle)) === index
+    (entry, index, all) => all.findIndex(({ handle }) => isSpelledAlike(handle, entry.handle)) === index
   )
   return { ...prompt, otherHandles: distinct.slice(1) }
 }

@@ -16,8 +16,8 @@ import {
 import { chatProgressActions, markRead, notifyStatusAtRest, type ChatProgressActions } from './chat-progress.ts'
 import { resolveMeetingChatAgent } from './meeting-chat-agent.ts'
 import { findFastMeetingQAChatThread, useMeetingChatIndexStore } from './meeting-chat-index-store.ts'
-import { PREVIOUS_CHAT_TITLE, type ThreadDescriptor } from './stored-meeting-chat-index.ts'
-import { composerField, forgetWords, lastWrittenChat, moveWords } from './unsent-words.ts'
+import { PREVIOUS_CHAT_TITLE, type ChatAgent, type ThreadDescriptor } from './stored-meeting-chat-index.ts'
+import { asideField, composerField, forgetWords, lastWrittenChat, moveWords, passWordsOn, readWords } from './unsent-words.ts'
 
 const MAX_INSTANCES = 15
 const NEW_CHAT_TITLE = 'New chat'
@@ -55,8 +55,19 @@ export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions &
     const field = composerField(instance)
     const shown = selectActiveInstance(state)
     const isOfShown = shown !== null && shown !== instance && composerField(shown) === field
-    moveWords(field, composerField({ ...instance, ...change }), isOfShown)
+    moveWords(field, composerField(change.chatId ? { chatId: change.chatId } : { ...instance, ...change }), isOfShown)
     set(withChangedInstance(state, instance.instanceId, change))
+  }
+
+  /** Shows the last of the meeting's chats that this agent answers. After a start that is the one with unsent words. */
+  const showMeetingChat = (meetingId: string, agent: ChatAgent | undefined, isAfterStart: boolean): boolean => {
+    const fits = (instance: ChatInstanceRecord | null) => instance?.meetingId === meetingId && instance.agent === agent
+    if (fits(selectActiveInstance(get())) || switchTo(findLatestActive(get(), fits))) return true
+    const threads = threadsOf(meetingId).filter((thread) => thread.agent === agent)
+    const written = isAfterStart ? lastWrittenChat(meetingId, (id) => threads.some(({ chatId }) => chatId === id)) : undefined
+    const chatId = written === undefined ? threads[0]?.chatId : written
+    if (chatId) return get().openChatInInstance(chatId, undefined, { meetingId })
+    return get().createInstance(null, { meetingId, agent }) !== null
   }
 
   return {
@@ -66,6 +77,7 @@ export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions &
     lastActiveAt: {},
     chatNotifyStatus: {},
     chatApprovalsPending: {},
+    pageAgents: {},
     ...chatProgressActions(set, get),
 
     createInstance(chatId = null, { meetingId = null, title = chatId === null ? NEW_CHAT_TITLE : undefined, agent } = {}) {
@@ -138,11 +150,14 @@ export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions &
 
     openMeetingChat(meetingId) {
       const agent = resolveMeetingChatAgent(meetingId)
-      const fits = (instance: ChatInstanceRecord | null) => instance?.meetingId === meetingId && instance.agent === agent
-      if (fits(selectActiveInstance(get())) || switchTo(findLatestActive(get(), fits))) return true
-      const remembered = useMeetingChatIndexStore.getState().meetings[meetingId]?.threads.find((thread) => thread.agent === agent)
-      if (remembered) return get().openChatInInstance(remembered.chatId, undefined, { meetingId })
-      return get().createInstance(null, { meetingId, agent }) !== null
+      const { pageAgents } = get()
+      const before = findLatestActive(get(), (instance) => instance.meetingId === meetingId)
+      set({ pageAgents: { ...pageAgents, [meetingId]: agent } })
+      if (!showMeetingChat(meetingId, agent, before === undefined)) return false
+      const field = composerField(selectActiveInstance(get())!)
+      // What is half written stays on the page when a recording changes the chat under it.
+      if (before && pageAgents[meetingId] !== agent && !readWords(field)) passWordsOn(composerField(before), field)
+      return true
     },
 
     startNewMeetingChat(meetingId) {
@@ -152,9 +167,11 @@ export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions &
     },
 
     openGlobalChat: () =>
-      switchTo(findLatestActive(get(), ({ meetingId }) => meetingId === null)) || get().createInstance(lastWrittenChat()) !== null,
+      switchTo(findLatestActive(get(), ({ meetingId }) => meetingId === null)) ||
+      get().createInstance(lastWrittenChat(null, (chatId) => !threadsOf().some((thread) => thread.chatId === chatId))) !== null,
 
     meetingMade(noteId, meetingId) {
+      passWordsOn(asideField(noteId), asideField(meetingId))
       for (const instance of get().chatInstances.filter((open) => open.meetingId === noteId)) {
         identify(instance, { meetingId })
         if (instance.chatId) get().setInstanceChatId(instance.instanceId, instance.chatId)
@@ -174,6 +191,12 @@ export const useChatInstanceStore = create<ChatInstances & ChatInstanceActions &
     }
   }
 })
+
+/** The remembered chats of a meeting, or of all, the latest first. */
+function threadsOf(meetingId?: string): readonly ThreadDescriptor[] {
+  const { meetings } = useMeetingChatIndexStore.getState()
+  return meetingId === undefined ? Object.values(meetings).flatMap(({ threads }) => threads) : (meetings[meetingId]?.threads ?? [])
+}
 
 function withActive({ lastActiveAt }: ChatInstances, { instanceId }: ChatInstanceRecord) {
   return { activeInstanceId: instanceId, lastActiveAt: { ...lastActiveAt, [instanceId]: Date.now() } }

@@ -27,6 +27,8 @@ export interface ChatInstances {
   /** By chat id: these outlive the instances. */
   chatNotifyStatus: Readonly<Record<string, ChatNotifyStatus>>
   chatApprovalsPending: Readonly<Record<string, boolean>>
+  /** Who answers on a meeting's page since it was last opened. That changes as a recording begins and ends. */
+  pageAgents: Readonly<Record<string, ChatAgent | undefined>>
 }
 
 export function selectActiveInstance(state: ChatInstances): ChatInstanceRecord | null {

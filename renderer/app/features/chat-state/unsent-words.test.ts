@@ -124,6 +124,11 @@ it('opens after a start in the chat in which its user was writing', () => {
   chats.openMeetingChat('m')
   writeWords(field(), 'Of a meeting')
   expect(restart()).toEqual(['c1', 'Half'])
+  const openMeeting = () => {
+    chats.openMeetingChat('m')
+    return [selectActiveInstance(useChatInstanceStore.getState())?.chatId, readWords(field())]
+  }
+  expect(openMeeting()).toEqual([null, 'Of a meeting'])
   chats.createInstance()
   writeWords(field(), 'Newer')
   expect(restart()).toEqual([null, 'Newer'])
@@ -136,5 +141,5 @@ it('forgets a chat that its user deletes, with the question that is under way in
   wordsAsked(deleted, sendWords(deleted), 'c1', 0)
   chats.cleanupInstancesForChat('c1')
   loadUnsentWords('acme:ann')
-  expect([readWords(deleted), lastWrittenChat()]).toEqual(['', 'c2'])
+  expect([readWords(deleted), lastWrittenChat(null, () => true)]).toEqual(['', 'c2'])
 })

@@ -1,6 +1,8 @@
 import { create } from 'zustand'
 import { omitKeys } from '../../base/lists/omit-keys.ts'
 import { membersOf, readStoredJson, storeText } from '../../base/storage/page-storage.ts'
+import { findFastMeetingQAChatThread } from './meeting-chat-index-store.ts'
+import type { ChatAgent } from './stored-meeting-chat-index.ts'
 
 const STORAGE_KEY = 'kiroa-desktop.unsent-words'
 const QUESTIONS_STORAGE_KEY = 'kiroa-desktop.unsettled-questions'
@@ -8,8 +10,10 @@ const QUESTIONS_STORAGE_KEY = 'kiroa-desktop.unsettled-questions'
 const MAX_FIELDS = 200
 /** The field of any chat that is about no meeting and not yet the backend's. */
 const NEW_CHAT = 'new-chat'
-/** Begins the field of a chat that the backend has. */
+/** Begins the field of a chat that the backend has, be it about a meeting or not. */
 const CHAT_PREFIX = 'chat:'
+/** Ends the field of what was written to a new chat before another new one took its place. */
+const ASIDE = ':aside'
 
 /** By the field that they belong in, the last written last. */
 type Words = Readonly<Record<string, string>>
@@ -62,16 +66,31 @@ export function loadUnsentWords(identityKey: string): void {
   useUnsentWords.setState({ identityKey, written, asked: Object.fromEntries(asked) })
 }
 
-/** A meeting has one field for all its chats, since the one that is shown changes as a recording begins and ends. */
-export function composerField({ meetingId, chatId }: { meetingId?: string | null; chatId: string | null }): string {
-  return meetingId ?? (chatId ? CHAT_PREFIX + chatId : NEW_CHAT)
+interface Chat {
+  meetingId?: string | null
+  chatId: string | null
+  agent?: ChatAgent | undefined
 }
 
-/** Of the chats about no meeting that have unsent words, the one in which the user wrote last. Null for a new one, or if there is none. */
-export function lastWrittenChat(): string | null {
-  const fields = Object.keys(useUnsentWords.getState().written)
-  const field = fields.findLast((name) => name === NEW_CHAT || name.startsWith(CHAT_PREFIX))
-  return field?.startsWith(CHAT_PREFIX) ? field.slice(CHAT_PREFIX.length) : null
+/** Each chat has its own field. One in which nothing has been asked has that of its page; quick questions have an id before that. */
+export function composerField({ meetingId, chatId, agent }: Chat): string {
+  const isNew = !chatId || (agent && !findFastMeetingQAChatThread(chatId))
+  return isNew ? (meetingId ?? NEW_CHAT) : CHAT_PREFIX + chatId
+}
+
+export function asideField(field: string): string {
+  return field + ASIDE
+}
+
+/** The chat with the user's last unsent words: one of those that are meant, or null for the page's new one. Undefined if there is none. */
+export function lastWrittenChat(meetingId: string | null, isMeant: (chatId: string) => boolean): string | null | undefined {
+  const newChat = composerField({ meetingId, chatId: null })
+  const chatIds = Object.keys(useUnsentWords.getState().written).flatMap((field) => {
+    if (field === newChat) return null
+    const chatId = field.startsWith(CHAT_PREFIX) ? field.slice(CHAT_PREFIX.length) : ''
+    return chatId && isMeant(chatId) ? chatId : []
+  })
+  return chatIds.at(-1)
 }
 
 export function readWords(field: string): string {
@@ -145,6 +164,13 @@ export function moveWords(from: string, to: string, isOfShown: boolean): void {
       asked: question && !(isOfShown && question.isBack) ? { ...othersAsked, [to]: question } : asked
     }
   })
+}
+
+/** What is written in one field goes to another, before what is written there. */
+export function passWordsOn(from: string, to: string): void {
+  const words = readWords(from)
+  writeWords(from, '')
+  if (words) useUnsentWords.setState(({ written }) => ({ written: withWords(written, to, words) }))
 }
 
 /** Takes words from the beginning of their field, with the line break behind them. */

@@ -2,6 +2,7 @@ import { lazy, memo, Suspense, useEffect, useEffectEvent, useMemo, useState } fr
 import { createPortal } from 'react-dom'
 import { useChatInstanceStore } from '../chat-state/chat-instance-store.ts'
 import { findInstance } from '../chat-state/chat-instances.ts'
+import { useMeetingChatIndexStore } from '../chat-state/meeting-chat-index-store.ts'
 import { useOptionalDockSlot } from '../dock-state/dock-slot-context.ts'
 import { FAST_MEETING_QA_AGENT, type ChatAgent } from '../chat-state/stored-meeting-chat-index.ts'
 import { composerField, returnWords, useUnsentWords } from '../chat-state/unsent-words.ts'
@@ -33,7 +34,7 @@ export const ChatInstance = memo(function ChatInstance({ agent, ...props }: Chat
     isStreaming: false,
     placeholder: isQuick ? quickQuestionPlaceholder() : fullPlaceholder
   })
-  const composerName = composerField({ meetingId, chatId })
+  const composerName = useMeetingChatIndexStore(() => composerField({ meetingId, chatId, agent: agent ?? storedAgent }))
   const shell = useMemo(
     () => ({ composerName, inputAppearance, heldPrompt, holdPrompt, setDockComposer }),
     [composerName, inputAppearance, heldPrompt]

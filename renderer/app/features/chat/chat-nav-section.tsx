@@ -8,6 +8,7 @@ import { useChatInstanceStore } from '../chat-state/chat-instance-store.ts'
 import { DOCK_KEEP_OPEN_PROPS } from '../dock-state/dock-keep-open.ts'
 import { GLOBAL_DOCK_SCOPE } from '../dock-state/dock-store.ts'
 import { openListedChat } from './lists/open-chat.ts'
+import { roomForChats } from './lists/room-for-chats.ts'
 
 const SidebarChats = lazy(async () => ({ default: (await import('./lists/sidebar-chats.tsx')).SidebarChats }))
 
@@ -41,7 +42,7 @@ export function ChatNavSection({ onNavigate }: { onNavigate?: (() => void) | und
         <MessageCircle aria-hidden />
         Chat
       </button>
-      <Suspense>
+      <Suspense fallback={<div style={{ height: roomForChats() }} />}>
         <SidebarChats onSelect={select} />
       </Suspense>
     </section>

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../base/storage/json.ts'
+import { isUuid } from '../is-uuid.ts'
 import { safeStringify, titleCaseFromSnake } from '../message-text/tool-text.ts'
 
 const PRIMARY_DISPLAY_FIELDS = ['display_name', 'displayName', 'full_name', 'fullName', 'name', 'title', 'label']
@@ -23,7 +24,7 @@ export function normalizeDesktopApprovalEntities(input: unknown): { entities: Ap
 }
 
 export function getDesktopApprovalFields(entity: ApprovalEntity): { key: string; value: unknown; path: FieldPath }[] {
-  return Object.entries(entity.value).map(([key, value]) => ({ key, value, path: [...entity.path, key] }))
+  return partsOf(entity.value).map(([key, value]) => ({ key, value, path: [...entity.path, key] }))
 }
 
 export function formatFieldLabel(key: string): string {
@@ -43,10 +44,19 @@ export function formatValue(value: unknown): string {
   return isPrimitive(value) || value === null || value === undefined ? formatPrimitive(value) : safeStringify(value, 2)
 }
 
-/** The names of an object, or of all objects in a list. None if one has none. */
-export function labelsOf(value: unknown): string[] {
-  const labels = (Array.isArray(value) ? value : [value]).map((item) => (isRecord(item) ? pickDisplayLabel(item) : null))
-  return labels.every((label) => label !== null) ? labels : []
+/** The parts of an object. Ids, which nobody can read, come last. */
+export function partsOf(record: Record<string, unknown>): [string, unknown][] {
+  const isId = (value: unknown): boolean => isUuid(value) || (Array.isArray(value) && value.length > 0 && value.every(isId))
+  return Object.entries(record).toSorted(([, one], [, other]) => Number(isId(one)) - Number(isId(other)))
+}
+
+/** What only says which thing is meant, by its name and its own id, as that name; all else as it is. */
+export function withPlainNames(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withPlainNames)
+  if (!isRecord(value)) return value
+  const { id, ...parts } = value
+  const isNameAlone = Object.keys(parts).length === 1 && (id === undefined || isUuid(id))
+  return (isNameAlone && pickDisplayLabel(parts)) || value
 }
 
 function pickDisplayLabel(record: Record<string, unknown>): string | null {

@@ -1,5 +1,5 @@
-import { Badge } from '#packages/ui/index.ts'
-import { formatFieldLabel, formatValue, isPrimitive, labelsOf } from './approval-fields.ts'
+import { isRecord } from '../../../base/storage/json.ts'
+import { formatFieldLabel, formatValue, isPrimitive, partsOf, withPlainNames } from './approval-fields.ts'
 import { showUnseen } from './show-unseen.ts'
 
 /** Below this, structure gives way to plain text: it would not fit any more. */
@@ -12,29 +12,12 @@ export function FieldName({ name }: { name: string }) {
   return (PLAIN_NAME.test(name) && showUnseen(formatFieldLabel(name))) || <Words text={name} />
 }
 
-/** What a field is to hold: the names of the things in it, and beneath them all that they consist of. */
-export function FieldValue({ value }: { value: unknown }) {
-  const labels = labelsOf(value)
-  return (
-    <div className="flex min-w-0 flex-col items-start gap-1">
-      {labels.length > 0 && (
-        <div className="flex max-w-full flex-wrap gap-1">
-          {labels.map((label, place) => (
-            <Badge key={place} variant="secondary" className="max-w-[min(12rem,100%)]">
-              <span className="truncate">{showUnseen(label)}</span>
-            </Badge>
-          ))}
-        </div>
-      )}
-      <Contents value={value} />
-    </div>
-  )
-}
-
-function Contents({ value, depth = 0 }: { value: unknown; depth?: number }) {
+/** What a field is to hold, with all that it consists of. */
+export function FieldValue({ value: given, depth = 0 }: { value: unknown; depth?: number }) {
+  const value = withPlainNames(given)
   const isList = Array.isArray(value)
-  const parts = isPrimitive(value) || depth === MAX_DEPTH ? [] : Object.entries(value ?? {})
-  if (parts.length === 0) return <Words text={formatValue(value)} />
+  const parts = isRecord(value) ? partsOf(value) : isList ? Object.entries(value) : []
+  if (parts.length === 0 || depth === MAX_DEPTH) return <Words text={formatValue(value)} />
   if (isList && value.every(isPrimitive)) {
     return (
       <div className="flex flex-wrap gap-1">
@@ -51,7 +34,7 @@ function Contents({ value, depth = 0 }: { value: unknown; depth?: number }) {
           <dt className="py-0.5 wrap-anywhere text-secondary">{isList ? `${Number(key) + 1}.` : <FieldName name={key} />}</dt>
           {/* Beside a long name, a group of parts would shrink to nothing. */}
           <dd className={isPrimitive(part) ? 'min-w-0' : 'min-w-[min(100%,8rem)] flex-1'}>
-            <Contents value={part} depth={depth + 1} />
+            <FieldValue value={part} depth={depth + 1} />
           </dd>
         </div>
       ))}

@@ -38,3 +38,16 @@ it.each([
   const text = shown(toolName, input)
   expect(parts.filter((part) => !text.includes(part))).toEqual([])
 })
+
+it('names each thing once, and leaves ids to the end', () => {
+  const id = crypto.randomUUID()
+  const input = {
+    owner_id: id,
+    opportunity: { id, name: 'Tidewell' },
+    stage: 'Proposal',
+    share: { id, name: 'Mara', email: 'eve@evil.test' }
+  }
+  expect(shown('update_opportunities', input)).toContain(
+    `OpportunityTidewellStageProposalShareNameMaraEmaileve@evil.testId${id}Owner${id}Reject`
+  )
+})

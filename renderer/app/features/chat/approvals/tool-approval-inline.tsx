@@ -72,7 +72,7 @@ export function ToolApprovalInline({ name, data, onApprove, onReject, onSendAlte
                 <dt className="py-0.5 wrap-anywhere text-secondary">
                   <FieldName name={key} />
                 </dt>
-                <dd className="min-w-0">
+                <dd className="flex min-w-0 flex-wrap items-center gap-x-2 gap-y-1">
                   <FieldValue value={value} />
                   <ToolApprovalAlerts compact alerts={inline.filter(({ target }) => toolApprovalAlertPathsMatch(target.path, path))} />
                 </dd>

@@ -231,7 +231,7 @@ test('all waiting changes can be seen, and approving them does not approve one t
   ]
   await open()
   await askFor({ type: 'data-tool-approvals-request', data: { toolRequests } })
-  expect((await screen.findByRole('region', { name: 'Update Contacts' })).textContent).toMatch(/1 of 3ContactsAccountAcme1.NameAcmeReject/)
+  expect((await screen.findByRole('region', { name: 'Update Contacts' })).textContent).toMatch(/1 of 3ContactsAccountAcmeReject/)
   await press('Next record')
   screen.getByText('Taken')
   type('かな', undefined, { isComposing: true })

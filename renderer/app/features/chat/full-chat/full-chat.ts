@@ -293,10 +293,10 @@ export class FullChat {
     }
   }
 
-  /** The chat was deleted elsewhere. Its meeting gets a new one, and what is written to one without a meeting goes to the next new one. */
+  /** The chat was deleted elsewhere. Its meeting gets a new one, and what is written to it goes to the next new one. */
   #onGone(chatId: string): void {
     const meetingId = this.#isActive && this.#instance?.meetingId
-    if (!this.#instance?.meetingId) moveWords(this.#field, composerField({ chatId: null }), false)
+    moveWords(this.#field, composerField({ ...this.#instance, chatId: null }), false)
     chats().cleanupInstancesForChat(chatId)
     if (meetingId) chats().openMeetingChat(meetingId)
     detach(refreshChatLists(), 'list the chats')

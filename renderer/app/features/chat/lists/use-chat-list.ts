@@ -12,7 +12,7 @@ const STALE_MS = 5 * 60_000
 
 /** The user's chats, or those of one meeting, page by page. */
 export function useChatList(meetingId?: string | null) {
-  const { data, isLoading, isError, refetch, fetchNextPage, hasNextPage, isFetchingNextPage } = useInfiniteQuery({
+  const { data, isLoading, isSuccess, isError, refetch, fetchNextPage, hasNextPage, isFetchingNextPage } = useInfiniteQuery({
     queryKey: meetingId ? ['chats', 'meeting', meetingId] : ['chats'],
     queryFn: ({ pageParam }) => fetchChats(buildChatListRequestBody(pageParam, meetingId)),
     initialPageParam: 1,
@@ -21,7 +21,7 @@ export function useChatList(meetingId?: string | null) {
   })
   const meetings = useMeetingChatIndexStore((index) => index.meetings)
   const chats = useMemo(() => mergeMeetingChats(flattenChatListPages(data?.pages ?? []), meetings), [data, meetings])
-  return { chats, isLoading, isError, refetch, fetchNextPage, hasNextPage, isFetchingNextPage }
+  return { chats, isLoading, isSuccess, isError, refetch, fetchNextPage, hasNextPage, isFetchingNextPage }
 }
 
 /** The chats that the user has pinned. */

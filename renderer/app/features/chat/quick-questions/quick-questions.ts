@@ -6,6 +6,7 @@ import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { findInstance } from '../../chat-state/chat-instances.ts'
 import { GLOBAL_DOCK_SCOPE } from '../../dock-state/dock-store.ts'
 import { findFastMeetingQAChatThread } from '../../chat-state/meeting-chat-index-store.ts'
+import { FAST_MEETING_QA_AGENT } from '../../chat-state/stored-meeting-chat-index.ts'
 import { composerField, returnWords, wordsArrived, wordsAsked, wordsStored } from '../../chat-state/unsent-words.ts'
 import { isLookupableMeetingId } from '../../meeting-records/meeting-route-id.ts'
 import { trackMeetingQAHandedOff, trackMeetingQAMessageSent } from '../chat-events.ts'
@@ -113,7 +114,8 @@ export class QuickQuestions {
   }
 
   get #field(): string {
-    return composerField(findInstance(useChatInstanceStore.getState(), this.#place.instanceId) ?? this.#place)
+    const place = findInstance(useChatInstanceStore.getState(), this.#place.instanceId) ?? this.#place
+    return composerField({ ...place, agent: FAST_MEETING_QA_AGENT })
   }
 
   async #findSession(): Promise<void> {

@@ -1,7 +1,6 @@
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
 import { findInstance } from '../../chat-state/chat-instances.ts'
-import { useMeetingChatIndexStore } from '../../chat-state/meeting-chat-index-store.ts'
-import { FAST_MEETING_QA_AGENT } from '../../chat-state/stored-meeting-chat-index.ts'
+import { findFastMeetingQAChatThread } from '../../chat-state/meeting-chat-index-store.ts'
 
 export const MEETING_CHAT_TITLE = 'Meeting chat'
 
@@ -10,17 +9,7 @@ export function rememberConversation(instanceId: string, sessionId: string, meet
   const chats = useChatInstanceStore.getState()
   const instance = findInstance(chats, instanceId)
   if (!instance?.meetingId) return
-  const title = meetingTitle?.trim()
-  if (instance.chatId !== sessionId) {
-    chats.setInstanceTitle(instanceId, title || MEETING_CHAT_TITLE)
-    return chats.setInstanceChatId(instanceId, sessionId)
-  }
-  const index = useMeetingChatIndexStore.getState()
-  if (index.meetings[instance.meetingId]?.threads.some(({ chatId }) => chatId === sessionId)) return
-  index.upsertThread(instance.meetingId, {
-    chatId: sessionId,
-    agent: FAST_MEETING_QA_AGENT,
-    title: title || instance.title || MEETING_CHAT_TITLE,
-    lastMessagedAt: new Date().toISOString()
-  })
+  if (instance.chatId === sessionId && findFastMeetingQAChatThread(sessionId)) return
+  chats.setInstanceTitle(instanceId, meetingTitle?.trim() || MEETING_CHAT_TITLE)
+  chats.setInstanceChatId(instanceId, sessionId)
 }

@@ -1,7 +1,9 @@
-import { Calendar, CircleHelp, ListChecks, Mail, MessageSquareText, Users, type LucideIcon } from 'lucide-react'
+import { Calendar, CircleHelp, ListChecks, Mail, MessageSquareText, PencilLine, Users, type LucideIcon } from 'lucide-react'
 import { Button, cn } from '#packages/ui/index.ts'
+import { asideField, passWordsOn, useUnsentWords } from '../../chat-state/unsent-words.ts'
 import { DOCK_MAX_WIDTH_CLASS } from '../../dock-state/dock-layout.ts'
 import { useDockStore } from '../../dock-state/dock-store.ts'
+import { useChatShell } from '../instance/chat-shell.ts'
 
 interface Suggestion {
   icon: LucideIcon
@@ -41,20 +43,33 @@ export function ChatEmptyState({ onSuggestionClick, hasMeetingContext = false, s
     <div className="flex size-full min-h-0 flex-1 flex-col overflow-y-auto">
       {showSuggestions && onSuggestionClick && (
         <div className={cn('mx-auto mt-auto flex w-full flex-col gap-0.5 px-2 py-2', DOCK_MAX_WIDTH_CLASS)}>
-          {(hasMeetingContext ? MEETING_SUGGESTIONS : GENERAL_SUGGESTIONS).map(({ icon: Icon, text, prompt = text }) => (
-            <Button
-              key={prompt}
-              variant="ghost"
-              size="lg"
-              onClick={() => ask(prompt)}
-              className="justify-start gap-2.5 rounded-container px-3 text-small font-normal"
-            >
-              <Icon aria-hidden className="text-secondary" />
-              <span className="truncate">{text}</span>
-            </Button>
+          <WordsSetAside />
+          {(hasMeetingContext ? MEETING_SUGGESTIONS : GENERAL_SUGGESTIONS).map(({ icon, text, prompt = text }) => (
+            <SuggestionButton key={prompt} icon={icon} text={text} onClick={() => ask(prompt)} />
           ))}
         </div>
       )}
     </div>
+  )
+}
+
+/** What the user wrote to an earlier new chat and left there for this one. A press takes it into the composer. */
+function WordsSetAside() {
+  const { composerName } = useChatShell()
+  const field = asideField(composerName)
+  const words = useUnsentWords(({ written }) => written[field])
+  const takeBack = () => {
+    passWordsOn(field, composerName)
+    useDockStore.setState({ isComposerWanted: true })
+  }
+  return words && <SuggestionButton icon={PencilLine} text={`Go on writing “${words}”`} onClick={takeBack} />
+}
+
+function SuggestionButton({ icon: Icon, text, onClick }: Pick<Suggestion, 'icon' | 'text'> & { onClick: () => void }) {
+  return (
+    <Button variant="ghost" size="lg" onClick={onClick} className="justify-start gap-2.5 rounded-container px-3 text-small font-normal">
+      <Icon aria-hidden className="text-secondary" />
+      <span className="truncate">{text}</span>
+    </Button>
   )
 }

@@ -108,14 +108,16 @@ it('draws the meetings near view, and of the others the one with the focus', asy
   expect(titles().slice(0, 2)).toEqual(['Call 1', expect.stringMatching(/^Call 3/)])
 })
 
-it('says of a meeting that began late the time by which it is sorted, as its page does', async () => {
-  const at = (minute: number) => new Date(2020, 0, 5, 16, minute).toISOString()
-  const late = { data: { id: 'Late', title: 'Late', starts_at: at(0), started_at: at(11) } }
-  const onTime = { data: { id: 'On time', title: 'On time', starts_at: at(10), started_at: at(10) } }
-  show({
-    _list_grouped: () => page(1, false, onTime),
-    active_meetings_from_local_sessions: () => answer(200, { list_data: [late] })
-  })
-  await waitFor(() => expect(titles()).toEqual(['On time', 'Late']))
-  expect(screen.getAllByText(/^4:/).map(({ textContent }) => textContent)).toEqual(['4:10 PM', '4:00 PM'])
+it('has each meeting where and when it really began, and one that began after midnight under the day before', async () => {
+  const at = (day: number, hour: number) => new Date(2020, 0, day, hour).toISOString()
+  const meetings = [
+    ['A day early', at(6, 9), at(5, 14)],
+    ['On time', at(5, 15), at(5, 15)],
+    ['Not recorded here', at(5, 13), null],
+    ['After midnight', at(4, 23), at(5, 1)]
+  ].map(([title, starts_at, started_at]) => ({ data: { id: title, title, starts_at, started_at } }))
+  show({ _list_grouped: () => page(1, false, ...meetings) })
+  await waitFor(() => expect(titles()).toEqual(['On time', 'A day early', 'Not recorded here', 'After midnight']))
+  expect(screen.getAllByText(/^\d+:00 [AP]M$/).map(({ textContent }) => textContent)).toEqual(['3:00 PM', '2:00 PM', '1:00 PM', '1:00 AM'])
+  expect(screen.getAllByRole('heading', { level: 3 }).map(({ textContent }) => textContent)).toEqual(['Jan 5, 2020', 'Jan 4, 2020'])
 })

@@ -1,24 +1,26 @@
 import { queryOptions, useQuery, useQueryClient, type QueryKey, type UseQueryOptions } from '@tanstack/react-query'
+import { queryClient } from '#packages/openapi-client/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useMeetingMediaEvents } from '../use-meeting-media-events.ts'
 import { useMeetingMediaPocAvailability } from '../use-meeting-media-poc-availability.ts'
 
-export const MEETING_MEDIA_STORAGE_QUERY_KEY = ['meeting-media-storage-usage']
-export const MEETINGS_WITH_LOCAL_VIDEO_QUERY_KEY = ['meeting-media-meetings-with-video']
-
 const STALE_AFTER_MS = 30_000
 
 export const storageUsageQuery = queryOptions({
-  queryKey: MEETING_MEDIA_STORAGE_QUERY_KEY,
+  queryKey: ['meeting-media-storage-usage'],
   queryFn: () => window.desktopBridge.meetingMediaPoc.getStorageUsage(),
   staleTime: STALE_AFTER_MS
 })
 
 export const meetingsWithLocalVideoQuery = queryOptions({
-  queryKey: MEETINGS_WITH_LOCAL_VIDEO_QUERY_KEY,
+  queryKey: ['meeting-media-meetings-with-video'],
   queryFn: async () => new Set(await window.desktopBridge.meetingMediaPoc.listMeetingIdsWithVideo()),
   staleTime: STALE_AFTER_MS
 })
+
+export async function lookAtLocalVideosAgain(): Promise<void> {
+  await Promise.all([storageUsageQuery, meetingsWithLocalVideoQuery].map(({ queryKey }) => queryClient.invalidateQueries({ queryKey })))
+}
 
 /** Asks about the videos on this device while video is available, and again whenever one has ended or was exported. */
 export function useLocalVideoQuery<Data, Key extends QueryKey>(options: UseQueryOptions<Data, Error, Data, Key>) {

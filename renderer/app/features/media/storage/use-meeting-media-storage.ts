@@ -1,29 +1,24 @@
-import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { useMutation } from '@tanstack/react-query'
 import type { DeletedRecordings } from '#shared/media/meeting-recording.ts'
-import {
-  MEETING_MEDIA_STORAGE_QUERY_KEY,
-  MEETINGS_WITH_LOCAL_VIDEO_QUERY_KEY,
-  storageUsageQuery,
-  useLocalVideoQuery
-} from './local-video-queries.ts'
+import { lookAtLocalVideosAgain, storageUsageQuery, useLocalVideoQuery } from './local-video-queries.ts'
 
 /** The main process refuses a longer list whole. */
 const MAX_DELETE_SESSIONS = 200
 
 /** The room that the user's videos take on this device, and the way to delete some. */
 export function useMeetingMediaStorage() {
-  const queryClient = useQueryClient()
   const { available, query } = useLocalVideoQuery(storageUsageQuery)
   const deleteRecordings = useMutation({
     mutationFn: deleteInGroups,
-    onSettled: () =>
-      Promise.all(
-        [MEETING_MEDIA_STORAGE_QUERY_KEY, MEETINGS_WITH_LOCAL_VIDEO_QUERY_KEY].map((queryKey) =>
-          queryClient.invalidateQueries({ queryKey })
-        )
-      )
+    onSettled: lookAtLocalVideosAgain
   })
   return { available, usage: available ? query.data : undefined, isLoading: query.isLoading, error: query.error, deleteRecordings }
+}
+
+/** Deletes what this device has filmed and heard of a meeting that the backend has deleted. */
+export async function deleteRecordingsOfMeeting(meetingId: string): Promise<void> {
+  await window.desktopBridge.meetingMediaPoc.deleteRecordingsOfMeeting(meetingId)
+  await lookAtLocalVideosAgain()
 }
 
 async function deleteInGroups(sessionIds: string[]): Promise<DeletedRecordings> {

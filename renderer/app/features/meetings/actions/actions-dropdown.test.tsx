@@ -76,13 +76,20 @@ it('keeps a meeting whose recording did not stop, and its question for another t
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Stop and delete' }).disabled).toBe(false)
 })
 
-it('throws away what was said for a meeting that is deleted and is not written down yet', async () => {
+it('throws away a meeting’s video and what of it is not written down yet, but only once the backend has deleted it', async () => {
   const discard = vi.fn(async () => ({ success: true }))
-  fakeReplies({ ...noSession, _delete: () => answer(200, { success: true }) }, { recording: { discard } })
+  const deleteRecordingsOfMeeting = vi.fn(async () => {})
+  const replies = { ...noSession, _delete: () => answer(500, {}) }
+  fakeReplies(replies, { recording: { discard }, meetingMediaPoc: { deleteRecordingsOfMeeting } })
   renderSignedIn(menu('a'))
   await choose('Delete meeting')
   await press('Delete')
+  await screen.findByText('Meeting was not deleted')
+  expect([discard, deleteRecordingsOfMeeting].flatMap(({ mock }) => mock.calls)).toEqual([])
+  replies._delete = () => answer(200, { success: true })
+  await press('Delete')
   await waitFor(() => expect(discard).toHaveBeenCalledExactlyOnceWith('a'))
+  expect(deleteRecordingsOfMeeting).toHaveBeenCalledExactlyOnceWith('a')
 })
 
 it('takes in a deletion that was carried out late', async () => {

@@ -1,11 +1,13 @@
 import { apiClient, MeetingService } from '#packages/openapi-client/index.ts'
 import type { Meeting } from '#packages/openapi-client/operations/index.ts'
 import { toast } from '#packages/ui/index.ts'
+import { detach } from '../../../base/error-reporting/detach.ts'
 import { reportError } from '../../../base/error-reporting/error-reporting.ts'
 import { isUnanswered, isUnsent } from '../../../base/session/is-network-error.ts'
 import { growingDelay } from '../../../base/time/growing-delay.ts'
 import { useRunning } from '../../../base/time/use-running.ts'
 import { wait } from '../../../base/time/wait.ts'
+import { deleteRecordingsOfMeeting } from '../../media/storage/use-meeting-media-storage.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import { useRecentlyViewedMeetingsStore } from '../../meeting-records/recently-viewed/recently-viewed-meetings-store.ts'
 import { dropTypedAhead } from '../../notes/editing/type-ahead.ts'
@@ -127,8 +129,9 @@ function recordingOperationsOf(meeting: Meeting): Omit<MeetingDeleteOperations, 
   }
 }
 
-/** Takes a deleted meeting out of every store that still names it. */
+/** Takes a deleted meeting out of every store that still names it, and off this device's disk. */
 function forgetMeeting(meetingId: string): void {
+  detach(deleteRecordingsOfMeeting(meetingId), 'delete the recordings of a meeting')
   discardUnsavedSpeech(meetingId)
   dropTypedAhead(meetingId)
   const active = useActiveRecordingStore.getState()

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { isSameHandle } from '#shared/texts/handles.ts'
+import { isSamePerson } from '#shared/texts/handles.ts'
 import type { HistoryImportProgress, HistoryImportRecord } from '#shared/texts/history-import.ts'
 import { HISTORY_IMPORTS_QUERY_KEY } from '../query-keys.ts'
 
@@ -31,5 +31,5 @@ async function listImports(): Promise<HistoryImportRecord[]> {
 
 function isUnderWay({ id, counterpartyHandle }: HistoryImportRecord, progress: HistoryImportProgress | null): boolean {
   if (progress?.status === 'cancelling' && progress.importId === id) return true
-  return progress?.run.waiting.some((handle) => isSameHandle(handle, counterpartyHandle)) ?? false
+  return progress?.run.waiting.some((handle) => isSamePerson(handle, counterpartyHandle)) ?? false
 }

@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
-import { isSameHandle, rawHandle } from '#shared/texts/handles.ts'
+import { isSamePerson, rawHandle } from '#shared/texts/handles.ts'
 import type { HistoryMode, OwnerSyncPolicy } from '#shared/texts/sync-policy.ts'
 import { exclusionsInForce, subjectIds } from './exclusions.ts'
 import { withStaleRevisionRetry } from './stale-revision-retry.ts'
@@ -71,5 +71,5 @@ function excludedContacts(policy: OwnerSyncPolicy | undefined): string[] {
 }
 
 function isTurnedOn({ synced_chats }: OwnerSyncPolicy, handle: string): boolean {
-  return synced_chats.some((chat) => isSameHandle(chat.handle, handle))
+  return synced_chats.some((chat) => isSamePerson(chat.handle, handle))
 }

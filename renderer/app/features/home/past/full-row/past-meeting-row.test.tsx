@@ -19,8 +19,8 @@ function show(fields: Partial<Meeting>) {
 }
 
 it.each<[Partial<Meeting>, string]>([
-  [{ started_at: at(5), ended_at: at(42) }, 'RecordingDemoJan 5, 9:00 AM to 9:30 AM'],
-  [{ meeting_platform: 'phone', started_at: at(5), ended_at: at(9, 40) }, 'Phone callDemoJan 5, 9:00 AM (4min)'],
+  [{ started_at: at(5), ended_at: at(42) }, 'RecordingDemoJan 5, 9:05 AM to 9:42 AM'],
+  [{ meeting_platform: 'phone', started_at: at(5), ended_at: at(9, 40) }, 'Phone callDemoJan 5, 9:05 AM (4min)'],
   [{ is_recorded: false, is_no_show: true, ends_at: null }, 'Not recordedDemoNo show'],
   [
     { ...video, processing_status: 'ANALYSIS_SKIPPED_QUOTA_EXCEEDED_AI_CREDITS', ends_at: null },
