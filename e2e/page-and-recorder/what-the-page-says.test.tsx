@@ -14,7 +14,7 @@ beforeEach(async () => {
 })
 
 /** The meetings whose recordings a start has ended, as the page's notices name them. */
-const endedByStart = () => computer.notices.map((notice) => /^Recording ended: (.*?)The new/.exec(notice)?.[1] ?? notice)
+const endedByStart = () => computer.notices.map((notice) => /^Recording ended: (.*?)It made way/.exec(notice)?.[1] ?? notice)
 
 it.each<[what: string, prepare: () => unknown]>([
   ['runs', () => pass(SECOND)],

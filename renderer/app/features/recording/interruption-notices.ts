@@ -120,7 +120,7 @@ export function showRecordingReplaced(
     id: replacedId(meetingId),
     duration: REPLACED_DURATION_MS,
     title: translate('desktop:recording.replaced.title', 'Recording ended: {{title}}', { title: titleOrFallback(meetingTitle || null) }),
-    description: translate('desktop:recording.replaced.description', 'The new recording took its place.'),
+    description: translate('desktop:recording.replaced.description', 'It made way for the next one.'),
     cancel: {
       label: VIEW_MEETING,
       onClick() {
