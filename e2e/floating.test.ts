@@ -7,7 +7,7 @@ import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import type { Point } from '#native/shell/geometry.ts'
 import { startBackend } from '../backend/start-backend.ts'
 import { accessibilityFaults } from './support/accessibility.ts'
-import { windowTitles } from './support/desktop.ts'
+import { closeWindow, windowTitles } from './support/desktop.ts'
 import { addressesOf } from './support/environment-of.ts'
 import { floatingBounds, NUB, openOtherProgram, pointAt, useRealFocus, xdotool } from './support/floating-windows.ts'
 import { eventually, RunningApp, userDataIn } from './support/running-app.ts'
@@ -119,22 +119,34 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   expect([call.clicks(), call.hasKeyboard()]).toEqual([1, true])
 })
 
-it('says over the call that nothing is heard any more when the sign-in expires, and leads to the next one', async () => {
-  const { app, page } = await startApp(signedInHome(backend))
+async function recordNewNote(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'New note' }).first().click()
   await expect.poll(() => isRecording(page)).toBe(true)
+}
+
+it.each<[what: string, prepare: (page: Page) => unknown, notice: string, onPage: string]>([
+  [
+    'nothing is heard any more',
+    recordNewNote,
+    'Your sign-in has expired. Nothing is recorded until you sign in.',
+    'Your recording then goes on by itself.'
+  ],
+  ['no call is noticed', () => closeWindow('Kiroa Desktop'), 'No call is noticed until you sign in.', 'Your session has expired.']
+])('says over all windows that %s when the sign-in expires, and leads to the next one', async (_, prepare, notice, onPage) => {
+  const { app, page } = await startApp(signedInHome(backend))
+  await prepare(page)
   await goToOtherProgram()
   backend.requestTrouble.misbehave({ '/desktop-bff/session': { status: 401 } })
   onTestFinished(() => backend.requestTrouble.misbehave())
   await page.evaluate((url) => window.desktopBridge.apiFetch({ url, headers: {} }), `${backend.origin}/api/desktop-bff/session`)
 
   const card = await app.smallPage('notification')
-  await card.getByText('Your sign-in has expired.').waitFor()
+  await card.getByText(notice).waitFor()
   await pointAt('Notification', card.getByRole('button', { name: 'Sign in' }))
   expect(await accessibilityFaults(card, 'The notice of an expired sign-in')).toEqual([])
   xdotool('click', 1)
   await expect.poll(() => floatingBounds('Notification')).toBeUndefined()
-  await page.getByText('Your recording then goes on by itself.').waitFor()
+  await page.getByText(onPage).waitFor()
   expect(await page.evaluate(() => document.hasFocus())).toBe(true)
 })
 

@@ -13,6 +13,65 @@ beforeEach(async () => {
   computer = await PlayedComputer.start()
 })
 
+/** The meetings whose recordings a start has ended, as the page's notices name them. */
+const endedByStart = () => computer.notices.map((notice) => /^Recording ended: (.*?)It made way/.exec(notice)?.[1] ?? notice)
+
+it.each<[what: string, prepare: () => unknown]>([
+  ['runs', () => pass(SECOND)],
+  ['is only starting', () => {}],
+  [
+    'lacks a connection',
+    async () => {
+      computer.setOnline(false)
+      await pass(20 * SECOND)
+      for (const close of screen.queryAllByRole('button', { name: 'Close toast' })) close.click()
+    }
+  ],
+  [
+    'waits for its microphone',
+    async () => {
+      await pass(SECOND)
+      mic.unplug()
+      await pass(5 * SECOND)
+    }
+  ]
+])('names the recording that a start ends while it %s, and leads back to it', async (_, prepare) => {
+  await computer.pressTakeNotes('first')
+  await prepare()
+  await computer.pressNewNote()
+  await pass(500)
+  expect(endedByStart()).toEqual(['first'])
+  screen.getByRole('button', { name: 'View meeting' }).click()
+  await pass(500)
+  expect([computer.path, endedByStart()]).toEqual(['/meetings/first', []])
+})
+
+it('names each recording of a row of starts, until it is recorded again', async () => {
+  await computer.pressTakeNotes('first')
+  await pass(SECOND)
+  for (const meeting of ['second', 'third']) await computer.pressTakeNotes(meeting)
+  await pass(SECOND)
+  expect(endedByStart().sort()).toEqual(['first', 'second'])
+  await computer.pressTakeNotes('first')
+  await pass(SECOND)
+  expect(endedByStart().sort()).toEqual(['second', 'third'])
+})
+
+it.each<[what: string, end: () => Promise<unknown>]>([
+  ['its user has stopped it', () => computer.press('stop')],
+  ['its call is over', () => computer.setInCall(false).then(() => pass(10 * SECOND))],
+  ['the same one is pressed again', () => computer.pressTakeNotes('first')]
+])('names no recording when a start has not ended it: %s', async (_, end) => {
+  await computer.setInCall(true)
+  await computer.pressTakeNotes('first')
+  await pass(MINUTE)
+  mic.lastWords = new Promise((resolve) => setTimeout(resolve, 20 * SECOND))
+  await end()
+  if (!mic.isOpen) await computer.pressTakeNotes('second')
+  await pass(MINUTE)
+  expect([mic.isOpen, endedByStart()]).toEqual([true, []])
+})
+
 it.each(['New note', 'Take notes'])('leaves a recording that still ends alone when the next one, by "%s", is stopped', async (button) => {
   await computer.pressTakeNotes('first')
   mic.lastWords = new Promise((resolve) => setTimeout(resolve, 20 * SECOND))
@@ -22,7 +81,7 @@ it.each(['New note', 'Take notes'])('leaves a recording that still ends alone wh
   const isExplained = () => document.body.textContent.includes('The last recording is still finishing')
   expect(isExplained()).toBe(true)
   await computer.press('stop')
-  expect([isExplained(), computer.notices, computer.recordedMeeting.status]).toEqual([false, [], 'none'])
+  expect([isExplained(), endedByStart(), computer.recordedMeeting.status]).toEqual([false, ['first'], 'none'])
   await computer.pressTakeNotes('first')
   await pass(SECOND)
   // Its last words belong there.

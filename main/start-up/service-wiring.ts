@@ -118,16 +118,15 @@ function restartForNewUser(): void {
   notificationManager.startAll()
 }
 
-function forgetUser(): void {
+function forgetUser(hasExpired: boolean): void {
   logger.info('auth:logout — stopping all adapters')
   menuBarService.clear()
   // After an expiry, the page and each of its requests announce a sign-out once more.
   if (notificationManager.isRunning) {
     notificationManager.stopAll()
     notificationManager.dismissAll()
-    // A user's own sign-out has ended the recording before, so here the sign-in has expired.
-    if (recordingService.recordings.heard) notificationManager.notify(expiredSignInNotice())
   }
+  if (hasExpired) notificationManager.notify(expiredSignInNotice(recordingService.recordings.heard !== undefined))
   resetEchoCancellationForSession()
   speakerIdentification.resetConfigForSession()
   forgetFlags()

@@ -25,7 +25,7 @@ endBeforeSignOut('do what fails', () => {
 authEmitter.on(AUTH_EVENTS.LOGOUT, () => {
   throw new Error('no')
 })
-authEmitter.on(AUTH_EVENTS.LOGOUT, () => note('logout'))
+authEmitter.on(AUTH_EVENTS.LOGOUT, (hasExpired) => note(hasExpired ? 'expiry' : 'logout'))
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -60,12 +60,26 @@ it('does not wait for ever', async () => {
 
 it('expires at once, while the recording still ends', async () => {
   void expireSession('t1')
-  expect(steps).toEqual(['stop ann', 'logout nobody'])
+  expect(steps).toEqual(['stop ann', 'expiry nobody'])
   expect(vi.mocked(sendToPage).mock.calls).toEqual([
     [undefined, 'auth:session-expired', { message: 'Your session has expired. Please log in again.' }]
   ])
   await vi.advanceTimersByTimeAsync(75_000)
   expect(steps.at(-1)).toBe('saved nobody')
+})
+
+it('tells of an expiry once, whoever else finds it, and not of one during the user’s own sign-out', async () => {
+  endRecording = async () => undefined
+  // Two requests are refused, and the page asks for more before it signs out itself.
+  for (const refused of ['t1', 't1', undefined]) void expireSession(refused)
+  await logout()
+  expect(steps).toEqual(['expiry nobody', 'logout nobody', 'logout nobody'])
+
+  storeSession(session)
+  const done = logout()
+  void expireSession('t1')
+  await done
+  expect(steps.slice(3)).toEqual(['logout nobody', 'logout nobody'])
 })
 
 it('asks the backend once more before it interrupts a recording', async () => {
@@ -83,7 +97,7 @@ it('asks the backend once more before it interrupts a recording', async () => {
 
   answerWith(401)
   await expireSession('t1')
-  expect(steps).toEqual(['stop ann', 'logout nobody'])
+  expect(steps).toEqual(['stop ann', 'expiry nobody'])
   expect(vi.mocked(sendToPage).mock.lastCall?.[2]).toEqual({ message: 'Your session has expired. Please log in again. Then it goes on.' })
   isRecording = false
   fetch.mockRestore()

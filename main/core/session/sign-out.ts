@@ -42,7 +42,7 @@ export function endBeforeSignOut(label: string, end: Activity['end'], continuati
  */
 export function logout(): Promise<void> {
   signOutUnderWay ??= endActivities(false)
-    .then(forgetUser)
+    .then(() => forgetUser())
     .finally(() => (signOutUnderWay = undefined))
   return signOutUnderWay
 }
@@ -65,8 +65,10 @@ export async function expireSession(refusedToken = getToken()): Promise<void> {
   if (session && !(await isSessionRefused(session)))
     return log.warn('The backend refused the session during a recording, but did not when asked again')
   if (isOutdated()) return
+  // Each request without a session comes here, too, and whoever is signing out knows of it.
+  const isNews = hasStoredToken() && !signOutUnderWay
   detach(endActivities(true), 'end what the expired session had running')
-  forgetUser()
+  forgetUser(isNews)
   const message = ['Your session has expired. Please log in again.', interrupted?.afterExpiry].filter(Boolean).join(' ')
   sendToPage(getMainWindow(), IPC_CHANNELS.AUTH_SESSION_EXPIRED, { message })
 }
@@ -92,9 +94,9 @@ async function endActivity({ label, end }: Activity, hasExpired: boolean): Promi
   }
 }
 
-function forgetUser(): void {
+function forgetUser(hasExpired = false): void {
   clearStoredSession()
   clearErrorReportUser()
   addAuthBreadcrumb({ message: 'logout' })
-  authEmitter.emit(AUTH_EVENTS.LOGOUT)
+  authEmitter.emit(AUTH_EVENTS.LOGOUT, hasExpired)
 }

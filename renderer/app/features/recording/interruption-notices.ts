@@ -1,10 +1,19 @@
 import { translate } from '#packages/i18n/index.ts'
-import { dismissToast, toast, type ToastOptions } from '#packages/ui/index.ts'
-import type { RecordingInterruption, RecordingNeed } from '#shared/recording/recording-events.ts'
+import { dismissToast, generateToastId, toast, type ToastOptions } from '#packages/ui/index.ts'
+import type { RecordingInterruption, RecordingNeed, WantedRecording } from '#shared/recording/recording-events.ts'
+import { titleOrFallback } from '../meeting-records/title-or-fallback.ts'
+import { draftIdOfRoute } from '../notes/drafts/draft-route.ts'
+import { typeInto } from '../notes/editing/type-ahead.ts'
 import { useRecordingStore } from './state/recording-store.ts'
 
 /** There is one at a time: a toast with this id takes the place of the one before. */
 export const RECORDING_NOTICE_ID = 'recording-notice'
+
+/** Whoever looks at the call first should still see it. */
+const REPLACED_DURATION_MS = 10_000
+/** The meetings of whose replaced recordings the user was told. */
+const replaced = new Set<string>()
+const replacedId = (meetingId: string) => generateToastId('recording-replaced', meetingId)
 
 /** What is said while a start still waits for the backend is kept for the recording. */
 export const SLOW_START = {
@@ -39,11 +48,15 @@ const WORDS_WITHOUT_MEETING = {
 export function keepNoticesTrue(): () => void {
   const dismiss = () => dismissToast(RECORDING_NOTICE_ID)
   const unsubscribe = useRecordingStore.subscribe((now, before) => {
-    if (now.currentWindowId !== before.currentWindowId) dismiss()
+    if (now.currentWindowId === before.currentWindowId) return
+    dismiss()
+    if (now.meetingId) dismissToast(replacedId(now.meetingId))
   })
   return () => {
     unsubscribe()
     dismiss()
+    for (const meetingId of replaced) dismissToast(replacedId(meetingId))
+    replaced.clear()
   }
 }
 
@@ -94,6 +107,27 @@ export function showRecordingGoesOn(hasBegun: boolean): void {
     description: hasBegun
       ? translate('desktop:recording.goesOn.description', 'It goes on now. What was said in between is missing from the transcript.')
       : translate('desktop:recording.goesOn.lateDescription', 'It records now. What was said before is missing from the transcript.')
+  })
+}
+
+/** The next recording has ended this one, perhaps by a click that meant something else. */
+export function showRecordingReplaced(
+  { meetingId, meetingTitle }: Pick<WantedRecording, 'meetingId' | 'meetingTitle'>,
+  openMeeting: (meetingId: string) => void
+): void {
+  replaced.add(meetingId)
+  toast({
+    id: replacedId(meetingId),
+    duration: REPLACED_DURATION_MS,
+    title: translate('desktop:recording.replaced.title', 'Recording ended: {{title}}', { title: titleOrFallback(meetingTitle || null) }),
+    description: translate('desktop:recording.replaced.description', 'It made way for the next one.'),
+    cancel: {
+      label: VIEW_MEETING,
+      onClick() {
+        typeInto(draftIdOfRoute(meetingId) ?? meetingId)
+        openMeeting(meetingId)
+      }
+    }
   })
 }
 

@@ -1,4 +1,4 @@
-import { X } from 'lucide-react'
+import { Square } from 'lucide-react'
 import { cn } from '#packages/ui/index.ts'
 import { RecordingMark } from '../controls/recording-mark.tsx'
 
@@ -44,10 +44,10 @@ export function ActiveRecordingIsland({ title, status, onOpen, onStop, isStoppin
         onClick={onStop}
         className={cn('group/stop flex w-8 shrink-0 items-center justify-center rounded-r-full', FOCUS)}
       >
-        <X
+        <Square
           aria-hidden
           className={cn(
-            'size-3.5 transition',
+            'size-3.5 fill-current p-0.5 transition',
             isStopping ? 'opacity-40' : 'opacity-60 group-hover:opacity-100 group-hover/stop:scale-125 group-active/stop:scale-95'
           )}
         />

@@ -1,8 +1,10 @@
 import { fireEvent, screen } from '@testing-library/react'
+import { toast } from 'sonner'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { NO_RECORDING } from '#shared/recording/recording-state.ts'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { runFinalizationFlow } from '../ending/run-finalization-flow.ts'
+import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { useOwnRecordingsStore } from '../state/own-recordings-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { useIsBeingStopped } from '../state/recording-work-store.ts'
@@ -233,4 +235,15 @@ it('keeps a paused meeting for its user’s return, and shows the next user noth
   again.unmount()
   await app.openPage(undefined, 'ben')
   expect(store()).toMatchObject({ pausedMeetingId: null, transcriptSegments: [] })
+})
+
+it('names a recording that the next one has ended, but not to the next user', async () => {
+  const page = await app.openPage()
+  app.record('Prices')
+  useActiveRecordingStore.getState().setStarting({ meetingId: 'm2', startedAt: 0, action: 'start' })
+  app.send('onRecordingEnding', { windowId: 'w', endedMeetingId: 'm1' })
+  await pass(1)
+  expect(notices()).toEqual(['Recording ended: Prices'])
+  page.unmount()
+  expect(toast.getToasts()).toEqual([])
 })

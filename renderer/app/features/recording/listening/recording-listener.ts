@@ -5,7 +5,8 @@ import type {
   RecordingInterruption,
   RecordingResumption,
   RecordingStartedEvent,
-  RecordingTranscriptEvent
+  RecordingTranscriptEvent,
+  WantedRecording
 } from '#shared/recording/recording-events.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { refreshMeetingLists } from '../../meeting-records/meeting-caches.ts'
@@ -30,6 +31,7 @@ import {
   showReconnected,
   showRecordingGivenUp,
   showRecordingGoesOn,
+  showRecordingReplaced,
   showTranscriptGap
 } from '../interruption-notices.ts'
 import { findOwnLocalSession } from '../local-sessions.ts'
@@ -38,7 +40,7 @@ import { useActiveRecordingStore } from '../state/active-recording-store.ts'
 import { isDelayedFinal } from '../state/live-transcript.ts'
 import { interruptionOf, isNativeCaptureActive } from '../state/native-capture.ts'
 import { useOwnRecordingsStore } from '../state/own-recordings-store.ts'
-import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
+import { heldRecordingOf, isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
 import { isUnsaved, runAsEnding } from '../state/recording-work-store.ts'
 import { until } from '../state/until.ts'
 import {
@@ -109,8 +111,11 @@ export class RecordingListener {
       }),
       recording.onRecordingStarted((event) => this.#onRecordingStarted(event)),
       recording.onRecordingEnding(({ windowId, endedMeetingId }) => {
-        // The app may quit before the last words are here.
-        if (endedMeetingId) useOwnRecordingsStore.getState().noteEnd(endedMeetingId)
+        if (endedMeetingId) {
+          // The app may quit before the last words are here.
+          useOwnRecordingsStore.getState().noteEnd(endedMeetingId)
+          this.#tellIfReplaced({ meetingId: endedMeetingId, meetingTitle: heldRecordingOf(endedMeetingId)?.meetingTitle ?? null })
+        }
         // A recording that ends lacks nothing any more.
         store().setInterruptions([])
         detach(showEnding(windowId), 'show that a recording ends')
@@ -118,8 +123,9 @@ export class RecordingListener {
       recording.onRecordingEnded(() => this.#onRecordingEnded()),
       recording.onInterruption((interruptions) => this.#onInterruption(interruptions)),
       recording.onResume((resumption) => this.#resume(resumption)),
-      recording.onUnwanted(({ meetingId }) => {
+      recording.onUnwanted(({ meetingId, meetingTitle }) => {
         stopPress(meetingId)
+        this.#tellIfReplaced({ meetingId, meetingTitle })
         const { meetingId: shownId, currentWindowId } = store()
         if (shownId === meetingId) detach(showEnding(currentWindowId), 'show that a start is given up')
       }),
@@ -198,6 +204,12 @@ export class RecordingListener {
     this.#saver.askAgain()
     refreshMeetingTranscripts()
     detach(refreshMeetingLists(), 'read the meetings anew')
+  }
+
+  /** A recording that ends while another one starts was ended by that, be it by mistake. */
+  #tellIfReplaced(ended: Pick<WantedRecording, 'meetingId' | 'meetingTitle'>): void {
+    const { status, meetingId } = useActiveRecordingStore.getState()
+    if (status === 'starting' && meetingId !== ended.meetingId) showRecordingReplaced(ended, this.#parts.openMeeting)
   }
 
   #onInterruption(interruptions: RecordingInterruption[]): void {
