@@ -23,15 +23,19 @@ export function environmentOfRunningStart() {
 }
 
 /**
- * Answers later starts.
- * @param {Record<string, string>} environment
- * @returns {() => void} stops it
+ * Has later starts wait for this one, and join it once its app is up. Earlier, their own app could take the place of the one that
+ * this start ends with.
  */
-export function answerLaterStarts(environment) {
+export function answerLaterStarts() {
   rmSync(address, { force: true })
+  /** @type {(environment: Record<string, string>) => void} */
+  let letThrough = () => {}
+  /** @type {Promise<Record<string, string>>} */
+  const isUp = new Promise((resolve) => (letThrough = resolve))
   const server = createServer((socket) => {
-    // Whoever hangs up early has no use for the answer.
-    socket.on('error', () => socket.destroy()).end(JSON.stringify(environment))
+    // Whoever hangs up early has no use for the answer, and whoever waits does not keep a start that failed from ending.
+    socket.on('error', () => socket.destroy()).unref()
+    void isUp.then((environment) => socket.end(JSON.stringify(environment)))
   }).listen(address)
-  return () => server.close()
+  return { letThrough, stop: () => void server.close() }
 }

@@ -62,11 +62,14 @@ export class DesktopApp extends EventEmitter<AppEvents> {
 
   /** Answers whether this process is the only one on the user-data folder; if not, the other one has been told of this start. */
   async requestSingleInstanceLock(): Promise<boolean> {
-    return await becomeSingleInstance(this.getPath('userData'), process.argv, (argv) => {
+    const isFirst = await becomeSingleInstance(this.getPath('userData'), process.argv, (argv) => {
       if (this.#isQuitting) return false
       this.emit('second-instance', argv)
       return true
     })
+    // For the script that keeps a backend and a display for the app.
+    if (isFirst) process.send?.('up')
+    return isFirst
   }
 
   /** Asks the app to quit. A listener of `before-quit` can hold this up; then nothing happens until the next request. */
