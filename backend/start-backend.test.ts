@@ -212,7 +212,8 @@ it.runIf(process.platform === 'linux' && process.getuid?.() === 0)(
     const other = spawn(process.execPath, ['-e', script], { uid: 65_534, cwd: '/' })
     onTestFinished(() => void other.kill())
     await once(other.stdout, 'data')
-    await start({ dataFolder })
+    const { origin } = await start({ dataFolder })
+    expect((await fetch(`${origin}/desktop-auth?state=s&client=DESKTOP`)).status).toBe(200)
   }
 )
 
