@@ -23,12 +23,11 @@ class WindowManager {
   async frame(token: string, page: Page, { title, color }: { title: string; color?: string }): Promise<WindowFrame> {
     if (process.platform !== 'linux') return new BrowserFrame(page)
     const [display, { X11Frame }] = await Promise.all([this.#connect(), import('./x11-frame.ts')])
-    const prepared = display.appearance(token, { isEarly: true }).then((window) => {
+    const window = await display.appearance(token, (made) => {
       if (!page.isLoading) return
-      page.once('did-finish-load', display.hideAddress(window, title))
-      if (color) uncoverOnceDrawn(page, display.cover(window, color))
+      page.once('did-finish-load', display.hideAddress(made, title))
+      if (color) uncoverOnceDrawn(page, display.cover(made, color))
     })
-    const [window] = await Promise.all([display.appearance(token), prepared])
     return new X11Frame(display, window)
   }
 

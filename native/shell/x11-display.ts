@@ -56,12 +56,15 @@ export class X11Display {
     })
   }
 
-  /** The window whose class holds `token`, as soon as it is on the screen, or already when it is made. */
-  async appearance(token: string, { isEarly = false } = {}): Promise<number> {
+  /** The window whose class holds `token`, as soon as it is on the screen. `onMade` gets it before that, unless it is there already. */
+  async appearance(token: string, onMade?: (window: number) => void): Promise<number> {
     const events = on(this.events, 'event', { signal: AbortSignal.timeout(APPEARANCE_TIMEOUT_MS) }) as AsyncIterableIterator<[WindowEvent]>
     this.#hearRoot(+1)
     try {
-      return (await this.#windowOnScreen(token)) ?? (await this.#nextWindow(events, token, isEarly))
+      const window = await this.#windowOnScreen(token)
+      if (window === undefined) return await this.#nextWindow(events, token, onMade)
+      onMade?.(window)
+      return window
     } catch (error) {
       throw new Error('The window did not appear', { cause: error })
     } finally {
@@ -170,15 +173,24 @@ export class X11Display {
     return undefined
   }
 
-  async #nextWindow(events: AsyncIterable<[WindowEvent]>, token: string, isEarly: boolean): Promise<number> {
+  async #nextWindow(events: AsyncIterable<[WindowEvent]>, token: string, onMade?: (window: number) => void): Promise<number> {
+    let made: number | undefined
     for await (const [{ name, wid }] of events) {
       // A program names the class of its window only after it has made the window.
-      if (isEarly && name === 'CreateNotify') this.client.ChangeWindowAttributes(wid, { eventMask: PROPERTY_CHANGES })
+      if (onMade && name === 'CreateNotify') this.client.ChangeWindowAttributes(wid, { eventMask: PROPERTY_CHANGES })
       if (wid === this.root) {
         // The root's list of windows may have changed.
         const window = await this.#windowOnScreen(token)
-        if (window !== undefined) return window
-      } else if ((isEarly || SIGNS_OF_BEING_SHOWN.includes(name)) && (await this.isOfClass(wid, token))) return wid
+        if (window === undefined) continue
+        if (made === undefined) onMade?.(window)
+        return window
+      }
+      const isShown = SIGNS_OF_BEING_SHOWN.includes(name)
+      if (made === undefined && (onMade || isShown) && (await this.isOfClass(wid, token))) {
+        made = wid
+        onMade?.(wid)
+      }
+      if (isShown && wid === made) return wid
     }
     throw new Error('The display is gone')
   }
