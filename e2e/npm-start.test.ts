@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { connect, createServer, type AddressInfo } from 'node:net'
 import { delimiter, join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { expect, it, onTestFinished } from 'vitest'
 import { descendants, runningProcesses, type RunningProcess } from './support/processes.ts'
 import { eventually, newHome } from './support/running-app.ts'
@@ -67,7 +68,12 @@ it('runs the app on a private virtual display, also after a restart, is joined b
   // The restart that a change of the update channel offers.
   const env = { ...process.env, XAUTHORITY: authority, DISPLAY: / -i (\S+)/.exec(takePicture)![1] }
   const press = (...keys: string[]) => void spawnSync('xdotool', ['key', ...keys], { env })
-  await eventually(() => first.output.includes('Developer mode toggled') || press('ctrl+shift+alt+d'))
+  // The browser may drop the first keys, and a second press too early would take the first one back.
+  await eventually(async () => {
+    press('ctrl+shift+alt+d')
+    await delay(1000)
+    return first.output.match(/"devMode":\w+/g)?.at(-1) === '"devMode":true'
+  })
   press('alt', 'Left', 'Down', 'Right', 'Down', 'Return')
   await eventually(() => first.output.includes('Preparing services for app shutdown') || press('Return'))
   await eventually(() => first.output.split('"complete":true').length === 3)
