@@ -46,7 +46,7 @@ export interface BuildSettings {
   buildSha: string | undefined
   /** Origin of the web app, behind which the backend lies; without a trailing slash. Empty when the build was given none. */
   webappUrl: string
-  /** Host, with its port if it has one, of the realtime service. Without it, notes don't open and speech is not written down. */
+  /** Host, with its port if it has one, of the realtime service. Without it, notes stay on the device and speech is not written down. */
   realtimeHost: string
   /** The name by which the browser extension asks for the app's host program; a development build's ends in ".dev". */
   nativeHostName: string | undefined
