@@ -114,8 +114,8 @@ it('is started by its icon and its links as it was before, with its backend, how
   const first = start(home)
   await first.isUp()
   await start(home, '--kiroa-task=quit').exited
-  await first.exited
 
+  // The first app may yet be ending.
   const link = startFromDesktop(home, 'kiroa-desktop-links.desktop', 'kiroa-desktop://auth-callback?state=s')
   await eventually(() => link.output.includes('There is no display here'))
   const icon = startFromDesktop(home, 'kiroa-desktop-dev.desktop')

@@ -23,19 +23,29 @@ export function environmentOfRunningStart() {
 }
 
 /**
- * Has later starts wait for this one, and join it once its app is up. Earlier, their own app could take the place of the one that
- * this start ends with.
+ * Has later starts wait while this one's app is not up yet or is ending. Their own app could take its place then, and this start ends with
+ * it, along with the backend.
  */
 export function answerLaterStarts() {
   rmSync(address, { force: true })
-  /** @type {(environment: Record<string, string>) => void} */
-  let letThrough = () => {}
-  /** @type {Promise<Record<string, string>>} */
-  const isUp = new Promise((resolve) => (letThrough = resolve))
+  /** @type {Record<string, string> | undefined} */
+  let environment
+  /** @type {import('node:net').Socket[]} */
+  const waiting = []
+  const answer = () => {
+    if (environment) for (const socket of waiting.splice(0)) socket.end(JSON.stringify(environment))
+  }
   const server = createServer((socket) => {
     // Whoever hangs up early has no use for the answer, and whoever waits does not keep a start that failed from ending.
-    socket.on('error', () => socket.destroy()).unref()
-    void isUp.then((environment) => socket.end(JSON.stringify(environment)))
+    waiting.push(socket.on('error', () => socket.destroy()).unref())
+    answer()
   }).listen(address)
-  return { letThrough, stop: () => void server.close() }
+  return {
+    /** @param {Record<string, string> | undefined} ofApp that of an app that can be joined */
+    setEnvironment(ofApp) {
+      environment = ofApp
+      answer()
+    },
+    stop: () => void server.close()
+  }
 }

@@ -60,20 +60,21 @@ async function runWithCompanions() {
     for (const startCompanion of companions) running.unshift(await startCompanion())
     const environment = Object.assign({ KIROA_START_SETTINGS: startSettings }, ...running.map((companion) => companion.environment))
     console.log('Kiroa is starting. Ctrl+C ends it.')
-    return await runApp(environment, { onUp: () => laterStarts.letThrough(environment) })
+    return await runApp(environment, { onChange: (isUp) => laterStarts.setEnvironment(isUp ? environment : undefined) })
   } finally {
-    laterStarts.stop()
+    laterStarts.setEnvironment(undefined)
     for (const companion of running) await companion.stop()
+    laterStarts.stop()
   }
 }
 
 /**
  * Runs the app to its end, again as often as it asks for that, and answers with its exit code.
  * @param {Record<string, string>} environment
- * @param {{ args?: string[], onUp?: () => void }} [options] `onUp` is called once later starts of the app find this one
+ * @param {{ args?: string[], onChange?: (isUp: boolean) => void }} [options] `onChange` hears whether later starts of the app find this one
  * @returns {Promise<number>}
  */
-function runApp(environment, { args = ['dist/main/main.js', ...process.argv.slice(2)], onUp } = {}) {
+function runApp(environment, { args = ['dist/main/main.js', ...process.argv.slice(2)], onChange } = {}) {
   if (askedToEndAt) return Promise.resolve(1)
   return new Promise((resolve, reject) => {
     // In a group of its own the app hears of Ctrl+C only from here.
@@ -84,11 +85,11 @@ function runApp(environment, { args = ['dist/main/main.js', ...process.argv.slic
     })
     /** @type {string[] | undefined} */
     let relaunch
-    app.on('message', (/** @type {{ relaunch: string[] } | 'up'} */ message) => {
-      if (message === 'up') onUp?.()
+    app.on('message', (/** @type {{ relaunch: string[] } | { isUp: boolean }} */ message) => {
+      if ('isUp' in message) onChange?.(message.isUp)
       else relaunch = message.relaunch
     })
-    app.once('error', reject).once('close', (code) => resolve(relaunch ? runApp(environment, { args: relaunch }) : (code ?? 1)))
+    app.once('error', reject).once('close', (code) => resolve(relaunch ? runApp(environment, { args: relaunch, onChange }) : (code ?? 1)))
   })
 }
 
