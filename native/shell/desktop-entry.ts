@@ -19,7 +19,7 @@ export function launcherPath(): string {
 }
 
 /** The desktop reads all its entries again when one is written, so that one with this text is left alone. */
-export async function writeOnce(path: string, text: string, mode = 0o644): Promise<void> {
+export async function writeIfChanged(path: string, text: string, mode = 0o644): Promise<void> {
   if (text === (await readFile(path, 'utf8').catch(() => ''))) return
   await mkdir(dirname(path), { recursive: true })
   await writeFile(path, text, { mode })

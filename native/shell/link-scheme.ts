@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { app } from './app.ts'
-import { dataFolder, launcherPath, quote, writeOnce } from './desktop-entry.ts'
+import { dataFolder, launcherPath, quote, writeIfChanged } from './desktop-entry.ts'
 
 const run = promisify(execFile)
 
@@ -32,14 +32,14 @@ async function registerInRegistry({ scheme, executable, args }: LinkHandler): Pr
 
 async function registerDesktopEntry(handler: LinkHandler): Promise<void> {
   // Only its owner may read what the environment holds.
-  await writeOnce(launcherPath(), launcherScript(handler), 0o700)
+  await writeIfChanged(launcherPath(), launcherScript(handler), 0o700)
   const name = `${handler.scheme}-links.desktop`
   const path = join(dataFolder(), 'applications', name)
   const text = desktopEntry(handler)
   if (text === (await readFile(path, 'utf8').catch(() => ''))) return
   // The entry comes last: once it is there, later starts take all of this as done.
   await run('xdg-mime', ['default', name, `x-scheme-handler/${handler.scheme}`])
-  await writeOnce(path, text)
+  await writeIfChanged(path, text)
 }
 
 /** Without a desktop environment, `xdg-open` cuts an entry's command at every space, in quotes or not. So a script holds it. */
