@@ -57,13 +57,13 @@ export class X11Display {
   }
 
   /** The window whose class holds `token`, as soon as it is on the screen. `onMade` gets it before that, unless it is there already. */
-  async appearance(token: string, onMade?: (window: number) => void): Promise<number> {
+  async appearance(token: string, onMade: (window: number) => void = () => {}): Promise<number> {
     const events = on(this.events, 'event', { signal: AbortSignal.timeout(APPEARANCE_TIMEOUT_MS) }) as AsyncIterableIterator<[WindowEvent]>
     this.#hearRoot(+1)
     try {
       const window = await this.#windowOnScreen(token)
       if (window === undefined) return await this.#nextWindow(events, token, onMade)
-      onMade?.(window)
+      onMade(window)
       return window
     } catch (error) {
       throw new Error('The window did not appear', { cause: error })
@@ -173,24 +173,23 @@ export class X11Display {
     return undefined
   }
 
-  async #nextWindow(events: AsyncIterable<[WindowEvent]>, token: string, onMade?: (window: number) => void): Promise<number> {
+  async #nextWindow(events: AsyncIterable<[WindowEvent]>, token: string, onMade: (window: number) => void): Promise<number> {
     let made: number | undefined
     for await (const [{ name, wid }] of events) {
       // A program names the class of its window only after it has made the window.
-      if (onMade && name === 'CreateNotify') this.client.ChangeWindowAttributes(wid, { eventMask: PROPERTY_CHANGES })
+      if (name === 'CreateNotify') this.client.ChangeWindowAttributes(wid, { eventMask: PROPERTY_CHANGES })
       if (wid === this.root) {
         // The root's list of windows may have changed.
         const window = await this.#windowOnScreen(token)
         if (window === undefined) continue
-        if (made === undefined) onMade?.(window)
+        if (made === undefined) onMade(window)
         return window
       }
-      const isShown = SIGNS_OF_BEING_SHOWN.includes(name)
-      if (made === undefined && (onMade || isShown) && (await this.isOfClass(wid, token))) {
+      if (made === undefined && (await this.isOfClass(wid, token))) {
         made = wid
-        onMade?.(wid)
+        onMade(wid)
       }
-      if (isShown && wid === made) return wid
+      if (wid === made && SIGNS_OF_BEING_SHOWN.includes(name)) return wid
     }
     throw new Error('The display is gone')
   }
