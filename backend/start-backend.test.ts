@@ -1,4 +1,5 @@
 import { execFile, spawn } from 'node:child_process'
+import { createHash } from 'node:crypto'
 import { once } from 'node:events'
 import { appendFileSync, chmodSync, mkdtempSync, readFileSync, symlinkSync } from 'node:fs'
 import { get, type IncomingMessage } from 'node:http'
@@ -201,6 +202,20 @@ it.runIf(process.getuid?.() === 0)('serves its user also while another one holds
   const [response] = (await once(request, 'response')) as [IncomingMessage]
   expect(response.resume().statusCode).toBe(200)
 })
+
+it.runIf(process.platform === 'linux' && process.getuid?.() === 0)(
+  'starts although another user holds a name made from its folder',
+  async () => {
+    const dataFolder = mkdtempSync(join(tmpdir(), 'kiroa-backend-'))
+    const name = `kiroa-backend-${createHash('sha256').update(dataFolder).digest('hex').slice(0, 32)}`
+    const script = `net.createServer().listen('\\0${name}', () => console.log('held'))`
+    const other = spawn(process.execPath, ['-e', script], { uid: 65_534, cwd: '/' })
+    onTestFinished(() => void other.kill())
+    await once(other.stdout, 'data')
+    const { origin } = await start({ dataFolder })
+    expect((await fetch(`${origin}/desktop-auth?state=s&client=DESKTOP`)).status).toBe(200)
+  }
+)
 
 it('serves nobody who calls this machine by another name', async () => {
   const { origin } = await start()

@@ -1,5 +1,4 @@
 import { once } from 'node:events'
-import { rm } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import { createServer as createSocketServer, type AddressInfo, type Server as SocketServer } from 'node:net'
 import { networkInterfaces } from 'node:os'
@@ -24,7 +23,7 @@ import { SignIns } from './sign-in/sign-ins.ts'
 import { FeatureFlags } from './sinks/feature-flags.ts'
 import { Received } from './sinks/received.ts'
 import { Records } from './storage/records.ts'
-import { claimFolder } from './storage/sole-use.ts'
+import { claimFolder, emptyFolder } from './storage/sole-use.ts'
 import { seedTeam } from './team/seed-team.ts'
 import { TextsControls } from './texts/texts-controls.ts'
 
@@ -80,7 +79,7 @@ export async function startBackend({ port = 0, ...options }: BackendOptions = {}
 }
 
 async function openParts(origin: string, { dataFolder, reset = false, analysisStageMs = 500 }: BackendOptions): Promise<BackendParts> {
-  if (dataFolder && reset) await rm(dataFolder, { recursive: true, force: true })
+  if (dataFolder && reset) await emptyFolder(dataFolder)
   const records = await Records.open(dataFolder)
   seedTeam(records)
   await records.saved()

@@ -1,15 +1,28 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { readdirSync, statSync } from 'node:fs'
-import { connect } from 'node:net'
-import { join } from 'node:path'
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { connect, createServer, type AddressInfo } from 'node:net'
+import { delimiter, join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { expect, it, onTestFinished } from 'vitest'
 import { descendants, runningProcesses, type RunningProcess } from './support/processes.ts'
 import { eventually, newHome } from './support/running-app.ts'
 
 /** Runs `npm start` on a machine without display and sound. */
 function start(home: string, ...args: string[]) {
-  const child = spawn('npm', ['start', '--', ...args], {
+  return runProgram('npm', ['start', '--', ...args], home, { KIROA_BACKEND_PORT: '0', KIROA_BACKEND_DATA: join(home, 'backend') })
+}
+
+/** Runs what an entry of the desktop says, in the environment that a program of an app which has ended may yet have. */
+function startFromDesktop(home: string, entry: string, link = '') {
+  const text = readFileSync(join(home, 'share', 'applications', entry), 'utf8')
+  const [program = '', ...args] = /^Exec=(.*)/m.exec(text)![1]!.replace('%u', link).split(' ')
+  return runProgram(program, args, home, { KIROA_WEBAPP_URL: 'http://localhost:1' }, '/')
+}
+
+function runProgram(program: string, args: string[], home: string, settings: NodeJS.ProcessEnv, cwd?: string) {
+  const child = spawn(program, args, {
+    cwd,
     env: {
       ...process.env,
       DISPLAY: '',
@@ -17,15 +30,20 @@ function start(home: string, ...args: string[]) {
       npm_config_update_notifier: 'false',
       HOME: home,
       XDG_CONFIG_HOME: home,
-      KIROA_BACKEND_PORT: '0',
-      KIROA_BACKEND_DATA: join(home, 'backend')
+      XDG_DATA_HOME: join(home, 'share'),
+      ...settings
     },
     stdio: ['ignore', 'pipe', 'inherit']
   })
   onTestFinished(() => void child.kill())
-  const run = { child, output: '', exited: once(child, 'exit'), isUp: () => eventually(() => run.output.includes('"complete":true')) }
-  child.stdout.on('data', (text) => (run.output += text))
-  return run
+  const started = {
+    child,
+    output: '',
+    exited: once(child, 'exit'),
+    isUp: () => eventually(() => started.output.includes('"complete":true'))
+  }
+  child.stdout.on('data', (text) => (started.output += text))
+  return started
 }
 
 async function expectAllEnded(processes: RunningProcess[]): Promise<void> {
@@ -50,7 +68,12 @@ it('runs the app on a private virtual display, also after a restart, is joined b
   // The restart that a change of the update channel offers.
   const env = { ...process.env, XAUTHORITY: authority, DISPLAY: / -i (\S+)/.exec(takePicture)![1] }
   const press = (...keys: string[]) => void spawnSync('xdotool', ['key', ...keys], { env })
-  await eventually(() => first.output.includes('Developer mode toggled') || press('ctrl+shift+alt+d'))
+  // The browser may drop the first keys, and a second press too early would take the first one back.
+  await eventually(async () => {
+    press('ctrl+shift+alt+d')
+    await delay(1000)
+    return first.output.match(/"devMode":\w+/g)?.at(-1) === '"devMode":true'
+  })
   press('alt', 'Left', 'Down', 'Right', 'Down', 'Return')
   await eventually(() => first.output.includes('Preparing services for app shutdown') || press('Return'))
   await eventually(() => first.output.split('"complete":true').length === 3)
@@ -84,4 +107,39 @@ it('takes everything along when its script or npm itself is killed, and can be s
   const belowNpm = descendants(next.child.pid!)
   next.child.kill('SIGKILL')
   await expectAllEnded(belowNpm)
+})
+
+it('is started by its icon and its links as it was before, with its backend, however often they are pressed', async () => {
+  const home = newHome()
+  const first = start(home)
+  await first.isUp()
+  await start(home, '--kiroa-task=quit').exited
+
+  // The first app may yet be ending.
+  const link = startFromDesktop(home, 'kiroa-desktop-links.desktop', 'kiroa-desktop://auth-callback?state=s')
+  await eventually(() => link.output.includes('There is no display here'))
+  const icon = startFromDesktop(home, 'kiroa-desktop-dev.desktop')
+  await link.isUp()
+  expect(link.output).toContain('The development backend stands in')
+  expect(statSync(join(home, 'backend', 'records.jsonl')).size).toBeGreaterThan(0)
+  expect(await icon.exited).toEqual([0, null])
+  expect(icon.output).toContain('running already')
+  await eventually(() => link.output.includes('Handling cold-start deep link'))
+  await start(home, '--kiroa-task=quit').exited
+  expect(await link.exited).toEqual([0, null])
+})
+
+it('says in a window that its port is taken, where there is no terminal', async () => {
+  const home = newHome()
+  const other = createServer().listen(0, '127.0.0.1')
+  onTestFinished(() => void other.close())
+  await once(other, 'listening')
+  const { port } = other.address() as AddressInfo
+  writeFileSync(join(home, 'zenity'), `#!/bin/sh\nprintf '%s' "$*" >'${home}/told'\n`, { mode: 0o755 })
+  const settings = { DISPLAY: ':none', PATH: `${home}${delimiter}${process.env.PATH}`, KIROA_BACKEND_PORT: String(port) }
+  const { exited } = runProgram(process.execPath, ['scripts/start.mjs'], home, { ...settings, KIROA_BACKEND_DATA: join(home, 'backend') })
+  expect(await exited).toEqual([1, null])
+  expect(await eventually(() => existsSync(join(home, 'told')) && readFileSync(join(home, 'told'), 'utf8'))).toContain(
+    `Port ${port} is taken.`
+  )
 })

@@ -3,9 +3,10 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { expect, it, onTestFinished } from 'vitest'
-import { closeWindow, isMinimized, windowTitles } from './support/desktop.ts'
-import { eventually, newHome, RunningApp } from './support/running-app.ts'
+import { closeWindow, isMinimized, screenColors, windowTitles } from './support/desktop.ts'
+import { eventually, newHome, RunningApp, userDataIn } from './support/running-app.ts'
 
 it('opens once, comes back after its window was closed, and quits cleanly', async () => {
   const app = new RunningApp()
@@ -25,6 +26,22 @@ it('opens once, comes back after its window was closed, and quits cleanly', asyn
   expect([await quit.exited, await app.exited]).toEqual([0, 0])
   expect(app.log).toContain('App shutdown cleanup complete')
   expect(windowTitles()).toEqual([])
+})
+
+it('has its name and the chosen colour from the first moment on, whatever the colours of the system', async () => {
+  const home = newHome()
+  mkdirSync(userDataIn(home), { recursive: true })
+  writeFileSync(join(userDataIn(home), 'settings.json'), JSON.stringify({ preferences: { appearance: { theme: 'dark' } } }))
+  const app = new RunningApp({ home })
+  const seen = new Set<string>()
+  for (; !app.output.includes('first_window_shown'); await delay(10)) {
+    const [title] = windowTitles()
+    const colors = title ? screenColors(title) : []
+    // More of them are the page.
+    if (colors.length === 1) seen.add(`${title}: ${colors[0]}`)
+  }
+  expect([...seen].filter((sight) => sight !== 'Kiroa Desktop: 171717')).toEqual([])
+  expect(await app.quit()).toBe(0)
 })
 
 it('starts once, however quickly it is started twice', async () => {

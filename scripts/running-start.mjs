@@ -23,15 +23,29 @@ export function environmentOfRunningStart() {
 }
 
 /**
- * Answers later starts.
- * @param {Record<string, string>} environment
- * @returns {() => void} stops it
+ * Has later starts wait while this one's app is not up yet or is ending. Their own app could take its place then, and this start ends with
+ * it, along with the backend.
  */
-export function answerLaterStarts(environment) {
+export function answerLaterStarts() {
   rmSync(address, { force: true })
+  /** @type {Record<string, string> | undefined} */
+  let environment
+  /** @type {import('node:net').Socket[]} */
+  const waiting = []
+  const answer = () => {
+    if (environment) for (const socket of waiting.splice(0)) socket.end(JSON.stringify(environment))
+  }
   const server = createServer((socket) => {
-    // Whoever hangs up early has no use for the answer.
-    socket.on('error', () => socket.destroy()).end(JSON.stringify(environment))
+    // Whoever hangs up early has no use for the answer, and whoever waits does not keep a start that failed from ending.
+    waiting.push(socket.on('error', () => socket.destroy()).unref())
+    answer()
   }).listen(address)
-  return () => server.close()
+  return {
+    /** @param {Record<string, string> | undefined} ofApp that of an app that can be joined */
+    setEnvironment(ofApp) {
+      environment = ofApp
+      answer()
+    },
+    stop: () => void server.close()
+  }
 }

@@ -1,4 +1,7 @@
+// First: the others read the environment.
+import { startSettings } from './start-settings.mjs'
 import { spawn } from 'node:child_process'
+import { join } from 'node:path'
 import { installNpmPackages } from './npm-packages.mjs'
 import { answerLaterStarts, environmentOfRunningStart } from './running-start.mjs'
 import { installSystemPrograms, isThere } from './system-programs.mjs'
@@ -13,6 +16,9 @@ import { hasSoundServer, startVirtualSound } from './virtual-sound.mjs'
  * @property {() => Promise<void>} stop
  */
 
+// The desktop starts this from anywhere.
+process.chdir(join(import.meta.dirname, '..'))
+
 const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY)
 
 /** @type {(() => Promise<Companion>)[]} */
@@ -25,7 +31,9 @@ let askedToEndAt = 0
 try {
   process.exitCode = await start()
 } catch (error) {
-  console.error(error instanceof Error ? error.message : error)
+  const reason = error instanceof Error ? error.message : String(error)
+  console.error(reason)
+  if (!process.stderr.isTTY) tellInWindow(`Kiroa could not start.\n\n${reason}`)
   process.exitCode = 1
 }
 
@@ -47,23 +55,26 @@ async function start() {
 async function runWithCompanions() {
   /** @type {Companion[]} */
   const running = []
+  const laterStarts = answerLaterStarts()
   try {
     for (const startCompanion of companions) running.unshift(await startCompanion())
-    const environment = Object.assign({}, ...running.map((companion) => companion.environment))
-    const stopAnswering = answerLaterStarts(environment)
+    const environment = Object.assign({ KIROA_START_SETTINGS: startSettings }, ...running.map((companion) => companion.environment))
     console.log('Kiroa is starting. Ctrl+C ends it.')
-    return await runApp(environment).finally(stopAnswering)
+    return await runApp(environment, { onChange: (isUp) => laterStarts.setEnvironment(isUp ? environment : undefined) })
   } finally {
+    laterStarts.setEnvironment(undefined)
     for (const companion of running) await companion.stop()
+    laterStarts.stop()
   }
 }
 
 /**
  * Runs the app to its end, again as often as it asks for that, and answers with its exit code.
  * @param {Record<string, string>} environment
+ * @param {{ args?: string[], onChange?: (isUp: boolean) => void }} [options] `onChange` hears whether later starts of the app find this one
  * @returns {Promise<number>}
  */
-function runApp(environment, args = ['dist/main/main.js', ...process.argv.slice(2)]) {
+function runApp(environment, { args = ['dist/main/main.js', ...process.argv.slice(2)], onChange } = {}) {
   if (askedToEndAt) return Promise.resolve(1)
   return new Promise((resolve, reject) => {
     // In a group of its own the app hears of Ctrl+C only from here.
@@ -74,9 +85,22 @@ function runApp(environment, args = ['dist/main/main.js', ...process.argv.slice(
     })
     /** @type {string[] | undefined} */
     let relaunch
-    app.on('message', (/** @type {{ relaunch: string[] }} */ message) => (relaunch = message.relaunch))
-    app.once('error', reject).once('close', (code) => resolve(relaunch ? runApp(environment, relaunch) : (code ?? 1)))
+    app.on('message', (/** @type {{ relaunch: string[] } | { isUp: boolean }} */ message) => {
+      if ('isUp' in message) onChange?.(message.isUp)
+      else relaunch = message.relaunch
+    })
+    app.once('error', reject).once('close', (code) => resolve(relaunch ? runApp(environment, { args: relaunch, onChange }) : (code ?? 1)))
   })
+}
+
+/**
+ * Whoever started the app from the desktop sees no terminal.
+ * @param {string} text
+ */
+function tellInWindow(text) {
+  if (process.platform !== 'linux' || !process.env.DISPLAY) return
+  const box = spawn('zenity', ['--error', '--title=Kiroa', '--no-markup', `--text=${text}`], { detached: true, stdio: 'ignore' })
+  box.on('error', () => {}).unref()
 }
 
 /** Lets the app end in order when this command is asked to. */

@@ -1,9 +1,7 @@
-import { createHash } from 'node:crypto'
-import { once } from 'node:events'
-import { mkdirSync, realpathSync, rmSync } from 'node:fs'
-import { connect, createServer } from 'node:net'
-import { tmpdir } from 'node:os'
+import { mkdirSync, realpathSync } from 'node:fs'
+import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { claimInstanceSocket, SOCKET_FOLDER } from '#packages/instance-socket/instance-socket.ts'
 
 const claimed = new Set<string>()
 
@@ -13,28 +11,14 @@ export async function claimFolder(folder: string): Promise<void> {
   // One folder can have several names.
   const path = realpathSync(folder)
   if (claimed.has(path)) return
-  const hash = createHash('sha256').update(path).digest('hex').slice(0, 32)
-  // Linux and Windows have addresses that vanish with their program. Elsewhere it is a file, which a killed one leaves.
-  const passing: Partial<Record<NodeJS.Platform, string>> = {
-    linux: `\0kiroa-backend-${hash}`,
-    win32: String.raw`\\.\pipe\kiroa-backend-${hash}`
-  }
-  const file = join(tmpdir(), `kiroa-backend-${hash}.sock`)
-  const address = passing[process.platform] ?? file
-  if (await isAnswered(address)) throw new Error(`A backend runs on the data in ${path}. End it first.`)
-  rmSync(file, { force: true })
-  const claim = createServer((visitor) => visitor.destroy())
-  claim.unref().listen(address)
-  await once(claim, 'listening')
+  const claim = await claimInstanceSocket(path)
+  if ('holder' in claim) throw new Error(`A backend runs on the data in ${path}. End it first.`)
+  claim.server.on('connection', (visitor) => visitor.destroy())
   claimed.add(path)
 }
 
-function isAnswered(address: string): Promise<boolean> {
-  return new Promise((settle) => {
-    const visit = connect(address, () => {
-      visit.destroy()
-      settle(true)
-    })
-    visit.on('error', () => settle(false))
-  })
+/** Deletes all that a claimed folder holds, but for the claim. */
+export async function emptyFolder(folder: string): Promise<void> {
+  const names = (await readdir(folder)).filter((name) => name !== SOCKET_FOLDER)
+  await Promise.all(names.map((name) => rm(join(folder, name), { recursive: true, force: true })))
 }

@@ -28,6 +28,10 @@ const baked = {
   KIROA_UPDATE_PUBLIC_KEY: process.env.KIROA_UPDATE_PUBLIC_KEY
 }
 
+/** Where the development backend is. A build that was given one address of another never falls back to this for the other one. */
+const development = baked.KIROA_WEBAPP_URL || baked.KIROA_REALTIME_HOST ? undefined : 'localhost:4810'
+const webappUrl = (baked.KIROA_WEBAPP_URL || (development ? `http://${development}` : '')).replace(/\/+$/, '')
+
 const DEVELOPER_MODES = ['development', 'test'] as const
 
 export type BuildMode = 'production' | (typeof DEVELOPER_MODES)[number]
@@ -40,9 +44,9 @@ export interface BuildSettings {
   mode: BuildMode
   /** The commit that a build for users was made from. */
   buildSha: string | undefined
-  /** Origin of the web app, behind which the backend lies; without a trailing slash. */
+  /** Origin of the web app, behind which the backend lies; without a trailing slash. Empty when the build was given none. */
   webappUrl: string
-  /** Host, with its port if it has one, of the realtime service. */
+  /** Host, with its port if it has one, of the realtime service. Without it, notes stay on the device and speech is not written down. */
   realtimeHost: string
   /** The name by which the browser extension asks for the app's host program; a development build's ends in ".dev". */
   nativeHostName: string | undefined
@@ -73,8 +77,8 @@ export const buildSettings: BuildSettings = {
   promotedAppId: baked.KIROA_PROMOTED_APP_ID || 'com.kiroa.desktop',
   mode: resolveBuildMode(baked.KIROA_BUILD_MODE, app.isPackaged),
   buildSha: baked.KIROA_BUILD_SHA || undefined,
-  webappUrl: (baked.KIROA_WEBAPP_URL || 'http://localhost:4810').replace(/\/+$/, ''),
-  realtimeHost: baked.KIROA_REALTIME_HOST ?? 'localhost:4810',
+  webappUrl,
+  realtimeHost: baked.KIROA_REALTIME_HOST ?? development ?? '',
   nativeHostName: baked.KIROA_NATIVE_HOST_NAME || (app.isPackaged ? undefined : DEV_NATIVE_HOST_NAME),
   extensionIds: baked.KIROA_EXTENSION_IDS ?? '',
   extensionListingUrl: baked.KIROA_EXTENSION_LISTING_URL || 'https://chromewebstore.google.com/search/Kiroa',
@@ -86,7 +90,7 @@ export const buildSettings: BuildSettings = {
   monitoringApplicationId: baked.KIROA_MONITORING_APPLICATION_ID || undefined,
   monitoringSite: baked.KIROA_MONITORING_SITE || undefined,
   analyticsKey: baked.KIROA_ANALYTICS_KEY || (app.isPackaged ? undefined : 'development'),
-  analyticsHost: baked.KIROA_ANALYTICS_HOST || (app.isPackaged ? undefined : baked.KIROA_WEBAPP_URL || 'http://localhost:4810'),
+  analyticsHost: baked.KIROA_ANALYTICS_HOST || (app.isPackaged ? undefined : webappUrl),
   updateFeedUrl: baked.KIROA_UPDATE_FEED_URL || undefined,
   updatePublicKey: baked.KIROA_UPDATE_PUBLIC_KEY || undefined
 }

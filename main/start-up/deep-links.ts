@@ -1,12 +1,11 @@
 import { app } from '#native/shell/app.ts'
 import { registerLinkScheme } from '#native/shell/link-scheme.ts'
-import { DEEP_LINK_PREFIX, launchArguments, PROTOCOL_SCHEME } from '../core/identity/app-identity.ts'
+import { DEEP_LINK_PREFIX, PROTOCOL_SCHEME, startCommand } from '../core/identity/app-identity.ts'
 import { detach } from '../core/detach.ts'
 
 /** Has the system hand the app's links to it. On macOS they reach the running app, elsewhere as an argument of a new start. */
 export function receiveDeepLinks(): void {
-  const args = launchArguments()
-  detach(registerLinkScheme({ scheme: PROTOCOL_SCHEME, appName: app.name, executable: process.execPath, args }), 'register the link scheme')
+  detach(registerLinkScheme({ scheme: PROTOCOL_SCHEME, appName: app.name, ...startCommand() }), 'register the link scheme')
   app.on('open-url', (event, url) => {
     event.preventDefault()
     openDeepLink(url)

@@ -216,12 +216,19 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     // the browser's start.
     const lookout = this.#isVisible ? undefined : windowManager.hiddenFrame(token, this.page)
     const attached = lookout ? lookout.then(() => this.#attachPage(token)) : this.#attachPage(token)
-    this.#frame = lookout
-      ? lookout.then((caught) => caught())
-      : attached.then(() => windowManager.frame(token, this.page, this.#options.title))
+    this.#frame = lookout ? lookout.then((caught) => caught()) : this.#frameInSight(token, attached)
     this.#frame.catch(() => {})
     this.#afterwards((frame) => this.#arrangeFirst(frame))
     await attached
+  }
+
+  /** The browser would show its own colours and the page's address first, so its window is looked for from the moment it is asked for. */
+  async #frameInSight(token: string, attached: Promise<void>): Promise<WindowFrame> {
+    const { title, backgroundColors } = this.#options
+    // What the system has chosen, the browser's own colours follow.
+    const color = theme.source === 'system' ? undefined : backgroundColors[theme.source]
+    const [frame] = await Promise.all([windowManager.frame(token, this.page, { title, color }), attached])
+    return frame
   }
 
   async #attachPage(token: string): Promise<void> {

@@ -62,16 +62,18 @@ export class DesktopApp extends EventEmitter<AppEvents> {
 
   /** Answers whether this process is the only one on the user-data folder; if not, the other one has been told of this start. */
   async requestSingleInstanceLock(): Promise<boolean> {
-    return await becomeSingleInstance(this.getPath('userData'), process.argv, (argv) => {
+    const isFirst = await becomeSingleInstance(this.getPath('userData'), process.argv, (argv) => {
       if (this.#isQuitting) return false
       this.emit('second-instance', argv)
       return true
     })
+    if (isFirst) void tellStarter({ isUp: true })
+    return isFirst
   }
 
   /** Asks the app to quit. A listener of `before-quit` can hold this up; then nothing happens until the next request. */
   quit(): void {
-    this.#isQuitting = true
+    this.#beginToQuit()
     const event = new CancelableEvent()
     this.emit('before-quit', event)
     if (!event.defaultPrevented) void this.#end(0)
@@ -109,9 +111,15 @@ export class DesktopApp extends EventEmitter<AppEvents> {
     await Promise.allSettled(this.#lastTasks.map((task) => task()))
   }
 
+  #beginToQuit(): void {
+    this.#isQuitting = true
+    void tellStarter({ isUp: false })
+  }
+
   async #end(code: number): Promise<void> {
     if (this.#isEnding) return
-    this.#isQuitting = this.#isEnding = true
+    this.#isEnding = true
+    this.#beginToQuit()
     await this.release()
     if (this.#relaunchArguments) await startAgain(this.#relaunchArguments)
     process.exit(code)
@@ -135,10 +143,15 @@ export class DesktopApp extends EventEmitter<AppEvents> {
   }
 }
 
-/** A script that keeps a backend and a display for the app listens to it, and has to do this itself: they would end with this process. */
+/** Where a script keeps a backend and a display for the app, that has to do this itself: they would end with this process. */
 async function startAgain(args: readonly string[]): Promise<void> {
-  if (process.connected) await new Promise((resolve) => process.send!({ relaunch: args }, resolve))
+  if (process.connected) await tellStarter({ relaunch: args })
   else spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref()
+}
+
+/** Settles once the script that started the app has the message, or is gone. */
+async function tellStarter(message: { isUp: boolean } | { relaunch: readonly string[] }): Promise<void> {
+  if (process.connected) await new Promise((resolve) => process.send!(message, resolve))
 }
 
 export const app = new DesktopApp()

@@ -1,9 +1,9 @@
 import { execFile } from 'node:child_process'
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { app } from './app.ts'
-import { dataFolder, quote } from './desktop-entry.ts'
+import { dataFolder, launcherPath, quote, writeIfChanged } from './desktop-entry.ts'
 
 const run = promisify(execFile)
 
@@ -13,6 +13,8 @@ export interface LinkHandler {
   appName: string
   executable: string
   args: readonly string[]
+  /** What the program has to find in its environment. */
+  environment: Readonly<Record<string, string>>
 }
 
 /** Has the system open links of a scheme with this program. On macOS the app's own bundle says so. */
@@ -29,35 +31,33 @@ async function registerInRegistry({ scheme, executable, args }: LinkHandler): Pr
 }
 
 async function registerDesktopEntry(handler: LinkHandler): Promise<void> {
-  const data = dataFolder()
+  // Only its owner may read what the environment holds.
+  await writeIfChanged(launcherPath(), launcherScript(handler), 0o700)
   const name = `${handler.scheme}-links.desktop`
-  const launcher = join(data, handler.scheme, 'open-link')
-  const files = [
-    { path: launcher, text: launcherScript(handler), mode: 0o755 },
-    { path: join(data, 'applications', name), text: desktopEntry(handler, launcher), mode: 0o644 }
-  ]
-  const written = await Promise.all(files.map(({ path }) => readFile(path, 'utf8').catch(() => '')))
-  if (files.every(({ text }, index) => text === written[index])) return
-  // The files come last: once they are there, later starts take all of this as done.
+  const path = join(dataFolder(), 'applications', name)
+  const text = desktopEntry(handler)
+  if (text === (await readFile(path, 'utf8').catch(() => ''))) return
+  // The entry comes last: once it is there, later starts take all of this as done.
   await run('xdg-mime', ['default', name, `x-scheme-handler/${handler.scheme}`])
-  for (const { path, text, mode } of files) {
-    await mkdir(dirname(path), { recursive: true })
-    await writeFile(path, text, { mode })
-  }
+  await writeIfChanged(path, text)
 }
 
 /** Without a desktop environment, `xdg-open` cuts an entry's command at every space, in quotes or not. So a script holds it. */
-function launcherScript({ executable, args }: LinkHandler): string {
-  const command = [executable, ...args].map((part) => `'${part.replaceAll("'", `'\\''`)}'`)
-  return `#!/bin/sh\nexec ${command.join(' ')} "$@"\n`
+function launcherScript({ executable, args, environment }: LinkHandler): string {
+  const exports = Object.entries(environment).map(([name, value]) => `export ${name}=${shellWord(value)}\n`)
+  return `#!/bin/sh\n${exports.join('')}exec ${[executable, ...args].map(shellWord).join(' ')} "$@"\n`
 }
 
-function desktopEntry({ scheme, appName }: LinkHandler, launcher: string): string {
+function shellWord(text: string): string {
+  return `'${text.replaceAll("'", `'\\''`)}'`
+}
+
+function desktopEntry({ scheme, appName }: LinkHandler): string {
   return `[Desktop Entry]
 Type=Application
 Name=${appName}
 Icon=${app.icon}
-Exec=${quote(launcher)} %u
+Exec=${quote(launcherPath())} %u
 MimeType=x-scheme-handler/${scheme};
 NoDisplay=true
 Terminal=false

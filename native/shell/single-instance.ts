@@ -3,7 +3,7 @@ import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { connect, type Server } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { claimInstanceSocket } from './instance-socket.ts'
+import { claimInstanceSocket } from '#packages/instance-socket/instance-socket.ts'
 
 const MAX_MESSAGE_BYTES = 64 * 1024
 const ANSWER_TIMEOUT_MS = 5000

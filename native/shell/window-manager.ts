@@ -8,6 +8,8 @@ import type { WindowFrame } from './window-frame.ts'
 import type { X11Display } from './x11-display.ts'
 import type { X11FloatingFrame } from './x11-floating-frame.ts'
 
+const COVER_LIMIT_MS = 10_000
+
 /** The way to the windows' frames: over X11 on Linux, elsewhere through the browser. */
 class WindowManager {
   #display: Promise<X11Display> | undefined
@@ -18,11 +20,14 @@ class WindowManager {
   }
 
   /** The frame of a window that opens in sight, as soon as it is there. */
-  async frame(token: string, page: Page, title: string): Promise<WindowFrame> {
+  async frame(token: string, page: Page, { title, color }: { title: string; color?: string }): Promise<WindowFrame> {
     if (process.platform !== 'linux') return new BrowserFrame(page)
     const [display, { X11Frame }] = await Promise.all([this.#connect(), import('./x11-frame.ts')])
-    const window = await display.appearance(token)
-    if (page.isLoading) page.once('did-finish-load', display.hideAddress(window, title))
+    const window = await display.appearance(token, (made) => {
+      if (!page.isLoading) return
+      page.once('did-finish-load', display.hideAddress(made, title))
+      if (color) uncoverOnceDrawn(page, display.cover(made, color))
+    })
     return new X11Frame(display, window)
   }
 
@@ -54,6 +59,17 @@ class WindowManager {
     this.#display ??= import('./x11-display.ts').then(({ X11Display }) => X11Display.connect(forget))
     this.#display.catch(forget)
     return this.#display
+  }
+}
+
+/** A page that draws nothing may yet have something to say. */
+function uncoverOnceDrawn(page: Page, uncover: () => void): void {
+  const limit = setTimeout(done, COVER_LIMIT_MS).unref()
+  page.once('first-paint', done)
+  function done(): void {
+    clearTimeout(limit)
+    page.off('first-paint', done)
+    uncover()
   }
 }
 

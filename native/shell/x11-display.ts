@@ -17,6 +17,11 @@ export const APPEARANCE_TIMEOUT_MS = 30_000
 /** The first of them comes where the window manager puts its frame around the window, the other one where it does not. */
 export const SIGNS_OF_BEING_SHOWN = ['ReparentNotify', 'MapNotify']
 
+/** Larger than any screen: a window shows of those in it only what lies within its edges. */
+const WHOLE_WINDOW = 16_000
+/** A window that is transparent by nature needs that said of each colour; any other ignores it. */
+const OPAQUE = 0xff000000
+
 /** With or without its scheme; no title of a page looks like that. */
 const ADDRESS = /^\S+\/\S/
 
@@ -51,12 +56,15 @@ export class X11Display {
     })
   }
 
-  /** The window whose class holds `token`, as soon as it is on the screen. */
-  async appearance(token: string): Promise<number> {
+  /** The window whose class holds `token`, as soon as it is on the screen. `onMade` gets it before that, unless it is there already. */
+  async appearance(token: string, onMade: (window: number) => void = () => {}): Promise<number> {
     const events = on(this.events, 'event', { signal: AbortSignal.timeout(APPEARANCE_TIMEOUT_MS) }) as AsyncIterableIterator<[WindowEvent]>
     this.#hearRoot(+1)
     try {
-      return (await this.#windowOnScreen(token)) ?? (await this.#nextWindow(events, token))
+      const window = await this.#windowOnScreen(token)
+      if (window === undefined) return await this.#nextWindow(events, token, onMade)
+      onMade(window)
+      return window
     } catch (error) {
       throw new Error('The window did not appear', { cause: error })
     } finally {
@@ -137,6 +145,17 @@ export class X11Display {
     return stop
   }
 
+  /** Fills a window with a colour such as "#171717", whatever its program draws there, until the answer is called. */
+  cover(window: number, color: string): () => void {
+    const cover = this.client.AllocID()
+    const backgroundPixel = OPAQUE + Number.parseInt(color.slice(1), 16)
+    this.client.CreateWindow(cover, window, 0, 0, WHOLE_WINDOW, WHOLE_WINDOW, 0, 0, 0, 0, { backgroundPixel })
+    this.client.MapWindow(cover)
+    // What the cover has hidden is filled with it until the program draws that again.
+    this.client.ChangeWindowAttributes(window, { backgroundPixel })
+    return () => this.client.DestroyWindow(cover)
+  }
+
   /** The display has done all that it was asked for until now. */
   async settled(): Promise<void> {
     await answerOf((done) => this.client.QueryTree(this.root, done))
@@ -154,13 +173,23 @@ export class X11Display {
     return undefined
   }
 
-  async #nextWindow(events: AsyncIterable<[WindowEvent]>, token: string): Promise<number> {
+  async #nextWindow(events: AsyncIterable<[WindowEvent]>, token: string, onMade: (window: number) => void): Promise<number> {
+    let made: number | undefined
     for await (const [{ name, wid }] of events) {
+      // A program names the class of its window only after it has made the window.
+      if (name === 'CreateNotify') this.client.ChangeWindowAttributes(wid, { eventMask: PROPERTY_CHANGES })
       if (wid === this.root) {
         // The root's list of windows may have changed.
         const window = await this.#windowOnScreen(token)
-        if (window !== undefined) return window
-      } else if (SIGNS_OF_BEING_SHOWN.includes(name) && (await this.isOfClass(wid, token))) return wid
+        if (window === undefined) continue
+        if (made === undefined) onMade(window)
+        return window
+      }
+      if (made === undefined && (await this.isOfClass(wid, token))) {
+        made = wid
+        onMade(wid)
+      }
+      if (wid === made && SIGNS_OF_BEING_SHOWN.includes(name)) return wid
     }
     throw new Error('The display is gone')
   }

@@ -48,7 +48,7 @@ declare module 'x11' {
       callback: Answer<{ data: Buffer }>
     ): void
     ChangeProperty(mode: 0 | 1 | 2, window: number, property: number, type: number, units: 8 | 16 | 32, data: Buffer): void
-    ChangeWindowAttributes(window: number, values: { eventMask: number } | { overrideRedirect: 0 | 1 }): void
+    ChangeWindowAttributes(window: number, values: { eventMask: number } | { overrideRedirect: 0 | 1 } | { backgroundPixel: number }): void
     ConfigureWindow(window: number, values: { x?: number; y?: number; width?: number; height?: number }): void
     AllocID(): number
     CreateWindow(

@@ -13,12 +13,16 @@ export const PRODUCT_NAME = resolveProductName(APP_ID)
 /** The app runs from its sources, not as a build made for users. */
 export const IS_SOURCE_MODE = !app.isPackaged
 
-/** What stands behind the program's path in a command that starts the app: the entry script, as the program is Node. */
-export function launchArguments(): string[] {
-  return process.argv
-    .slice(1, 2)
-    .filter((argument) => /\.m?js$/.test(argument))
-    .map((script) => resolve(script))
+/** The command that starts the app once more. Where `npm start` has started it, that brings the backend and the settings along. */
+export function startCommand(): { executable: string; args: string[]; environment: Record<string, string> } {
+  const settings = IS_SOURCE_MODE && process.env.KIROA_START_SETTINGS
+  const script = settings ? join(app.getPath('resources'), '..', 'scripts', 'start.mjs') : process.argv[1]
+  return {
+    executable: process.execPath,
+    // The program is Node, but for one that holds the app itself.
+    args: script && /\.m?js$/.test(script) ? [resolve(script)] : [],
+    environment: settings ? { KIROA_START_SETTINGS: settings } : {}
+  }
 }
 
 /** The name that the user sees, which tells development, canary and pull-request builds from the released one. */

@@ -1,6 +1,6 @@
 import { hostPlatform } from '#native/host/host-platform.ts'
+import { launcherPath } from '#native/shell/desktop-entry.ts'
 import { setJumpList, type JumpListTask } from '#native/shell/menus/jump-list.ts'
-import { launchArguments } from '../../core/identity/app-identity.ts'
 import { logger } from '../../core/log/logger.ts'
 import { PRODUCT_NAME } from '../product-name.ts'
 
@@ -31,7 +31,7 @@ export function buildJumpListTasks({ execPath, appArgs }: { execPath: string; ap
 
 export function installJumpList(): void {
   if (hostPlatform() !== 'win32') return
-  setJumpList(buildJumpListTasks({ execPath: process.execPath, appArgs: launchArguments() })).catch((error: unknown) =>
+  setJumpList(buildJumpListTasks({ execPath: launcherPath(), appArgs: [] })).catch((error: unknown) =>
     logger.warn('Windows rejected the jump-list tasks', error)
   )
 }

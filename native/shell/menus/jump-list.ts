@@ -1,7 +1,6 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import { app } from '../app.ts'
-import { dataFolder, quote } from '../desktop-entry.ts'
+import { dataFolder, fileName, quote, writeIfChanged } from '../desktop-entry.ts'
 
 /** A command in the menu of the app's taskbar button, which starts the program once more. */
 export interface JumpListTask {
@@ -18,12 +17,7 @@ export interface JumpListTask {
 /** Makes the tasks the actions of the app's entry in the desktop's launcher and taskbar. A click on the entry itself runs the first. */
 export async function setJumpList(tasks: readonly [JumpListTask, ...JumpListTask[]]): Promise<void> {
   if (process.platform !== 'linux') throw new Error('There is a jump list on Linux only.')
-  const path = join(dataFolder(), 'applications', `${app.name.toLowerCase().replace(/\W+/g, '-')}.desktop`)
-  const text = desktopEntry(tasks)
-  // The desktop reads all its entries again when one is written.
-  if (text === (await readFile(path, 'utf8').catch(() => ''))) return
-  await mkdir(dirname(path), { recursive: true })
-  await writeFile(path, text)
+  await writeIfChanged(join(dataFolder(), 'applications', `${fileName()}.desktop`), desktopEntry(tasks))
 }
 
 /** The taskbar knows the app's windows by their class, and takes their picture and their menu from here. */

@@ -1,6 +1,6 @@
 import { createDomChatTransportHost } from '#packages/chat-core/index.ts'
 import { queryClient } from '#packages/openapi-client/index.ts'
-import { pageSettings } from '../../../base/page-settings.ts'
+import { realtimeHost } from '../../../base/realtime/build-party-kit-base-url.ts'
 import { realtimeSessionQuery, renewRealtimeSessionCookie } from '../../../base/realtime/realtime-session.ts'
 import { isRecord } from '../../../base/storage/json.ts'
 import { withTimeout } from '../../../base/time/with-timeout.ts'
@@ -14,7 +14,7 @@ export type RoomStatus = 'streaming' | 'not_streaming' | 'unknown'
 
 /** How both kinds of chat reach their rooms. */
 export function roomAccess() {
-  return { getHost: () => pageSettings.realtimeHost ?? '', getAuthToken, host: createDomChatTransportHost() }
+  return { getHost: realtimeHost, getAuthToken, host: createDomChatTransportHost() }
 }
 
 export function getAuthToken(): string {

@@ -3,13 +3,16 @@ import { chmodSync, linkSync, mkdirSync, openSync, readdirSync, rmSync } from 'n
 import { connect, createServer, type Server } from 'node:net'
 import { join } from 'node:path'
 
+/** The folder, in that of the data, where the sockets lie. */
+export const SOCKET_FOLDER = 'instance'
+
 /** The socket on which later starts will call, or else the address of the process that has it. */
 export type Claim = { server: Server } | { holder: string }
 
 /** Tries to become the one process that listens for a user-data folder. */
 export async function claimInstanceSocket(userData: string): Promise<Claim> {
   if (process.platform === 'win32') return await claimPipe(userData)
-  const folder = join(userData, 'instance')
+  const folder = join(userData, SOCKET_FOLDER)
   mkdirSync(folder, { recursive: true })
   // Only this user can listen here, or call.
   chmodSync(folder, 0o700)
