@@ -109,3 +109,15 @@ it('leaves the last line to whoever wrote it: the first own words get an empty o
   withdraw()
   note.destroy()
 })
+
+it('lets the first own words replace what is selected', () => {
+  const note = new Editor({ element: document.body, extensions: noteSchemaExtensions, content: '<p>Prices</p><p>Send the report.</p>' })
+  const withdraw = offerNote('seventh', note)
+  typeInto('seventh')
+  note.commands.selectAll()
+  note.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'O', bubbles: true }))
+  note.commands.insertContent('Own')
+  expect(note.getText()).toBe('Own')
+  withdraw()
+  note.destroy()
+})
