@@ -27,8 +27,8 @@ interface PopupProps<Context> {
   /** Draws the popup into the page's body. */
   portal?: boolean
   floatingOptions?: FloatingPopupOptions
-  /** Has Enter take an entry also by the beginning of its name. Only where nothing else begins with the trigger. */
-  isBeginningEnough?: boolean
+  /** Has Enter take the first entry at the start of a line. Only for a trigger that begins no line by itself. */
+  isForWholeLines?: boolean
   children: (list: SuggestionListProps<Context>) => ReactNode
 }
 
@@ -60,16 +60,16 @@ function SuggestionPopup<Context>({
   selector = 'editor-suggestion-menu',
   portal = false,
   floatingOptions,
-  isBeginningEnough = false,
+  isForWholeLines = false,
   children
 }: PopupProps<Context> & { editor: Editor; suggestion: OpenSuggestion<Context> }) {
-  const { items, query, rect, measure, select, end } = suggestion
+  const { items, query, startsLine, rect, measure, select, end } = suggestion
   const anchorRect = useElementRect(anchorStrategy === 'element' ? anchorElement : null)
   const { selectedIndex } = useMenuKeyboardNavigation({
     editor,
     items,
     query,
-    startIndex: findNamedItem(items, query, isBeginningEnough),
+    startIndex: isForWholeLines && startsLine ? 0 : findNamedItem(items, query),
     onSelect: select,
     onClose: end
   })
