@@ -58,6 +58,8 @@ it('pastes words in the colours of the note, unless they bring some of a note’
   )
   const cell = '<td style="background-color: navy;"><p><span style="color: white;">a</span></p></td>'
   expect(paste(`<table><tr>${cell}${cell}</tr></table>`)).toContain(cell)
+  const clear = cell.replace('navy', 'transparent')
+  for (const cells of [clear + clear, cell]) expect(paste(`<table><tr>${cells}</tr></table>`)).not.toContain('white')
 })
 
 it.each([

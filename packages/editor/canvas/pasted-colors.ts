@@ -9,6 +9,8 @@ const NOTE_COLORS = new Set<unknown>([...TEXT_COLORS, ...HIGHLIGHT_COLORS].map((
 /** Gives pasted words the colours of the note, unless they bring some of a note's. */
 export const pastedColors = Extension.create({
   name: 'pastedColors',
+  // After a lone cell has become its words.
+  priority: 1,
   addProseMirrorPlugins: () => [
     new Plugin({
       props: { transformPasted: ({ content, openStart, openEnd }) => new Slice(inNoteColors(content), openStart, openEnd) }
@@ -16,11 +18,14 @@ export const pastedColors = Extension.create({
   ]
 })
 
+/** Whether a cell brings the background for which the colours of its words were chosen. */
+const hasOwnBackground = ({ attrs: { backgroundColor: color } }: Node): boolean =>
+  Boolean(color) && !NOTE_COLORS.has(color) && !/^(transparent|rgba)/.test(color)
+
 const inNoteColors = ({ content }: Fragment): Fragment =>
   Fragment.fromArray(
     content.map((node: Node) =>
-      // A cell brings the background for which the colour of its words was chosen.
-      node.attrs.backgroundColor ? node : node.copy(inNoteColors(node.content)).mark(node.marks.flatMap(withNoteColor))
+      hasOwnBackground(node) ? node : node.copy(inNoteColors(node.content)).mark(node.marks.flatMap(withNoteColor))
     )
   )
 
