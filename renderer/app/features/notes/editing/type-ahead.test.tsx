@@ -86,7 +86,7 @@ it('drops it with a meeting that is deleted', () => {
   expect(field.isConnected).toBe(false)
 })
 
-it('leaves the last line to whoever wrote it: the first own words get an empty one', () => {
+it.each(['O', 'Dead'])('leaves the last line to whoever wrote it: the first own words get an empty one, begun with %s', (first) => {
   const note = new Editor({ element: document.body, extensions: noteSchemaExtensions, content: '<p>Prices</p><p>Send the report.</p>' })
   const lines = () => note.getText({ blockSeparator: '|' })
   const key = (key: string) => note.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
@@ -96,7 +96,7 @@ it('leaves the last line to whoever wrote it: the first own words get an empty o
   key('Shift')
   expect(lines()).toBe('Prices|Send the report.')
 
-  key('O')
+  key(first)
   note.commands.insertContent('Own')
   expect(lines()).toBe('Prices|Send the report.|Own')
 
