@@ -38,6 +38,10 @@ it.each([
   expect(pasted(text, `<p>See |${selected}|.</p>`)).toBe(`<p>See ${result}.</p>`)
 })
 
+it('puts a pasted web address in the place of selected lines', () => {
+  expect(pasted('https://b.de/y', '<p>|One</p><p>Two|</p>')).toBe('<p><a href="https://b.de/y">https://b.de/y</a></p>')
+})
+
 it('gives a selected address the link of the one that takes its place', () => {
   const selected = '<p><a href="mailto:tom@acme.com">|tom@acme.com|</a></p>'
   expect(pasted('anna@acme.com', selected)).toBe('<p><a href="mailto:anna@acme.com">anna@acme.com</a></p>')

@@ -17,20 +17,21 @@ export const link = Link.extend({
   addProseMirrorPlugins() {
     const { editor, options, type } = this
     /**
-     * Makes a link of the selected words when a web address is pasted over them. Another address is replaced, as all words are by
-     * what is as much a name as an address, such as "monday.com".
+     * Makes a link of selected words when a web address is pasted over them. Another address and whole lines are replaced, as all
+     * words are by what is as much a name as an address, such as "monday.com".
      */
     const pastedAddress = new Plugin({
       props: {
         handlePaste({ state: { doc, selection, tr }, dispatch }, { clipboardData }, { content }) {
-          const { $from, $to, from, to, empty } = selection
           const pasted = content.textBetween(0, content.size)
-          if (empty || !$from.sameParent($to) || !isAddress(pasted) || !options.shouldAutoLink(pasted)) return false
+          if (selection.empty || !isAddress(pasted) || !options.shouldAutoLink(pasted)) return false
           const { href } = find(pasted)[0]!
-          if (/^https?:/i.test(pasted) && !isAddress(doc.textBetween(from, to))) return editor.commands.setLink({ href })
+          const selected = doc.textBetween(selection.from, selection.to, '\n')
+          const isTitle = !selected.includes('\n') && !isAddress(selected)
+          if (isTitle && /^https?:/i.test(pasted)) return editor.commands.setLink({ href })
           // From a page it brings its own link.
           if (clipboardData?.getData('text/html')) return false
-          const address = type.schema.text(pasted, type.create({ href }).addToSet($from.marks()))
+          const address = type.schema.text(pasted, type.create({ href }).addToSet(selection.$from.marks()))
           dispatch(tr.replaceSelectionWith(address, false).setMeta('paste', true).setMeta('preventAutolink', true).scrollIntoView())
           return true
         }
