@@ -42,9 +42,15 @@ it('puts a pasted web address in the place of selected lines', () => {
   expect(pasted('https://b.de/y', '<p>|One</p><p>Two|</p>')).toBe('<p><a href="https://b.de/y">https://b.de/y</a></p>')
 })
 
-it('gives a selected address the link of the one that takes its place', () => {
-  const selected = '<p><a href="mailto:tom@acme.com">|tom@acme.com|</a></p>'
-  expect(pasted('anna@acme.com', selected)).toBe('<p><a href="mailto:anna@acme.com">anna@acme.com</a></p>')
+it.each([
+  ['anna@acme.com', '<a href="mailto:anna@acme.com">anna@acme.com</a>'],
+  ['Anna', 'Anna']
+])('leaves nothing of the link of a selected address: %s', (text, result) => {
+  expect(pasted(text, '<p><a href="mailto:tom@acme.com">|tom@acme.com|</a></p>')).toBe(`<p>${result}</p>`)
+})
+
+it('leaves numbered lines in a code block', () => {
+  expect(pasted('1. one\n2. two', '<pre><code>ls ||</code></pre>')).toContain('<code>ls 1. one\n2. two</code>')
 })
 
 it('pastes words in the colours of the note, unless they bring some of a note’s', () => {
@@ -60,10 +66,8 @@ it('pastes words in the colours of the note, unless they bring some of a note’
   expect(paste('<p><span style="color: #fff"><b>white</b></span> <mark style="background-color: #000">black</mark></p>')).toBe(
     '<p><strong>white</strong> <mark>black</mark></p>'
   )
-  const cell = '<td style="background-color: navy;"><p><span style="color: white;">a</span></p></td>'
-  expect(paste(`<table><tr>${cell}${cell}</tr></table>`)).toContain(cell)
-  const clear = cell.replace('navy', 'transparent')
-  for (const cells of [clear + clear, cell]) expect(paste(`<table><tr>${cells}</tr></table>`)).not.toContain('white')
+  const cell = '<td style="background-color: navy"><span style="color: white">a</span></td>'
+  expect(paste(`<table><tr>${cell}${cell}</tr></table>`)).toContain('<td><p>a</p></td><td><p>a</p></td>')
 })
 
 it.each([

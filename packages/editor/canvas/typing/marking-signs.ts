@@ -108,7 +108,8 @@ const pastedNumbers = ({ props: { handlePaste } }: Plugin) =>
   new Plugin({
     props: {
       handlePaste(view, event, slice) {
-        const isList = /^\s*1[.)]\s[^\n]*\n\s*2[.)]\s/.test(event.clipboardData?.getData('text/plain') ?? '')
+        const isInCode = view.state.selection.$from.parent.type.spec.code
+        const isList = !isInCode && /^\s*1[.)]\s[^\n]*\n\s*2[.)]\s/.test(event.clipboardData?.getData('text/plain') ?? '')
         return isList && handlePaste?.call(this, view, event, slice)
       }
     }
