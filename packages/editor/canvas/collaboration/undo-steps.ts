@@ -28,6 +28,8 @@ const histories = new WeakMap<Doc, Pick<UndoManager, 'undoStack' | 'redoStack'> 
 function takeOverHistory(undoManager: UndoManager, binding: ProsemirrorBinding): void {
   const { undoStack, redoStack, binding: former } = histories.get(undoManager.doc) ?? {}
   if (!undoStack || !redoStack) return
+  // A second editor on the document would write its steps into the same lists.
+  histories.delete(undoManager.doc)
   for (const { meta } of [...undoStack, ...redoStack]) {
     const caret = meta.get(former)
     meta.delete(former)
