@@ -77,9 +77,9 @@ describe('the slash menu', () => {
   it('inserts nothing within a sentence but what was chosen or has its whole name there', async () => {
     const note = await openAtEnd()
     await note.type(
-      'Now and /or{Enter}12 /p{Enter}Call /head{Enter}20 /{Enter}Next /{ArrowDown}{ArrowDown}{Enter}{Enter}Done /table{Enter}A'
+      'Now and /or{Enter}12 /p{Enter}Send /quote{Enter}20 /{Enter}Next /{ArrowDown}{ArrowDown}{Enter}{Enter}Done /table{Enter}A'
     )
-    expect(await note.markdown()).toMatch(/^Now and \/or\n\n12 \/p\n\nCall \/head\n\n20 \/\n\n# Next\s+Done\s+\| A +\|/)
+    expect(await note.markdown()).toMatch(/^Now and \/or\n\n12 \/p\n\nSend \/quote\n\n20 \/\n\n# Next\s+Done\s+\| A +\|/)
   })
 
   it('stays out of code, as the emoji menu does', async () => {

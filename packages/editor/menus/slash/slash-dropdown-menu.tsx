@@ -8,6 +8,10 @@ import { SuggestionCard, SuggestionEntry, type SuggestionEntryProps } from '../s
 import { SuggestionMenu, type SuggestionMenuProps } from '../suggestion/suggestion-menu.tsx'
 import { getSlashMenuItems, groupSlashMenuItems, type SlashDropdownMenuConfig } from './slash-menu-items.ts'
 
+/** Behind words only a whole title asks for an entry: "send /quote" is a sentence. */
+const firstEntry: SuggestionMenuProps['startIndex'] = ({ items, query, startsLine }) =>
+  startsLine ? 0 : items.findIndex(({ title }) => title.toLowerCase() === query.toLowerCase())
+
 /** The menu of block types and inserts that "/" opens. */
 export function SlashDropdownMenu({
   config,
@@ -20,7 +24,7 @@ export function SlashDropdownMenu({
       decorationClass="editor-slash-decoration"
       decorationContent={translate('pkg-editor:slashDropdownMenu.filterPlaceholder', 'Filter...')}
       selector="editor-slash-dropdown-menu"
-      isForWholeLines
+      startIndex={firstEntry}
       items={({ query, editor }) => rankSuggestionItems(getSlashMenuItems(editor, config), query)}
       {...props}
       portal

@@ -24,9 +24,9 @@ export interface SuggestionListProps<Context = unknown> {
 
 /**
  * The place of the entry that was plainly asked for by its whole name, or -1.
- * A single letter or a number asks for none: ":D" is a face, ":10" a price, and "/p" stands for many things.
+ * A single letter or a number asks for none: ":D" is a face, ":10" a price.
  */
-export function findNamedItem(items: readonly SuggestionItem[], query: string): number {
+export function findNamedItem({ items, query }: { items: readonly SuggestionItem[]; query: string }): number {
   if (/^(.?|\d+)$/.test(query)) return -1
   const wanted = query.toLowerCase()
   return items.findIndex(({ title, keywords = [] }) => [title, ...keywords].some((name) => name.toLowerCase() === wanted))

@@ -27,8 +27,8 @@ interface PopupProps<Context> {
   /** Draws the popup into the page's body. */
   portal?: boolean
   floatingOptions?: FloatingPopupOptions
-  /** Has Enter take the first entry at the start of a line. Only for a trigger that begins no line by itself. */
-  isForWholeLines?: boolean
+  /** The place of the entry that Enter takes before an arrow key has chosen one, or -1. */
+  startIndex?: (suggestion: OpenSuggestion<Context>) => number
   children: (list: SuggestionListProps<Context>) => ReactNode
 }
 
@@ -60,16 +60,16 @@ function SuggestionPopup<Context>({
   selector = 'editor-suggestion-menu',
   portal = false,
   floatingOptions,
-  isForWholeLines = false,
+  startIndex = findNamedItem,
   children
 }: PopupProps<Context> & { editor: Editor; suggestion: OpenSuggestion<Context> }) {
-  const { items, query, startsLine, rect, measure, select, end } = suggestion
+  const { items, query, rect, measure, select, end } = suggestion
   const anchorRect = useElementRect(anchorStrategy === 'element' ? anchorElement : null)
   const { selectedIndex } = useMenuKeyboardNavigation({
     editor,
     items,
     query,
-    startIndex: isForWholeLines && startsLine ? 0 : findNamedItem(items, query),
+    startIndex: startIndex(suggestion),
     onSelect: select,
     onClose: end
   })
