@@ -80,6 +80,21 @@ it('returns to the line that was left, though a colleague has written above and 
   second.destroy()
 })
 
+it('returns to a line that an input method has written, which has no id yet', async () => {
+  const draft = createLocalNoteDraft('acme', 'ann', 'eighth')
+  const open = async () => {
+    const { unmount } = render(<LocalFirstNoteEditor draft={draft} />, { wrapper: SignedIn })
+    await pass(500)
+    return { unmount, note: (editor() as HTMLElement & { editor: Editor }).editor }
+  }
+  const { unmount, note } = await open()
+  editor().dispatchEvent(new KeyboardEvent('keydown', { key: 'Process' }))
+  note.view.dispatch(note.state.tr.insertText('日本').setMeta('composition', 1))
+  unmount()
+  const { selection } = (await open()).note.state
+  expect([selection.$head.parent.textContent, selection.$head.parentOffset]).toEqual(['日本', 2])
+})
+
 it('drops it with a meeting that is deleted', () => {
   const field = ask('ninth')
   dropTypedAhead('ninth')
