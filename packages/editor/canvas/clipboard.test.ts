@@ -66,8 +66,10 @@ it('pastes words in the colours of the note, unless they bring some of a note’
   expect(paste('<p><span style="color: #fff"><b>white</b></span> <mark style="background-color: #000">black</mark></p>')).toBe(
     '<p><strong>white</strong> <mark>black</mark></p>'
   )
-  const cell = '<td style="background-color: navy"><span style="color: white">a</span></td>'
-  expect(paste(`<table><tr>${cell}${cell}</tr></table>`)).toContain('<td><p>a</p></td><td><p>a</p></td>')
+  const cell = '<td style="background-color: navy;"><p><span style="color: white;">a</span></p></td>'
+  expect(paste(`<table><tr>${cell}${cell}</tr></table>`)).toContain(cell)
+  const clear = cell.replace('navy', 'transparent')
+  for (const cells of [clear + clear, cell]) expect(paste(`<table><tr>${cells}</tr></table>`)).not.toContain('white')
 })
 
 it.each([
