@@ -46,14 +46,14 @@ describe('the slash menu', () => {
       'Separator'
     ])
 
-    await note.type('{ArrowDown}{ArrowDown}{Enter}Plan{Enter}/todo{Enter}Call{Enter}{Enter}/quo')
+    await note.type('{ArrowDown}{Enter}Plan{Enter}/todo{Enter}Call{Enter}{Enter}/quo')
     await note.page.getByRole('option', { name: 'Blockquote' }).click()
     await note.type('So be it{Enter}{Enter}/TABLE{Enter}A')
     expect(await note.markdown()).toMatch(/^## Plan\n\n- \[ \] Call\n\n> So be it\s+\| A +\|/)
     expect(await note.ada.locator('th').count()).toBe(3)
   })
 
-  it('brings the selected entry into view, and starts at none each time', async () => {
+  it('brings the selected entry into view, and starts at Text each time', async () => {
     const note = await openAtEnd()
     await note.page.setViewportSize({ width: 820, height: 360 })
     await note.type('/{ArrowUp}')
@@ -61,7 +61,7 @@ describe('the slash menu', () => {
     expect([await selectedEntryOf(note).textContent(), y + height < 360]).toEqual(['Table', true])
 
     await note.type('{ArrowUp}{Enter}/')
-    expect([(await entriesOf(note)).length, await selectedEntryOf(note).count()]).toEqual([12, 0])
+    expect(await selectedEntryOf(note).textContent()).toBe('Text')
     expect(await note.markdown()).toBe('---\n\n/')
   })
 
@@ -74,10 +74,12 @@ describe('the slash menu', () => {
     expect(await note.markdown()).toBe('/he\n\n/h\n\n/nothing\n\nand/or\n\nend')
   })
 
-  it('inserts nothing that was not asked for, and nothing within a sentence', async () => {
+  it('inserts nothing within a sentence but what was chosen or has its whole name there', async () => {
     const note = await openAtEnd()
-    await note.type('Now and /or{Enter}12 /p{Enter}/{Enter}/p{Enter}/ul{Enter}Call /h1')
-    expect(await note.markdown()).toBe('Now and /or\n\n12 /p\n\n/\n\n/p\n\n- Call /h1')
+    await note.type(
+      'Now and /or{Enter}12 /p{Enter}Send /quote{Enter}20 /{Enter}Next /{ArrowDown}{ArrowDown}{Enter}{Enter}Done /table{Enter}A'
+    )
+    expect(await note.markdown()).toMatch(/^Now and \/or\n\n12 \/p\n\nSend \/quote\n\n20 \/\n\n# Next\s+Done\s+\| A +\|/)
   })
 
   it('stays out of code, as the emoji menu does', async () => {

@@ -121,6 +121,45 @@ describe('writing a note', () => {
     expect(await note.markdown()).toBe(`One two\n\n${result}\n\nFive six`)
   })
 
+  it('brings back what was deleted before its writer has looked at another note', async () => {
+    const note = await open('Plan\n\nPrices')
+    await note.continueNote()
+    await note.type('{Control+a}{Delete}')
+    await note.change({ note: 'other' })
+    await note.change({ note: 'test' })
+    await note.ada.click()
+    await note.type('{Control+z}')
+    expect(await note.markdown()).toBe('Plan\n\nPrices')
+    // What was selected is so again.
+    await note.type('x')
+    expect(await note.markdown()).toBe('x')
+  })
+
+  it('takes what an input method composes, from the first letter of a note on', async () => {
+    const note = await open()
+    const keyboard = await note.page.context().newCDPSession(note.page)
+    const compose = async (...steps: string[]) => {
+      for (const text of steps) {
+        await keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+        await note.nextFrame()
+      }
+      await keyboard.send('Input.insertText', { text: steps.at(-1)! })
+      await note.nextFrame()
+    }
+    await note.continueNote()
+    await compose('n', 'に', '日本')
+    await note.type('{Enter}')
+    await compose('´', 'é')
+    await note.type('t{Enter}- ')
+    await compose('ｋ', '会', '会議')
+    expect([await note.markdown(), await note.ada.innerText()]).toEqual([
+      '日本\n\nét\n\n- 会議',
+      expect.stringMatching(/^日本\s+ét\s+会議\s*$/)
+    ])
+    const ids = await note.ada.locator('p').evaluateAll((lines) => lines.map((line) => line.dataset.id))
+    expect(new Set(ids.slice(0, 3).filter(Boolean)).size).toBe(3)
+  })
+
   it('follows a link to a place in the note, and no link out of it', async () => {
     const note = await open(`[Prices](#part-2-prices) and [nothing](#gone%)\n\n${'Line\n\n'.repeat(60)}## Part 2: Prices`)
     const target = note.ada.getByRole('heading')
@@ -237,6 +276,14 @@ describe('pasting', () => {
     expect(await note.markdown()).toBe('')
     await note.type('{Control+v}')
     expect(await withoutIds()).toEqual(before)
+  })
+
+  it('keeps the colours of a note, and no others', async () => {
+    const colored = (text: string, color: string) => ({ type: 'text', text, marks: [{ type: 'textStyle', attrs: { color } }] })
+    const note = await open(doc({ type: 'paragraph', content: [colored('red', 'var(--tt-color-text-red)'), colored('white', '#fff')] }))
+    await note.continueNote()
+    await note.type('{Control+a}{Control+x}{Control+v} too')
+    expect(await note.ada.locator('[style*="color"]').allTextContents()).toEqual(['red'])
   })
 
   it('takes lists and tables from other programs, and no script', async () => {

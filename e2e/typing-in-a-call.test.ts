@@ -124,7 +124,7 @@ it('loses no letter to a press on nothing, or to one that leaves the title or th
   await press(answer, 'Hi')
   await expect.poll(() => composer.inputValue()).toBe('Hi')
   await press(answer, '', 2)
-  expect(await page.evaluate(() => String(getSelection()).trim())).toBe('Hello')
+  await expect.poll(() => page.evaluate(() => String(getSelection()).trim())).toBe('Hello')
   await composer.focus()
   pressAndType('Kiroa Desktop', margin, 'f')
   await expect.poll(written).toBe('abcccdef')

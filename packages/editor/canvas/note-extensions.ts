@@ -12,6 +12,7 @@ import { clickBetweenBlocks } from './click-between-blocks.ts'
 import type { CollabUser } from './collaboration/collab-user.tsx'
 import type { CollaborationProvider } from './collaboration/collaboration-provider.ts'
 import { noteBinding } from './collaboration/note-binding.ts'
+import { copiedText } from './copied-text.ts'
 import { disableRtlShortcut } from './disable-rtl-shortcut.ts'
 import { keepTab } from './keep-tab.ts'
 import { citationRefWithView } from './nodes/citation-ref-view.tsx'
@@ -19,6 +20,7 @@ import { emojiWithView } from './nodes/emoji-view.ts'
 import type { PictureRules } from './nodes/image-source.ts'
 import { blockMathWithView, inlineMathWithView } from './nodes/math-view.ts'
 import { imageWithView } from './nodes/resizable-image-view.tsx'
+import { pastedColors } from './pasted-colors.ts'
 import { pastedPictures } from './pasted-pictures.ts'
 import { stayInBounds } from './stay-in-bounds.ts'
 import { pastedCode, underscoredWords, withMarkingSigns } from './typing/marking-signs.ts'
@@ -74,6 +76,8 @@ export function noteExtensions({
     uiState,
     stayInBounds,
     pastedPictures,
+    pastedColors,
+    copiedText,
     disableRtlShortcut,
     keepTab
   ]

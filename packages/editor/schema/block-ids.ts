@@ -45,8 +45,11 @@ const manyBlockIds = Extension.create({
   ]
 })
 
-/** Gives each new block an id, in its maker's editor alone. The library's `onCreate` would also write to every note that is only opened. */
+/**
+ * Gives each new block an id, in its maker's editor alone. The library's `onCreate` would also write to every note that is only opened.
+ * A name redraws its block, so one that is begun with an input method gets it with the next key behind that.
+ */
 export const blockIds = UniqueID.extend({ onCreate() {}, addExtensions: () => [manyBlockIds] }).configure({
   types: TEXT_BLOCKS,
-  filterTransaction: (transaction) => !isChangeOrigin(transaction) && !bringsManyBlocks(transaction)
+  filterTransaction: (transaction) => !isChangeOrigin(transaction) && !bringsManyBlocks(transaction) && !transaction.getMeta('composition')
 })

@@ -1,4 +1,7 @@
 import { Link } from '@tiptap/extension-link'
+import { Fragment, Slice } from '@tiptap/pm/model'
+import { Plugin } from '@tiptap/pm/state'
+import { find, test as isAddress } from 'linkifyjs'
 
 /** Endings of files that are countries or the like as well. */
 const FILE_NAME = /^[^/:@]+\.(md|zip|mov|py|sh)$/i
@@ -11,9 +14,44 @@ export const link = Link.extend({
   },
   addAttributes() {
     return { ...this.parent?.(), class: { default: null, rendered: false, parseHTML: () => null } }
+  },
+  addProseMirrorPlugins() {
+    const { editor, options, type } = this
+    const pasting = new Plugin({
+      props: {
+        /**
+         * Makes a link of selected words when a web address is pasted over them. Another address and whole lines are replaced, as all
+         * words are by what is as much a name as an address, such as "monday.com".
+         */
+        handlePaste({ state: { doc, selection, tr }, dispatch }, _event, { content }) {
+          const pasted = content.textBetween(0, content.size)
+          if (selection.empty || !isAddress(pasted) || !options.shouldAutoLink(pasted)) return false
+          const { href } = find(pasted)[0]!
+          const selected = doc.textBetween(selection.from, selection.to, '\n')
+          const isTitle = /^.+$/.test(selected) && !isAddress(selected)
+          if (isTitle && /^https?:/i.test(pasted)) return editor.commands.setLink({ href })
+          let link = type.create({ href })
+          // From a page it can bring its own.
+          content.descendants(({ marks }) => void (link = type.isInSet(marks) ?? link))
+          const address = type.schema.text(pasted, link.addToSet(selection.$from.marks()))
+          dispatch(tr.replaceSelectionWith(address, false).setMeta('paste', true).setMeta('preventAutolink', true).scrollIntoView())
+          return true
+        },
+        /** Keeps words that are pasted at the start of a line out of the link that stood there. Left alone, they would take it over. */
+        clipboardTextParser(text, $from) {
+          const marks = type.removeFromSet($from.marks())
+          if ($from.parentOffset > 0 || marks.length === $from.marks().length) return null!
+          const { paragraph } = type.schema.nodes
+          const lines = text.split(/[\r\n]+/).map((line) => paragraph!.create(null, line ? type.schema.text(line, marks) : null))
+          return new Slice(Fragment.from(lines), 0, 0)
+        }
+      }
+    })
+    return [...this.parent!(), pasting]
   }
 }).configure({
   openOnClick: false,
+  linkOnPaste: false,
   // Others may have stored anything as an address, and the standard link fails on what is no text.
   isAllowedUri: (url, { defaultValidate }) => !url || (typeof url === 'string' && defaultValidate(url))
 })

@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { Plugin, type Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
-import { getRelativeSelection, yUndoPluginKey } from '@tiptap/y-tiptap'
+import { getRelativeSelection, yUndoPluginKey, type ProsemirrorBinding } from '@tiptap/y-tiptap'
 import {
   ContentString,
   ContentType,
@@ -11,6 +11,7 @@ import {
   Item,
   iterateDeletedStructs,
   XmlElement,
+  type Doc,
   type Transaction as SharedChange,
   type UndoManager
 } from 'yjs'
@@ -19,6 +20,23 @@ import { bindingOf, isListItem, isSharedStepByStep, sharedElementAt } from '../.
 const MAX_STEP_MS = 3_000
 
 type UndoStep = UndoManager['undoStack'][number]
+
+/** What can be undone and redone in each document, and the binding by which its steps know their caret. */
+const histories = new WeakMap<Doc, Pick<UndoManager, 'undoStack' | 'redoStack'> & { binding: ProsemirrorBinding }>()
+
+/** Gives a new editor the steps of the one that showed its document before. */
+function takeOverHistory(undoManager: UndoManager, binding: ProsemirrorBinding): void {
+  const { undoStack, redoStack, binding: former } = histories.get(undoManager.doc) ?? {}
+  if (!undoStack || !redoStack) return
+  // A second editor on the document would write its steps into the same lists.
+  histories.delete(undoManager.doc)
+  for (const { meta } of [...undoStack, ...redoStack]) {
+    const caret = meta.get(former)
+    meta.delete(former)
+    meta.set(binding, caret)
+  }
+  Object.assign(undoManager, { undoStack, redoStack })
+}
 
 /**
  * Whether a change writes or deletes at the caret. Much of that in a row is one thing. A paste or a new format is one by itself, and so is
@@ -112,6 +130,8 @@ export const undoWithCare = () =>
   new Plugin({
     view({ state }) {
       const { undoManager } = yUndoPluginKey.getState(state)!
+      const binding = bindingOf(state)!
+      takeOverHistory(undoManager, binding)
       const { deleteFilter, doc } = undoManager
       const currentStack = () => (undoManager.undoing ? undoManager.undoStack : undoManager.redoStack)
       let steps: UndoStep[] = []
@@ -134,6 +154,8 @@ export const undoWithCare = () =>
       undoManager.deleteFilter = (item) => deleteFilter(item) && !holdsItemOpen(item) && !keepsText(item)
       return {
         destroy() {
+          const { undoStack, redoStack } = undoManager
+          histories.set(doc, { undoStack, redoStack, binding })
           undoManager.deleteFilter = deleteFilter
           doc.off('beforeTransaction', prepare)
         }

@@ -10,7 +10,7 @@ import {
   type Node
 } from '@tiptap/core'
 import type { NodeType } from '@tiptap/pm/model'
-import type { Transaction } from '@tiptap/pm/state'
+import { Plugin, type Transaction } from '@tiptap/pm/state'
 import { findWrapping } from '@tiptap/pm/transform'
 import { outsideCode } from './outside-code.ts'
 
@@ -93,6 +93,28 @@ const quotedWords = (quote: NodeType) =>
     }
   })
 
+/** Makes text of the heading that the sign has begun: "# of seats" is the number of seats. */
+const numberOf = new InputRule({
+  find: /^of $/,
+  handler({ state: { tr, schema }, range, match: [typed] }) {
+    const { parent } = tr.doc.resolve(range.from)
+    if (parent.attrs.level !== 1 || parent.textContent !== typed) return null
+    tr.setBlockType(range.from, range.to, schema.nodes.paragraph!).insertText('# of ', range.from, range.to)
+  }
+})
+
+/** Has only several lines that are numbered from one be pasted as a list: "J. Smith" is a name, "15. March" a day. */
+const pastedNumbers = ({ props: { handlePaste } }: Plugin) =>
+  new Plugin({
+    props: {
+      handlePaste(view, event, slice) {
+        const isInCode = view.state.selection.$from.parent.type.spec.code
+        const isList = !isInCode && /^\s*1[.)]\s[^\n]*\n\s*2[.)]\s/.test(event.clipboardData?.getData('text/plain') ?? '')
+        return isList && handlePaste?.call(this, view, event, slice)
+      }
+    }
+  })
+
 /** The standard marks, bullets, quotes and rules, which take the signs of a text that means them, and no others. */
 export function withMarkingSigns(extension: AnyExtension): AnyExtension {
   if (extension.name === 'starterKit')
@@ -106,6 +128,18 @@ export function withMarkingSigns(extension: AnyExtension): AnyExtension {
     return (extension as Node).extend({
       addInputRules() {
         return [wrappingInputRule({ find: /^\s*[-*]\s$/, type: this.type })]
+      }
+    })
+  if (extension.name === 'orderedList')
+    return (extension as Node).extend({
+      addProseMirrorPlugins() {
+        return (this.parent?.() ?? []).map(pastedNumbers)
+      }
+    })
+  if (extension.name === 'heading')
+    return (extension as Node).extend({
+      addInputRules() {
+        return [...(this.parent?.() ?? []), numberOf]
       }
     })
   if (extension.name === 'blockquote')

@@ -82,6 +82,17 @@ it.each([
   expect(editor.state.doc.toString()).toContain(written)
 })
 
+it.each([
+  ['# of seats: 120', 'paragraph("# of seats: 120")'],
+  ['# next steps', 'heading("next steps")'],
+  ['# official price', 'heading("official price")'],
+  ['## of note', 'heading("of note")']
+])('makes a heading of a line, and no number of things: %s', (text, line) => {
+  const { editor, written } = note()
+  typeInto(editor, text)
+  expect(written()).toBe(line)
+})
+
 it('quotes words, also those that stand there already', () => {
   const { editor, written } = note()
   typeInto(editor, 'We need it\n> "So" *be* it')

@@ -1,4 +1,3 @@
-import type { SuggestionOptions } from '@tiptap/suggestion'
 import { Fragment } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { ButtonGroup } from '../../ui/primitives/button.tsx'
@@ -9,13 +8,11 @@ import { SuggestionCard, SuggestionEntry, type SuggestionEntryProps } from '../s
 import { SuggestionMenu, type SuggestionMenuProps } from '../suggestion/suggestion-menu.tsx'
 import { getSlashMenuItems, groupSlashMenuItems, type SlashDropdownMenuConfig } from './slash-menu-items.ts'
 
-/** A slash within a sentence is a slash. */
-const isAtLineStart: SuggestionOptions['allow'] = ({ state, range }) => {
-  const { nodeBefore } = state.doc.resolve(range.from)
-  return !nodeBefore || nodeBefore.type.name === 'hardBreak'
-}
+/** Behind words only a whole title asks for an entry: "send /quote" is a sentence. */
+const firstEntry: SuggestionMenuProps['startIndex'] = ({ items, query, startsLine }) =>
+  startsLine ? 0 : items.findIndex(({ title }) => title.toLowerCase() === query.toLowerCase())
 
-/** The menu of block types and inserts that "/" opens at the start of a line. */
+/** The menu of block types and inserts that "/" opens. */
 export function SlashDropdownMenu({
   config,
   ...props
@@ -27,8 +24,7 @@ export function SlashDropdownMenu({
       decorationClass="editor-slash-decoration"
       decorationContent={translate('pkg-editor:slashDropdownMenu.filterPlaceholder', 'Filter...')}
       selector="editor-slash-dropdown-menu"
-      allow={isAtLineStart}
-      isBeginningEnough
+      startIndex={firstEntry}
       items={({ query, editor }) => rankSuggestionItems(getSlashMenuItems(editor, config), query)}
       {...props}
       portal

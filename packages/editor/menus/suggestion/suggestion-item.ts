@@ -23,16 +23,13 @@ export interface SuggestionListProps<Context = unknown> {
 }
 
 /**
- * The place of the entry that was plainly asked for, by its name or, where a few letters are enough, the beginning of it, or -1.
- * A single letter or a number asks for none: ":D" is a face, ":10" a price, and "/p" stands for many things.
+ * The place of the entry that was plainly asked for by its whole name, or -1.
+ * A single letter or a number asks for none: ":D" is a face, ":10" a price.
  */
-export function findNamedItem(items: readonly SuggestionItem[], query: string, isBeginningEnough: boolean): number {
+export function findNamedItem({ items, query }: { items: readonly SuggestionItem[]; query: string }): number {
   if (/^(.?|\d+)$/.test(query)) return -1
   const wanted = query.toLowerCase()
-  const findByName = (isMeant: (name: string) => boolean) =>
-    items.findIndex(({ title, keywords = [] }) => [title, ...keywords].some((name) => isMeant(name.toLowerCase())))
-  const exact = findByName((name) => name === wanted)
-  return exact < 0 && isBeginningEnough ? findByName((name) => name.startsWith(wanted)) : exact
+  return items.findIndex(({ title, keywords = [] }) => [title, ...keywords].some((name) => name.toLowerCase() === wanted))
 }
 
 /** The entries that hold the query: first a title that is the query, then titles that begin with it, then the rest in their order. */

@@ -27,8 +27,8 @@ interface PopupProps<Context> {
   /** Draws the popup into the page's body. */
   portal?: boolean
   floatingOptions?: FloatingPopupOptions
-  /** Has Enter take an entry also by the beginning of its name. Only where nothing else begins with the trigger. */
-  isBeginningEnough?: boolean
+  /** The place of the entry that Enter takes before an arrow key has chosen one, or -1. */
+  startIndex?: (suggestion: OpenSuggestion<Context>) => number
   children: (list: SuggestionListProps<Context>) => ReactNode
 }
 
@@ -60,7 +60,7 @@ function SuggestionPopup<Context>({
   selector = 'editor-suggestion-menu',
   portal = false,
   floatingOptions,
-  isBeginningEnough = false,
+  startIndex = findNamedItem,
   children
 }: PopupProps<Context> & { editor: Editor; suggestion: OpenSuggestion<Context> }) {
   const { items, query, rect, measure, select, end } = suggestion
@@ -69,7 +69,7 @@ function SuggestionPopup<Context>({
     editor,
     items,
     query,
-    startIndex: findNamedItem(items, query, isBeginningEnough),
+    startIndex: startIndex(suggestion),
     onSelect: select,
     onClose: end
   })

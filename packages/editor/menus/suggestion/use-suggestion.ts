@@ -20,6 +20,8 @@ export interface SuggestionSource<Context> extends Pick<
 export interface OpenSuggestion<Context> {
   items: Items<Context>
   query: string
+  /** Nothing stands before the trigger in its line. */
+  startsLine: boolean
   /** Where the trigger text stood when the entries came. */
   rect: DOMRect | null
   measure: () => DOMRect | null
@@ -31,6 +33,11 @@ export interface OpenSuggestion<Context> {
 function isInCode({ doc }: EditorState, { from }: Range): boolean {
   const { parent, nodeAfter } = doc.resolve(from)
   return Boolean(parent.type.spec.code) || (nodeAfter?.marks.some(({ type }) => type.spec.code) ?? false)
+}
+
+function startsLine({ doc }: EditorState, { from }: Range): boolean {
+  const { nodeBefore } = doc.resolve(from)
+  return !nodeBefore || nodeBefore.type.name === 'hardBreak'
 }
 
 function runEntry<Context>(editor: Editor, typed: Range, item: SuggestionItem<Context>, char: string | undefined): void {
@@ -72,9 +79,10 @@ export function useSuggestion<Context>(editor: Editor | null, source: Suggestion
       if (state?.active) runEntry(editor, state.range, item, options.char)
     }
 
-    const show = ({ items, query, clientRect, loading }: SuggestionProps<SuggestionItem<Context>>) => {
+    const show = ({ items, query, range, clientRect, loading }: SuggestionProps<SuggestionItem<Context>>) => {
       const measure = () => clientRect?.() ?? null
-      if (!loading) store.setState({ suggestion: { items, query, rect: measure(), measure, select, end } })
+      if (loading) return
+      store.setState({ suggestion: { items, query, startsLine: startsLine(editor.state, range), rect: measure(), measure, select, end } })
     }
 
     const plugin = Suggestion({

@@ -1,4 +1,4 @@
-import type { Editor } from '@tiptap/core'
+import { isNodeSelection, type Editor } from '@tiptap/core'
 import { isWritingKey } from '#packages/ui/index.ts'
 
 const MOVES_CARET = /^(Arrow|Page|Home|End|Backspace|Delete)/
@@ -32,7 +32,10 @@ export function watchForOwnLine(editor: Editor): () => void {
   const { dom } = editor.view
   const choose = () => keepLine(editor)
   const write = () => {
-    const isMade = !hasOwnLine(editor) && beginLine(editor)
+    const { selection } = editor.state
+    // Whoever has selected words replaces them. A picture at the top of a note is selected by itself.
+    const replacesWords = !selection.empty && !isNodeSelection(selection)
+    const isMade = !hasOwnLine(editor) && !replacesWords && beginLine(editor)
     choose()
     return isMade
   }

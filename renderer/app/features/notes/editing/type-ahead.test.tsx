@@ -116,13 +116,28 @@ it('returns to the line that was left, though a colleague has written above and 
   second.destroy()
 })
 
+it('returns to a line that an input method has written, which has no id yet', async () => {
+  const draft = createLocalNoteDraft('acme', 'ann', 'eighth')
+  const open = async () => {
+    const { unmount } = render(<LocalFirstNoteEditor draft={draft} />, { wrapper: SignedIn })
+    await pass(500)
+    return { unmount, note: (editor() as HTMLElement & { editor: Editor }).editor }
+  }
+  const { unmount, note } = await open()
+  editor().dispatchEvent(new KeyboardEvent('keydown', { key: 'Process' }))
+  note.view.dispatch(note.state.tr.insertText('日本').setMeta('composition', 1))
+  unmount()
+  const { selection } = (await open()).note.state
+  expect([selection.$head.parent.textContent, selection.$head.parentOffset]).toEqual(['日本', 2])
+})
+
 it('drops it with a meeting that is deleted', () => {
   const field = ask('ninth')
   dropTypedAhead('ninth')
   expect(field.isConnected).toBe(false)
 })
 
-it('leaves the last line to whoever wrote it: the first own words get an empty one', () => {
+it.each(['O', 'Dead'])('leaves the last line to whoever wrote it: the first own words get an empty one, begun with %s', (first) => {
   const note = new Editor({ element: document.body, extensions: noteSchemaExtensions, content: '<p>Prices</p><p>Send the report.</p>' })
   const lines = () => note.getText({ blockSeparator: '|' })
   const key = (key: string) => note.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
@@ -132,7 +147,7 @@ it('leaves the last line to whoever wrote it: the first own words get an empty o
   key('Shift')
   expect(lines()).toBe('Prices|Send the report.')
 
-  key('O')
+  key(first)
   note.commands.insertContent('Own')
   expect(lines()).toBe('Prices|Send the report.|Own')
 
@@ -142,6 +157,18 @@ it('leaves the last line to whoever wrote it: the first own words get an empty o
   key('!')
   note.commands.insertContent('!')
   expect(lines()).toBe('Prices|Send the report.!|Own')
+  withdraw()
+  note.destroy()
+})
+
+it('lets the first own words replace what is selected', () => {
+  const note = new Editor({ element: document.body, extensions: noteSchemaExtensions, content: '<p>Prices</p><p>Send the report.</p>' })
+  const withdraw = offerNote('seventh', note)
+  typeInto('seventh')
+  note.commands.selectAll()
+  note.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'O', bubbles: true }))
+  note.commands.insertContent('Own')
+  expect(note.getText()).toBe('Own')
   withdraw()
   note.destroy()
 })

@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import { lastingIdAt } from '#packages/editor/index.ts'
 import { unseenField } from '#packages/ui/index.ts'
 import { dropRestOfDoubleClick } from './double-click.ts'
 import { beginLine, hasOwnLine, keepLine, watchForOwnLine } from './own-line.ts'
@@ -84,8 +85,8 @@ export function offerNote(noteOf: string, editor: Editor): () => void {
     if (notesAtHand.get(noteOf) !== editor) return
     notesAtHand.delete(noteOf)
     if (!hasOwnLine(editor)) return
-    const { parent, parentOffset } = editor.state.selection.$head
-    caretsLeft.set(noteOf, { blockId: parent.attrs.id, offset: parentOffset })
+    const { $head } = editor.state.selection
+    caretsLeft.set(noteOf, { blockId: lastingIdAt(editor.state, $head.start() - 1), offset: $head.parentOffset })
   }
 }
 
@@ -151,7 +152,7 @@ function goWhereItWasLeft(noteOf: string, editor: Editor): void {
   const left = caretsLeft.get(noteOf)
   if (!left?.blockId) return
   editor.state.doc.descendants((block, position) => {
-    if (block.attrs.id !== left.blockId) return
+    if (!block.isTextblock || lastingIdAt(editor.state, position) !== left.blockId) return
     editor.commands.setTextSelection(position + 1 + Math.min(left.offset, block.content.size))
     keepLine(editor)
   })

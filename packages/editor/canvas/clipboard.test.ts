@@ -1,0 +1,92 @@
+import { expect, it } from 'vitest'
+import { Awareness } from 'y-protocols/awareness'
+import { Doc } from 'yjs'
+import { testEditor } from '../document/test-editor.ts'
+import { noteExtensions } from './note-extensions.ts'
+
+function note(html = '') {
+  const ydoc = new Doc()
+  const provider = { awareness: new Awareness(ydoc), synced: true, on() {}, off() {} }
+  return testEditor(html, noteExtensions({ ydoc, provider, user: { id: 'a', name: 'Ada', color: '#85C1E9', avatar: '' } }))
+}
+
+function pasted(text: string, before = ''): string {
+  const editor = note(before)
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', text)
+  editor.view.pasteText(text, new ClipboardEvent('paste', { clipboardData }))
+  return editor.getHTML().replaceAll(/ (data-id|target|rel)="[^"]*"/g, '')
+}
+
+it.each(['J. Smith', 'M. Dupont', '15. March', '1. FC Köln', 'J. Smith\nK. Jones', '3. one\n4. two', '1. one\n3. three'])(
+  'leaves a pasted text that only looks like a list as it is: %s',
+  (text) => expect(pasted(text, '<p>Contact: ||</p>')).toBe(`<p>Contact: ${text.replace('\n', '</p><p>')}</p>`)
+)
+
+it.each(['1. one\n2. two', '1) one\r\n2) two\r\n'])('makes a list of lines that are numbered from one: %j', (text) => {
+  expect(pasted(text)).toBe('<ol><li><p>one</p></li><li><p>two</p></li></ol><p></p>')
+})
+
+it.each([
+  ['tom@acme.com', 'anna@acme.com', '<a href="mailto:anna@acme.com">anna@acme.com</a>'],
+  ['Asana', 'monday.com', '<a href="http://monday.com">monday.com</a>'],
+  ['https://a.de/x', 'https://b.de/y', '<a href="https://b.de/y">https://b.de/y</a>'],
+  ['acme.com', 'https://b.de/y', '<a href="https://b.de/y">https://b.de/y</a>'],
+  ['the offer', 'https://b.de/y', '<a href="https://b.de/y">the offer</a>'],
+  ['Node.js', 'https://b.de/y', '<a href="https://b.de/y">Node.js</a>']
+])('pastes over the selected "%s": %s', (selected, text, result) => {
+  expect(pasted(text, `<p>See |${selected}|.</p>`)).toBe(`<p>See ${result}.</p>`)
+})
+
+it('puts a pasted web address in the place of selected lines', () => {
+  expect(pasted('https://b.de/y', '<p>|One</p><p>Two|</p>')).toBe('<p><a href="https://b.de/y">https://b.de/y</a></p>')
+})
+
+it.each([
+  ['anna@acme.com', '<a href="mailto:anna@acme.com">anna@acme.com</a>'],
+  ['Anna', 'Anna']
+])('leaves nothing of the link of a selected address: %s', (text, result) => {
+  expect(pasted(text, '<p><a href="mailto:tom@acme.com">|tom@acme.com|</a></p>')).toBe(`<p>${result}</p>`)
+})
+
+it('leaves numbered lines in a code block', () => {
+  expect(pasted('1. one\n2. two', '<pre><code>ls ||</code></pre>')).toContain('<code>ls 1. one\n2. two</code>')
+})
+
+it('pastes words in the colours of the note, unless they bring some of a note’s', () => {
+  const paste = (html: string) => {
+    const editor = note()
+    editor.view.pasteHTML(html)
+    return editor.getHTML().replaceAll(/ data-id="[^"]*"/g, '')
+  }
+  const red = '<span style="color: var(--tt-color-text-red);">red</span>'
+  const blue =
+    '<mark data-color="var(--tt-color-highlight-blue)" style="background-color: var(--tt-color-highlight-blue); color: inherit;">blue</mark>'
+  expect(paste(`<p>${red} ${blue}</p>`)).toBe(`<p>${red} ${blue}</p>`)
+  expect(paste('<p><span style="color: #fff"><b>white</b></span> <mark style="background-color: #000">black</mark></p>')).toBe(
+    '<p><strong>white</strong> <mark>black</mark></p>'
+  )
+  const cell = '<td style="background-color: navy;"><p><span style="color: white;">a</span></p></td>'
+  expect(paste(`<table><tr>${cell}${cell}</tr></table>`)).toContain(cell)
+  const clear = cell.replace('navy', 'transparent')
+  for (const cells of [clear + clear, cell]) expect(paste(`<table><tr>${cells}</tr></table>`)).not.toContain('white')
+})
+
+it.each([
+  ['<p>|One</p><p></p><h2>Two|</h2>', 'One\n\nTwo'],
+  ['<p>|One<br>more</p><ul><li><p>120 seats</p><ul><li><p>all|</p></li></ul></li></ul>', 'One\nmore\n- 120 seats\n  - all'],
+  ['<ol start="3"><li><p>|send offer</p></li><li><p>call|</p></li></ol>', '3. send offer\n4. call'],
+  ['<ul><li><p>120 |seats|</p></li></ul>', 'seats'],
+  [
+    '<ul data-type="taskList"><li data-type="taskItem" data-checked="true"><p>|deck</p></li><li data-type="taskItem" data-checked="false"><p>mail|</p></li></ul>',
+    '[x] deck\n[ ] mail'
+  ],
+  [
+    '<p>|Plan</p><table><tr><td><p>a</p><p>b</p></td><td><p>c</p></td></tr><tr><td><p>d</p></td><td><p></p></td></tr></table><p>End|</p>',
+    'Plan\na b\tc\nd\t\nEnd'
+  ],
+  ['<blockquote><p>|so</p></blockquote><hr><pre><code>ls\ncd|</code></pre>', 'so\n\nls\ncd']
+])('copies a line of plain text for each line: %s', (html, text) => {
+  const { view, state } = note(html)
+  expect(view.serializeForClipboard(state.selection.content()).text).toBe(text)
+})
