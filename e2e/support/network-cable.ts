@@ -4,8 +4,10 @@ import type { Backend } from '../../backend/start-backend.ts'
 
 /** The one way from the app to its backend. Pulling it out breaks every connection, and no new one is taken until it is in again. */
 export class NetworkCable {
+  #isDead = false
   readonly #sockets = new Set<Socket>()
   readonly #server = createServer((near) => {
+    if (this.#isDead) return this.#hold(near)
     const far = connect(this.#backendPort, 'localhost')
     for (const [socket, other] of [
       [near, far],
@@ -46,5 +48,24 @@ export class NetworkCable {
   pullOut(): void {
     this.#server.close()
     for (const socket of this.#sockets) socket.destroy()
+  }
+
+  /** The laptop leaves its network: every connection seems to stand, also a new one, and nothing passes. */
+  goDead(): void {
+    this.#isDead = true
+    for (const socket of this.#sockets) this.#hold(socket)
+  }
+
+  /** It is in another one. What went into the old connections never arrives. */
+  comeBack(): void {
+    this.#isDead = false
+    for (const socket of this.#sockets) socket.destroy()
+  }
+
+  #hold(socket: Socket): void {
+    this.#sockets.add(socket)
+    socket.on('error', () => {})
+    socket.unpipe()
+    socket.pause()
   }
 }

@@ -173,6 +173,7 @@ export class Recordings {
     const start = this.#find(meetingId)
     const isOpen = () => start !== undefined && this.#all.includes(start) && !start.writing && !start.start
     if (!start || !isOpen()) return false
+    if (known === null) return this.#refuse(start)
     const { account, provider } = this.#parts
     // What it lacked may be back since, and it is going to be tried again.
     const reason = account() === '' ? 'sign-in' : (known ?? start.need)
@@ -237,7 +238,10 @@ export class Recordings {
     const isRefused = !lacked && !written.end
     written.need = lacked
     // Nobody can mend that in mid-call, and what was said may be taken later.
-    if (isRefused) written.end = 'stop'
+    if (isRefused) {
+      written.end = 'stop'
+      written.sound.keep()
+    }
     this.#written(written, running)
     if (isRefused) this.#tellOfEnd(written.interruption)
   }
@@ -442,6 +446,8 @@ export class Recordings {
     recording.end = reason
     recording.watch?.stop()
     hearing?.close()
+    // The app may crash before it is written down.
+    sound.keep()
     this.#putLast(recording)
     if (writing) return detach(this.#finish(recording, writing), 'end a recording')
     const { meetingId, meetingTitle } = facts
@@ -526,6 +532,14 @@ export class Recordings {
     }
     const need = await provider.findNeed()
     return need === undefined && isAway() ? recording.need : need
+  }
+
+  /**
+   * Nobody has been told yet that what is said is kept, and the moments until the refusal go with the start. Answers that it does not wait.
+   */
+  #refuse(start: Recording): false {
+    if (!start.facts.hasBegun && !start.need && start.sound.lengthMs < PATIENCE_MS) this.#remove(start)
+    return false
   }
 
   /** Hearing more would be in vain, and the recording's user may still be in the call. */

@@ -67,10 +67,10 @@ export interface RecordingResumption extends WantedRecording, Pick<RecordingInte
   sessionId?: string | undefined
 }
 
-/** A wanted recording that could not start, and what it lacked, where that is known. */
+/** A wanted recording that could not start, and what it lacked, where that is known: null when the backend refuses it. */
 export interface FailedRecordingStart {
   meetingId: string
-  lacked?: RecordingNeed | undefined
+  lacked?: RecordingNeed | null | undefined
 }
 
 /** Where a finished sentence belongs. With this the page can save it whenever it gets it, whatever is being recorded by then. */

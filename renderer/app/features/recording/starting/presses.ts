@@ -100,7 +100,10 @@ export function discardRecording(meetingId: string): void {
 export async function startLater(press: Press, error: unknown): Promise<boolean> {
   const isOthersConcern = () => press.isOver || !isWanted(press)
   if (isOthersConcern()) return true
-  if (isRefusedForGood(error)) return false
+  if (isRefusedForGood(error)) {
+    await window.desktopBridge.recording.startLater({ meetingId: press.meetingId, lacked: null })
+    return false
+  }
   const isWaiting = await leaveToMainProcess(press.meetingId, isPassing(error) ? 'connection' : undefined)
   return isWaiting || isOthersConcern()
 }

@@ -13,6 +13,7 @@ import { useActiveRecordingStore } from '../../../recording/state/active-recordi
 import { makeMeetingOf, pressForDraft, provisionDraft } from './provision-draft.ts'
 
 const NO_ANSWER = answer(0, {}, true)
+const EMPTY = { title: 'Untitled meeting', createdAt: 1, yjsStateBase64: '' }
 const UNCONFIRMED = 'Kiroa could not confirm whether this note already created a meeting.'
 
 let answers: Record<string, () => ApiFetchResponse | Promise<ApiFetchResponse>>
@@ -32,6 +33,7 @@ beforeEach(() => {
   answers = {
     _create_adhoc: () => answer(200, { meeting_id: 'm' }),
     m: () => answer(200, { id: 'm' }),
+    meetings: () => answer(200, { list_data: [] }),
     start: () => answer(200, { session_id: crypto.randomUUID(), status: 'RECORDING' }),
     end: () => answer(200, { session_status: 'COMPLETED' }),
     active_local_session: () => answer(200, null)
@@ -39,7 +41,7 @@ beforeEach(() => {
   for (const call of [...Object.values(recording), noteDraft.save]) call.mockResolvedValue({ success: true })
   recording.startLater.mockResolvedValue({ success: true, isWaiting: false })
   const apiFetch = async ({ url }: ApiFetchRequest) => {
-    const name = url.split('/').at(-1)!
+    const name = url.endsWith('/meetings/_list') ? 'meetings' : url.split('/').at(-1)!
     if (answers[name]) requests.push(name)
     return answers[name]?.() ?? answer(404, {})
   }
@@ -76,17 +78,34 @@ it('notes its attempt on the device, makes the meeting, and records under the ti
 })
 
 it.each([
-  ['refused', answer(422, { detail: 'No' }), 2],
-  ['was not there', answer(503, {}), 2],
-  ['failed', answer(500, {}), 1],
-  ['never answered', NO_ANSWER, 1]
-])('asks again for a meeting only when it knows that none was made: the backend %s', async (_, failure, creations) => {
+  ['refused', answer(422, { detail: 'No' }), ['_create_adhoc', '_create_adhoc']],
+  ['was not there', answer(503, {}), ['_create_adhoc', '_create_adhoc']],
+  ['failed', answer(500, {}), ['_create_adhoc', 'meetings', '_create_adhoc']],
+  ['never answered', NO_ANSWER, ['_create_adhoc', 'meetings', '_create_adhoc']]
+])('asks for a second meeting only when it knows that there is no first: the backend %s', async (_, failure, expected) => {
   const draft = newDraft()
   answers._create_adhoc = () => failure
   await expect(run(draft)).rejects.toBeDefined()
-  draft.provisioning.markRetryable()
   await expect(run(draft)).rejects.toBeDefined()
-  expect(requests).toHaveLength(creations)
+  expect(requests).toEqual(expected)
+})
+
+it('takes the meeting whose answer was lost, and no other of its user', async () => {
+  const made = { origin_platform: 'DESKTOP', organizer_user_id: 'ann', title: 'Untitled meeting' }
+  const others = [
+    { origin_platform: null },
+    { organizer_user_id: 'bo' },
+    { is_recorded: true },
+    { title: 'Renewal' },
+    { meeting_url: 'https://zoom.us/j/1' }
+  ]
+  const meetings = [...others.map((other, index) => ({ ...made, ...other, id: `other ${index}` })), ...['m', 'n'].map((id) => ({ ...made, id }))]
+  answers.meetings = () => answer(200, { list_data: meetings.map((data) => ({ data })) })
+  answers._create_adhoc = () => NO_ANSWER
+  const drafts = [newDraft(), newDraft()]
+  for (const draft of drafts) await expect(run(draft)).rejects.toBeDefined()
+  await Promise.all(drafts.map(run))
+  expect(drafts.map((draft) => draft.getSnapshot().meetingId)).toEqual(['m', 'n'])
 })
 
 it('makes the meeting and records when the backend can be reached at last, though the note is no longer on the screen', async () => {
@@ -113,30 +132,25 @@ it('makes the meeting and records when the backend can be reached at last, thoug
   expect(recording.startRecording).toHaveBeenCalledTimes(1)
 })
 
-it.each([
-  [undefined, true],
-  [true, false]
-])(
-  'makes the meeting that an earlier page has begun for a note whose words are kept, unless it may be there: %s',
-  async (attempted, isMade) => {
-    noteDraft.load.mockResolvedValue({ title: 'Note', createdAt: 1, yjsStateBase64: '', meetingCreateAttempted: attempted })
-    // Its page may be open, and runs first.
-    await expect(run(getOrRestoreLocalNoteDraft('acme', 'ann', 'old'))).rejects.toThrow(UNCONFIRMED)
-    expect(recording.startLater.mock.calls).toEqual(isMade ? [] : [[{ meetingId: 'new-note-old', lacked: 'meeting' }]])
-    const interruption = { meetingId: 'new-note-old', waitsFor: 'connection' as const, hasBegun: false, isOver: true }
-    useRecordingStore.getState().setInterruptions([interruption])
-    await makeMeetingOf('acme', 'ann', 'new-note-old')
-    expect(recording.meetingMade.mock.calls).toEqual(isMade ? [[{ noteId: 'new-note-old', meetingId: 'm' }]] : [])
-    useRecordingStore.getState().reset()
-  }
-)
+it('makes the meeting that an earlier page has begun, for a note whose words are kept', async () => {
+  noteDraft.load.mockResolvedValue({ ...EMPTY, meetingCreateAttempted: true })
+  // Its page may be open, and runs first.
+  await expect(run(getOrRestoreLocalNoteDraft('acme', 'ann', 'old'))).rejects.toThrow(UNCONFIRMED)
+  const interruption = { meetingId: 'new-note-old', waitsFor: 'connection' as const, hasBegun: false, isOver: true }
+  useRecordingStore.getState().setInterruptions([interruption])
+  await makeMeetingOf('acme', 'ann', 'new-note-old')
+  expect(recording.meetingMade.mock.calls).toEqual([[{ noteId: 'new-note-old', meetingId: 'm' }]])
+  useRecordingStore.getState().reset()
+})
 
-it('neither makes a meeting nor records for a restored draft, but sends its title', async () => {
-  const stored = { title: 'Renamed', syncedTitle: 'Old', createdAt: 1, yjsStateBase64: '' }
-  noteDraft.load.mockResolvedValueOnce(stored).mockResolvedValueOnce({ ...stored, meetingId: 'm' })
+it('makes a meeting for a restored draft only if something was written in it, and records for none', async () => {
+  const named = { ...EMPTY, title: 'Renamed', syncedTitle: 'Old' }
+  noteDraft.load.mockResolvedValueOnce(EMPTY).mockResolvedValueOnce({ ...named, meetingId: 'm' }).mockResolvedValueOnce(named)
   await expect(run(getOrRestoreLocalNoteDraft('acme', 'ann', 'one'))).rejects.toThrow(UNCONFIRMED)
   await run(getOrRestoreLocalNoteDraft('acme', 'ann', 'other'))
   await vi.waitFor(() => expect(requests).toEqual(['m']))
+  await run(getOrRestoreLocalNoteDraft('acme', 'ann', 'third'))
+  expect(requests).toEqual(['m', '_create_adhoc'])
   expect(recording.startRecording).not.toHaveBeenCalled()
 })
 

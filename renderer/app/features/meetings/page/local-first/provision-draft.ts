@@ -5,6 +5,7 @@ import { useChatInstanceStore } from '../../../chat-state/chat-instance-store.ts
 import { useDockStore } from '../../../dock-state/dock-store.ts'
 import { invalidateMeetingCaches } from '../../../meeting-records/meeting-caches.ts'
 import { bindLocalDraftToMeeting } from '../../../notes/drafts/draft-registry.ts'
+import { hasWords } from '../../../notes/drafts/draft-preview.ts'
 import { draftIdOfRoute, meetingRouteIdForLocalDraft } from '../../../notes/drafts/draft-route.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { getOrRestoreLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
@@ -26,6 +27,7 @@ import {
 import { useActiveRecordingStore } from '../../../recording/state/active-recording-store.ts'
 import { isWaitingToRecord } from '../../../recording/state/native-capture.ts'
 import { runAsEnding } from '../../../recording/state/recording-work-store.ts'
+import { takeMeetingMadeFor } from './take-made-meeting.ts'
 import { pushTitleQuietly } from './use-draft-title.ts'
 
 /** With this status a backend says that it has done nothing, as right after an outage. */
@@ -80,21 +82,22 @@ function routeIdOf({ draftId }: LocalNoteDraft): string {
 }
 
 async function isDoneLater(draft: LocalNoteDraft, error: unknown): Promise<boolean> {
-  const { meetingId, meetingCreateAttempted } = draft.getSnapshot()
-  const isRefused = isRefusedForGood(error)
-  if (!meetingId && (meetingCreateAttempted || isRefused)) {
-    // The meeting that is started from the note after all gets what was said.
-    if (isRefused) await stopNativeRecording(routeIdOf(draft))
-    return (await waitForMeeting(routeIdOf(draft))) && !isRefused
-  }
+  const { meetingId } = draft.getSnapshot()
   const press = pressOfDraft(draft)
+  if (!meetingId && isRefusedForGood(error)) {
+    if (press) await startLater(press, error)
+    // The meeting that is started from the note after all gets what was kept.
+    await stopNativeRecording(routeIdOf(draft))
+    await waitForMeeting(routeIdOf(draft))
+    return false
+  }
   // After a Stop, the main process still wants a meeting for what was said.
   return press ? await startLater(press, error) : isPassing(error) && isWaitingToRecord(meetingId ?? routeIdOf(draft))
 }
 
 /** Answers with the meeting, which may be there already. */
 async function makeMeeting(draft: LocalNoteDraft): Promise<string> {
-  const meetingId = draft.getSnapshot().meetingId ?? (await createMeeting(draft))
+  const meetingId = draft.getSnapshot().meetingId ?? (await takeOrCreateMeeting(draft))
   bindLocalDraftToMeeting(draft, meetingId)
   const noteId = routeIdOf(draft)
   noteMeetingMade(noteId, meetingId)
@@ -105,15 +108,22 @@ async function makeMeeting(draft: LocalNoteDraft): Promise<string> {
   return meetingId
 }
 
-/** A request that may have arrived is never sent again: it would make a second meeting. */
-async function createMeeting(draft: LocalNoteDraft): Promise<string> {
-  const { title, meetingCreateAttempted } = draft.getSnapshot()
-  const isWanted = draft.createdLocallyThisSession || isWaitingToRecord(routeIdOf(draft))
-  if (!isWanted || meetingCreateAttempted) {
-    // The main process may still want it.
-    if (!meetingCreateAttempted) draft.provisioning.markRetryable()
-    throw new Error('Kiroa could not confirm whether this note already created a meeting.')
+async function takeOrCreateMeeting(draft: LocalNoteDraft): Promise<string> {
+  const noteId = routeIdOf(draft)
+  const isWanted = draft.createdLocallyThisSession || pressOn(noteId) !== undefined || isWaitingToRecord(noteId) || hasWords(draft)
+  try {
+    // Whoever only looks at an empty note wants none.
+    if (!isWanted) throw new Error('Kiroa could not confirm whether this note already created a meeting.')
+    const isAttempted = draft.getSnapshot().meetingCreateAttempted
+    return (isAttempted && (await takeMeetingMadeFor(draft))) || (await createMeeting(draft))
+  } catch (error) {
+    draft.provisioning.markRetryable()
+    throw error
   }
+}
+
+async function createMeeting(draft: LocalNoteDraft): Promise<string> {
+  const { title } = draft.getSnapshot()
   draft.identity.markMeetingCreateAttempted()
   await draft.flushPendingSave()
 
@@ -123,10 +133,7 @@ async function createMeeting(draft: LocalNoteDraft): Promise<string> {
   if (!data) {
     const { status = 0 } = response ?? {}
     const isRefused = (status >= 400 && status < 500) || status === UNAVAILABLE
-    if (isRefused || isUnsent(error)) {
-      draft.identity.markMeetingCreateRefused()
-      draft.provisioning.markRetryable()
-    }
+    if (isRefused || isUnsent(error)) draft.identity.markMeetingCreateRefused()
     throw response ? shapeApiError(error, response) : error
   }
   draft.title.markSynced(title, null)
