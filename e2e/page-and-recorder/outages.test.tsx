@@ -38,22 +38,25 @@ it.each(['New note', 'Take notes', 'Resume'])('records all the same when one ans
   expect([computer.recordedMeeting.status, computer.openSessions.length]).toEqual(['recording', 1])
 })
 
-it.each([500, 502, 504])('hears a new note to whose meeting the backend says %i, and records it as soon as that is made', async (status) => {
-  computer.refusals.set('_create_adhoc', [status, 'INTERNAL'])
-  await computer.pressNewNote()
-  mic.say('Hello')
-  await pass(MINUTE)
-  expect(screen.getByRole('alert').textContent).toContain('The recording has no connection yet')
-  expect([mic.isOpen, computer.recordedMeeting.status, computer.notices]).toEqual([true, 'starting', []])
-  computer.refusals.clear()
-  await pass(MINUTE)
-  mic.say('Still here')
-  await pass(SECOND)
-  expect([computer.transcripts, screen.queryByRole('alert')]).toEqual([{ 'note-1': ['Hello', 'Still here'] }, null])
-  // It may have made one each time.
-  const asked = computer.requests.filter((request) => ['_create_adhoc', '_list'].includes(request)).join()
-  expect(asked).toMatch(/^_create_adhoc(,_list,_create_adhoc)+/)
-})
+it.each([500, 502, 504])(
+  'hears a new note to whose meeting the backend says %i, and records it as soon as that is made',
+  async (status) => {
+    computer.refusals.set('_create_adhoc', [status, 'INTERNAL'])
+    await computer.pressNewNote()
+    mic.say('Hello')
+    await pass(MINUTE)
+    expect(screen.getByRole('alert').textContent).toContain('The recording has no connection yet')
+    expect([mic.isOpen, computer.recordedMeeting.status, computer.notices]).toEqual([true, 'starting', []])
+    computer.refusals.clear()
+    await pass(MINUTE)
+    mic.say('Still here')
+    await pass(SECOND)
+    expect([computer.transcripts, screen.queryByRole('alert')]).toEqual([{ 'note-1': ['Hello', 'Still here'] }, null])
+    // It may have made one each time.
+    const asked = computer.requests.filter((request) => ['_create_adhoc', '_list'].includes(request)).join()
+    expect(asked).toMatch(/^_create_adhoc(,_list,_create_adhoc)+/)
+  }
+)
 
 it('closes the microphone when the gateway is back and refuses, and keeps what was said', async () => {
   computer.setOnline(false)

@@ -17,18 +17,21 @@ it.each([
   ['Take notes', '/start', 409],
   ['New note', '/start', 403],
   ['New note', '_create_adhoc', 400]
-] as const)('reports a start with "%s" that is refused after some seconds at %s with %i, and is done with it', async (button, step, status) => {
-  computer.delays.set(step, 5 * SECOND)
-  computer.refusals.set(step, [status, status === 409 ? 'CONFLICT' : 'REFUSED'])
-  await (button === 'New note' ? computer.pressNewNote() : computer.pressTakeNotes('call'))
-  mic.say('Hello')
-  await pass(10 * SECOND)
-  expect([mic.isOpen, computer.waitsFor, computer.recordedMeeting.status]).toEqual([false, undefined, 'none'])
-  expect(computer.notices).toEqual([expect.stringContaining('Failed to start')])
-  const { length } = computer.requests
-  await pass(5 * MINUTE)
-  expect(computer.requests.slice(length)).toEqual([])
-})
+] as const)(
+  'reports a start with "%s" that is refused after some seconds at %s with %i, and is done with it',
+  async (button, step, status) => {
+    computer.delays.set(step, 5 * SECOND)
+    computer.refusals.set(step, [status, status === 409 ? 'CONFLICT' : 'REFUSED'])
+    await (button === 'New note' ? computer.pressNewNote() : computer.pressTakeNotes('call'))
+    mic.say('Hello')
+    await pass(10 * SECOND)
+    expect([mic.isOpen, computer.waitsFor, computer.recordedMeeting.status]).toEqual([false, undefined, 'none'])
+    expect(computer.notices).toEqual([expect.stringContaining('Failed to start')])
+    const { length } = computer.requests
+    await pass(5 * MINUTE)
+    expect(computer.requests.slice(length)).toEqual([])
+  }
+)
 
 it.each([
   ['is still on', ['The recording does not go on']],

@@ -99,7 +99,10 @@ it('takes the meeting whose answer was lost, and no other of its user', async ()
     { title: 'Renewal' },
     { meeting_url: 'https://zoom.us/j/1' }
   ]
-  const meetings = [...others.map((other, index) => ({ ...made, ...other, id: `other ${index}` })), ...['m', 'n'].map((id) => ({ ...made, id }))]
+  const meetings = [
+    ...others.map((other, index) => ({ ...made, ...other, id: `other ${index}` })),
+    ...['m', 'n'].map((id) => ({ ...made, id }))
+  ]
   answers.meetings = () => answer(200, { list_data: meetings.map((data) => ({ data })) })
   answers._create_adhoc = () => NO_ANSWER
   const drafts = [newDraft(), newDraft()]
@@ -145,7 +148,10 @@ it('makes the meeting that an earlier page has begun, for a note whose words are
 
 it('makes a meeting for a restored draft only if something was written in it, and records for none', async () => {
   const named = { ...EMPTY, title: 'Renamed', syncedTitle: 'Old' }
-  noteDraft.load.mockResolvedValueOnce(EMPTY).mockResolvedValueOnce({ ...named, meetingId: 'm' }).mockResolvedValueOnce(named)
+  noteDraft.load
+    .mockResolvedValueOnce(EMPTY)
+    .mockResolvedValueOnce({ ...named, meetingId: 'm' })
+    .mockResolvedValueOnce(named)
   await expect(run(getOrRestoreLocalNoteDraft('acme', 'ann', 'one'))).rejects.toThrow(UNCONFIRMED)
   await run(getOrRestoreLocalNoteDraft('acme', 'ann', 'other'))
   await vi.waitFor(() => expect(requests).toEqual(['m']))

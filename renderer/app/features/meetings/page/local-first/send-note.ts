@@ -1,0 +1,76 @@
+import { MeetingService, NoteService, queryClient, shapeApiError } from '#packages/openapi-client/index.ts'
+import type { LocalNoteDraftKey } from '#shared/notes/local-note-draft-record.ts'
+import { realtimeSessionQuery } from '../../../../base/realtime/realtime-session.ts'
+import { refreshMeetingLists } from '../../../meeting-records/meeting-caches.ts'
+import { MEETING_NOTE_RELATIONSHIP_FIELDS, noteIdOf } from '../../../meeting-records/meeting-relationship-fields.ts'
+import { scheduleLocalNoteDraftEviction } from '../../../notes/drafts/draft-registry.ts'
+import { hasWords } from '../../../notes/drafts/draft-preview.ts'
+import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
+import { getOrRestoreLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
+import { isRelayed, relayDraft } from '../../../notes/drafts/relay-draft.ts'
+import { chooseNoteView } from '../../../notes/room/use-note-view-choice.ts'
+import { isRecordingWanted } from '../../../recording/ending/end-left-session.ts'
+import { endLocalSession, isRefusedForGood, startLocalSession } from '../../../recording/local-sessions.ts'
+import { provisionDraft } from './provision-draft.ts'
+import { pushTitleQuietly } from './use-draft-title.ts'
+
+const underWay = new Set<string>()
+/** The next start of the app asks for them again. */
+const refused = new Set<string>()
+
+/**
+ * Gives a note that began on this device its meeting, and sends what was written in it, unless its open page does. What fails for want of a
+ * connection is for the next call: answers whether that would be in vain. With the signal its user leaves.
+ */
+export async function sendNote({ orgId, ownerId, draftId }: LocalNoteDraftKey, signal: AbortSignal): Promise<boolean> {
+  if (signal.aborted || refused.has(draftId)) return true
+  if (underWay.has(draftId)) return false
+  underWay.add(draftId)
+  const draft = getOrRestoreLocalNoteDraft(orgId, ownerId, draftId)
+  try {
+    await draft.hydrate()
+    if (draft.getSnapshot().hydrationFailed || !hasWords(draft)) return true
+    await draft.provisioning.begin(() => provisionDraft(draft))
+    const { meetingId } = draft.getSnapshot()
+    if (meetingId) await sendWords(draft, meetingId, signal)
+  } catch (error) {
+    console.warn('A note was not sent:', error)
+    if (isRefusedForGood(error)) refused.add(draftId)
+  } finally {
+    underWay.delete(draftId)
+    if (draft.holdCount === 0) scheduleLocalNoteDraftEviction(orgId, ownerId, draftId)
+  }
+  return refused.has(draftId)
+}
+
+async function sendWords(draft: LocalNoteDraft, meetingId: string, signal: AbortSignal): Promise<void> {
+  const isOthersConcern = () => signal.aborted || draft.holdCount > 0 || isRelayed(draft)
+  if (isOthersConcern()) return
+  pushTitleQuietly(draft)
+  const meeting = await MeetingService.listMeetingsV2ApiV1MeetingsListPost({
+    body: { use_corvath_db: true, record_id: meetingId, ordered_object_fields: MEETING_NOTE_RELATIONSHIP_FIELDS }
+  })
+  const record = answerOf(meeting).list_data[0]
+  const noteId = noteIdOf(record)
+  // The backend may still be making it.
+  if (!record || !noteId || isOthersConcern()) return
+  if (!record.data.is_recorded && !isRecordingWanted(meetingId)) await countAsHeld(meetingId)
+  const views = await NoteService.listNoteViewsApiV1NotesNoteIdViewsListPost({ path: { note_id: noteId }, body: { render_content: false } })
+  const view = chooseNoteView(answerOf(views), draft.getSnapshot().viewId)
+  const sessionCookie = await queryClient.fetchQuery(realtimeSessionQuery)
+  if (!view || isOthersConcern()) return
+  relayDraft(draft, noteId, view.id, sessionCookie)?.finish()
+  await draft.whenLocallyDurable()
+  await queryClient.invalidateQueries({ queryKey: ['note-drafts', 'unsynced'] })
+}
+
+/** A meeting that was never recorded is in no list, and its user would not find the note again. */
+async function countAsHeld(meetingId: string): Promise<void> {
+  await endLocalSession(await startLocalSession(meetingId))
+  await refreshMeetingLists()
+}
+
+function answerOf<T>({ data, error, response }: { data?: T; error?: unknown; response?: Response }): T {
+  if (data) return data
+  throw response ? shapeApiError(error, response) : error
+}
