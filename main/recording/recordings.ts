@@ -521,7 +521,6 @@ export class Recordings {
       return 'microphone'
     }
     if (Date.now() < recording.muteUntil) return 'microphone'
-    if (recording.need === 'meeting') return 'meeting'
     // An app that has let go may take the microphone again in a moment, and else its call counts as over.
     const isAway = () => recording.watch?.call.isAway
     if (recording.need === 'microphone' && !isAway()) {

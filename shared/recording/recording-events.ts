@@ -24,7 +24,7 @@ export interface RecordingEndingEvent {
   endedMeetingId: string | null
 }
 
-/** What a recording can lack. A note's lacks a meeting for as long as only its user may ask the backend for one. */
+/** What a recording can lack. What was said for a new note lacks a meeting while the backend refuses to make one. */
 export const RECORDING_NEEDS = ['connection', 'microphone', 'sign-in', 'meeting'] as const
 export type RecordingNeed = (typeof RECORDING_NEEDS)[number]
 
@@ -42,7 +42,7 @@ export interface RecordingInterruption {
 
 /** Whether what is said is heard and kept, though it is not written down yet. */
 export function isHeardMeanwhile({ waitsFor, isOver }: RecordingInterruption): boolean {
-  return !isOver && (waitsFor === 'connection' || waitsFor === 'meeting')
+  return !isOver && waitsFor === 'connection'
 }
 
 /** A recording that the user wants. */

@@ -24,12 +24,7 @@ const KEPT_WORDS = {
   description: translate('desktop:recording.keptWords.description', 'It is written down once the connection is back.')
 }
 
-/** The backend may have made one, and only the user may ask for another. */
-const NO_MEETING = {
-  title: translate('desktop:recording.noMeeting.title', 'The recording has no meeting yet'),
-  description: translate('desktop:recording.noMeeting.description', 'What is said is kept for the one that you start.')
-}
-
+/** The backend has refused to make one. */
 const WORDS_WITHOUT_MEETING = {
   title: KEPT_WORDS.title,
   description: translate('desktop:recording.keptWords.noMeeting', 'It is written down once you start a meeting from its note.')
@@ -106,8 +101,8 @@ export const VIEW_MEETING = translate('desktop:recording.interrupted.view', 'Vie
 
 /** Says what has happened to a recording, and what becomes of it. */
 export function describeInterruption({ waitsFor, hasBegun, isOver }: RecordingInterruption): { title: string; description: string } {
-  if (isOver) return waitsFor === 'meeting' ? WORDS_WITHOUT_MEETING : KEPT_WORDS
-  if (waitsFor === 'meeting') return NO_MEETING
+  if (waitsFor === 'meeting') return WORDS_WITHOUT_MEETING
+  if (isOver) return KEPT_WORDS
   if (hasBegun) return { title: translate('desktop:recording.interrupted.title', 'Recording interrupted'), description: explain(waitsFor) }
   if (waitsFor === 'connection') return SLOW_START
   return { title: translate('desktop:meeting.noMeeting', 'Nothing is being recorded'), description: explainStart(waitsFor) }

@@ -90,6 +90,22 @@ it.each([
   expect(requests).toEqual(expected)
 })
 
+it('waits for no answer through a network that was left', async () => {
+  vi.useFakeTimers()
+  const draft = newDraft()
+  const { _create_adhoc: create } = answers
+  answers._create_adhoc = () => new Promise(() => {})
+  const outcome = run(draft).catch(String)
+  await vi.advanceTimersByTimeAsync(60_000)
+  dispatchEvent(new Event('online'))
+  await vi.advanceTimersByTimeAsync(6000)
+  vi.useRealTimers()
+  expect(await outcome).toContain('did not answer')
+  answers._create_adhoc = create!
+  await run(draft)
+  expect(requests).toEqual(['_create_adhoc', 'meetings', '_create_adhoc'])
+})
+
 it('takes the meeting whose answer was lost, and no other of its user', async () => {
   const made = { origin_platform: 'DESKTOP', organizer_user_id: 'ann', title: 'Untitled meeting' }
   const others = [

@@ -1,6 +1,8 @@
 import { MeetingService, shapeApiError } from '#packages/openapi-client/index.ts'
 import { detach } from '../../../../base/error-reporting/detach.ts'
 import { isUnsent } from '../../../../base/session/is-network-error.ts'
+import { wait } from '../../../../base/time/wait.ts'
+import { TimeoutError } from '../../../../base/time/with-timeout.ts'
 import { useChatInstanceStore } from '../../../chat-state/chat-instance-store.ts'
 import { useDockStore } from '../../../dock-state/dock-store.ts'
 import { invalidateMeetingCaches } from '../../../meeting-records/meeting-caches.ts'
@@ -32,6 +34,7 @@ import { pushTitleQuietly } from './use-draft-title.ts'
 
 /** With this status a backend says that it has done nothing, as right after an outage. */
 const UNAVAILABLE = 503
+const LATE_ANSWER_MS = 5000
 
 /**
  * Gives a draft its meeting and, if its button was pressed and nothing else since, a recording. Whatever an earlier run has made is used
@@ -127,9 +130,8 @@ async function createMeeting(draft: LocalNoteDraft): Promise<string> {
   draft.identity.markMeetingCreateAttempted()
   await draft.flushPendingSave()
 
-  const { data, error, response } = await MeetingService.createAdhocMeetingApiV1MeetingsCreateAdhocPost({
-    body: { title, origin_platform: 'DESKTOP' }
-  })
+  const creation = MeetingService.createAdhocMeetingApiV1MeetingsCreateAdhocPost({ body: { title, origin_platform: 'DESKTOP' } })
+  const { data, error, response } = await Promise.race([creation, failAfterNetworkChange()])
   if (!data) {
     const { status = 0 } = response ?? {}
     const isRefused = (status >= 400 && status < 500) || status === UNAVAILABLE
@@ -138,6 +140,13 @@ async function createMeeting(draft: LocalNoteDraft): Promise<string> {
   }
   draft.title.markSynced(title, null)
   return data.meeting_id
+}
+
+/** The answer that was on its way through the last network may never come, and nothing says so. */
+async function failAfterNetworkChange(): Promise<never> {
+  await new Promise((resolve) => addEventListener('online', resolve, { once: true }))
+  await wait(LATE_ANSWER_MS)
+  throw new TimeoutError('The backend did not answer')
 }
 
 async function record(draft: LocalNoteDraft, press: Press): Promise<void> {
