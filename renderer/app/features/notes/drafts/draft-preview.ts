@@ -9,7 +9,8 @@ export function previewOf(yjsStateBase64: string): string {
   const doc = new Y.Doc()
   try {
     Y.applyUpdate(doc, Uint8Array.fromBase64(yjsStateBase64))
-    return textIn(doc).slice(0, PREVIEW_LENGTH)
+    const texts = [...doc.share.keys()].map((name) => textOf(doc.getXmlFragment(name)))
+    return texts.join(' ').replaceAll(/\s+/g, ' ').trim().slice(0, PREVIEW_LENGTH)
   } catch {
     return ''
   } finally {
@@ -19,12 +20,7 @@ export function previewOf(yjsStateBase64: string): string {
 
 /** Whether its user has written anything in it. */
 export function hasWords({ doc, title }: LocalNoteDraft): boolean {
-  return title.text !== DEFAULT_LOCAL_NOTE_TITLE || textIn(doc) !== ''
-}
-
-function textIn(doc: Y.Doc): string {
-  const texts = [...doc.share.keys()].map((name) => textOf(doc.getXmlFragment(name)))
-  return texts.join(' ').replaceAll(/\s+/g, ' ').trim()
+  return title.text !== DEFAULT_LOCAL_NOTE_TITLE || previewOf(Y.encodeStateAsUpdate(doc).toBase64()) !== ''
 }
 
 function textOf(node: unknown): string {

@@ -90,6 +90,19 @@ it.each([
   expect(requests).toEqual(expected)
 })
 
+it('asks for no meeting in the name of the next user', async () => {
+  const draft = newDraft()
+  answers._create_adhoc = () => NO_ANSWER
+  await expect(run(draft)).rejects.toBeDefined()
+  const { meetings: list } = answers
+  answers.meetings = () => {
+    evictAllLocalNoteDrafts()
+    return list!()
+  }
+  await expect(run(draft)).rejects.toThrow('signed out')
+  expect(requests).toEqual(['_create_adhoc', 'meetings'])
+})
+
 it('waits for no answer through a network that was left', async () => {
   vi.useFakeTimers()
   const draft = newDraft()

@@ -101,6 +101,7 @@ async function isDoneLater(draft: LocalNoteDraft, error: unknown): Promise<boole
 /** Answers with the meeting, which may be there already. */
 async function makeMeeting(draft: LocalNoteDraft): Promise<string> {
   const meetingId = draft.getSnapshot().meetingId ?? (await takeOrCreateMeeting(draft))
+  stopIfLeft(draft)
   bindLocalDraftToMeeting(draft, meetingId)
   const noteId = routeIdOf(draft)
   noteMeetingMade(noteId, meetingId)
@@ -125,7 +126,13 @@ async function takeOrCreateMeeting(draft: LocalNoteDraft): Promise<string> {
   }
 }
 
+/** Nothing of a note may be sent in the name of the next user. */
+function stopIfLeft(draft: LocalNoteDraft): void {
+  if (draft.isReleased) throw new Error('The user of this note has signed out.')
+}
+
 async function createMeeting(draft: LocalNoteDraft): Promise<string> {
+  stopIfLeft(draft)
   const { title } = draft.getSnapshot()
   draft.identity.markMeetingCreateAttempted()
   await draft.flushPendingSave()

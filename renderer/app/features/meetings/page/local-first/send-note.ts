@@ -20,10 +20,10 @@ const refused = new Set<string>()
 
 /**
  * Gives a note that began on this device its meeting, and sends what was written in it, unless its open page does. What fails for want of a
- * connection is for the next call: answers whether that would be in vain. With the signal its user leaves.
+ * connection is for the next call: answers whether that would be in vain.
  */
-export async function sendNote({ orgId, ownerId, draftId }: LocalNoteDraftKey, signal: AbortSignal): Promise<boolean> {
-  if (signal.aborted || refused.has(draftId)) return true
+export async function sendNote({ orgId, ownerId, draftId }: LocalNoteDraftKey): Promise<boolean> {
+  if (refused.has(draftId)) return true
   if (underWay.has(draftId)) return false
   underWay.add(draftId)
   const draft = getOrRestoreLocalNoteDraft(orgId, ownerId, draftId)
@@ -32,7 +32,8 @@ export async function sendNote({ orgId, ownerId, draftId }: LocalNoteDraftKey, s
     if (draft.getSnapshot().hydrationFailed || !hasWords(draft)) return true
     await draft.provisioning.begin(() => provisionDraft(draft))
     const { meetingId } = draft.getSnapshot()
-    if (meetingId) await sendWords(draft, meetingId, signal)
+    await refreshUnsynced(draft)
+    if (meetingId) await sendWords(draft, meetingId)
   } catch (error) {
     console.warn('A note was not sent:', error)
     if (isRefusedForGood(error)) refused.add(draftId)
@@ -43,8 +44,9 @@ export async function sendNote({ orgId, ownerId, draftId }: LocalNoteDraftKey, s
   return refused.has(draftId)
 }
 
-async function sendWords(draft: LocalNoteDraft, meetingId: string, signal: AbortSignal): Promise<void> {
-  const isOthersConcern = () => signal.aborted || draft.holdCount > 0 || isRelayed(draft)
+async function sendWords(draft: LocalNoteDraft, meetingId: string): Promise<void> {
+  // Nothing may be sent in the name of the next user.
+  const isOthersConcern = () => draft.isReleased || draft.holdCount > 0 || isRelayed(draft)
   if (isOthersConcern()) return
   pushTitleQuietly(draft)
   const meeting = await MeetingService.listMeetingsV2ApiV1MeetingsListPost({
@@ -60,7 +62,12 @@ async function sendWords(draft: LocalNoteDraft, meetingId: string, signal: Abort
   const sessionCookie = await queryClient.fetchQuery(realtimeSessionQuery)
   if (!view || isOthersConcern()) return
   relayDraft(draft, noteId, view.id, sessionCookie)?.finish()
-  await draft.whenLocallyDurable()
+  await refreshUnsynced(draft)
+}
+
+/** Home lists what the device has of the notes. */
+async function refreshUnsynced(draft: LocalNoteDraft): Promise<void> {
+  await draft.flushPendingSave()
   await queryClient.invalidateQueries({ queryKey: ['note-drafts', 'unsynced'] })
 }
 

@@ -21,7 +21,7 @@ beforeEach(async () => {
   answers = {
     _create_adhoc: () => answer(200, { meeting_id: 'm' }),
     'meetings/_list': () => answer(200, { list_data: [MEETING] }),
-    'sessions/start': () => answer(200, { session_id: 's' }),
+    'sessions/start': () => answer(200, { session_id: crypto.randomUUID() }),
     'sessions/end': () => answer(200, { session_status: 'COMPLETED' })
   }
   const bridge = window.desktopBridge
@@ -36,18 +36,20 @@ beforeEach(async () => {
   Object.assign(bridge, { apiFetch: answerOr, recording: { meetingMade: done, stopRecording: done, startLater: done } })
 })
 
-/** What an earlier run of the app has left. */
-function leaveNote(text?: string): void {
+/** What a page has left, or an earlier run of the app. */
+function leaveNote(text?: string, isRestart = true): void {
   const { doc } = createLocalNoteDraft('acme', 'ann')
+  // The editor keeps more in it than text.
+  doc.getMap('copiedBlocks').set('one', true)
   if (text) type(doc, text)
-  evictAllLocalNoteDrafts()
+  if (isRestart) evictAllLocalNoteDrafts()
 }
 
 const startApp = () => renderHook(() => useNoteDelivery('/events'), { wrapper: SignedIn })
 
-it('sends a note once there is a connection, though nobody opens it, and has its meeting listed', async () => {
+it.each([true, false])('sends a note once there is a connection, and has its meeting listed, after a restart: %s', async (isRestart) => {
   world.isBackendDown = true
-  leaveNote('Typed offline')
+  leaveNote('Typed offline', isRestart)
   await pass(100)
   startApp()
   await pass(60_000)
@@ -78,6 +80,7 @@ it('sends nothing in the name of the next user', async () => {
   const { unmount } = startApp()
   await pass(5000)
   unmount()
+  evictAllLocalNoteDrafts()
   list(answer(200, { list_data: [MEETING] }))
   await pass(60_000)
   expect([requests, room.sockets]).toEqual([['_create_adhoc', 'meetings/_list'], []])

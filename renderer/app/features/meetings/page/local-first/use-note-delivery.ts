@@ -31,8 +31,9 @@ async function sendNotes(signal: AbortSignal): Promise<void> {
     if (notes.length === 0) return
     // Few need it, and the notes are much to load.
     const { sendNote } = await import('./send-note.ts')
+    if (signal.aborted) return
     for (const note of notes) {
-      const sending = sendNote(note, signal).then((isSettled) => isSettled && settled.add(note.draftId))
+      const sending = sendNote(note).then((isSettled) => isSettled && settled.add(note.draftId))
       detach(sending, 'send a note')
     }
   }
