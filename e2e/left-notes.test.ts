@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend } from '../backend/start-backend.ts'
@@ -13,45 +13,46 @@ import { reads } from './support/spoken-text.ts'
 const SPOKEN = 'I will send you the contract on Monday morning.'
 const TYPED = 'Ask for the price'
 
-it('sends at the next start what was said and typed in a dead network, with the microphone closed, and lists it once', async ({
-  onTestFinished
-}) => {
-  const [backend, sound] = await Promise.all([startBackend(), VirtualSound.start()])
-  const { records } = backend
-  const cable = await NetworkCable.to(backend)
-  const home = signedInHome(backend)
-  const addresses = { KIROA_WEBAPP_URL: cable.origin, KIROA_REALTIME_HOST: new URL(cable.origin).host }
-  const start = () => new RunningApp({ home, environment: { ...addresses, ...sound.environment } })
-  let app = start()
-  onTestFinished(async () => {
-    await app.crash()
-    cable.pullOut()
-    await Promise.all([backend.close(), sound.stop()])
-  })
+it.each(['quit', 'crash'] as const)(
+  'sends after a %s what was said and typed in a dead network, with the microphone closed, and lists it once',
+  async (end) => {
+    const [backend, sound] = await Promise.all([startBackend(), VirtualSound.start()])
+    const { records } = backend
+    const cable = await NetworkCable.to(backend)
+    const home = signedInHome(backend)
+    const addresses = { KIROA_WEBAPP_URL: cable.origin, KIROA_REALTIME_HOST: new URL(cable.origin).host }
+    const start = () => new RunningApp({ home, environment: { ...addresses, ...sound.environment } })
+    let app = start()
+    onTestFinished(async () => {
+      await app.crash()
+      cable.pullOut()
+      await Promise.all([backend.close(), sound.stop()])
+    })
 
-  let page = await app.mainPage()
-  await openHomePage(page)
-  cable.goDead()
-  await page.getByRole('button', { name: 'New note', exact: true }).click()
-  await page.locator('.ProseMirror:focus').waitFor()
-  await page.keyboard.type(TYPED)
-  await eventually(() => sound.isRecorded())
-  await sound.say(SPOKEN, 'room')
-  await page.getByRole('button', { name: 'Stop', exact: true }).click()
-  await eventually(async () => !(await sound.isRecorded()))
-  await app.quit()
+    let page = await app.mainPage()
+    await openHomePage(page)
+    cable.goDead()
+    await page.getByRole('button', { name: 'New note', exact: true }).click()
+    await page.locator('.ProseMirror:focus').waitFor()
+    await page.keyboard.type(TYPED)
+    await eventually(() => sound.isRecorded())
+    await sound.say(SPOKEN, 'room')
+    await page.getByRole('button', { name: 'Stop', exact: true }).click()
+    await eventually(async () => !(await sound.isRecorded()))
+    await app[end]()
 
-  cable.comeBack()
-  app = start()
-  page = await app.mainPage()
-  await openHomePage(page)
-  const session = await eventually(() => records.of('local_session').find(({ status }) => status === 'COMPLETED'))
-  await eventually(() => transcriptOf(records, session.meeting_id).length > 0)
-  expect(transcriptOf(records, session.meeting_id)[0]!.text).toSatisfy((written: string) => reads(written, SPOKEN))
-  await vi.waitFor(() => expect(noteAtBackend(backend, session.meeting_id)).toBe(TYPED), PATIENCE_MS)
-  expect(await sound.isRecorded()).toBe(false)
-  const rows = page.locator('[data-scroll-restoration-id="past-meetings-list"] li')
-  const { title } = records.of('meeting').get(session.meeting_id)!
-  await rows.filter({ hasText: title }).waitFor()
-  expect(await rows.filter({ hasText: /Untitled|On this device only/ }).count()).toBe(0)
-})
+    cable.comeBack()
+    app = start()
+    page = await app.mainPage()
+    await openHomePage(page)
+    const session = await eventually(() => records.of('local_session').find(({ status }) => status === 'COMPLETED'))
+    await eventually(() => transcriptOf(records, session.meeting_id).length > 0)
+    expect(transcriptOf(records, session.meeting_id)[0]!.text).toSatisfy((written: string) => reads(written, SPOKEN))
+    await vi.waitFor(() => expect(noteAtBackend(backend, session.meeting_id)).toBe(TYPED), PATIENCE_MS)
+    expect(await sound.isRecorded()).toBe(false)
+    const rows = page.locator('[data-scroll-restoration-id="past-meetings-list"] li')
+    const { title } = records.of('meeting').get(session.meeting_id)!
+    await rows.filter({ hasText: title }).waitFor()
+    expect(await rows.filter({ hasText: /Untitled|On this device only/ }).count()).toBe(0)
+  }
+)

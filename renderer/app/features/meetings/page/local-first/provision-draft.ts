@@ -94,8 +94,9 @@ async function isDoneLater(draft: LocalNoteDraft, error: unknown): Promise<boole
     await waitForMeeting(routeIdOf(draft))
     return false
   }
-  // After a Stop, the main process still wants a meeting for what was said.
-  return press ? await startLater(press, error) : isPassing(error) && isWaitingToRecord(meetingId ?? routeIdOf(draft))
+  if (press) return await startLater(press, error)
+  // After a Stop, the main process still wants a meeting for what was said, and an earlier note is sent by itself.
+  return isPassing(error) && (!draft.createdLocallyThisSession || isWaitingToRecord(meetingId ?? routeIdOf(draft)))
 }
 
 /** Answers with the meeting, which may be there already. */
