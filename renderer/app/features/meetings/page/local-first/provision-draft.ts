@@ -88,10 +88,12 @@ async function isDoneLater(draft: LocalNoteDraft, error: unknown): Promise<boole
   const { meetingId } = draft.getSnapshot()
   const press = pressOfDraft(draft)
   if (!meetingId && isRefusedForGood(error)) {
+    const noteId = routeIdOf(draft)
     if (press) await startLater(press, error)
+    if (!press && !isWaitingToRecord(noteId)) return false
     // The meeting that is started from the note after all gets what was kept.
-    await stopNativeRecording(routeIdOf(draft))
-    await waitForMeeting(routeIdOf(draft))
+    await stopNativeRecording(noteId)
+    await waitForMeeting(noteId)
     return false
   }
   if (press) return await startLater(press, error)

@@ -1,6 +1,9 @@
 import { MeetingService, NoteService, queryClient, shapeApiError } from '#packages/openapi-client/index.ts'
+import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
 import type { LocalNoteDraftKey } from '#shared/notes/local-note-draft-record.ts'
 import { realtimeSessionQuery } from '../../../../base/realtime/realtime-session.ts'
+import { wait } from '../../../../base/time/wait.ts'
+import { FRESH_MEETING_MAX_WAIT_MS, FRESH_MEETING_POLL_INTERVAL_MS, isFreshMeetingReady } from '../../../meeting-records/fresh-meeting.ts'
 import { refreshMeetingLists } from '../../../meeting-records/meeting-caches.ts'
 import { MEETING_NOTE_RELATIONSHIP_FIELDS, noteIdOf } from '../../../meeting-records/meeting-relationship-fields.ts'
 import { scheduleLocalNoteDraftEviction } from '../../../notes/drafts/draft-registry.ts'
@@ -49,12 +52,8 @@ async function sendWords(draft: LocalNoteDraft, meetingId: string): Promise<void
   const isOthersConcern = () => draft.isReleased || draft.holdCount > 0 || isRelayed(draft)
   if (isOthersConcern()) return
   pushTitleQuietly(draft)
-  const meeting = await MeetingService.listMeetingsV2ApiV1MeetingsListPost({
-    body: { use_corvath_db: true, record_id: meetingId, ordered_object_fields: MEETING_NOTE_RELATIONSHIP_FIELDS }
-  })
-  const record = answerOf(meeting).list_data[0]
+  const record = await readMeeting(meetingId)
   const noteId = noteIdOf(record)
-  // The backend may still be making it.
   if (!record || !noteId || isOthersConcern()) return
   if (!record.data.is_recorded && !isRecordingWanted(meetingId)) await countAsHeld(meetingId)
   const views = await NoteService.listNoteViewsApiV1NotesNoteIdViewsListPost({ path: { note_id: noteId }, body: { render_content: false } })
@@ -63,6 +62,18 @@ async function sendWords(draft: LocalNoteDraft, meetingId: string): Promise<void
   if (!view || isOthersConcern()) return
   relayDraft(draft, noteId, view.id, sessionCookie)?.finish()
   await refreshUnsynced(draft)
+}
+
+/** For a moment after it was made the backend may not list it, or without its note. */
+async function readMeeting(meetingId: string): Promise<MeetingEntry | undefined> {
+  for (const end = Date.now() + FRESH_MEETING_MAX_WAIT_MS; ; await wait(FRESH_MEETING_POLL_INTERVAL_MS)) {
+    const meeting = await MeetingService.listMeetingsV2ApiV1MeetingsListPost({
+      body: { use_corvath_db: true, record_id: meetingId, ordered_object_fields: MEETING_NOTE_RELATIONSHIP_FIELDS }
+    })
+    const { data, response } = meeting
+    const isAwaited = data ? !isFreshMeetingReady(data.list_data[0]) : response?.status === 404
+    if (!isAwaited || Date.now() > end) return answerOf(meeting).list_data[0]
+  }
 }
 
 /** Home lists what the device has of the notes. */
