@@ -18,6 +18,7 @@ it.each(['quit', 'crash'] as const)(
   async (end) => {
     const [backend, sound] = await Promise.all([startBackend(), VirtualSound.start()])
     const { records } = backend
+    const meetingCount = records.of('meeting').all().length
     const cable = await NetworkCable.to(backend)
     const home = signedInHome(backend)
     const addresses = { KIROA_WEBAPP_URL: cable.origin, KIROA_REALTIME_HOST: new URL(cable.origin).host }
@@ -50,9 +51,8 @@ it.each(['quit', 'crash'] as const)(
     expect(transcriptOf(records, session.meeting_id)[0]!.text).toSatisfy((written: string) => reads(written, SPOKEN))
     await vi.waitFor(() => expect(noteAtBackend(backend, session.meeting_id)).toBe(TYPED), PATIENCE_MS)
     expect(await sound.isRecorded()).toBe(false)
-    const rows = page.locator('[data-scroll-restoration-id="past-meetings-list"] li')
-    const { title } = records.of('meeting').get(session.meeting_id)!
-    await rows.filter({ hasText: title }).waitFor()
-    expect(await rows.filter({ hasText: /Untitled|On this device only/ }).count()).toBe(0)
+    await page.getByTestId(`meeting-row-${session.meeting_id}`).waitFor()
+    await page.getByText('On this device only').waitFor({ state: 'detached' })
+    expect(records.of('meeting').all()).toHaveLength(meetingCount + 1)
   }
 )
