@@ -52,9 +52,6 @@ it.each([500, 502, 504])(
     mic.say('Still here')
     await pass(SECOND)
     expect([computer.transcripts, screen.queryByRole('alert')]).toEqual([{ 'note-1': ['Hello', 'Still here'] }, null])
-    // It may have made one each time.
-    const asked = computer.requests.filter((request) => ['_create_adhoc', '_list'].includes(request)).join()
-    expect(asked).toMatch(/^_create_adhoc(,_list,_create_adhoc)+/)
   }
 )
 

@@ -22,7 +22,8 @@ const INTERVALS_MS: Record<RecordingNeed, number> = {
   microphone: 2000,
   connection: 5000,
   'sign-in': LOOK_INTERVAL_MS,
-  meeting: LOOK_INTERVAL_MS
+  meeting: LOOK_INTERVAL_MS,
+  turn: LOOK_INTERVAL_MS
 }
 /** By then the user wonders whether anything is being recorded. */
 const PATIENCE_MS = 10_000
@@ -180,7 +181,7 @@ export class Recordings {
     // The recording is heard, and the page has to say so.
     start.need ??= 'connection'
     this.update()
-    const isHeard = reason === 'sign-in' || reason === 'meeting' || (await provider.hasMicrophone())
+    const isHeard = reason === 'sign-in' || reason === 'meeting' || reason === 'turn' || (await provider.hasMicrophone())
     const need = isHeard ? (reason ?? (await provider.findNeed())) : 'microphone'
     // The start lacks nothing any more, unless the microphone itself has failed.
     const lacked = need === undefined && start.hearing?.isOpen ? 'connection' : need
@@ -188,7 +189,7 @@ export class Recordings {
     if (!isOpen()) return this.#find(meetingId) !== start && (await this.startLater(failed))
     start.need = lacked ?? undefined
     // The start has just been tried.
-    if (lacked && start === this.#next) this.#lookAfter(INTERVALS_MS[lacked])
+    if (lacked === 'turn' || (lacked && start === this.#next)) this.#lookAfter(INTERVALS_MS[lacked])
     else this.look()
     this.update()
     return start.need !== undefined
@@ -500,7 +501,7 @@ export class Recordings {
     // Also when it can go on, since the page may fail to resume it.
     this.#lookAfter(need ? INTERVALS_MS[need] : LOOK_INTERVAL_MS)
     if (!isFree()) return
-    next.need = need ?? 'connection'
+    next.need = need ?? (end ? next.need : 'connection')
     // What is said from now on is part of it. The page hears of a wait for the backend only if there is one.
     if (need !== undefined) return this.update()
     this.#openOrCloseMicrophone()

@@ -24,8 +24,11 @@ export interface RecordingEndingEvent {
   endedMeetingId: string | null
 }
 
-/** What a recording can lack. What was said for a new note lacks a meeting while the backend refuses to make one. */
-export const RECORDING_NEEDS = ['connection', 'microphone', 'sign-in', 'meeting'] as const
+/**
+ * What a recording can lack. What was said lacks a meeting when the backend refuses to make or to record it, and its turn while a colleague
+ * records the meeting.
+ */
+export const RECORDING_NEEDS = ['connection', 'microphone', 'sign-in', 'meeting', 'turn'] as const
 export type RecordingNeed = (typeof RECORDING_NEEDS)[number]
 
 /** A recording has ended though nobody wanted it to, or could not start. */

@@ -1,6 +1,7 @@
 import { translate } from '#packages/i18n/index.ts'
 import { dismissToast, toast, type ToastOptions } from '#packages/ui/index.ts'
 import type { RecordingInterruption, RecordingNeed } from '#shared/recording/recording-events.ts'
+import { isLookupableMeetingId } from '../meeting-records/meeting-route-id.ts'
 import { useRecordingStore } from './state/recording-store.ts'
 
 /** There is one at a time: a toast with this id takes the place of the one before. */
@@ -28,6 +29,17 @@ const KEPT_WORDS = {
 const WORDS_WITHOUT_MEETING = {
   title: KEPT_WORDS.title,
   description: translate('desktop:recording.keptWords.noMeeting', 'It is written down once you start a meeting from its note.')
+}
+
+const REFUSED_WORDS = {
+  title: KEPT_WORDS.title,
+  description: translate('desktop:recording.keptWords.refused', 'Kiroa does not take it now. Resume the recording to try again.')
+}
+
+/** A colleague records the meeting. */
+const WORDS_WITHOUT_TURN = {
+  title: KEPT_WORDS.title,
+  description: translate('desktop:recording.keptWords.conflict', 'It is written down once nobody else records the meeting.')
 }
 
 /** Takes a notice away when it is not true any more, as when another recording runs, or none. Answers with the way to end that, and it. */
@@ -100,8 +112,10 @@ export function showRecordingRefused(type: string | undefined): void {
 export const VIEW_MEETING = translate('desktop:recording.interrupted.view', 'View meeting')
 
 /** Says what has happened to a recording, and what becomes of it. */
-export function describeInterruption({ waitsFor, hasBegun, isOver }: RecordingInterruption): { title: string; description: string } {
-  if (waitsFor === 'meeting') return WORDS_WITHOUT_MEETING
+export function describeInterruption(interruption: RecordingInterruption): { title: string; description: string } {
+  const { meetingId, waitsFor, hasBegun, isOver } = interruption
+  if (waitsFor === 'meeting') return isLookupableMeetingId(meetingId) ? REFUSED_WORDS : WORDS_WITHOUT_MEETING
+  if (waitsFor === 'turn') return WORDS_WITHOUT_TURN
   if (isOver) return KEPT_WORDS
   if (hasBegun) return { title: translate('desktop:recording.interrupted.title', 'Recording interrupted'), description: explain(waitsFor) }
   if (waitsFor === 'connection') return SLOW_START
@@ -119,7 +133,7 @@ function explainRefusal(type: string | undefined): string {
   return translate('desktop:recording.refused.description', 'Kiroa does not take it. The transcript so far is kept.')
 }
 
-function explain(waitsFor: Exclude<RecordingNeed, 'meeting'> | null): string {
+function explain(waitsFor: Exclude<RecordingNeed, 'meeting' | 'turn'> | null): string {
   switch (waitsFor) {
     case 'connection':
       return SLOW_START.description
@@ -132,7 +146,7 @@ function explain(waitsFor: Exclude<RecordingNeed, 'meeting'> | null): string {
   }
 }
 
-function explainStart(waitsFor: Exclude<RecordingNeed, 'connection' | 'meeting'> | null): string {
+function explainStart(waitsFor: Exclude<RecordingNeed, 'connection' | 'meeting' | 'turn'> | null): string {
   switch (waitsFor) {
     case 'microphone':
       return translate('desktop:recording.start.microphone', 'The recording starts by itself when there is a microphone.')

@@ -108,9 +108,9 @@ export async function startLater(press: Press, error: unknown): Promise<boolean>
   return isWaiting || isOthersConcern()
 }
 
-/** Only its user may ask the backend for the meeting of this note again. Answers false when there is nothing to keep for that. */
-export function waitForMeeting(noteId: string): Promise<boolean> {
-  return leaveToMainProcess(noteId, 'meeting')
+/** The backend would refuse it again, so that its user or the next start of the app asks. A colleague's recording ends by itself. */
+export async function keepRefusedWords(meetingId: string, type?: string): Promise<void> {
+  await leaveToMainProcess(meetingId, type === 'CONFLICT' ? 'turn' : 'meeting')
 }
 
 async function leaveToMainProcess(meetingId: string, lacked: RecordingNeed | undefined): Promise<boolean> {

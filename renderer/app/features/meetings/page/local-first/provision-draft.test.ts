@@ -64,10 +64,9 @@ function newDraft(): LocalNoteDraft {
 const run = (draft: LocalNoteDraft) => draft.provisioning.begin(() => provisionDraft(draft))
 const status = () => useActiveRecordingStore.getState().status
 
-it('notes its attempt on the device, makes the meeting, and records under the title typed meanwhile', async () => {
+it('makes the meeting, and records under the title typed meanwhile', async () => {
   const draft = newDraft()
   answers._create_adhoc = () => {
-    expect(noteDraft.save.mock.lastCall?.[0]).toMatchObject({ meetingCreateAttempted: true })
     draft.title.set('Demo')
     return answer(200, { meeting_id: 'm' })
   }
@@ -78,29 +77,29 @@ it('notes its attempt on the device, makes the meeting, and records under the ti
 })
 
 it.each([
-  ['refused', answer(422, { detail: 'No' }), ['_create_adhoc', '_create_adhoc']],
-  ['was not there', answer(503, {}), ['_create_adhoc', '_create_adhoc']],
-  ['failed', answer(500, {}), ['_create_adhoc', 'meetings', '_create_adhoc']],
-  ['never answered', NO_ANSWER, ['_create_adhoc', 'meetings', '_create_adhoc']]
-])('asks for a second meeting only when it knows that there is no first: the backend %s', async (_, failure, expected) => {
+  ['refused', answer(422, { detail: 'No' })],
+  ['failed', answer(500, {})],
+  ['never answered', NO_ANSWER]
+])('asks again for a meeting when the backend %s', async (_, failure) => {
   const draft = newDraft()
+  const { _create_adhoc: create } = answers
   answers._create_adhoc = () => failure
   await expect(run(draft)).rejects.toBeDefined()
-  await expect(run(draft)).rejects.toBeDefined()
-  expect(requests).toEqual(expected)
+  answers._create_adhoc = create!
+  await run(draft)
+  expect([requests, draft.getSnapshot().meetingId]).toEqual([['_create_adhoc', '_create_adhoc'], 'm'])
 })
 
-it('asks for no meeting in the name of the next user', async () => {
+it('takes no meeting, and records nothing, in the name of the next user', async () => {
   const draft = newDraft()
-  answers._create_adhoc = () => NO_ANSWER
-  await expect(run(draft)).rejects.toBeDefined()
-  const { meetings: list } = answers
-  answers.meetings = () => {
+  const { _create_adhoc: create } = answers
+  answers._create_adhoc = () => {
     evictAllLocalNoteDrafts()
-    return list!()
+    return create!()
   }
   await expect(run(draft)).rejects.toThrow('signed out')
-  expect(requests).toEqual(['_create_adhoc', 'meetings'])
+  await expect(run(draft)).rejects.toThrow('signed out')
+  expect([requests, recording.meetingMade.mock.calls]).toEqual([['_create_adhoc'], []])
 })
 
 it('waits for no answer through a network that was left', async () => {
@@ -116,28 +115,19 @@ it('waits for no answer through a network that was left', async () => {
   expect(await outcome).toContain('did not answer')
   answers._create_adhoc = create!
   await run(draft)
-  expect(requests).toEqual(['_create_adhoc', 'meetings', '_create_adhoc'])
+  expect(requests).toEqual(['_create_adhoc', '_create_adhoc'])
 })
 
-it('takes the meeting whose answer was lost, and no other of its user', async () => {
-  const made = { origin_platform: 'DESKTOP', organizer_user_id: 'ann', title: 'Untitled meeting' }
-  const others = [
-    { origin_platform: null },
-    { organizer_user_id: 'bo' },
-    { is_recorded: true },
-    { title: 'Renewal' },
-    { meeting_url: 'https://zoom.us/j/1' }
-  ]
-  const meetings = [
-    ...others.map((other, index) => ({ ...made, ...other, id: `other ${index}` })),
-    ...['m', 'n'].map((id) => ({ ...made, id }))
-  ]
-  answers.meetings = () => answer(200, { list_data: meetings.map((data) => ({ data })) })
+it('gives a note whose request was not answered no meeting of another note', async () => {
+  const others = { id: 'other', origin_platform: 'DESKTOP', organizer_user_id: 'ann', title: EMPTY.title }
+  answers.meetings = () => answer(200, { list_data: [{ data: others }] })
+  const { _create_adhoc: create } = answers
   answers._create_adhoc = () => NO_ANSWER
-  const drafts = [newDraft(), newDraft()]
-  for (const draft of drafts) await expect(run(draft)).rejects.toBeDefined()
-  await Promise.all(drafts.map(run))
-  expect(drafts.map((draft) => draft.getSnapshot().meetingId)).toEqual(['m', 'n'])
+  const draft = newDraft()
+  await expect(run(draft)).rejects.toBeDefined()
+  answers._create_adhoc = create!
+  await run(draft)
+  expect(draft.getSnapshot().meetingId).toBe('m')
 })
 
 it('makes the meeting and records when the backend can be reached at last, though the note is no longer on the screen', async () => {
@@ -165,7 +155,7 @@ it('makes the meeting and records when the backend can be reached at last, thoug
 })
 
 it('makes the meeting that an earlier page has begun, for a note whose words are kept', async () => {
-  noteDraft.load.mockResolvedValue({ ...EMPTY, meetingCreateAttempted: true })
+  noteDraft.load.mockResolvedValue(EMPTY)
   // Its page may be open, and runs first.
   await expect(run(getOrRestoreLocalNoteDraft('acme', 'ann', 'old'))).rejects.toThrow(UNCONFIRMED)
   const interruption = { meetingId: 'new-note-old', waitsFor: 'connection' as const, hasBegun: false, isOver: true }

@@ -1,6 +1,5 @@
 import { MeetingService, shapeApiError } from '#packages/openapi-client/index.ts'
 import { detach } from '../../../../base/error-reporting/detach.ts'
-import { isUnsent } from '../../../../base/session/is-network-error.ts'
 import { wait } from '../../../../base/time/wait.ts'
 import { TimeoutError } from '../../../../base/time/with-timeout.ts'
 import { useChatInstanceStore } from '../../../chat-state/chat-instance-store.ts'
@@ -19,21 +18,18 @@ import {
   beginPress,
   endPress,
   isWanted,
+  keepRefusedWords,
   noteMeetingMade,
   type Press,
   pressOn,
   startLater,
-  waitForMeeting,
   withdraw
 } from '../../../recording/starting/presses.ts'
 import { useActiveRecordingStore } from '../../../recording/state/active-recording-store.ts'
 import { isWaitingToRecord } from '../../../recording/state/native-capture.ts'
 import { runAsEnding } from '../../../recording/state/recording-work-store.ts'
-import { takeMeetingMadeFor } from './take-made-meeting.ts'
 import { pushTitleQuietly } from './use-draft-title.ts'
 
-/** With this status a backend says that it has done nothing, as right after an outage. */
-const UNAVAILABLE = 503
 const LATE_ANSWER_MS = 5000
 
 /**
@@ -48,6 +44,7 @@ export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
     const pressed = (press = pressOn(meetingId))
     if (pressed) await runAsEnding(() => record(draft, pressed))
   } catch (error) {
+    if (!draft.getSnapshot().meetingId) draft.provisioning.markRetryable()
     if (!(await isDoneLater(draft, error))) throw error
   } finally {
     // Only the press of this run: a user who has come back to the meeting since has made another one.
@@ -93,7 +90,7 @@ async function isDoneLater(draft: LocalNoteDraft, error: unknown): Promise<boole
     if (!press && !isWaitingToRecord(noteId)) return false
     // The meeting that is started from the note after all gets what was kept.
     await stopNativeRecording(noteId)
-    await waitForMeeting(noteId)
+    await keepRefusedWords(noteId)
     return false
   }
   if (press) return await startLater(press, error)
@@ -103,9 +100,11 @@ async function isDoneLater(draft: LocalNoteDraft, error: unknown): Promise<boole
 
 /** Answers with the meeting, which may be there already. */
 async function makeMeeting(draft: LocalNoteDraft): Promise<string> {
-  const meetingId = draft.getSnapshot().meetingId ?? (await takeOrCreateMeeting(draft))
+  const meetingId = draft.getSnapshot().meetingId ?? (await createMeeting(draft))
   stopIfLeft(draft)
   bindLocalDraftToMeeting(draft, meetingId)
+  // What was said knows its meeting at once, and a crash must not part the note from it.
+  detach(draft.flushPendingSave(), 'save the meeting of a new note')
   const noteId = routeIdOf(draft)
   noteMeetingMade(noteId, meetingId)
   // What the user has open and has typed there stays.
@@ -115,39 +114,22 @@ async function makeMeeting(draft: LocalNoteDraft): Promise<string> {
   return meetingId
 }
 
-async function takeOrCreateMeeting(draft: LocalNoteDraft): Promise<string> {
-  const noteId = routeIdOf(draft)
-  const isWanted = draft.createdLocallyThisSession || pressOn(noteId) !== undefined || isWaitingToRecord(noteId) || hasWords(draft)
-  try {
-    // Whoever only looks at an empty note wants none.
-    if (!isWanted) throw new Error('Kiroa could not confirm whether this note already created a meeting.')
-    const isAttempted = draft.getSnapshot().meetingCreateAttempted
-    return (isAttempted && (await takeMeetingMadeFor(draft))) || (await createMeeting(draft))
-  } catch (error) {
-    draft.provisioning.markRetryable()
-    throw error
-  }
-}
-
 /** Nothing of a note may be sent in the name of the next user. */
 function stopIfLeft(draft: LocalNoteDraft): void {
   if (draft.isReleased) throw new Error('The user of this note has signed out.')
 }
 
+/** When an answer was lost, its meeting stays empty and is in no list. To look for it could find that of another note. */
 async function createMeeting(draft: LocalNoteDraft): Promise<string> {
+  const noteId = routeIdOf(draft)
+  const isWanted = draft.createdLocallyThisSession || pressOn(noteId) !== undefined || isWaitingToRecord(noteId) || hasWords(draft)
+  // Whoever only looks at an empty note wants none.
+  if (!isWanted) throw new Error('Kiroa could not confirm whether this note already created a meeting.')
   stopIfLeft(draft)
   const { title } = draft.getSnapshot()
-  draft.identity.markMeetingCreateAttempted()
-  await draft.flushPendingSave()
-
   const creation = MeetingService.createAdhocMeetingApiV1MeetingsCreateAdhocPost({ body: { title, origin_platform: 'DESKTOP' } })
   const { data, error, response } = await Promise.race([creation, failAfterNetworkChange()])
-  if (!data) {
-    const { status = 0 } = response ?? {}
-    const isRefused = (status >= 400 && status < 500) || status === UNAVAILABLE
-    if (isRefused || isUnsent(error)) draft.identity.markMeetingCreateRefused()
-    throw response ? shapeApiError(error, response) : error
-  }
+  if (!data) throw response ? shapeApiError(error, response) : error
   draft.title.markSynced(title, null)
   return data.meeting_id
 }

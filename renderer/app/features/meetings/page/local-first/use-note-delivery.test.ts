@@ -55,13 +55,12 @@ it.each([true, false])('sends a note once there is a connection, and has its mee
   await pass(60_000)
   const { 'meetings/_list': list } = answers
   // It does not know the new meeting at once.
-  const firstAnswers = [list!(), answer(404, {})]
+  const firstAnswers = [answer(404, {})]
   answers['meetings/_list'] = () => firstAnswers.shift() ?? list!()
   world.isBackendDown = false
   await pass(60_000)
   expect(paragraphsOf(room.doc)).toEqual(['Typed offline'])
-  // The first request may have arrived.
-  expect(requests).toEqual(['meetings/_list', '_create_adhoc', 'meetings/_list', 'meetings/_list', 'sessions/start', 'sessions/end'])
+  expect(requests).toEqual(['_create_adhoc', 'meetings/_list', 'meetings/_list', 'sessions/start', 'sessions/end'])
   expect([await world.store.listUnsent(), room.openSockets]).toEqual([[], []])
 })
 
