@@ -61,7 +61,6 @@ function newDraft(): LocalNoteDraft {
   pressForDraft(draft)
   return draft
 }
-const run = (draft: LocalNoteDraft) => draft.provisioning.begin(() => provisionDraft(draft))
 const status = () => useActiveRecordingStore.getState().status
 
 it('makes the meeting, and records under the title typed meanwhile', async () => {
@@ -70,7 +69,7 @@ it('makes the meeting, and records under the title typed meanwhile', async () =>
     draft.title.set('Demo')
     return answer(200, { meeting_id: 'm' })
   }
-  await Promise.all([run(draft), run(draft)])
+  await Promise.all([provisionDraft(draft), provisionDraft(draft)])
   expect(requests.toSorted()).toEqual(['_create_adhoc', 'm', 'start'])
   expect(recording.startRecording).toHaveBeenCalledExactlyOnceWith('m', 'adhoc', expect.any(Array), 'Demo', draft.getSnapshot().sessionId)
   expect(status()).toBe('recording')
@@ -84,9 +83,9 @@ it.each([
   const draft = newDraft()
   const { _create_adhoc: create } = answers
   answers._create_adhoc = () => failure
-  await expect(run(draft)).rejects.toBeDefined()
+  await expect(provisionDraft(draft)).rejects.toBeDefined()
   answers._create_adhoc = create!
-  await run(draft)
+  await provisionDraft(draft)
   expect([requests, draft.getSnapshot().meetingId]).toEqual([['_create_adhoc', '_create_adhoc'], 'm'])
 })
 
@@ -97,8 +96,8 @@ it('takes no meeting, and records nothing, in the name of the next user', async 
     evictAllLocalNoteDrafts()
     return create!()
   }
-  await expect(run(draft)).rejects.toThrow('signed out')
-  await expect(run(draft)).rejects.toThrow('signed out')
+  await expect(provisionDraft(draft)).rejects.toThrow('signed out')
+  await expect(provisionDraft(draft)).rejects.toThrow('signed out')
   expect([requests, recording.meetingMade.mock.calls]).toEqual([['_create_adhoc'], []])
 })
 
@@ -107,14 +106,14 @@ it('waits for no answer through a network that was left', async () => {
   const draft = newDraft()
   const { _create_adhoc: create } = answers
   answers._create_adhoc = () => new Promise(() => {})
-  const outcome = run(draft).catch(String)
+  const outcome = provisionDraft(draft).catch(String)
   await vi.advanceTimersByTimeAsync(60_000)
   dispatchEvent(new Event('online'))
   await vi.advanceTimersByTimeAsync(6000)
   vi.useRealTimers()
   expect(await outcome).toContain('did not answer')
   answers._create_adhoc = create!
-  await run(draft)
+  await provisionDraft(draft)
   expect(requests).toEqual(['_create_adhoc', '_create_adhoc'])
 })
 
@@ -124,9 +123,9 @@ it('gives a note whose request was not answered no meeting of another note', asy
   const { _create_adhoc: create } = answers
   answers._create_adhoc = () => NO_ANSWER
   const draft = newDraft()
-  await expect(run(draft)).rejects.toBeDefined()
+  await expect(provisionDraft(draft)).rejects.toBeDefined()
   answers._create_adhoc = create!
-  await run(draft)
+  await provisionDraft(draft)
   expect(draft.getSnapshot().meetingId).toBe('m')
 })
 
@@ -134,7 +133,7 @@ it('makes the meeting and records when the backend can be reached at last, thoug
   const draft = newDraft()
   answers._create_adhoc = () => ({ ...NO_ANSWER, isUnsent: true })
   recording.startLater.mockResolvedValue({ success: true, isWaiting: true })
-  await run(draft)
+  await provisionDraft(draft)
   const later = { meetingId: `new-note-${draft.draftId}`, meetingTitle: 'Untitled meeting', mode: 'adhoc' as const, hasBegun: false }
   expect(recording.startLater).toHaveBeenLastCalledWith(expect.objectContaining({ meetingId: later.meetingId, lacked: 'connection' }))
 
@@ -157,7 +156,7 @@ it('makes the meeting and records when the backend can be reached at last, thoug
 it('makes the meeting that an earlier page has begun, for a note whose words are kept', async () => {
   noteDraft.load.mockResolvedValue(EMPTY)
   // Its page may be open, and runs first.
-  await expect(run(getOrRestoreLocalNoteDraft('acme', 'ann', 'old'))).rejects.toThrow(UNCONFIRMED)
+  await expect(provisionDraft(getOrRestoreLocalNoteDraft('acme', 'ann', 'old'))).rejects.toThrow(UNCONFIRMED)
   const interruption = { meetingId: 'new-note-old', waitsFor: 'connection' as const, hasBegun: false, isOver: true }
   useRecordingStore.getState().setInterruptions([interruption])
   await makeMeetingOf('acme', 'ann', 'new-note-old')
@@ -171,10 +170,10 @@ it('makes a meeting for a restored draft only if something was written in it, an
     .mockResolvedValueOnce(EMPTY)
     .mockResolvedValueOnce({ ...named, meetingId: 'm' })
     .mockResolvedValueOnce(named)
-  await expect(run(getOrRestoreLocalNoteDraft('acme', 'ann', 'one'))).rejects.toThrow(UNCONFIRMED)
-  await run(getOrRestoreLocalNoteDraft('acme', 'ann', 'other'))
+  await expect(provisionDraft(getOrRestoreLocalNoteDraft('acme', 'ann', 'one'))).rejects.toThrow(UNCONFIRMED)
+  await provisionDraft(getOrRestoreLocalNoteDraft('acme', 'ann', 'other'))
   await vi.waitFor(() => expect(requests).toEqual(['m']))
-  await run(getOrRestoreLocalNoteDraft('acme', 'ann', 'third'))
+  await provisionDraft(getOrRestoreLocalNoteDraft('acme', 'ann', 'third'))
   expect(requests).toEqual(['m', '_create_adhoc'])
   expect(recording.startRecording).not.toHaveBeenCalled()
 })
@@ -182,23 +181,23 @@ it('makes a meeting for a restored draft only if something was written in it, an
 it('gives way to a recording that began while its session was opened, and starts over with a new session', async () => {
   const draft = newDraft()
   recording.startRecording.mockResolvedValueOnce({ success: false, error: 'Another recording is already active' })
-  await expect(run(draft)).rejects.toThrow('Another recording is already active')
+  await expect(provisionDraft(draft)).rejects.toThrow('Another recording is already active')
   expect([status(), draft.getSnapshot().sessionId]).toEqual(['none', null])
   pressForDraft(draft)
-  await run(draft)
+  await provisionDraft(draft)
   expect(requests).toEqual(['_create_adhoc', 'start', 'end', 'start'])
 })
 
 it('records in the session whose answer was lost, once the user asks for it', async () => {
   const draft = newDraft()
   answers.start = () => NO_ANSWER
-  await expect(run(draft)).rejects.toThrow('Failed to fetch')
-  await expect(run(draft)).rejects.toThrow('Failed to fetch')
+  await expect(provisionDraft(draft)).rejects.toThrow('Failed to fetch')
+  await expect(provisionDraft(draft)).rejects.toThrow('Failed to fetch')
 
   answers.active_local_session = () => answer(200, { session_id: 'lost', user_id: 'ann' })
   draft.provisioning.markRetryable()
   pressForDraft(draft)
-  await run(draft)
+  await provisionDraft(draft)
   expect(requests).toEqual(['_create_adhoc', 'start', 'active_local_session'])
   expect(recording.startRecording.mock.lastCall?.[4]).toBe('lost')
 })
@@ -208,8 +207,8 @@ it('ends the session of a recording that was stopped while it was starting', asy
   const draft = newDraft()
   const { start } = answers
   answers.start = () => stopNativeRecording().then(start)
-  await run(draft)
-  await run(draft)
+  await provisionDraft(draft)
+  await provisionDraft(draft)
   expect(requests).toEqual(['_create_adhoc', 'start', 'end'])
   expect([status(), recording.startRecording.mock.calls.length]).toEqual(['none', 1])
 })

@@ -34,9 +34,13 @@ const LATE_ANSWER_MS = 5000
 
 /**
  * Gives a draft its meeting and, if its button was pressed and nothing else since, a recording. Whatever an earlier run has made is used
- * again. When only the connection is lacking, it is done as soon as that is back.
+ * again, and a run that is under way is shared. When only the connection is lacking, it is done as soon as that is back.
  */
-export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
+export function provisionDraft(draft: LocalNoteDraft): Promise<void> {
+  return draft.provisioning.begin(() => provision(draft))
+}
+
+async function provision(draft: LocalNoteDraft): Promise<void> {
   let press: Press | undefined
   try {
     const meetingId = await makeMeeting(draft)
@@ -56,14 +60,14 @@ export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
 /** The same for a note that the main process wants to record, also when an earlier page has begun it. */
 export async function makeMeetingOf(orgId: string, userId: string, noteId: string): Promise<void> {
   const draft = getOrRestoreLocalNoteDraft(orgId, userId, draftIdOfRoute(noteId)!)
-  await draft.provisioning.begin(() => provisionDraft(draft)).catch(() => undefined)
+  await provisionDraft(draft).catch(() => undefined)
 }
 
 /** The user wants the recording after all while the backend is still asked for the note's meeting. It follows in the same run. */
 export async function recordWhenProvisioned(draft: LocalNoteDraft): Promise<void> {
   const press = pressForDraft(draft)
   // The page that has begun the run tells of its failure.
-  await draft.provisioning.begin(() => provisionDraft(draft)).catch(() => undefined)
+  await provisionDraft(draft).catch(() => undefined)
   withdraw(press)
 }
 

@@ -32,8 +32,10 @@ export async function sendNote({ orgId, ownerId, draftId }: LocalNoteDraftKey): 
   const draft = getOrRestoreLocalNoteDraft(orgId, ownerId, draftId)
   try {
     await draft.hydrate()
-    if (draft.getSnapshot().hydrationFailed || !hasWords(draft)) return true
-    await draft.provisioning.begin(() => provisionDraft(draft))
+    const { hydrationFailed, noteId } = draft.getSnapshot()
+    // What was deleted from a note is sent, too.
+    if (hydrationFailed || (!noteId && !hasWords(draft))) return true
+    await provisionDraft(draft)
     const { meetingId } = draft.getSnapshot()
     await refreshUnsynced(draft)
     if (meetingId) await sendWords(draft, meetingId)

@@ -53,8 +53,7 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
       if (isCurrent && !isTaken) retryFromToast()
       isTaken = true
     }
-    draft.provisioning
-      .begin(() => provisionDraft(draft))
+    provisionDraft(draft)
       .catch((error: unknown) => tellOnce(draft, provisioningAttempt, error, isCurrent ? takeOffer : undefined))
       .finally(() => {
         if (isCurrent) setRunning(false)
