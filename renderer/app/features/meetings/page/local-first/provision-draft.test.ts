@@ -159,8 +159,17 @@ it('makes the meeting that an earlier page has begun, for a note whose words are
   await expect(provisionDraft(getOrRestoreLocalNoteDraft('acme', 'ann', 'old'))).rejects.toThrow(UNCONFIRMED)
   const interruption = { meetingId: 'new-note-old', waitsFor: 'connection' as const, hasBegun: false, isOver: true }
   useRecordingStore.getState().setInterruptions([interruption])
+  const knowing: string[] = []
+  noteDraft.save.mockImplementation(async ({ meetingId }: { meetingId?: string }) => {
+    await new Promise((resolve) => setTimeout(resolve, 10))
+    if (meetingId) knowing.push('the note')
+    return { success: true }
+  })
+  recording.meetingMade.mockImplementation(async () => knowing.push('what was said'))
   await makeMeetingOf('acme', 'ann', 'new-note-old')
   expect(recording.meetingMade.mock.calls).toEqual([[{ noteId: 'new-note-old', meetingId: 'm' }]])
+  // After a crash between the two, the note would make another meeting.
+  expect(knowing[0]).toBe('the note')
   useRecordingStore.getState().reset()
 })
 

@@ -107,9 +107,10 @@ async function makeMeeting(draft: LocalNoteDraft): Promise<string> {
   const meetingId = draft.getSnapshot().meetingId ?? (await createMeeting(draft))
   stopIfLeft(draft)
   bindLocalDraftToMeeting(draft, meetingId)
-  // What was said knows its meeting at once, and a crash must not part the note from it.
-  detach(draft.flushPendingSave(), 'save the meeting of a new note')
   const noteId = routeIdOf(draft)
+  // A crash must not leave what was said in this meeting, and have the note make another. A start that is shown goes on meanwhile.
+  const saving = draft.flushPendingSave()
+  if (!pressOn(noteId)) await saving
   noteMeetingMade(noteId, meetingId)
   // What the user has open and has typed there stays.
   useDockStore.getState().meetingMade(noteId, meetingId)
