@@ -33,7 +33,10 @@ const WORDS_WITHOUT_MEETING = {
 
 const REFUSED_WORDS = {
   title: KEPT_WORDS.title,
-  description: translate('desktop:recording.keptWords.refused', 'Kiroa does not take it now. Resume the recording to try again.')
+  description: translate(
+    'desktop:recording.keptWords.refused',
+    'Kiroa does not take it now. Start the recording again to have it written down.'
+  )
 }
 
 /** A colleague records the meeting. */

@@ -171,6 +171,11 @@ async function record(draft: LocalNoteDraft, press: Press): Promise<void> {
   }
 }
 
+/** A meeting that was never recorded is in no list, and its user would not find the note again. */
+export async function countAsHeld(draft: LocalNoteDraft, meetingId: string): Promise<void> {
+  await giveUpSession(draft, await openSession(draft, meetingId))
+}
+
 /** Where an earlier request may have opened a session, the backend says whether it did. */
 async function openSession(draft: LocalNoteDraft, meetingId: string): Promise<string> {
   const openSessionId = draft.getSnapshot().sessionCreateAttempted ? await findOwnLocalSession(meetingId, draft.ownerId) : null

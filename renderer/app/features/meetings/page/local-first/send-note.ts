@@ -13,8 +13,9 @@ import { getOrRestoreLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
 import { isRelayed, relayDraft } from '../../../notes/drafts/relay-draft.ts'
 import { chooseNoteView } from '../../../notes/room/use-note-view-choice.ts'
 import { isRecordingWanted } from '../../../recording/ending/end-left-session.ts'
-import { endLocalSession, isRefusedForGood, startLocalSession } from '../../../recording/local-sessions.ts'
-import { provisionDraft } from './provision-draft.ts'
+import { isRefusedForGood } from '../../../recording/local-sessions.ts'
+import { useOwnRecordingsStore } from '../../../recording/state/own-recordings-store.ts'
+import { countAsHeld, provisionDraft } from './provision-draft.ts'
 import { pushTitleQuietly } from './use-draft-title.ts'
 
 const underWay = new Set<string>()
@@ -57,7 +58,12 @@ async function sendWords(draft: LocalNoteDraft, meetingId: string): Promise<void
   const record = await readMeeting(meetingId)
   const noteId = noteIdOf(record)
   if (!record || !noteId || isOthersConcern()) return
-  if (!record.data.is_recorded && !isRecordingWanted(meetingId)) await countAsHeld(meetingId)
+  // The app may have crashed before the session of an earlier call had its end.
+  const isLeftOpen = draft.getSnapshot().sessionCreateAttempted && !useOwnRecordingsStore.getState().byMeetingId[meetingId]
+  if ((isLeftOpen || !record.data.is_recorded) && !isRecordingWanted(meetingId)) {
+    await countAsHeld(draft, meetingId)
+    await refreshMeetingLists()
+  }
   const views = await NoteService.listNoteViewsApiV1NotesNoteIdViewsListPost({ path: { note_id: noteId }, body: { render_content: false } })
   const view = chooseNoteView(answerOf(views), draft.getSnapshot().viewId)
   const sessionCookie = await queryClient.fetchQuery(realtimeSessionQuery)
@@ -82,12 +88,6 @@ async function readMeeting(meetingId: string): Promise<MeetingEntry | undefined>
 async function refreshUnsynced(draft: LocalNoteDraft): Promise<void> {
   await draft.flushPendingSave()
   await queryClient.invalidateQueries({ queryKey: ['note-drafts', 'unsynced'] })
-}
-
-/** A meeting that was never recorded is in no list, and its user would not find the note again. */
-async function countAsHeld(meetingId: string): Promise<void> {
-  await endLocalSession(await startLocalSession(meetingId))
-  await refreshMeetingLists()
 }
 
 function answerOf<T>({ data, error, response }: { data?: T; error?: unknown; response?: Response }): T {

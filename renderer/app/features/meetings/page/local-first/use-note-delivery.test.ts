@@ -6,6 +6,7 @@ import { SignedIn } from '../../../notes/testing/signed-in.tsx'
 import type { ApiFetchRequest, ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
 import { answer } from '../../../../base/testing/fake-desktop-bridge.ts'
 import { evictAllLocalNoteDrafts } from '../../../notes/drafts/draft-registry.ts'
+import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { createLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
 import { useNoteDelivery } from './use-note-delivery.ts'
 
@@ -37,12 +38,14 @@ beforeEach(async () => {
 })
 
 /** What a page has left, or an earlier run of the app. */
-function leaveNote(text?: string, isRestart = true): void {
-  const { doc } = createLocalNoteDraft('acme', 'ann')
+function leaveNote(text?: string, isRestart = true): LocalNoteDraft {
+  const draft = createLocalNoteDraft('acme', 'ann')
+  const { doc } = draft
   // The editor keeps more in it than text.
   doc.getMap('copiedBlocks').set('one', true)
   if (text) type(doc, text)
   if (isRestart) evictAllLocalNoteDrafts()
+  return draft
 }
 
 const startApp = () => renderHook(() => useNoteDelivery('/events'), { wrapper: SignedIn })
@@ -62,6 +65,19 @@ it.each([true, false])('sends a note once there is a connection, and has its mee
   expect(paragraphsOf(room.doc)).toEqual(['Typed offline'])
   expect(requests).toEqual(['_create_adhoc', 'meetings/_list', 'meetings/_list', 'sessions/start', 'sessions/end'])
   expect([await world.store.listUnsent(), room.openSockets]).toEqual([[], []])
+})
+
+it('ends the session that a crash has left open before it had its end', async () => {
+  answers['meetings/_list'] = () => answer(200, { list_data: [{ ...MEETING, data: { id: 'm', is_recorded: true } }] })
+  answers.active_local_session = () => answer(200, { session_id: 'left', user_id: 'ann' })
+  const draft = leaveNote('Typed offline', false)
+  draft.identity.setMeetingId('m')
+  draft.identity.markSessionCreateAttempted()
+  await pass(100)
+  evictAllLocalNoteDrafts()
+  startApp()
+  await pass(10_000)
+  expect(requests).toEqual(['meetings/_list', 'active_local_session', 'sessions/end'])
 })
 
 it('asks for nothing again that the backend refuses, and for no meeting of an empty note', async () => {
