@@ -12,7 +12,14 @@ import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { getOrRestoreLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
 import { endLeftSession } from '../../../recording/ending/end-left-session.ts'
 import { resolveTranscriptionKeyterms } from '../../../recording/keyterms/use-resolve-transcription-keyterms.ts'
-import { endLocalSession, findOwnLocalSession, isPassing, isRefusedForGood, startLocalSession } from '../../../recording/local-sessions.ts'
+import {
+  apiErrorTypeOf,
+  endLocalSession,
+  findOwnLocalSession,
+  isPassing,
+  isRefusedForGood,
+  startLocalSession
+} from '../../../recording/local-sessions.ts'
 import { startNativeRecording, stopNativeRecording } from '../../../recording/native-recording.ts'
 import {
   beginPress,
@@ -173,7 +180,12 @@ async function record(draft: LocalNoteDraft, press: Press): Promise<void> {
 
 /** A meeting that was never recorded is in no list, and its user would not find the note again. */
 export async function countAsHeld(draft: LocalNoteDraft, meetingId: string): Promise<void> {
-  await giveUpSession(draft, await openSession(draft, meetingId))
+  try {
+    await giveUpSession(draft, await openSession(draft, meetingId))
+  } catch (error) {
+    // What was said for it is being written down just now.
+    if (apiErrorTypeOf(error) !== 'CONFLICT') throw error
+  }
 }
 
 /** Where an earlier request may have opened a session, the backend says whether it did. */

@@ -80,6 +80,15 @@ it('ends the session that a crash has left open before it had its end', async ()
   expect(requests).toEqual(['meetings/_list', 'active_local_session', 'sessions/end'])
 })
 
+it('sends a note although the recording of its meeting is being written down just now', async () => {
+  answers['sessions/start'] = () => answer(409, { body: { error_response_type: 'CONFLICT' } })
+  leaveNote('Typed offline')
+  await pass(100)
+  startApp()
+  await pass(10_000)
+  expect(paragraphsOf(room.doc)).toEqual(['Typed offline'])
+})
+
 it('asks for nothing again that the backend refuses, and for no meeting of an empty note', async () => {
   answers._create_adhoc = () => answer(402, { detail: 'No' })
   leaveNote('Unpaid')
