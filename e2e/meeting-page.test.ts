@@ -167,25 +167,21 @@ it('ends in a summary by itself when the call is over', async () => {
   expect(records.of('local_session').find(({ status }) => status === 'RECORDING')).toBeUndefined()
 })
 
-it('leads back to a note that was left before its meeting came, and takes it off the device with the meeting', async () => {
+it('sends a note that was left before its meeting came, and takes it off the device with the meeting', async () => {
   const words = 'Left in a hurry'
-  const unsynced = page.getByRole('button', { name: words })
   await open('/events')
   backend.latency.ms = 2_000
   await button('New note').click()
   await page.locator('.ProseMirror:focus').waitFor()
   await page.keyboard.type(words)
+  const draftId = /new-note-([\w-]+)/.exec(page.url())![1]
   await button('Back to home').click()
   backend.latency.ms = 0
   const { meeting_id } = await eventually(() => records.of('local_session').find(({ status }) => status === 'RECORDING'))
-
-  await open('/settings')
-  await page.getByRole('heading', { name: 'Upcoming' }).waitFor({ state: 'detached' })
-  await open('/events')
-  await unsynced.click()
   await vi.waitFor(() => expect(noteAtBackend(backend, meeting_id)).toBe(words), PATIENCE_MS)
+  await open(`/meetings/${meeting_id}`)
+  await note().getByText(words).waitFor()
 
-  const draftId = await eventually(() => /draft=([\w-]+)/.exec(page.url())?.[1])
   const load = `({ orgId, userId }) => desktopBridge.noteDraft.load({ orgId, ownerId: userId, draftId: '${draftId}' })`
   const stored = () => page.evaluate(`desktopBridge.auth.getSession().then(${load})`)
   expect(await stored()).not.toBeNull()

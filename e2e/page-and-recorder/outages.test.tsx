@@ -39,24 +39,19 @@ it.each(['New note', 'Take notes', 'Resume'])('records all the same when one ans
 })
 
 it.each([500, 502, 504])(
-  'hears a new note to whose meeting the backend says %i until its user starts one, and makes none by itself',
+  'hears a new note to whose meeting the backend says %i, and records it as soon as that is made',
   async (status) => {
     computer.refusals.set('_create_adhoc', [status, 'INTERNAL'])
     await computer.pressNewNote()
     mic.say('Hello')
     await pass(MINUTE)
+    expect(screen.getByRole('alert').textContent).toContain('The recording has no connection yet')
+    expect([mic.isOpen, computer.recordedMeeting.status, computer.notices]).toEqual([true, 'starting', []])
     computer.refusals.clear()
     await pass(MINUTE)
     mic.say('Still here')
-    expect(screen.getByRole('alert').textContent).toContain('The recording has no meeting yet')
-    expect([mic.isOpen, computer.recordedMeeting.status, computer.notices]).toEqual([true, 'starting', []])
-    expect(computer.requests.filter((request) => request === '_create_adhoc')).toHaveLength(1)
-    await computer.pressStartMeeting()
     await pass(SECOND)
-    mic.say('Here we go')
-    await pass(SECOND)
-    expect(computer.transcripts).toEqual({ 'note-1': ['Hello', 'Still here', 'Here we go'] })
-    expect(screen.queryByRole('alert')).toBeNull()
+    expect([computer.transcripts, screen.queryByRole('alert')]).toEqual([{ 'note-1': ['Hello', 'Still here'] }, null])
   }
 )
 

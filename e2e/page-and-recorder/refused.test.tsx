@@ -1,3 +1,4 @@
+import { screen } from '@testing-library/react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { pass, PlayedComputer } from './played-computer.tsx'
 import { microphone as mic } from './scripted-microphone.ts'
@@ -13,6 +14,56 @@ beforeEach(async () => {
 })
 
 it.each([
+  ['Take notes', '/start', 402],
+  ['Take notes', '/start', 409],
+  ['New note', '/start', 403],
+  ['New note', '_create_adhoc', 400]
+] as const)(
+  'reports a start with "%s" that is refused after some seconds at %s with %i, and is done with it',
+  async (button, step, status) => {
+    computer.delays.set(step, 5 * SECOND)
+    computer.refusals.set(step, [status, status === 409 ? 'CONFLICT' : 'REFUSED'])
+    await (button === 'New note' ? computer.pressNewNote() : computer.pressTakeNotes('call'))
+    mic.say('Hello')
+    await pass(10 * SECOND)
+    expect([mic.isOpen, computer.waitsFor, computer.recordedMeeting.status]).toEqual([false, undefined, 'none'])
+    expect(computer.notices).toEqual([expect.stringContaining('Failed to start')])
+    const { length } = computer.requests
+    await pass(5 * MINUTE)
+    expect(computer.requests.slice(length)).toEqual([])
+  }
+)
+
+it.each([
+  ['Take notes', '/start', 402, 'Kiroa does not take it now'],
+  ['New note', '/start', 403, 'Kiroa does not take it now'],
+  ['New note', '_create_adhoc', 400, 'once you start a meeting']
+] as const)(
+  'reports a start with "%s" that is refused late at %s, keeps what was said, and asks no more',
+  async (button, step, status, text) => {
+    computer.delays.set(step, 25 * SECOND)
+    computer.refusals.set(step, [status, 'REFUSED'])
+    await (button === 'New note' ? computer.pressNewNote() : computer.pressTakeNotes('call'))
+    mic.say('Hello')
+    await pass(27 * SECOND)
+    expect(computer.notices).toEqual([expect.stringContaining('Failed to start')])
+    await pass(2 * MINUTE)
+    expect([mic.isOpen, computer.isOver, computer.waitsFor]).toEqual([false, true, 'meeting'])
+    expect(screen.getAllByRole('alert').map(({ textContent }) => textContent)).toEqual([expect.stringContaining(text)])
+    const { length } = computer.requests
+    await pass(10 * MINUTE)
+    expect(computer.requests.slice(length)).toEqual([])
+
+    computer.refusals.clear()
+    computer.delays.clear()
+    await (step === '/start' ? computer.press('start') : computer.pressStartMeeting())
+    mic.say('Again')
+    await pass(20 * SECOND)
+    expect([Object.values(computer.transcripts), computer.waitsFor]).toEqual([[['Hello', 'Again']], undefined])
+  }
+)
+
+it.each([
   ['is still on', ['The recording does not go on']],
   ['was stopped', []]
 ])(
@@ -26,7 +77,7 @@ it.each([
     computer.refusals.set('/start', [409, 'CONFLICT'])
     computer.setOnline(true)
     await pass(5 * MINUTE)
-    expect([mic.isOpen, computer.isOver]).toEqual([false, true])
+    expect([mic.isOpen, computer.isOver, computer.waitsFor]).toEqual([false, true, 'turn'])
     expect(computer.notices).toEqual(notices.map((title) => `${title}The meeting is being recorded elsewhere.`))
     computer.refusals.clear()
     await pass(MINUTE)

@@ -434,7 +434,7 @@ it('shows that a note is heard whose meeting the backend did not make, and write
   computer.setOnline(true)
   await computer.pressNewNote()
   await pass(MINUTE)
-  expect([mic.isOpen, computer.recordedMeeting.status, computer.waitsFor]).toEqual([true, 'starting', 'meeting'])
+  expect([mic.isOpen, computer.recordedMeeting.status, computer.waitsFor]).toEqual([true, 'starting', 'connection'])
   mic.lastWords = Promise.resolve()
   await computer.press('stop')
   await pass(10 * MINUTE)
@@ -736,15 +736,15 @@ it('dates what was said without a connection in its order and with its distances
   expect([Two - One, Three - Two, Four > Three]).toEqual([45 * SECOND, 45 * SECOND, true])
 })
 
-it('keeps the words for a note whose meeting may or may not be there, for the one that is started from it', async () => {
-  computer.delays.set('_create_adhoc', 5 * SECOND)
-  computer.refusals.set('_create_adhoc', [500, 'INTERNAL'])
+it('keeps the words for a note whose meeting the backend refuses after an outage until somebody opens it', async () => {
+  computer.setOnline(false)
   await computer.pressNewNote()
   await say('At the customer')
   await pass(MINUTE)
-  expect([mic.isOpen, computer.isOver, computer.waitsFor]).toEqual([true, false, 'meeting'])
   await say('Later')
-  await computer.press('stop')
+  computer.refusals.set('_create_adhoc', [402, 'PAYMENT_REQUIRED'])
+  computer.setOnline(true)
+  await pass(MINUTE)
   expect([mic.isOpen, computer.isOver, computer.waitsFor]).toEqual([false, true, 'meeting'])
   const note = computer.path
   computer.refusals.clear()
@@ -757,13 +757,9 @@ it('keeps the words for a note whose meeting may or may not be there, for the on
   await pass(MINUTE)
   expect(computer.transcripts).toEqual({ call: ['In the call'] })
   await computer.open(note)
-  await computer.pressStartMeeting()
-  await say('More')
   await pass(20 * SECOND)
-  expect([computer.transcripts, computer.waitsFor]).toEqual([
-    { call: ['In the call'], 'note-1': ['At the customer', 'Later', 'More'] },
-    undefined
-  ])
+  expect([mic.isOpen, computer.waitsFor]).toEqual([false, undefined])
+  expect(computer.transcripts).toEqual({ call: ['In the call'], 'note-1': ['At the customer', 'Later'] })
 })
 
 it.each([2, 8])('records the meeting that its user turns back to while its last words take %i s', async (seconds) => {

@@ -32,7 +32,7 @@ const recordingStartSchema = z.object({
 })
 const wantedRecordingSchema = z.object({ meetingId: z.string(), meetingTitle: z.string().nullable(), mode: recordingMode })
 const meetingMadeSchema = z.object({ noteId: z.string(), meetingId: z.string() })
-const startLaterSchema = z.object({ meetingId: z.string(), lacked: z.enum(RECORDING_NEEDS).optional() })
+const startLaterSchema = z.object({ meetingId: z.string(), lacked: z.enum(RECORDING_NEEDS).nullish() })
 const noteSessionIdSchema = z.object({ sessionId: sessionId.nullable(), lostSessionId: sessionId.optional() })
 const stopExpiredSessionSchema = z.object({ sessionId })
 

@@ -91,7 +91,8 @@ export class Recording {
   /** What its page says of it. */
   get interruption(): RecordingInterruption {
     const { meetingId, meetingTitle, hasBegun } = this.#facts
-    const need = this.end && this.need !== 'meeting' ? 'connection' : this.need
+    const isRefused = this.need === 'meeting' || this.need === 'turn'
+    const need = this.end && !isRefused ? 'connection' : this.need
     return { meetingId, meetingTitle, waitsFor: need ?? null, hasBegun, isOver: this.end !== undefined }
   }
 }

@@ -126,6 +126,18 @@ it('says that a microphone is missing, also when a start has failed for want of 
   expect(told.at(-1)).toBe('microphone 0')
 })
 
+it.each(['its user', 'the gateway'])('writes out what was heard last when %s ends the recording, since the app may crash', async (who) => {
+  const keep = vi.spyOn(noise, 'keep')
+  if (who === 'the gateway') await breakOff(null)
+  else {
+    work.finish = () => new Promise(() => {})
+    await start()
+    void recordings.stop()
+  }
+  expect(keep).toHaveBeenCalledOnce()
+  keep.mockRestore()
+})
+
 it('throws away what is still being written down for a stopped recording, and nothing of one that runs', async () => {
   const clear = vi.spyOn(noise, 'clear')
   let end = () => {}

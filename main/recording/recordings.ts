@@ -22,7 +22,8 @@ const INTERVALS_MS: Record<RecordingNeed, number> = {
   microphone: 2000,
   connection: 5000,
   'sign-in': LOOK_INTERVAL_MS,
-  meeting: LOOK_INTERVAL_MS
+  meeting: LOOK_INTERVAL_MS,
+  turn: LOOK_INTERVAL_MS
 }
 /** By then the user wonders whether anything is being recorded. */
 const PATIENCE_MS = 10_000
@@ -173,13 +174,14 @@ export class Recordings {
     const start = this.#find(meetingId)
     const isOpen = () => start !== undefined && this.#all.includes(start) && !start.writing && !start.start
     if (!start || !isOpen()) return false
+    if (known === null) return this.#refuse(start)
     const { account, provider } = this.#parts
     // What it lacked may be back since, and it is going to be tried again.
     const reason = account() === '' ? 'sign-in' : (known ?? start.need)
     // The recording is heard, and the page has to say so.
     start.need ??= 'connection'
     this.update()
-    const isHeard = reason === 'sign-in' || reason === 'meeting' || (await provider.hasMicrophone())
+    const isHeard = reason === 'sign-in' || reason === 'meeting' || reason === 'turn' || (await provider.hasMicrophone())
     const need = isHeard ? (reason ?? (await provider.findNeed())) : 'microphone'
     // The start lacks nothing any more, unless the microphone itself has failed.
     const lacked = need === undefined && start.hearing?.isOpen ? 'connection' : need
@@ -187,7 +189,7 @@ export class Recordings {
     if (!isOpen()) return this.#find(meetingId) !== start && (await this.startLater(failed))
     start.need = lacked ?? undefined
     // The start has just been tried.
-    if (lacked && start === this.#next) this.#lookAfter(INTERVALS_MS[lacked])
+    if (lacked === 'turn' || (lacked && start === this.#next)) this.#lookAfter(INTERVALS_MS[lacked])
     else this.look()
     this.update()
     return start.need !== undefined
@@ -237,7 +239,10 @@ export class Recordings {
     const isRefused = !lacked && !written.end
     written.need = lacked
     // Nobody can mend that in mid-call, and what was said may be taken later.
-    if (isRefused) written.end = 'stop'
+    if (isRefused) {
+      written.end = 'stop'
+      written.sound.keep()
+    }
     this.#written(written, running)
     if (isRefused) this.#tellOfEnd(written.interruption)
   }
@@ -442,6 +447,8 @@ export class Recordings {
     recording.end = reason
     recording.watch?.stop()
     hearing?.close()
+    // The app may crash before it is written down.
+    sound.keep()
     this.#putLast(recording)
     if (writing) return detach(this.#finish(recording, writing), 'end a recording')
     const { meetingId, meetingTitle } = facts
@@ -494,7 +501,7 @@ export class Recordings {
     // Also when it can go on, since the page may fail to resume it.
     this.#lookAfter(need ? INTERVALS_MS[need] : LOOK_INTERVAL_MS)
     if (!isFree()) return
-    next.need = need ?? 'connection'
+    next.need = need ?? (end ? next.need : 'connection')
     // What is said from now on is part of it. The page hears of a wait for the backend only if there is one.
     if (need !== undefined) return this.update()
     this.#openOrCloseMicrophone()
@@ -515,7 +522,6 @@ export class Recordings {
       return 'microphone'
     }
     if (Date.now() < recording.muteUntil) return 'microphone'
-    if (recording.need === 'meeting') return 'meeting'
     // An app that has let go may take the microphone again in a moment, and else its call counts as over.
     const isAway = () => recording.watch?.call.isAway
     if (recording.need === 'microphone' && !isAway()) {
@@ -526,6 +532,14 @@ export class Recordings {
     }
     const need = await provider.findNeed()
     return need === undefined && isAway() ? recording.need : need
+  }
+
+  /**
+   * Nobody has been told yet that what is said is kept, and the moments until the refusal go with the start. Answers that it does not wait.
+   */
+  #refuse(start: Recording): false {
+    if (!start.facts.hasBegun && !start.need && start.sound.lengthMs < PATIENCE_MS) this.#remove(start)
+    return false
   }
 
   /** Hearing more would be in vain, and the recording's user may still be in the call. */

@@ -20,7 +20,6 @@ export interface LocalNoteDraftRecord extends LocalNoteDraftKey {
   noteId?: string
   viewId?: string
   sessionId?: string
-  meetingCreateAttempted?: boolean
   sessionCreateAttempted?: boolean
   /** When the backend acknowledged the text; absent while it has not. */
   syncedAt?: number

@@ -24,8 +24,11 @@ export interface RecordingEndingEvent {
   endedMeetingId: string | null
 }
 
-/** What a recording can lack. A note's lacks a meeting for as long as only its user may ask the backend for one. */
-export const RECORDING_NEEDS = ['connection', 'microphone', 'sign-in', 'meeting'] as const
+/**
+ * What a recording can lack. What was said lacks a meeting when the backend refuses to make or to record it, and its turn while a colleague
+ * records the meeting.
+ */
+export const RECORDING_NEEDS = ['connection', 'microphone', 'sign-in', 'meeting', 'turn'] as const
 export type RecordingNeed = (typeof RECORDING_NEEDS)[number]
 
 /** A recording has ended though nobody wanted it to, or could not start. */
@@ -42,7 +45,7 @@ export interface RecordingInterruption {
 
 /** Whether what is said is heard and kept, though it is not written down yet. */
 export function isHeardMeanwhile({ waitsFor, isOver }: RecordingInterruption): boolean {
-  return !isOver && (waitsFor === 'connection' || waitsFor === 'meeting')
+  return !isOver && waitsFor === 'connection'
 }
 
 /** A recording that the user wants. */
@@ -67,10 +70,10 @@ export interface RecordingResumption extends WantedRecording, Pick<RecordingInte
   sessionId?: string | undefined
 }
 
-/** A wanted recording that could not start, and what it lacked, where that is known. */
+/** A wanted recording that could not start, and what it lacked, where that is known: null when the backend refuses it. */
 export interface FailedRecordingStart {
   meetingId: string
-  lacked?: RecordingNeed | undefined
+  lacked?: RecordingNeed | null | undefined
 }
 
 /** Where a finished sentence belongs. With this the page can save it whenever it gets it, whatever is being recorded by then. */

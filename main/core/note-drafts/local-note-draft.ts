@@ -20,7 +20,6 @@ const draftRecord = draftKey.extend({
   noteId: identifier.optional(),
   viewId: identifier.optional(),
   sessionId: identifier.optional(),
-  meetingCreateAttempted: z.boolean().optional(),
   sessionCreateAttempted: z.boolean().optional(),
   syncedAt: z.number().optional()
 })

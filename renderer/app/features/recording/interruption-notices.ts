@@ -1,6 +1,7 @@
 import { translate } from '#packages/i18n/index.ts'
 import { dismissToast, generateToastId, toast, type ToastOptions } from '#packages/ui/index.ts'
 import type { RecordingInterruption, RecordingNeed, WantedRecording } from '#shared/recording/recording-events.ts'
+import { isLookupableMeetingId } from '../meeting-records/meeting-route-id.ts'
 import { titleOrFallback } from '../meeting-records/title-or-fallback.ts'
 import { draftIdOfRoute } from '../notes/drafts/draft-route.ts'
 import { typeInto } from '../notes/editing/type-ahead.ts'
@@ -33,15 +34,24 @@ const KEPT_WORDS = {
   description: translate('desktop:recording.keptWords.description', 'It is written down once the connection is back.')
 }
 
-/** The backend may have made one, and only the user may ask for another. */
-const NO_MEETING = {
-  title: translate('desktop:recording.noMeeting.title', 'The recording has no meeting yet'),
-  description: translate('desktop:recording.noMeeting.description', 'What is said is kept for the one that you start.')
-}
-
+/** The backend has refused to make one. */
 const WORDS_WITHOUT_MEETING = {
   title: KEPT_WORDS.title,
   description: translate('desktop:recording.keptWords.noMeeting', 'It is written down once you start a meeting from its note.')
+}
+
+const REFUSED_WORDS = {
+  title: KEPT_WORDS.title,
+  description: translate(
+    'desktop:recording.keptWords.refused',
+    'Kiroa does not take it now. Start the recording again to have it written down.'
+  )
+}
+
+/** A colleague records the meeting. */
+const WORDS_WITHOUT_TURN = {
+  title: KEPT_WORDS.title,
+  description: translate('desktop:recording.keptWords.conflict', 'It is written down once nobody else records the meeting.')
 }
 
 /** Takes a notice away when it is not true any more, as when another recording runs, or none. Answers with the way to end that, and it. */
@@ -139,9 +149,11 @@ export function showRecordingRefused(type: string | undefined): void {
 export const VIEW_MEETING = translate('desktop:recording.interrupted.view', 'View meeting')
 
 /** Says what has happened to a recording, and what becomes of it. */
-export function describeInterruption({ waitsFor, hasBegun, isOver }: RecordingInterruption): { title: string; description: string } {
-  if (isOver) return waitsFor === 'meeting' ? WORDS_WITHOUT_MEETING : KEPT_WORDS
-  if (waitsFor === 'meeting') return NO_MEETING
+export function describeInterruption(interruption: RecordingInterruption): { title: string; description: string } {
+  const { meetingId, waitsFor, hasBegun, isOver } = interruption
+  if (waitsFor === 'meeting') return isLookupableMeetingId(meetingId) ? REFUSED_WORDS : WORDS_WITHOUT_MEETING
+  if (waitsFor === 'turn') return WORDS_WITHOUT_TURN
+  if (isOver) return KEPT_WORDS
   if (hasBegun) return { title: translate('desktop:recording.interrupted.title', 'Recording interrupted'), description: explain(waitsFor) }
   if (waitsFor === 'connection') return SLOW_START
   return { title: translate('desktop:meeting.noMeeting', 'Nothing is being recorded'), description: explainStart(waitsFor) }
@@ -158,7 +170,7 @@ function explainRefusal(type: string | undefined): string {
   return translate('desktop:recording.refused.description', 'Kiroa does not take it. The transcript so far is kept.')
 }
 
-function explain(waitsFor: Exclude<RecordingNeed, 'meeting'> | null): string {
+function explain(waitsFor: Exclude<RecordingNeed, 'meeting' | 'turn'> | null): string {
   switch (waitsFor) {
     case 'connection':
       return SLOW_START.description
@@ -171,7 +183,7 @@ function explain(waitsFor: Exclude<RecordingNeed, 'meeting'> | null): string {
   }
 }
 
-function explainStart(waitsFor: Exclude<RecordingNeed, 'connection' | 'meeting'> | null): string {
+function explainStart(waitsFor: Exclude<RecordingNeed, 'connection' | 'meeting' | 'turn'> | null): string {
   switch (waitsFor) {
     case 'microphone':
       return translate('desktop:recording.start.microphone', 'The recording starts by itself when there is a microphone.')

@@ -1,6 +1,7 @@
 import { useLocation } from '@tanstack/react-router'
 import { useEffect, type ReactNode } from 'react'
 import { cn } from '#packages/ui/index.ts'
+import { useNoteDelivery } from '../../features/meetings/page/local-first/use-note-delivery.ts'
 import { rememberNonSettingsPath } from '../../features/settings/last-non-settings-path.ts'
 import type { SignOut } from '../../base/session/use-auth.ts'
 import { DRAG } from '../../base/top-bar/window-drag.ts'
@@ -23,6 +24,7 @@ export function Layout({ children, onLogout }: LayoutProps) {
   const place = framePlaceOf(path)
   useAppListeners()
   useMainProcessRequests(path)
+  useNoteDelivery(path)
   useMeetingEscape(place.isMeeting)
   useStrayPresses()
   useEffect(() => {

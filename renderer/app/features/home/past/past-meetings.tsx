@@ -93,7 +93,7 @@ function MeetingList({
       data-scroll-restoration-id="past-meetings-list"
       className={cn('flex flex-col gap-4', onClearFilters && 'min-h-[calc(100vh-16rem)]')}
     >
-      {!onClearFilters && <UnsyncedDrafts onOpen={open} />}
+      {!onClearFilters && <UnsyncedDrafts listed={meetings} onOpen={open} />}
       {error && meetings.length > 0 && <RefreshFailureBanner text={staleText(error)} isRetrying={isFetching} onRetry={refetch} />}
       {isLoading ? (
         <MeetingsListSkeleton withThumbnail />

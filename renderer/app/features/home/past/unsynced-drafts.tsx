@@ -1,12 +1,14 @@
 import { CloudOff, FileText } from 'lucide-react'
 import { translate } from '#packages/i18n/index.ts'
+import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
 import { meetingRouteIdForLocalDraft } from '../../notes/drafts/draft-route.ts'
 import { useUnsyncedDrafts } from '../../notes/drafts/use-unsynced-drafts.ts'
 import { PastRow, PastRowGroup } from './past-row.tsx'
 
 /** The notes that only this device has. No other road may lead back to them. */
-export function UnsyncedDrafts({ onOpen }: { onOpen(routeId: string): void }) {
-  const drafts = useUnsyncedDrafts()
+export function UnsyncedDrafts({ listed, onOpen }: { listed: MeetingEntry[]; onOpen(routeId: string): void }) {
+  // The row of its meeting leads to the same note.
+  const drafts = useUnsyncedDrafts().filter(({ meetingId }) => !listed.some(({ data }) => data.id === meetingId))
   if (drafts.length === 0) return null
   return (
     <PastRowGroup heading={translate('desktop:home.drafts.title', 'Not synced yet')}>

@@ -7,7 +7,6 @@ export interface DraftIds {
   noteId: string | null
   viewId: string | null
   sessionId: string | null
-  meetingCreateAttempted: boolean
   sessionCreateAttempted: boolean
 }
 
@@ -18,7 +17,6 @@ export class DraftIdentity {
     noteId: null,
     viewId: null,
     sessionId: null,
-    meetingCreateAttempted: false,
     sessionCreateAttempted: false
   }
   readonly #sync: DraftSync
@@ -53,15 +51,6 @@ export class DraftIdentity {
     if (this.ids.sessionId === sessionId) this.#change({ sessionId: null, sessionCreateAttempted: false })
   }
 
-  markMeetingCreateAttempted(): void {
-    this.#change({ meetingCreateAttempted: true })
-  }
-
-  /** The backend has made no meeting for sure, so asking again cannot make a second. */
-  markMeetingCreateRefused(): void {
-    this.#change({ meetingCreateAttempted: false })
-  }
-
   markSessionCreateAttempted(): void {
     this.#change({ sessionCreateAttempted: true })
   }
@@ -73,8 +62,8 @@ export class DraftIdentity {
 
   restore(record: LocalNoteDraftRecord): void {
     const { meetingId = null, noteId = null, viewId = null, sessionId = null } = record
-    const { meetingCreateAttempted = false, sessionCreateAttempted = false } = record
-    this.ids = { meetingId, noteId, viewId, sessionId, meetingCreateAttempted, sessionCreateAttempted }
+    const { sessionCreateAttempted = false } = record
+    this.ids = { meetingId, noteId, viewId, sessionId, sessionCreateAttempted }
   }
 
   #change(ids: Partial<DraftIds>): void {

@@ -1,4 +1,6 @@
 import * as Y from 'yjs'
+import { DEFAULT_LOCAL_NOTE_TITLE } from './draft-title.ts'
+import type { LocalNoteDraft } from './local-note-draft.ts'
 
 const PREVIEW_LENGTH = 200
 
@@ -14,6 +16,11 @@ export function previewOf(yjsStateBase64: string): string {
   } finally {
     doc.destroy()
   }
+}
+
+/** Whether its user has written anything in it. */
+export function hasWords({ doc, title }: LocalNoteDraft): boolean {
+  return title.text !== DEFAULT_LOCAL_NOTE_TITLE || previewOf(Y.encodeStateAsUpdate(doc).toBase64()) !== ''
 }
 
 function textOf(node: unknown): string {

@@ -82,7 +82,6 @@ describe('on the device', () => {
     const longText = 'ä'.repeat(50_000)
     type(before.doc, longText)
     before.title.set('Renewal')
-    before.identity.markMeetingCreateAttempted()
     before.identity.setMeetingId('meeting')
     before.title.markSynced('Renewal', 5)
     before.identity.setNoteIdentity('note', 'view')

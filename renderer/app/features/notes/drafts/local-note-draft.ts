@@ -111,6 +111,11 @@ export class LocalNoteDraft implements LocalNoteDraftKey {
     return this.#saves.flush()
   }
 
+  /** Whether it has left the memory, as all do when their user signs out. */
+  get isReleased(): boolean {
+    return this.#isReleased
+  }
+
   /** Whether nobody needs the draft, and both the device and the backend have all of it. */
   isEvictable(): boolean {
     if (this.#isReleased) return true

@@ -7,7 +7,7 @@ import { SignedIn } from '../testing/signed-in.tsx'
 import { bindLocalDraftToMeeting, evictAllLocalNoteDrafts, getLoadedLocalNoteDraftTitleForMeeting } from './draft-registry.ts'
 import { meetingRouteIdForLocalDraft } from './draft-route.ts'
 import type { LocalNoteDraft } from './local-note-draft.ts'
-import { continueInNewLocalNoteDraft, createLocalNoteDraft, getLocalNoteDraftForMeetingRoute } from './open-draft.ts'
+import { createLocalNoteDraft, getLocalNoteDraftForMeetingRoute } from './open-draft.ts'
 import { useUnsyncedDrafts } from './use-unsynced-drafts.ts'
 import { useLocalNoteDraftLifecycle } from './use-local-note-draft-lifecycle.ts'
 import { useMeetingRouteDraft } from './use-meeting-route-draft.ts'
@@ -90,21 +90,18 @@ it('says so when those words are damaged, and opens the meeting without them', a
   expect(world.store.records.get(draftId)).toBe(damaged)
 })
 
-it('lists the notes that have words that no note at the backend has, and one that starts over only once', async () => {
+it('lists the notes that have words that no note at the backend has', async () => {
   await import('./draft-preview.ts')
   createLocalNoteDraft('acme', 'ann')
   draftSaying('Has joined its note', 'meeting').identity.setNoteIdentity('note', 'view')
   draftSaying('Has only a meeting', 'other')
   await pass(10)
-  const stuck = draftSaying('Call Bob back')
-  stuck.title.set('Renewal')
-  stuck.identity.markMeetingCreateAttempted()
-  const fresh = continueInNewLocalNoteDraft(stuck)
+  const { draftId, title } = draftSaying('Call Bob back')
+  title.set('Renewal')
   await pass(500)
 
   const { result } = renderHook(useUnsyncedDrafts, { wrapper: SignedIn })
   await expect
     .poll(() => pass(10).then(() => result.current))
-    .toMatchObject([{ draftId: fresh.draftId, title: 'Renewal', preview: 'Call Bob back' }, { preview: 'Has only a meeting' }])
-  expect(fresh.getSnapshot().meetingCreateAttempted).toBe(false)
+    .toMatchObject([{ draftId, title: 'Renewal', preview: 'Call Bob back' }, { preview: 'Has only a meeting' }])
 })

@@ -1,7 +1,5 @@
-import * as Y from 'yjs'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { desktopDraftPersistence } from './desktop-draft-persistence.ts'
-import { discardLocalNoteDraft } from './discard-draft.ts'
 import { bindLocalDraftToMeeting, getLoadedLocalNoteDraft, getLocalDraftIdForMeeting, registerLocalNoteDraft } from './draft-registry.ts'
 import { draftIdOfRoute } from './draft-route.ts'
 import { LocalNoteDraft } from './local-note-draft.ts'
@@ -48,20 +46,5 @@ export async function restoreLocalNoteDraftForCanonicalRoute(
   const draft = getOrRestoreLocalNoteDraft(orgId, ownerId, draftId)
   await draft.hydrate()
   bindLocalDraftToMeeting(draft, meetingId)
-  return draft
-}
-
-/**
- * The way out for a draft that may not ask for a meeting again: a new draft with its title and text. The old one goes once the device
- * has the new one.
- */
-export function continueInNewLocalNoteDraft(stuck: LocalNoteDraft): LocalNoteDraft {
-  const draft = createLocalNoteDraft(stuck.orgId, stuck.ownerId)
-  draft.title.set(stuck.getSnapshot().title)
-  Y.applyUpdate(draft.doc, Y.encodeStateAsUpdate(stuck.doc))
-  detach(
-    draft.whenLocallyDurable().then(() => discardLocalNoteDraft(stuck)),
-    'replace a note draft'
-  )
   return draft
 }

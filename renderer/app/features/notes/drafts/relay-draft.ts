@@ -17,6 +17,11 @@ export interface DraftRelay {
   finish(): void
 }
 
+/** Whether the draft has a relay, be it one that only waits for its connection. */
+export function isRelayed(draft: LocalNoteDraft): boolean {
+  return closersByDraft.has(draft)
+}
+
 /**
  * Keeps a draft in step with the room of its meeting's note, through a document of its own: the editor never has the network in its
  * way. There is no relay when it cannot be opened or the draft belongs to another note; the draft then knows why.

@@ -5,6 +5,7 @@ import { unsentDraftsQuery } from './unsent-drafts.ts'
 
 /** A note that only this device has. Its page is `meetingRouteIdForLocalDraft(draftId)`. */
 export interface UnsyncedDraft extends LocalNoteDraftKey {
+  meetingId: string | undefined
   title: string
   /** Its first words. */
   preview: string
@@ -26,8 +27,8 @@ export function useUnsyncedDrafts(): UnsyncedDraft[] {
       if (records.length === 0) return []
       const { previewOf } = await import('./draft-preview.ts')
       return records
-        .map(({ orgId, ownerId, draftId, title, createdAt, yjsStateBase64 }) => {
-          return { orgId, ownerId, draftId, title, createdAt, preview: previewOf(yjsStateBase64) }
+        .map(({ orgId, ownerId, draftId, meetingId, title, createdAt, yjsStateBase64 }) => {
+          return { orgId, ownerId, draftId, meetingId, title, createdAt, preview: previewOf(yjsStateBase64) }
         })
         .filter(({ title, preview }) => preview !== '' || title !== DEFAULT_LOCAL_NOTE_TITLE)
         .toSorted((a, b) => b.createdAt - a.createdAt)

@@ -1,7 +1,13 @@
 import { apiClient } from '#packages/openapi-client/index.ts'
+import type { NoteView } from '#packages/openapi-client/operations/index.ts'
 import { missingAnswerInterval } from '../../../base/network/missing-answer-interval.ts'
 
-/** The view of a note that the user writes in: the preferred one while the note has it, else the default one, else the first. */
+/** The view that the user writes in: the preferred one while the note has it, else the default one, else the first. */
+export function chooseNoteView(views: NoteView[] | undefined, preferredViewId?: string | null): NoteView | undefined {
+  return views?.find(({ id }) => id === preferredViewId) ?? views?.find(({ is_default }) => is_default) ?? views?.[0]
+}
+
+/** The view of a note that the user writes in, as soon as there is one. */
 export function useNoteViewChoice(noteId: string | null | undefined, preferredViewId?: string | null) {
   const { data, error, isFetched, refetch } = apiClient.NoteService.useListNoteViews({
     requestOptions: { path: { note_id: noteId ?? '' }, body: { render_content: false } },
@@ -16,6 +22,6 @@ export function useNoteViewChoice(noteId: string | null | undefined, preferredVi
       refetchIntervalInBackground: true
     }
   })
-  const view = data?.find(({ id }) => id === preferredViewId) ?? data?.find(({ is_default }) => is_default) ?? data?.[0]
+  const view = chooseNoteView(data, preferredViewId)
   return { viewId: view?.id, isMissing: !!noteId && isFetched && !view, error, refetch }
 }

@@ -14,11 +14,11 @@ export async function endLeftSession(meetingId: string, userId: string): Promise
   for (let attempt = 0; ; attempt++) {
     await drainFinalPersistence(meetingId)
     // A new recording of the meeting, or one that writes down what was said, ends that session first, and has its own.
-    if (isWanted(meetingId)) return
+    if (isRecordingWanted(meetingId)) return
     try {
       const sessionId = await findOwnLocalSession(meetingId, userId)
       // The main process may have said so only now.
-      if (isWanted(meetingId)) return
+      if (isRecordingWanted(meetingId)) return
       if (sessionId) await endLocalSession(sessionId)
       // The meeting's status and its active session have changed.
       return invalidateMeetingCaches()
@@ -29,6 +29,7 @@ export async function endLeftSession(meetingId: string, userId: string): Promise
   }
 }
 
-function isWanted(meetingId: string): boolean {
+/** Whether the meeting is recorded here, is about to be, or has words that are still to be written down. */
+export function isRecordingWanted(meetingId: string): boolean {
   return pressOn(meetingId) !== undefined || isWaitingToRecord(meetingId) || useRecordingStore.getState().meetingId === meetingId
 }

@@ -202,12 +202,8 @@ it('gives an interrupted recording up when its user stops it or finishes the mee
 
 it('says that the words for a new note wait for its user when no meeting comes of it', async () => {
   await app.openPage()
-  const note = { meetingId: 'new-note-1', hasBegun: false, waitsFor: 'meeting' }
-  app.send('onInterruption', [note])
-  await pass(1000)
-  expect(screen.queryByText('What is said is kept for the one that you start.')).not.toBeNull()
-  app.send('onInterruption', [{ ...note, isOver: true }])
-  await pass(1000)
+  app.send('onInterruption', [{ meetingId: 'new-note-1', hasBegun: false, waitsFor: 'meeting', isOver: true }])
+  await pass(3000)
   expect(screen.queryByText('It is written down once you start a meeting from its note.')).not.toBeNull()
 })
 

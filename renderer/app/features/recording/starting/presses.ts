@@ -100,14 +100,17 @@ export function discardRecording(meetingId: string): void {
 export async function startLater(press: Press, error: unknown): Promise<boolean> {
   const isOthersConcern = () => press.isOver || !isWanted(press)
   if (isOthersConcern()) return true
-  if (isRefusedForGood(error)) return false
+  if (isRefusedForGood(error)) {
+    await window.desktopBridge.recording.startLater({ meetingId: press.meetingId, lacked: null })
+    return false
+  }
   const isWaiting = await leaveToMainProcess(press.meetingId, isPassing(error) ? 'connection' : undefined)
   return isWaiting || isOthersConcern()
 }
 
-/** Only its user may ask the backend for the meeting of this note again. Answers false when there is nothing to keep for that. */
-export function waitForMeeting(noteId: string): Promise<boolean> {
-  return leaveToMainProcess(noteId, 'meeting')
+/** The backend would refuse it again, so that its user or the next start of the app asks. A colleague's recording ends by itself. */
+export async function keepRefusedWords(meetingId: string, type?: string): Promise<void> {
+  await leaveToMainProcess(meetingId, type === 'CONFLICT' ? 'turn' : 'meeting')
 }
 
 async function leaveToMainProcess(meetingId: string, lacked: RecordingNeed | undefined): Promise<boolean> {

@@ -17,6 +17,7 @@ import {
   discardRecording,
   endPress,
   isWanted,
+  keepRefusedWords,
   type Press,
   type PressedStart,
   pressOn,
@@ -143,7 +144,7 @@ async function giveUpIfRefused({ meetingId, userId }: MeetingStart, isOver: bool
   const isOwnConflict = type === 'CONFLICT' && !(await isRecordedElsewhere(meetingId, userId).catch(() => false))
   if (isOwnConflict || !isWaitingToRecord(meetingId)) return
   if (type === 'NOT_FOUND') discardRecording(meetingId)
-  else if (isOver) return
+  else if (isOver) return await keepRefusedWords(meetingId, type)
   else await stopNativeRecording(meetingId)
   showRecordingRefused(type)
 }

@@ -17,7 +17,7 @@ export function NotRecordingNotice({ interruption, hasFailed, retry }: Provision
   if (!hasFailed && !keptWords && !isHeard) return null
   const text = keptWords || isHeard ? describeInterruption(interruption!) : NOTHING_RECORDED
   // The backend may still answer.
-  if (isHeard && interruption.waitsFor === 'connection') return <NoteAlert variant="warning" {...text} />
+  if (isHeard) return <NoteAlert variant="warning" {...text} />
   return (
     <NoteAlert variant="warning" {...text} actionLabel={translate('desktop:meeting.startFromNote', 'Start meeting')} onAction={retry}>
       {keptWords && <DiscardKeptWords {...keptWords} size="xs" />}

@@ -13,6 +13,7 @@ import { useActiveRecordingStore } from '../../../recording/state/active-recordi
 import { makeMeetingOf, pressForDraft, provisionDraft } from './provision-draft.ts'
 
 const NO_ANSWER = answer(0, {}, true)
+const EMPTY = { title: 'Untitled meeting', createdAt: 1, yjsStateBase64: '' }
 const UNCONFIRMED = 'Kiroa could not confirm whether this note already created a meeting.'
 
 let answers: Record<string, () => ApiFetchResponse | Promise<ApiFetchResponse>>
@@ -32,6 +33,7 @@ beforeEach(() => {
   answers = {
     _create_adhoc: () => answer(200, { meeting_id: 'm' }),
     m: () => answer(200, { id: 'm' }),
+    meetings: () => answer(200, { list_data: [] }),
     start: () => answer(200, { session_id: crypto.randomUUID(), status: 'RECORDING' }),
     end: () => answer(200, { session_status: 'COMPLETED' }),
     active_local_session: () => answer(200, null)
@@ -39,7 +41,7 @@ beforeEach(() => {
   for (const call of [...Object.values(recording), noteDraft.save]) call.mockResolvedValue({ success: true })
   recording.startLater.mockResolvedValue({ success: true, isWaiting: false })
   const apiFetch = async ({ url }: ApiFetchRequest) => {
-    const name = url.split('/').at(-1)!
+    const name = url.endsWith('/meetings/_list') ? 'meetings' : url.split('/').at(-1)!
     if (answers[name]) requests.push(name)
     return answers[name]?.() ?? answer(404, {})
   }
@@ -59,41 +61,79 @@ function newDraft(): LocalNoteDraft {
   pressForDraft(draft)
   return draft
 }
-const run = (draft: LocalNoteDraft) => draft.provisioning.begin(() => provisionDraft(draft))
 const status = () => useActiveRecordingStore.getState().status
 
-it('notes its attempt on the device, makes the meeting, and records under the title typed meanwhile', async () => {
+it('makes the meeting, and records under the title typed meanwhile', async () => {
   const draft = newDraft()
   answers._create_adhoc = () => {
-    expect(noteDraft.save.mock.lastCall?.[0]).toMatchObject({ meetingCreateAttempted: true })
     draft.title.set('Demo')
     return answer(200, { meeting_id: 'm' })
   }
-  await Promise.all([run(draft), run(draft)])
+  await Promise.all([provisionDraft(draft), provisionDraft(draft)])
   expect(requests.toSorted()).toEqual(['_create_adhoc', 'm', 'start'])
   expect(recording.startRecording).toHaveBeenCalledExactlyOnceWith('m', 'adhoc', expect.any(Array), 'Demo', draft.getSnapshot().sessionId)
   expect(status()).toBe('recording')
 })
 
 it.each([
-  ['refused', answer(422, { detail: 'No' }), 2],
-  ['was not there', answer(503, {}), 2],
-  ['failed', answer(500, {}), 1],
-  ['never answered', NO_ANSWER, 1]
-])('asks again for a meeting only when it knows that none was made: the backend %s', async (_, failure, creations) => {
+  ['refused', answer(422, { detail: 'No' })],
+  ['failed', answer(500, {})],
+  ['never answered', NO_ANSWER]
+])('asks again for a meeting when the backend %s', async (_, failure) => {
   const draft = newDraft()
+  const { _create_adhoc: create } = answers
   answers._create_adhoc = () => failure
-  await expect(run(draft)).rejects.toBeDefined()
-  draft.provisioning.markRetryable()
-  await expect(run(draft)).rejects.toBeDefined()
-  expect(requests).toHaveLength(creations)
+  await expect(provisionDraft(draft)).rejects.toBeDefined()
+  answers._create_adhoc = create!
+  await provisionDraft(draft)
+  expect([requests, draft.getSnapshot().meetingId]).toEqual([['_create_adhoc', '_create_adhoc'], 'm'])
+})
+
+it('takes no meeting, and records nothing, in the name of the next user', async () => {
+  const draft = newDraft()
+  const { _create_adhoc: create } = answers
+  answers._create_adhoc = () => {
+    evictAllLocalNoteDrafts()
+    return create!()
+  }
+  await expect(provisionDraft(draft)).rejects.toThrow('signed out')
+  await expect(provisionDraft(draft)).rejects.toThrow('signed out')
+  expect([requests, recording.meetingMade.mock.calls]).toEqual([['_create_adhoc'], []])
+})
+
+it('waits for no answer through a network that was left', async () => {
+  vi.useFakeTimers()
+  const draft = newDraft()
+  const { _create_adhoc: create } = answers
+  answers._create_adhoc = () => new Promise(() => {})
+  const outcome = provisionDraft(draft).catch(String)
+  await vi.advanceTimersByTimeAsync(60_000)
+  dispatchEvent(new Event('online'))
+  await vi.advanceTimersByTimeAsync(6000)
+  vi.useRealTimers()
+  expect(await outcome).toContain('did not answer')
+  answers._create_adhoc = create!
+  await provisionDraft(draft)
+  expect(requests).toEqual(['_create_adhoc', '_create_adhoc'])
+})
+
+it('gives a note whose request was not answered no meeting of another note', async () => {
+  const others = { id: 'other', origin_platform: 'DESKTOP', organizer_user_id: 'ann', title: EMPTY.title }
+  answers.meetings = () => answer(200, { list_data: [{ data: others }] })
+  const { _create_adhoc: create } = answers
+  answers._create_adhoc = () => NO_ANSWER
+  const draft = newDraft()
+  await expect(provisionDraft(draft)).rejects.toBeDefined()
+  answers._create_adhoc = create!
+  await provisionDraft(draft)
+  expect(draft.getSnapshot().meetingId).toBe('m')
 })
 
 it('makes the meeting and records when the backend can be reached at last, though the note is no longer on the screen', async () => {
   const draft = newDraft()
   answers._create_adhoc = () => ({ ...NO_ANSWER, isUnsent: true })
   recording.startLater.mockResolvedValue({ success: true, isWaiting: true })
-  await run(draft)
+  await provisionDraft(draft)
   const later = { meetingId: `new-note-${draft.draftId}`, meetingTitle: 'Untitled meeting', mode: 'adhoc' as const, hasBegun: false }
   expect(recording.startLater).toHaveBeenLastCalledWith(expect.objectContaining({ meetingId: later.meetingId, lacked: 'connection' }))
 
@@ -113,53 +153,60 @@ it('makes the meeting and records when the backend can be reached at last, thoug
   expect(recording.startRecording).toHaveBeenCalledTimes(1)
 })
 
-it.each([
-  [undefined, true],
-  [true, false]
-])(
-  'makes the meeting that an earlier page has begun for a note whose words are kept, unless it may be there: %s',
-  async (attempted, isMade) => {
-    noteDraft.load.mockResolvedValue({ title: 'Note', createdAt: 1, yjsStateBase64: '', meetingCreateAttempted: attempted })
-    // Its page may be open, and runs first.
-    await expect(run(getOrRestoreLocalNoteDraft('acme', 'ann', 'old'))).rejects.toThrow(UNCONFIRMED)
-    expect(recording.startLater.mock.calls).toEqual(isMade ? [] : [[{ meetingId: 'new-note-old', lacked: 'meeting' }]])
-    const interruption = { meetingId: 'new-note-old', waitsFor: 'connection' as const, hasBegun: false, isOver: true }
-    useRecordingStore.getState().setInterruptions([interruption])
-    await makeMeetingOf('acme', 'ann', 'new-note-old')
-    expect(recording.meetingMade.mock.calls).toEqual(isMade ? [[{ noteId: 'new-note-old', meetingId: 'm' }]] : [])
-    useRecordingStore.getState().reset()
-  }
-)
+it('makes the meeting that an earlier page has begun, for a note whose words are kept', async () => {
+  noteDraft.load.mockResolvedValue(EMPTY)
+  // Its page may be open, and runs first.
+  await expect(provisionDraft(getOrRestoreLocalNoteDraft('acme', 'ann', 'old'))).rejects.toThrow(UNCONFIRMED)
+  const interruption = { meetingId: 'new-note-old', waitsFor: 'connection' as const, hasBegun: false, isOver: true }
+  useRecordingStore.getState().setInterruptions([interruption])
+  const knowing: string[] = []
+  noteDraft.save.mockImplementation(async ({ meetingId }: { meetingId?: string }) => {
+    await new Promise((resolve) => setTimeout(resolve, 10))
+    if (meetingId) knowing.push('the note')
+    return { success: true }
+  })
+  recording.meetingMade.mockImplementation(async () => knowing.push('what was said'))
+  await makeMeetingOf('acme', 'ann', 'new-note-old')
+  expect(recording.meetingMade.mock.calls).toEqual([[{ noteId: 'new-note-old', meetingId: 'm' }]])
+  // After a crash between the two, the note would make another meeting.
+  expect(knowing[0]).toBe('the note')
+  useRecordingStore.getState().reset()
+})
 
-it('neither makes a meeting nor records for a restored draft, but sends its title', async () => {
-  const stored = { title: 'Renamed', syncedTitle: 'Old', createdAt: 1, yjsStateBase64: '' }
-  noteDraft.load.mockResolvedValueOnce(stored).mockResolvedValueOnce({ ...stored, meetingId: 'm' })
-  await expect(run(getOrRestoreLocalNoteDraft('acme', 'ann', 'one'))).rejects.toThrow(UNCONFIRMED)
-  await run(getOrRestoreLocalNoteDraft('acme', 'ann', 'other'))
+it('makes a meeting for a restored draft only if something was written in it, and records for none', async () => {
+  const named = { ...EMPTY, title: 'Renamed', syncedTitle: 'Old' }
+  noteDraft.load
+    .mockResolvedValueOnce(EMPTY)
+    .mockResolvedValueOnce({ ...named, meetingId: 'm' })
+    .mockResolvedValueOnce(named)
+  await expect(provisionDraft(getOrRestoreLocalNoteDraft('acme', 'ann', 'one'))).rejects.toThrow(UNCONFIRMED)
+  await provisionDraft(getOrRestoreLocalNoteDraft('acme', 'ann', 'other'))
   await vi.waitFor(() => expect(requests).toEqual(['m']))
+  await provisionDraft(getOrRestoreLocalNoteDraft('acme', 'ann', 'third'))
+  expect(requests).toEqual(['m', '_create_adhoc'])
   expect(recording.startRecording).not.toHaveBeenCalled()
 })
 
 it('gives way to a recording that began while its session was opened, and starts over with a new session', async () => {
   const draft = newDraft()
   recording.startRecording.mockResolvedValueOnce({ success: false, error: 'Another recording is already active' })
-  await expect(run(draft)).rejects.toThrow('Another recording is already active')
+  await expect(provisionDraft(draft)).rejects.toThrow('Another recording is already active')
   expect([status(), draft.getSnapshot().sessionId]).toEqual(['none', null])
   pressForDraft(draft)
-  await run(draft)
+  await provisionDraft(draft)
   expect(requests).toEqual(['_create_adhoc', 'start', 'end', 'start'])
 })
 
 it('records in the session whose answer was lost, once the user asks for it', async () => {
   const draft = newDraft()
   answers.start = () => NO_ANSWER
-  await expect(run(draft)).rejects.toThrow('Failed to fetch')
-  await expect(run(draft)).rejects.toThrow('Failed to fetch')
+  await expect(provisionDraft(draft)).rejects.toThrow('Failed to fetch')
+  await expect(provisionDraft(draft)).rejects.toThrow('Failed to fetch')
 
   answers.active_local_session = () => answer(200, { session_id: 'lost', user_id: 'ann' })
   draft.provisioning.markRetryable()
   pressForDraft(draft)
-  await run(draft)
+  await provisionDraft(draft)
   expect(requests).toEqual(['_create_adhoc', 'start', 'active_local_session'])
   expect(recording.startRecording.mock.lastCall?.[4]).toBe('lost')
 })
@@ -169,8 +216,8 @@ it('ends the session of a recording that was stopped while it was starting', asy
   const draft = newDraft()
   const { start } = answers
   answers.start = () => stopNativeRecording().then(start)
-  await run(draft)
-  await run(draft)
+  await provisionDraft(draft)
+  await provisionDraft(draft)
   expect(requests).toEqual(['_create_adhoc', 'start', 'end'])
   expect([status(), recording.startRecording.mock.calls.length]).toEqual(['none', 1])
 })

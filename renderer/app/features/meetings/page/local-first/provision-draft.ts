@@ -1,26 +1,35 @@
 import { MeetingService, shapeApiError } from '#packages/openapi-client/index.ts'
 import { detach } from '../../../../base/error-reporting/detach.ts'
-import { isUnsent } from '../../../../base/session/is-network-error.ts'
+import { wait } from '../../../../base/time/wait.ts'
+import { TimeoutError } from '../../../../base/time/with-timeout.ts'
 import { useChatInstanceStore } from '../../../chat-state/chat-instance-store.ts'
 import { useDockStore } from '../../../dock-state/dock-store.ts'
 import { invalidateMeetingCaches } from '../../../meeting-records/meeting-caches.ts'
 import { bindLocalDraftToMeeting } from '../../../notes/drafts/draft-registry.ts'
+import { hasWords } from '../../../notes/drafts/draft-preview.ts'
 import { draftIdOfRoute, meetingRouteIdForLocalDraft } from '../../../notes/drafts/draft-route.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { getOrRestoreLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
 import { endLeftSession } from '../../../recording/ending/end-left-session.ts'
 import { resolveTranscriptionKeyterms } from '../../../recording/keyterms/use-resolve-transcription-keyterms.ts'
-import { endLocalSession, findOwnLocalSession, isPassing, isRefusedForGood, startLocalSession } from '../../../recording/local-sessions.ts'
+import {
+  apiErrorTypeOf,
+  endLocalSession,
+  findOwnLocalSession,
+  isPassing,
+  isRefusedForGood,
+  startLocalSession
+} from '../../../recording/local-sessions.ts'
 import { startNativeRecording, stopNativeRecording } from '../../../recording/native-recording.ts'
 import {
   beginPress,
   endPress,
   isWanted,
+  keepRefusedWords,
   noteMeetingMade,
   type Press,
   pressOn,
   startLater,
-  waitForMeeting,
   withdraw
 } from '../../../recording/starting/presses.ts'
 import { useActiveRecordingStore } from '../../../recording/state/active-recording-store.ts'
@@ -28,14 +37,17 @@ import { isWaitingToRecord } from '../../../recording/state/native-capture.ts'
 import { runAsEnding } from '../../../recording/state/recording-work-store.ts'
 import { pushTitleQuietly } from './use-draft-title.ts'
 
-/** With this status a backend says that it has done nothing, as right after an outage. */
-const UNAVAILABLE = 503
+const LATE_ANSWER_MS = 5000
 
 /**
  * Gives a draft its meeting and, if its button was pressed and nothing else since, a recording. Whatever an earlier run has made is used
- * again. When only the connection is lacking, it is done as soon as that is back.
+ * again, and a run that is under way is shared. When only the connection is lacking, it is done as soon as that is back.
  */
-export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
+export function provisionDraft(draft: LocalNoteDraft): Promise<void> {
+  return draft.provisioning.begin(() => provision(draft))
+}
+
+async function provision(draft: LocalNoteDraft): Promise<void> {
   let press: Press | undefined
   try {
     const meetingId = await makeMeeting(draft)
@@ -43,6 +55,7 @@ export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
     const pressed = (press = pressOn(meetingId))
     if (pressed) await runAsEnding(() => record(draft, pressed))
   } catch (error) {
+    if (!draft.getSnapshot().meetingId) draft.provisioning.markRetryable()
     if (!(await isDoneLater(draft, error))) throw error
   } finally {
     // Only the press of this run: a user who has come back to the meeting since has made another one.
@@ -54,14 +67,14 @@ export async function provisionDraft(draft: LocalNoteDraft): Promise<void> {
 /** The same for a note that the main process wants to record, also when an earlier page has begun it. */
 export async function makeMeetingOf(orgId: string, userId: string, noteId: string): Promise<void> {
   const draft = getOrRestoreLocalNoteDraft(orgId, userId, draftIdOfRoute(noteId)!)
-  await draft.provisioning.begin(() => provisionDraft(draft)).catch(() => undefined)
+  await provisionDraft(draft).catch(() => undefined)
 }
 
 /** The user wants the recording after all while the backend is still asked for the note's meeting. It follows in the same run. */
 export async function recordWhenProvisioned(draft: LocalNoteDraft): Promise<void> {
   const press = pressForDraft(draft)
   // The page that has begun the run tells of its failure.
-  await draft.provisioning.begin(() => provisionDraft(draft)).catch(() => undefined)
+  await provisionDraft(draft).catch(() => undefined)
   withdraw(press)
 }
 
@@ -80,23 +93,31 @@ function routeIdOf({ draftId }: LocalNoteDraft): string {
 }
 
 async function isDoneLater(draft: LocalNoteDraft, error: unknown): Promise<boolean> {
-  const { meetingId, meetingCreateAttempted } = draft.getSnapshot()
-  const isRefused = isRefusedForGood(error)
-  if (!meetingId && (meetingCreateAttempted || isRefused)) {
-    // The meeting that is started from the note after all gets what was said.
-    if (isRefused) await stopNativeRecording(routeIdOf(draft))
-    return (await waitForMeeting(routeIdOf(draft))) && !isRefused
-  }
+  const { meetingId } = draft.getSnapshot()
   const press = pressOfDraft(draft)
-  // After a Stop, the main process still wants a meeting for what was said.
-  return press ? await startLater(press, error) : isPassing(error) && isWaitingToRecord(meetingId ?? routeIdOf(draft))
+  if (!meetingId && isRefusedForGood(error)) {
+    const noteId = routeIdOf(draft)
+    if (press) await startLater(press, error)
+    if (!press && !isWaitingToRecord(noteId)) return false
+    // The meeting that is started from the note after all gets what was kept.
+    await stopNativeRecording(noteId)
+    await keepRefusedWords(noteId)
+    return false
+  }
+  if (press) return await startLater(press, error)
+  // After a Stop, the main process still wants a meeting for what was said, and an earlier note is sent by itself.
+  return isPassing(error) && (!draft.createdLocallyThisSession || isWaitingToRecord(meetingId ?? routeIdOf(draft)))
 }
 
 /** Answers with the meeting, which may be there already. */
 async function makeMeeting(draft: LocalNoteDraft): Promise<string> {
   const meetingId = draft.getSnapshot().meetingId ?? (await createMeeting(draft))
+  stopIfLeft(draft)
   bindLocalDraftToMeeting(draft, meetingId)
   const noteId = routeIdOf(draft)
+  // A crash must not leave what was said in this meeting, and have the note make another. A start that is shown goes on meanwhile.
+  const saving = draft.flushPendingSave()
+  if (!pressOn(noteId)) await saving
   noteMeetingMade(noteId, meetingId)
   // What the user has open and has typed there stays.
   useDockStore.getState().meetingMade(noteId, meetingId)
@@ -105,32 +126,31 @@ async function makeMeeting(draft: LocalNoteDraft): Promise<string> {
   return meetingId
 }
 
-/** A request that may have arrived is never sent again: it would make a second meeting. */
-async function createMeeting(draft: LocalNoteDraft): Promise<string> {
-  const { title, meetingCreateAttempted } = draft.getSnapshot()
-  const isWanted = draft.createdLocallyThisSession || isWaitingToRecord(routeIdOf(draft))
-  if (!isWanted || meetingCreateAttempted) {
-    // The main process may still want it.
-    if (!meetingCreateAttempted) draft.provisioning.markRetryable()
-    throw new Error('Kiroa could not confirm whether this note already created a meeting.')
-  }
-  draft.identity.markMeetingCreateAttempted()
-  await draft.flushPendingSave()
+/** Nothing of a note may be sent in the name of the next user. */
+function stopIfLeft(draft: LocalNoteDraft): void {
+  if (draft.isReleased) throw new Error('The user of this note has signed out.')
+}
 
-  const { data, error, response } = await MeetingService.createAdhocMeetingApiV1MeetingsCreateAdhocPost({
-    body: { title, origin_platform: 'DESKTOP' }
-  })
-  if (!data) {
-    const { status = 0 } = response ?? {}
-    const isRefused = (status >= 400 && status < 500) || status === UNAVAILABLE
-    if (isRefused || isUnsent(error)) {
-      draft.identity.markMeetingCreateRefused()
-      draft.provisioning.markRetryable()
-    }
-    throw response ? shapeApiError(error, response) : error
-  }
+/** When an answer was lost, its meeting stays empty and is in no list. To look for it could find that of another note. */
+async function createMeeting(draft: LocalNoteDraft): Promise<string> {
+  const noteId = routeIdOf(draft)
+  const isWanted = draft.createdLocallyThisSession || pressOn(noteId) !== undefined || isWaitingToRecord(noteId) || hasWords(draft)
+  // Whoever only looks at an empty note wants none.
+  if (!isWanted) throw new Error('Kiroa could not confirm whether this note already created a meeting.')
+  stopIfLeft(draft)
+  const { title } = draft.getSnapshot()
+  const creation = MeetingService.createAdhocMeetingApiV1MeetingsCreateAdhocPost({ body: { title, origin_platform: 'DESKTOP' } })
+  const { data, error, response } = await Promise.race([creation, failAfterNetworkChange()])
+  if (!data) throw response ? shapeApiError(error, response) : error
   draft.title.markSynced(title, null)
   return data.meeting_id
+}
+
+/** The answer that was on its way through the last network may never come, and nothing says so. */
+async function failAfterNetworkChange(): Promise<never> {
+  await new Promise((resolve) => addEventListener('online', resolve, { once: true }))
+  await wait(LATE_ANSWER_MS)
+  throw new TimeoutError('The backend did not answer')
 }
 
 async function record(draft: LocalNoteDraft, press: Press): Promise<void> {
@@ -155,6 +175,16 @@ async function record(draft: LocalNoteDraft, press: Press): Promise<void> {
   } finally {
     // The meeting's status and its active session have changed.
     invalidateMeetingCaches()
+  }
+}
+
+/** A meeting that was never recorded is in no list, and its user would not find the note again. */
+export async function countAsHeld(draft: LocalNoteDraft, meetingId: string): Promise<void> {
+  try {
+    await giveUpSession(draft, await openSession(draft, meetingId))
+  } catch (error) {
+    // What was said for it is being written down just now.
+    if (apiErrorTypeOf(error) !== 'CONFLICT') throw error
   }
 }
 

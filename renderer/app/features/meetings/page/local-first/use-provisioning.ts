@@ -1,4 +1,3 @@
-import { useNavigate } from '@tanstack/react-router'
 import { useEffect, useEffectEvent } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import type { RecordingInterruption } from '#shared/recording/recording-events.ts'
@@ -7,9 +6,7 @@ import { detach } from '../../../../base/error-reporting/detach.ts'
 import { meetingRouteIdForLocalDraft } from '../../../notes/drafts/draft-route.ts'
 import type { DraftFacts } from '../../../notes/drafts/use-draft-facts.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
-import { continueInNewLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
 import { typeInto } from '../../../notes/editing/type-ahead.ts'
-import { noteMeetingMade } from '../../../recording/starting/presses.ts'
 import { interruptionOf } from '../../../recording/state/native-capture.ts'
 import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useRecordingStore } from '../../../recording/state/recording-store.ts'
@@ -30,8 +27,7 @@ export interface Provisioning {
 
 /** Provisions the draft that a page shows. The run belongs to the draft, and goes on when the page is left. */
 export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Provisioning {
-  const { meetingId, meetingCreateAttempted, isHydrated, hydrationFailed, provisioningAttempt } = snapshot
-  const navigate = useNavigate()
+  const { meetingId, isHydrated, hydrationFailed, provisioningAttempt } = snapshot
   const [isRunning, setRunning] = useFollowingState(`${draft.draftId}:${provisioningAttempt}`, () => !meetingId)
   const routeId = meetingRouteIdForLocalDraft(draft.draftId)
   const { isStarting } = useCaptureState(meetingId ?? routeId)
@@ -41,19 +37,10 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
 
   function retry(): void {
     if (isRunning) return detach(recordWhenProvisioned(draft), 'record a note after all')
-    if (meetingId || (draft.createdLocallyThisSession && !meetingCreateAttempted)) {
-      draft.provisioning.markRetryable()
-      pressForDraft(draft)
-      typeInto(draft.draftId)
-      return draft.provisioning.requestRetry()
-    }
-    // A draft that may have made a meeting never asks for another, so its text goes on in a new one.
-    dismissToast(failureToastId(draft, provisioningAttempt))
-    const next = continueInNewLocalNoteDraft(draft)
-    noteMeetingMade(routeId, meetingRouteIdForLocalDraft(next.draftId))
-    typeInto(next.draftId)
-    const params = pressForDraft(next)
-    detach(navigate({ to: '/meetings/$meetingId', params, replace: true }), 'open a new note')
+    draft.provisioning.markRetryable()
+    pressForDraft(draft)
+    typeInto(draft.draftId)
+    draft.provisioning.requestRetry()
   }
 
   const retryFromToast = useEffectEvent(retry)
@@ -66,8 +53,7 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
       if (isCurrent && !isTaken) retryFromToast()
       isTaken = true
     }
-    draft.provisioning
-      .begin(() => provisionDraft(draft))
+    provisionDraft(draft)
       .catch((error: unknown) => tellOnce(draft, provisioningAttempt, error, isCurrent ? takeOffer : undefined))
       .finally(() => {
         if (isCurrent) setRunning(false)

@@ -1,0 +1,115 @@
+import { renderHook } from '@testing-library/react'
+import { beforeEach, expect, it } from 'vitest'
+import { room } from '../../../notes/testing/fake-notes-room.ts'
+import { paragraphsOf, pass, setUpNotesWorld, type } from '../../../notes/testing/notes-world.ts'
+import { SignedIn } from '../../../notes/testing/signed-in.tsx'
+import type { ApiFetchRequest, ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
+import { answer } from '../../../../base/testing/fake-desktop-bridge.ts'
+import { evictAllLocalNoteDrafts } from '../../../notes/drafts/draft-registry.ts'
+import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
+import { createLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
+import { useNoteDelivery } from './use-note-delivery.ts'
+
+const world = setUpNotesWorld()
+const MEETING = { data: { id: 'm' }, related_records: { dca__note__to__meeting: [{ data: { id: 'note' } }] } }
+
+let requests: string[]
+let answers: Record<string, () => ApiFetchResponse | Promise<ApiFetchResponse>>
+
+beforeEach(async () => {
+  await import('./send-note.ts')
+  requests = []
+  answers = {
+    _create_adhoc: () => answer(200, { meeting_id: 'm' }),
+    'meetings/_list': () => answer(200, { list_data: [MEETING] }),
+    'sessions/start': () => answer(200, { session_id: crypto.randomUUID() }),
+    'sessions/end': () => answer(200, { session_status: 'COMPLETED' })
+  }
+  const bridge = window.desktopBridge
+  const { apiFetch } = bridge
+  const answerOr = async (request: ApiFetchRequest) => {
+    const name = Object.keys(answers).find((ending) => request.url.endsWith(ending))
+    if (!name || world.isBackendDown) return apiFetch(request)
+    requests.push(name)
+    return answers[name]!()
+  }
+  const done = async () => ({ success: true })
+  Object.assign(bridge, { apiFetch: answerOr, recording: { meetingMade: done, stopRecording: done, startLater: done } })
+})
+
+/** What a page has left, or an earlier run of the app. */
+function leaveNote(text?: string, isRestart = true): LocalNoteDraft {
+  const draft = createLocalNoteDraft('acme', 'ann')
+  const { doc } = draft
+  // The editor keeps more in it than text.
+  doc.getMap('copiedBlocks').set('one', true)
+  if (text) type(doc, text)
+  if (isRestart) evictAllLocalNoteDrafts()
+  return draft
+}
+
+const startApp = () => renderHook(() => useNoteDelivery('/events'), { wrapper: SignedIn })
+
+it.each([true, false])('sends a note once there is a connection, and has its meeting listed, after a restart: %s', async (isRestart) => {
+  world.isBackendDown = true
+  leaveNote('Typed offline', isRestart)
+  await pass(100)
+  startApp()
+  await pass(60_000)
+  const { 'meetings/_list': list } = answers
+  // It does not know the new meeting at once.
+  const firstAnswers = [answer(404, {})]
+  answers['meetings/_list'] = () => firstAnswers.shift() ?? list!()
+  world.isBackendDown = false
+  await pass(60_000)
+  expect(paragraphsOf(room.doc)).toEqual(['Typed offline'])
+  expect(requests).toEqual(['_create_adhoc', 'meetings/_list', 'meetings/_list', 'sessions/start', 'sessions/end'])
+  expect([await world.store.listUnsent(), room.openSockets]).toEqual([[], []])
+})
+
+it('ends the session that a crash has left open before it had its end', async () => {
+  answers['meetings/_list'] = () => answer(200, { list_data: [{ ...MEETING, data: { id: 'm', is_recorded: true } }] })
+  answers.active_local_session = () => answer(200, { session_id: 'left', user_id: 'ann' })
+  const draft = leaveNote('Typed offline', false)
+  draft.identity.setMeetingId('m')
+  draft.identity.markSessionCreateAttempted()
+  await pass(100)
+  evictAllLocalNoteDrafts()
+  startApp()
+  await pass(10_000)
+  expect(requests).toEqual(['meetings/_list', 'active_local_session', 'sessions/end'])
+})
+
+it('sends a note although the recording of its meeting is being written down just now', async () => {
+  answers['sessions/start'] = () => answer(409, { body: { error_response_type: 'CONFLICT' } })
+  leaveNote('Typed offline')
+  await pass(100)
+  startApp()
+  await pass(10_000)
+  expect(paragraphsOf(room.doc)).toEqual(['Typed offline'])
+})
+
+it('asks for nothing again that the backend refuses, and for no meeting of an empty note', async () => {
+  answers._create_adhoc = () => answer(402, { detail: 'No' })
+  leaveNote('Unpaid')
+  leaveNote()
+  await pass(100)
+  startApp().unmount()
+  startApp()
+  await pass(5 * 60_000)
+  expect(requests).toEqual(['_create_adhoc'])
+})
+
+it('sends nothing in the name of the next user', async () => {
+  let list!: (response: ApiFetchResponse) => void
+  answers['meetings/_list'] = () => new Promise((resolve) => (list = resolve))
+  leaveNote('For Ann’s team')
+  await pass(100)
+  const { unmount } = startApp()
+  await pass(5000)
+  unmount()
+  evictAllLocalNoteDrafts()
+  list(answer(200, { list_data: [MEETING] }))
+  await pass(60_000)
+  expect([requests, room.sockets]).toEqual([['_create_adhoc', 'meetings/_list'], []])
+})
