@@ -1,6 +1,8 @@
 import { spawnSync } from 'node:child_process'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
+import { Calls } from '../meetings/call/calls.ts'
+import { RecordedCall } from '../meetings/call/recorded-call.ts'
 import { MeetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import { RecordingWatch } from './recording-watch.ts'
 
@@ -24,9 +26,8 @@ beforeEach(() => {
   told = []
   const tell = (what: string) => told.push(`${what} ${(Date.now() - beginning) / SECOND}`)
   detection = new FakeDetection()
-  watch = new RecordingWatch(detection, {
+  watch = new RecordingWatch(new RecordedCall(new Calls(detection, async () => true)), {
     onAutoStop: tell,
-    hasMicrophone: async () => true,
     onWarning: () => tell('limit is near'),
     onQuietStateChanged: (isQuiet) => tell(isQuiet ? 'quiet' : 'spoken'),
     onQuietWarning: () => tell('quiet warning')
