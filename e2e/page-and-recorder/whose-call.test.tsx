@@ -63,6 +63,11 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
         ])
       ),
       [
+        'when the last one was short',
+        [[['zoom'], 25, 'Take notes'], [['zoom', 'chrome'], 10], [['chrome'], 10], [['chrome'], 600, 'Take notes'], ...AFTERWARDS],
+        { 'note-1': '01', 'note-2': '3' }
+      ],
+      [
         'when the next app opens just after the last is left',
         [[['zoom'], 600, 'Take notes'], [[], 2], [['chrome'], 10], [['chrome'], 600, 'Take notes'], ...AFTERWARDS],
         { 'note-1': '01', 'note-2': '3' }
@@ -131,13 +136,13 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
       ],
       [
         'that a browser hands over to its app',
-        [[['chrome'], 10, 'Take notes'], [['chrome', 'zoom'], 5], [['zoom'], 600], ...AFTERWARDS],
+        [[['chrome'], 6, 'Take notes'], [['chrome', 'zoom'], 5], [['zoom'], 600], ...AFTERWARDS],
         { 'note-1': '012' }
       ],
       [
         'whose tab stays open beside its app',
         [
-          [['chrome'], 10, 'Take notes'],
+          [['chrome'], 6, 'Take notes'],
           [['chrome', 'zoom'], 600],
           [['chrome'], 10],
           [['chrome'], 60]

@@ -14,6 +14,9 @@ const log = logger.child({ service: 'Recording' })
 /** So long an app has to hold the microphone before it is sure that it holds the call. */
 export const SUSTAIN_MS = 60_000
 
+/** Who uses the microphone for a shorter time may only record a message. */
+export const SHORTEST_CALL_MS = 10_000
+
 /** How likely a call is what an app does at the microphone. A browser does much else there, as does an app that is on no list. */
 export const LIKELIHOOD = { other: 0, browser: 1, meetingApp: 2 }
 
@@ -66,9 +69,9 @@ export class Call {
     return this.#lastPresentPollAt - this.since >= ms
   }
 
-  /** In its first minute a call can go on in another app, as when its link opens in the browser first. */
+  /** What has just begun can go on in another app, as when a call's link opens in the browser first. */
   canGoOnIn({ since }: Call): boolean {
-    return since - this.since < SUSTAIN_MS
+    return since - this.since < SHORTEST_CALL_MS
   }
 
   /** Answers whether its app is away, and it depends on the microphone what that means. */

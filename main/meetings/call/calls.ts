@@ -5,10 +5,8 @@ import { permissions } from '../../core/permissions/permissions.ts'
 import { normalizeBundleId } from '../apps/macos-meeting-apps.ts'
 import type { DetectionUpdate } from '../detection/detection-update.ts'
 import { meetingDetectionService } from '../detection/meeting-detection-service.ts'
-import { Call, LIKELIHOOD } from './call.ts'
+import { Call, LIKELIHOOD, SHORTEST_CALL_MS } from './call.ts'
 
-/** Who uses the microphone for a shorter time may only record a message. */
-export const SHORTEST_CALL_MS = 10_000
 /** Who is seen at the microphone first has taken it since the last look, or since this, if nobody has looked for long. */
 const LONGEST_LOOK_INTERVAL_MS = 5000
 /** So long it takes at most to leave a call for the next, whose link is open. */

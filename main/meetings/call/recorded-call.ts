@@ -1,5 +1,5 @@
-import { type Call, LIKELIHOOD, SUSTAIN_MS } from './call.ts'
-import { type Calls, SHORTEST_CALL_MS } from './calls.ts'
+import { type Call, LIKELIHOOD, SHORTEST_CALL_MS, SUSTAIN_MS } from './call.ts'
+import type { Calls } from './calls.ts'
 
 /** A recording and a call that begin further apart may be two things. */
 export const LONGEST_WAY_TO_CALL_MS = 5 * 60_000
