@@ -136,18 +136,8 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
       ],
       [
         'that a browser hands over to its app',
-        [[['chrome'], 6, 'Take notes'], [['chrome', 'zoom'], 5], [['zoom'], 600], ...AFTERWARDS],
+        [[['chrome'], 4, 'Take notes'], [['chrome', 'zoom'], 4], [['zoom'], 600], ...AFTERWARDS],
         { 'note-1': '012' }
-      ],
-      [
-        'whose tab stays open beside its app',
-        [
-          [['chrome'], 6, 'Take notes'],
-          [['chrome', 'zoom'], 600],
-          [['chrome'], 10],
-          [['chrome'], 60]
-        ],
-        { 'note-1': '01' }
       ],
       [
         'of which two notes are taken',

@@ -11,14 +11,11 @@ const SIGHTING_LIFETIME_MS = 30_000
 
 const log = logger.child({ service: 'Recording' })
 
-/** So long an app has to hold the microphone before it is sure that it holds the call. */
-export const SUSTAIN_MS = 60_000
-
 /** Who uses the microphone for a shorter time may only record a message. */
 export const SHORTEST_CALL_MS = 10_000
 
-/** How likely a call is what an app does at the microphone. A browser does much else there, as does an app that is on no list. */
-export const LIKELIHOOD = { other: 0, browser: 1, meetingApp: 2 }
+/** How likely a call is what an app does at the microphone. A browser does much else there, and nobody knows an app that is on no list. */
+export const LIKELIHOOD = { unknown: 0, browser: 1, meetingApp: 2 }
 
 /** One app's use of the microphone, until it has let go of it for good. Helpers count as their app. */
 export class Call {
@@ -30,7 +27,6 @@ export class Call {
   /** Until then it may be the call that the user leaves for the next. */
   leavingUntil = 0
   isOver = false
-  readonly #isOfMeetingApp: boolean
   /** Its processes when there were any last, and when that was. */
   #hosts: DetectedProcess[] = []
   #lastPresentPollAt: number
@@ -45,8 +41,8 @@ export class Call {
 
   constructor({ bundleId }: DetectedProcess, isOnList: boolean, since: number) {
     this.app = normalizeBundleId(bundleId)
-    this.likelihood = !isOnList ? LIKELIHOOD.other : isBrowserBundleId(bundleId) ? LIKELIHOOD.browser : LIKELIHOOD.meetingApp
-    this.#isOfMeetingApp = isMeetingBundleId(bundleId) && !isBrowserBundleId(bundleId)
+    const isMeetingApp = isMeetingBundleId(bundleId) && !isBrowserBundleId(bundleId)
+    this.likelihood = isMeetingApp ? LIKELIHOOD.meetingApp : isOnList ? LIKELIHOOD.browser : LIKELIHOOD.unknown
     this.since = this.#lastPresentPollAt = since
   }
 
@@ -62,16 +58,11 @@ export class Call {
 
   /** Whether a meeting app holds it now. A browser proves nothing, since it outlives the calls in its tabs. */
   get isLive(): boolean {
-    return this.#isOfMeetingApp && !this.isAway && Date.now() - this.#lastPresentPollAt <= SIGHTING_LIFETIME_MS
+    return this.likelihood === LIKELIHOOD.meetingApp && !this.isAway && Date.now() - this.#lastPresentPollAt <= SIGHTING_LIFETIME_MS
   }
 
   hasLasted(ms: number): boolean {
     return this.#lastPresentPollAt - this.since >= ms
-  }
-
-  /** What has just begun can go on in another app, as when a call's link opens in the browser first. */
-  canGoOnIn({ since }: Call): boolean {
-    return since - this.since < SHORTEST_CALL_MS
   }
 
   /** Answers whether its app is away, and it depends on the microphone what that means. */
@@ -117,7 +108,7 @@ export class Call {
   /** Whether it is sure that the app has not just lost the microphone for a moment, as it does when another device is chosen. */
   #hasEndOfCallSignal({ activeInputCount }: DetectionUpdate): boolean {
     // Nobody at the microphone at all looks the same when the system's sound service has stalled.
-    if (activeInputCount === 0 || !this.#isOfMeetingApp) return false
+    if (activeInputCount === 0 || this.likelihood < LIKELIHOOD.meetingApp) return false
     // A helper can be started anew.
     return this.#hosts.every(({ bundleId, pid }) => bundleId === this.app && pid > 0 && !isProcessAlive(pid))
   }

@@ -30,7 +30,7 @@ export class Calls extends EventEmitter<{ update: [update: DetectionUpdate] }> {
 
   /** The call that the user is in. The others may be the next ones, or a telephone in a browser's tab that waits all day. */
   get current(): Call | undefined {
-    const calls = this.all.filter(({ likelihood }) => likelihood > LIKELIHOOD.other)
+    const calls = this.all.filter(({ likelihood }) => likelihood > LIKELIHOOD.unknown)
     const isMoreLikely = (call: Call) => call.likelihood > calls[0]!.likelihood && call.hasLasted(SHORTEST_CALL_MS)
     return calls.findLast(({ isRecorded }) => isRecorded) ?? calls.find(isMoreLikely) ?? calls[0]
   }

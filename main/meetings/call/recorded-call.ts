@@ -1,57 +1,49 @@
-import { type Call, LIKELIHOOD, SHORTEST_CALL_MS, SUSTAIN_MS } from './call.ts'
+import { type Call, LIKELIHOOD, SHORTEST_CALL_MS } from './call.ts'
 import type { Calls } from './calls.ts'
 
 /** A recording and a call that begin further apart may be two things. */
 export const LONGEST_WAY_TO_CALL_MS = 5 * 60_000
+/** So long an app has to hold the microphone before it takes the place of one that is less likely to hold the call. */
+const SUSTAIN_MS = 60_000
 
 /** The call in which a recording is made, if there is one. A meeting whose recording breaks off and goes on keeps it. */
 export class RecordedCall {
   /** When the meeting's calendar event ends, in milliseconds since the epoch, once that is known. */
   scheduledEndAt = Infinity
+  call: Call | undefined
   readonly calls: Calls
   readonly #pressedAt = Date.now()
-  #call: Call | undefined
 
   constructor(calls: Calls) {
     this.calls = calls
   }
 
-  get current(): Call | undefined {
-    return this.#call
-  }
-
   /** Answers whether it is over. */
   look(): boolean {
-    const call = this.#find()
-    if (call) call.isRecorded = true
-    const wasCall = call && (call.since <= this.#pressedAt || call.hasLasted(SHORTEST_CALL_MS))
-    this.#call = call?.isOver && !wasCall ? undefined : call
-    return this.#call?.isOver === true
+    this.release()
+    this.call = this.#find()
+    if (this.call) this.call.isRecorded = true
+    return this.call?.isOver === true
   }
 
   /** Nothing is recorded of it for now. */
   release(): void {
-    if (this.#call) this.#call.isRecorded = false
+    if (this.call) this.call.isRecorded = false
   }
 
-  /** The likeliest, and of several the one that began nearest to the press. */
   #find(): Call | undefined {
-    const known = this.#call
-    const distance = ({ since }: Call) => Math.abs(since - this.#pressedAt)
-    const others = this.calls.all
-      .filter(
-        (call) => !call.isAway && call.leavingUntil <= Date.now() && (call.likelihood > LIKELIHOOD.other || call.hasLasted(SUSTAIN_MS))
-      )
-      .toSorted((a, b) => b.likelihood - a.likelihood || distance(a) - distance(b))
-    if (!known) return others[0]
+    const known = this.call
+    const isNear = ({ since }: Call) => Math.abs(since - this.#pressedAt) < LONGEST_WAY_TO_CALL_MS
+    const isEligible = (call: Call) =>
+      !call.isAway && call.leavingUntil <= Date.now() && (call.likelihood > LIKELIHOOD.unknown || call.hasLasted(SUSTAIN_MS))
+    const others = this.calls.all.filter(isEligible).toSorted((a, b) => b.likelihood - a.likelihood || b.since - a.since)
+    // What was short was no call, unless the user has pressed the button in it. Even then it may go on in another app.
+    const wasNone = known?.isOver && !known.hasLasted(SHORTEST_CALL_MS) && (known.since > this.#pressedAt || others.length > 0)
+    if (!known || wasNone) return others[0]
+    const isUnknown = known.likelihood === LIKELIHOOD.unknown
+    if (isNear(known) && !isUnknown) return known
     // One that was on long before the press may be the last one, or a telephone in a browser's tab.
-    const isOther = known.likelihood === LIKELIHOOD.other
-    const isDoubtful = isOther || distance(known) >= LONGEST_WAY_TO_CALL_MS
-    const isBetter = (call: Call) => {
-      if (!isOther && distance(call) >= LONGEST_WAY_TO_CALL_MS) return false
-      if (!isDoubtful && !known.canGoOnIn(call)) return false
-      return known.isOver ? isDoubtful || !known.hasLasted(SUSTAIN_MS) : call.likelihood > known.likelihood && call.hasLasted(SUSTAIN_MS)
-    }
-    return others.find(isBetter) ?? known
+    const isBetter = (call: Call) => known.isOver || (call.likelihood > known.likelihood && call.hasLasted(SUSTAIN_MS))
+    return others.find((call) => (isUnknown || isNear(call)) && isBetter(call)) ?? known
   }
 }

@@ -91,14 +91,13 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
 
   #look(): void {
     if (!this.#parts.isEnabled()) return this.#forgetCalls()
-    const last = this.#call
     const call = this.#parts.calls.current
-    if (call === last) return
+    if (call === this.#call) return
+    if (this.#call) this.#withdrawPrompt()
     this.#call = call
-    const goesOn = last && call && last.canGoOnIn(call)
-    if (last && !goesOn) this.#withdrawPrompt()
-    if (call && !goesOn && !this.#known.has(call)) this.#beginCall(call)
-    if (call) this.#known.add(call)
+    if (!call || this.#known.has(call)) return
+    this.#known.add(call)
+    this.#beginCall(call)
   }
 
   #beginCall(call: Call): void {
