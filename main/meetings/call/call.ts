@@ -21,7 +21,7 @@ export const LIKELIHOOD = { unknown: 0, browser: 1, meetingApp: 2 }
 export class Call {
   readonly app: string
   readonly likelihood: number
-  readonly since: number
+  since: number
   /** Somebody records it. */
   isRecorded = false
   /** Until then it may be the call that the user leaves for the next. */
@@ -69,6 +69,8 @@ export class Call {
   noteUpdate(update: DetectionUpdate): boolean {
     const hosts = [...update.processes, ...(update.otherProcesses ?? [])].filter(({ bundleId }) => normalizeBundleId(bundleId) === this.app)
     if (hosts.length === 0) return this.#noteAbsence(update)
+    // Only who uses the microphone for long without a break seems to be in a call, when the app is on no list.
+    if (this.isAway && this.likelihood === LIKELIHOOD.unknown && !this.isRecorded) this.since = update.pollAt
     this.#hosts = hosts
     this.#lastPresentPollAt = update.pollAt
     this.#detectionWindowAnchorPollAt = this.#microphoneMissingSince = undefined
