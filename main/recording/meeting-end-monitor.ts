@@ -38,7 +38,7 @@ export class MeetingEndMonitor {
     else this.#lastActivityAt = Math.min(this.#lastActivityAt, this.#lastCheckAt)
     this.#lastCheckAt = now
     // While a meeting app holds the call, nothing ends the recording here.
-    if (this.#call.call?.isLive) return
+    if (this.#call.current?.isLive) return
     const quietFor = now - this.#lastActivityAt
     const pastEndBy = now - this.#call.scheduledEndAt
     if (quietFor >= SILENCE_TIMEOUT_MS) {

@@ -437,7 +437,7 @@ export class Recordings {
     recording.vainStarts = isMute && !isSteady ? recording.vainStarts + 1 : 0
     const pauseMs = Math.min(LOOK_INTERVAL_MS * 2 ** (recording.vainStarts - 1), LONGEST_MUTE_MS)
     recording.muteUntil = recording.vainStarts && Date.now() + pauseMs
-    if (isMute) call.call?.noteMicrophone(false)
+    if (isMute) call.current?.noteMicrophone(false)
     this.#follow(recording, call)
   }
 
@@ -523,7 +523,7 @@ export class Recordings {
     if (Date.now() < recording.muteUntil) return 'microphone'
     if (recording.need === 'meeting') return 'meeting'
     // An app that has let go may take the microphone again in a moment, and else its call counts as over.
-    const isAway = () => recording.watch?.call.call?.isAway
+    const isAway = () => recording.watch?.call.current?.isAway
     if (recording.need === 'microphone' && !isAway()) {
       // The gateway may take its time, and somebody speaks.
       recording.need = 'connection'

@@ -10,7 +10,7 @@ const SUSTAIN_MS = 60_000
 export class RecordedCall {
   /** When the meeting's calendar event ends, in milliseconds since the epoch, once that is known. */
   scheduledEndAt = Infinity
-  call: Call | undefined
+  current: Call | undefined
   readonly calls: Calls
   readonly #pressedAt = Date.now()
 
@@ -21,18 +21,18 @@ export class RecordedCall {
   /** Answers whether it is over. */
   look(): boolean {
     this.release()
-    this.call = this.#find()
-    if (this.call) this.call.isRecorded = true
-    return this.call?.isOver === true
+    this.current = this.#find()
+    if (this.current) this.current.isRecorded = true
+    return this.current?.isOver === true
   }
 
   /** Nothing is recorded of it for now. */
   release(): void {
-    if (this.call) this.call.isRecorded = false
+    if (this.current) this.current.isRecorded = false
   }
 
   #find(): Call | undefined {
-    const known = this.call
+    const known = this.current
     const isNear = ({ since }: Call) => Math.abs(since - this.#pressedAt) < LONGEST_WAY_TO_CALL_MS
     const isEligible = (call: Call) =>
       !call.isAway && call.leavingUntil <= Date.now() && (call.likelihood > LIKELIHOOD.unknown || call.hasLasted(SUSTAIN_MS))
