@@ -181,7 +181,7 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
           [[], 30, 'New note'],
           [['slack'], 3],
           [[], 600],
-          [['zoom'], 7],
+          [['zoom'], 40],
           [[], 600]
         ],
         { 'note-1': '01234' }
@@ -238,6 +238,16 @@ it('offers notes of what is being recorded to nobody who begins with "New note" 
   expect(notices.titles).toEqual(['Meeting detected'])
 })
 
+it('offers the next call in the same app, also a moment after one that is not recorded', async () => {
+  await computer.followMeetings()
+  await play([
+    [['zoom'], 600],
+    [[], 3],
+    [['zoom'], 600]
+  ])
+  expect(notices.titles).toHaveLength(2)
+})
+
 it.each([0.2, 6])('offers a call that the calendar knows %d minutes after "New note", and records it apart', async (minutes) => {
   await computer.followMeetings({ id: 'demo', from: minutes + 3, to: 60 })
   await computer.pressNewNote()
@@ -273,6 +283,14 @@ it.each<[what: string, steps: Step[]]>([
       [['zoom'], 30],
       [[], 3],
       [['zoom'], 600]
+    ]
+  ],
+  [
+    'overruns',
+    [
+      [['zoom'], 300],
+      [[], 10],
+      [['chrome'], 600]
     ]
   ],
   [

@@ -174,6 +174,14 @@ describe('with apps at the microphone', () => {
     expect(stops()).toEqual(['meeting_closed 30'])
   })
 
+  it('gives the app a moment after a sleep of the computer', async () => {
+    await poll(SECOND, [zoom])
+    await poll(20 * SECOND, [])
+    await poll(SECOND, [])
+    await poll(SECOND, [zoom])
+    expect(stops()).toEqual([])
+  })
+
   it('takes an unknown app for the host after a minute, unless a known one has held the call', async () => {
     await pollFor(10, [])
     await pollFor(62, [], { others: [unknown] })

@@ -44,7 +44,6 @@ export class RecordingWatch {
     this.#timerManager.stop()
     this.#meetingEndMonitor.stop()
     this.#stopFollowingCalls()
-    this.call.release()
   }
 
   noteTranscript(event: RealtimeTranscriptEvent): void {

@@ -8,6 +8,8 @@ const DETECTION_GRACE_UNCORROBORATED_MS = 5000
 export const LONGEST_REPAIR_MS = 2 * 60_000
 /** What was seen longer ago says nothing: detection may have broken off. */
 const SIGHTING_LIFETIME_MS = 30_000
+/** Polls come at least every five seconds, unless the computer sleeps. */
+const LONGEST_POLL_GAP_MS = 10_000
 
 const log = logger.child({ service: 'Recording' })
 
@@ -21,7 +23,7 @@ export const LIKELIHOOD = { unknown: 0, browser: 1, meetingApp: 2 }
 export class Call {
   readonly app: string
   readonly likelihood: number
-  since: number
+  readonly since: number
   /** Somebody records it. */
   isRecorded = false
   /** Until then it may be the call that the user leaves for the next. */
@@ -69,8 +71,6 @@ export class Call {
   noteUpdate(update: DetectionUpdate): boolean {
     const hosts = [...update.processes, ...(update.otherProcesses ?? [])].filter(({ bundleId }) => normalizeBundleId(bundleId) === this.app)
     if (hosts.length === 0) return this.#noteAbsence(update)
-    // Only who uses the microphone for long without a break seems to be in a call, when the app is on no list.
-    if (this.isAway && this.likelihood === LIKELIHOOD.unknown && !this.isRecorded) this.since = update.pollAt
     this.#hosts = hosts
     this.#lastPresentPollAt = update.pollAt
     this.#detectionWindowAnchorPollAt = this.#microphoneMissingSince = undefined
@@ -94,14 +94,15 @@ export class Call {
     const { pollAt } = update
     const isFirst = !this.isAway
     // After a sleep of the computer the app needs a moment to take the microphone again.
-    const hasSlept = pollAt - this.#lastPresentPollAt > SIGHTING_LIFETIME_MS
+    const hasSlept = pollAt - this.#lastPresentPollAt > LONGEST_POLL_GAP_MS
     const anchor = this.#detectionWindowAnchorPollAt ?? (hasSlept ? pollAt : this.#lastPresentPollAt)
     // The clock may have gone back, or the app could not be there until now.
     this.#detectionWindowAnchorPollAt = Math.min(anchor, pollAt)
     this.#detectionAbsenceCorroborated = (isFirst || this.#detectionAbsenceCorroborated) && this.#hasEndOfCallSignal(update)
     const absentFor = pollAt - this.#detectionWindowAnchorPollAt
     const grace = this.#detectionAbsenceCorroborated ? DETECTION_GRACE_MS : DETECTION_GRACE_UNCORROBORATED_MS
-    this.#isAbsentForLong = !isFirst && absentFor >= grace
+    // Unless it is recorded, it makes way for the next at once.
+    this.#isAbsentForLong = !isFirst && (absentFor >= grace || !this.isRecorded)
     const message = 'Meeting bundle absent for %dms (grace=%dms, endOfCallSignal=%s) — triggering auto-stop'
     if (this.#isAbsentForLong && this.isRecorded) log.info(message, absentFor, grace, this.#detectionAbsenceCorroborated)
     return isFirst || this.#isAbsentForLong

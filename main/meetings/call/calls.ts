@@ -9,8 +9,8 @@ import { Call, LIKELIHOOD, SHORTEST_CALL_MS } from './call.ts'
 
 /** Who is seen at the microphone first has taken it since the last look, or since this, if nobody has looked for long. */
 const LONGEST_LOOK_INTERVAL_MS = 5000
-/** So long it takes at most to leave a call for the next, whose link is open. */
-const LONGEST_LEAVING_MS = 2 * 60_000
+/** So long it takes at most to leave a call for the next. Its reminder comes two minutes early, and calls overrun. */
+const LONGEST_LEAVING_MS = 10 * 60_000
 
 type MeetingDetection = Pick<typeof meetingDetectionService, 'on' | 'off' | 'start' | 'stop'>
 
@@ -78,6 +78,8 @@ export class Calls extends EventEmitter<{ update: [update: DetectionUpdate] }> {
   }
 
   #tell(update: DetectionUpdate): void {
+    // Who records them says so at each look.
+    for (const call of this.all) call.isRecorded = false
     this.emit('update', update)
     noteWindowsCaptureApps(this.current ? [this.current.identity] : [])
   }

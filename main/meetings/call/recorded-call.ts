@@ -20,15 +20,9 @@ export class RecordedCall {
 
   /** Answers whether it is over. */
   look(): boolean {
-    this.release()
     this.current = this.#find()
     if (this.current) this.current.isRecorded = true
     return this.current?.isOver === true
-  }
-
-  /** Nothing is recorded of it for now. */
-  release(): void {
-    if (this.current) this.current.isRecorded = false
   }
 
   #find(): Call | undefined {
@@ -38,7 +32,10 @@ export class RecordedCall {
       !call.isAway && call.leavingUntil <= Date.now() && (call.likelihood > LIKELIHOOD.unknown || call.hasLasted(SUSTAIN_MS))
     const others = this.calls.all.filter(isEligible).toSorted((a, b) => b.likelihood - a.likelihood || b.since - a.since)
     // What was short was no call, unless the user has pressed the button in it. Even then it may go on in another app.
-    const wasNone = known?.isOver && !known.hasLasted(SHORTEST_CALL_MS) && (known.since > this.#pressedAt || others.length > 0)
+    const wasNone =
+      known?.isOver &&
+      !known.hasLasted(isNear(known) ? SHORTEST_CALL_MS : SUSTAIN_MS) &&
+      (known.since > this.#pressedAt || others.length > 0)
     if (!known || wasNone) return others[0]
     const isUnknown = known.likelihood === LIKELIHOOD.unknown
     if (isNear(known) && !isUnknown) return known

@@ -71,8 +71,8 @@ async function pollAll(...polls: string[][]): Promise<void> {
 }
 const NOBODY: string[][] = Array.from({ length: 6 }, () => [])
 
-it('offers to take notes once for each call, which a moment without it does not end', async () => {
-  await pollAll(['us.zoom.xos'], [], ['us.zoom.ZoomHybridConf'], [], [], [], [], ['us.zoom.xos'])
+it('offers to take notes once for each call, which a single poll without it does not end', async () => {
+  await pollAll(['us.zoom.xos'], [], ['us.zoom.ZoomHybridConf'], [])
   expect(notify).toHaveBeenCalledOnce()
   expect(notify.mock.lastCall![0]).toMatchObject({
     title: 'Meeting detected',
@@ -80,7 +80,7 @@ it('offers to take notes once for each call, which a moment without it does not 
     actions: [{ target: '/', params: { action: 'start_adhoc_recording', conferencingProvider: 'Zoom', variant: 'meeting_detected' } }]
   })
   expect(dismiss).not.toHaveBeenCalled()
-  await pollAll(...NOBODY)
+  await pollAll([])
   expect(dismiss.mock.calls).toEqual([['active-meeting-app']])
   await pollAll(['com.tinyspeck.slackmacgap'])
   expect(notify.mock.lastCall![0]).toMatchObject({ title: 'Huddle detected', body: 'Slack' })
