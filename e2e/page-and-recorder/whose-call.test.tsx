@@ -104,6 +104,18 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
         { 'note-1': '0', 'note-2': '12' }
       ],
       [
+        'when notes of the last one were begun late',
+        [
+          [['zoom'], 1200],
+          [['zoom'], 400, 'New note'],
+          [['zoom', 'chrome'], 100],
+          [['chrome'], 10],
+          [['chrome'], 600, 'Take notes'],
+          ...AFTERWARDS
+        ],
+        { 'note-1': '12', 'note-2': '4' }
+      ],
+      [
         'when notes are wanted of the next call before it is joined',
         [[['zoom'], 600, 'Take notes'], [['zoom'], 10, 'New note'], [['zoom', 'teams'], 100], [['teams'], 600], ...AFTERWARDS],
         { 'note-1': '0', 'note-2': '123' }
@@ -171,6 +183,11 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
         { 'note-1': '123' }
       ],
       [
+        'of which notes are taken late, when a browser has just begun to share something',
+        [[['zoom'], 600], [['zoom', 'chrome'], 30, 'New note'], [['zoom'], 600], ...AFTERWARDS],
+        { 'note-1': '12' }
+      ],
+      [
         'in which somebody sends a voice message',
         [[['chrome'], 600, 'Take notes'], [['chrome', 'slack'], 10], [['chrome'], 600], ...AFTERWARDS],
         { 'note-1': '012' }
@@ -182,9 +199,10 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
           [['slack'], 3],
           [[], 600],
           [['zoom'], 40],
+          [['phone'], 40],
           [[], 600]
         ],
-        { 'note-1': '01234' }
+        { 'note-1': '012345' }
       ]
     ]
   ]

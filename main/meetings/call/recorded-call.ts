@@ -27,20 +27,28 @@ export class RecordedCall {
 
   #find(): Call | undefined {
     const known = this.current
-    const isNear = ({ since }: Call) => Math.abs(since - this.#pressedAt) < LONGEST_WAY_TO_CALL_MS
-    const isEligible = (call: Call) =>
-      !call.isAway && call.leavingUntil <= Date.now() && (call.likelihood > LIKELIHOOD.unknown || call.hasLasted(SUSTAIN_MS))
-    const others = this.calls.all.filter(isEligible).toSorted((a, b) => b.likelihood - a.likelihood || b.since - a.since)
-    // What was short was no call, unless the user has pressed the button in it. Even then it may go on in another app.
-    const wasNone =
-      known?.isOver &&
-      !known.hasLasted(isNear(known) ? SHORTEST_CALL_MS : SUSTAIN_MS) &&
-      (known.since > this.#pressedAt || others.length > 0)
-    if (!known || wasNone) return others[0]
-    const isUnknown = known.likelihood === LIKELIHOOD.unknown
-    if (isNear(known) && !isUnknown) return known
-    // One that was on long before the press may be the last one, or a telephone in a browser's tab.
+    const others = this.calls.all.filter(isCandidate).toSorted((a, b) => b.likelihood - a.likelihood || b.since - a.since)
+    if (!known || this.#wasNone(known, others.length > 0)) return others[0]
+    // It can be the last call, a telephone that waits in a browser's tab, or no call at all.
+    const isDoubtful = known.likelihood === LIKELIHOOD.unknown || !this.#isNear(known)
     const isBetter = (call: Call) => known.isOver || (call.likelihood > known.likelihood && call.hasLasted(SUSTAIN_MS))
-    return others.find((call) => (isUnknown || isNear(call)) && isBetter(call)) ?? known
+    return (isDoubtful && others.find((call) => this.#isNear(call) && isBetter(call))) || known
   }
+
+  /** Whether it began around the press. */
+  #isNear({ since }: Call): boolean {
+    return Math.abs(since - this.#pressedAt) < LONGEST_WAY_TO_CALL_MS
+  }
+
+  /** What was short was no call, unless the user has pressed the button in it. Even then it may go on in another app. */
+  #wasNone(call: Call, canGoOn: boolean): boolean {
+    if (!call.isOver || call.hasLasted(this.#isNear(call) ? SHORTEST_CALL_MS : SUSTAIN_MS)) return false
+    return canGoOn || call.since > this.#pressedAt
+  }
+}
+
+/** Whether a recording may be of it. */
+function isCandidate(call: Call): boolean {
+  const isLikely = call.likelihood > LIKELIHOOD.unknown || call.hasLasted(SUSTAIN_MS)
+  return isLikely && !call.isAway && call.leavingUntil <= Date.now()
 }
