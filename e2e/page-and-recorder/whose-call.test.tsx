@@ -179,13 +179,18 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
       ],
       [
         'of which notes are taken late',
-        [[['zoom'], 1200], [['zoom'], 60, 'New note'], [['zoom', 'chrome'], 30], [['zoom'], 600], ...AFTERWARDS],
+        [[['zoom'], 1200], [['zoom'], 60, 'New note'], [['zoom', 'chrome'], 100], [['zoom'], 600], ...AFTERWARDS],
         { 'note-1': '123' }
       ],
       [
         'of which notes are taken late, when a browser has just begun to share something',
         [[['zoom'], 600], [['zoom', 'chrome'], 30, 'New note'], [['zoom'], 600], ...AFTERWARDS],
         { 'note-1': '12' }
+      ],
+      [
+        'of which notes are taken late, before somebody sends a voice message',
+        [[['chrome'], 1200], [['chrome'], 60, 'New note'], [['chrome', 'slack'], 40], [['chrome'], 600], ...AFTERWARDS],
+        { 'note-1': '123' }
       ],
       [
         'in which somebody sends a voice message',
