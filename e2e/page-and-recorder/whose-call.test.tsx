@@ -261,9 +261,10 @@ it('offers notes of what is being recorded to nobody who begins with "New note" 
   expect(notices.titles).toEqual(['Meeting detected'])
 })
 
-it('offers the next call in the same app, also a moment after one that is not recorded', async () => {
+it('offers the next call in the same app, also a moment after one that is not recorded, and none in an app on no list', async () => {
   await computer.followMeetings()
   await play([
+    [['phone'], 100],
     [['zoom'], 600],
     [[], 3],
     [['zoom'], 600]
