@@ -5,11 +5,17 @@ import { createMemoryHistory, createRootRoute, createRoute, createRouter, Router
 import { act, screen, within } from '@testing-library/react'
 import { onTestFinished, vi } from 'vitest'
 import { setCurrentMainWindow } from '#main/core/main-window/current-main-window.ts'
+import { permissions } from '#main/core/permissions/permissions.ts'
+import { preferencesService } from '#main/core/preferences/preferences-service.ts'
 import { AUTH_EVENTS, authEmitter } from '#main/core/session/auth-events.ts'
 import { settings } from '#main/core/storage.ts'
+import { calls } from '#main/meetings/call/calls.ts'
+import type { DetectedProcess } from '#main/meetings/detection/detection-update.ts'
 import { meetingDetectionService } from '#main/meetings/detection/meeting-detection-service.ts'
 import { registerRecordingHandlers } from '#main/recording/recording-handlers.ts'
 import { recordingService } from '#main/recording/recording-service.ts'
+import { notificationManager } from '#main/windows/notices/notification-manager.ts'
+import { registerNotificationAdapters } from '#main/windows/notices/notification-adapters.ts'
 import type { AppWindow } from '#native/shell/app-window.ts'
 import { app } from '#native/shell/app.ts'
 import { pageChannels } from '#native/shell/page-channels.ts'
@@ -33,6 +39,7 @@ import type { LocalNoteDraft } from '../../renderer/app/features/notes/drafts/lo
 import { useDraftFacts } from '../../renderer/app/features/notes/drafts/use-draft-facts.ts'
 import { useMeetingRouteDraft } from '../../renderer/app/features/notes/drafts/use-meeting-route-draft.ts'
 import { useRecordingIpcListeners } from '../../renderer/app/features/recording/listening/use-recording-ipc-listeners.ts'
+import { useNotificationIpcListeners } from '../../renderer/app/features/recording/notices/use-notification-ipc-listeners.ts'
 import { useAdhocRecordingState } from '../../renderer/app/features/recording/starting/use-adhoc-recording-state.ts'
 import { useCreateAdhocMeeting } from '../../renderer/app/features/recording/starting/use-create-adhoc-meeting.ts'
 import { useStartCalendarEventRecording } from '../../renderer/app/features/recording/starting/use-start-calendar-event-recording.ts'
@@ -47,7 +54,25 @@ import { performAuthReset } from '../../renderer/app/window/sign-out/auth-reset.
 import { finishWork } from '../../renderer/app/window/sign-out/finish-work.ts'
 import { microphone } from './scripted-microphone.ts'
 
-const ZOOM = { bundleId: 'us.zoom.xos', pid: process.pid, deviceUID: '', deviceName: '' }
+/** Apps that can hold the microphone, by their ids. The last one is on no list. */
+export const APPS = {
+  zoom: 'us.zoom.xos',
+  'zoom helper': 'us.zoom.ZoomHybridConf',
+  teams: 'com.microsoft.teams2',
+  slack: 'com.tinyspeck.slackmacgap',
+  chrome: 'com.google.Chrome',
+  firefox: 'org.mozilla.firefox',
+  phone: 'com.acme.phone'
+}
+export type App = keyof typeof APPS
+
+/** A meeting of the calendar, whose times are given in minutes from now. */
+interface PlannedMeeting {
+  id: string
+  from: number
+  to: number
+  provider?: string
+}
 
 app.setPath('userData', mkdtempSync(join(tmpdir(), 'played-computer-')))
 await registerRecordingHandlers()
@@ -81,7 +106,7 @@ export class PlayedComputer {
   readonly #listeners = new Map<string, Set<(...values: never[]) => void>>()
   readonly #segmentIds = new Set<string>()
   readonly #messages: (() => void)[] = []
-  #isInCall = false
+  #atMicrophone: App[] = []
   #noteCount = 0
   #router: ReturnType<typeof createPageRouter> | undefined
 
@@ -92,11 +117,13 @@ export class PlayedComputer {
     for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
     vi.spyOn(meetingDetectionService, 'start').mockImplementation(() => {})
     vi.spyOn(meetingDetectionService, 'stop').mockImplementation(() => {})
-    settings().set('auth.userId', 'ann')
-    settings().set('auth.orgId', 'acme')
+    for (const [name, value] of Object.entries({ token: 'token', userId: 'ann', orgId: 'acme', userEmail: '' }))
+      settings().set(`auth.${name}`, value)
+    vi.spyOn(permissions, 'arePermissionsGranted').mockImplementation(async () => microphone.isPluggedIn)
     for (const store of [useRecordingStore, useActiveRecordingStore]) store.getState().reset()
     useRecordingReplacementStore.getState().clear()
     useOwnRecordingsStore.setState({ byMeetingId: {} })
+    calls.all = []
     const computer = new PlayedComputer()
     const polls = setInterval(() => computer.#poll(), 1000)
     let waiting: RecordingInterruption[] = []
@@ -214,8 +241,30 @@ export class PlayedComputer {
 
   /** A meeting app takes the microphone, or lets go of it. */
   async setInCall(isInCall: boolean): Promise<void> {
-    this.#isInCall = isInCall
+    this.hold(...(isInCall ? (['zoom'] as const) : []))
     await pass(2000)
+  }
+
+  /** These apps, and no others, use the microphone from now on. */
+  hold(...apps: App[]): void {
+    this.#atMicrophone = apps
+  }
+
+  /** The calendar's reminders and the offers to take notes come, as `notices` of `scripted-notices.ts`. */
+  async followMeetings(...meetings: PlannedMeeting[]): Promise<void> {
+    const now = Date.now()
+    const at = (minutes: number) => new Date(now + minutes * 60_000).toISOString()
+    const list_data = meetings.map(({ id, from, to, provider = 'Zoom' }) => ({
+      data: { id: `event ${id}`, meeting_id: id, title: id, starts_at: at(from), ends_at: at(to), conferencing_provider: provider },
+      related_records: { user_calendar_event__to__meeting: [{ data: { id, meeting_url: 'https://zoom.us/j/1' } }] }
+    }))
+    const isNear = ({ data }: (typeof list_data)[number]) => data.starts_at <= at((Date.now() - now) / 60_000 + 10)
+    vi.stubGlobal('fetch', async () => Response.json({ list_data: list_data.filter(isNear) }))
+    preferencesService.setNotificationPreferences({ scheduledMeetings: true, meetingDetection: true })
+    registerNotificationAdapters()
+    notificationManager.startAll()
+    onTestFinished(() => notificationManager.stopAll())
+    await pass(10)
   }
 
   /** The lid is closed for so long: no timer runs, and the clock has moved on afterwards. */
@@ -225,8 +274,9 @@ export class PlayedComputer {
 
   async #openPage(): Promise<void> {
     const page = { on: () => page, send: (channel: string, ...values: unknown[]) => this.#send(channel, values) }
-    const window = { page, isDestroyed: false, isOutOfSight: false } as unknown as AppWindow
+    const window = { page, isDestroyed: false, isOutOfSight: false, on: () => {}, isFocused: true } as unknown as AppWindow
     setCurrentMainWindow(window)
+    notificationManager.setMainWindow(window)
     recordingService.setMainWindow(window)
     const invoke = async (channel: string, ...values: unknown[]) => {
       const reply = await this.#answer(window, channel, values)
@@ -321,8 +371,13 @@ export class PlayedComputer {
   }
 
   #poll(): void {
-    const processes = this.#isInCall && microphone.isPluggedIn ? [ZOOM] : []
-    meetingDetectionService.emit('update', { pollAt: Date.now(), processes, activeInputCount: 1, isApiSupported: true })
+    const apps = microphone.isPluggedIn ? this.#atMicrophone : []
+    const [processes, otherProcesses] = [true, false].map((isKnown) =>
+      apps
+        .filter((app) => isKnown === (app !== 'phone'))
+        .map((app) => ({ bundleId: APPS[app], pid: process.pid, deviceUID: '', deviceName: '' }))
+    ) as [DetectedProcess[], DetectedProcess[]]
+    meetingDetectionService.emit('update', { pollAt: Date.now(), processes, otherProcesses, activeInputCount: 1, isApiSupported: true })
   }
 }
 
@@ -344,6 +399,7 @@ function createPageRouter(onControls: (controls: Controls) => void, onDock: (doc
     component: function Frame() {
       useRecordingIpcListeners(makeMeetingOf)
       useRecordingStoreAdapter()
+      useNotificationIpcListeners()
       onControls(useControls())
       const meetingId = useCurrentRouteMeetingId()
       return (

@@ -1,5 +1,5 @@
 import { logger } from '../core/log/logger.ts'
-import type { CallWatch } from './call-watch.ts'
+import type { RecordedCall } from '../meetings/call/recorded-call.ts'
 
 const log = logger.child({ service: 'MeetingEndMonitor' })
 
@@ -10,13 +10,13 @@ const CALENDAR_END_QUIET_MS = 2 * 60_000
 /** Ends a recording in a room where nobody is any more: after a long silence, or a short one once the calendar says it is over. */
 export class MeetingEndMonitor {
   readonly #onAutoStop: (reason: 'silence' | 'calendar_end') => void
-  readonly #call: CallWatch
+  readonly #call: RecordedCall
   readonly #checkTimer = setInterval(() => this.check(), CHECK_INTERVAL_MS)
   #lastActivityAt = Date.now()
   #lastCheckAt = Date.now()
 
   /** The monitor runs at once. */
-  constructor(onAutoStop: (reason: 'silence' | 'calendar_end') => void, call: CallWatch) {
+  constructor(onAutoStop: (reason: 'silence' | 'calendar_end') => void, call: RecordedCall) {
     this.#onAutoStop = onAutoStop
     this.#call = call
   }
@@ -38,7 +38,7 @@ export class MeetingEndMonitor {
     else this.#lastActivityAt = Math.min(this.#lastActivityAt, this.#lastCheckAt)
     this.#lastCheckAt = now
     // While a meeting app holds the call, nothing ends the recording here.
-    if (this.#call.isCallLive()) return
+    if (this.#call.current?.isLive) return
     const quietFor = now - this.#lastActivityAt
     const pastEndBy = now - this.#call.scheduledEndAt
     if (quietFor >= SILENCE_TIMEOUT_MS) {

@@ -13,6 +13,7 @@ import type { Hearing } from '../transcription/hearing.ts'
 import { SoundFiles } from '../transcription/sound-files.ts'
 import type { SoundLog } from '../transcription/sound-log.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
+import { Calls } from '../meetings/call/calls.ts'
 import { MeetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import { RecordingService } from './recording-service.ts'
 import type { RecordingProvider } from './recordings.ts'
@@ -126,7 +127,7 @@ function startApp(): void {
   window = new FakeWindow()
   service = new RecordingService({
     provider,
-    detection,
+    calls: new Calls(detection, () => provider.hasMicrophone()),
     unsavedSpeech: new UnsavedSpeech(() => speechFolder),
     readSpeakerNamingPreference: () => true,
     readQuietWarningPreference: () => true,

@@ -23,7 +23,8 @@ import { endBeforeSignOut } from '../core/session/sign-out.ts'
 import { getIdentity } from '../core/session/stored-session.ts'
 import { withinLimit } from '../core/within-limit.ts'
 import { resolveScheduledMeetingEnd } from '../meetings/calendar/find-calendar-event.ts'
-import { meetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
+import { calls } from '../meetings/call/calls.ts'
+import { RecordedCall } from '../meetings/call/recorded-call.ts'
 import { speakerIdentification } from '../speakers/speaker-identification.ts'
 import { createRecordingProvider } from '../transcription/create-recording-provider.ts'
 import { PROVIDER_EVENTS } from '../transcription/provider-events.ts'
@@ -47,7 +48,7 @@ const SAVING_LIMIT_MS = 5000
  */
 const LONGEST_SESSION_START_MS = 10_000
 
-export interface RecordingServiceParts extends Pick<RecordingsParts, 'provider' | 'detection' | 'account' | 'readEchoCancellationWishes'> {
+export interface RecordingServiceParts extends Pick<RecordingsParts, 'provider' | 'calls' | 'account' | 'readEchoCancellationWishes'> {
   unsavedSpeech: UnsavedSpeech
   readSpeakerNamingPreference: () => boolean
   readQuietWarningPreference: () => boolean
@@ -252,7 +253,7 @@ export class RecordingService extends RecordingBroadcaster {
     { windowId, heardSince }: { windowId: string; heardSince: number },
     { meetingId, mode, meetingTitle, sessionId, sessionBeganAt: askedAt }: RecordingStart
   ): Writing {
-    const { provider, detection, unsavedSpeech, readQuietWarningPreference } = this.#parts
+    const { calls, unsavedSpeech, readQuietWarningPreference } = this.#parts
     const { session: known, account } = recording.facts
     const startedAt = Math.max(heardSince, recording.pressedAt)
     const details = { windowId, meetingId, meetingTitle: meetingTitle ?? null, recordingMode: mode, startedAt }
@@ -265,12 +266,10 @@ export class RecordingService extends RecordingBroadcaster {
     speech.heardCount = session?.sentenceCount ?? 0
     return new Writing({ ...details, datedFrom }, speech, {
       isOver: recording.end !== undefined,
-      call: recording.watch?.call,
-      detection,
+      call: recording.watch?.call ?? new RecordedCall(calls),
       readQuietWarningPreference,
       tell: (channel, data) => this.broadcast(channel, data),
       onAutoStop: (reason) => detach(this.handleAutoStop(reason), 'stop the recording by itself'),
-      hasMicrophone: () => provider.hasMicrophone(),
       isBehind: () => recording.sound.isBehind
     })
   }
@@ -422,7 +421,7 @@ function signedInAccount(): string {
 
 export const recordingService = new RecordingService({
   provider: createRecordingProvider(),
-  detection: meetingDetectionService,
+  calls,
   unsavedSpeech: new UnsavedSpeech(() => join(app.getPath('userData'), 'unsaved-speech')),
   readSpeakerNamingPreference: () => preferencesService.getNotificationPreferences().identifySpeakersByName,
   readQuietWarningPreference: () => preferencesService.getNotificationPreferences().quietRecordingWarning,

@@ -1,6 +1,8 @@
 import { spawnSync } from 'node:child_process'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
+import { Calls } from '../meetings/call/calls.ts'
+import { RecordedCall } from '../meetings/call/recorded-call.ts'
 import { MeetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import { RecordingWatch } from './recording-watch.ts'
 
@@ -26,9 +28,8 @@ beforeEach(() => {
   isBehind = false
   const tell = (what: string) => told.push(`${what} ${(Date.now() - beginning) / SECOND}`)
   detection = new FakeDetection()
-  watch = new RecordingWatch(detection, {
+  watch = new RecordingWatch(new RecordedCall(new Calls(detection, async () => true)), {
     onAutoStop: tell,
-    hasMicrophone: async () => true,
     onWarning: () => tell('limit is near'),
     onQuietStateChanged: (isQuiet) => tell(isQuiet ? 'quiet' : 'spoken'),
     onQuietWarning: () => tell('quiet warning'),
@@ -181,6 +182,14 @@ describe('with apps at the microphone', () => {
     expect(stops()).toEqual([])
     await poll(5 * SECOND, [])
     expect(stops()).toEqual(['meeting_closed 30'])
+  })
+
+  it('gives the app a moment after a sleep of the computer', async () => {
+    await poll(SECOND, [zoom])
+    await poll(20 * SECOND, [])
+    await poll(SECOND, [])
+    await poll(SECOND, [zoom])
+    expect(stops()).toEqual([])
   })
 
   it('takes an unknown app for the host after a minute, unless a known one has held the call', async () => {

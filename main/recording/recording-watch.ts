@@ -1,38 +1,32 @@
 import type { RealtimeTranscriptEvent } from '#packages/transcription-protocol/index.ts'
 import type { RecordingAutoStopReason } from '#shared/recording/recording-state.ts'
-import { detach } from '../core/detach.ts'
+import type { RecordedCall } from '../meetings/call/recorded-call.ts'
 import type { DetectionUpdate } from '../meetings/detection/detection-update.ts'
-import type { meetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
-import { CallWatch } from './call-watch.ts'
 import { MeetingEndMonitor } from './meeting-end-monitor.ts'
 import { type RecordingTimerCallbacks, RecordingTimerManager } from './recording-timer-manager.ts'
 
 /** A sound below this level is no sign of life. */
 export const AUDIO_ACTIVITY_LEVEL = 0.02
 
-export type MeetingDetection = Pick<typeof meetingDetectionService, 'on' | 'off' | 'start' | 'stop'>
-
 export interface RecordingWatchCallbacks extends Omit<RecordingTimerCallbacks, 'onAutoStop'> {
   onAutoStop: (reason: RecordingAutoStopReason) => void
-  hasMicrophone: () => Promise<boolean>
 }
 
 /** All that may end a recording by itself or warns of it, from the moment it records. */
 export class RecordingWatch {
   readonly #callbacks: RecordingWatchCallbacks
-  readonly #detection: MeetingDetection
+  readonly #stopFollowingCalls: () => void
   readonly #timerManager: RecordingTimerManager
   readonly #meetingEndMonitor: MeetingEndMonitor
   /** Of the meeting, whose recording may have been watched before. */
-  readonly call: CallWatch
+  readonly call: RecordedCall
   #isConnected = true
   #hasStopped = false
 
-  constructor(detection: MeetingDetection, callbacks: RecordingWatchCallbacks, call = new CallWatch()) {
+  constructor(call: RecordedCall, callbacks: RecordingWatchCallbacks) {
     this.call = call
     this.#callbacks = callbacks
-    this.#detection = detection
-    this.#startDetectionMonitoring()
+    this.#stopFollowingCalls = call.calls.follow((update) => this.#noteUpdate(update))
     // Last, for if anything failed before, nobody would stop them.
     this.#timerManager = new RecordingTimerManager({ ...callbacks, isBehind: () => !this.#isConnected || callbacks.isBehind() })
     this.#meetingEndMonitor = new MeetingEndMonitor(callbacks.onAutoStop, call)
@@ -49,7 +43,7 @@ export class RecordingWatch {
     this.#hasStopped = true
     this.#timerManager.stop()
     this.#meetingEndMonitor.stop()
-    this.#stopDetectionMonitoring()
+    this.#stopFollowingCalls()
   }
 
   noteTranscript(event: RealtimeTranscriptEvent): void {
@@ -74,44 +68,18 @@ export class RecordingWatch {
     if (level >= AUDIO_ACTIVITY_LEVEL) this.#meetingEndMonitor.noteActivity()
   }
 
-  async #endWithCall(): Promise<void> {
-    const hasMicrophone = await this.#callbacks.hasMicrophone()
-    if (this.#hasStopped || this.call.noteMicrophone(hasMicrophone)) return
-    this.#callbacks.onAutoStop('meeting_closed')
-  }
-
-  async #seeWhyHostsLeft(): Promise<void> {
-    if (await this.#callbacks.hasMicrophone()) this.call.noteHangUp()
-  }
-
-  #startDetectionMonitoring(): void {
-    this.#detection.start()
-    this.#detection.on('update', this.#noteUpdate)
-  }
-
-  #stopDetectionMonitoring(): void {
-    this.#detection.off('update', this.#noteUpdate)
-    this.#detection.stop()
-  }
-
-  readonly #noteUpdate = (update: DetectionUpdate): void => {
+  #noteUpdate({ processes }: DetectionUpdate): void {
     // Nobody hears the other side then, so whoever is in a call counts as speaking.
-    if (!this.#isConnected && update.processes.length > 0) this.#meetingEndMonitor.noteActivity()
-    const wasAway = this.call.isAway
-    if (this.call.noteUpdate(update)) detach(this.#endWithCall(), 'see whether the call has ended')
-    else if (this.call.isAway && !wasAway) detach(this.#seeWhyHostsLeft(), 'see whether the microphone was unplugged')
+    if (!this.#isConnected && processes.length > 0) this.#meetingEndMonitor.noteActivity()
+    if (this.call.look()) this.#callbacks.onAutoStop('meeting_closed')
   }
 }
 
 /** Follows a meeting that is still to be written down, or to be recorded again. Of silence it says nothing. */
-export function watchUnrecorded(
-  detection: MeetingDetection,
-  callbacks: Pick<RecordingWatchCallbacks, 'onAutoStop' | 'onWarning' | 'hasMicrophone'>,
-  call?: CallWatch
-): RecordingWatch {
+export function watchUnrecorded(call: RecordedCall, callbacks: Pick<RecordingWatchCallbacks, 'onAutoStop' | 'onWarning'>): RecordingWatch {
   const nothing = () => {}
   const silent = { ...callbacks, onQuietStateChanged: nothing, onQuietWarning: nothing, isBehind: () => true }
-  const watch = new RecordingWatch(detection, silent, call)
+  const watch = new RecordingWatch(call, silent)
   watch.noteConnection(false)
   return watch
 }

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { RecordingInterruption, RecordingNeed } from '#shared/recording/recording-events.ts'
+import { Calls } from '../meetings/call/calls.ts'
+import { RecordedCall } from '../meetings/call/recorded-call.ts'
 import { MeetingDetectionService } from '../meetings/detection/meeting-detection-service.ts'
 import type { EchoCancellationWishes } from '../transcription/hearing.ts'
 import type { SoundLog } from '../transcription/sound-log.ts'
-import { CallWatch } from './call-watch.ts'
 import { type RecordingProvider, Recordings, type RecordingsParts } from './recordings.ts'
 import type { Writing } from './writing.ts'
 
@@ -17,6 +18,7 @@ class FakeDetection extends MeetingDetectionService {
 }
 
 let detection: FakeDetection
+let calls: Calls
 let recordings: Recordings
 let account: string
 let need: RecordingNeed | undefined
@@ -36,6 +38,7 @@ beforeEach(() => {
   account = 'ann'
   need = 'connection'
   detection = new FakeDetection()
+  calls = new Calls(detection, async () => need !== 'microphone')
   work = { write: async () => writing as Writing, finish: async () => {} }
   const tell = (channel: string, data: unknown) => {
     // The page that has begun the start hears so of its end.
@@ -54,7 +57,7 @@ beforeEach(() => {
     sounds: { begin: () => noise }
   }
   recordings = new Recordings({
-    detection,
+    calls,
     provider: provider as unknown as RecordingProvider,
     page: { sendToRenderer: tell, sendIfReady: tell },
     account: () => account,
@@ -81,7 +84,7 @@ function start(wish = demo, recording = recordings.press(wish)): Promise<void> {
 /** A recording runs, perhaps again, and breaks off. */
 async function breakOff(lacked: RecordingNeed | null, { lastedMs = 10 * MINUTE, scheduledEndAt = Infinity } = {}): Promise<void> {
   const details = { startedAt: Date.now() - lastedMs } as Writing['details']
-  writing = { details, call: Object.assign(new CallWatch(), { scheduledEndAt }) }
+  writing = { details, call: Object.assign(new RecordedCall(calls), { scheduledEndAt }) }
   const user = account
   account = 'ann'
   await start(demo, recordings.findToStart('m1'))
@@ -268,7 +271,7 @@ class ScriptedWork {
     await this.#wait()
     if (signal.aborted) this.open--
     signal.throwIfAborted()
-    return { details: {}, call: new CallWatch() } as Writing
+    return { details: {}, call: new RecordedCall(calls) } as Writing
   }
 
   readonly finish = async () => {

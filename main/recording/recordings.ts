@@ -7,12 +7,14 @@ import {
 } from '#shared/recording/recording-events.ts'
 import { type RecordingAutoStopReason, START_WITHDRAWN_MESSAGE } from '#shared/recording/recording-state.ts'
 import { detach } from '../core/detach.ts'
+import { LONGEST_REPAIR_MS } from '../meetings/call/call.ts'
+import type { Calls } from '../meetings/call/calls.ts'
+import { RecordedCall } from '../meetings/call/recorded-call.ts'
 import type { GatewayRecordingProvider } from '../transcription/gateway-recording-provider.ts'
 import type { EchoCancellationWishes } from '../transcription/hearing.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
-import { type CallWatch, LONGEST_REPAIR_MS } from './call-watch.ts'
 import type { PageDelivery } from './page-delivery.ts'
-import { type MeetingDetection, watchUnrecorded } from './recording-watch.ts'
+import { watchUnrecorded } from './recording-watch.ts'
 import { Recording, type RecordingFacts, recordingFactsSchema, type RecordingStart } from './recording.ts'
 import type { Writing } from './writing.ts'
 
@@ -43,7 +45,7 @@ export type RecordingProvider = EventEmitter<ProviderEvents> &
   Omit<GatewayRecordingProvider, keyof EventEmitter | 'capabilities' | 'coverageSnapshot' | 'identityForStream'>
 
 export interface RecordingsParts {
-  detection: MeetingDetection
+  calls: Calls
   provider: RecordingProvider
   page: Pick<PageDelivery, 'sendToRenderer' | 'sendIfReady'>
   /** Who is signed in; empty when nobody is. */
@@ -90,6 +92,11 @@ export class Recordings {
   /** The recording that is being written down, be it only its last words. */
   get written(): Recording | undefined {
     return this.#all.find(({ writing }) => writing)
+  }
+
+  /** The recording that ended last, until its last word is written down. */
+  get left(): Recording | undefined {
+    return this.#all.findLast(({ end }) => end)
   }
 
   get writing(): Writing | undefined {
@@ -353,8 +360,7 @@ export class Recordings {
   }
 
   /** What it waits for can be outlasted by its meeting. */
-  #follow(recording: Recording, call?: CallWatch): void {
-    const { detection, provider } = this.#parts
+  #follow(recording: Recording, call = new RecordedCall(this.#parts.calls)): void {
     const onAutoStop = (reason: RecordingAutoStopReason) =>
       detach(this.endWithMeeting(recording, reason), 'end a recording with its meeting')
     const onWarning = () => {
@@ -362,7 +368,7 @@ export class Recordings {
       this.#parts.page.sendToRenderer('recording:max-duration-warning', { windowId: null, meetingId, meetingTitle })
     }
     recording.watch?.stop()
-    recording.watch = watchUnrecorded(detection, { onAutoStop, onWarning, hasMicrophone: () => provider.hasMicrophone() }, call)
+    recording.watch = watchUnrecorded(call, { onAutoStop, onWarning })
   }
 
   #withdrawStart(recording: Recording): void {
@@ -436,7 +442,7 @@ export class Recordings {
     recording.vainStarts = isMute && !isSteady ? recording.vainStarts + 1 : 0
     const pauseMs = Math.min(LOOK_INTERVAL_MS * 2 ** (recording.vainStarts - 1), LONGEST_MUTE_MS)
     recording.muteUntil = recording.vainStarts && Date.now() + pauseMs
-    if (isMute) call.noteMicrophone(false)
+    if (isMute) call.current?.noteMicrophone(false)
     this.#follow(recording, call)
   }
 
@@ -523,7 +529,7 @@ export class Recordings {
     }
     if (Date.now() < recording.muteUntil) return 'microphone'
     // An app that has let go may take the microphone again in a moment, and else its call counts as over.
-    const isAway = () => recording.watch?.call.isAway
+    const isAway = () => recording.watch?.call.current?.isAway
     if (recording.need === 'microphone' && !isAway()) {
       // The gateway may take its time, and somebody speaks.
       recording.need = 'connection'

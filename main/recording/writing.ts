@@ -4,10 +4,10 @@ import type { RecordingReference } from '#shared/recording/recording-events.ts'
 import type { RecordingAutoStopReason, RecordingMode, RecordingState } from '#shared/recording/recording-state.ts'
 import { addRecordingBreadcrumb } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
-import type { CallWatch } from './call-watch.ts'
+import type { RecordedCall } from '../meetings/call/recorded-call.ts'
 import type { RecordingChannel, RecordingPayload } from './page-delivery.ts'
 import { log } from './recording-log.ts'
-import { type MeetingDetection, RecordingWatch } from './recording-watch.ts'
+import { RecordingWatch } from './recording-watch.ts'
 import type { RecordedSpeech } from './unsaved-speech.ts'
 
 export interface RecordingDetails extends RecordingReference {
@@ -21,12 +21,10 @@ export interface RecordingDetails extends RecordingReference {
 export interface RecordingSurroundings {
   isOver: boolean
   /** In which it was heard before. */
-  call: CallWatch | undefined
-  detection: MeetingDetection
+  call: RecordedCall
   readQuietWarningPreference: () => boolean
   tell: <C extends RecordingChannel>(channel: C, data: RecordingPayload<C>) => void
   onAutoStop: (reason: RecordingAutoStopReason) => void
-  hasMicrophone: () => Promise<boolean>
   /** Whether much of what was heard has yet to be read. */
   isBehind: () => boolean
 }
@@ -68,13 +66,12 @@ export class Writing {
     this.#surroundings = surroundings
     const callbacks = {
       onAutoStop: surroundings.onAutoStop,
-      hasMicrophone: surroundings.hasMicrophone,
       isBehind: surroundings.isBehind,
       onWarning: () => this.#handleMaxDurationWarning(),
       onQuietStateChanged: (isQuiet: boolean) => this.handleQuietStateChanged(isQuiet),
       onQuietWarning: () => this.#handleQuietWarning()
     }
-    this.#watch = new RecordingWatch(surroundings.detection, callbacks, surroundings.call)
+    this.#watch = new RecordingWatch(surroundings.call, callbacks)
   }
 
   get reference(): RecordingReference & { windowId: string } {
@@ -83,7 +80,7 @@ export class Writing {
   }
 
   /** The call in which it is recorded, if there is one. */
-  get call(): CallWatch {
+  get call(): RecordedCall {
     return this.#watch.call
   }
 

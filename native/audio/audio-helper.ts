@@ -9,10 +9,10 @@ export function getAudioHelperPath(): string {
   return join(bundledProgramsFolder(), helperFor(process.platform))
 }
 
-/** Starts that program. `follow` is `--follow-process` with the program to whose output it is to listen, such as "zoom.exe", or nothing. */
-export function startAudioHelper(format: string[], follow: string[]): ChildProcessByStdio<null, Readable, Readable> {
-  const helper = spawn(getAudioHelperPath(), [...format, ...follow], { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true })
-  if (process.platform === 'linux') followSound(helper, follow[1])
+/** Starts that program. `follow` answers `--follow-process` with the program whose sound matters now, such as "zoom.exe", or nothing. */
+export function startAudioHelper(format: string[], follow: () => string[]): ChildProcessByStdio<null, Readable, Readable> {
+  const helper = spawn(getAudioHelperPath(), [...format, ...follow()], { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true })
+  if (process.platform === 'linux') followSound(helper, () => follow()[1])
   return helper
 }
 

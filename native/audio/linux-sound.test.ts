@@ -18,7 +18,7 @@ const SPEECH = -30
 let sound: VirtualSound
 
 /** Starts the helper program. `heard` gives the sound that has come since it was last called. */
-async function capture(...follow: string[]): Promise<{ helper: ChildProcess; heard: () => Buffer }> {
+async function capture(follow: () => string[] = () => []): Promise<{ helper: ChildProcess; heard: () => Buffer }> {
   const helper = startAudioHelper(['--sample-rate', '16000', '--channels', '1'], follow)
   const chunks: Buffer[] = []
   helper.stdout.on('data', (chunk: Buffer) => chunks.push(chunk))
@@ -65,13 +65,15 @@ describe.each(['pulseaudio', 'pipewire'] as const)('on %s', (server) => {
       })
     })
 
-    it('listens to the output on which the followed app plays, and to the default one before that', async () => {
-      const { heard } = await capture('--follow-process', 'zoom.exe')
+    it('listens to the output on which the followed app plays, also when it plays before it is followed, and to the default one before that', async () => {
+      let follow: string[] = []
+      const { heard } = await capture(() => follow)
       await sound.say('Before the call.', 'speakers')
       expect(loudness(heard())).toBeGreaterThan(SPEECH)
 
       const leaveCall = await sound.runApp('zoom', 'plays', 'headphones')
       await eventually(async () => expect(await outputTypeFor('zoom.exe')).toBe('headphones'))
+      follow = ['--follow-process', 'zoom.exe']
       await eventually(async () => {
         heard()
         await sound.say('Another app plays there too.', 'headphones')
@@ -199,7 +201,7 @@ describe.each(['pulseaudio', 'pipewire'] as const)('on %s', (server) => {
           await run('paplay', [`--device=${output}`, speech])
           expect(loudness(heard())).toBeGreaterThan(SPEECH)
         })
-      const { heard } = await capture('--follow-process', 'zoom.exe')
+      const { heard } = await capture(() => ['--follow-process', 'zoom.exe'])
       await run('pactl', ['set-default-sink', kitchen])
       await expectToHear(heard, kitchen)
       await runApp('zoom', 'plays', hall)

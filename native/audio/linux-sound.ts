@@ -38,12 +38,22 @@ export async function outputTypeFor(program: string | undefined): Promise<AudioO
   return outputTypeOf(outputs.find(({ name }) => name === sink))
 }
 
+/** The server has no news when another program is to be followed. */
+const FOLLOWED_LOOK_MS = 1000
+
 /**
- * Takes the recorder of what the computer plays to the output on which a program plays, and while that plays nothing, to the default
- * one. Everything that comes out there is heard.
+ * Takes the recorder of what the computer plays to the output on which the program plays that is to be followed at the moment, and while
+ * that plays nothing, to the default one. Everything that comes out there is heard.
  */
-export function followSound(recorder: ChildProcess, program: string | undefined): void {
-  keepRecorder(recorder, ['server', 'source-output', ...(program ? (['sink-input'] as const) : [])], async () => {
+export function followSound(recorder: ChildProcess, followed: () => string | undefined): void {
+  let program = followed()
+  const look = setInterval(() => {
+    if (program === followed()) return
+    program = followed()
+    move()
+  }, FOLLOWED_LOOK_MS)
+  recorder.on('close', () => clearInterval(look))
+  const move = keepRecorder(recorder, ['server', 'source-output', 'sink-input'], async () => {
     const output = await outputOf(program)
     if (!output) return '@DEFAULT_MONITOR@'
     // On PipeWire an output and what records it have the same number.

@@ -104,9 +104,10 @@ export function recordDevice(
 
 /**
  * Takes a recorder to the device that `choose` names, at once and at all news of the subjects. That also brings it back: while the last
- * microphone is unplugged an output stands in for it, and the server moves its listeners to the next microphone.
+ * microphone is unplugged an output stands in for it, and the server moves its listeners to the next microphone. Answers what does so when
+ * `choose` has changed its mind.
  */
-export function keepRecorder(recorder: ChildProcess, subjects: SoundEventSubject[], choose: () => string | Promise<string>): void {
+export function keepRecorder(recorder: ChildProcess, subjects: SoundEventSubject[], choose: () => string | Promise<string>): () => void {
   const move = oneAtATime(async () => {
     try {
       const [device, streams] = await Promise.all([choose(), askServer<RecordingStream[]>('list', 'source-outputs')])
@@ -122,6 +123,7 @@ export function keepRecorder(recorder: ChildProcess, subjects: SoundEventSubject
   const letGo = hearSoundEvents(subjects, move)
   recorder.stdout?.once('data', move)
   recorder.on('close', letGo)
+  return move
 }
 
 export async function askServer<Answer>(...question: string[]): Promise<Answer> {

@@ -28,7 +28,7 @@ const helpers = {
 export class AudioHelperProcess {
   readonly #method: keyof typeof helpers
   readonly #logLabel: AudioHelperLabel
-  readonly #extraArgs: string[]
+  readonly #follow: () => string[]
   readonly #status: SystemAudioStatus
   readonly #onAudio: (pcm: Buffer) => void
   #systemAudioProcess: ChildProcess | undefined
@@ -38,7 +38,7 @@ export class AudioHelperProcess {
   constructor(method: keyof typeof helpers, status: SystemAudioStatus, onAudio: (pcm: Buffer) => void) {
     this.#method = method
     this.#logLabel = helpers[method].logLabel
-    this.#extraArgs = method === 'wasapi-loopback' ? wasapiFollowArgs() : []
+    this.#follow = method === 'wasapi-loopback' ? wasapiFollowArgs : () => []
     this.#status = status
     this.#onAudio = onAudio
   }
@@ -75,7 +75,7 @@ export class AudioHelperProcess {
 
   #spawnSystemAudioHelper(permission: SystemAudioPermissionDetail): void {
     const logLabel = this.#logLabel
-    const program = startAudioHelper(CAPTURE_ARGUMENTS, this.#extraArgs)
+    const program = startAudioHelper(CAPTURE_ARGUMENTS, this.#follow)
     this.#systemAudioProcess = program
     const samples = new WholeSamples()
     program.stdout.on('data', (chunk: Buffer) => {

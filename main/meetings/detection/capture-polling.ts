@@ -1,4 +1,3 @@
-import { noteWindowsCaptureApps } from '../../capture/followed-app.ts'
 import { detach } from '../../core/detach.ts'
 import { logger } from '../../core/log/logger.ts'
 import type { DetectionUpdate } from './detection-update.ts'
@@ -60,9 +59,7 @@ export class CapturePolling {
   }
 
   #report({ apps, activeCaptureCount }: CaptureDetection): void {
-    const identities = apps.map(({ identity }) => identity)
-    noteWindowsCaptureApps(identities)
-    const names = identities.join(',')
+    const names = apps.map(({ identity }) => identity).join(',')
     if (names !== this.#lastIdentities) log.info('Windows meeting apps capturing: %s', names || '(none)')
     this.#lastIdentities = names
     this.#onUpdate({

@@ -1,11 +1,12 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { provideSound } from '#native/audio/test-support/provide-sound.ts'
 import type { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { app } from '#native/shell/app.ts'
 import { wasapiFollowArgs } from '../../capture/followed-app.ts'
+import { Calls } from '../call/calls.ts'
 import type { DetectionUpdate } from './detection-update.ts'
 import { MeetingDetectionService } from './meeting-detection-service.ts'
 import { detectActiveCapture, type CaptureDetection } from './windows-capture.ts'
@@ -40,7 +41,7 @@ describe('with a real sound server', () => {
         vi.advanceTimersByTime(POLL_MS)
         check()
       }, 20_000)
-    service.start()
+    onTestFinished(new Calls(service, async () => true).follow(() => {}))
     await pollUntil(() => expect(apps()).toEqual([]))
 
     const leaveCall = await sound.runApp('zoom', 'records', 'microphone')

@@ -1,7 +1,9 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { getToken } from '../../core/session/stored-session.ts'
 import type { DetectedMeetingApp, EligibleEventSnapshot } from '../../meetings/calendar/likely-meeting.ts'
+import { Calls } from '../../meetings/call/calls.ts'
+import { RecordedCall } from '../../meetings/call/recorded-call.ts'
 import { meetingDetectionService } from '../../meetings/detection/meeting-detection-service.ts'
 import { Recording, type RecordingFacts } from '../../recording/recording.ts'
 import type { SoundLog } from '../../transcription/sound-log.ts'
@@ -18,12 +20,13 @@ const notify = vi.fn<(notice: NotificationRecord) => void>()
 const dismiss = vi.fn()
 const findLikelyMeeting = vi.fn<(atMs: number, app: DetectedMeetingApp, otherThan?: string | null) => EligibleEventSnapshot | undefined>()
 /** Recorded from now on. */
-const recordingOf = (meetingId: string) => new Recording({ meetingId } as RecordingFacts, {} as SoundLog)
+const recordingOf = (meetingId: string) => new Recording({ meetingId, mode: 'calendar_event' } as RecordingFacts, {} as SoundLog)
 const findDemo = (_atMs: number, _app: unknown, otherThan?: string | null) => (otherThan === 'm1' ? undefined : demo)
 let isEnabled: boolean
 let hasMicrophone: boolean
 let isCalendarAwaited: boolean
-let recordings: Record<'heard' | 'written', Recording | undefined>
+let recordings: Record<'heard' | 'left', Recording | undefined>
+let calls: Calls
 let prompts: MeetingDetectionAdapter
 
 beforeEach(() => {
@@ -35,13 +38,14 @@ beforeEach(() => {
   for (const collaborator of [notify, dismiss, findLikelyMeeting]) collaborator.mockReset()
   isEnabled = hasMicrophone = true
   isCalendarAwaited = false
-  recordings = { heard: undefined, written: undefined }
+  recordings = { heard: undefined, left: undefined }
+  calls = new Calls(meetingDetectionService, async () => hasMicrophone)
   prompts = new MeetingDetectionAdapter({
     notify,
     dismiss,
     findLikelyMeeting,
     isEnabled: () => isEnabled,
-    hasMicrophone: async () => hasMicrophone,
+    calls,
     recordings,
     isCalendarAwaited: () => isCalendarAwaited
   })
@@ -58,8 +62,17 @@ function poll(...bundleIds: string[]): void {
   meetingDetectionService.emit('update', { pollAt: Date.now(), processes, activeInputCount: processes.length, isApiSupported: true })
 }
 
-it('offers to take notes once for each call, which a single poll without it does not end', () => {
-  for (const holder of [['us.zoom.xos'], [], ['com.google.Chrome.helper'], []]) poll(...holder)
+/** A poll each second. */
+async function pollAll(...polls: string[][]): Promise<void> {
+  for (const holders of polls) {
+    poll(...holders)
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+}
+const NOBODY: string[][] = Array.from({ length: 6 }, () => [])
+
+it('offers to take notes once for each call, which a single poll without it does not end', async () => {
+  await pollAll(['us.zoom.xos'], [], ['us.zoom.ZoomHybridConf'], [])
   expect(notify).toHaveBeenCalledOnce()
   expect(notify.mock.lastCall![0]).toMatchObject({
     title: 'Meeting detected',
@@ -67,38 +80,25 @@ it('offers to take notes once for each call, which a single poll without it does
     actions: [{ target: '/', params: { action: 'start_adhoc_recording', conferencingProvider: 'Zoom', variant: 'meeting_detected' } }]
   })
   expect(dismiss).not.toHaveBeenCalled()
-  poll()
+  await pollAll([])
   expect(dismiss.mock.calls).toEqual([['active-meeting-app']])
-  poll('com.tinyspeck.slackmacgap')
+  await pollAll(['com.tinyspeck.slackmacgap'])
   expect(notify.mock.lastCall![0]).toMatchObject({ title: 'Huddle detected', body: 'Slack' })
 })
 
-it('offers the next call of its own while the last one is still recorded, but not the same one when its headset is back', async () => {
+it('offers the next call of its own while the last words of the last one are awaited, but not the same one when its headset is back', async () => {
   findLikelyMeeting.mockImplementation(findDemo)
-  poll('us.zoom.xos')
-  recordings.heard = recordingOf('m1')
-  const pollAll = async (...polls: string[][]) => {
-    for (const holders of polls) {
-      poll(...holders)
-      await vi.advanceTimersByTimeAsync(1000)
-    }
-  }
-  await pollAll([], ['us.zoom.xos'])
-  expect(notify).toHaveBeenCalledOnce()
-  await pollAll([], [], ['us.zoom.xos'])
-  expect(notify.mock.calls.map(([{ title }]) => title)).toEqual(['Demo for Acme', 'Meeting detected'])
-
-  hasMicrophone = false
-  await pollAll([], [], [], ['us.zoom.xos'], [], [])
-  expect(notify).toHaveBeenCalledTimes(2)
-  // The call is over, and so is its recording, but for the last words.
-  await pollAll([], [], [])
-  Object.assign(recordings, { heard: undefined, written: recordings.heard })
   await pollAll(['us.zoom.xos'])
-  expect(notify).toHaveBeenCalledTimes(3)
+  hasMicrophone = false
+  await pollAll(...NOBODY, ['us.zoom.xos'])
+  expect(notify.mock.calls.map(([{ title }]) => title)).toEqual(['Demo for Acme'])
+  hasMicrophone = true
+  recordings.left = recordingOf('m1')
+  await pollAll(...NOBODY, ['us.zoom.xos'])
+  expect(notify.mock.calls.map(([{ title }]) => title)).toEqual(['Demo for Acme', 'Meeting detected'])
 })
 
-it('offers nothing for the call of a recording that began before it, also after the next sign-in, but the call after that', () => {
+it('offers nothing for the call of a recording that began before it, also after the next sign-in, but the call after that', async () => {
   findLikelyMeeting.mockImplementation(findDemo)
   recordings.heard = recordingOf('m1')
   poll('us.zoom.xos')
@@ -108,33 +108,38 @@ it('offers nothing for the call of a recording that began before it, also after 
   prompts.start()
   poll('us.zoom.xos')
   expect(notify).not.toHaveBeenCalled()
-  for (const holders of [[], [], ['us.zoom.xos']]) poll(...holders)
+  await pollAll(...NOBODY)
+  recordings = Object.assign(recordings, { heard: undefined, left: recordings.heard })
+  poll('us.zoom.xos')
   expect(notify.mock.calls.map(([{ title }]) => title)).toEqual(['Meeting detected'])
   expect([prompts.isInCallFor(demo), prompts.isInCallFor({ ...demo, meetingId: 'm2' })]).toEqual([false, false])
 })
 
-it.each<[what: string, recorded: string, prepare: () => void, offers: number]>([
-  ['offers a call during a long recording of something else', 'no show', () => {}, 1],
-  ['offers no call whose meeting is recorded, however late it begins', 'm1', () => {}, 0],
-  [
-    'offers no call that may be the recorded one, since its user signs in again in it',
-    'no show',
-    () => (prompts.stop(), prompts.start()),
-    0
-  ],
-  [
-    'offers no call that may be the recorded one, since offers are switched on again in it',
-    'no show',
-    () => [(isEnabled = false), poll('us.zoom.xos'), (isEnabled = true)],
-    0
-  ]
-])('%s', (_what, recorded, prepare, offers) => {
+it.each<[what: string, recorded: string, offers: number]>([
+  ['offers a call during a long recording of something else', 'no show', 1],
+  ['offers no call whose meeting is recorded, however late it begins', 'm1', 0]
+])('%s', (_what, recorded, offers) => {
   findLikelyMeeting.mockReturnValue(demo)
   recordings.heard = recordingOf(recorded)
   vi.advanceTimersByTime(10 * MINUTE)
-  prepare()
   poll('us.zoom.xos')
   expect(notify).toHaveBeenCalledTimes(offers)
+})
+
+it.each<[what: string, happen: () => unknown]>([
+  ['its user signs in again', () => [prompts.stop(), prompts.start()]],
+  ['offers are switched on again', () => [(isEnabled = false), poll('us.zoom.xos'), (isEnabled = true)]]
+])('offers no call that has been recorded for long when %s in it', (_what, happen) => {
+  findLikelyMeeting.mockReturnValue(demo)
+  recordings.heard = recordingOf('no show')
+  const recorded = new RecordedCall(calls)
+  onTestFinished(calls.follow(() => recorded.look()))
+  poll('us.zoom.xos')
+  vi.advanceTimersByTime(10 * MINUTE)
+  poll('us.zoom.xos')
+  happen()
+  poll('us.zoom.xos')
+  expect(notify).not.toHaveBeenCalled()
 })
 
 it('offers to record the calendar’s meeting, in place of its reminder', () => {
@@ -165,17 +170,17 @@ it.each([
   expect(notify.mock.calls.map(([{ title }]) => title)).toEqual(['Demo for Acme'])
 })
 
-it.each<[what: string, change: () => void]>([
-  ['the call is over', () => [1, 2].forEach(() => poll())],
+it.each<[what: string, change: () => unknown]>([
+  ['the call is over', () => pollAll(...NOBODY)],
   ['the user signs out', () => vi.mocked(getToken).mockReturnValue(undefined)],
   ['the user wants no prompts', () => [(isEnabled = false), poll('us.zoom.xos')]],
   ['the sources are stopped', () => prompts.stop()],
   ['a reminder takes its place', () => prompts.yieldPromptTo('m1')]
-])('keeps a prompt that waits for another app’s to itself when %s', (_what, change) => {
-  vi.mocked(resolveMeetingPromptStrategy).mockReturnValue({ delayMs: 650, detectedCompetitors: ['Zoom'] })
+])('keeps a prompt that waits for another app’s to itself when %s', async (_what, change) => {
+  vi.mocked(resolveMeetingPromptStrategy).mockReturnValue({ delayMs: 9000, detectedCompetitors: ['Zoom'] })
   poll('us.zoom.xos')
   vi.advanceTimersByTime(649)
-  change()
+  await change()
   vi.advanceTimersByTime(MINUTE)
   expect(notify).not.toHaveBeenCalled()
 })
@@ -190,12 +195,12 @@ it('says nothing of a call that began while nobody was signed in, and takes no n
   expect(notify).not.toHaveBeenCalled()
 })
 
-it('stays quiet for the call into which the user went from its reminder', () => {
+it('stays quiet for the call into which the user went from its reminder', async () => {
   prompts.suppressNextPrompt('m1')
   vi.advanceTimersByTime(2 * MINUTE)
   poll('us.zoom.xos')
   expect(notify).not.toHaveBeenCalled()
-  for (const _ of [1, 2]) poll()
+  await pollAll(...NOBODY)
 
   // This one begins later, so only the calendar tells which it is.
   findLikelyMeeting.mockReturnValue(demo)
@@ -203,7 +208,7 @@ it('stays quiet for the call into which the user went from its reminder', () => 
   vi.advanceTimersByTime(3 * MINUTE)
   poll('us.zoom.xos')
   expect(notify).not.toHaveBeenCalled()
-  for (const _ of [1, 2]) poll()
+  await pollAll(...NOBODY)
   poll('us.zoom.xos')
   expect(notify).toHaveBeenCalledOnce()
 })

@@ -1,22 +1,18 @@
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
-import { detach } from '../../core/detach.ts'
 import { logger } from '../../core/log/logger.ts'
 import { getToken } from '../../core/session/stored-session.ts'
+import { type Call, SHORTEST_CALL_MS } from '../../meetings/call/call.ts'
+import type { Calls } from '../../meetings/call/calls.ts'
+import { LONGEST_WAY_TO_CALL_MS } from '../../meetings/call/recorded-call.ts'
 import type { DetectedMeetingApp, EligibleEventSnapshot } from '../../meetings/calendar/likely-meeting.ts'
-import type { DetectionUpdate } from '../../meetings/detection/detection-update.ts'
-import { meetingDetectionService } from '../../meetings/detection/meeting-detection-service.ts'
 import type { Recording } from '../../recording/recording.ts'
 import type { Recordings } from '../../recording/recordings.ts'
 import type { NotificationAdapter } from './notification-manager.ts'
 import { ACTIVE_MEETING_ENTITY_ID, createMeetingDetectionNotification } from './meeting-detected-notice.ts'
-import { presentationFor, type MeetingPresentation } from './meeting-presentation.ts'
+import { presentationFor } from './meeting-presentation.ts'
 import { resolveMeetingPromptStrategy } from './meeting-prompt-strategy.ts'
 
-/** An app can let go of the microphone for a moment, as when the user chooses another one. */
-const EMPTY_POLLS_BEFORE_DISMISS = 2
 const MEETING_LAUNCH_SUPPRESSION_MS = 2 * 60_000
-/** Notes that were begun longer before a call are of something else. */
-const LONGEST_WAY_TO_CALL_MS = 5 * 60_000
 /** So long an offer waits at most to learn of which meeting it is, and so often it looks. */
 const CALENDAR_LIMIT_MS = 2000
 const CALENDAR_LOOK_MS = 100
@@ -28,11 +24,11 @@ export interface MeetingDetectionAdapterParts {
   dismiss: (entityId: string, sourceId?: string) => void
   /** Whether the user wants to hear of meetings. */
   isEnabled: () => boolean
-  hasMicrophone: () => Promise<boolean>
-  recordings: Pick<Recordings, 'heard' | 'written'>
+  calls: Calls
+  recordings: Pick<Recordings, 'heard' | 'left'>
   /** Whether the calendar has still to answer for the first time. */
   isCalendarAwaited: () => boolean
-  /** The last one is of a meeting that the user has just left. */
+  /** The last one is of a meeting that is over, whatever the calendar says. */
   findLikelyMeeting: (atMs: number, app: DetectedMeetingApp, otherThan?: string | null) => EligibleEventSnapshot | undefined
 }
 
@@ -40,13 +36,10 @@ export interface MeetingDetectionAdapterParts {
 export class MeetingDetectionAdapter implements NotificationAdapter {
   readonly sourceId = 'meeting_detection'
   readonly #parts: MeetingDetectionAdapterParts
-  #runningSince: number | undefined
-  #call: { app: DetectedMeetingApp; startedAt: number } | undefined
-  #emptyPolls = 0
-  /** The app has let go of the microphone because there is none any more. */
-  #isUnplugged = false
-  /** What was recorded when the last call ended, and still when this one began. Its meeting is over, whatever the calendar says. */
-  #left: Recording | undefined
+  #stopFollowingCalls: (() => void) | undefined
+  #call: Call | undefined
+  /** The calls of which the user has heard, or did not want to. */
+  #known = new WeakSet<Call>()
   #promptTimer: NodeJS.Timeout | undefined
   /** The user has just gone into a meeting from its reminder; a call that begins until then is that one. */
   #joiningUntil = 0
@@ -58,30 +51,27 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
 
   start(): void {
     if (this.isRunning()) return
-    this.#runningSince = Date.now()
-    meetingDetectionService.on('update', this.#noteUpdate)
-    meetingDetectionService.start()
+    this.#stopFollowingCalls = this.#parts.calls.follow(() => this.#look(), { isLast: true })
     log.info('Started active meeting detection')
   }
 
   stop(): void {
-    if (!this.isRunning()) return
-    this.#runningSince = undefined
-    meetingDetectionService.off('update', this.#noteUpdate)
-    meetingDetectionService.stop()
-    this.#endCall()
+    if (!this.#stopFollowingCalls) return
+    this.#stopFollowingCalls()
+    this.#stopFollowingCalls = undefined
+    this.#forgetCalls()
     this.#joiningUntil = 0
     this.#joinedMeetingId = undefined
     log.info('Stopped active meeting detection')
   }
 
   isRunning(): boolean {
-    return this.#runningSince !== undefined
+    return this.#stopFollowingCalls !== undefined
   }
 
   /** Whether the call that goes on seems to be the one of this event. */
   isInCallFor({ meetingId }: EligibleEventSnapshot): boolean {
-    return this.#call !== undefined && this.#findLikelyMeeting(this.#call.app, this.#call.startedAt)?.meetingId === meetingId
+    return this.#call !== undefined && this.#findLikelyMeeting(this.#call, this.#call.since)?.meetingId === meetingId
   }
 
   /** Makes way for the reminder of the meeting in whose call the user is. */
@@ -94,44 +84,23 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   /** The user goes into a meeting from its reminder, and needs no second notice when its call begins. */
   suppressNextPrompt(meetingId?: string): void {
     this.#withdrawPrompt()
+    this.#parts.calls.leaveAll()
     this.#joiningUntil = this.#call ? 0 : Date.now() + MEETING_LAUNCH_SUPPRESSION_MS
     this.#joinedMeetingId = meetingId
   }
 
-  readonly #noteUpdate = ({ isApiSupported, processes: [holder] }: DetectionUpdate): void => {
-    if (!isApiSupported) return
-    if (!this.#parts.isEnabled()) {
-      // What is recorded by now may be the call that is seen first after the notices are switched on again.
-      this.#runningSince = Date.now()
-      if (this.#call) this.#endCall()
-      return
-    }
-    if (!holder && ++this.#emptyPolls === 1 && this.#call) detach(this.#seeWhyHolderLeft(), 'see whether the microphone was unplugged')
-    if (this.#call && this.#hasLetGo && !this.#isHeldForRecording) this.#endCall(this.#recorded)
-    if (!holder) return
-    this.#emptyPolls = 0
-    this.#isUnplugged = false
-    if (!this.#call) this.#beginCall(presentationFor(holder.bundleId))
+  #look(): void {
+    if (!this.#parts.isEnabled()) return this.#forgetCalls()
+    const call = this.#parts.calls.current
+    if (call === this.#call) return
+    if (this.#call) this.#withdrawPrompt()
+    this.#call = call
+    if (!call || this.#known.has(call)) return
+    this.#known.add(call)
+    this.#beginCall(call)
   }
 
-  get #hasLetGo(): boolean {
-    return this.#emptyPolls >= EMPTY_POLLS_BEFORE_DISMISS
-  }
-
-  /** A recording waits for whoever plugs the microphone in again, and ends when the call is over. Until then nobody needs an offer. */
-  get #isHeldForRecording(): boolean {
-    return this.#isUnplugged && this.#parts.recordings.heard !== undefined
-  }
-
-  async #seeWhyHolderLeft(): Promise<void> {
-    const hasMicrophone = await this.#parts.hasMicrophone()
-    // The call's app may have taken the microphone again meanwhile.
-    this.#isUnplugged = !hasMicrophone && this.#emptyPolls > 0
-  }
-
-  #beginCall(presentation: MeetingPresentation): void {
-    this.#call = { app: presentation.app, startedAt: Date.now() }
-    if (this.#left !== this.#recorded) this.#left = undefined
+  #beginCall(call: Call): void {
     if (getToken() === undefined) return
     const isJoining = Date.now() <= this.#joiningUntil
     this.#joiningUntil = 0
@@ -142,60 +111,54 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     }
     const { delayMs, detectedCompetitors } = resolveMeetingPromptStrategy()
     log.info('Scheduling meeting prompt in %dms (competitors=%s)', delayMs, detectedCompetitors.join(','))
-    if (delayMs === 0) this.#promptOnceNamed(presentation)
-    else this.#promptTimer = setTimeout(() => this.#promptOnceNamed(presentation), delayMs)
+    if (delayMs === 0) this.#promptOnceNamed(call)
+    else this.#promptTimer = setTimeout(() => this.#promptOnceNamed(call), delayMs)
   }
 
   /** Who starts the app in mid-call wants notes in the call's own meeting. */
-  #promptOnceNamed(presentation: MeetingPresentation): void {
-    const isLate = Date.now() - this.#call!.startedAt >= CALENDAR_LIMIT_MS
-    if (isLate || !this.#parts.isCalendarAwaited()) this.#prompt(presentation)
-    else this.#promptTimer = setTimeout(() => this.#promptOnceNamed(presentation), CALENDAR_LOOK_MS)
+  #promptOnceNamed(call: Call, seenAt = Date.now()): void {
+    const isLate = Date.now() - seenAt >= CALENDAR_LIMIT_MS
+    if (isLate || !this.#parts.isCalendarAwaited()) this.#prompt(call)
+    else this.#promptTimer = setTimeout(() => this.#promptOnceNamed(call, seenAt), CALENDAR_LOOK_MS)
   }
 
-  #prompt(presentation: MeetingPresentation): void {
+  #prompt(call: Call): void {
     // The user may have signed out since the call began.
     if (getToken() === undefined) return
-    const likelyMeeting = this.#findLikelyMeeting(presentation.app, Date.now())
+    const likelyMeeting = this.#findLikelyMeeting(call, Date.now())
     if (likelyMeeting && likelyMeeting.meetingId === this.#joinedMeetingId) {
       this.#joinedMeetingId = undefined
       log.info('Suppressed meeting prompt for meeting %s joined from its reminder', likelyMeeting.meetingId)
       return
     }
-    if (likelyMeeting) {
+    const { heard } = this.#parts.recordings
+    const isRecorded = heard !== undefined && this.#isCallOf(heard, call, likelyMeeting)
+    if (likelyMeeting && (!isRecorded || heard.isOf(likelyMeeting.meetingId))) {
       log.info('Matched detected meeting to calendar event: %s', likelyMeeting.eventId)
       this.#parts.dismiss(likelyMeeting.meetingId, 'meeting_poller')
     }
-    if (this.#isRecorded(likelyMeeting)) return log.info('Suppressed meeting prompt for the call of the running recording')
-    this.#parts.notify(createMeetingDetectionNotification(presentation, { likelyMeeting }))
+    if (isRecorded) return log.info('Suppressed meeting prompt for the call of the running recording')
+    this.#parts.notify(createMeetingDetectionNotification(presentationFor(call.app), { likelyMeeting }))
   }
 
   /** Whether what is being recorded is the call that has just been seen. */
-  #isRecorded(likelyMeeting: EligibleEventSnapshot | undefined): boolean {
-    const { heard } = this.#parts.recordings
-    if (!heard || heard === this.#left) return false
-    // Its user may have signed in again in mid-call, which nobody followed until then.
-    const isFromBefore = heard.pressedAt < this.#runningSince!
+  #isCallOf(heard: Recording, call: Call, likelyMeeting: EligibleEventSnapshot | undefined): boolean {
+    // Its user may have signed in again in mid-call.
+    if (call.isRecorded && call.hasLasted(SHORTEST_CALL_MS)) return true
+    if (likelyMeeting && heard.isOf(likelyMeeting.meetingId)) return true
+    // A new note may be of anything. The calendar can know better, unless the user has picked a meeting there.
     const isOnTheWay = Date.now() - heard.pressedAt < LONGEST_WAY_TO_CALL_MS
-    return isFromBefore || isOnTheWay || (likelyMeeting !== undefined && heard.isOf(likelyMeeting.meetingId))
+    return isOnTheWay && (!likelyMeeting || heard.facts.mode === 'calendar_event')
   }
 
-  #findLikelyMeeting(app: DetectedMeetingApp, atMs: number): EligibleEventSnapshot | undefined {
-    return this.#parts.findLikelyMeeting(atMs, app, this.#left?.facts.meetingId)
+  #findLikelyMeeting({ app }: Call, atMs: number): EligibleEventSnapshot | undefined {
+    return this.#parts.findLikelyMeeting(atMs, presentationFor(app).app, this.#parts.recordings.left?.facts.meetingId)
   }
 
-  /** A recording that only awaits its last words counts when nothing else is heard. */
-  get #recorded(): Recording | undefined {
-    const { heard, written } = this.#parts.recordings
-    return heard ?? written
-  }
-
-  /** Nobody follows the call any more. Only if it is over, what is recorded has been left. */
-  #endCall(left?: Recording): void {
+  #forgetCalls(): void {
+    if (this.#call) this.#withdrawPrompt()
     this.#call = undefined
-    this.#left = left
-    this.#emptyPolls = 0
-    this.#withdrawPrompt()
+    this.#known = new WeakSet()
   }
 
   #withdrawPrompt(): void {

@@ -1,8 +1,8 @@
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { detach } from '../../core/detach.ts'
-import { permissions } from '../../core/permissions/permissions.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
 import { expireSession } from '../../core/session/sign-out.ts'
+import { calls } from '../../meetings/call/calls.ts'
 import { recordingService } from '../../recording/recording-service.ts'
 import { meetingClosedNotifier } from './meeting-closed-notifier.ts'
 import { notificationManager } from './notification-manager.ts'
@@ -19,7 +19,7 @@ export function registerNotificationAdapters(): void {
     notify,
     dismiss,
     recordings: recordingService.recordings,
-    hasMicrophone: () => permissions.arePermissionsGranted(['microphone']),
+    calls,
     isEnabled: () => preferencesService.getNotificationPreferences().meetingDetection,
     isCalendarAwaited: () => reminders.isAwaited,
     findLikelyMeeting: (...call) => reminders.findLikelyMeeting(...call)
