@@ -115,12 +115,10 @@ it('changes nothing where the user wears a headset', () => {
   expect(listen(voice, track())).toEqual(voice)
 })
 
-it('learns another way within a sentence', () => {
-  const played = track([1, other[0]], [5, other[0]], [9, other[1]])
+it('learns another way within a sentence, also just after the user has spoken', () => {
+  const played = track([1, other[0]], [8, other[0]])
   const [before, after] = [across(played, rooms[0]!), across(played, rooms[2]!)]
-  const clean = listen(
-    before.map((sample, i) => (i < 5 * SECOND ? sample : after[i]!)),
-    played
-  )
-  expect(longestSound(clean.subarray(7 * SECOND))).toBeLessThan(100)
+  const heard = before.map((sample, i) => (i < 8 * SECOND ? sample : after[i]!))
+  const clean = listen(add(heard, track([4, own])), played)
+  expect(longestSound(clean.subarray(9 * SECOND))).toBeLessThan(100)
 })

@@ -112,7 +112,7 @@ export class VoiceGate {
     this.#listenToHum()
     frame.hum.set(this.#hum)
 
-    let [left, bands] = [0, 0]
+    let [left, bands, expected] = [0, 0, 0]
     frame.heardPower = 0
     frame.restPower = 0
     for (let band = 0; band < BANDS.length - 1; band++) {
@@ -127,6 +127,7 @@ export class VoiceGate {
       }
       // The last of an echo comes later than the way is followed.
       const echo = (this.#echoes[band] = Math.max(echoPower, FADING * this.#echoes[band]!))
+      expected += echoPower
       frame.heardPower += heardPower
       frame.restPower += restPower
       if (Math.max(heardPower, restPower) < OVER_HUM * hum + SOFTEST * (to - from)) continue
@@ -134,7 +135,8 @@ export class VoiceGate {
       left += Math.min(1, restPower / Math.max(heardPower, echo))
     }
     frame.left = bands > 3 ? left / bands : undefined
-    if (frame.left === undefined) return
+    // The user's voice alone tells nothing of the way.
+    if (frame.left === undefined || expected < frame.heardPower / 10) return
     this.#heardLately = MEMORY * this.#heardLately + frame.heardPower
     this.#leftLately = MEMORY * this.#leftLately + frame.restPower
   }
