@@ -52,9 +52,6 @@ export class EchoCanceller {
     const leaving = this.#heardAt(block - AHEAD)
     this.#path.subtract(block - AHEAD, leaving, this.#rest)
     this.#gate.pass(leaving, this.#rest, into)
-    if (!this.#gate.isWayWrong) return
-    this.#path.forget()
-    this.#gate.forget()
   }
 
   #heardAt(block: number): Float64Array {

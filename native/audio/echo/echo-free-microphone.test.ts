@@ -115,9 +115,15 @@ it('changes nothing where the user wears a headset', () => {
   expect(listen(voice, track())).toEqual(voice)
 })
 
-it('learns another way within a sentence, also just after the user has spoken', () => {
+const changes = {
+  'another room': [rooms[0], rooms[2]],
+  'a busy machine that has lost a moment of sound': [rooms[2], { ...rooms[2]!, delayMs: 79 }],
+  'loudspeakers after a headset': [{ ...rooms[0]!, softerDb: 100 }, rooms[0]]
+} as const
+
+it.each(Object.entries(changes))('learns another way within a sentence, also just after the user has spoken: %s', (_, [way, next]) => {
   const played = track([1, other[0]], [8, other[0]])
-  const [before, after] = [across(played, rooms[0]!), across(played, rooms[2]!)]
+  const [before, after] = [across(played, way!), across(played, next!)]
   const heard = before.map((sample, i) => (i < 8 * SECOND ? sample : after[i]!))
   const clean = listen(add(heard, track([4, own])), played)
   expect(longestSound(clean.subarray(9 * SECOND))).toBeLessThan(100)

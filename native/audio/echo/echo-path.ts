@@ -11,8 +11,13 @@ const FIRST_DOUBT = 0.01
 const FADING = 0.9
 /** Of what a part was found to carry, so much may change at any time. */
 const LASTING_DOUBT = 0.04
-/** How much of the last blocks' other sounds is expected in the next one. */
+/** So much of the whole way may move to any part: a busy machine loses a moment of sound, or another device plays. */
+const MAY_MOVE = 0.02
+/** After a headset, loudspeakers can play: the doubt of a part never falls below this part of the first. */
+const LEAST_DOUBT = 0.1
+/** How much of the last blocks' other sounds is expected in the next one. They begin suddenly, like a voice, and fade sooner. */
 const MEMORY = 0.95
+const FADING_MEMORY = 0.9
 /** Pitches to either side that are judged together. */
 const NEIGHBOURS = 2
 const WIDE_NEIGHBOURS = 8
@@ -35,15 +40,11 @@ export class EchoPath {
   readonly #rest = newSpectrum()
   readonly #expected = new Float64Array(PITCHES)
   readonly #sums = new Float64Array(PITCHES + 1)
+  readonly #mayMove = new Float64Array(PITCHES)
   #partInTurn = 0
 
   constructor() {
-    this.forget()
-  }
-
-  forget(): void {
-    for (const part of this.#parts) part.fill(0)
-    for (const [index, doubt] of this.#doubts.entries()) doubt.fill(FIRST_DOUBT * FADING ** index)
+    for (const [index, doubt] of this.#doubts.entries()) doubt.fill(firstDoubt(index))
   }
 
   /** Takes what is played in the block of this number. */
@@ -77,7 +78,7 @@ export class EchoPath {
       toSpectrum(this.#frame, this.#rest)
       this.#expect(block, round === 0)
       for (const [index, part] of this.#parts.entries()) this.#correct(part, this.#doubts[index]!, (block - index + KEPT) % KEPT)
-      if (round === 0) for (const [index, part] of this.#parts.entries()) this.#renewDoubt(part, this.#doubts[index]!)
+      if (round === 0) this.#renewDoubts()
       for (let i = 0; i < 2; i++) this.#keepToLength(this.#parts[this.#partInTurn++ % PARTS]!)
     }
   }
@@ -98,7 +99,8 @@ export class EchoPath {
           doubted += expected[near]! / 2
         }
         const other = Math.max(rest / 20, rest - doubted) / (to - from)
-        this.#others[pitch] = MEMORY * this.#others[pitch]! + (1 - MEMORY) * other
+        const memory = other < this.#others[pitch]! ? FADING_MEMORY : MEMORY
+        this.#others[pitch] = memory * this.#others[pitch]! + (1 - memory) * other
       }
     }
     for (let pitch = 0; pitch < PITCHES; pitch++) expected[pitch]! += 2 * this.#others[pitch]! + 1e-3
@@ -116,13 +118,20 @@ export class EchoPath {
   }
 
   /** Whatever is known can change, most of all where the way carries much. */
-  #renewDoubt(part: Spectrum, doubt: Float64Array): void {
-    const sums = this.#sums
-    for (let pitch = 0; pitch < PITCHES; pitch++) sums[pitch + 1] = sums[pitch]! + powerAt(part, pitch)
-    for (let pitch = 0; pitch < PITCHES; pitch++) {
-      const [from, to] = [Math.max(0, pitch - WIDE_NEIGHBOURS), Math.min(PITCHES, pitch + WIDE_NEIGHBOURS + 1)]
-      const carried = (sums[to]! - sums[from]!) / (to - from)
-      doubt[pitch] = (1 - LASTING_DOUBT / 2) * doubt[pitch]! + LASTING_DOUBT * carried
+  #renewDoubts(): void {
+    const [sums, mayMove] = [this.#sums, this.#mayMove.fill(0)]
+    for (const part of this.#parts) {
+      for (let pitch = 0; pitch < PITCHES; pitch++) mayMove[pitch]! += MAY_MOVE * powerAt(part, pitch)
+    }
+    for (const [index, part] of this.#parts.entries()) {
+      const doubt = this.#doubts[index]!
+      const least = LEAST_DOUBT * firstDoubt(index)
+      for (let pitch = 0; pitch < PITCHES; pitch++) sums[pitch + 1] = sums[pitch]! + powerAt(part, pitch) + mayMove[pitch]!
+      for (let pitch = 0; pitch < PITCHES; pitch++) {
+        const [from, to] = [Math.max(0, pitch - WIDE_NEIGHBOURS), Math.min(PITCHES, pitch + WIDE_NEIGHBOURS + 1)]
+        const carried = (sums[to]! - sums[from]!) / (to - from)
+        doubt[pitch] = Math.max(least, (1 - LASTING_DOUBT / 2) * doubt[pitch]! + LASTING_DOUBT * carried)
+      }
     }
   }
 
@@ -132,4 +141,8 @@ export class EchoPath {
     this.#frame.fill(0, BLOCK)
     toSpectrum(this.#frame, part)
   }
+}
+
+function firstDoubt(part: number): number {
+  return FIRST_DOUBT * FADING ** part
 }

@@ -29,10 +29,6 @@ const KNOWN_LEFT = 0.35
 const VOICE_LASTS = 8
 /** What is so much weaker than what was heard, as power, is no voice. */
 const WEAKEST_VOICE = 0.05
-/** Where an echo is taken out that isn't there, there is more left than was heard. So much more tells that the way is another one. */
-const WRONG = 1.2
-/** How long that is judged: the last frame counts for a tenth. */
-const MEMORY = 0.9
 
 /** Fades a frame in and out. The squares of two that overlap add up to one. */
 const FADE = Float64Array.from({ length: FRAME }, (_, i) => Math.sin((Math.PI * (i + 0.5)) / FRAME))
@@ -65,21 +61,6 @@ export class VoiceGate {
   #usuallyLeft = FIRST_LEFT
   #isEchoFound = false
   #voiceLasts = 0
-  #heardLately = 0
-  #leftLately = 0
-
-  /** Whether the echo that was expected lately is not there. */
-  get isWayWrong(): boolean {
-    return this.#isEchoFound && this.#leftLately > WRONG * this.#heardLately
-  }
-
-  forget(): void {
-    this.#usuallyLeft = FIRST_LEFT
-    this.#isEchoFound = false
-    this.#voiceLasts = 0
-    this.#heardLately = 0
-    this.#leftLately = 0
-  }
 
   /** Takes a block as it was heard and what is left of it without the echo, and writes the one down that leaves now. */
   pass(heard: Float64Array, rest: Float64Array, into: Float64Array): void {
@@ -112,7 +93,7 @@ export class VoiceGate {
     this.#listenToHum()
     frame.hum.set(this.#hum)
 
-    let [left, bands, expected] = [0, 0, 0]
+    let [left, bands] = [0, 0]
     frame.heardPower = 0
     frame.restPower = 0
     for (let band = 0; band < BANDS.length - 1; band++) {
@@ -127,7 +108,6 @@ export class VoiceGate {
       }
       // The last of an echo comes later than the way is followed.
       const echo = (this.#echoes[band] = Math.max(echoPower, FADING * this.#echoes[band]!))
-      expected += echoPower
       frame.heardPower += heardPower
       frame.restPower += restPower
       if (Math.max(heardPower, restPower) < OVER_HUM * hum + SOFTEST * (to - from)) continue
@@ -135,10 +115,6 @@ export class VoiceGate {
       left += Math.min(1, restPower / Math.max(heardPower, echo))
     }
     frame.left = bands > 3 ? left / bands : undefined
-    // The user's voice alone tells nothing of the way.
-    if (frame.left === undefined || expected < frame.heardPower / 10) return
-    this.#heardLately = MEMORY * this.#heardLately + frame.heardPower
-    this.#leftLately = MEMORY * this.#leftLately + frame.restPower
   }
 
   #fade(sound: Float64Array, into: Float64Array): void {
