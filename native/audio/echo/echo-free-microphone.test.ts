@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { EchoFreeMicrophone } from './echo-free-microphone.ts'
 
 const SECOND = 16_000
@@ -55,8 +55,9 @@ function listen(heard: Float64Array, played: Float64Array): Float64Array {
     // The microphone's pieces are 100 ms long.
     expect(Math.abs(ahead) / 32).toBeLessThanOrEqual(100)
   })
-  let [recorded, given, computerBytes] = [0, 0, 0]
-  for (let ms = 20; recorded < microphone!.length; ms += 20) {
+  let [recorded, given, computerBytes, ms] = [0, 0, 0, 0]
+  vi.spyOn(performance, 'now').mockImplementation(() => ms)
+  for (ms = 20; recorded < microphone!.length; ms += 20) {
     if (ms % 40 === 0)
       clean.hearComputer(computer!.subarray(given, (given = 32 * ms + (ms % 3))), ({ length }) => void (computerBytes += length))
     if (ms % 100 === 0) clean.hear(microphone!.subarray(recorded, (recorded = 32 * ms + (ms % 7))))
