@@ -9,8 +9,10 @@ const BYTES_PER_MS = 16 * BYTES_PER_SAMPLE
 const LONGEST_WAIT = 300 * BYTES_PER_MS
 /** Of what the computer has played, so much is kept. */
 const KEPT_PLAYED = 2000 * BYTES_PER_MS
-/** Pieces can come late, but never early, so the earliest of several tells how far a sound has come. */
-const COMPARED_PIECES = 15
+/** Pieces can come late, on a busy machine for a second, but never early. So the earliest of this time tells how far a sound has come. */
+const COMPARED_MS = 5000
+/** After so long without a piece some sound was lost, as when the program that delivers it was started again. */
+const LONGEST_PAUSE_MS = 800
 /** The two run by clocks of their own. Once they are this far from where they were joined, they are joined anew. */
 const MOST_DRIFT = 40 * BYTES_PER_MS
 /** No echo may seem to come before its sound, so what was played a little later is taken. */
@@ -132,14 +134,16 @@ export class EchoFreeMicrophone {
 
 /** How far a sound has come, beside the clock. */
 class Progress {
-  #leads: number[] = []
+  #pieces: { at: number; lead: number }[] = []
 
   note(bytes: number): void {
-    this.#leads = [...this.#leads, bytes - performance.now() * BYTES_PER_MS].slice(-COMPARED_PIECES)
+    const at = performance.now()
+    const since = at - (this.#pieces.at(-1)?.at ?? at) > LONGEST_PAUSE_MS ? at : at - COMPARED_MS
+    this.#pieces = [...this.#pieces.filter((piece) => piece.at > since), { at, lead: bytes - at * BYTES_PER_MS }]
   }
 
   get lead(): number {
-    return Math.max(...this.#leads)
+    return Math.max(...this.#pieces.map(({ lead }) => lead))
   }
 }
 

@@ -11,11 +11,14 @@ const FIRST_DOUBT = 0.01
 const FADING = 0.9
 /** Of what a part was found to carry, so much may change at any time. */
 const LASTING_DOUBT = 0.04
-/** So much of the whole way may move to any part: a busy machine loses a moment of sound, or another device plays. */
-const MAY_MOVE = 0.02
-/** After a headset, loudspeakers can play: the doubt of a part never falls below this part of the first. */
-const LEAST_DOUBT = 0.1
-/** How much of the last blocks' other sounds is expected in the next one. They begin suddenly, like a voice, and fade sooner. */
+/**
+ * So much of the whole way may move to any part: a busy machine loses a moment of sound, or another device plays. With more, the user is
+ * read worse who speaks before the way is known.
+ */
+const MAY_MOVE = 0.01
+/** After a headset, loudspeakers can play: the doubt of a part never falls below so much of the first. */
+const LEAST_DOUBT = 0.05
+/** How much of the last blocks' other sounds is expected in the next one. After the user has spoken, the way is learnt again soon. */
 const MEMORY = 0.95
 const FADING_MEMORY = 0.9
 /** Pitches to either side that are judged together. */
