@@ -11,16 +11,15 @@ const FIRST_DOUBT = 0.01
 const FADING = 0.9
 /** Of what a part was found to carry, so much may change at any time. */
 const LASTING_DOUBT = 0.04
-/**
- * So much of the whole way may move to any part: a busy machine loses a moment of sound, or another device plays. With more, the user is
- * read worse who speaks before the way is known.
- */
+/** So much of the whole way may move to any part: a busy machine loses a moment of sound, or another device plays. */
 const MAY_MOVE = 0.01
 /** After a headset, loudspeakers can play: the doubt of a part never falls below so much of the first. */
 const LEAST_DOUBT = 0.05
 /** How much of the last blocks' other sounds is expected in the next one. After the user has spoken, the way is learnt again soon. */
 const MEMORY = 0.95
 const FADING_MEMORY = 0.9
+/** For so many blocks, about the first sentence, neither holds: whoever speaks meanwhile would be taken for a new way. */
+const FIRST_BLOCKS = 200
 /** Pitches to either side that are judged together. */
 const NEIGHBOURS = 2
 const WIDE_NEIGHBOURS = 8
@@ -45,9 +44,14 @@ export class EchoPath {
   readonly #sums = new Float64Array(PITCHES + 1)
   readonly #mayMove = new Float64Array(PITCHES)
   #partInTurn = 0
+  #learntBlocks = 0
 
   constructor() {
     for (const [index, doubt] of this.#doubts.entries()) doubt.fill(firstDoubt(index))
+  }
+
+  get #isKnown(): boolean {
+    return this.#learntBlocks > FIRST_BLOCKS
   }
 
   /** Takes what is played in the block of this number. */
@@ -75,6 +79,7 @@ export class EchoPath {
   }
 
   learn(block: number, heard: Float64Array): void {
+    this.#learntBlocks++
     for (let round = 0; round < ROUNDS; round++) {
       this.subtract(block, heard, this.#frame.subarray(BLOCK))
       this.#frame.fill(0, 0, BLOCK)
@@ -102,7 +107,7 @@ export class EchoPath {
           doubted += expected[near]! / 2
         }
         const other = Math.max(rest / 20, rest - doubted) / (to - from)
-        const memory = other < this.#others[pitch]! ? FADING_MEMORY : MEMORY
+        const memory = this.#isKnown && other < this.#others[pitch]! ? FADING_MEMORY : MEMORY
         this.#others[pitch] = memory * this.#others[pitch]! + (1 - memory) * other
       }
     }
@@ -123,7 +128,7 @@ export class EchoPath {
   /** Whatever is known can change, most of all where the way carries much. */
   #renewDoubts(): void {
     const [sums, mayMove] = [this.#sums, this.#mayMove.fill(0)]
-    for (const part of this.#parts) {
+    for (const part of this.#isKnown ? this.#parts : []) {
       for (let pitch = 0; pitch < PITCHES; pitch++) mayMove[pitch]! += MAY_MOVE * powerAt(part, pitch)
     }
     for (const [index, part] of this.#parts.entries()) {
