@@ -27,8 +27,6 @@ const SURELY_ECHO = 0.45
 /** Once the way is known, a voice is followed through its softest sounds, for so many frames. */
 const KNOWN_LEFT = 0.35
 const VOICE_LASTS = 8
-/** With more left than this, as power, there was no echo worth taking out, as with a headset. */
-const UNCHANGED = 0.97
 /** What is so much weaker than what was heard, as power, is no voice. */
 const WEAKEST_VOICE = 0.05
 
@@ -78,7 +76,7 @@ export class VoiceGate {
     const leaving = this.#frames[(this.#count + AROUND) % KEPT]!
     const faded = this.#faded
     if (this.#isVoice()) {
-      const sound = this.#isEchoFound && leaving.restPower < UNCHANGED * leaving.heardPower ? leaving.rest : leaving.heard
+      const sound = this.#isEchoFound && leaving.restPower < leaving.heardPower ? leaving.rest : leaving.heard
       for (let i = 0; i < FRAME; i++) faded[i] = sound[i]! * FADE[i]! ** 2
     } else {
       this.#leaveHum(leaving)
@@ -146,7 +144,7 @@ export class VoiceGate {
       restPower += frame.restPower
     }
     const left = frames > 0 ? sum / weights : 1
-    if (left < SURELY_ECHO && frames > AROUND) this.#isEchoFound = true
+    if (left < SURELY_ECHO && frames > AROUND && restPower < heardPower / 2) this.#isEchoFound = true
     if (restPower < WEAKEST_VOICE * heardPower) this.#voiceLasts = 0
     else if (left > this.#usuallyLeft + VOICE_OVER_LEFT || restPower > LOUD_VOICE * heardPower) {
       this.#voiceLasts = this.#usuallyLeft < KNOWN_LEFT ? VOICE_LASTS : 0
