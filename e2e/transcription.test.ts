@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { buildSettings } from '#main/core/build-settings.ts'
 import { storeSession } from '#main/core/session/stored-session.ts'
 import { createRecordingProvider } from '#main/transcription/create-recording-provider.ts'
@@ -139,5 +139,29 @@ it('writes down at the next start of the app what was said before a quit', async
       expect(misdatedMs({ from, to }, heardSince + startTime, endTime - startTime)).toBeLessThan(2000)
   }
   expect([await sound.isRecorded(), provider.sounds.left()]).toEqual([false, []])
+  await provider.cleanup()
+})
+
+it('writes down each side once, from its first words on, when the microphone hears the loudspeakers', async () => {
+  onTestFinished(await sound.openSpeakers())
+  const provider = createRecordingProvider()
+  const written = { own: [] as string[], far: [] as string[] }
+  provider.on('provider:realtime-transcript', ({ segment, isPartial }) => {
+    if (!isPartial) written[segment.isHost ? 'own' : 'far'].push(segment.text)
+  })
+  const log = provider.sounds.begin({})
+  const recording = await provider.startRecording({ log, hearing: provider.hear(WISHES, log) })
+  await vi.waitFor(() => expect(provider.diagnosticsSnapshot().audioCapture?.systemAudio.flowing).toBe(true), PATIENCE_MS)
+  await sound.say(FAR[0], 'speakers', 'kal16')
+  await sound.say(OWN[0], 'room')
+  await sound.say(FAR[1], 'speakers', 'kal16')
+  await sound.say(OWN[1], 'room')
+  await provider.stopRecording(recording)
+  for (const [side, said] of [
+    [written.own, OWN],
+    [written.far, FAR]
+  ] as const) {
+    expect(side.join(' ')).toSatisfy((read: string) => reads(read, said.join(' ')), said.join(' '))
+  }
   await provider.cleanup()
 })

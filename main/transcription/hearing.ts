@@ -79,18 +79,19 @@ export class Hearing {
   /** Closes the microphone. What was heard stays in the log. */
   close(): void {
     if (!this.#isOpen) return
-    this.#isOpen = false
     clearTimeout(this.#nextTry)
     const { engine } = this.#tools
-    engine
-      .off(CAPTURE_EVENTS.AUDIO, this.#hear)
-      .off(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, this.#followDevices)
-      .off(CAPTURE_EVENTS.ERROR, this.#breakOff)
     try {
+      // The last of what was heard comes with the stop.
       engine.stop()
     } catch (error) {
       log.error('Failed to stop capture:', error)
     }
+    this.#isOpen = false
+    engine
+      .off(CAPTURE_EVENTS.AUDIO, this.#hear)
+      .off(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, this.#followDevices)
+      .off(CAPTURE_EVENTS.ERROR, this.#breakOff)
     clearRecordingTags()
     this.onNews()
   }

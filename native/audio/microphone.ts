@@ -3,6 +3,8 @@ import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { app } from '../shell/app.ts'
 import { bundledProgramsFolder } from './bundled-programs.ts'
+import { prepareEchoCanceller } from './echo/echo-canceller.ts'
+import { EchoFreeMicrophone } from './echo/echo-free-microphone.ts'
 import { watchMicrophone } from './sound-system.ts'
 
 /** A microphone that delivers nothing for this long is taken for broken. */
@@ -31,7 +33,7 @@ export interface MicrophoneCallbacks {
 }
 
 export interface MicrophoneRecording {
-  /** Ends the recording. Nothing is called back after it. */
+  /** Ends the recording. What was heard until then is delivered at once, and nothing is called back after it. */
   stop: () => void
 }
 
@@ -46,6 +48,11 @@ let standby: ChildProcessByStdio<Writable, Readable, Readable> | undefined
  * microphone, and it ends with the app.
  */
 export function prepareMicrophone(): void {
+  prepareEchoCanceller()
+  startStandby()
+}
+
+function startStandby(): void {
   if (process.platform !== 'linux') return
   standby = spawn('sh', ['-c', 'read -r _ && exec "$@"', 'sh', ...RECORDER], { stdio: 'pipe', env: prepareEnvironment() })
   // The shell may have ended. Then another one is started, or the recording fails.
@@ -64,6 +71,18 @@ function startRecorder(): Recorder {
   return spawn(program, options, { stdio: ['ignore', 'pipe', 'pipe'], env: prepareEnvironment(), windowsHide: true })
 }
 
+/** The recording under way. */
+let recorded: EchoFreeMicrophone | undefined
+
+/**
+ * Tells the recording what the computer plays. From loudspeakers the microphone hears that, too, and it is taken out of its sound, which
+ * takes a moment. `pass` gets the computer's sound when that of the microphone has come as far, so that the two stay in step.
+ */
+export function hearComputer(chunk: Buffer, pass: (chunk: Buffer) => void): void {
+  if (recorded) recorded.hearComputer(chunk, pass)
+  else pass(chunk)
+}
+
 /** Records the default microphone. */
 export function recordMicrophone({ onAudio, onError }: MicrophoneCallbacks): MicrophoneRecording {
   const isPrepared = standby !== undefined
@@ -73,15 +92,20 @@ export function recordMicrophone({ onAudio, onError }: MicrophoneCallbacks): Mic
   let silentSeconds = 0
   let isMicrophone = true
   let waiting = Buffer.alloc(0)
+  const sound = new EchoFreeMicrophone(onAudio)
+  recorded = sound
   const stopWatching = process.platform === 'linux' ? watchMicrophone((isOne) => (isMicrophone = isOne)) : undefined
 
   const stop = (): void => {
+    if (isOver) return
     isOver = true
+    if (recorded === sound) recorded = undefined
     clearInterval(watch)
     stopWatching?.()
     // Asked politely, the recorder would wait for a microphone that delivers nothing, and hold it for ever.
     recorder.kill('SIGKILL')
-    if (isPrepared && !standby) prepareMicrophone()
+    if (isPrepared && !standby) startStandby()
+    sound.end()
   }
   const fail = (error: Error): void => {
     if (isOver) return
@@ -103,7 +127,7 @@ export function recordMicrophone({ onAudio, onError }: MicrophoneCallbacks): Mic
     // The sound server delivers less at a time while another program wants its sound sooner.
     waiting = Buffer.concat([waiting, isMicrophone ? chunk : Buffer.alloc(chunk.length)])
     if (waiting.length < CHUNK_BYTES) return
-    onAudio(waiting)
+    sound.hear(waiting)
     waiting = Buffer.alloc(0)
   })
   return { stop }

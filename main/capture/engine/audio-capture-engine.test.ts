@@ -61,6 +61,17 @@ describe('two-channel capture', () => {
     expect(speechOn(heard())).toEqual([1])
     expect(told).toEqual([])
   })
+
+  it('delivers at its end what it still works on', async () => {
+    await start('mic-and-speaker')
+    await sound.say('Good morning everybody.', 'speakers')
+    heard()
+    engine.stopCapture()
+    const lastMs = heard().length / 64
+    expect(lastMs).toBeGreaterThan(150)
+    await delay(200)
+    expect(chunks).toEqual([])
+  })
 })
 
 describe('a helper program that', () => {
@@ -131,10 +142,10 @@ describe('the life of a recording', () => {
     const levels: number[] = []
     engine.on('capture:audio-level', ({ level }) => levels.push(level))
     engine.stopCapture()
-    expect([levels, engine.isActive(), engine.speakerBacklogMs()]).toEqual([[0], false, 0])
+    expect([levels.splice(0).at(-1), engine.isActive(), engine.speakerBacklogMs()]).toEqual([0, false, 0])
     heard()
     await delay(200)
-    expect([levels, chunks]).toEqual([[0], []])
+    expect([levels, chunks]).toEqual([[], []])
 
     await start('mic-only')
     await sound.say('Only me.', 'room')

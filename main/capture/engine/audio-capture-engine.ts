@@ -44,6 +44,8 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
   #output: CaptureOutput | undefined
   #microphone: Microphone | undefined
   #interleaver: Interleaver | undefined
+  /** What the microphone heard while the other side of that time was still to be read. */
+  #unsent: Buffer[] = []
   #systemAudio: SystemAudio | undefined
 
   constructor(getSystemAudioPermissionDetail: GetSystemAudioPermissionDetail) {
@@ -93,6 +95,7 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
     this.#teardowns.forgetWaitingStart()
     this.#echoCancelled?.stopNativeSession()
     this.#microphone?.stop()
+    while (this.#unsent.length > 0) this.#sendNext()
     this.#systemAudio?.stop()
     this.#output?.end()
     this.#microphone = undefined
@@ -157,15 +160,13 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
 
   /** The microphone and the computer's own sound, each from its own source. */
   #startDualChannelCapture(): void {
-    const output = this.#openOutput('standard')
+    this.#openOutput('standard')
     const interleaver = new Interleaver()
     this.#interleaver = interleaver
-    const processAndSend = (pcm: Buffer): void => {
-      if (this.#interleaver !== interleaver) return
-      output.emitAudio(interleaver.interleave(pcm))
-      this.#systemAudio?.readOn()
-    }
-    const microphone = this.#openMicrophone((pcm) => afterReading(() => processAndSend(pcm)))
+    const microphone = this.#openMicrophone((pcm) => {
+      this.#unsent.push(pcm)
+      afterReading(() => this.#sendNext())
+    })
     this.#systemAudio = new SystemAudio({
       status: this.#status,
       route: this.#route,
@@ -174,6 +175,14 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
       onAudio: (pcm) => interleaver.addSystemAudio(pcm)
     })
     this.#systemAudio.start()
+  }
+
+  /** Sends the oldest chunk with both channels, unless the end of the run has done so. */
+  #sendNext(): void {
+    const pcm = this.#unsent.shift()
+    if (!pcm || !this.#interleaver) return
+    this.#output?.emitAudio(this.#interleaver.interleave(pcm))
+    this.#systemAudio?.readOn()
   }
 
   #openOutput(topology: CaptureTopology): CaptureOutput {

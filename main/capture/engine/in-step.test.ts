@@ -16,6 +16,21 @@ import { bytesOf, SAMPLE_RATE, samplesOf } from '../../core/sound/pcm16.ts'
 import { replaceHelper } from '../../core/sound/test-support/replace-helper.ts'
 import { AudioCaptureEngine } from './audio-capture-engine.ts'
 
+// Here both sides hear the same, which would be taken out of the microphone's sound.
+vi.mock(import('#native/audio/echo/echo-free-microphone.ts'), () => {
+  class Microphone {
+    readonly hear: (chunk: Buffer) => void
+    constructor(onAudio: (pcm: Buffer) => void) {
+      this.hear = onAudio
+    }
+    hearComputer(chunk: Buffer, onComputer: (pcm: Buffer) => void): void {
+      onComputer(chunk)
+    }
+    end(): void {}
+  }
+  return { EchoFreeMicrophone: Microphone as never }
+})
+
 // Real sound takes its time, and a busy machine takes more.
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 

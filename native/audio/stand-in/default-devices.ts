@@ -4,8 +4,6 @@ import { askServer, askServerAtOnce, type SoundDevice } from '../sound-server.ts
 export interface Defaults {
   microphone?: SoundDevice
   output?: SoundDevice
-  /** Whether PipeWire plays the part of PulseAudio. */
-  isPipeWire: boolean
 }
 
 const QUESTIONS = [['info'], ['list', 'sources'], ['list', 'sinks']]
@@ -30,7 +28,7 @@ export class DefaultDevices {
     try {
       return (this.#known ??= toDefaults(QUESTIONS.map((question) => askServerAtOnce(...question))))
     } catch {
-      return { isPipeWire: false }
+      return {}
     }
   }
 
@@ -55,10 +53,9 @@ export class DefaultDevices {
 }
 
 function toDefaults([info, sources, sinks]: unknown[]): Defaults {
-  const { server_name, default_source_name, default_sink_name } = info as Record<string, string>
+  const { default_source_name, default_sink_name } = info as Record<string, string>
   return {
     microphone: (sources as SoundDevice[]).find(({ name }) => name === default_source_name),
-    output: (sinks as SoundDevice[]).find(({ name }) => name === default_sink_name),
-    isPipeWire: /pipewire/i.test(server_name ?? '')
+    output: (sinks as SoundDevice[]).find(({ name }) => name === default_sink_name)
   }
 }

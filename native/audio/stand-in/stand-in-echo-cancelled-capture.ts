@@ -1,6 +1,6 @@
 import type { EchoCancelledCapture, EchoCancelledCaptureConfig } from '../audio-module.ts'
 import type { DefaultDevices } from './default-devices.ts'
-import { loadEchoCanceller, unloadEchoCanceller } from './echo-canceller.ts'
+import { EchoFreeMicrophone } from '../echo/echo-free-microphone.ts'
 import { recordDevice, sampleRateOf, type Recorder } from '../sound-server.ts'
 import { TwoChannels } from './two-channels.ts'
 
@@ -13,12 +13,9 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
   readonly #inputDeviceId: number
   readonly #devices: DefaultDevices
   #recorders: Recorder[] = []
-  #loading: Promise<void> | undefined
-  #isStopped = false
   #isBypassed = false
   #bytes = 0
   #record = (): void => undefined
-  #onStopped = (): void => undefined
 
   constructor(inputDeviceId: number, devices: DefaultDevices) {
     this.#inputDeviceId = inputDeviceId
@@ -29,18 +26,15 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
     { bypass }: EchoCancelledCaptureConfig,
     onAudio: (chunk: Buffer) => void,
     onStarted: (isStarted: boolean, failure?: string) => void,
-    onError: (failure: string) => void,
-    onStopped: () => void
+    onError: (failure: string) => void
   ): boolean {
-    const { isPipeWire, ...devices } = this.#devices.now
-    const microphone = devices.microphone?.name
-    const output = devices.output?.name
+    const microphone = this.#devices.now.microphone?.name
+    const output = this.#devices.now.output?.name
     if (!microphone || !output) {
       onStarted(false, 'no-default-input')
       return false
     }
     this.#isBypassed = bypass
-    this.#onStopped = onStopped
 
     const onFrames = (frames: Buffer): void => {
       if (frames.length === 0) return
@@ -48,38 +42,39 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
       this.#bytes += frames.length
       onAudio(frames)
     }
-    let withoutEcho = microphone
     let recorded = ''
     this.#record = () => {
-      const sources = [this.#isBypassed ? microphone : withoutEcho, `${this.#devices.now.output?.name ?? output}.monitor`]
-      if (this.#isStopped || String(sources) === recorded) return
-      recorded = String(sources)
+      const isBypassed = this.#isBypassed
+      const computer = `${this.#devices.now.output?.name ?? output}.monitor`
+      const wanted = `${computer} ${isBypassed}`
+      if (wanted === recorded) return
+      recorded = wanted
       // Both begin anew: one alone would leave the other behind.
-      for (const recorder of this.#recorders) recorder.stop()
+      this.#stopRecorders()
       const channels = new TwoChannels()
-      this.#recorders = sources.map((source, channel) =>
-        recordDevice(source, FORMAT, {
-          onAudio: (chunk) => onFrames(channels.add(channel === 0 ? 0 : 1, chunk)),
-          onEnd: () => onError('io-stalled')
-        })
-      )
+      const withoutEcho = new EchoFreeMicrophone((chunk) => onFrames(channels.add(0, chunk)))
+      const onEnd = (): void => onError('io-stalled')
+      this.#recorders = [
+        recordDevice(microphone, FORMAT, { onAudio: (chunk) => withoutEcho.hear(chunk), onEnd }),
+        recordDevice(computer, FORMAT, {
+          onAudio: (chunk) => {
+            const pass = (sound: Buffer): void => onFrames(channels.add(1, sound))
+            if (isBypassed) pass(chunk)
+            else withoutEcho.hearComputer(chunk, pass)
+          },
+          onEnd
+        }),
+        { stop: () => withoutEcho.end() }
+      ]
     }
-
-    // PipeWire's canceller can stay silent for as long as it runs, and a server may lack one. Better the echo than a user whom nobody hears.
-    const loading = isPipeWire ? Promise.resolve(microphone) : loadEchoCanceller(microphone, output).catch(() => microphone)
-    this.#loading = loading.then((source) => {
-      withoutEcho = source
-      this.#record()
-    })
+    this.#record()
     return true
   }
 
+  /** Everything ends at once. */
   stop(): boolean {
-    if (!this.#loading || this.#isStopped) return false
-    this.#isStopped = true
-    for (const recorder of this.#recorders) recorder.stop()
-    this.#loading.then(unloadEchoCanceller).then(this.#onStopped, this.#onStopped)
-    return true
+    this.#stopRecorders()
+    return false
   }
 
   /** Called after each change of the devices, too: the far side may come out of another one now. */
@@ -100,5 +95,9 @@ export class StandInEchoCancelledCapture implements EchoCancelledCapture {
 
   getInputDeviceId(): number {
     return this.#inputDeviceId
+  }
+
+  #stopRecorders(): void {
+    for (const recorder of this.#recorders.splice(0)) recorder.stop()
   }
 }

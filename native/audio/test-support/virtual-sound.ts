@@ -64,6 +64,20 @@ export class VirtualSound {
     await this.#run('pactl', 'set-default-sink', place)
   }
 
+  /** Lets the microphone hear what the speakers play, 0.1 s later and softer by 10 dB, until the answered function is called. */
+  async openSpeakers(): Promise<() => Promise<void>> {
+    const way = ['source=speakers.monitor', 'sink=room', 'latency_msec=100', 'adjust_time=0']
+    const module = (await this.#run('pactl', 'load-module', 'module-loopback', ...way)).stdout.trim()
+    const playing = JSON.parse((await this.#run('pactl', '--format=json', 'list', 'sink-inputs')).stdout) as Record<string, unknown>[]
+    const echo = playing.find(({ owner_module }) => String(owner_module) === module)
+    // One in decibels would be relative, to a volume that the server remembers.
+    const volume = Math.round(65_536 * 10 ** (-10 / 60))
+    await this.#run('pactl', 'set-sink-input-volume', String(echo?.index), String(volume))
+    return async () => {
+      await this.#run('pactl', 'unload-module', module)
+    }
+  }
+
   /** Pulls out the only microphone. The answered function plugs it in again. */
   async unplugMicrophone(): Promise<() => Promise<void>> {
     await this.#run('pactl', 'unload-module', 'module-remap-source')

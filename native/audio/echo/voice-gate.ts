@@ -1,0 +1,167 @@
+import { BLOCK, FRAME, newSpectrum, PITCHES, powerAt, toFrame, toSpectrum } from './spectrum.ts'
+
+/** A frame is judged together with so many before and after it. */
+const AROUND = 6
+/** By how many blocks the sound leaves later than it came. */
+export const GATE_DELAY = AROUND + 1
+const KEPT = 2 * AROUND + 1
+
+/** The pitches at which the bands begin. Each counts the same: a voice stands out over most of them, and an echo over few. */
+const BANDS = [3, 6, 9, 12, 15, 18, 22, 26, 30, 35, 40, 46, 53, 61, 70, 80, 92, 106, 122, 140, 160, 190, 220]
+/** How a room's own echo fades from frame to frame, in power. */
+const FADING = 0.7
+/** What is not this much stronger than the room's hum, or than the last bits of a sample, says nothing. */
+const OVER_HUM = 4
+const SOFTEST = 36 * BLOCK
+
+/** What is left of an echo before the way is known, as the mean of the bands: at first it may be a lot. */
+const FIRST_LEFT = 0.4
+/** Another voice on the other side sounds at pitches at which the way is not known yet, so no less is ever expected. */
+const LEAST_LEFT = 0.22
+/** A voice leaves so much more than that. */
+const VOICE_OVER_LEFT = 0.25
+/** Of all that was heard, a voice leaves so much at least when it is louder than the echo. An M stands out over a few bands only. */
+const LOUD_VOICE = 0.6
+/** With less left than this, there surely is an echo. */
+const SURELY_ECHO = 0.45
+/** Once the way is known, a voice is followed through its softest sounds, for so many frames. */
+const KNOWN_LEFT = 0.35
+const VOICE_LASTS = 8
+/** What is so much weaker than what was heard, as power, is no voice. */
+const WEAKEST_VOICE = 0.05
+
+/** Fades a frame in and out. The squares of two that overlap add up to one. */
+const FADE = Float64Array.from({ length: FRAME }, (_, i) => Math.sin((Math.PI * (i + 0.5)) / FRAME))
+
+function newFrame() {
+  return {
+    heard: new Float64Array(FRAME),
+    rest: new Float64Array(FRAME),
+    spectrum: newSpectrum(),
+    hum: new Float64Array(PITCHES),
+    /** How much is left in the mean of the bands, from 0 to 1; nothing where all is silent. */
+    left: undefined as number | undefined,
+    heardPower: 0,
+    restPower: 0
+  }
+}
+
+/** Lets the user's voice through, and nothing but the room's hum where there is only an echo. */
+export class VoiceGate {
+  readonly #frames = Array.from({ length: KEPT }, newFrame)
+  #count = 0
+  readonly #faded = new Float64Array(FRAME)
+  readonly #heardSpectrum = newSpectrum()
+  /** The second half of the last frame that left. */
+  readonly #tail = new Float64Array(BLOCK)
+  readonly #echoes = new Float64Array(BANDS.length)
+  readonly #power = new Float64Array(PITCHES)
+  readonly #hum = new Float64Array(PITCHES).fill(Infinity)
+
+  #usuallyLeft = FIRST_LEFT
+  #isEchoFound = false
+  #voiceLasts = 0
+
+  /** Takes a block as it was heard and what is left of it without the echo, and writes the one down that leaves now. */
+  pass(heard: Float64Array, rest: Float64Array, into: Float64Array): void {
+    const last = this.#frames[(this.#count + KEPT - 1) % KEPT]!
+    const newest = this.#frames[this.#count % KEPT]!
+    newest.heard.set(last.heard.subarray(BLOCK))
+    newest.heard.set(heard, BLOCK)
+    newest.rest.set(last.rest.subarray(BLOCK))
+    newest.rest.set(rest, BLOCK)
+    this.#count++
+    this.#judge(newest)
+
+    const leaving = this.#frames[(this.#count + AROUND) % KEPT]!
+    const faded = this.#faded
+    if (this.#isVoice()) {
+      const sound = this.#isEchoFound && leaving.restPower < leaving.heardPower ? leaving.rest : leaving.heard
+      for (let i = 0; i < FRAME; i++) faded[i] = sound[i]! * FADE[i]! ** 2
+    } else {
+      this.#leaveHum(leaving)
+      for (let i = 0; i < FRAME; i++) faded[i]! *= FADE[i]!
+    }
+    for (let i = 0; i < BLOCK; i++) into[i] = this.#tail[i]! + faded[i]!
+    this.#tail.set(faded.subarray(BLOCK))
+  }
+
+  #judge(frame: ReturnType<typeof newFrame>): void {
+    const heard = this.#heardSpectrum
+    this.#fade(frame.heard, heard)
+    this.#fade(frame.rest, frame.spectrum)
+    this.#listenToHum()
+    frame.hum.set(this.#hum)
+
+    let [left, bands] = [0, 0]
+    frame.heardPower = 0
+    frame.restPower = 0
+    for (let band = 0; band < BANDS.length - 1; band++) {
+      let [heardPower, restPower, echoPower, hum] = [0, 0, 0, 0]
+      const [from, to] = [BANDS[band]!, BANDS[band + 1]!]
+      for (let pitch = from; pitch < to; pitch++) {
+        const [re, im] = [2 * pitch, 2 * pitch + 1]
+        heardPower += powerAt(heard, pitch)
+        restPower += powerAt(frame.spectrum, pitch)
+        echoPower += (heard[re]! - frame.spectrum[re]!) ** 2 + (heard[im]! - frame.spectrum[im]!) ** 2
+        hum += this.#hum[pitch]!
+      }
+      // The last of an echo comes later than the way is followed.
+      const echo = (this.#echoes[band] = Math.max(echoPower, FADING * this.#echoes[band]!))
+      frame.heardPower += heardPower
+      frame.restPower += restPower
+      if (Math.max(heardPower, restPower) < OVER_HUM * hum + SOFTEST * (to - from)) continue
+      bands++
+      left += Math.min(1, restPower / Math.max(heardPower, echo))
+    }
+    frame.left = bands > 3 ? left / bands : undefined
+  }
+
+  #fade(sound: Float64Array, into: Float64Array): void {
+    for (let i = 0; i < FRAME; i++) this.#faded[i] = sound[i]! * FADE[i]!
+    toSpectrum(this.#faded, into)
+  }
+
+  /** The hum is what is always there: the least that was heard lately. */
+  #listenToHum(): void {
+    for (let pitch = 0; pitch < PITCHES; pitch++) {
+      const power = powerAt(this.#heardSpectrum, pitch)
+      this.#power[pitch] = this.#count === 1 ? power : 0.8 * this.#power[pitch]! + 0.2 * power
+      this.#hum[pitch] = Math.min(1.005 * this.#hum[pitch]! + 1e-3, this.#power[pitch]!)
+    }
+  }
+
+  /** Whether there is a voice in the frame that leaves, by those around it. */
+  #isVoice(): boolean {
+    let [sum, weights, frames, heardPower, restPower] = [0, 0, 0, 0, 0]
+    for (const frame of this.#frames) {
+      if (frame.left === undefined) continue
+      const weight = Math.max(frame.heardPower, frame.restPower) ** 0.25
+      sum += frame.left * weight
+      weights += weight
+      frames++
+      heardPower += frame.heardPower
+      restPower += frame.restPower
+    }
+    const left = frames > 0 ? sum / weights : 1
+    if (left < SURELY_ECHO && frames > AROUND && restPower < heardPower / 2) this.#isEchoFound = true
+    if (restPower < WEAKEST_VOICE * heardPower) this.#voiceLasts = 0
+    else if (left > this.#usuallyLeft + VOICE_OVER_LEFT || restPower > LOUD_VOICE * heardPower) {
+      this.#voiceLasts = this.#usuallyLeft < KNOWN_LEFT ? VOICE_LASTS : 0
+      return true
+    }
+    if (this.#voiceLasts > 0) return this.#voiceLasts-- > 0
+    if (frames > AROUND) this.#usuallyLeft += 0.05 * (Math.max(LEAST_LEFT, Math.min(left, this.#usuallyLeft)) - this.#usuallyLeft)
+    return false
+  }
+
+  /** Perfect silence would make the hum's return sound like a voice. */
+  #leaveHum({ spectrum, hum }: ReturnType<typeof newFrame>): void {
+    for (let pitch = 0; pitch < PITCHES; pitch++) {
+      const gain = Math.min(1, Math.sqrt(hum[pitch]! / (powerAt(spectrum, pitch) + 1e-9)))
+      spectrum[2 * pitch]! *= gain
+      spectrum[2 * pitch + 1]! *= gain
+    }
+    toFrame(spectrum, this.#faded)
+  }
+}
