@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
@@ -157,9 +158,10 @@ it('ends in a summary by itself when the call is over', async () => {
   await sound.say(PROMISE, 'room')
   await eventually(() => transcriptOf(records, id).length > 0)
 
-  // Only a call that was seen during the recording can end it.
+  // Only a call that was seen during the recording can end it, and what lasts less than ten seconds is none.
   const leaveCall = await sound.runApp('zoom', 'records', 'microphone')
   await app.says('meeting apps capturing: zoom')
+  await delay(11_000)
   leaveCall()
   await app.says('triggering auto-stop')
   await note().getByRole('heading').first().waitFor()

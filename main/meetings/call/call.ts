@@ -36,6 +36,8 @@ export class Call {
   #detectionWindowAnchorPollAt: number | undefined
   #detectionAbsenceCorroborated = false
   #isAbsentForLong = false
+  /** How long they are gone, how long they may be, and why, for the log. */
+  #absence: [absentFor: number, grace: number, isCorroborated: boolean] | undefined
   /** No app can hold a microphone that is unplugged. When it is back, they need a moment to take it again. */
   #microphoneMissingSince: number | undefined
   /** The app let go of a microphone that was there, so that it makes no difference when it is unplugged afterwards. */
@@ -89,6 +91,11 @@ export class Call {
     else this.#detectionWindowAnchorPollAt = Infinity
   }
 
+  /** A recording ends with it. */
+  logAutoStop(): void {
+    log.info('Meeting bundle absent for %dms (grace=%dms, endOfCallSignal=%s) — triggering auto-stop', ...this.#absence!)
+  }
+
   /** A single poll without the app decides nothing: the next one may find it again. */
   #noteAbsence(update: DetectionUpdate): boolean {
     const { pollAt } = update
@@ -103,8 +110,7 @@ export class Call {
     const grace = this.#detectionAbsenceCorroborated ? DETECTION_GRACE_MS : DETECTION_GRACE_UNCORROBORATED_MS
     // Unless it is recorded, it makes way for the next at once.
     this.#isAbsentForLong = !isFirst && (absentFor >= grace || !this.isRecorded)
-    const message = 'Meeting bundle absent for %dms (grace=%dms, endOfCallSignal=%s) — triggering auto-stop'
-    if (this.#isAbsentForLong && this.isRecorded) log.info(message, absentFor, grace, this.#detectionAbsenceCorroborated)
+    this.#absence = [absentFor, grace, this.#detectionAbsenceCorroborated]
     return isFirst || this.#isAbsentForLong
   }
 

@@ -22,7 +22,9 @@ export class RecordedCall {
   look(): boolean {
     this.current = this.#find()
     if (this.current) this.current.isRecorded = true
-    return this.current?.isOver === true
+    if (!this.current?.isOver) return false
+    this.current.logAutoStop()
+    return true
   }
 
   #find(): Call | undefined {
