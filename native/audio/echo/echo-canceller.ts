@@ -51,7 +51,8 @@ export class EchoCanceller {
     this.#path.learn(block, this.#heardAt(block))
     const leaving = this.#heardAt(block - AHEAD)
     this.#path.subtract(block - AHEAD, leaving, this.#rest)
-    this.#gate.pass(leaving, this.#rest, into)
+    // The silence before the first block is none of the room's.
+    if (block >= KEPT + AHEAD) this.#gate.pass(leaving, this.#rest, into)
   }
 
   #heardAt(block: number): Float64Array {

@@ -14,6 +14,8 @@ const speak = (voice: string, text: string): Int16Array => {
   return new Int16Array(Uint8Array.from(readFileSync(file).subarray(44)).buffer)
 }
 const other = [speak('kal16', 'We would like to see the price for twenty people.'), speak('slt', 'Is that all?')] as const
+/** Soft and low at first, so that little of it tells the way. */
+const first = speak('slt', 'We have a budget of ten thousand dollars.')
 const own = speak('rms', 'I will send you the contract on Monday morning.')
 
 /** Silence in which these sounds begin at these seconds. */
@@ -92,7 +94,7 @@ const rooms = [
 ]
 
 it.each(rooms)('hears nothing of the loudspeakers from the first word on, and the user as before: %j', (room) => {
-  const played = track([1, other[0]], [9, other[1]])
+  const played = track([1, first], [9, other[1]])
   const voice = track([5, own])
   const clean = listen(add(across(played, room), voice), played)
   const [before, during, after] = [clean.subarray(0, 5 * SECOND), clean.subarray(5 * SECOND, 9 * SECOND), clean.subarray(9 * SECOND)]
@@ -114,6 +116,22 @@ it('changes nothing where the user wears a headset', () => {
   const played = track([1, other[0]], [5, other[1]], [7, other[0]])
   expect(purity(voice, listen(voice, played))).toBeGreaterThan(40)
   expect(listen(voice, track())).toEqual(voice)
+})
+
+it('hears the user as before once a headset is plugged in, and nothing of what it plays', () => {
+  const played = track([1, other[0]], [5, other[0]])
+  const echo = across(played, rooms[0]!).map((sample, i) => (i < 5 * SECOND ? sample : 0))
+  const voice = track([9, own])
+  const clean = listen(add(echo, voice), played)
+  expect(longestSound(clean.subarray(5 * SECOND, 9 * SECOND))).toBe(0)
+  expect(purity(voice.subarray(9 * SECOND), clean.subarray(9 * SECOND))).toBeGreaterThan(25)
+})
+
+it("leaves the room's hum where there is only an echo, since its return would be taken for a voice", () => {
+  const played = track([1, first])
+  const hum = track().map((_, i) => 100 * Math.sin(i * i))
+  const clean = listen(add(across(played, rooms[0]!), hum), played)
+  for (let at = 0; at < LENGTH; at += SECOND / 4) expect(power(clean.subarray(at, at + SECOND / 4)) / power(hum)).toBeGreaterThan(1 / 3)
 })
 
 const changes = {

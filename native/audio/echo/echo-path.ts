@@ -6,7 +6,7 @@ const PARTS = 20
 export const KEPT = 32
 
 /** What the way may carry before anything is known of it, as power, in its first part. With more, the user's own first sentence suffers. */
-const FIRST_DOUBT = 0.01
+const FIRST_DOUBT = 0.006
 /** The later a part, the less it carries. */
 const FADING = 0.9
 /** Of what a part was found to carry, so much may change at any time. */

@@ -11,11 +11,11 @@ const BANDS = [3, 6, 9, 12, 15, 18, 22, 26, 30, 35, 40, 46, 53, 61, 70, 80, 92, 
 /** How a room's own echo fades from frame to frame, in power. */
 const FADING = 0.7
 /** What is not this much stronger than the room's hum, or than the last bits of a sample, says nothing. */
-const OVER_HUM = 4
+const OVER_HUM = 2
 const SOFTEST = 36 * BLOCK
 
 /** What is left of an echo before the way is known, as the mean of the bands: at first it may be a lot. */
-const FIRST_LEFT = 0.4
+const FIRST_LEFT = 0.55
 /** Another voice on the other side sounds at pitches at which the way is not known yet, so no less is ever expected. */
 const LEAST_LEFT = 0.22
 /** A voice leaves so much more than that. */
@@ -27,8 +27,6 @@ const SURELY_ECHO = 0.45
 /** Once the way is known, a voice is followed through its softest sounds, for so many frames. */
 const KNOWN_LEFT = 0.35
 const VOICE_LASTS = 8
-/** What is so much weaker than what was heard, as power, is no voice. */
-const WEAKEST_VOICE = 0.05
 
 /** Fades a frame in and out. The squares of two that overlap add up to one. */
 const FADE = Float64Array.from({ length: FRAME }, (_, i) => Math.sin((Math.PI * (i + 0.5)) / FRAME))
@@ -56,7 +54,7 @@ export class VoiceGate {
   readonly #tail = new Float64Array(BLOCK)
   readonly #echoes = new Float64Array(BANDS.length)
   readonly #power = new Float64Array(PITCHES)
-  readonly #hum = new Float64Array(PITCHES).fill(Infinity)
+  readonly #least = new Float64Array(PITCHES).fill(Infinity)
 
   #usuallyLeft = FIRST_LEFT
   #isEchoFound = false
@@ -90,8 +88,7 @@ export class VoiceGate {
     const heard = this.#heardSpectrum
     this.#fade(frame.heard, heard)
     this.#fade(frame.rest, frame.spectrum)
-    this.#listenToHum()
-    frame.hum.set(this.#hum)
+    this.#listenToHum(frame.hum)
 
     let [left, bands] = [0, 0]
     frame.heardPower = 0
@@ -104,13 +101,15 @@ export class VoiceGate {
         heardPower += powerAt(heard, pitch)
         restPower += powerAt(frame.spectrum, pitch)
         echoPower += (heard[re]! - frame.spectrum[re]!) ** 2 + (heard[im]! - frame.spectrum[im]!) ** 2
-        hum += this.#hum[pitch]!
+        hum += frame.hum[pitch]!
       }
       // The last of an echo comes later than the way is followed.
       const echo = (this.#echoes[band] = Math.max(echoPower, FADING * this.#echoes[band]!))
-      frame.heardPower += heardPower
-      frame.restPower += restPower
       if (Math.max(heardPower, restPower) < OVER_HUM * hum + SOFTEST * (to - from)) continue
+      heardPower = Math.max(0, heardPower - hum)
+      restPower = Math.max(0, restPower - hum)
+      frame.heardPower += heardPower
+      frame.restPower += Math.min(restPower, heardPower)
       bands++
       left += Math.min(1, restPower / Math.max(heardPower, echo))
     }
@@ -122,12 +121,13 @@ export class VoiceGate {
     toSpectrum(this.#faded, into)
   }
 
-  /** The hum is what is always there: the least that was heard lately. */
-  #listenToHum(): void {
+  /** The hum is what is always there. It wavers, so the least that was heard lately is a third of it. */
+  #listenToHum(hum: Float64Array): void {
     for (let pitch = 0; pitch < PITCHES; pitch++) {
       const power = powerAt(this.#heardSpectrum, pitch)
       this.#power[pitch] = this.#count === 1 ? power : 0.8 * this.#power[pitch]! + 0.2 * power
-      this.#hum[pitch] = Math.min(1.005 * this.#hum[pitch]! + 1e-3, this.#power[pitch]!)
+      this.#least[pitch] = Math.min(1.005 * this.#least[pitch]! + 1e-3, this.#power[pitch]!)
+      hum[pitch] = 3 * this.#least[pitch]!
     }
   }
 
@@ -136,16 +136,17 @@ export class VoiceGate {
     let [sum, weights, frames, heardPower, restPower] = [0, 0, 0, 0, 0]
     for (const frame of this.#frames) {
       if (frame.left === undefined) continue
-      const weight = Math.max(frame.heardPower, frame.restPower) ** 0.25
+      const weight = frame.heardPower ** 0.25
       sum += frame.left * weight
       weights += weight
       frames++
       heardPower += frame.heardPower
       restPower += frame.restPower
     }
-    const left = frames > 0 ? sum / weights : 1
+    const left = weights > 0 ? sum / weights : 1
     if (left < SURELY_ECHO && frames > AROUND && restPower < heardPower / 2) this.#isEchoFound = true
-    if (restPower < WEAKEST_VOICE * heardPower) this.#voiceLasts = 0
+    // An echo's loudest pitches are known first, so of its power less is left than of most bands.
+    if (restPower < this.#usuallyLeft ** 2 * heardPower) this.#voiceLasts = 0
     else if (left > this.#usuallyLeft + VOICE_OVER_LEFT || restPower > LOUD_VOICE * heardPower) {
       this.#voiceLasts = this.#usuallyLeft < KNOWN_LEFT ? VOICE_LASTS : 0
       return true
