@@ -108,7 +108,7 @@ export class EchoPath {
         }
         const other = Math.max(rest / 20, rest - doubted) / (to - from)
         const memory = this.#isKnown && other < this.#others[pitch]! ? FADING_MEMORY : MEMORY
-        this.#others[pitch] = memory * this.#others[pitch]! + (1 - memory) * other
+        this.#others[pitch] = this.#learntBlocks === 1 ? other : memory * this.#others[pitch]! + (1 - memory) * other
       }
     }
     for (let pitch = 0; pitch < PITCHES; pitch++) expected[pitch]! += 2 * this.#others[pitch]! + 1e-3
