@@ -127,6 +127,14 @@ it('hears the user as before once a headset is plugged in, and nothing of what i
   expect(purity(voice.subarray(9 * SECOND), clean.subarray(9 * SECOND))).toBeGreaterThan(25)
 })
 
+it('adds no echo to the voice of a user who plugs in a headset while both speak', () => {
+  const played = track([1, other[0]], [5, other[0]])
+  const echo = across(played, rooms[0]!).map((sample, i) => (i < 5.5 * SECOND ? sample : 0))
+  const voice = track([5, own])
+  const part = (sound: Float64Array) => sound.subarray(5.5 * SECOND, 6.5 * SECOND)
+  expect(purity(part(voice), part(listen(add(echo, voice), played)))).toBeGreaterThan(23)
+})
+
 it("leaves the room's hum where there is only an echo, since its return would be taken for a voice", () => {
   const played = track([1, first])
   const hum = track().map((_, i) => 100 * Math.sin(i * i))

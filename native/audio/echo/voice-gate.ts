@@ -40,7 +40,9 @@ function newFrame() {
     /** How much is left in the mean of the bands, from 0 to 1; nothing where all is silent. */
     left: undefined as number | undefined,
     heardPower: 0,
-    restPower: 0
+    restPower: 0,
+    /** How much weaker the subtraction made it. Below 0 it added an echo that nobody heard, as once a headset is plugged in. */
+    taken: 0
   }
 }
 
@@ -74,7 +76,7 @@ export class VoiceGate {
     const leaving = this.#frames[(this.#count + AROUND) % KEPT]!
     const faded = this.#faded
     if (this.#isVoice()) {
-      const sound = this.#isEchoFound && leaving.restPower < leaving.heardPower ? leaving.rest : leaving.heard
+      const sound = this.#isEchoFound && leaving.taken > 0 ? leaving.rest : leaving.heard
       for (let i = 0; i < FRAME; i++) faded[i] = sound[i]! * FADE[i]! ** 2
     } else {
       this.#leaveHum(leaving)
@@ -93,6 +95,7 @@ export class VoiceGate {
     let [left, bands] = [0, 0]
     frame.heardPower = 0
     frame.restPower = 0
+    frame.taken = 0
     for (let band = 0; band < BANDS.length - 1; band++) {
       let [heardPower, restPower, echoPower, hum] = [0, 0, 0, 0]
       const [from, to] = [BANDS[band]!, BANDS[band + 1]!]
@@ -110,6 +113,7 @@ export class VoiceGate {
       restPower = Math.max(0, restPower - hum)
       frame.heardPower += heardPower
       frame.restPower += Math.min(restPower, heardPower)
+      frame.taken += heardPower - restPower
       bands++
       left += Math.min(1, restPower / Math.max(heardPower, echo))
     }
